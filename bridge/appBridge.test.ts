@@ -1,0 +1,105 @@
+import { expect, test } from 'vitest';
+import { type AppBridge, createAppBridge } from './appBridge';
+import { EVENT_CHANNELS, IPC_CHANNELS } from './channels';
+
+function openBridge() {
+  const sent: unknown[][] = [];
+  const listeners = new Set<{ channel: string; listener: (payload: unknown) => void }>();
+  const bridge = createAppBridge({
+    platform: 'linux',
+    request: async (...request) => void sent.push(request),
+    on(channel, listener) {
+      const entry = { channel, listener };
+      listeners.add(entry);
+      return () => listeners.delete(entry);
+    },
+    getPathForFile: () => '',
+  });
+  const emit = (channel: string, payload: unknown) => {
+    for (const entry of [...listeners]) if (entry.channel === channel) entry.listener(payload);
+  };
+  return { bridge, sent, emit };
+}
+
+// biome-ignore lint/suspicious/noExplicitAny: the calls are as loose as a page's
+type Loose = any;
+
+test.each<[string, (bridge: Loose) => unknown, unknown[]]>([
+  [
+    'passes one value on',
+    (b) => b.project.open({ projectId: 'a' }, 'extra'),
+    ['project:open', { projectId: 'a' }],
+  ],
+  ['sends nothing for nothing', (b) => b.effectPackCatalog.list(), ['effectPackCatalog:list']],
+  ['sends an empty record', (b) => b.project.list(), ['project:list', {}]],
+  ['ignores what a click hands over', (b) => b.tools.openAsrTool({ type: 'click' }), ['tools:openAsrTool']],
+  ['sends two values', (b) => b.workflow.getStepOutput('p', 's'), ['workflow:getStepOutput', 'p', 's']],
+  [
+    'wraps an address',
+    (b) => b.account.openExternal('https://a.b'),
+    ['account:openExternal', { url: 'https://a.b' }],
+  ],
+  ['joins by a dot', (b) => b.quorvel.cancelEnhance({ id: 1 }), ['quorvel.cancelEnhance', { id: 1 }]],
+  ['answers an approval', (b) => b.chat.respondToApproval({}), ['chat:toolApprovalResponse', {}]],
+])('a request member %s', async (_, call, expected) => {
+  const { bridge, sent } = openBridge();
+  await call(bridge);
+  expect(sent).toEqual([expected]);
+});
+
+test('each subscription ends by itself, and file changes are told by their scopes', () => {
+  const { bridge, emit } = openBridge();
+  const heard: unknown[] = [];
+  const listener = (payload: unknown) => heard.push(payload);
+  const stop = bridge.video.onQueueUpdated(listener);
+  bridge.video.onQueueUpdated(listener);
+  emit('video:onQueueUpdated', 1);
+  stop();
+  stop();
+  emit('video:onQueueUpdated', 2);
+  expect(heard).toEqual([1, 1, 2]);
+
+  const changes: string[] = [];
+  bridge.file.onFileChanged(['canvas'], () => changes.push('canvas'));
+  bridge.file.onFileChanged('all', () => changes.push('all'));
+  emit('file:watcher:changed', { projectId: 'p', scopes: ['tree'] });
+  emit('file:watcher:changed', { projectId: 'p', scopes: ['canvas', 'tree'] });
+  expect(changes).toEqual(['all', 'canvas', 'all']);
+});
+
+test('every channel has its one member, but for the four that no window needs', () => {
+  const { bridge } = openBridge();
+  const used: string[] = [];
+  const spy = createAppBridge({
+    platform: 'linux',
+    request: async (channel) => void used.push(channel),
+    on: (channel) => {
+      used.push(channel);
+      return () => undefined;
+    },
+    getPathForFile: () => '',
+  });
+  callAll(spy);
+  const channels = flatten(IPC_CHANNELS);
+  expect(new Set(channels).size).toBe(412);
+  expect(EVENT_CHANNELS.filter((channel) => !channels.includes(channel))).toEqual([]);
+  expect(channels.filter((channel) => !used.includes(channel)).sort()).toEqual([
+    'app:onNavigateProject',
+    'chat:supervisorSteps',
+    'workflow:onStepUpdate',
+    'zeravuraru:studio:onLog',
+  ]);
+  expect(used.length).toBe(new Set(used).size);
+  expect(bridge.platform).toBe('linux');
+
+  function callAll(members: AppBridge | Record<string, unknown>): void {
+    for (const [name, member] of Object.entries(members)) {
+      if (typeof member === 'object') callAll(member as Record<string, unknown>);
+      else if (typeof member === 'function' && name !== 'getPathForFile') member('all', () => undefined);
+    }
+  }
+});
+
+function flatten(table: object): string[] {
+  return Object.values(table).flatMap((entry) => (typeof entry === 'string' ? [entry] : flatten(entry)));
+}

@@ -1,0 +1,610 @@
+import { IPC_CHANNELS } from './channels';
+import type { EventPayload, Events, FileChangeScope } from './events';
+import type { AnswerOf, AskOf, RequestChannel } from './requests';
+
+/** What the bridge needs of the window it runs in. */
+export interface BridgeTransport {
+  platform: 'darwin' | 'win32' | 'linux';
+  request(channel: string, ...payload: unknown[]): Promise<unknown>;
+  on(channel: string, listener: (payload: unknown) => void): () => void;
+  getPathForFile(file: File): string;
+}
+
+/** A member without a payload type may be called with nothing. */
+type Ask<C extends string> =
+  undefined extends AskOf<C>
+    ? (payload?: AskOf<C>) => Promise<AnswerOf<C>>
+    : (payload: AskOf<C>) => Promise<AnswerOf<C>>;
+
+export type AppBridge = ReturnType<typeof createAppBridge>;
+
+/** The one object through which a page reaches everything outside itself: a member for each channel. */
+export function createAppBridge(page: BridgeTransport) {
+  const send = <C extends string>(channel: C, ...payload: unknown[]) =>
+    page.request(channel, ...payload) as Promise<AnswerOf<C>>;
+
+  /** Passes its first argument on. */
+  const ask = <C extends string>(channel: C) =>
+    ((...payload: unknown[]) => send(channel, ...payload.slice(0, 1))) as Ask<C>;
+  /** Sends an empty record when called with nothing. */
+  const askRecord =
+    <C extends RequestChannel>(channel: C) =>
+    (payload?: Partial<NonNullable<AskOf<C>>>) =>
+      send(channel, payload ?? {});
+  /** Sends no payload, whatever it is called with: it often stands directly as a click's handler. */
+  const askPlain =
+    <C extends string>(channel: C) =>
+    (..._ignored: unknown[]) =>
+      send(channel);
+  const askTwo =
+    <C extends RequestChannel>(channel: C) =>
+    (first: string, second: string) =>
+      send(channel, first, second);
+  const on =
+    <C extends string>(channel: C) =>
+    (listener: (payload: EventPayload<C>) => void): (() => void) =>
+      page.on(channel, (payload) => listener(payload as EventPayload<C>));
+
+  return {
+    platform: page.platform,
+    project: {
+      create: ask(IPC_CHANNELS.project.create),
+      list: askRecord(IPC_CHANNELS.project.list),
+      open: ask(IPC_CHANNELS.project.open),
+      delete: ask(IPC_CHANNELS.project.delete),
+      update: ask(IPC_CHANNELS.project.update),
+      getMigrationStatus: ask(IPC_CHANNELS.project.getMigrationStatus),
+    },
+    visualSpec: {
+      read: ask(IPC_CHANNELS.visualSpec.read),
+      patch: ask(IPC_CHANNELS.visualSpec.patch),
+    },
+    visualSpecGallery: {
+      list: ask(IPC_CHANNELS.visualSpecGallery.list),
+      sync: askPlain(IPC_CHANNELS.visualSpecGallery.sync),
+    },
+    settings: {
+      get: askRecord(IPC_CHANNELS.settings.get),
+      save: ask(IPC_CHANNELS.settings.save),
+      validateApiKey: ask(IPC_CHANNELS.settings.validateApiKey),
+      getNewApiCredentials: askRecord(IPC_CHANNELS.settings.getNewApiCredentials),
+      resetNewApiCredentials: askRecord(IPC_CHANNELS.settings.resetNewApiCredentials),
+      getNewApiUsage: askRecord(IPC_CHANNELS.settings.getNewApiUsage),
+      getNewApiAccountUsage: askRecord(IPC_CHANNELS.settings.getNewApiAccountUsage),
+    },
+    voices: {
+      fetch: askPlain(IPC_CHANNELS.voices.fetch),
+      refresh: askPlain(IPC_CHANNELS.voices.refresh),
+    },
+    models: {
+      fetch: askPlain(IPC_CHANNELS.models.fetch),
+      refresh: askPlain(IPC_CHANNELS.models.refresh),
+    },
+    validation: {
+      runPreflight: ask(IPC_CHANNELS.validation.runPreflight),
+    },
+    pipeline: {
+      start: ask(IPC_CHANNELS.pipeline.start),
+      pause: ask(IPC_CHANNELS.pipeline.pause),
+      resume: ask(IPC_CHANNELS.pipeline.resume),
+      cancel: ask(IPC_CHANNELS.pipeline.cancel),
+      getStatus: ask(IPC_CHANNELS.pipeline.getStatus),
+      runStep: ask(IPC_CHANNELS.pipeline.runStep),
+      getStageDocument: ask(IPC_CHANNELS.pipeline.getStageDocument),
+      saveStageDocument: ask(IPC_CHANNELS.pipeline.saveStageDocument),
+      listStageDocuments: ask(IPC_CHANNELS.pipeline.listStageDocuments),
+      markStageStale: ask(IPC_CHANNELS.pipeline.markStageStale),
+      markDownstreamStale: ask(IPC_CHANNELS.pipeline.markDownstreamStale),
+      onProgress: on(IPC_CHANNELS.pipeline.onProgress),
+    },
+    file: {
+      save: ask(IPC_CHANNELS.file.save),
+      open: ask(IPC_CHANNELS.file.open),
+      exists: ask(IPC_CHANNELS.file.exists),
+      readDir: ask(IPC_CHANNELS.file.readDir),
+      readDirTree: ask(IPC_CHANNELS.file.readDirTree),
+      listMarkdownDocuments: ask(IPC_CHANNELS.file.listMarkdownDocuments),
+      pickDirectory: askRecord(IPC_CHANNELS.file.pickDirectory),
+      readFileAsBase64: ask(IPC_CHANNELS.file.readFileAsBase64),
+      getAssetServerUrl: askPlain(IPC_CHANNELS.file.getAssetServerUrl),
+      rename: ask(IPC_CHANNELS.file.rename),
+      delete: ask(IPC_CHANNELS.file.delete),
+      move: ask(IPC_CHANNELS.file.move),
+      readFile: ask(IPC_CHANNELS.file.readFile),
+      resolvePath: ask(IPC_CHANNELS.file.resolvePath),
+      onFileChanged: (
+        scopes: 'all' | readonly FileChangeScope[],
+        listener: (change: Events['file:watcher:changed']) => void,
+      ) =>
+        on(IPC_CHANNELS.file.onFileChanged)((change) => {
+          if (scopes === 'all' || change.scopes.some((scope) => scopes.includes(scope))) listener(change);
+        }),
+      getPathForFile: (file: File): string => page.getPathForFile(file),
+    },
+    updater: {
+      check: askRecord(IPC_CHANNELS.updater.check),
+      download: askRecord(IPC_CHANNELS.updater.download),
+      install: askRecord(IPC_CHANNELS.updater.install),
+      onEvent: on(IPC_CHANNELS.updater.event),
+      versionCheck: askRecord(IPC_CHANNELS.updater.versionCheck),
+    },
+    asset: {
+      list: ask(IPC_CHANNELS.asset.list),
+      delete: ask(IPC_CHANNELS.asset.delete),
+      preview: ask(IPC_CHANNELS.asset.preview),
+      upload: ask(IPC_CHANNELS.asset.upload),
+    },
+    generator: {
+      ppt: ask(IPC_CHANNELS.generator.ppt),
+      pdf: ask(IPC_CHANNELS.generator.pdf),
+      script: ask(IPC_CHANNELS.generator.script),
+    },
+    chat: {
+      sendMessage: ask(IPC_CHANNELS.chat.sendMessage),
+      abortStream: ask(IPC_CHANNELS.chat.abortStream),
+      onStreamMessage: on(IPC_CHANNELS.chat.streamMessage),
+      onToolApprovalRequest: on(IPC_CHANNELS.chat.toolApprovalRequest),
+      respondToApproval: ask(IPC_CHANNELS.chat.toolApprovalResponse),
+      getHistory: ask(IPC_CHANNELS.chat.getHistory),
+      getProjectHistories: ask(IPC_CHANNELS.chat.getProjectHistories),
+      getHistorySince: ask(IPC_CHANNELS.chat.getHistorySince),
+      recoverOrchestratorHistory: ask(IPC_CHANNELS.chat.recoverOrchestratorHistory),
+      compact: ask(IPC_CHANNELS.chat.compact),
+      revert: ask(IPC_CHANNELS.chat.revert),
+      delete: ask(IPC_CHANNELS.chat.delete),
+      deleteMessage: ask(IPC_CHANNELS.chat.deleteMessage),
+      uploadHistory: askPlain(IPC_CHANNELS.chat.uploadHistory),
+      onWorkflowChunk: on(IPC_CHANNELS.chat.workflowChunk),
+      onZeravuraruRenderReady: on(IPC_CHANNELS.chat.zeravuraruRenderReady),
+      resumeWorkflowStreams: askTwo(IPC_CHANNELS.chat.resumeWorkflowStreams),
+      onSupervisorStream: on(IPC_CHANNELS.chat.supervisorStream),
+      onSupervisorSuspendRequest: on(IPC_CHANNELS.chat.supervisorSuspendRequest),
+      respondToSupervisorSuspend: ask(IPC_CHANNELS.chat.supervisorSuspendResponse),
+      onStageApprovalRequest: on(IPC_CHANNELS.chat.stageApprovalRequest),
+      respondToStageApproval: ask(IPC_CHANNELS.chat.stageApprovalResponse),
+      supervisorResume: ask(IPC_CHANNELS.chat.supervisorResume),
+      listSuspendedRuns: ask(IPC_CHANNELS.chat.listSuspendedRuns),
+      enqueueOrchestratorRun: ask(IPC_CHANNELS.chat.enqueueOrchestratorRun),
+      estimateContextUsage: ask(IPC_CHANNELS.chat.estimateContextUsage),
+      setForegroundProject: ask(IPC_CHANNELS.chat.setForegroundProject),
+      getProjectRunStates: askPlain(IPC_CHANNELS.chat.getProjectRunStates),
+      syncProjectRunState: ask(IPC_CHANNELS.chat.syncProjectRunState),
+      onProjectRunStateChanged: on(IPC_CHANNELS.chat.projectRunStateChanged),
+    },
+    zeravuraru: {
+      render: ask(IPC_CHANNELS.zeravuraru.render),
+      cancel: askRecord(IPC_CHANNELS.zeravuraru.cancel),
+      lint: ask(IPC_CHANNELS.zeravuraru.lint),
+      enqueueRender: ask(IPC_CHANNELS.zeravuraru.enqueueRender),
+      onProgress: on(IPC_CHANNELS.zeravuraru.onProgress),
+      studio: {
+        open: ask(IPC_CHANNELS.zeravuraru.studio.open),
+        close: ask(IPC_CHANNELS.zeravuraru.studio.close),
+      },
+    },
+    mcp: {
+      list: askRecord(IPC_CHANNELS.mcp.list),
+      connect: ask(IPC_CHANNELS.mcp.connect),
+      disconnect: ask(IPC_CHANNELS.mcp.disconnect),
+      disconnectAll: askPlain(IPC_CHANNELS.mcp.disconnectAll),
+      callTool: ask(IPC_CHANNELS.mcp.callTool),
+      listTools: askRecord(IPC_CHANNELS.mcp.listTools),
+      getStatus: ask(IPC_CHANNELS.mcp.getStatus),
+      getBrowserToken: askPlain(IPC_CHANNELS.mcp.getBrowserToken),
+      getExtensionPath: askPlain(IPC_CHANNELS.mcp.getExtensionPath),
+      downloadExtension: askPlain(IPC_CHANNELS.mcp.downloadExtension),
+      getBrowserStatus: askPlain(IPC_CHANNELS.mcp.getBrowserStatus),
+      getBrowserLogs: askPlain(IPC_CHANNELS.mcp.getBrowserLogs),
+      onStatusChange: on(IPC_CHANNELS.mcp.onStatusChange),
+    },
+    resolveMcp: {
+      getStatus: askPlain(IPC_CHANNELS.resolveMcp.getStatus),
+      install: askPlain(IPC_CHANNELS.resolveMcp.install),
+      cancelInstall: askPlain(IPC_CHANNELS.resolveMcp.cancelInstall),
+      recheck: askPlain(IPC_CHANNELS.resolveMcp.recheck),
+      setEnabled: ask(IPC_CHANNELS.resolveMcp.setEnabled),
+      start: askPlain(IPC_CHANNELS.resolveMcp.start),
+      stop: askPlain(IPC_CHANNELS.resolveMcp.stop),
+      repair: askPlain(IPC_CHANNELS.resolveMcp.repair),
+      acceptConsent: askPlain(IPC_CHANNELS.resolveMcp.acceptConsent),
+      diagnose: askPlain(IPC_CHANNELS.resolveMcp.diagnose),
+      getLogs: askPlain(IPC_CHANNELS.resolveMcp.getLogs),
+      onProgress: on(IPC_CHANNELS.resolveMcp.onProgress),
+      onStatusChange: on(IPC_CHANNELS.resolveMcp.onStatusChange),
+    },
+    connector: {
+      getStatus: askPlain(IPC_CHANNELS.connector.getStatus),
+      saveSettings: ask(IPC_CHANNELS.connector.saveSettings),
+      setPlatformEnabled: ask(IPC_CHANNELS.connector.setPlatformEnabled),
+      testPlatform: ask(IPC_CHANNELS.connector.testPlatform),
+      testPush: ask(IPC_CHANNELS.connector.testPush),
+      listRecentUnauthorized: askPlain(IPC_CHANNELS.connector.listRecentUnauthorized),
+      onStatusChanged: on(IPC_CHANNELS.connector.onStatusChanged),
+    },
+    skills: {
+      list: askRecord(IPC_CHANNELS.skills.list),
+      marketplace: askRecord(IPC_CHANNELS.skills.marketplace),
+      install: ask(IPC_CHANNELS.skills.install),
+      uninstall: ask(IPC_CHANNELS.skills.uninstall),
+      checkUpdate: askRecord(IPC_CHANNELS.skills.checkUpdate),
+      downloadDefaults: askPlain(IPC_CHANNELS.skills.downloadDefaults),
+    },
+    capabilities: {
+      list: askRecord(IPC_CHANNELS.capabilities.list),
+    },
+    account: {
+      supabaseLogin: ask(IPC_CHANNELS.account.supabaseLogin),
+      supabaseLogout: askPlain(IPC_CHANNELS.account.supabaseLogout),
+      supabaseGetSession: askPlain(IPC_CHANNELS.account.supabaseGetSession),
+      openExternal: (url: string) => ask(IPC_CHANNELS.account.openExternal)({ url }),
+      changePassword: ask(IPC_CHANNELS.account.changePassword),
+    },
+    memory: {
+      listProjectIds: askPlain(IPC_CHANNELS.memory.listProjectIds),
+      listProjects: askPlain(IPC_CHANNELS.memory.listProjects),
+      listThreads: ask(IPC_CHANNELS.memory.listThreads),
+      listSessions: ask(IPC_CHANNELS.memory.listSessions),
+      deleteThread: ask(IPC_CHANNELS.memory.deleteThread),
+      deleteSession: ask(IPC_CHANNELS.memory.deleteSession),
+      deleteProject: ask(IPC_CHANNELS.memory.deleteProject),
+      clearAll: ask(IPC_CHANNELS.memory.clearAll),
+      getDiskUsage: askPlain(IPC_CHANNELS.memory.getDiskUsage),
+      getDbInfo: askPlain(IPC_CHANNELS.memory.getDbInfo),
+      getTableStats: askPlain(IPC_CHANNELS.memory.getTableStats),
+      getObservationalMemory: askPlain(IPC_CHANNELS.memory.getObservationalMemory),
+      getMessages: ask(IPC_CHANNELS.memory.getMessages),
+      getTableRows: ask(IPC_CHANNELS.memory.getTableRows),
+      executeQuery: ask(IPC_CHANNELS.memory.executeQuery),
+      listAllThreads: askPlain(IPC_CHANNELS.memory.listAllThreads),
+      getSpanStats: askPlain(IPC_CHANNELS.memory.getSpanStats),
+      listSpans: ask(IPC_CHANNELS.memory.listSpans),
+      deleteSpans: ask(IPC_CHANNELS.memory.deleteSpans),
+      cleanupSpans: ask(IPC_CHANNELS.memory.cleanupSpans),
+      getSpanProjectBreakdown: askPlain(IPC_CHANNELS.memory.getSpanProjectBreakdown),
+      estimateSpanCleanup: ask(IPC_CHANNELS.memory.estimateSpanCleanup),
+      getObservabilityStatus: askPlain(IPC_CHANNELS.memory.getObservabilityStatus),
+      setObservabilityEnabled: ask(IPC_CHANNELS.memory.setObservabilityEnabled),
+      getStorageBreakdown: askPlain(IPC_CHANNELS.memory.getStorageBreakdown),
+      getOrphanDataStats: askPlain(IPC_CHANNELS.memory.getOrphanDataStats),
+      cleanupOrphanData: askPlain(IPC_CHANNELS.memory.cleanupOrphanData),
+      getZeravurarusCacheStats: askPlain(IPC_CHANNELS.memory.getZeravurarusCacheStats),
+      cleanupZeravurarusCache: ask(IPC_CHANNELS.memory.cleanupZeravurarusCache),
+      cleanupWorkflowSnapshots: ask(IPC_CHANNELS.memory.cleanupWorkflowSnapshots),
+    },
+    persona: {
+      list: askPlain(IPC_CHANNELS.persona.list),
+      get: ask(IPC_CHANNELS.persona.get),
+      create: ask(IPC_CHANNELS.persona.create),
+      update: ask(IPC_CHANNELS.persona.update),
+      delete: ask(IPC_CHANNELS.persona.delete),
+      activate: ask(IPC_CHANNELS.persona.activate),
+      export: ask(IPC_CHANNELS.persona.export),
+      import: ask(IPC_CHANNELS.persona.import),
+    },
+    miniClassroom: {
+      getData: askPlain(IPC_CHANNELS.miniClassroom.getData),
+    },
+    inspiration: {
+      getEntries: askRecord(IPC_CHANNELS.inspiration.getEntries),
+      getCategories: askPlain(IPC_CHANNELS.inspiration.getCategories),
+      getFeeds: askPlain(IPC_CHANNELS.inspiration.getFeeds),
+      getEntry: ask(IPC_CHANNELS.inspiration.getEntry),
+      toggleBookmark: ask(IPC_CHANNELS.inspiration.toggleBookmark),
+      openExternal: ask(IPC_CHANNELS.inspiration.openExternal),
+      createCategory: ask(IPC_CHANNELS.inspiration.createCategory),
+      updateCategory: ask(IPC_CHANNELS.inspiration.updateCategory),
+      deleteCategory: ask(IPC_CHANNELS.inspiration.deleteCategory),
+      refreshCategory: ask(IPC_CHANNELS.inspiration.refreshCategory),
+      markCategoryAsRead: ask(IPC_CHANNELS.inspiration.markCategoryAsRead),
+      createFeed: ask(IPC_CHANNELS.inspiration.createFeed),
+      updateFeed: ask(IPC_CHANNELS.inspiration.updateFeed),
+      deleteFeed: ask(IPC_CHANNELS.inspiration.deleteFeed),
+      refreshFeed: ask(IPC_CHANNELS.inspiration.refreshFeed),
+      markFeedAsRead: ask(IPC_CHANNELS.inspiration.markFeedAsRead),
+      discoverSubscriptions: ask(IPC_CHANNELS.inspiration.discoverSubscriptions),
+      discoverFeeds: askPlain(IPC_CHANNELS.inspiration.discoverFeeds),
+      addFeed: ask(IPC_CHANNELS.inspiration.addFeed),
+      getFeedEntries: ask(IPC_CHANNELS.inspiration.getFeedEntries),
+    },
+    scheduledTasks: {
+      list: askRecord(IPC_CHANNELS.scheduledTasks.list),
+      get: ask(IPC_CHANNELS.scheduledTasks.get),
+      create: ask(IPC_CHANNELS.scheduledTasks.create),
+      update: ask(IPC_CHANNELS.scheduledTasks.update),
+      delete: ask(IPC_CHANNELS.scheduledTasks.delete),
+      toggle: ask(IPC_CHANNELS.scheduledTasks.toggle),
+      runNow: ask(IPC_CHANNELS.scheduledTasks.runNow),
+      cancelRun: ask(IPC_CHANNELS.scheduledTasks.cancelRun),
+      listRuns: ask(IPC_CHANNELS.scheduledTasks.listRuns),
+      listReports: askRecord(IPC_CHANNELS.scheduledTasks.listReports),
+      getReport: ask(IPC_CHANNELS.scheduledTasks.getReport),
+      markReportRead: ask(IPC_CHANNELS.scheduledTasks.markReportRead),
+      deleteReport: ask(IPC_CHANNELS.scheduledTasks.deleteReport),
+      getUnreadReportCount: askPlain(IPC_CHANNELS.scheduledTasks.getUnreadReportCount),
+      onRunsUpdated: on(IPC_CHANNELS.scheduledTasks.runsUpdated),
+      onUnreadChanged: on(IPC_CHANNELS.scheduledTasks.unreadChanged),
+    },
+    pexels: {
+      search: ask(IPC_CHANNELS.pexels.search),
+      feed: ask(IPC_CHANNELS.pexels.feed),
+      import: ask(IPC_CHANNELS.pexels.import),
+    },
+    giphy: {
+      search: ask(IPC_CHANNELS.giphy.search),
+      trending: ask(IPC_CHANNELS.giphy.trending),
+      import: ask(IPC_CHANNELS.giphy.import),
+    },
+    dialog: {
+      openImage: askPlain(IPC_CHANNELS.dialog.openImage),
+      openAudio: askPlain(IPC_CHANNELS.dialog.openAudio),
+      openVideo: askPlain(IPC_CHANNELS.dialog.openVideo),
+    },
+    tools: {
+      openImageSplitter: askPlain('tools:openImageSplitter'),
+      openPromptGallery: ask('tools:openPromptGallery'),
+      openLipSyncVideo: askPlain('tools:openLipSyncVideo'),
+      openMotionReplicate: askPlain('tools:openMotionReplicate'),
+      openAiVideoEdit: askPlain('tools:openAiVideoEdit'),
+      openMiniClassroom: askPlain('tools:openMiniClassroom'),
+      openAsrTool: askPlain('tools:openAsrTool'),
+      openKeyframeExtractor: askPlain('tools:openKeyframeExtractor'),
+      openXhsDownloader: askPlain('tools:openXhsDownloader'),
+      openSocialCollect: askPlain('tools:openSocialCollect'),
+    },
+    xhsDownload: {
+      checkReady: askPlain(IPC_CHANNELS.xhsDownload.checkReady),
+      collect: ask(IPC_CHANNELS.xhsDownload.collect),
+      start: ask(IPC_CHANNELS.xhsDownload.start),
+      cancel: ask(IPC_CHANNELS.xhsDownload.cancel),
+      onProgress: on(IPC_CHANNELS.xhsDownload.onProgress),
+      onComplete: on(IPC_CHANNELS.xhsDownload.onComplete),
+    },
+    douyinDownload: {
+      checkReady: askPlain(IPC_CHANNELS.douyinDownload.checkReady),
+      collect: ask(IPC_CHANNELS.douyinDownload.collect),
+      start: ask(IPC_CHANNELS.douyinDownload.start),
+      startLive: ask(IPC_CHANNELS.douyinDownload.startLive),
+      cancel: ask(IPC_CHANNELS.douyinDownload.cancel),
+      onProgress: on(IPC_CHANNELS.douyinDownload.onProgress),
+      onComplete: on(IPC_CHANNELS.douyinDownload.onComplete),
+    },
+    channelsDownload: {
+      checkReady: askPlain(IPC_CHANNELS.channelsDownload.checkReady),
+      collect: ask(IPC_CHANNELS.channelsDownload.collect),
+      start: ask(IPC_CHANNELS.channelsDownload.start),
+      cancel: ask(IPC_CHANNELS.channelsDownload.cancel),
+      onProgress: on(IPC_CHANNELS.channelsDownload.onProgress),
+      onComplete: on(IPC_CHANNELS.channelsDownload.onComplete),
+    },
+    ksDownload: {
+      checkReady: askPlain(IPC_CHANNELS.ksDownload.checkReady),
+      collect: ask(IPC_CHANNELS.ksDownload.collect),
+      start: ask(IPC_CHANNELS.ksDownload.start),
+      cancel: ask(IPC_CHANNELS.ksDownload.cancel),
+      onProgress: on(IPC_CHANNELS.ksDownload.onProgress),
+      onComplete: on(IPC_CHANNELS.ksDownload.onComplete),
+    },
+    biliDownload: {
+      checkReady: askPlain(IPC_CHANNELS.biliDownload.checkReady),
+      collect: ask(IPC_CHANNELS.biliDownload.collect),
+      start: ask(IPC_CHANNELS.biliDownload.start),
+      cancel: ask(IPC_CHANNELS.biliDownload.cancel),
+      onProgress: on(IPC_CHANNELS.biliDownload.onProgress),
+      onComplete: on(IPC_CHANNELS.biliDownload.onComplete),
+    },
+    keyframe: {
+      detectScenes: ask(IPC_CHANNELS.keyframe.detectScenes),
+      extractThumbnails: ask(IPC_CHANNELS.keyframe.extractThumbnails),
+      exportFrames: ask(IPC_CHANNELS.keyframe.exportFrames),
+      getVideoPreview: ask(IPC_CHANNELS.keyframe.getVideoPreview),
+    },
+    vudezi: {
+      start: ask(IPC_CHANNELS.vudezi.start),
+      cancel: ask(IPC_CHANNELS.vudezi.cancel),
+      getReport: ask(IPC_CHANNELS.vudezi.getReport),
+      exportReport: ask(IPC_CHANNELS.vudezi.exportReport),
+      onProgress: on(IPC_CHANNELS.vudezi.onProgress),
+      onOpenReport: on(IPC_CHANNELS.vudezi.onOpenReport),
+      listImportable: askPlain(IPC_CHANNELS.vudezi.listImportable),
+      saveToTask: ask(IPC_CHANNELS.vudezi.saveToTask),
+      openReport: ask(IPC_CHANNELS.vudezi.openReport),
+    },
+    app: {
+      openMemoryMediaTasks: askPlain(IPC_CHANNELS.app.openMemoryMediaTasks),
+      onNavigateMemory: on(IPC_CHANNELS.app.onNavigateMemory),
+      onNavigateProject: on(IPC_CHANNELS.app.navigateProject),
+    },
+    series: {
+      listCharacters: ask(IPC_CHANNELS.series.listCharacters),
+      listLocations: ask(IPC_CHANNELS.series.listLocations),
+      saveCharacter: ask(IPC_CHANNELS.series.saveCharacter),
+      saveLocation: ask(IPC_CHANNELS.series.saveLocation),
+      generateCharacterAnchor: ask(IPC_CHANNELS.series.generateCharacterAnchor),
+      generateLocationAnchor: ask(IPC_CHANNELS.series.generateLocationAnchor),
+      runContinuityReview: ask(IPC_CHANNELS.series.runContinuityReview),
+      importCharacterReferenceAudio: ask(IPC_CHANNELS.series.importCharacterReferenceAudio),
+      clearCharacterReferenceAudio: ask(IPC_CHANNELS.series.clearCharacterReferenceAudio),
+      addEpisode: ask(IPC_CHANNELS.series.addEpisode),
+      renameEpisode: ask(IPC_CHANNELS.series.renameEpisode),
+      getEpisodeProgress: ask(IPC_CHANNELS.series.getEpisodeProgress),
+    },
+    image: {
+      generate: ask(IPC_CHANNELS.image.generate),
+      reversePrompt: ask(IPC_CHANNELS.image.reversePrompt),
+      abortReversePrompt: ask(IPC_CHANNELS.image.abortReversePrompt),
+    },
+    quorvel: {
+      enhancePrompt: ask(IPC_CHANNELS.quorvel.enhancePrompt),
+      cancelEnhance: ask(IPC_CHANNELS.quorvel.cancelEnhance),
+    },
+    text: {
+      generate: ask(IPC_CHANNELS.text.generate),
+    },
+    audio: {
+      generate: ask(IPC_CHANNELS.audio.generate),
+      retry: ask(IPC_CHANNELS.audio.retry),
+      getQueue: ask(IPC_CHANNELS.audio.getQueue),
+      onQueueUpdated: on(IPC_CHANNELS.audio.onQueueUpdated),
+      cancel: ask(IPC_CHANNELS.audio.cancel),
+      deleteTask: ask(IPC_CHANNELS.audio.deleteTask),
+    },
+    asr: {
+      transcribe: ask(IPC_CHANNELS.asr.transcribe),
+      downloadModel: ask(IPC_CHANNELS.asr.downloadModel),
+      checkEngine: ask(IPC_CHANNELS.asr.checkEngine),
+      cancelDownload: ask(IPC_CHANNELS.asr.cancelDownload),
+      onDownloadProgress: on(IPC_CHANNELS.asr.downloadProgress),
+    },
+    video: {
+      generate: ask(IPC_CHANNELS.video.generate),
+      retry: ask(IPC_CHANNELS.video.retry),
+      resumePoll: ask(IPC_CHANNELS.video.resumePoll),
+      getQueue: ask(IPC_CHANNELS.video.getQueue),
+      cancel: ask(IPC_CHANNELS.video.cancel),
+      deleteTask: ask(IPC_CHANNELS.video.deleteTask),
+      probeDuration: ask(IPC_CHANNELS.video.probeDuration),
+      onQueueUpdated: on(IPC_CHANNELS.video.onQueueUpdated),
+    },
+    sfx: {
+      generate: ask(IPC_CHANNELS.sfx.generate),
+      retry: ask(IPC_CHANNELS.sfx.retry),
+      resumePoll: ask(IPC_CHANNELS.sfx.resumePoll),
+      getQueue: ask(IPC_CHANNELS.sfx.getQueue),
+      cancel: ask(IPC_CHANNELS.sfx.cancel),
+      deleteTask: ask(IPC_CHANNELS.sfx.deleteTask),
+      listCatalog: ask(IPC_CHANNELS.sfx.listCatalog),
+      listCategories: askPlain(IPC_CHANNELS.sfx.listCategories),
+      importCatalog: ask(IPC_CHANNELS.sfx.importCatalog),
+      searchCatalog: ask(IPC_CHANNELS.sfx.searchCatalog),
+      applyCatalog: ask(IPC_CHANNELS.sfx.applyCatalog),
+      listJianyingCache: askPlain(IPC_CHANNELS.sfx.listJianyingCache),
+      probeAudioDuration: ask(IPC_CHANNELS.sfx.probeAudioDuration),
+      importUserFromJianying: ask(IPC_CHANNELS.sfx.importUserFromJianying),
+      updateUserEntry: ask(IPC_CHANNELS.sfx.updateUserEntry),
+      deleteUserEntry: ask(IPC_CHANNELS.sfx.deleteUserEntry),
+      onQueueUpdated: on(IPC_CHANNELS.sfx.onQueueUpdated),
+    },
+    fontCatalog: {
+      list: askPlain(IPC_CHANNELS.fontCatalog.list),
+      sync: askPlain(IPC_CHANNELS.fontCatalog.sync),
+      materialize: ask(IPC_CHANNELS.fontCatalog.materialize),
+      downloadFull: ask(IPC_CHANNELS.fontCatalog.downloadFull),
+      getStyleMatrix: askPlain(IPC_CHANNELS.fontCatalog.getStyleMatrix),
+      checkGlyphs: ask(IPC_CHANNELS.fontCatalog.checkGlyphs),
+    },
+    effectPackCatalog: {
+      list: ask(IPC_CHANNELS.effectPackCatalog.list),
+      sync: askPlain(IPC_CHANNELS.effectPackCatalog.sync),
+      getBySlug: ask(IPC_CHANNELS.effectPackCatalog.getBySlug),
+    },
+    voiceClone: {
+      generate: ask(IPC_CHANNELS.voiceClone.generate),
+      retry: ask(IPC_CHANNELS.voiceClone.retry),
+      resumePoll: ask(IPC_CHANNELS.voiceClone.resumePoll),
+      getQueue: ask(IPC_CHANNELS.voiceClone.getQueue),
+      cancel: ask(IPC_CHANNELS.voiceClone.cancel),
+      deleteTask: ask(IPC_CHANNELS.voiceClone.deleteTask),
+      onQueueUpdated: on(IPC_CHANNELS.voiceClone.onQueueUpdated),
+    },
+    multiDialogue: {
+      generate: ask(IPC_CHANNELS.multiDialogue.generate),
+      retry: ask(IPC_CHANNELS.multiDialogue.retry),
+      resumePoll: ask(IPC_CHANNELS.multiDialogue.resumePoll),
+      cancel: ask(IPC_CHANNELS.multiDialogue.cancel),
+      deleteTask: ask(IPC_CHANNELS.multiDialogue.deleteTask),
+    },
+    aiMusic: {
+      generate: ask(IPC_CHANNELS.aiMusic.generate),
+      fill: ask(IPC_CHANNELS.aiMusic.fill),
+      onFillStream: on(IPC_CHANNELS.aiMusic.onFillStream),
+    },
+    mediaTask: {
+      getQueue: ask(IPC_CHANNELS.mediaTask.getQueue),
+      cancel: ask(IPC_CHANNELS.mediaTask.cancel),
+      deleteTask: ask(IPC_CHANNELS.mediaTask.deleteTask),
+      resumePoll: ask(IPC_CHANNELS.mediaTask.resumePoll),
+      retry: ask(IPC_CHANNELS.mediaTask.retry),
+      onQueueUpdated: on(IPC_CHANNELS.mediaTask.onQueueUpdated),
+    },
+    canvas: {
+      onAiVideoPatched: on(IPC_CHANNELS.canvas.onAiVideoPatched),
+      onAiSfxPatched: on(IPC_CHANNELS.canvas.onAiSfxPatched),
+      onAiVoiceClonePatched: on(IPC_CHANNELS.canvas.onAiVoiceClonePatched),
+      onAiMultiDialoguePatched: on(IPC_CHANNELS.canvas.onAiMultiDialoguePatched),
+      onAiAudioPatched: on(IPC_CHANNELS.canvas.onAiAudioPatched),
+      exportAssets: ask(IPC_CHANNELS.canvas.exportAssets),
+      onExportAssetsProgress: on(IPC_CHANNELS.canvas.exportAssetsProgress),
+    },
+    canvasShare: {
+      listCategories: askPlain(IPC_CHANNELS.canvasShare.listCategories),
+      submit: ask(IPC_CHANNELS.canvasShare.submit),
+      listMine: askPlain(IPC_CHANNELS.canvasShare.listMine),
+      listApproved: ask(IPC_CHANNELS.canvasShare.listApproved),
+      getDetail: ask(IPC_CHANNELS.canvasShare.getDetail),
+      fetchArrayBuffer: ask(IPC_CHANNELS.canvasShare.fetchArrayBuffer),
+      onProgress: on(IPC_CHANNELS.canvasShare.onProgress),
+    },
+    oss: {
+      testConnection: askPlain(IPC_CHANNELS.oss.testConnection),
+      getStsToken: askPlain(IPC_CHANNELS.oss.getStsToken),
+      invalidateStsToken: askPlain(IPC_CHANNELS.oss.invalidateStsToken),
+    },
+    lipSync: {
+      uploadImage: ask(IPC_CHANNELS.lipSync.uploadImage),
+      uploadAudio: ask(IPC_CHANNELS.lipSync.uploadAudio),
+      generate: ask(IPC_CHANNELS.lipSync.generate),
+    },
+    motionReplicate: {
+      generate: ask(IPC_CHANNELS.motionReplicate.generate),
+      generateBatch: ask(IPC_CHANNELS.motionReplicate.generateBatch),
+    },
+    aiVideoEdit: {
+      generate: ask(IPC_CHANNELS.aiVideoEdit.generate),
+      generateBatch: ask(IPC_CHANNELS.aiVideoEdit.generateBatch),
+    },
+    videoSegment: {
+      concat: ask(IPC_CHANNELS.videoSegment.concat),
+      getBatchMerge: ask(IPC_CHANNELS.videoSegment.getBatchMerge),
+    },
+    prompts: {
+      list: ask(IPC_CHANNELS.prompts.list),
+      getAll: askRecord(IPC_CHANNELS.prompts.getAll),
+      search: ask(IPC_CHANNELS.prompts.search),
+      getFeatured: askRecord(IPC_CHANNELS.prompts.getFeatured),
+      getByCategory: ask(IPC_CHANNELS.prompts.getByCategory),
+      getCategories: askRecord(IPC_CHANNELS.prompts.getCategories),
+      getById: ask(IPC_CHANNELS.prompts.getById),
+    },
+    agent: {
+      getStatus: askPlain(IPC_CHANNELS.agent.getStatus),
+      onStatusChange: on(IPC_CHANNELS.agent.onStatusChange),
+    },
+    dependency: {
+      check: askPlain(IPC_CHANNELS.dependency.check),
+      install: ask(IPC_CHANNELS.dependency.install),
+      onInstallProgress: on(IPC_CHANNELS.dependency.installProgress),
+    },
+    announcement: {
+      getActive: askPlain(IPC_CHANNELS.announcement.getActive),
+    },
+    homeBanner: {
+      getActive: askPlain(IPC_CHANNELS.homeBanner.getActive),
+    },
+    rum: {
+      sendTestException: askPlain(IPC_CHANNELS.rum.sendTestException),
+    },
+    notification: {
+      show: ask(IPC_CHANNELS.notification.show),
+    },
+    workflow: {
+      create: ask(IPC_CHANNELS.workflow.create),
+      cancel: ask(IPC_CHANNELS.workflow.cancel),
+      getRuns: ask(IPC_CHANNELS.workflow.getRuns),
+      getStepOutput: askTwo(IPC_CHANNELS.workflow.getStepOutput),
+      onTaskUpdate: on(IPC_CHANNELS.workflow.onTaskUpdate),
+      suspend: ask(IPC_CHANNELS.workflow.suspend),
+      resume: ask(IPC_CHANNELS.workflow.resume),
+      startVideoProductionGenerate: ask(IPC_CHANNELS.workflow.startVideoProductionGenerate),
+    },
+  };
+}

@@ -1,0 +1,6 @@
+import { type BridgeTransport, createAppBridge } from './appBridge';
+
+/** Handed in by the shell, which runs this script before the page's own. */
+declare const desktop: BridgeTransport;
+
+Object.defineProperty(window, 'appBridge', { value: createAppBridge(desktop), enumerable: true });

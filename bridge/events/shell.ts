@@ -1,0 +1,4 @@
+export interface ShellEvents {
+  'app:navigateProject': { projectId: string };
+  'app:onNavigateMemory': { tab: 'mediaTasks' };
+}

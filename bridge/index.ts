@@ -1,0 +1,5 @@
+export { type AppBridge, type BridgeTransport, createAppBridge } from './appBridge';
+export { EVENT_CHANNELS, IPC_CHANNELS } from './channels';
+export * from './envelope';
+export type { EventPayload, Events, FileChangeScope } from './events';
+export type { AnswerOf, AskOf, RequestChannel, Requests } from './requests';

@@ -1,0 +1,69 @@
+export type MessagePartType =
+  | 'text'
+  | 'tool-call'
+  | 'tool-result'
+  | 'tool-approval'
+  | 'user-decision'
+  | 'phase-milestone'
+  | 'context-memory-notice'
+  | 'zeravuraru-render-ready'
+  | 'warning'
+  | 'error'
+  | 'data-progress';
+
+/** One piece of a message, in the order in which it came. Milestones and notices hold their record as JSON text. */
+export interface MessagePart {
+  type: MessagePartType;
+  content: string;
+  toolName?: string;
+  toolCallId?: string;
+  status?: string;
+}
+
+/** One tool call of a direct agent reply. */
+export interface StoredToolCall {
+  id: string;
+  name: string;
+  /** The arguments as indented JSON text. */
+  input: string;
+  status: 'running' | 'complete';
+  output?: string;
+}
+
+export interface ChatMessage {
+  id: string;
+  role: 'user' | 'assistant' | 'system';
+  content: string;
+  parts?: MessagePart[];
+  /** ISO time in UTC. */
+  timestamp: string;
+  toolCalls?: StoredToolCall[];
+  stage?: string;
+  activeSkills?: string[];
+  isInterrupted?: boolean;
+  reasoningContent?: string;
+  workflowRunId?: string;
+  workflowStepId?: string;
+  workflowAgentId?: string;
+  /** Position in the session. Filled by every read, ignored by the writers. */
+  sortOrder?: number;
+  /** While an orchestrator reply waits for its turn. Not stored: a marker part says it. */
+  orchestratorQueueStatus?: 'queued';
+  /** While the reply streams. Not stored. */
+  isStreaming?: boolean;
+}
+
+/** The chat of one stage of a project. */
+export interface ChatSession {
+  id: string;
+  projectId: string;
+  stageId: string;
+  /** The memory thread of direct agent chat in this stage. */
+  threadId: string;
+  createdAt: string;
+  updatedAt: string;
+  isCompacted: boolean;
+  messages: ChatMessage[];
+  /** Stage documents attached to one turn. Not stored. */
+  attachments?: { stageId: string; stageName: string; content: string }[];
+}

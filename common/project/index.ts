@@ -1,0 +1,8 @@
+export { normalizeComplianceList, normalizePublishPlatforms, PUBLISH_PLATFORMS } from './lists';
+export {
+  DEFAULT_EDITING_BACKEND,
+  PIPELINE_KINDS,
+  type PipelineKind,
+  type ProjectRecord,
+} from './ProjectRecord';
+export { normalizeProjectType, PROJECT_TYPES, type ProjectType } from './projectType';

@@ -1,0 +1,135 @@
+import { type EpisodeSummary, formatEpisodeId, MAX_EPISODES } from './episodes';
+import type { ShortDramaProfile } from './shortDrama';
+
+/** The content of episode.json in the episode's folder; lists and routes read project.json instead. */
+export interface EpisodeRecord {
+  id: string;
+  episodeNumber: number;
+  title: string;
+  status: string;
+  pipeline: unknown[];
+  updatedAt: string;
+}
+
+export interface SeriesBibleEpisode {
+  id: string;
+  episodeNumber: number;
+  title: string;
+  logline?: string;
+  cliffhangerIntent?: string;
+}
+
+/** The content of series-bible.json; agents add fields of their own. */
+export interface SeriesBible {
+  version: '1';
+  logline: string;
+  genrePlaybookId: string;
+  genre: string;
+  episodes: SeriesBibleEpisode[];
+  updatedAt: string;
+  unresolvedThreads?: string[];
+}
+
+export type EpisodeTitleStyle = 'short-drama' | 'generic';
+
+export function validateEpisodeCount(count: unknown): number {
+  if (!Number.isInteger(count) || (count as number) < 1 || (count as number) > MAX_EPISODES) {
+    throw new Error('invalidEpisodeCount');
+  }
+  return count as number;
+}
+
+export function defaultEpisodeTitle(
+  style: EpisodeTitleStyle,
+  episodeNumber: number,
+  customTitle?: string,
+): string {
+  const number = String(episodeNumber).padStart(2, '0');
+  return customTitle?.trim() || (style === 'short-drama' ? `EP${number}` : `第${number}集`);
+}
+
+export function buildEpisodeSummary(
+  episodeNumber: number,
+  style: EpisodeTitleStyle,
+  customTitle: string | undefined,
+  now: string,
+): EpisodeSummary {
+  const id = formatEpisodeId(episodeNumber);
+  return {
+    id,
+    episodeNumber,
+    title: defaultEpisodeTitle(style, episodeNumber, customTitle),
+    status: 'not_started',
+    workspacePath: `episodes/${id}`,
+    updatedAt: now,
+  };
+}
+
+export function buildEpisodeSummaries(
+  episodeCount: number,
+  style: EpisodeTitleStyle,
+  episodeTitles: string[] | undefined,
+  now: string,
+): EpisodeSummary[] {
+  return Array.from({ length: validateEpisodeCount(episodeCount) }, (_, at) =>
+    buildEpisodeSummary(at + 1, style, episodeTitles?.[at], now),
+  );
+}
+
+export function buildEpisodeRecord(episode: EpisodeSummary, now: string): EpisodeRecord {
+  const { id, episodeNumber, title, status } = episode;
+  return { id, episodeNumber, title, status, pipeline: [], updatedAt: now };
+}
+
+/** The profile as creation writes it; what else a profile can hold is added later. */
+export function buildShortDramaProfile(
+  values: Omit<ShortDramaProfile, 'sourceMaterial' | 'adaptationDecision'>,
+): ShortDramaProfile {
+  const { episodeCount, episodeDurationSec, platform, genre, genrePlaybookId, logline } = values;
+  const profile = { episodeCount, episodeDurationSec, platform, genre, genrePlaybookId, logline };
+  return {
+    ...profile,
+    ...(values.audience !== undefined && { audience: values.audience }),
+    ...(values.visualTone !== undefined && { visualTone: values.visualTone }),
+  };
+}
+
+export function buildSeriesBible(
+  values: Pick<SeriesBible, 'logline' | 'genrePlaybookId' | 'genre'> & { episodes: EpisodeSummary[] },
+  now: string,
+): SeriesBible {
+  const { logline, genrePlaybookId, genre, episodes } = values;
+  return {
+    version: '1',
+    logline,
+    genrePlaybookId,
+    genre,
+    episodes: episodes.map(({ id, episodeNumber, title }) => ({ id, episodeNumber, title })),
+    updatedAt: now,
+  };
+}
+
+/** series-bible.md, written beside the JSON whenever the system writes that. */
+export function renderSeriesBibleMarkdown(bible: SeriesBible): string {
+  const cell = (value: unknown) =>
+    String(value ?? '')
+      .replaceAll('|', '\\|')
+      .replace(/\r\n|\r|\n/g, ' ')
+      .trim();
+  const rows = bible.episodes.map((episode) =>
+    [episode.episodeNumber, episode.title, episode.logline, episode.cliffhangerIntent].map(cell).join(' | '),
+  );
+  return [
+    '# Series Bible',
+    '',
+    `**Logline:** ${bible.logline}`,
+    `**Genre:** ${bible.genre} (\`${bible.genrePlaybookId}\`)`,
+    '',
+    '## Episode Grid',
+    '',
+    '| EP | Title | Logline | Cliffhanger |',
+    '|----|-------|---------|-------------|',
+    ...rows.map((row) => `| ${row} |`),
+    '',
+  ].join('\n');
+}

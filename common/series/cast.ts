@@ -1,0 +1,107 @@
+export type AnchorStatus = 'missing' | 'generating' | 'ready' | 'failed';
+export type CharacterRole = 'lead' | 'supporting' | 'antagonist' | 'minor';
+
+/** One file characters/<id>.json. */
+export interface SeriesCharacter {
+  id: string;
+  name: string;
+  role: CharacterRole;
+  age?: string;
+  identity?: string;
+  gender?: string;
+  /** Must stay the same in every shot. */
+  fixedTraits: string[];
+  forbiddenChanges: string[];
+  /** The reference portrait, an asset URL. */
+  anchorImageUrl?: string;
+  anchorStatus: AnchorStatus;
+  anchorPrompt?: string;
+  /** Only on the narrator. */
+  isSystem?: true;
+  referenceAudioSource?: 'voice' | 'manual';
+  /** The voice reference, an asset URL. */
+  referenceAudioUrl?: string;
+  sourceVoiceId?: string;
+  voiceStatus: 'ready' | 'missing';
+  updatedAt: string;
+}
+
+/** One file locations/<id>.json. */
+export interface SeriesLocation {
+  id: string;
+  name: string;
+  fixedTraits: string[];
+  timeVariants: LocationTimeVariant[];
+  updatedAt: string;
+}
+
+/** A place by day or by night: each has its own reference picture. */
+export interface LocationTimeVariant {
+  id: string;
+  label: string;
+  anchorStatus: AnchorStatus;
+  anchorImageUrl?: string;
+}
+
+/** The voice-over of a short drama: it has a voice and is never seen. */
+export const NARRATOR_CHARACTER_ID = 'char-narrator';
+
+export function buildSeriesCharacter(
+  { id, name, role = 'lead' }: { id: string; name: string; role?: CharacterRole },
+  now: string,
+): SeriesCharacter {
+  return normalizeCharacter({ id, name, role, updatedAt: now });
+}
+
+export function buildNarratorCharacter(now: string): SeriesCharacter {
+  return normalizeCharacter({ id: NARRATOR_CHARACTER_ID, name: '旁白', role: 'minor', updatedAt: now });
+}
+
+/** The form in which characters are written and read: known fields only, in a fixed order, none without a value. */
+export function normalizeCharacter(
+  input: Partial<Omit<SeriesCharacter, 'isSystem'>> & { id: string },
+  now?: string,
+): SeriesCharacter {
+  const hasAudio =
+    typeof input.referenceAudioUrl === 'string' && input.referenceAudioUrl.startsWith('asset://');
+  const fromCatalog = hasAudio && input.referenceAudioSource === 'voice';
+  const character: SeriesCharacter = {
+    id: input.id,
+    name: input.name?.trim() || input.id,
+    role: input.role ?? 'lead',
+    age: input.age,
+    identity: input.identity,
+    gender: input.gender,
+    fixedTraits: input.fixedTraits ?? [],
+    forbiddenChanges: input.forbiddenChanges ?? [],
+    anchorImageUrl: input.anchorImageUrl,
+    anchorStatus: input.anchorStatus ?? 'missing',
+    anchorPrompt: input.anchorPrompt,
+    isSystem: input.id === NARRATOR_CHARACTER_ID || undefined,
+    referenceAudioSource: hasAudio ? input.referenceAudioSource : undefined,
+    referenceAudioUrl: hasAudio ? input.referenceAudioUrl : undefined,
+    sourceVoiceId: fromCatalog ? input.sourceVoiceId : undefined,
+    voiceStatus: hasAudio && input.voiceStatus === 'ready' ? 'ready' : 'missing',
+    updatedAt: input.updatedAt ?? now ?? new Date().toISOString(),
+  };
+  return Object.fromEntries(
+    Object.entries(character).filter(([, value]) => value !== undefined),
+  ) as unknown as SeriesCharacter;
+}
+
+export function buildSeriesLocation(
+  { id, name, timeVariantLabels = ['day'] }: { id: string; name: string; timeVariantLabels?: string[] },
+  now: string,
+): SeriesLocation {
+  return {
+    id,
+    name,
+    fixedTraits: [],
+    timeVariants: timeVariantLabels.map((label) => ({
+      id: label.toLowerCase().replace(/\s+/g, '-'),
+      label,
+      anchorStatus: 'missing',
+    })),
+    updatedAt: now,
+  };
+}

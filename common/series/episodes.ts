@@ -1,0 +1,67 @@
+export type SeriesMode = 'single' | 'multi';
+
+export const MAX_EPISODES = 24;
+
+/** An episode as project.json lists it; list order is episode order. */
+export interface EpisodeSummary {
+  id: string;
+  episodeNumber: number;
+  title: string;
+  status: string;
+  /** "episodes/<id>", relative to the project folder. */
+  workspacePath: string;
+  updatedAt: string;
+  logline?: string;
+  cliffhanger?: string;
+}
+
+/** The fields that decide about a series; every project record has them. */
+export interface SeriesFields {
+  seriesMode?: SeriesMode;
+  episodes?: EpisodeSummary[];
+  activeEpisodeId?: string;
+}
+
+/** The stored mode wins, even over listed episodes. */
+export function inferSeriesMode(project: SeriesFields): SeriesMode {
+  return project.seriesMode || (hasEpisodes(project) ? 'multi' : 'single');
+}
+
+export function isSeriesWorkspace(project: SeriesFields): boolean {
+  return inferSeriesMode(project) === 'multi';
+}
+
+export function hasEpisodes(project: SeriesFields): boolean {
+  return (project.episodes?.length ?? 0) > 0;
+}
+
+export function isSeriesProject(project: SeriesFields): boolean {
+  return isSeriesWorkspace(project) && hasEpisodes(project);
+}
+
+export function isValidEpisodeId(id: unknown): id is string {
+  return typeof id === 'string' && /^ep-\d{3}$/.test(id);
+}
+
+export function formatEpisodeId(episodeNumber: number): string {
+  return `ep-${String(episodeNumber).padStart(3, '0')}`;
+}
+
+export function findEpisode(project: SeriesFields, id: string | undefined): EpisodeSummary | undefined {
+  return isValidEpisodeId(id) ? project.episodes?.find((episode) => episode.id === id) : undefined;
+}
+
+/** The episode a request works on: the requested one, else the active one, else the first. */
+export function resolveRoutableEpisodeId(project: SeriesFields, requestedId?: string): string | undefined {
+  const named = findEpisode(project, requestedId) ?? findEpisode(project, project.activeEpisodeId);
+  if (named) return named.id;
+  const first = project.episodes?.[0]?.id;
+  return isValidEpisodeId(first) ? first : undefined;
+}
+
+/** Throws "episodeIdRequired" or "invalidEpisodeRoute", which callers show as they are or look up as texts. */
+export function assertResolvableEpisodeId(project: SeriesFields, id: string | undefined): string {
+  if (!id) throw new Error('episodeIdRequired');
+  if (!findEpisode(project, id)) throw new Error('invalidEpisodeRoute');
+  return id;
+}

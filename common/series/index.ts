@@ -1,0 +1,4 @@
+export * from './buildSeries';
+export * from './cast';
+export * from './episodes';
+export * from './shortDrama';

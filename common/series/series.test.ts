@@ -1,0 +1,112 @@
+import { expect, test } from 'vitest';
+import {
+  assertResolvableEpisodeId,
+  buildEpisodeSummaries,
+  buildNarratorCharacter,
+  buildSeriesBible,
+  buildSeriesLocation,
+  defaultEpisodeTitle,
+  findEpisode,
+  formatEpisodeId,
+  inferSeriesMode,
+  isSeriesWorkspace,
+  normalizeCharacter,
+  renderSeriesBibleMarkdown,
+  resolveRoutableEpisodeId,
+  validateEpisodeCount,
+} from '.';
+
+const episodes = buildEpisodeSummaries(3, 'generic', [' Start '], 'now');
+
+test('the stored mode decides before the episodes do', () => {
+  expect(isSeriesWorkspace({ episodes })).toBe(true);
+  expect(isSeriesWorkspace({ seriesMode: 'single', episodes })).toBe(false);
+  expect(inferSeriesMode({ episodes: [] })).toBe('single');
+});
+
+test('only well-formed, listed episodes are found', () => {
+  const project = { episodes: [...episodes, { ...episodes[0]!, id: 'ep-7' }] };
+  expect(formatEpisodeId(7)).toBe('ep-007');
+  expect(findEpisode(project, 'ep-002')?.title).toBe('第02集');
+  for (const id of ['ep-7', 'ep-0001', 'ep-001 ', 'ep-009', undefined])
+    expect(findEpisode(project, id)).toBeUndefined();
+  expect(() => assertResolvableEpisodeId(project, '')).toThrow('episodeIdRequired');
+  expect(() => assertResolvableEpisodeId(project, 'ep-009')).toThrow('invalidEpisodeRoute');
+});
+
+test.each([
+  ['ep-003', 'ep-002', 'ep-003'],
+  ['ep-009', 'ep-002', 'ep-002'],
+  ['ep-009', 'ep-008', 'ep-001'],
+])('requested %s with %s active goes to %s', (requested, activeEpisodeId, routed) => {
+  expect(resolveRoutableEpisodeId({ episodes, activeEpisodeId }, requested)).toBe(routed);
+});
+
+test('episode counts and titles', () => {
+  for (const count of [0, 25, 2.5, '3'])
+    expect(() => validateEpisodeCount(count)).toThrow('invalidEpisodeCount');
+  expect(buildEpisodeSummaries(24, 'short-drama', undefined, 'now').at(-1)).toMatchObject({
+    id: 'ep-024',
+    title: 'EP24',
+    workspacePath: 'episodes/ep-024',
+  });
+  expect(episodes[0]?.title).toBe('Start');
+  expect(defaultEpisodeTitle('short-drama', 1, '  ')).toBe('EP01');
+});
+
+test('the bible is a readable table whatever its texts hold', () => {
+  const bible = buildSeriesBible(
+    { logline: 'L', genrePlaybookId: 'palace', genre: '古装宫廷', episodes },
+    'now',
+  );
+  bible.episodes[0]!.title = 'A|B';
+  bible.episodes[0]!.logline = 'one\ntwo ';
+  expect(renderSeriesBibleMarkdown(bible)).toBe(`# Series Bible
+
+**Logline:** L
+**Genre:** 古装宫廷 (\`palace\`)
+
+## Episode Grid
+
+| EP | Title | Logline | Cliffhanger |
+|----|-------|---------|-------------|
+| 1 | A\\|B | one two |  |
+| 2 | 第02集 |  |  |
+| 3 | 第03集 |  |  |
+`);
+});
+
+test('a voice reference counts only as a file of the project', () => {
+  const voice = {
+    id: 'char-a',
+    referenceAudioSource: 'voice',
+    sourceVoiceId: 'v1',
+    voiceStatus: 'ready',
+  } as const;
+  const silent = normalizeCharacter({ ...voice, name: ' ', referenceAudioUrl: 'https://a/b.mp3' }, 'now');
+  expect(silent).toStrictEqual({
+    id: 'char-a',
+    name: 'char-a',
+    role: 'lead',
+    fixedTraits: [],
+    forbiddenChanges: [],
+    anchorStatus: 'missing',
+    voiceStatus: 'missing',
+    updatedAt: 'now',
+  });
+  const own = { ...voice, referenceAudioUrl: 'asset://p/a.mp3' };
+  expect(normalizeCharacter(own)).toMatchObject({ sourceVoiceId: 'v1', voiceStatus: 'ready' });
+  expect(normalizeCharacter({ ...own, referenceAudioSource: 'manual' })).not.toHaveProperty('sourceVoiceId');
+});
+
+test('the narrator is marked by its id alone', () => {
+  expect(buildNarratorCharacter('now')).toMatchObject({ name: '旁白', role: 'minor', isSystem: true });
+  const posing = { id: 'char-a', isSystem: true } as never;
+  expect(normalizeCharacter(posing)).not.toHaveProperty('isSystem');
+});
+
+test('a location has one variant per label', () => {
+  const labels = { id: 'loc-a', name: 'A', timeVariantLabels: ['Day', 'Late Night'] };
+  expect(buildSeriesLocation(labels, 'now').timeVariants.map(({ id }) => id)).toEqual(['day', 'late-night']);
+  expect(buildSeriesLocation({ id: 'loc-a', name: 'A' }, 'now').timeVariants).toHaveLength(1);
+});

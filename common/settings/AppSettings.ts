@@ -1,0 +1,99 @@
+import type { UiLanguage } from '../text';
+import type { ConnectorSettings } from './ConnectorSettings';
+
+export type Theme = 'system' | 'dark' | 'light';
+
+/** The content of settings.json. Keys that a newer version added pass through unchanged. */
+export interface AppSettings {
+  newApi: Partial<GatewaySettings>;
+  localAsr: Partial<LocalAsrSettings>;
+  searxng: Partial<WebSearchSettings>;
+  mcpServers: McpServerConfig[];
+  proxyRoutes: ProxyRouteConfig[];
+  outputDir?: string;
+  /** Where projects lie; empty means the folder "projects" of the app folder. */
+  projectDir?: string;
+  defaultResolution?: string;
+  defaultVoice?: string;
+  theme?: Theme;
+  language?: UiLanguage;
+  notifications?: { enabled: boolean };
+  onboardingCompleted?: boolean;
+  observabilityEnabled?: boolean;
+  inspirationAdFilter?: { enabled: boolean; customKeywords: string[] };
+  resolveMcp?: ResolveMcpSettings;
+  connectors?: ConnectorSettings;
+  /** Instructions and model by agent id, in place of the agent's own. */
+  agentConfigs?: Record<string, { instructions?: string; model?: string }>;
+  activePersonaId?: string;
+}
+
+/** The model gateway. An empty model id means the catalog's default. */
+export interface GatewaySettings {
+  baseUrl: string;
+  /** Empty, or the placeholder of a key that lies in the key store. */
+  apiKey: string;
+  chatModel: string;
+  observerModel: string;
+  imageModel: string;
+  visionModel: string;
+  ttsModel: string;
+  asrModel: string;
+  videoModel: string;
+  sfxModel: string;
+  voiceCloneModel: string;
+  ttsVoices: TtsVoice[];
+}
+
+export interface TtsVoice {
+  /** The gateway's voice id. */
+  id: string;
+  name: string;
+  /** A short sample. */
+  previewUrl?: string;
+  /** "旁白" (narration), "对话" (dialogue) or another word. */
+  category?: string;
+}
+
+export interface LocalAsrSettings {
+  enabled: boolean;
+  modelPath: string;
+  modelDownloaded: boolean;
+}
+
+export interface WebSearchSettings {
+  source: string;
+  key: string;
+  baseUrl: string;
+}
+
+export interface McpServerConfig {
+  name: string;
+  transport: 'stdio' | 'sse';
+  /** The program to start, or the server's address. */
+  command: string;
+  /** A JSON list or words separated by white space. */
+  args: string;
+  env?: Record<string, string>;
+  headers?: Record<string, string>;
+  enabled?: boolean;
+  /** Kept by the program itself. */
+  builtin?: boolean;
+}
+
+export interface ProxyRouteConfig {
+  endpoint: string;
+  provider: string;
+  baseUrl: string;
+  apiKey: string;
+  model: string;
+  enabled: boolean;
+  extraHeaders?: Record<string, string>;
+}
+
+export interface ResolveMcpSettings {
+  enabled: boolean;
+  consentAccepted: boolean;
+  installRoot?: string;
+  upstreamVersion?: string;
+}

@@ -1,0 +1,6 @@
+export type * from './AppSettings';
+export type { ConnectorSettings } from './ConnectorSettings';
+export * from './defaults';
+export { isKeyPlaceholder, isKeyPreview, KEYCHAIN_PLACEHOLDER, previewOfKey } from './keyPlaceholder';
+export { mergeChanges } from './mergeChanges';
+export * from './models';

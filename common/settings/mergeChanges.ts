@@ -1,0 +1,33 @@
+type Fields = Record<string, unknown>;
+
+/**
+ * Applies what an editor changed between `base` and `edited` to `current`, which may have moved on since:
+ * a field that the editor left alone keeps its current value. Records are merged field by field, anything
+ * else as a whole; a field missing from `edited` is removed.
+ */
+export function mergeChanges<T extends object>(current: T, base: object, edited: object): T {
+  const merged: Fields = { ...(current as Fields) };
+  const [before, after] = [base as Fields, edited as Fields];
+  for (const key of new Set([...Object.keys(before), ...Object.keys(after)])) {
+    if (isSame(before[key], after[key])) continue;
+    if (after[key] === undefined) delete merged[key];
+    else if (isRecord(before[key]) && isRecord(after[key]) && isRecord(merged[key])) {
+      merged[key] = mergeChanges(merged[key], before[key], after[key]);
+    } else merged[key] = after[key];
+  }
+  return merged as T;
+}
+
+function isRecord(value: unknown): value is Fields {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+function isSame(a: unknown, b: unknown): boolean {
+  if (Array.isArray(a) && Array.isArray(b)) {
+    return a.length === b.length && a.every((item, index) => isSame(item, b[index]));
+  }
+  if (isRecord(a) && isRecord(b)) {
+    return [...new Set([...Object.keys(a), ...Object.keys(b)])].every((key) => isSame(a[key], b[key]));
+  }
+  return Object.is(a, b);
+}

@@ -1,0 +1,44 @@
+import enAreas from '../../locales/en';
+import zhAreas from '../../locales/zh';
+import type { UiLanguage } from './languages';
+
+/** A tree of named objects whose leaves are texts. */
+export interface TextTable {
+  readonly [name: string]: string | TextTable;
+}
+
+/** Parts of the tables whose texts can also be found by their whole key, as one name that holds the dots. */
+const FLAT_NAMES = ['topBar.inspiration', 'topBar.selectProject', 'inspiration', 'scheduledTasks', 'persona'];
+const WITHOUT_FLAT_NAMES = 'inspiration.adFilter.';
+
+export const EN_UI_STRINGS = joinAreas(enAreas);
+export const ZH_UI_STRINGS = joinAreas(zhAreas);
+
+export const UI_STRINGS: Readonly<Record<UiLanguage, TextTable>> = { zh: ZH_UI_STRINGS, en: EN_UI_STRINGS };
+
+/** Every text of a table under its dotted key. */
+export function listTexts(table: TextTable, prefix = ''): [key: string, text: string][] {
+  return Object.entries(table).flatMap(([name, entry]): [string, string][] =>
+    typeof entry === 'string' ? [[prefix + name, entry]] : listTexts(entry, `${prefix + name}.`),
+  );
+}
+
+function joinAreas(areas: readonly TextTable[]): TextTable {
+  const table = areas.reduce(merge, {});
+  const flat = listTexts(table).filter(
+    ([key]) =>
+      FLAT_NAMES.some((part) => key === part || key.startsWith(`${part}.`)) &&
+      !key.startsWith(WITHOUT_FLAT_NAMES),
+  );
+  return { ...Object.fromEntries(flat), ...table };
+}
+
+/** Two areas may fill one namespace: the settings and their memory page, the canvas and its node panels. */
+function merge(table: TextTable, area: TextTable): TextTable {
+  const merged: Record<string, string | TextTable> = { ...table };
+  for (const [name, entry] of Object.entries(area)) {
+    const known = merged[name];
+    merged[name] = typeof known === 'object' && typeof entry === 'object' ? merge(known, entry) : entry;
+  }
+  return merged;
+}

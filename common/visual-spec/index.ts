@@ -1,0 +1,5 @@
+export * from './aspectRatio';
+export * from './projectContextPrompt';
+export * from './styleCatalog';
+export * from './VisualSpec';
+export * from './videoSize';

@@ -1,0 +1,52 @@
+import { ASPECT_RATIOS, type AspectRatio } from './aspectRatio';
+
+/** Resolution keys and their short side in pixels. */
+export const SHORT_SIDES = { '1080p': 1080, '720p': 720, '480p': 480 } as const;
+export type Resolution = keyof typeof SHORT_SIDES;
+
+export interface VideoSize {
+  width: number;
+  height: number;
+  /** As "1280x720". */
+  size: string;
+  ratio: AspectRatio;
+  resolution: Resolution;
+}
+
+const shapeOf = (ratio: AspectRatio) => {
+  const [wide = 1, high = 1] = ratio.split(':').map(Number);
+  return wide / high;
+};
+
+export function resolveVideoSize(resolution: Resolution, ratio: AspectRatio): VideoSize {
+  const short = SHORT_SIDES[resolution];
+  if (!short || !ASPECT_RATIOS.includes(ratio))
+    throw new Error(`Unknown video size: ${resolution}, ${ratio}`);
+  const value = shapeOf(ratio);
+  const width = value > 1 ? Math.round(short * value) : short;
+  const height = value < 1 ? Math.round(short / value) : short;
+  return { width, height, size: `${width}x${height}`, ratio, resolution };
+}
+
+export function resolutionClassOf(width: number, height: number): Resolution {
+  const short = Math.min(width, height);
+  return short <= 480 ? '480p' : short <= 720 ? '720p' : '1080p';
+}
+
+export function nearestAspectRatio(width?: number, height?: number): AspectRatio {
+  if (!width || !height) return '16:9';
+  const distance = (ratio: AspectRatio) => Math.abs(shapeOf(ratio) - width / height);
+  return ASPECT_RATIOS.reduce((best, ratio) => (distance(ratio) < distance(best) ? ratio : best));
+}
+
+export function resolveVideoSizeForDimensions(
+  width: number,
+  height: number,
+  ratio?: AspectRatio,
+  resolution?: Resolution,
+): VideoSize {
+  return resolveVideoSize(
+    resolution ?? resolutionClassOf(width, height),
+    ratio ?? nearestAspectRatio(width, height),
+  );
+}

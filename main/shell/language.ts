@@ -1,0 +1,10 @@
+import { createTranslator } from '../../common/text';
+
+const translator = createTranslator();
+
+/** The text of a key in the main process's language. */
+export const translateMain = translator.translate;
+
+export const setMainLanguage = translator.setLanguage;
+
+export const onMainLanguageChanged = translator.onLanguageChanged;

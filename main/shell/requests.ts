@@ -1,0 +1,43 @@
+import { type AnswerOf, type AskOf, type EventPayload, type IpcFailure, ipcFail } from '../../bridge';
+import { ipc, type Requester } from '../../platform/desktop';
+
+type MaybePromise<T> = T | Promise<T>;
+
+/** Answers a channel with `handler`, in place of whatever answered it before. */
+export function registerIpcHandler<C extends string>(
+  channel: C,
+  handler: (payload: AskOf<C>) => MaybePromise<AnswerOf<C>>,
+): void {
+  registerIpcHandlerWithSender(channel, (payload) => handler(payload));
+}
+
+/** The same for a family that reports progress to the window that asked. */
+export function registerIpcHandlerWithSender<C extends string>(
+  channel: C,
+  handler: (payload: AskOf<C>, requester: Requester) => MaybePromise<AnswerOf<C>>,
+): void {
+  ipc.removeHandler(channel);
+  ipc.handle(channel, (requester, payload) => handler(payload as AskOf<C>, requester));
+}
+
+export function sendToAllWindows<C extends string>(channel: C, payload: EventPayload<C>): void {
+  ipc.sendToAll(channel, payload);
+}
+
+/**
+ * Turns a function that throws into one that answers: the failure envelope carries the error's message,
+ * or `fallback` when something other than an error was thrown.
+ */
+export function answer<Payload extends unknown[], Answer>(
+  fallback: string,
+  work: (...payload: Payload) => MaybePromise<Answer>,
+): (...payload: Payload) => Promise<Answer | IpcFailure> {
+  return async (...payload) => {
+    try {
+      return await work(...payload);
+    } catch (error) {
+      console.error(`[${fallback}]`, error);
+      return ipcFail(error instanceof Error && error.message ? error.message : fallback);
+    }
+  };
+}

@@ -1,0 +1,31 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { escapeLike, openDatabase } from './openDatabase';
+
+test('a failed transaction leaves nothing behind, and readers see only what was committed', () => {
+  const file = join(mkdtempSync(join(tmpdir(), 'database-')), 'memory.db');
+  const writer = openDatabase(file);
+  writer.script('CREATE TABLE note (id TEXT PRIMARY KEY, done INTEGER, text TEXT)');
+  const reader = openDatabase(file, { readonly: true });
+  const add = (id: string) =>
+    writer.execute({ sql: 'INSERT INTO note VALUES (?, ?, ?)', args: [id, true, undefined] });
+
+  expect(() =>
+    writer.transaction(() => {
+      add('a');
+      add('a');
+    }),
+  ).toThrow(/UNIQUE/);
+  expect(reader.execute('SELECT * FROM note').rows).toEqual([]);
+
+  writer.transaction(() => void add('50%_off'));
+  add('50 or more off');
+  const like = {
+    sql: "SELECT id, done, text FROM note WHERE id LIKE ? ESCAPE '\\'",
+    args: [`${escapeLike('50%_')}%`],
+  };
+  expect(reader.execute(like).rows).toEqual([{ id: '50%_off', done: 1, text: null }]);
+  expect(() => reader.execute('DELETE FROM note')).toThrow(/readonly/);
+});

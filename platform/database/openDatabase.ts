@@ -1,0 +1,76 @@
+import SqliteDatabase from 'better-sqlite3';
+
+export type SqlValue = string | number | bigint | null | Uint8Array;
+export type SqlArguments =
+  readonly (SqlValue | boolean | undefined)[] | Record<string, SqlValue | boolean | undefined>;
+export type SqlRow = Record<string, unknown>;
+
+export interface SqlStatement {
+  sql: string;
+  args?: SqlArguments;
+}
+
+export interface SqlResult<Row = SqlRow> {
+  rows: Row[];
+  rowsAffected: number;
+}
+
+/** One synchronous connection to a SQLite file. */
+export interface Database {
+  /** Runs one statement. Missing arguments are stored as NULL, booleans as 0 and 1. */
+  execute<Row = SqlRow>(statement: string | SqlStatement): SqlResult<Row>;
+  /** Runs several statements without arguments, for schemas. */
+  script(sql: string): void;
+  /** All or nothing. `work` must not be asynchronous: nothing else may run while the transaction is open. */
+  transaction<Result>(work: () => Result extends Promise<unknown> ? never : Result): Result;
+  close(): void;
+}
+
+/** Opens `file` (":memory:" for a private one). Readers in worker threads open it with `readonly`. */
+export function openDatabase(file: string, options: { readonly?: boolean } = {}): Database {
+  const connection = new SqliteDatabase(file, { readonly: options.readonly ?? false, timeout: 5000 });
+  if (!options.readonly) {
+    connection.pragma('journal_mode = WAL');
+    connection.pragma('synchronous = NORMAL');
+  }
+  connection.pragma('foreign_keys = ON');
+
+  const prepared = new Map<string, SqliteDatabase.Statement>();
+  function prepare(sql: string): SqliteDatabase.Statement {
+    const known = prepared.get(sql);
+    if (known) return known;
+    const statement = connection.prepare(sql);
+    // Statements with inlined values would otherwise grow the table for ever.
+    if (prepared.size >= 500) prepared.delete(prepared.keys().next().value!);
+    prepared.set(sql, statement);
+    return statement;
+  }
+
+  return {
+    execute<Row>(statement: string | SqlStatement): SqlResult<Row> {
+      const { sql, args = [] } = typeof statement === 'string' ? { sql: statement } : statement;
+      const query = prepare(sql);
+      const values = bindable(args);
+      if (query.reader) {
+        const rows = query.all(values) as Row[];
+        return { rows, rowsAffected: 0 };
+      }
+      return { rows: [], rowsAffected: query.run(values).changes };
+    },
+    script: (sql) => void connection.exec(sql),
+    transaction: (work) => connection.transaction(work as () => unknown)() as never,
+    close: () => void connection.close(),
+  };
+}
+
+function bindable(args: SqlArguments): unknown {
+  const value = (item: SqlValue | boolean | undefined) =>
+    item === undefined ? null : typeof item === 'boolean' ? Number(item) : item;
+  if (Array.isArray(args)) return args.map(value);
+  return Object.fromEntries(Object.entries(args).map(([name, item]) => [name, value(item)]));
+}
+
+/** Escapes `%`, `_` and `\` for a pattern used as `LIKE ? ESCAPE '\'`. */
+export function escapeLike(text: string): string {
+  return text.replace(/[\\%_]/g, (sign) => `\\${sign}`);
+}

@@ -1,0 +1,57 @@
+export interface AppIdentity {
+  /** The program's name as the system shows it; its data folder is called so too. */
+  name: string;
+  /** The program's id on systems that group windows by one, "com.example.app". */
+  id: string;
+  version: string;
+  /** A PNG or SVG file. Windows whose page names no icon of its own carry it. */
+  icon?: string;
+}
+
+export interface PageSettings {
+  /** The built page: `index.html` and what it loads. */
+  folder: string;
+  /** Runs in every window before the page's own scripts, as the body of a function `(desktop: DesktopPage)`. */
+  bridgeScript: string;
+}
+
+/** `data`: settings of this user; `resources`: what ships with the program; `program`: the program itself. */
+export type AppFolder = 'data' | 'resources' | 'temporary' | 'program';
+
+export interface QuitEvent {
+  /** Holds this quit back. Works once: the next `quit()` goes through whatever its listeners say. */
+  cancel(): void;
+}
+
+export interface AppEvents {
+  'before-quit': QuitEvent;
+  /** The program was started again; the arguments are those of the second start. */
+  'second-instance': { args: string[] };
+  /** The user picked the running program where the system lists it (macOS). */
+  activate: undefined;
+  'window-all-closed': undefined;
+}
+
+export interface App {
+  readonly name: string;
+  readonly version: string;
+  /** Installed on this machine, not run from a checkout. */
+  readonly isPackaged: boolean;
+  /** Comes first, once: the data folder and the lock depend on it. */
+  identify(identity: AppIdentity): void;
+  /**
+   * True in the first instance. A second start hands its arguments to the first and gets false: it should
+   * end. With `--quit` among the arguments the running instance quits, and the answer is always false.
+   */
+  lockInstance(): Promise<boolean>;
+  /** Opens the server that windows load from, and warms up the browser. Windows can be made afterwards. */
+  start(page: PageSettings): Promise<void>;
+  /** Resolves when `start` has finished. */
+  whenReady(): Promise<void>;
+  on<E extends keyof AppEvents>(event: E, listener: (event: AppEvents[E]) => void): () => void;
+  folder(kind: AppFolder): string;
+  /** Asks the listeners of `before-quit`, closes every window, ends the browser and then this process. */
+  quit(): void;
+  /** As `quit`, and starts the program again. */
+  restart(): void;
+}

@@ -1,0 +1,45 @@
+import { mkdirSync, mkdtempSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { resolveInside, withKeyedLock, writeFileAtomic } from '.';
+
+const folder = mkdtempSync(join(tmpdir(), 'files-'));
+
+test('a failed write keeps the old file and leaves no temporary one', async () => {
+  const file = join(folder, 'kept', 'a.txt');
+  await writeFileAtomic(file, 'old');
+  await expect(writeFileAtomic(file, 42 as never)).rejects.toThrow();
+  expect(await readFile(file, 'utf8')).toBe('old');
+  expect(readdirSync(join(folder, 'kept'))).toEqual(['a.txt']);
+});
+
+test('tasks of one key run in order, past a failure', async () => {
+  const seen: string[] = [];
+  const task = (name: string, wait: number) => async () => {
+    seen.push(`${name} starts`);
+    await new Promise((done) => setTimeout(done, wait));
+    seen.push(`${name} ends`);
+    if (name === 'a') throw new Error('a failed');
+    return name;
+  };
+  const first = withKeyedLock('canvas', task('a', 20));
+  const second = withKeyedLock('canvas', task('b', 0));
+  await expect(first).rejects.toThrow('a failed');
+  expect(await second).toBe('b');
+  expect(seen).toEqual(['a starts', 'a ends', 'b starts', 'b ends']);
+});
+
+test('a named path stays inside its root, links included', () => {
+  const root = join(folder, 'project');
+  mkdirSync(join(root, 'assets'), { recursive: true });
+  mkdirSync(join(folder, 'project-two'));
+  writeFileSync(join(folder, 'secret'), '');
+  symlinkSync(folder, join(root, 'assets', 'out'));
+  expect(resolveInside(root, 'assets/new/picture.png')).toBe(join(root, 'assets/new/picture.png'));
+  expect(resolveInside(root, '..name.md')).toBe(join(root, '..name.md'));
+  for (const path of ['../secret', '../project-two/a', join(folder, 'secret'), 'assets/out/secret', 'a\0b']) {
+    expect(resolveInside(root, path), path).toBeUndefined();
+  }
+});

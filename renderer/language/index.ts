@@ -1,0 +1,30 @@
+import { useSyncExternalStore } from 'react';
+import { chooseUiLanguage, createTranslator, type UiLanguage } from '../../common/text';
+
+const LANGUAGE_KEY = 'tessaloom-lang';
+
+const translator = createTranslator(
+  chooseUiLanguage(
+    new URLSearchParams(location.search).get('lang'),
+    localStorage.getItem(LANGUAGE_KEY),
+    navigator.language,
+  ),
+);
+localStorage.setItem(LANGUAGE_KEY, translator.language());
+
+/** The text of a key in the window's language, for code outside components; components use `useTranslation`. */
+export const t = translator.translate;
+
+export const uiLanguage = translator.language;
+
+/** Switches this window's language, and that of windows opened later. */
+export function setUiLanguage(code: string): void {
+  translator.setLanguage(code);
+  localStorage.setItem(LANGUAGE_KEY, translator.language());
+}
+
+/** The lookup and the language code; the component is drawn anew when the language changes. */
+export function useTranslation(): { t: typeof t; language: UiLanguage } {
+  const language = useSyncExternalStore(translator.onLanguageChanged, translator.language);
+  return { t, language };
+}

@@ -1,0 +1,34 @@
+import { createRoot } from 'react-dom/client';
+import { applyThemeMode, ErrorBoundary, getHashRoutePath, isStandaloneWindowPath, RootRouter } from './shell';
+import { Toasts, Tooltips } from './widgets';
+import './widgets/theme.css';
+import './widgets/controls.css';
+
+const page = document.documentElement;
+page.dataset.platform = readPlatform();
+page.dataset.standaloneWindow = String(isStandaloneWindowPath(getHashRoutePath()));
+applyThemeMode('system');
+
+createRoot(document.getElementById('root') as HTMLElement).render(
+  <ErrorBoundary>
+    <Tooltips delayDuration={400}>
+      <Toasts />
+      <RootRouter />
+    </Tooltips>
+  </ErrorBoundary>,
+);
+
+// Two frames: the first draws the interface, the second shows it.
+requestAnimationFrame(() => requestAnimationFrame(removeSplash));
+
+function removeSplash(): void {
+  const splash = document.getElementById('tl-splash');
+  splash?.addEventListener('transitionend', () => splash.remove(), { once: true });
+  splash?.classList.add('tl-hidden');
+}
+
+function readPlatform(): string {
+  if (globalThis.appBridge) return appBridge.platform;
+  const system = navigator.platform.toLowerCase();
+  return system.includes('mac') ? 'darwin' : system.includes('win') ? 'win32' : 'linux';
+}

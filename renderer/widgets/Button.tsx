@@ -1,0 +1,32 @@
+import type { ButtonHTMLAttributes, ReactNode, Ref } from 'react';
+import { Tooltip } from './Tooltip';
+
+export interface ButtonProps extends ButtonHTMLAttributes<HTMLButtonElement> {
+  tone?: 'plain' | 'primary' | 'quiet' | 'danger';
+  size?: 'normal' | 'large';
+  ref?: Ref<HTMLButtonElement>;
+}
+
+export function Button({ tone = 'plain', size = 'normal', className = '', ...rest }: ButtonProps) {
+  const classes = [
+    'tl-button',
+    tone !== 'plain' && `tl-button--${tone}`,
+    size === 'large' && 'tl-button--large',
+  ];
+  return <button type="button" className={[...classes, className].filter(Boolean).join(' ')} {...rest} />;
+}
+
+/** A button that shows only an icon: `label` is its tooltip and its name for assistive technology. */
+export function IconButton({
+  label,
+  children,
+  ...rest
+}: ButtonProps & { label: string; children: ReactNode }) {
+  return (
+    <Tooltip text={label}>
+      <Button tone="quiet" aria-label={label} {...rest} className={`tl-button--icon ${rest.className ?? ''}`}>
+        {children}
+      </Button>
+    </Tooltip>
+  );
+}

@@ -1,0 +1,59 @@
+import { Check, ChevronDown } from 'lucide-react';
+import { Select as Radix } from 'radix-ui';
+import type { ReactNode } from 'react';
+
+export interface SelectOption<Value extends string> {
+  value: Value;
+  label: string;
+  hint?: ReactNode;
+  disabled?: boolean;
+}
+
+interface SelectProps<Value extends string> {
+  value: Value | undefined;
+  options: readonly SelectOption<Value>[];
+  onChange: (value: Value) => void;
+  label: string;
+  placeholder?: string;
+  disabled?: boolean;
+}
+
+// The list gives the empty value a meaning of its own, so it travels under another name.
+const EMPTY = '\u0000';
+
+export function Select<Value extends string>(props: SelectProps<Value>) {
+  return (
+    <Radix.Root
+      value={props.value === '' ? EMPTY : (props.value ?? '')}
+      onValueChange={(value) => props.onChange((value === EMPTY ? '' : value) as Value)}
+      disabled={props.disabled}
+    >
+      <Radix.Trigger className="tl-select__trigger" aria-label={props.label}>
+        <Radix.Value placeholder={props.placeholder} />
+        <Radix.Icon asChild>
+          <ChevronDown size={14} />
+        </Radix.Icon>
+      </Radix.Trigger>
+      <Radix.Portal>
+        <Radix.Content className="tl-menu" position="popper" sideOffset={4} collisionPadding={8}>
+          <Radix.Viewport>
+            {props.options.map((option) => (
+              <Radix.Item
+                key={option.value}
+                value={option.value === '' ? EMPTY : option.value}
+                disabled={option.disabled}
+                className="tl-menu__item"
+              >
+                <Radix.ItemText>{option.label}</Radix.ItemText>
+                {option.hint}
+                <Radix.ItemIndicator className="tl-menu__tick">
+                  <Check size={14} />
+                </Radix.ItemIndicator>
+              </Radix.Item>
+            ))}
+          </Radix.Viewport>
+        </Radix.Content>
+      </Radix.Portal>
+    </Radix.Root>
+  );
+}

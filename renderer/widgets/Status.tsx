@@ -1,0 +1,42 @@
+import type { ReactNode } from 'react';
+
+export type Tone = 'plain' | 'accent' | 'success' | 'warning' | 'danger';
+
+export function Badge({ tone = 'plain', children }: { tone?: Tone; children: ReactNode }) {
+  return <span className={`tl-badge ${tone === 'plain' ? '' : `tl-badge--${tone}`}`}>{children}</span>;
+}
+
+export function Spinner({ label }: { label?: string }) {
+  return label ? (
+    <span className="tl-spinner" role="status" aria-label={label} />
+  ) : (
+    <span className="tl-spinner" aria-hidden />
+  );
+}
+
+/** A line that tells of a state the user should know about. */
+export function Notice({
+  tone = 'accent',
+  children,
+}: {
+  tone?: Exclude<Tone, 'plain'>;
+  children: ReactNode;
+}) {
+  return (
+    <div className={`tl-notice tl-notice--${tone}`} role={tone === 'danger' ? 'alert' : undefined}>
+      {children}
+    </div>
+  );
+}
+
+/** What a list or page shows while it has nothing: what it is for, and what to do. */
+export function EmptyState(props: { icon?: ReactNode; title: string; text?: ReactNode; action?: ReactNode }) {
+  return (
+    <div className="tl-empty">
+      {props.icon}
+      <h3 className="tl-empty__title">{props.title}</h3>
+      {props.text && <p>{props.text}</p>}
+      {props.action}
+    </div>
+  );
+}

@@ -1,0 +1,10 @@
+export { Button, type ButtonProps, IconButton } from './Button';
+export { Dialog } from './Dialog';
+export { Checkbox, Field, Input, Switch, TextArea } from './Field';
+export { ContextMenu, Menu, type MenuEntry } from './Menu';
+export { Select, type SelectOption } from './Select';
+export { Badge, EmptyState, Notice, Spinner, type Tone } from './Status';
+export { Tabs } from './Tabs';
+export { Toasts } from './Toasts';
+export { Tooltip, Tooltips } from './Tooltip';
+export { useToastStore } from './useToastStore';

@@ -1,0 +1,50 @@
+import { spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+export const root = dirname(dirname(fileURLToPath(import.meta.url)));
+const stamp = join(root, 'dist', 'built-from');
+const SOURCES = [
+  'bridge',
+  'common',
+  'locales',
+  'main',
+  'platform',
+  'renderer',
+  'scripts',
+  'package-lock.json',
+  'vite.config.ts',
+];
+
+/** Builds into dist/ unless it was built from just these files. */
+export async function buildIfChanged() {
+  const state = fingerprint();
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === state) return;
+  console.log('Building ...');
+  const build = spawnSync(process.execPath, ['--import', 'tsx', join(root, 'scripts/build.ts')], {
+    cwd: root,
+    stdio: 'inherit',
+  });
+  if (build.status !== 0) process.exit(build.status ?? 1);
+  mkdirSync(dirname(stamp), { recursive: true });
+  writeFileSync(stamp, state);
+}
+
+/** Names, sizes and times of all sources: quicker than reading them, and enough to notice a change. */
+function fingerprint() {
+  const hash = createHash('sha256');
+  const visit = (path) => {
+    const facts = statSync(path);
+    if (!facts.isDirectory()) {
+      hash.update(`${path}\0${facts.size}\0${facts.mtimeMs}\n`);
+      return;
+    }
+    for (const name of readdirSync(path).sort()) {
+      if (name !== 'dist' && name !== 'node_modules' && !name.includes('.test.')) visit(join(path, name));
+    }
+  };
+  for (const source of SOURCES) visit(join(root, source));
+  return hash.digest('hex');
+}

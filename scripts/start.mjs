@@ -1,0 +1,14 @@
+// `npm start`: readies the machine, builds what changed, opens the program.
+import { spawn } from 'node:child_process';
+import { join } from 'node:path';
+import { buildIfChanged, root } from './buildIfChanged.mjs';
+import { setUp } from './setup.mjs';
+
+setUp();
+await buildIfChanged();
+
+const program = spawn(process.execPath, [join(root, 'dist/main/start.js'), ...process.argv.slice(2)], {
+  stdio: 'inherit',
+});
+for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => program.kill(signal));
+program.on('exit', (code, signal) => process.exit(code ?? (signal ? 1 : 0)));

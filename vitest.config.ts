@@ -1,0 +1,28 @@
+import { defineConfig } from 'vitest/config';
+
+// Two projects, one run: unit tests beside the code, and the program as a user runs it.
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'unit',
+          include: ['{bridge,common,locales,main,platform,renderer,scripts,tests}/**/*.test.{ts,tsx}'],
+          exclude: ['tests/e2e/**', '**/node_modules/**', '**/dist/**'],
+          testTimeout: 20_000,
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'e2e',
+          include: ['tests/e2e/**/*.test.ts'],
+          testTimeout: 90_000,
+          hookTimeout: 90_000,
+          fileParallelism: false,
+        },
+      },
+    ],
+  },
+});
