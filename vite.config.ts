@@ -7,8 +7,6 @@ export default defineConfig({
   publicDir: false,
   plugins: [react()],
   build: {
-    outDir: '../dist/renderer',
-    emptyOutDir: true,
     target: 'chrome120',
     chunkSizeWarningLimit: 4000,
   },

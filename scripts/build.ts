@@ -5,6 +5,8 @@ import { type BuildOptions, build } from 'esbuild';
 import { build as buildPage } from 'vite';
 
 const root = dirname(import.meta.dirname);
+/** Another folder lets two builds run side by side. */
+const dist = process.env.TESSALOOM_DIST ?? join(root, 'dist');
 
 const node: BuildOptions = {
   bundle: true,
@@ -16,7 +18,7 @@ const node: BuildOptions = {
   logLevel: 'warning',
 };
 
-rmSync(join(root, 'dist'), { recursive: true, force: true });
+rmSync(dist, { recursive: true, force: true });
 
 const workersFolder = join(root, 'main/workers');
 const workers = existsSync(workersFolder)
@@ -24,11 +26,11 @@ const workers = existsSync(workersFolder)
   : [];
 
 await Promise.all([
-  build({ ...node, entryPoints: [join(root, 'main/start.ts')], outdir: join(root, 'dist/main') }),
+  build({ ...node, entryPoints: [join(root, 'main/start.ts')], outdir: join(dist, 'main') }),
   build({
     ...node,
     entryPoints: workers.map((name) => join(workersFolder, name)),
-    outdir: join(root, 'dist/workers'),
+    outdir: join(dist, 'workers'),
   }),
   build({
     bundle: true,
@@ -37,7 +39,11 @@ await Promise.all([
     target: 'chrome120',
     logLevel: 'warning',
     entryPoints: [join(root, 'bridge/bridgeScript.ts')],
-    outfile: join(root, 'dist/bridgeScript.js'),
+    outfile: join(dist, 'bridgeScript.js'),
   }),
-  buildPage({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn' }),
+  buildPage({
+    configFile: join(root, 'vite.config.ts'),
+    logLevel: 'warn',
+    build: { outDir: join(dist, 'renderer'), emptyOutDir: true },
+  }),
 ]);

@@ -6,4 +6,3 @@ export {
   normalizeMessageParts,
   ORCHESTRATOR_QUEUE_MARKER,
 } from './messageParts';
-export { MESSAGE_CONTENT_LIMIT, truncateText, truncateToolResultForStorage } from './truncateText';

@@ -1,5 +1,5 @@
+import { MESSAGE_CONTENT_LIMIT, truncateText } from '../json';
 import type { MessagePart } from './ChatMessage';
-import { truncateText } from './truncateText';
 
 /** Stands in an orchestrator reply that still waits in the run queue. */
 export const ORCHESTRATOR_QUEUE_MARKER = '__orchestrator_queue__';
@@ -12,7 +12,10 @@ export function isQueueMarker(part: MessagePart): boolean {
 }
 
 /** The parts with the queue marker set or taken away; nothing when no part is left. */
-export function applyQueueMarker(parts: MessagePart[] | undefined, queued: boolean): MessagePart[] | undefined {
+export function applyQueueMarker(
+  parts: MessagePart[] | undefined,
+  queued: boolean,
+): MessagePart[] | undefined {
   const others = (parts ?? []).filter((part) => !isQueueMarker(part));
   if (queued) {
     return [...others, { type: 'data-progress', content: ORCHESTRATOR_QUEUE_MARKER, status: 'queued' }];
@@ -22,9 +25,7 @@ export function applyQueueMarker(parts: MessagePart[] | undefined, queued: boole
 
 /** The normal form of a stored part list: long contents cut, tool calls marked as far as their results show. */
 export function normalizeMessageParts(parts: readonly MessagePart[]): MessagePart[] {
-  const normalized = parts.map((part) =>
-    typeof part.content === 'string' ? { ...part, content: truncateText(part.content) } : { ...part },
-  );
+  const normalized = parts.map((part) => ({ ...part, content: cutOnce(part.content ?? '') }));
   let openCall: MessagePart | undefined;
   for (const part of normalized) {
     if (part.type === 'tool-call') {
@@ -43,6 +44,12 @@ export function normalizeMessageParts(parts: readonly MessagePart[]): MessagePar
     }
   }
   return normalized;
+}
+
+/** A text that was cut before is a little longer than the limit, and must not lose its note. */
+function cutOnce(text: string): string {
+  const rest = text.slice(MESSAGE_CONTENT_LIMIT, MESSAGE_CONTENT_LIMIT + 100);
+  return /^\n\n… \(truncated, [^()]+ chars total\)$/.test(rest) ? text : truncateText(text);
 }
 
 /** For a reply that has ended: no tool call is left running. */

@@ -4,7 +4,7 @@ import type { ProjectType } from './projectType';
 export const PIPELINE_KINDS = ['video', 'article', 'free'] as const;
 export type PipelineKind = (typeof PIPELINE_KINDS)[number];
 
-export const DEFAULT_EDITING_BACKEND = 'zeravurarus';
+export const DEFAULT_EDITING_BACKEND = 'zeravurarus' as const;
 
 /** The content of project.json. A field without a value is absent, never null. */
 export interface ProjectRecord {

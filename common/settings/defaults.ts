@@ -1,7 +1,17 @@
-import type { GatewaySettings, LocalAsrSettings, ProxyRouteConfig, ResolveMcpSettings, TtsVoice } from './AppSettings';
+import type {
+  GatewaySettings,
+  LocalAsrSettings,
+  ProxyRouteConfig,
+  ResolveMcpSettings,
+  TtsVoice,
+} from './AppSettings';
 
 export const DEFAULT_TTS_VOICES: readonly TtsVoice[] = [
-  { id: 'cosyvoice-v3.5-plus-bailian-854fdfd86c12430aabf39a9345ac3687', name: '脱口秀女演员', category: '旁白' },
+  {
+    id: 'cosyvoice-v3.5-plus-bailian-854fdfd86c12430aabf39a9345ac3687',
+    name: '脱口秀女演员',
+    category: '旁白',
+  },
   { id: 'cosyvoice-v3.5-plus-bailian-472ac6d51c6c48f192aabfcfce98a50d', name: '知性女性', category: '旁白' },
   { id: 'cosyvoice-v3.5-plus-bailian-1ae70ca3b68443899226c4cbfbdff9f9', name: '中年女性', category: '旁白' },
 ];
@@ -32,7 +42,10 @@ export const DEFAULT_INSPIRATION_AD_FILTER: Readonly<{ enabled: boolean; customK
   customKeywords: [],
 };
 
-export const DEFAULT_RESOLVE_MCP_SETTINGS: Readonly<ResolveMcpSettings> = { enabled: false, consentAccepted: false };
+export const DEFAULT_RESOLVE_MCP_SETTINGS: Readonly<ResolveMcpSettings> = {
+  enabled: false,
+  consentAccepted: false,
+};
 
 export const DEFAULT_PROXY_ROUTES: readonly ProxyRouteConfig[] = [
   route('/images/generations', 'gpt-image-2'),

@@ -12,6 +12,7 @@ export function previewOfKey(key: string): string {
   return key.length < 8 ? '****' : `${key.slice(0, 4)}****${key.slice(-4)}`;
 }
 
+/** Whether a submitted value is such a preview, not a key that somebody typed. */
 export function isKeyPreview(value: string): boolean {
-  return /^(\S{4})?\*{4}\S{0,4}$/.test(value.trim()) && (value.trim() === '****' || value.trim().length > 4);
+  return /^(\S{4}\*{4}\S{0,4}|\*{4})$/.test(value.trim());
 }

@@ -7,10 +7,6 @@ export interface TextTable {
   readonly [name: string]: string | TextTable;
 }
 
-/** Parts of the tables whose texts can also be found by their whole key, as one name that holds the dots. */
-const FLAT_NAMES = ['topBar.inspiration', 'topBar.selectProject', 'inspiration', 'scheduledTasks', 'persona'];
-const WITHOUT_FLAT_NAMES = 'inspiration.adFilter.';
-
 export const EN_UI_STRINGS = joinAreas(enAreas);
 export const ZH_UI_STRINGS = joinAreas(zhAreas);
 
@@ -25,15 +21,23 @@ export function listTexts(table: TextTable, prefix = ''): [key: string, text: st
 
 function joinAreas(areas: readonly TextTable[]): TextTable {
   const table = areas.reduce(merge, {});
-  const flat = listTexts(table).filter(
-    ([key]) =>
-      FLAT_NAMES.some((part) => key === part || key.startsWith(`${part}.`)) &&
-      !key.startsWith(WITHOUT_FLAT_NAMES),
-  );
-  return { ...Object.fromEntries(flat), ...table };
+  const settings = table.settings as TextTable;
+  return {
+    ...flatNames(
+      table,
+      /^(topBar\.(inspiration|selectProject)$|inspiration\.(?!adFilter\.)|scheduledTasks\.|persona\.)/,
+    ),
+    ...table,
+    settings: { ...flatNames(settings, /^ossStatus\./), ...settings },
+  };
 }
 
-/** Two areas may fill one namespace: the settings and their memory page, the canvas and its node panels. */
+/** Some texts can also be read from the table by their whole key, as one name that holds the dots. */
+function flatNames(table: TextTable, keys: RegExp): TextTable {
+  return Object.fromEntries(listTexts(table).filter(([key]) => keys.test(key)));
+}
+
+/** Two areas may fill one namespace, as the settings and their memory page do. */
 function merge(table: TextTable, area: TextTable): TextTable {
   const merged: Record<string, string | TextTable> = { ...table };
   for (const [name, entry] of Object.entries(area)) {

@@ -1,0 +1,126 @@
+import { toSubAgentKey } from '../pipeline';
+import { getPlanArtifactSpec, PLAN_PRIMITIVES } from '../storyboard';
+import type { ChatMessage, MessagePart } from './ChatMessage';
+
+/** One line of progress in an orchestrator reply: what a planning step does or has written. */
+export interface PhaseMilestone {
+  /** Position of the step in the plan, from 1; 0 for an agent outside it. */
+  stepIndex: number;
+  agentId: string;
+  fileName?: string;
+  status: 'running' | 'complete' | 'error';
+  byteSize?: number;
+  lineCount?: number;
+  nodeCount?: number;
+  edgeCount?: number;
+  errorMessage?: string;
+}
+
+/** Takes an agent's id in any form, as the other builders do. */
+export function buildRunningMilestone(agentId: string): PhaseMilestone {
+  const key = toSubAgentKey(agentId);
+  return {
+    stepIndex: (PLAN_PRIMITIVES as readonly string[]).indexOf(key) + 1,
+    agentId: key,
+    fileName: getPlanArtifactSpec(key)?.fileName,
+    status: 'running',
+  };
+}
+
+export function buildErrorMilestone(agentId: string, errorMessage: string): PhaseMilestone {
+  return { ...buildRunningMilestone(agentId), status: 'error', errorMessage };
+}
+
+export function buildCompleteMilestone(agentId: string): PhaseMilestone {
+  return { ...buildRunningMilestone(agentId), status: 'complete' };
+}
+
+/** The milestone of a step whose file holds `content`. */
+export function buildFileMilestone(agentId: string, content: string): PhaseMilestone {
+  const milestone = buildCompleteMilestone(agentId);
+  const byteSize = new TextEncoder().encode(content).length;
+  if (milestone.agentId !== 'assetGraphBuilder') {
+    return { ...milestone, byteSize, lineCount: content.split('\n').length };
+  }
+  const { nodes, edges } = JSON.parse(content);
+  const count = (list: unknown) => (Array.isArray(list) ? list.length : 0);
+  return { ...milestone, byteSize, nodeCount: count(nodes), edgeCount: count(edges) };
+}
+
+export function toMilestoneChunk(milestone: PhaseMilestone) {
+  return {
+    type: 'phase-milestone' as const,
+    content: JSON.stringify(milestone),
+    stageStatus: milestone.status,
+  };
+}
+
+export function toMilestonePart(milestone: PhaseMilestone): MessagePart {
+  return { type: 'phase-milestone', content: JSON.stringify(milestone), status: milestone.status };
+}
+
+/** Nothing for a text that is no milestone. */
+export function parsePhaseMilestone(content: string): PhaseMilestone | undefined {
+  try {
+    const value = JSON.parse(content);
+    return typeof value?.stepIndex === 'number' && typeof value.agentId === 'string' ? value : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Equal for two milestone parts that say the same. */
+export function milestoneFingerprint(part: MessagePart): string | undefined {
+  const milestone = part.type === 'phase-milestone' ? parsePhaseMilestone(part.content) : undefined;
+  return milestone && JSON.stringify(milestone);
+}
+
+export function collectMilestoneFingerprints(messages: readonly ChatMessage[]): Set<string> {
+  const parts = messages.flatMap(({ role, parts = [] }) => (role === 'assistant' ? parts : []));
+  return new Set(parts.flatMap((part) => milestoneFingerprint(part) ?? []));
+}
+
+/** Without the milestones that earlier messages show already. */
+export function dropKnownMilestones(parts: MessagePart[], known: ReadonlySet<string>): MessagePart[] {
+  return parts.filter((part) => !known.has(milestoneFingerprint(part) ?? ''));
+}
+
+/** Whether a tool call hands work to another agent. */
+export function isDelegationToolName(toolName: string): boolean {
+  const name = toolName.toLowerCase().replaceAll('-', '_');
+  return (
+    name.startsWith('agent_') ||
+    name.includes('dispatch') ||
+    name === 'delegate' ||
+    name === 'delegate_to_agent'
+  );
+}
+
+/**
+ * Adds the milestones that `onDisk` tells of and the reply lacks, after its last one. Only a reply that shows
+ * delegated work is added to: the files of a plan say nothing about any other.
+ */
+export async function backfillPhaseMilestones(
+  parts: MessagePart[],
+  onDisk: () => Promise<PhaseMilestone[]>,
+  sessionFingerprints: ReadonlySet<string> = new Set(),
+): Promise<{ parts: MessagePart[]; backfilled: string[] }> {
+  if (!parts.some(showsDelegation)) return { parts, backfilled: [] };
+  const shown = new Set(
+    parts.flatMap(({ type, content, status }) => {
+      const milestone = type === 'phase-milestone' ? parsePhaseMilestone(content) : undefined;
+      return milestone && (status ?? milestone.status) === 'complete' ? [milestone.agentId] : [];
+    }),
+  );
+  const found = (await onDisk()).filter(({ agentId }) => !shown.has(agentId));
+  const added = dropKnownMilestones(found.map(toMilestonePart), sessionFingerprints);
+  if (added.length === 0) return { parts, backfilled: [] };
+  const last = parts.findLastIndex(({ type }) => type === 'phase-milestone');
+  const at = last < 0 ? parts.length : last + 1;
+  return { parts: parts.toSpliced(at, 0, ...added), backfilled: found.map(({ agentId }) => agentId) };
+}
+
+function showsDelegation({ type, toolName = '' }: MessagePart): boolean {
+  if (type === 'phase-milestone') return true;
+  return (type === 'tool-call' || type === 'tool-result') && isDelegationToolName(toolName);
+}

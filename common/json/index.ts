@@ -1,0 +1,3 @@
+export * from './parseJsonWithLocation';
+export * from './plainObject';
+export * from './truncateToolResult';

@@ -1,0 +1,66 @@
+/** A place in a text; offset counted in characters from 0, line and column from 1. */
+export interface JsonLocation {
+  byteOffset: number;
+  line: number;
+  column: number;
+}
+
+export type JsonParseResult =
+  { ok: true; value: unknown } | { ok: false; error: SyntaxError; location: JsonLocation };
+
+/** Parses, and on failure says where the text is broken, as far as the parser tells. */
+export function parseJsonWithLocation(text: string): JsonParseResult {
+  try {
+    return { ok: true, value: JSON.parse(text) };
+  } catch (cause) {
+    const error = cause instanceof SyntaxError ? cause : new SyntaxError(String(cause));
+    const offset = getJsonErrorPosition(error) ?? startOfLine(text, findTrailingCommaLine(text));
+    return { ok: false, error, location: offsetToLineColumn(text, offset) };
+  }
+}
+
+export function getJsonErrorPosition(error: unknown): number | undefined {
+  const position = error instanceof SyntaxError && /position\s+(\d+)/i.exec(error.message)?.[1];
+  return position ? Number(position) : undefined;
+}
+
+export function offsetToLineColumn(text: string, offset: number): JsonLocation {
+  const byteOffset = Math.min(Math.max(offset, 0), text.length);
+  const before = text.slice(0, byteOffset);
+  return {
+    byteOffset,
+    line: before.split('\n').length,
+    column: byteOffset - before.lastIndexOf('\n'),
+  };
+}
+
+/** The first line with a comma before a closing bracket, the usual slip of a model that writes JSON; else 1. */
+export function findTrailingCommaLine(text: string): number {
+  const lines = text.split('\n');
+  const at = lines.findIndex(
+    (line, index) =>
+      /,\s*[}\]]/.test(line) || (/,\s*$/.test(line) && /^\s*[}\]]/.test(lines[index + 1] ?? '')),
+  );
+  return Math.max(at, 0) + 1;
+}
+
+/** The lines around a line, plain and with their numbers. */
+export function buildNumberedSnippet(text: string, line: number, radius: number) {
+  const lines = text.split('\n');
+  const startLine = Math.max(1, line - radius);
+  const endLine = Math.min(lines.length, line + radius);
+  const shown = lines.slice(startLine - 1, endLine);
+  return {
+    snippet: shown.join('\n'),
+    numberedSnippet: shown.map((content, at) => `${startLine + at}: ${content}`).join('\n'),
+    startLine,
+    endLine,
+  };
+}
+
+function startOfLine(text: string, line: number): number {
+  return text
+    .split('\n')
+    .slice(0, line - 1)
+    .reduce((length, content) => length + content.length + 1, 0);
+}

@@ -1,0 +1,4 @@
+export * from './agentIds';
+export * from './editingBackends';
+export * from './limits';
+export * from './stages';

@@ -1,0 +1,284 @@
+import type { PipelineKind } from '../project';
+import type { AgentId } from './agentIds';
+
+export const STAGE_IDS = [
+  'topic',
+  'research',
+  'script',
+  'storyboard',
+  'assets-prompts',
+  'assets',
+  'video-synthesis',
+  'publish',
+] as const;
+export type StageId = (typeof STAGE_IDS)[number];
+
+export interface PipelineStage {
+  stepId: string;
+  /** Also the name of the stage's document, without ".md". */
+  stageId: StageId;
+  stepName: string;
+  labelKey: string;
+  icon: string;
+  showInPipeline: boolean;
+  /** The first chat message the window proposes; "{{topic}}" stands for the project's topic. */
+  chatPrompt: string;
+  agentId: AgentId;
+  /** Skills that are active when the stage's chat opens. */
+  defaultSkillDocIds?: string[];
+  outputConfig: {
+    format: 'markdown' | 'research-report' | 'script' | 'asset-list';
+    constraints: string[];
+  };
+}
+
+export interface PipelineKindDefinition {
+  kind: PipelineKind;
+  labelKey: string;
+  descriptionKey: string;
+  stages: PipelineStage[];
+}
+
+export const DEFAULT_PIPELINE_KIND: PipelineKind = 'video';
+
+/** The built-in skill that teaches the agents the nodes of the canvas. */
+export const NODE_GRAPH_SKILL_ID = 'node-graph-skill';
+
+const NO_INTERNALS = 'Do not include file paths, tool-call traces or results, or system information.';
+
+const STAGES: Record<StageId, PipelineStage> = {
+  topic: {
+    stepId: '1-topic',
+    stageId: 'topic',
+    stepName: 'Plan',
+    labelKey: 'pipeline.stepPlan',
+    icon: '◎',
+    showInPipeline: true,
+    chatPrompt: '请为这个项目规划视频或文章的制作步骤，并使用工具自动执行完整流程。\n\n项目信息：\n{{topic}}',
+    agentId: 'orchestrator',
+    outputConfig: {
+      format: 'markdown',
+      constraints: ['Output a concise topic description only.', NO_INTERNALS],
+    },
+  },
+  research: {
+    stepId: '2-research',
+    stageId: 'research',
+    stepName: 'Research',
+    labelKey: 'pipeline.stepResearch',
+    icon: '⊙',
+    showInPipeline: true,
+    chatPrompt:
+      '请围绕"{{topic}}"进行主题洞察，完整分析市场趋势、目标受众、竞争格局，以及可用于内容创作的关键洞察。',
+    agentId: 'researcher',
+    defaultSkillDocIds: [],
+    outputConfig: {
+      format: 'research-report',
+      constraints: [
+        'Output a structured report in pure Markdown.',
+        'Use the sections: Overview, Key Insights, Target Audience, Competitive Analysis, Recommendations.',
+        'Do not remark on the research process.',
+        NO_INTERNALS,
+      ],
+    },
+  },
+  script: {
+    stepId: '3-script',
+    stageId: 'script',
+    stepName: 'Script',
+    labelKey: 'pipeline.stepScript',
+    icon: '§',
+    showInPipeline: true,
+    chatPrompt: '请根据附带的文档，为"{{topic}}"创作一份有创意的视频文案脚本。',
+    agentId: 'viral-writer',
+    defaultSkillDocIds: [],
+    outputConfig: {
+      format: 'script',
+      constraints: [
+        'Output a Markdown script with: Hook（开头3秒钩子）, pain points, value proposition, CTA（行动号召） and the full spoken copy.',
+        'Hook the viewer within the first three seconds.',
+        'Write in a conversational short-video tone.',
+        NO_INTERNALS,
+      ],
+    },
+  },
+  storyboard: {
+    stepId: '4-storyboard',
+    stageId: 'storyboard',
+    stepName: 'Storyboard',
+    labelKey: 'pipeline.stepStoryboard',
+    icon: '⊞',
+    showInPipeline: true,
+    chatPrompt:
+      '请根据附带的文档，为"{{topic}}"制作分镜或大纲，搭建视觉结构：场景拆分、关键视觉元素、文字叠加与节奏说明。',
+    agentId: 'storyboard-master',
+    defaultSkillDocIds: [],
+    outputConfig: {
+      format: 'markdown',
+      constraints: [
+        'Include the scene breakdown, key visuals, text overlays and timing notes.',
+        NO_INTERNALS,
+      ],
+    },
+  },
+  'assets-prompts': {
+    stepId: '4-prompts',
+    stageId: 'assets-prompts',
+    stepName: 'Prompt Master',
+    labelKey: 'pipeline.stepPromptMaster',
+    icon: '◈',
+    showInPipeline: true,
+    chatPrompt:
+      '请根据附带的 `storyboard.md`，为"{{topic}}"编写可直接用于模型的 aiImage 与 aiVideo 资产提示词（叙事镜头沿用分镜的镜头语言），写入 `assets-prompts.md`。',
+    agentId: 'prompt-master',
+    defaultSkillDocIds: ['prompt-master-skill'],
+    outputConfig: {
+      format: 'markdown',
+      constraints: [
+        "Output aiImage and aiVideo prompt entries bound to shots, following the storyboard's language.",
+        'Do not touch storyboard.md or canvas.json.',
+        NO_INTERNALS,
+      ],
+    },
+  },
+  assets: {
+    stepId: '5-assets',
+    stageId: 'assets',
+    stepName: 'Asset Graph Builder',
+    labelKey: 'pipeline.stepAssetGraphBuilder',
+    icon: '◻',
+    showInPipeline: true,
+    chatPrompt: '请根据附带的文档，为"{{topic}}"生成所需素材，并更新画布 JSON。',
+    agentId: 'asset-graph-builder',
+    defaultSkillDocIds: [NODE_GRAPH_SKILL_ID],
+    outputConfig: {
+      format: 'asset-list',
+      constraints: [
+        'Output a Markdown table with the columns: Scene | TTS Script | Image Prompt | Duration | AssetType.',
+        NO_INTERNALS,
+      ],
+    },
+  },
+  'video-synthesis': {
+    stepId: '6-video-synthesis',
+    stageId: 'video-synthesis',
+    stepName: 'Assembly',
+    labelKey: 'pipeline.stepAssembly',
+    icon: '▸',
+    showInPipeline: true,
+    chatPrompt:
+      '请为"{{topic}}"完成视频组装：先读取 `canvas.json`，理解分镜以及视频、音频、音效与文案之间的关系，再用 ZeravUraru 工具编辑 `index.html`、各合成、转场、B-roll 位置、音频同步与整体节奏。不要自行渲染；只有当用户在对话中明确要求导出或渲染时，才调用 "zeravuraru_render"。',
+    agentId: 'video-editor',
+    defaultSkillDocIds: ['video-editing'],
+    outputConfig: {
+      format: 'markdown',
+      constraints: [
+        'Output an editing plan: shot order, transitions, notes on effects and audio sync points.',
+        'Do not include task ids.',
+        NO_INTERNALS,
+      ],
+    },
+  },
+  publish: {
+    stepId: '6-publish',
+    stageId: 'publish',
+    stepName: 'Publish',
+    labelKey: 'pipeline.stepPublish',
+    icon: '⇧',
+    showInPipeline: true,
+    chatPrompt:
+      '请为"{{topic}}"整理最终的图文发布稿，输出含标题、封面建议、摘要、标签与正文的 Markdown 文档。',
+    agentId: 'viral-writer',
+    outputConfig: {
+      format: 'markdown',
+      constraints: [
+        'Output the final article with title, cover suggestion, summary, tags and body.',
+        NO_INTERNALS,
+      ],
+    },
+  },
+};
+
+/** The stages of a kind in order; those of `hidden` work like the others but are not in the pipeline bar. */
+function stagesOf(left: StageId[], hidden?: StageId): PipelineStage[] {
+  return STAGE_IDS.filter((id) => !left.includes(id)).map((id) =>
+    id === hidden ? { ...STAGES[id], showInPipeline: false } : STAGES[id],
+  );
+}
+
+export const PIPELINE_KIND_DEFINITIONS: Record<PipelineKind, PipelineKindDefinition> = {
+  video: {
+    kind: 'video',
+    labelKey: 'topicInput.pipelineVideo',
+    descriptionKey: 'topicInput.pipelineVideoDesc',
+    stages: stagesOf([], 'publish'),
+  },
+  article: {
+    kind: 'article',
+    labelKey: 'topicInput.pipelineArticle',
+    descriptionKey: 'topicInput.pipelineArticleDesc',
+    stages: stagesOf(['video-synthesis'], 'storyboard'),
+  },
+  free: {
+    kind: 'free',
+    labelKey: 'topicInput.pipelineFree',
+    descriptionKey: 'topicInput.pipelineFreeDesc',
+    stages: stagesOf([]),
+  },
+};
+
+/** A kind that is missing or unknown is a video. */
+export function getPipelineKindDefinition(kind: string = DEFAULT_PIPELINE_KIND): PipelineKindDefinition {
+  return Object.hasOwn(PIPELINE_KIND_DEFINITIONS, kind)
+    ? PIPELINE_KIND_DEFINITIONS[kind as PipelineKind]
+    : PIPELINE_KIND_DEFINITIONS[DEFAULT_PIPELINE_KIND];
+}
+
+export function getPipelineStages(kind?: string): PipelineStage[] {
+  return getPipelineKindDefinition(kind).stages;
+}
+
+export function getShownPipelineStages(kind?: string): PipelineStage[] {
+  return getPipelineStages(kind).filter((stage) => stage.showInPipeline);
+}
+
+export function findStageByStepId(stepId: string, kind?: string): PipelineStage | undefined {
+  return getPipelineStages(kind).find((stage) => stage.stepId === stepId);
+}
+
+export function findStageByStageId(stageId: string, kind?: string): PipelineStage | undefined {
+  return getPipelineStages(kind).find((stage) => stage.stageId === stageId);
+}
+
+/** The first stage of the agent: the viral writer's is the script, not the publishing copy. */
+export function findStageByAgentId(agentId: string, kind?: string): PipelineStage | undefined {
+  return getPipelineStages(kind).find((stage) => stage.agentId === agentId);
+}
+
+/** Any id that is no step id is given back, so a stage id maps to itself. */
+export function stepIdToStageId(id: string, kind?: string): string {
+  return findStageByStepId(id, kind)?.stageId ?? id;
+}
+
+export function getStageOutputConfig(
+  stageId: string,
+  kind?: string,
+): PipelineStage['outputConfig'] | undefined {
+  return findStageByStageId(stageId, kind)?.outputConfig;
+}
+
+/** The stages whose documents go stale with this one, hidden ones included. */
+export function getDownstreamStageIds(id: string, kind?: string): StageId[] {
+  const stages = getPipelineStages(kind);
+  const stageId = stepIdToStageId(id, kind);
+  const at = stages.findIndex((stage) => stage.stageId === stageId);
+  return at < 0 ? [] : stages.slice(at + 1).map((stage) => stage.stageId);
+}
+
+export function fillTopicPlaceholder(template: string, topic: string): string {
+  return template.replaceAll('{{topic}}', () => topic);
+}
+
+export function stageDocumentFileName(stageId: string): string {
+  return `${stageId}.md`;
+}

@@ -1,0 +1,3 @@
+export * from './planArtifacts';
+export * from './planFiles';
+export * from './StoryboardShot';

@@ -1,0 +1,145 @@
+import { type BackgroundTask, isMediaQueueTaskType, isPollTimeoutError, type TaskType } from './BackgroundTask';
+import { buildRenderOutputUrl } from './renderOutputUrl';
+
+export type MediaTaskStatus = 'queued' | 'generating' | 'completed' | 'failed';
+export type MediaTaskSource = 'agent' | 'tool' | 'canvas';
+
+/** A generation task as windows see it. */
+export interface MediaTaskItem {
+  id: string;
+  queueType: TaskType;
+  status: MediaTaskStatus;
+  nodeId?: string;
+  projectId?: string;
+  label: string;
+  assetUrl?: string;
+  textPreview?: string;
+  resultText?: string;
+  analysisText?: string;
+  /** Only with the breakdown of a reference video. */
+  vudeziMeta?: {
+    videoName: string;
+    durationSec: number;
+    hasBrief: boolean;
+    videoPath?: string;
+    reportPath?: string;
+    reportUrl?: string;
+  };
+  error?: string;
+  progress?: number;
+  /** Whether the remote job may still be asked for, after time ran out. */
+  canResumePoll: boolean;
+  source: MediaTaskSource;
+  createdAt: number;
+  updatedAt: number;
+  request: Record<string, unknown>;
+}
+
+/** The types whose results the main process writes into canvas nodes itself. */
+export const CANVAS_PATCH_TASK_TYPES: readonly TaskType[] = [
+  'generate-video',
+  'generate-sfx',
+  'generate-voice-clone',
+  'generate-multi-dialogue',
+  'generate-ai-music',
+];
+
+const TEXT_PREVIEW_LENGTH = 120;
+
+const TYPE_LABELS: Partial<Record<TaskType, string>> = {
+  'generate-image': 'AI Image',
+  'generate-text': 'AI Text',
+  'generate-reverse-prompt': '图片反推',
+  'generate-audio': 'AI Audio',
+  'generate-sfx': 'Sound Effect',
+  'generate-voice-clone': '声音克隆',
+  'generate-multi-dialogue': '多角色对话',
+  'generate-video': 'Video',
+  'generate-ai-music': 'AI Music',
+  'video-vudezi': '视频拉片',
+  'zeravuraru-render': 'ZeravUraru 合成',
+};
+
+export function mediaTaskTypeLabel(type: TaskType): string {
+  return TYPE_LABELS[type] ?? 'Media Task';
+}
+
+export function toMediaTaskStatus({ status }: Pick<BackgroundTask, 'status'>): MediaTaskStatus {
+  if (status === 'running') return 'generating';
+  return status === 'cancelled' ? 'failed' : status;
+}
+
+export function toMediaTaskSource({ args }: Pick<BackgroundTask, 'args'>): MediaTaskSource {
+  return args.source === 'agent' || args.source === 'tool' ? args.source : 'canvas';
+}
+
+/** Nothing for a task that is not shown among the media tasks. */
+export function toMediaTaskItem(task: BackgroundTask): MediaTaskItem | undefined {
+  const { type, args, result = {} } = task;
+  if (!isMediaQueueTaskType(type)) return undefined;
+  const isBreakdown = type === 'video-vudezi';
+  const resultText =
+    (isBreakdown ? text(result.reportMarkdown) : undefined) ?? text(result.text) ?? text(result.prompt);
+  return {
+    id: task.id,
+    queueType: type,
+    status: toMediaTaskStatus(task),
+    nodeId: text(args.nodeId),
+    projectId: text(args.projectId),
+    label: text(args.label)?.trim() ? String(args.label) : mediaTaskTypeLabel(type),
+    assetUrl: assetUrlOf(task),
+    textPreview: resultText && preview(resultText),
+    resultText,
+    analysisText: text(result.analysis),
+    ...(isBreakdown && { vudeziMeta: breakdownOf(task) }),
+    error: task.error ?? (task.status === 'cancelled' ? 'Cancelled' : undefined),
+    progress: task.progress,
+    canResumePoll:
+      task.status === 'failed' &&
+      isPollTimeoutError(task.error) &&
+      !!text(result.externalTaskId)?.trim() &&
+      CANVAS_PATCH_TASK_TYPES.includes(type),
+    source: toMediaTaskSource(task),
+    createdAt: task.createdAt,
+    updatedAt: task.updatedAt,
+    request: { ...args },
+  };
+}
+
+function assetUrlOf({ type, args, result = {} }: BackgroundTask): string | undefined {
+  if (type === 'video-vudezi') return undefined;
+  const [firstPath] = Array.isArray(result.paths) ? result.paths.map(text) : [];
+  const projectId = text(args.projectId);
+  if (type === 'zeravuraru-render') {
+    return buildRenderOutputUrl(
+      projectId ?? '',
+      text(result.outputPath) ?? firstPath,
+      text(args.format),
+      text(args.exportPath) ?? text(result.exportPath),
+    );
+  }
+  const known = firstPath ?? text(result.assetUrl) ?? text(result.videoUrl) ?? text(result.audioUrl);
+  const imagePath = text(result.imagePath);
+  if (known || !imagePath) return known;
+  if (imagePath.startsWith('asset://')) return imagePath;
+  return projectId && `asset://${encodeURIComponent(projectId)}/${imagePath.replace(/^\/+/, '')}`;
+}
+
+function breakdownOf({ args, result = {} }: BackgroundTask): MediaTaskItem['vudeziMeta'] {
+  return {
+    videoName: text(result.videoName) ?? mediaTaskTypeLabel('video-vudezi'),
+    durationSec: typeof result.durationSec === 'number' ? result.durationSec : 0,
+    hasBrief: result.hasBrief === true || typeof result.briefPath === 'string',
+    videoPath: text(args.videoPath),
+    reportPath: text(result.reportPath),
+    reportUrl: text(result.reportUrl),
+  };
+}
+
+function preview(whole: string): string {
+  return whole.length > TEXT_PREVIEW_LENGTH ? `${whole.slice(0, TEXT_PREVIEW_LENGTH)}…` : whole;
+}
+
+function text(value: unknown): string | undefined {
+  return typeof value === 'string' ? value : undefined;
+}

@@ -1,0 +1,4 @@
+export * from './BackgroundTask';
+export * from './normalizePollResponse';
+export * from './MediaTaskItem';
+export * from './renderOutputUrl';

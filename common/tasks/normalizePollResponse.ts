@@ -1,0 +1,112 @@
+import { isPlainObject } from '../json';
+
+/** What a task-status answer of the gateway says; a field is absent when the answer does not tell. */
+export interface NormalizedPollResponse {
+  /** "completed", "failed", "queued", "in_progress", or the service's own word when it is none it knows. */
+  status?: string;
+  url?: string;
+  error?: { message: string };
+}
+
+type Fields = Record<string, unknown>;
+
+const STATUS_WORDS: Record<string, string> = {
+  completed: 'completed',
+  success: 'completed',
+  succeeded: 'completed',
+  done: 'completed',
+  failed: 'failed',
+  fail: 'failed',
+  queued: 'queued',
+  pending: 'queued',
+  created: 'queued',
+  queueing: 'queued',
+  in_progress: 'in_progress',
+  processing: 'in_progress',
+  running: 'in_progress',
+};
+
+/** The gateway passes on what many services answer: the state lies in the answer, in its `data`, or in the `data` of that. */
+export function normalizePollResponse(answer: unknown): NormalizedPollResponse {
+  const layers: Fields[] = [];
+  for (let layer = answer; isPlainObject(layer) && layers.length < 3; layer = layer.data) layers.push(layer);
+
+  let status: string | undefined;
+  let error: { message: string } | undefined;
+  for (const layer of layers) {
+    const found = statusOf(layer);
+    if (status === undefined || found === 'completed' || found === 'failed') status = found ?? status;
+    error = errorOf(layer) ?? error;
+  }
+  const url = pickUrl(layers.flatMap((layer) => pickUrl(urlsOf(layer)) ?? []));
+  if (status !== undefined || url !== undefined) return present({ status, url, error });
+
+  const [outer] = layers;
+  if (typeof outer?.code === 'string' && (outer.data ?? null) === null) {
+    const message = text(outer.message) ?? outer.code;
+    if (message && message !== 'success') return { status: 'failed', error: { message } };
+  }
+  return {};
+}
+
+/** The address of the finished file, when `url` is that of a video task at the gateway; else the address itself. */
+export function toGatewayContentUrl(url: string): string {
+  if (!isGatewayTaskUrl(url)) return url;
+  const parsed = new URL(url);
+  const path = parsed.pathname.replace(/\/$/, '');
+  if (path.endsWith('/content')) return url;
+  parsed.pathname = `${path}/content`;
+  return parsed.href;
+}
+
+/** Whether the address is that of a task, not of a file. */
+export function isGatewayTaskUrl(url: string): boolean {
+  return (
+    URL.canParse(url) &&
+    /\/v1\/(videos\/[^/]+(\/content)?|video\/generations\/[^/]+)\/?$/.test(new URL(url).pathname)
+  );
+}
+
+function statusOf(layer: Fields): string | undefined {
+  const output = isPlainObject(layer.output) ? layer.output : {};
+  const word = [layer.status, layer.state, output.task_status].find((value) => typeof value === 'string');
+  if (typeof word !== 'string') return undefined;
+  return Object.hasOwn(STATUS_WORDS, word.toLowerCase()) ? STATUS_WORDS[word.toLowerCase()] : word;
+}
+
+function errorOf(layer: Fields): { message: string } | undefined {
+  const inner = isPlainObject(layer.error) ? layer.error.message : undefined;
+  if (typeof inner === 'string') return { message: inner };
+  return typeof layer.message === 'string' && typeof layer.code === 'string'
+    ? { message: layer.message }
+    : undefined;
+}
+
+/** Every address a layer may hold, the likeliest first. */
+function urlsOf(layer: Fields): string[] {
+  const records = (value: unknown) => (Array.isArray(value) ? value.filter(isPlainObject) : []);
+  const record = (value: unknown) => (isPlainObject(value) ? value : {});
+  const candidates = [
+    layer.result_url,
+    layer.video_url,
+    ...records(layer.results).flatMap(({ fileUrl, file_url, url }) => [fileUrl, file_url, url]),
+    record(layer.video).url,
+    ...records(layer.creations).map(({ url }) => url),
+    ...records(layer.output).flatMap(({ url, content }) => [url, ...records(content).map((part) => part.url)]),
+    ...[layer.output, layer.result].map(record).flatMap(({ video_url, videoUrl, url }) => [video_url, videoUrl, url]),
+    layer.url,
+  ];
+  return candidates.flatMap((candidate) => text(candidate) ?? []);
+}
+
+function pickUrl(urls: string[]): string | undefined {
+  return urls.find((url) => !isGatewayTaskUrl(url)) ?? urls[0];
+}
+
+function text(value: unknown): string | undefined {
+  return typeof value === 'string' && value !== '' ? value : undefined;
+}
+
+function present(response: NormalizedPollResponse): NormalizedPollResponse {
+  return Object.fromEntries(Object.entries(response).filter(([, value]) => value !== undefined));
+}

@@ -1,0 +1,56 @@
+import account from './account';
+import assets from './assets';
+import canvas from './canvas';
+import chat from './chat';
+import common from './common';
+import createProject from './createProject';
+import editingLibrary from './editingLibrary';
+import fileEditor from './fileEditor';
+import home from './home';
+import inspiration from './inspiration';
+import marketplace from './marketplace';
+import mediaTasks from './mediaTasks';
+import notification from './notification';
+import onboarding from './onboarding';
+import persona from './persona';
+import pipeline from './pipeline';
+import scheduledTasks from './scheduledTasks';
+import series from './series';
+import settings from './settings';
+import settingsMemory from './settingsMemory';
+import sfxCategories from './sfxCategories';
+import socialCollect from './socialCollect';
+import templateMarket from './templateMarket';
+import tools from './tools';
+import update from './update';
+import workspace from './workspace';
+
+/** All areas, in the order of the table. */
+export default [
+  common,
+  account,
+  editingLibrary,
+  workspace,
+  canvas,
+  templateMarket,
+  settings,
+  settingsMemory,
+  home,
+  createProject,
+  pipeline,
+  assets,
+  chat,
+  mediaTasks,
+  fileEditor,
+  onboarding,
+  update,
+  marketplace,
+  persona,
+  socialCollect,
+  inspiration,
+  scheduledTasks,
+  notification,
+  tools,
+  sfxCategories,
+  series,
+];

@@ -1,0 +1,25 @@
+export default {
+  tools: {
+    videoSegment: {
+      bannerPlanning: 'Analyzing video and planning segments…',
+      bannerSummary: 'Video is {{duration}} — will split into {{count}} segments (≤{{max}}s each)',
+      processAll: 'Process all',
+      editSegments: 'Edit segments ›',
+      processSelected: 'Process selected',
+      autoMerge: 'Auto-merge when all segments complete',
+      segmentLabel: 'Segment {{index}}/{{total}}',
+      statusQueued: 'Queued',
+      statusGenerating: 'Generating',
+      statusCompleted: 'Completed',
+      statusFailed: 'Failed',
+      cancelQueued: 'Cancel',
+      retrySegment: 'Retry',
+      previewSegment: 'Preview',
+      merging: 'Merging segments…',
+      cancelRemainingQueued: 'Cancel queued',
+      refVideoHintLong: 'MP4 / MOV / WebM · Long videos auto-split (≤{{max}}s per segment)',
+      sceneDetectFallback: 'Scene detection unavailable; using equal-length segments',
+      mergeFailed: 'Failed to merge segments',
+    },
+  },
+};

@@ -1,0 +1,12 @@
+export default {
+  notification: {
+    orchestratorAwaitingTitle: '需要你的确认',
+    orchestratorAwaitingBody: '「{{topic}}」需要你的确认，请打开项目继续操作',
+    orchestratorCompletedTitle: '编排任务完成',
+    orchestratorCompletedBody: '「{{topic}}」已完成，请打开项目查看结果',
+    orchestratorFailedTitle: '编排任务失败',
+    orchestratorFailedBody: '「{{topic}}」处理失败，请打开项目查看详情',
+    orchestratorAbortedTitle: '编排任务已中止',
+    orchestratorAbortedBody: '「{{topic}}」已中止',
+  },
+};

@@ -1,0 +1,25 @@
+export default {
+  tools: {
+    videoSegment: {
+      bannerPlanning: '正在分析视频并规划分段…',
+      bannerSummary: '视频时长 {{duration}}，将分为 {{count}} 段（每段 ≤{{max}} 秒）',
+      processAll: '全部处理',
+      editSegments: '编辑分段 ›',
+      processSelected: '处理选中段',
+      autoMerge: '全部完成后自动合并',
+      segmentLabel: '段 {{index}}/{{total}}',
+      statusQueued: '排队中',
+      statusGenerating: '生成中',
+      statusCompleted: '已完成',
+      statusFailed: '失败',
+      cancelQueued: '取消',
+      retrySegment: '重试',
+      previewSegment: '预览',
+      merging: '正在合并分段…',
+      cancelRemainingQueued: '取消排队任务',
+      refVideoHintLong: '支持 MP4 / MOV / WebM · 超长视频自动分段（每段 ≤{{max}} 秒）',
+      sceneDetectFallback: '场景检测不可用，已使用等长分段',
+      mergeFailed: '分段合并失败',
+    },
+  },
+};

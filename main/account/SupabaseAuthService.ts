@@ -1,0 +1,183 @@
+import { HostedClient, type HostedError, type HostedSession, type HostedUser } from '../remote';
+import { type SecretStore, secretStore } from './SecretStore';
+
+export interface AccountUser {
+  id: string;
+  email?: string;
+  name?: string;
+  avatarUrl?: string;
+  createdAt?: string;
+}
+
+/** Who is signed in now. The access token never leaves the main process. */
+export interface AccountSession {
+  loggedIn: boolean;
+  user?: AccountUser;
+  accessToken?: string;
+  error?: string;
+}
+
+const ACCOUNT_KEYCHAIN_SERVICE = 'tessaloom-supabase';
+const REFRESH_TOKEN_ACCOUNT = 'refresh_token';
+const USER_INFO_ACCOUNT = 'user_info';
+const SESSION_REFRESH_MARGIN_SEC = 300;
+const REFRESH_FAILED = 'Failed to refresh Supabase session';
+
+type Refreshed = { user: AccountUser; accessToken: string };
+
+/**
+ * The account session of the main process: kept in memory, renewed before it expires, and brought back after
+ * a restart from the refresh token in the secret store. A refresh token is spent by its use, so the one
+ * that comes with each new session is stored at once.
+ */
+export class SupabaseAuthService {
+  private readonly client = new HostedClient(() => this.session?.access_token);
+  private session: HostedSession | undefined;
+  private refreshing: Promise<Refreshed | null> | undefined;
+  private lastRefreshError: string | undefined;
+  /** Rises with every sign-in and sign-out: what was asked for before must not come back after. */
+  private era = 0;
+  private renewal: NodeJS.Timeout | undefined;
+  private readonly listeners = new Set<() => void>();
+
+  constructor(private readonly secrets: SecretStore = secretStore) {}
+
+  /** Calls with the session's access token; signed out, with the program's public key. */
+  getClient(): HostedClient {
+    return this.client;
+  }
+
+  /** Calls `listener` at once after every sign-in and sign-out, the backend's own refusals included. */
+  onAccountChange(listener: () => void): () => void {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  }
+
+  async getCurrentSession(): Promise<AccountSession> {
+    if (!this.session) {
+      const restored = await this.restoreSession();
+      return restored ? { loggedIn: true, ...restored } : { loggedIn: false };
+    }
+    const { refresh_token: refreshToken, expires_at: expiresAt } = this.session;
+    const left = (expiresAt ?? Number.POSITIVE_INFINITY) - Math.floor(Date.now() / 1000);
+    if (refreshToken && left <= SESSION_REFRESH_MARGIN_SEC) {
+      const refreshed = await this.refreshOnce(refreshToken);
+      if (refreshed) return { loggedIn: true, ...refreshed };
+      if (left <= 0 || !this.session) return { loggedIn: false, error: this.lastRefreshError ?? REFRESH_FAILED };
+    }
+    return { loggedIn: true, user: toAccountUser(this.session.user!), accessToken: this.session.access_token };
+  }
+
+  /** Turns the stored refresh token into a session again. Null when there is none, or none that is accepted now. */
+  async restoreSession(): Promise<Refreshed | null> {
+    if (this.refreshing) return this.refreshing;
+    const era = this.era;
+    const refreshToken = await this.secrets.getKey(ACCOUNT_KEYCHAIN_SERVICE, REFRESH_TOKEN_ACCOUNT);
+    if (!refreshToken || era !== this.era) return null;
+    return this.refreshOnce(refreshToken);
+  }
+
+  async login(email: string, password: string): Promise<{ user: AccountUser } | { error: string }> {
+    const { data, error } = await this.client.signIn(email, password);
+    if (error) return { error: error.message };
+    if (!data?.user) return { error: 'No session returned' };
+    this.era++;
+    await this.keep(data);
+    this.tellListeners();
+    return { user: toAccountUser(data.user) };
+  }
+
+  /** Signed out on this machine in any case, even when the backend cannot be told. */
+  async logout(): Promise<void> {
+    const told = this.session ? this.client.signOut() : undefined;
+    await this.forget();
+    await told;
+  }
+
+  async changePassword(oldPassword: string, newPassword: string): Promise<{ message: string } | { error: string }> {
+    const { loggedIn, user, error } = await this.getCurrentSession();
+    if (!loggedIn || !user?.email) return { error: error ?? 'Sign in to change the password' };
+    // The backend may accept a new password without looking at the old one. A client of its own leaves the session alone.
+    const proof = await getAnonSupabaseClient().signIn(user.email, oldPassword);
+    if (proof.error) return { error: proof.error.message };
+    const changed = await this.client.changePassword(newPassword, oldPassword);
+    return changed.error ? { error: changed.error.message } : { message: 'Password updated successfully' };
+  }
+
+  /** One refresh at a time: its token works only once. */
+  private refreshOnce(refreshToken: string): Promise<Refreshed | null> {
+    this.refreshing ??= this.refresh(refreshToken).finally(() => {
+      this.refreshing = undefined;
+    });
+    return this.refreshing;
+  }
+
+  private async refresh(refreshToken: string): Promise<Refreshed | null> {
+    const era = this.era;
+    const { data, error } = await this.client.refresh(refreshToken);
+    if (era !== this.era) return null;
+    if (data?.user) {
+      await this.keep(data);
+      return { user: toAccountUser(data.user), accessToken: data.access_token };
+    }
+    this.lastRefreshError = error?.message ?? 'No user returned from refreshed Supabase session';
+    // Out of reach is no refusal: the token stays for the next attempt.
+    if (error && isRefusal(error)) await this.forget();
+    return null;
+  }
+
+  private async keep(session: HostedSession): Promise<void> {
+    this.session = session;
+    this.lastRefreshError = undefined;
+    this.renewInTime();
+    if (session.refresh_token) await this.store(REFRESH_TOKEN_ACCOUNT, session.refresh_token);
+    await this.store(USER_INFO_ACCOUNT, JSON.stringify(toAccountUser(session.user!)));
+  }
+
+  private async forget(): Promise<void> {
+    this.era++;
+    this.session = undefined;
+    clearTimeout(this.renewal);
+    this.tellListeners();
+    await Promise.all([
+      this.secrets.deleteKey(ACCOUNT_KEYCHAIN_SERVICE, REFRESH_TOKEN_ACCOUNT),
+      this.secrets.deleteKey(ACCOUNT_KEYCHAIN_SERVICE, USER_INFO_ACCOUNT),
+    ]);
+  }
+
+  private store(account: string, value: string): Promise<void> {
+    return this.secrets.storeKey(ACCOUNT_KEYCHAIN_SERVICE, account, value);
+  }
+
+  private tellListeners(): void {
+    for (const listener of this.listeners) listener();
+  }
+
+  /** Renews the session while nobody asks for it, so that a long idle program stays signed in. */
+  private renewInTime(): void {
+    clearTimeout(this.renewal);
+    const { refresh_token: refreshToken, expires_at: expiresAt } = this.session ?? {};
+    if (!refreshToken || !expiresAt) return;
+    const wait = (expiresAt - SESSION_REFRESH_MARGIN_SEC) * 1000 - Date.now();
+    this.renewal = setTimeout(() => void this.getCurrentSession().catch(() => undefined), Math.max(wait, 30_000));
+    this.renewal.unref();
+  }
+}
+
+function isRefusal(error: HostedError): boolean {
+  return error.status !== undefined && error.status >= 400 && error.status < 500 && ![408, 429].includes(error.status);
+}
+
+function toAccountUser(user: HostedUser): AccountUser {
+  const { name, avatar_url: avatarUrl } = user.user_metadata ?? {};
+  return { id: user.id, email: user.email, name, avatarUrl, createdAt: user.created_at };
+}
+
+export const supabaseAuthService = new SupabaseAuthService();
+
+const anonymousClient = new HostedClient();
+
+/** For the public tables, which need no account. */
+export function getAnonSupabaseClient(): HostedClient {
+  return anonymousClient;
+}

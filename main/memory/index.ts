@@ -1,0 +1,2 @@
+export { memoryDatabase, memoryDatabasePath, openMemoryDatabase, startMemoryDatabase } from './memoryDatabase';
+export { seedWorkspaceInstructionFiles } from './seedInstructionFiles';

@@ -1,0 +1,50 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { memoryDatabase, openMemoryDatabase, seedWorkspaceInstructionFiles, startMemoryDatabase } from '.';
+import { openDatabase } from '../../platform/database';
+
+const home = mkdtempSync(join(tmpdir(), 'memory-'));
+vi.stubEnv('HOME', home);
+
+test('an older database gains what it lacks and loses its impossible steps', () => {
+  const file = join(home, 'older.db');
+  const older = openDatabase(file);
+  older.script(`
+    CREATE TABLE supervisor_run_steps (id TEXT PRIMARY KEY, run_id TEXT NOT NULL, project_id TEXT NOT NULL,
+      agent_id TEXT NOT NULL, status TEXT NOT NULL, created_at TEXT NOT NULL, completed_at TEXT, error TEXT);
+    INSERT INTO supervisor_run_steps VALUES ('r:a', 'r', 'p', 'a', 'running', '2024', '2024', NULL),
+      ('r:b', 'r', 'p', 'b', 'running', '2024', NULL, NULL);`);
+  older.close();
+
+  const database = openMemoryDatabase(file);
+  expect(database.execute('SELECT id, status, error, proof_json FROM supervisor_run_steps').rows).toEqual([
+    { id: 'r:a', status: 'error', error: 'invalid_running_terminal_state', proof_json: null },
+    { id: 'r:b', status: 'running', error: null, proof_json: null },
+  ]);
+  database.close();
+  openMemoryDatabase(file).close();
+});
+
+test('the shared connection lives in the user folder from start to stop', () => {
+  expect(() => memoryDatabase()).toThrow('not open');
+  const stop = startMemoryDatabase();
+  expect(memoryDatabase().execute('SELECT * FROM background_tasks').rows).toEqual([]);
+  expect(readdirSync(join(home, '.tessaloom'))).toContain('memory.db');
+  stop();
+  expect(() => memoryDatabase()).toThrow('not open');
+});
+
+test('instruction files are written once and then belong to the user', async () => {
+  const folder = join(home, '.tessaloom', 'projects');
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, 'SOUL.md'), 'mine');
+  await seedWorkspaceInstructionFiles();
+  expect(readdirSync(folder).sort()).toEqual(['AGENTS.md', 'SOUL.md', 'USER.md']);
+  expect(readFileSync(join(folder, 'SOUL.md'), 'utf8')).toBe('mine');
+
+  rmSync(join(folder, 'SOUL.md'));
+  await seedWorkspaceInstructionFiles();
+  expect(readFileSync(join(folder, 'SOUL.md'), 'utf8')).toContain('# Agent Identity');
+});

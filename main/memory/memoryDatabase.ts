@@ -1,0 +1,36 @@
+import { mkdirSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { type Database, openDatabase } from '../../platform/database';
+import { getAppDir } from '../projects';
+import { createSystemTables } from './systemTables';
+
+let shared: Database | undefined;
+
+export function memoryDatabasePath(): string {
+  return join(getAppDir(), 'memory.db');
+}
+
+/** Opens the one connection that the whole main process uses, with the system's own tables. Answers the way to close it. */
+export function startMemoryDatabase(): () => void {
+  if (shared) throw new Error('The memory database is open already');
+  const database = openMemoryDatabase(memoryDatabasePath());
+  shared = database;
+  return () => {
+    shared = undefined;
+    database.close();
+  };
+}
+
+/** The shared connection. Ask for it when it is needed, not when a module loads. */
+export function memoryDatabase(): Database {
+  if (!shared) throw new Error('The memory database is not open');
+  return shared;
+}
+
+/** A connection of one's own to `file`, made when missing, with the system's own tables: for tests and benchmarks. */
+export function openMemoryDatabase(file: string): Database {
+  mkdirSync(dirname(file), { recursive: true });
+  const database = openDatabase(file);
+  createSystemTables(database);
+  return database;
+}

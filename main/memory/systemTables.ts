@@ -1,0 +1,92 @@
+import type { Database } from '../../platform/database';
+
+/** The tables of chats, delegated steps and background tasks. The agent framework makes its own in the same file. */
+const TABLES = `
+CREATE TABLE IF NOT EXISTS chat_sessions (
+  id TEXT PRIMARY KEY,
+  project_id TEXT NOT NULL,
+  stage_id TEXT NOT NULL,
+  thread_id TEXT NOT NULL,
+  created_at TEXT NOT NULL DEFAULT (datetime('now')),
+  updated_at TEXT NOT NULL DEFAULT (datetime('now')),
+  is_compacted INTEGER NOT NULL DEFAULT 0,
+  UNIQUE(project_id, stage_id)
+);
+
+CREATE TABLE IF NOT EXISTS chat_messages (
+  id TEXT PRIMARY KEY,
+  session_id TEXT NOT NULL REFERENCES chat_sessions(id) ON DELETE CASCADE,
+  role TEXT NOT NULL,
+  content TEXT NOT NULL DEFAULT '',
+  parts_json TEXT,
+  timestamp TEXT NOT NULL,
+  tool_calls_json TEXT,
+  stage TEXT,
+  active_skills_json TEXT,
+  is_interrupted INTEGER NOT NULL DEFAULT 0,
+  reasoning_content TEXT,
+  workflow_run_id TEXT,
+  workflow_step_id TEXT,
+  workflow_agent_id TEXT,
+  sort_order INTEGER NOT NULL
+);
+CREATE INDEX IF NOT EXISTS idx_chat_messages_session ON chat_messages (session_id, sort_order);
+CREATE INDEX IF NOT EXISTS idx_chat_messages_workflow ON chat_messages (workflow_run_id);
+
+CREATE TABLE IF NOT EXISTS supervisor_run_steps (
+  id TEXT PRIMARY KEY,
+  run_id TEXT NOT NULL,
+  project_id TEXT NOT NULL,
+  agent_id TEXT NOT NULL,
+  status TEXT NOT NULL DEFAULT 'running',
+  created_at TEXT NOT NULL DEFAULT (datetime('now')),
+  completed_at TEXT,
+  error TEXT,
+  proof_json TEXT
+);
+CREATE INDEX IF NOT EXISTS idx_supervisor_steps_run ON supervisor_run_steps (run_id, agent_id);
+CREATE INDEX IF NOT EXISTS idx_supervisor_steps_project ON supervisor_run_steps (project_id);
+
+CREATE TABLE IF NOT EXISTS background_tasks (
+  id TEXT PRIMARY KEY,
+  type TEXT NOT NULL,
+  status TEXT NOT NULL DEFAULT 'queued',
+  args TEXT,
+  result TEXT,
+  progress REAL DEFAULT 0,
+  workflow_id TEXT,
+  run_id TEXT,
+  step_id TEXT,
+  resume_label TEXT,
+  created_at INTEGER,
+  updated_at INTEGER
+);
+-- Finished tasks stay for good, so the few that wait or run are found without walking past them.
+CREATE INDEX IF NOT EXISTS idx_background_tasks_unfinished ON background_tasks (created_at)
+  WHERE status = 'queued' OR status = 'running';
+`;
+
+export function createSystemTables(database: Database): void {
+  database.script(TABLES);
+  addMissingColumn(database, 'supervisor_run_steps', 'proof_json', 'TEXT');
+  closeStaleSteps(database);
+}
+
+function addMissingColumn(database: Database, table: string, column: string, type: string): void {
+  const { rows } = database.execute<{ name: string }>(`PRAGMA table_info(${table})`);
+  if (!rows.some(({ name }) => name === column)) {
+    database.script(`ALTER TABLE ${table} ADD COLUMN ${column} ${type}`);
+  }
+}
+
+/** A step cannot still run once it has an end; such rows are left by a crash between two writes of older versions. */
+function closeStaleSteps(database: Database): void {
+  try {
+    database.execute(
+      `UPDATE supervisor_run_steps SET status = 'error', error = 'invalid_running_terminal_state'
+       WHERE status = 'running' AND completed_at IS NOT NULL`,
+    );
+  } catch (error) {
+    console.warn('[memory] Failed to close stale run steps:', error);
+  }
+}

@@ -1,0 +1,115 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, afterEach, expect, test, vi } from 'vitest';
+import { isPrivateAddress, NoAnswer, request, serviceConfig } from '.';
+
+const servers: ReturnType<typeof createServer>[] = [];
+afterAll(() => servers.forEach((server) => void server.close()));
+afterEach(() => {
+  serviceConfig().hosts = {};
+});
+
+async function serve(answer: (request: IncomingMessage, response: ServerResponse) => void): Promise<string> {
+  const server = createServer(answer).listen(0, '127.0.0.1');
+  servers.push(server);
+  await new Promise((listening) => server.once('listening', listening));
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+}
+
+test('a secret goes only to the origin it belongs to, redirects included', async () => {
+  const foreign = await serve((asked, response) => response.end(String(asked.headers.authorization)));
+  const home = await serve((asked, response) => {
+    if (asked.url === '/away') response.writeHead(302, { location: `${foreign}/v1/videos/1` }).end();
+    else if (asked.url === '/near') response.writeHead(302, { location: '/here' }).end();
+    else response.end(asked.headers.authorization);
+  });
+  const auth = { value: 'Bearer key', origin: `${home}/v1` };
+  const answers = [`${home}/near`, `${home}/away`, `${foreign}/v1/videos/1`].map(async (address) =>
+    (await request(address, { auth })).text(),
+  );
+  expect(await Promise.all(answers)).toEqual(['Bearer key', 'undefined', 'undefined']);
+});
+
+test('a posted form becomes a plain read after 303, and stays a post after 307', async () => {
+  const server = await serve(async (asked, response) => {
+    if (asked.url !== '/end')
+      return response.writeHead(Number(asked.url!.slice(1)), { location: '/end' }).end();
+    let body = '';
+    for await (const piece of asked) body += piece;
+    response.end(`${asked.method} ${body}`);
+  });
+  const post = async (status: number) =>
+    (await request(`${server}/${status}`, { method: 'POST', body: 'text' })).text();
+  expect(await post(303)).toBe('GET ');
+  expect(await post(307)).toBe('POST text');
+});
+
+test('limits for headers, whole body and size', async () => {
+  const server = await serve((asked, response) => {
+    if (asked.url === '/silent') return;
+    response.write('0123456789');
+    if (asked.url === '/whole') response.end();
+  });
+  await expect(request(`${server}/silent`, { headersWithin: 30 })).rejects.toThrow(
+    'request timed out after 30ms',
+  );
+  const slow = await request(`${server}/slow`, { headersWithin: 5000, within: 60 });
+  await expect(slow.text()).rejects.toThrow('request timed out after 60ms');
+  const large = await request(`${server}/whole`, { maxBytes: 9 });
+  await expect(large.text()).rejects.toThrow('larger than 9 bytes');
+  expect(await (await request(`${server}/whole`, { maxBytes: 10 })).text()).toBe('0123456789');
+});
+
+test('a call whose caller gives up ends with the reason given', async () => {
+  const server = await serve(() => undefined);
+  const caller = new AbortController();
+  const call = request(server, { signal: caller.signal });
+  caller.abort();
+  await expect(call).rejects.toMatchObject({ name: 'AbortError' });
+});
+
+test('a service that is not set up or not there fails without a token in the text', async () => {
+  await expect(request('')).rejects.toThrow(NoAnswer);
+  const gone = await serve(() => undefined);
+  const server = servers.pop()!;
+  await new Promise((closed) => server.close(closed));
+  const failure = await request(`${gone}/bot123:secret/getMe`).catch((error) => error);
+  expect(failure).toBeInstanceOf(NoAnswer);
+  expect(failure.message).toMatch(/^Cannot reach 127\.0\.0\.1:\d+: ECONNREFUSED$/);
+});
+
+test('addresses named by a page are refused when they lead inside, also by name and by redirect', async () => {
+  const inner = await serve((_, response) => response.end('inner'));
+  const port = new URL(inner).port;
+  const page = await serve((_, response) => response.writeHead(302, { location: inner }).end());
+  serviceConfig().hosts = { 'pages.example': new URL(page).host };
+
+  expect(await (await request('http://pages.example/a', { redirects: 0 })).status).toBe(302);
+  for (const address of [
+    inner,
+    `http://localhost:${port}`,
+    `http://[::1]:${port}`,
+    'http://pages.example/a',
+  ]) {
+    await expect(request(address, { publicOnly: true }), address).rejects.toThrow('not allowed');
+  }
+});
+
+test.each([
+  ['8.8.8.8', false],
+  ['172.15.0.1', false],
+  ['172.31.0.1', true],
+  ['::ffff:10.0.0.1', true],
+  ['fd00::1', true],
+  ['2606:4700::1111', false],
+])('%s is private: %s', (address, expected) => {
+  expect(isPrivateAddress(address)).toBe(expected);
+});
+
+test('a failure of the wrapped fetch is told as it is', async () => {
+  const fetching = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('fetch failed'));
+  await expect(request('http://gateway.example')).rejects.toThrow(
+    'Cannot reach gateway.example: fetch failed',
+  );
+  fetching.mockRestore();
+});

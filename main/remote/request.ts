@@ -1,0 +1,185 @@
+import { isIP } from 'node:net';
+import { Agent, buildConnector } from 'undici';
+import { AddressRefused, isPrivateAddress, lookupPublic } from './publicAddress';
+import { serviceConfig } from './service-config';
+
+export interface RequestOptions {
+  method?: string;
+  headers?: Record<string, string>;
+  /** A text, bytes, a blob or a form: something that can be sent again after a redirect. */
+  body?: string | Uint8Array<ArrayBuffer> | Blob | FormData | URLSearchParams;
+  signal?: AbortSignal;
+  /** Milliseconds until the headers must have arrived. No limit when absent. */
+  headersWithin?: number;
+  /** Milliseconds until the whole body must have been read. No limit when absent. */
+  within?: number;
+  /** Largest body accepted, in bytes. */
+  maxBytes?: number;
+  /** Redirects followed (default 10). With 0 the redirect itself is the answer. */
+  redirects?: number;
+  /**
+   * A secret header (default "Authorization") and the address it belongs to. It goes only to that
+   * address's origin, whatever the request or a redirect names.
+   */
+  auth?: { value: string; origin: string; header?: string };
+  /** For addresses named by a model or a web page: refuses local and private ones, at every hop. */
+  publicOnly?: boolean;
+  /** Throws to refuse an address; asked before every hop. */
+  checkHop?: (url: URL) => void;
+}
+
+/** No response came: the address is blank or bad, the connection failed, or it broke before the headers. */
+export class NoAnswer extends Error {
+  override readonly name = 'NoAnswer';
+}
+
+export class RequestTimeout extends Error {
+  override readonly name = 'TimeoutError';
+}
+
+export class BodyTooLarge extends Error {
+  override readonly name = 'BodyTooLarge';
+}
+
+/** Whether two addresses share scheme, host and port. An address that does not parse shares nothing. */
+export function isSameOrigin(first: string | URL, second: string | URL): boolean {
+  if (!URL.canParse(first) || !URL.canParse(second)) return false;
+  const origin = new URL(first).origin;
+  return origin !== 'null' && origin === new URL(second).origin;
+}
+
+/**
+ * The one way out to remote services. Answers the response of any status, its body still to be read;
+ * fails with `NoAnswer`, `RequestTimeout`, `AddressRefused` or the reason of the caller's signal.
+ */
+export async function request(address: string | URL, options: RequestOptions = {}): Promise<Response> {
+  if (!URL.canParse(address)) throw new NoAnswer(address ? 'Invalid address' : 'This service is not set up');
+  options.signal?.throwIfAborted();
+
+  const limits = new AbortController();
+  const limit = (within: number | undefined) =>
+    within === undefined
+      ? undefined
+      : setTimeout(() => limits.abort(new RequestTimeout(`request timed out after ${within}ms`)), within);
+  const headersTimer = limit(options.headersWithin);
+  const bodyTimer = limit(options.within);
+  const signal = options.signal ? AbortSignal.any([options.signal, limits.signal]) : limits.signal;
+
+  try {
+    const response = await follow(new URL(address), options, signal);
+    return watchBody(response, options.maxBytes, () => clearTimeout(bodyTimer));
+  } catch (error) {
+    clearTimeout(bodyTimer);
+    throw error;
+  } finally {
+    clearTimeout(headersTimer);
+  }
+}
+
+async function follow(start: URL, options: RequestOptions, signal: AbortSignal): Promise<Response> {
+  const headers = new Headers(options.headers);
+  let { method = 'GET', body } = options;
+  let url = start;
+  for (let hops = 0; ; hops++) {
+    options.checkHop?.(url);
+    if (options.publicOnly) refusePrivate(url);
+    const hopHeaders = new Headers(headers);
+    if (options.auth && isSameOrigin(url, options.auth.origin)) {
+      hopHeaders.set(options.auth.header ?? 'Authorization', options.auth.value);
+    }
+
+    const init = { method, headers: hopHeaders, body, signal, redirect: 'manual' as const };
+    const response = await send(url, { ...init, dispatcher: options.publicOnly ? publicAgent : agent });
+
+    const target = response.headers.get('location');
+    const isRedirect = [301, 302, 303, 307, 308].includes(response.status) && target !== null;
+    if (!isRedirect || options.redirects === 0) return response;
+    await response.body?.cancel();
+    if (hops >= (options.redirects ?? 10)) throw new NoAnswer('Too many redirects');
+    if (!URL.canParse(target, url)) throw new NoAnswer('The redirect names no valid address');
+
+    const next = new URL(target, url);
+    if (!isSameOrigin(url, next)) for (const name of ['authorization', 'cookie']) headers.delete(name);
+    if (response.status === 303 || (response.status < 303 && method === 'POST')) {
+      method = method === 'HEAD' ? 'HEAD' : 'GET';
+      body = undefined;
+      headers.delete('content-type');
+    }
+    url = next;
+  }
+}
+
+async function send(url: URL, init: RequestInit & { dispatcher: Agent }): Promise<Response> {
+  try {
+    // Looked up at the moment of use: the agent runtime wraps it to repair the bodies of chat requests.
+    return await globalThis.fetch(url.href, init);
+  } catch (error) {
+    if (init.signal?.aborted) throw init.signal.reason;
+    const cause = (error as Error).cause as (Error & { code?: string }) | undefined;
+    if (cause instanceof AddressRefused) throw cause;
+    // Without the path, which may hold a token.
+    const reason = cause?.code || cause?.message || (error as Error).message;
+    throw new NoAnswer(`Cannot reach ${url.host}: ${reason}`, { cause: error });
+  }
+}
+
+/** The same response, with its bytes counted and `done` called once nothing more is to come. */
+function watchBody(response: Response, maxBytes = Number.POSITIVE_INFINITY, done: () => void): Response {
+  if (!response.body) {
+    done();
+    return response;
+  }
+  const tooLarge = () => new BodyTooLarge(`The answer is larger than ${maxBytes} bytes`);
+  const reader = response.body.getReader();
+  let received = 0;
+  const body = new ReadableStream<Uint8Array>({
+    async pull(stream) {
+      try {
+        const { done: ended, value } = await reader.read();
+        if (ended) {
+          done();
+          return stream.close();
+        }
+        received += value.byteLength;
+        if (received > maxBytes) throw tooLarge();
+        stream.enqueue(value);
+      } catch (error) {
+        done();
+        stream.error(error);
+        reader.cancel().catch(() => undefined);
+      }
+    },
+    cancel(reason) {
+      done();
+      return reader.cancel(reason);
+    },
+  });
+  const watched = new Response(body, response);
+  Object.defineProperty(watched, 'url', { value: response.url });
+  return watched;
+}
+
+function refusePrivate(url: URL): void {
+  const host = url.hostname.replace(/^\[|\]$/g, '');
+  if (!/^https?:$/.test(url.protocol))
+    throw new AddressRefused(`Only web addresses are allowed, not ${url.protocol}`);
+  if (!serviceConfig().hosts[host] && isIP(host) && isPrivateAddress(host)) throw new AddressRefused();
+}
+
+const agent = makeAgent(buildConnector({}));
+const publicAgent = makeAgent(buildConnector({ lookup: lookupPublic }));
+
+function makeAgent(connect: buildConnector.connector): Agent {
+  const connectPlayed = buildConnector({});
+  return new Agent({
+    // The limits are ours alone: a running stream may be silent for long.
+    headersTimeout: 0,
+    bodyTimeout: 0,
+    connect(options, callback) {
+      const played = serviceConfig().hosts[options.hostname];
+      if (!played) return connect(options, callback);
+      const [hostname = '', port = options.port] = played.split(':');
+      connectPlayed({ ...options, hostname, port, servername: options.hostname }, callback);
+    },
+  });
+}

@@ -1,0 +1,104 @@
+import { copyFile, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { type AppSettings, DEFAULT_RESOLVE_MCP_SETTINGS, mergeChanges } from '../../common/settings';
+import { withKeyedLock, writeJsonAtomic } from '../../platform/files';
+import { ensureProjectDirs, getAppDir, setProjectsDir } from '../projects';
+import { buildDefaultSettings, defaultModelPath } from './defaultSettings';
+import { holdsKeys, moveKeysToStore } from './settingsKeys';
+
+type StoredSettings =
+  | { state: 'read'; settings: AppSettings }
+  | { state: 'missing' }
+  | { state: 'not JSON' }
+  /** There, but the system does not let us read it: never to be replaced. */
+  | { state: 'unreadable'; error: Error };
+
+/**
+ * The settings as the file holds them now; keys show as placeholders. A missing file is written with the
+ * defaults, and so is one that is not JSON, after a copy of it was put aside.
+ */
+export async function getSettings(): Promise<AppSettings> {
+  await ensureProjectDirs();
+  const stored = await readStored();
+  if (stored.state === 'unreadable') {
+    console.warn('[settings] settings.json cannot be read, using the defaults:', stored.error.message);
+    return buildDefaultSettings();
+  }
+  const settings = stored.state === 'read' ? stored.settings : await updateSettings((current) => current);
+  if (settings.projectDir) setProjectsDir(settings.projectDir);
+  if (!holdsKeys(settings)) return withDefaultPaths(settings);
+  return updateSettings((current) => current).catch((error) => {
+    console.warn('[settings] keys cannot be moved out of settings.json:', error.message);
+    return withDefaultPaths(settings);
+  });
+}
+
+/**
+ * Writes the record. With `base`, the record that the caller started from, only what differs between the
+ * two is applied to the file, so that changes made elsewhere in the meantime stay.
+ */
+export function saveSettings(settings: AppSettings, base?: Partial<AppSettings>): Promise<AppSettings> {
+  return updateSettings((current) => (base ? mergeChanges(current, base, settings) : settings));
+}
+
+/** Reads, changes and writes the record as one step. The way for the main process to change a few keys. */
+export async function updateSettings(
+  change: (current: AppSettings) => AppSettings | Promise<AppSettings>,
+): Promise<AppSettings> {
+  const file = settingsFile();
+  return withKeyedLock(file, async () => {
+    const stored = await readStored();
+    if (stored.state === 'unreadable') throw stored.error;
+    if (stored.state === 'not JSON') await copyFile(file, `${file}.broken-${Date.now()}`);
+
+    const before = stored.state === 'read' ? stored.settings : normalizeSettings(buildDefaultSettings());
+    const next = normalizeSettings(await change(structuredClone(before)));
+    if (next.projectDir) setProjectsDir(next.projectDir);
+    await ensureProjectDirs();
+    const written = await moveKeysToStore(next, before);
+    await writeJsonAtomic(file, written);
+    return withDefaultPaths(written);
+  });
+}
+
+/** A copy in which every block that readers rely on exists; no value is filled in. */
+export function normalizeSettings(settings: Partial<AppSettings>): AppSettings {
+  const copy = structuredClone(settings);
+  return {
+    ...copy,
+    newApi: copy.newApi ?? {},
+    localAsr: copy.localAsr ?? {},
+    searxng: copy.searxng ?? {},
+    mcpServers: copy.mcpServers ?? [],
+    proxyRoutes: copy.proxyRoutes ?? [],
+    resolveMcp: copy.resolveMcp ?? { ...DEFAULT_RESOLVE_MCP_SETTINGS },
+  };
+}
+
+/** The form that callers get. An empty model path stays empty in the file, so that it follows the user folder. */
+function withDefaultPaths(settings: AppSettings): AppSettings {
+  const modelPath = settings.localAsr.modelPath || defaultModelPath();
+  return { ...settings, localAsr: { ...settings.localAsr, modelPath } };
+}
+
+function settingsFile(): string {
+  return join(getAppDir(), 'settings.json');
+}
+
+async function readStored(): Promise<StoredSettings> {
+  let text: string;
+  try {
+    text = await readFile(settingsFile(), 'utf8');
+  } catch (error) {
+    const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT';
+    return isMissing ? { state: 'missing' } : { state: 'unreadable', error: error as Error };
+  }
+  try {
+    const settings = JSON.parse(text);
+    if (typeof settings !== 'object' || settings === null || Array.isArray(settings))
+      return { state: 'not JSON' };
+    return { state: 'read', settings: normalizeSettings(settings) };
+  } catch {
+    return { state: 'not JSON' };
+  }
+}

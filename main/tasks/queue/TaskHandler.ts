@@ -1,0 +1,76 @@
+import type { TaskType } from '../../../common/tasks';
+
+type TaskArgs = Record<string, unknown>;
+
+export interface TaskRunContext {
+  taskId: string;
+  /** Raised when the task is cancelled, and when the program ends. */
+  signal: AbortSignal;
+  /** Percent. Does nothing once the task has ended. */
+  updateProgress(percent: number): void;
+  /** Keeps a record with the task that survives a restart, in place of the one before. */
+  keep(record: Record<string, unknown>): void;
+  /** What an interrupted run of this task kept. */
+  readonly kept: Record<string, unknown> | undefined;
+}
+
+interface AnyTaskHandler {
+  type: TaskType;
+  /**
+   * Looks at a task that waited or ran when the program ended. Answers the arguments to go on with; a
+   * `TaskRejected` ends the task instead.
+   */
+  admitAfterRestart?(args: TaskArgs): Promise<TaskArgs> | TaskArgs;
+}
+
+/** Does the whole job itself. After a restart it is called again. */
+export interface RunTaskHandler extends AnyTaskHandler {
+  run(
+    args: TaskArgs,
+    destDir: string,
+    context: TaskRunContext,
+  ): Promise<{ result: Record<string, unknown>; paths: string[] }>;
+}
+
+/** Orders the job at a remote service once, then asks for it until it is done, over restarts too. */
+export interface RemoteTaskHandler extends AnyTaskHandler {
+  /** Answers the service's id of the job. */
+  submit(args: TaskArgs, context: TaskRunContext): Promise<string>;
+  /**
+   * May fail with what `isLostAnswer` accepts: then the job counts as still running. Every other failure
+   * ends the task.
+   */
+  poll(externalTaskId: string, context: TaskRunContext): Promise<TaskPollResult>;
+  /** Fetches the finished work; answers the files or asset addresses. A lost answer is asked for again. */
+  download?(
+    result: Record<string, unknown>,
+    destDir: string,
+    args: TaskArgs,
+    context: TaskRunContext,
+  ): Promise<string[]>;
+}
+
+export type TaskHandler = RunTaskHandler | RemoteTaskHandler;
+
+export interface TaskPollResult {
+  /** Anything but "completed" and "failed" means that the job is under way. */
+  status: string;
+  progress?: number;
+  result?: Record<string, unknown>;
+  error?: string;
+}
+
+/** A task from before a restart that cannot go on. */
+export class TaskRejected extends Error {
+  override readonly name = 'TaskRejected';
+  constructor(
+    message: string,
+    readonly code: string,
+  ) {
+    super(message);
+  }
+}
+
+export function isRunTaskHandler(handler: TaskHandler): handler is RunTaskHandler {
+  return 'run' in handler;
+}

@@ -1,0 +1,245 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { BackgroundTask, TaskType } from '../../../common/tasks';
+import type { Database } from '../../../platform/database';
+import { openMemoryDatabase } from '../../memory';
+import { NoAnswer } from '../../remote';
+import { type RemoteTaskHandler, type RunTaskHandler, TaskRejected } from './TaskHandler';
+import { type TaskQueueUpdate, TaskQueueService } from './TaskQueueService';
+
+let database: Database;
+let stop: () => void = () => undefined;
+beforeEach(() => {
+  database = openMemoryDatabase(':memory:');
+  vi.spyOn(console, 'error').mockImplementation(() => undefined);
+  vi.spyOn(console, 'warn').mockImplementation(() => undefined);
+});
+afterEach(() => {
+  stop();
+  stop = () => undefined;
+});
+
+interface Started {
+  queue: TaskQueueService;
+  /** Tasks in the order of their ends. */
+  ended: BackgroundTask[];
+  end(id: string): Promise<BackgroundTask>;
+}
+
+async function start(...handlers: (RunTaskHandler | RemoteTaskHandler)[]): Promise<Started> {
+  const queue = new TaskQueueService();
+  const ended: BackgroundTask[] = [];
+  queue.init(database);
+  for (const handler of handlers) queue.registerHandler(handler);
+  queue.registerTaskCompleteHook((task) => void ended.push(task));
+  stop = await queue.startDispatching();
+  const end = (id: string) =>
+    vi.waitFor(
+      () => {
+        const task = ended.find((one) => one.id === id);
+        if (!task) throw new Error('The task has not ended');
+        return task;
+      },
+      { interval: 2, timeout: 5000 },
+    );
+  return { queue, ended, end };
+}
+
+/** Ends each run when the test says so. */
+function byHand(type: TaskType): RunTaskHandler & { runs: { name: unknown; finish(): void }[] } {
+  const runs: { name: unknown; finish(): void }[] = [];
+  const run = (args: Record<string, unknown>) =>
+    new Promise<{ result: Record<string, unknown>; paths: string[] }>((resolve) => {
+      runs.push({ name: args.name, finish: () => resolve({ result: { name: args.name }, paths: ['a.png'] }) });
+    });
+  return { type, run, runs };
+}
+
+const turns = () => new Promise((resolve) => setTimeout(resolve, 10));
+
+test('three media tasks run at once, every other type alone, the oldest first', async () => {
+  const [image, sound, render] = [byHand('generate-image'), byHand('generate-audio'), byHand('zeravuraru-render')];
+  const { queue, end } = await start(image, sound, render);
+  const first = queue.enqueue('generate-image', { name: 1 });
+  queue.enqueue('generate-audio', { name: 2 });
+  queue.enqueue('generate-image', { name: 3 });
+  queue.enqueue('generate-audio', { name: 4 });
+  queue.enqueue('generate-image', { name: 5 });
+  const render1 = queue.enqueue('zeravuraru-render', { name: 'a' });
+  queue.enqueue('zeravuraru-render', { name: 'b' });
+  const started = () => [image, sound, render].map(({ runs }) => runs.map(({ name }) => name));
+
+  await turns();
+  expect(started()).toEqual([[1, 3], [2], ['a']]);
+  image.runs[0]!.finish();
+  expect(await end(first)).toMatchObject({ status: 'completed', progress: 100, result: { name: 1, paths: ['a.png'] } });
+  await turns();
+  expect(started()).toEqual([[1, 3], [2, 4], ['a']]);
+  render.runs[0]!.finish();
+  await end(render1);
+  await turns();
+  expect(started()).toEqual([[1, 3], [2, 4], ['a', 'b']]);
+});
+
+test('a cancel that was answered holds, and the hooks hear of it once', async () => {
+  const image = byHand('generate-image');
+  const render = byHand('zeravuraru-render');
+  const { queue, ended, end } = await start(image, render);
+  const running = queue.enqueue('generate-image', {});
+  const done = queue.enqueue('generate-image', {});
+  const blocking = queue.enqueue('zeravuraru-render', {});
+  const waiting = queue.enqueue('zeravuraru-render', {});
+  await turns();
+
+  image.runs[1]!.finish();
+  await end(done);
+  expect(await queue.cancel(done)).toBe(false);
+  expect(await queue.cancel(waiting)).toBe(true);
+  expect(await queue.cancel(running)).toBe(true);
+  expect(queue.getTaskById(running)).toMatchObject({ status: 'cancelled', error: 'Aborted' });
+  expect(queue.deleteTask(blocking)).toBe(false);
+
+  // The work does not look at the signal and brings its result all the same.
+  image.runs[0]!.finish();
+  expect(await end(running)).toMatchObject({ status: 'cancelled', error: 'Aborted' });
+  expect((await end(waiting)).error).toBeUndefined();
+  expect(ended.map(({ id }) => id).sort()).toEqual([done, waiting, running].sort());
+  expect(queue.deleteTask(waiting)).toBe(true);
+  expect(queue.getTaskById(waiting)).toBeUndefined();
+});
+
+/** A job at a remote service: each call takes its next answer, an error is thrown. */
+function remote(answers: { poll: unknown[]; download?: unknown[] }): RemoteTaskHandler & { submits: number } {
+  const next = async (list: unknown[]) => {
+    const answer = list.length > 1 ? list.shift() : list[0];
+    if (answer instanceof Error) throw answer;
+    return answer as never;
+  };
+  return {
+    type: 'generate-video',
+    submits: 0,
+    async submit() {
+      this.submits++;
+      return 'job-1';
+    },
+    poll: () => next(answers.poll),
+    download: () => next(answers.download ?? [['video.mp4']]),
+  };
+}
+const quick = { pollConfig: { pollIntervalMs: 1 } };
+const done = { status: 'completed', result: { videoUrl: 'https://host/v' } };
+
+test('lost answers do not end a job that was paid for', async () => {
+  const badGateway = Object.assign(new Error('502'), { status: 502 });
+  const handler = remote({
+    poll: [new NoAnswer('asleep'), badGateway, new SyntaxError('<html>'), { status: 'running' }, done, done],
+    download: [new NoAnswer('asleep'), ['video.mp4']],
+  });
+  const { queue, end } = await start(handler);
+  const task = await end(queue.enqueue('generate-video', quick));
+  expect(task).toMatchObject({
+    status: 'completed',
+    result: { videoUrl: 'https://host/v', paths: ['video.mp4'] },
+  });
+  expect(handler.submits).toBe(1);
+});
+
+test.each([
+  ['a refusal', [{ status: 'failed', error: 'bad prompt' }], 'bad prompt'],
+  ['a refusal without a reason', [{ status: 'failed' }], 'Task failed'],
+  ['a fault of the handler', [new Error('No proxy route')], 'No proxy route'],
+])('%s ends a remote job', async (_, poll, error) => {
+  const { queue, end } = await start(remote({ poll }));
+  expect(await end(queue.enqueue('generate-video', quick))).toMatchObject({ status: 'failed', error });
+});
+
+test('a cancel during the download holds', async () => {
+  const handler = remote({ poll: [done] });
+  let arrive: (paths: string[]) => void = () => undefined;
+  handler.download = () => new Promise((resolve) => (arrive = resolve));
+  const { queue, end } = await start(handler);
+  const id = queue.enqueue('generate-video', quick);
+  await turns();
+  expect(await queue.cancel(id)).toBe(true);
+  arrive(['video.mp4']);
+  expect((await end(id)).status).toBe('cancelled');
+});
+
+test('a job given up for time is asked for again without a new order', async () => {
+  const handler = remote({ poll: [{ status: 'running' }] });
+  const { queue, ended, end } = await start(handler, byHand('generate-image'));
+  expect(queue.resumePoll('none')).toEqual({ success: false, error: 'Task not found' });
+
+  const unasked = await end(queue.enqueue('generate-video', { pollConfig: { maxPollMs: 0 } }));
+  expect(unasked).toMatchObject({ status: 'failed', error: 'Task timed out' });
+  handler.poll = async () => done;
+  ended.length = 0;
+  database.execute(
+    `UPDATE background_tasks SET args = '${JSON.stringify(quick)}'`,
+  );
+  expect(queue.resumePoll(unasked.id)).toEqual({ success: true });
+  expect(queue.getTaskById(unasked.id)).toMatchObject({ status: 'queued', progress: 50, error: undefined });
+  expect((await end(unasked.id)).status).toBe('completed');
+  expect(handler.submits).toBe(1);
+  expect(queue.resumePoll(unasked.id)).toEqual({ success: false, error: 'Task is not in failed state' });
+});
+
+test('a restart goes on where the tasks were, once every handler and hook is there', async () => {
+  const interrupted = remote({ poll: [{ status: 'running' }] });
+  const before = await start(interrupted, byHand('generate-image'), byHand('zeravuraru-render'));
+  const video = before.queue.enqueue('generate-video', quick);
+  const image = before.queue.enqueue('generate-image', {});
+  const [good, old] = [{ snapshot: 1 }, {}].map((args) => before.queue.enqueue('zeravuraru-render', args));
+  await turns();
+  stop();
+  expect(before.queue.getTaskById(video)).toBeUndefined();
+
+  const kept = vi.fn();
+  const after = remote({ poll: [done] });
+  const again: RunTaskHandler = { type: 'generate-image', run: async (_args, _dir, context) => (kept(context.kept), { result: {}, paths: [] }) };
+  const render: RunTaskHandler = {
+    type: 'zeravuraru-render',
+    run: async (args) => ({ result: args, paths: [] }),
+    admitAfterRestart(args) {
+      if (!args.snapshot) throw new TaskRejected('missing snapshot', 'legacy');
+      return { ...args, checked: true };
+    },
+  };
+  const { queue, ended, end } = await start(after, again, render);
+  expect((await end(video)).status).toBe('completed');
+  expect([interrupted.submits, after.submits]).toEqual([1, 0]);
+  expect((await end(image)).status).toBe('completed');
+  expect((await end(good!)).result).toMatchObject({ snapshot: 1, checked: true });
+  expect(queue.getTaskById(old!)).toMatchObject({
+    status: 'failed',
+    error: undefined,
+    result: { error: 'missing snapshot', code: 'legacy' },
+  });
+  expect(ended.map(({ id }) => id)).not.toContain(old);
+});
+
+test('subscribers hear of a burst of changes together, and always of the last', async () => {
+  const { queue } = await start({ type: 'generate-image', run: async () => ({ result: {}, paths: [] }) });
+  const updates: TaskQueueUpdate[] = [];
+  queue.subscribe(() => {
+    throw new Error('broken listener');
+  });
+  queue.subscribe((update) => updates.push(update));
+  for (let task = 0; task < 50; task++) queue.enqueue('generate-image', { task });
+  await vi.waitFor(() => {
+    expect(updates.at(-1)?.tasks.filter(({ status }) => status === 'completed')).toHaveLength(50);
+  });
+  expect(updates.length).toBeLessThan(20);
+  expect(updates.at(-1)!.tasks.map(({ args }) => args.task)).toEqual([...Array(50).keys()]);
+});
+
+test('a task of an unknown kind is refused, one unreadable row hides no other', async () => {
+  const { queue } = await start(byHand('generate-image'));
+  expect(() => queue.enqueue('generate-text', {})).toThrow('No handler registered for task type: generate-text');
+  queue.recordCompletedTask('video-vudezi', { projectId: 'p' }, { hasBrief: true }, 'session');
+  database.execute("INSERT INTO background_tasks (id, type, status, args) VALUES ('x', 'generate-image', 'failed', '{')");
+  expect(queue.getQueue().map(({ id, args }) => [id, args])).toEqual([
+    ['x', {}],
+    ['session', { projectId: 'p' }],
+  ]);
+  expect(queue.getQueue({ projectId: 'p', status: ['queued', 'running'] })).toEqual([]);
+});

@@ -1,0 +1,324 @@
+import { randomUUID } from 'node:crypto';
+import {
+  type BackgroundTask,
+  isMediaTaskType,
+  isPollTimeoutError,
+  isTerminalStatus,
+  MEDIA_TASK_TYPES,
+  type TaskType,
+} from '../../../common/tasks';
+import type { Database } from '../../../platform/database';
+import { externalTaskIdOf, followRemoteJob } from './followRemoteJob';
+import { isRunTaskHandler, type TaskHandler, TaskRejected, type TaskRunContext } from './TaskHandler';
+import { type TaskChanges, type TaskQueueFilter, TaskTable } from './TaskTable';
+
+const MEDIA_SLOT_COUNT = 3;
+/** Subscribers read the whole queue, so a burst of changes is told to them as one. */
+const PAUSE_BETWEEN_UPDATES_MS = 50;
+
+export interface TaskQueueUpdate {
+  /** Every task, oldest first. */
+  tasks: BackgroundTask[];
+}
+
+export interface EnqueueOptions {
+  workflowId?: string;
+  runId?: string;
+  stepId?: string;
+  resumeLabel?: string;
+}
+
+type TaskCompleteHook = (task: BackgroundTask) => Promise<void> | void;
+
+/**
+ * Runs long jobs that outlive the program. A task is stored before anything runs; what was interrupted goes on at
+ * the next start. Media tasks share three slots, every other type runs one task at a time, the oldest first.
+ */
+export class TaskQueueService {
+  private table: TaskTable | undefined;
+  private isDispatching = false;
+  private destDir = '/tmp/tessaloom-tasks';
+  private readonly handlers = new Map<TaskType, TaskHandler>();
+  private readonly hooks = new Set<TaskCompleteHook>();
+  private readonly subscribers = new Set<(update: TaskQueueUpdate) => void>();
+  /** The tasks that run now, by lane. */
+  private readonly lanes = new Map<Lane, Map<string, AbortController>>();
+  private readonly lanesToFill = new Set<Lane>();
+  private announcement: NodeJS.Timeout | undefined;
+  private quietUntil = 0;
+
+  /** Opens the queue: from now on tasks can be stored and listed. Nothing runs before `startDispatching`. */
+  init(database: Database): void {
+    this.table = new TaskTable(database);
+    this.table.requeueInterrupted();
+    this.changed();
+  }
+
+  /**
+   * Lets tasks run. Call it when every handler and completion hook is registered: an interrupted task may start,
+   * and end, at once. The answer stops the queue; what runs then goes on at the next start of the program.
+   */
+  async startDispatching(): Promise<() => void> {
+    await this.admitOlderTasks();
+    this.isDispatching = true;
+    for (const type of this.table?.queuedTypes() ?? []) this.fill(laneOf(type));
+    return () => {
+      this.isDispatching = false;
+      this.table = undefined;
+      clearTimeout(this.announcement);
+      for (const lane of this.lanes.values()) {
+        for (const task of lane.values()) task.abort(new Error('The program is ending'));
+      }
+    };
+  }
+
+  /** A later handler of the same type takes the place of the earlier one. */
+  registerHandler(handler: TaskHandler): void {
+    this.handlers.set(handler.type, handler);
+  }
+
+  /** The folder for results of tasks that belong to no project. */
+  setDestDir(folder: string): void {
+    this.destDir = folder;
+  }
+
+  /** Called once at every end of a task that waited or ran here, after the hooks registered before. */
+  registerTaskCompleteHook(hook: TaskCompleteHook): () => void {
+    const own: TaskCompleteHook = (task) => hook(task);
+    this.hooks.add(own);
+    return () => void this.hooks.delete(own);
+  }
+
+  /** Told soon after every change; changes that follow each other closely are told together. */
+  subscribe(listener: (update: TaskQueueUpdate) => void): () => void {
+    const own = (update: TaskQueueUpdate) => {
+      // One that fails must not keep the others from hearing.
+      try {
+        listener(update);
+      } catch (error) {
+        console.error('[task-queue] A subscriber failed:', error);
+      }
+    };
+    this.subscribers.add(own);
+    return () => void this.subscribers.delete(own);
+  }
+
+  /** Stores a task and answers its id; it starts as soon as its lane has room. */
+  enqueue(type: TaskType, args: Record<string, unknown>, options: EnqueueOptions = {}): string {
+    if (!this.handlers.has(type)) throw new Error(`No handler registered for task type: ${type}`);
+    const now = Date.now();
+    const { workflowId, runId, stepId, resumeLabel } = options;
+    const id = randomUUID();
+    this.openTable().insert({
+      id,
+      type,
+      status: 'queued',
+      args,
+      workflowId,
+      runId,
+      stepId,
+      resumeLabel,
+      createdAt: now,
+      updatedAt: now,
+    });
+    this.changed();
+    this.fill(laneOf(type));
+    return id;
+  }
+
+  /** Keeps work that was done elsewhere as a finished task. An earlier task of the same id is replaced. */
+  recordCompletedTask(
+    type: TaskType,
+    args: Record<string, unknown>,
+    result: Record<string, unknown>,
+    id: string = randomUUID(),
+  ): string {
+    const now = Date.now();
+    const task: BackgroundTask = { id, type, status: 'completed', args, result, progress: 100, createdAt: now, updatedAt: now };
+    this.openTable().insert(task);
+    this.changed();
+    return id;
+  }
+
+  /** Whether a task that waited or ran was cancelled. Then it stays cancelled, whatever its work still brings. */
+  async cancel(id: string): Promise<boolean> {
+    const waiting = this.table?.change(id, 'queued', { status: 'cancelled' });
+    const cancelled = waiting ?? this.table?.change(id, 'running', { status: 'cancelled', error: 'Aborted' });
+    if (!cancelled) return false;
+    this.changed();
+    const running = this.lanes.get(laneOf(cancelled.type))?.get(id);
+    if (running) running.abort(abortError());
+    else await this.runTaskCompleteHooks(cancelled);
+    return true;
+  }
+
+  /** Deletes a task that has ended. */
+  deleteTask(id: string): boolean {
+    const deleted = this.table?.deleteEnded(id) ?? false;
+    if (deleted) this.changed();
+    return deleted;
+  }
+
+  /** Goes on waiting for a remote job that was given up for time. */
+  resumePoll(id: string): { success: true } | { success: false; error: string } {
+    const refuse = (error: string) => ({ success: false as const, error });
+    const task = this.getTaskById(id);
+    if (!task) return refuse('Task not found');
+    if (task.status !== 'failed') return refuse('Task is not in failed state');
+    if (!isPollTimeoutError(task.error)) return refuse('Task did not time out');
+    if (!externalTaskIdOf(task)) return refuse('No external task ID to resume');
+    const handler = this.handlers.get(task.type);
+    if (!handler || isRunTaskHandler(handler)) return refuse('Task type does not support poll resume');
+    this.table?.change(id, 'failed', { status: 'queued', error: undefined, progress: 50 });
+    this.changed();
+    this.fill(laneOf(task.type));
+    return { success: true };
+  }
+
+  /** Oldest first. */
+  getQueue(filter?: TaskQueueFilter): BackgroundTask[] {
+    return this.table?.list(filter) ?? [];
+  }
+
+  getTaskById(id: string): BackgroundTask | undefined {
+    return this.table?.get(id);
+  }
+
+  private openTable(): TaskTable {
+    if (!this.table) throw new Error('The task queue is not open');
+    return this.table;
+  }
+
+  private async admitOlderTasks(): Promise<void> {
+    for (const task of this.getQueue({ status: 'queued' })) {
+      const handler = this.handlers.get(task.type);
+      if (!handler?.admitAfterRestart) continue;
+      try {
+        const args = await handler.admitAfterRestart(task.args);
+        this.table?.change(task.id, 'queued', { args });
+      } catch (error) {
+        const { message } = error as Error;
+        const code = error instanceof TaskRejected ? error.code : 'rejected_after_restart';
+        this.table?.change(task.id, 'queued', { status: 'failed', result: { error: message, code } });
+      }
+      this.changed();
+    }
+  }
+
+  /** Starts the oldest waiting tasks of a lane, as many as it has room for, once the caller is done. */
+  private fill(lane: Lane): void {
+    if (!this.isDispatching || this.lanesToFill.has(lane)) return;
+    this.lanesToFill.add(lane);
+    setImmediate(() => {
+      this.lanesToFill.delete(lane);
+      try {
+        this.startTasks(lane);
+      } catch (error) {
+        console.error('[task-queue] dispatch failed:', error);
+      }
+    });
+  }
+
+  private startTasks(lane: Lane): void {
+    const running = this.lanes.get(lane) ?? new Map<string, AbortController>();
+    this.lanes.set(lane, running);
+    while (this.isDispatching && running.size < slotsOf(lane)) {
+      const task = this.table?.claimNext(typesOf(lane));
+      if (!task) return;
+      const controller = new AbortController();
+      running.set(task.id, controller);
+      this.changed();
+      this.runTask(task, controller.signal)
+        // The row still says "running", so the next start of the program takes the task up again.
+        .catch((error) => console.error(`[task-queue] The end of task ${task.id} could not be stored:`, error))
+        .finally(() => {
+          running.delete(task.id);
+          this.fill(lane);
+        });
+    }
+  }
+
+  private async runTask(task: BackgroundTask, signal: AbortSignal): Promise<void> {
+    const end = await this.work(task, signal).then(
+      ({ result, paths }): TaskChanges => ({
+        status: 'completed',
+        progress: 100,
+        result: { ...result, paths },
+      }),
+      (error): TaskChanges => {
+        if (signal.aborted || error?.name === 'AbortError') return { status: 'cancelled', error: 'Aborted' };
+        console.error(`[task-queue] Task ${task.id} (type=${task.type}) failed:`, error);
+        return { status: 'failed', error: error instanceof Error ? error.message : String(error) };
+      },
+    );
+    // Only a task that still runs: a cancel that was answered holds.
+    this.table?.change(task.id, 'running', end);
+    this.changed();
+    const ended = this.getTaskById(task.id);
+    if (ended && isTerminalStatus(ended.status)) await this.runTaskCompleteHooks(ended);
+  }
+
+  private async work(
+    task: BackgroundTask,
+    signal: AbortSignal,
+  ): Promise<{ result: Record<string, unknown>; paths: string[] }> {
+    const handler = this.handlers.get(task.type);
+    if (!handler) throw new Error(`No handler registered for task type: ${task.type}`);
+    const keep = (changes: TaskChanges) => {
+      if (this.table?.change(task.id, 'running', changes)) this.changed();
+    };
+    const context: TaskRunContext = {
+      taskId: task.id,
+      signal,
+      updateProgress: (progress) => keep({ progress }),
+      keep: (result) => keep({ result }),
+      kept: task.result,
+    };
+    return isRunTaskHandler(handler)
+      ? handler.run(task.args, this.destDir, context)
+      : followRemoteJob(handler, task, this.destDir, context);
+  }
+
+  private async runTaskCompleteHooks(task: BackgroundTask): Promise<void> {
+    for (const hook of [...this.hooks]) {
+      try {
+        await hook(task);
+      } catch (error) {
+        console.error('[task-queue] taskCompleteHook failed:', error);
+      }
+    }
+  }
+
+  private changed(): void {
+    if (this.announcement || this.subscribers.size === 0) return;
+    const pause = Math.max(0, this.quietUntil - performance.now());
+    this.announcement = setTimeout(() => this.announce(), pause);
+  }
+
+  private announce(): void {
+    this.announcement = undefined;
+    const start = performance.now();
+    try {
+      const tasks = this.getQueue();
+      for (const listener of [...this.subscribers]) listener({ tasks });
+    } catch (error) {
+      console.error('[task-queue] notify failed:', error);
+    }
+    // A long queue is told less often, so that telling it never fills the day.
+    const end = performance.now();
+    this.quietUntil = end + Math.max(PAUSE_BETWEEN_UPDATES_MS, 10 * (end - start));
+  }
+}
+
+/** The tasks of one lane share its slots: "media", or a type of its own. */
+type Lane = 'media' | TaskType;
+
+const laneOf = (type: TaskType): Lane => (isMediaTaskType(type) ? 'media' : type);
+const slotsOf = (lane: Lane): number => (lane === 'media' ? MEDIA_SLOT_COUNT : 1);
+const typesOf = (lane: Lane): readonly TaskType[] => (lane === 'media' ? MEDIA_TASK_TYPES : [lane]);
+
+function abortError(): Error {
+  return new DOMException('Aborted', 'AbortError');
+}
+
+export const taskQueueService = new TaskQueueService();

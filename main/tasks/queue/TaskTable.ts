@@ -1,0 +1,157 @@
+import {
+  type BackgroundTask,
+  isTerminalStatus,
+  type TaskStatus,
+  type TaskType,
+} from '../../../common/tasks';
+import type { Database, SqlRow } from '../../../platform/database';
+
+/** Which tasks to list; a missing key does not filter. */
+export interface TaskQueueFilter {
+  type?: TaskType;
+  projectId?: string;
+  status?: TaskStatus | readonly TaskStatus[];
+}
+
+export type TaskChanges = Partial<Pick<BackgroundTask, 'status' | 'args' | 'result' | 'progress' | 'error'>>;
+
+/** Every change but the first is bound to the status it expects, so that nobody overwrites an end. */
+export class TaskTable {
+  constructor(private readonly database: Database) {}
+
+  insert(task: BackgroundTask): void {
+    this.database.execute({
+      sql: `INSERT OR REPLACE INTO background_tasks (id, type, status, args, result, progress, workflow_id, run_id, step_id, resume_label, created_at, updated_at)
+            VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+      args: [
+        task.id,
+        task.type,
+        task.status,
+        JSON.stringify(task.args),
+        storedResult(task),
+        task.progress ?? 0,
+        task.workflowId || null,
+        task.runId || null,
+        task.stepId || null,
+        task.resumeLabel || null,
+        task.createdAt,
+        task.updatedAt,
+      ],
+    });
+  }
+
+  get(id: string): BackgroundTask | undefined {
+    return this.read('SELECT * FROM background_tasks WHERE id = ?', [id])[0];
+  }
+
+  /** Oldest first. */
+  list({ type, projectId, status }: TaskQueueFilter = {}): BackgroundTask[] {
+    const conditions: string[] = [];
+    const args: string[] = [];
+    if (type !== undefined) {
+      conditions.push('type = ?');
+      args.push(type);
+    }
+    if (status !== undefined) {
+      const wanted = typeof status === 'string' ? [status] : status;
+      // In the words of the index of unfinished tasks, so that it is used.
+      if (!wanted.some(isTerminalStatus)) conditions.push("(status = 'queued' OR status = 'running')");
+      conditions.push(`status IN (${placeholders(wanted)})`);
+      args.push(...wanted);
+    }
+    const where = conditions.length > 0 ? `WHERE ${conditions.join(' AND ')}` : '';
+    const tasks = this.read(`SELECT * FROM background_tasks ${where} ORDER BY created_at, rowid`, args);
+    return projectId === undefined ? tasks : tasks.filter((task) => task.args.projectId === projectId);
+  }
+
+  queuedTypes(): TaskType[] {
+    const sql = "SELECT DISTINCT type FROM background_tasks WHERE status = 'queued'";
+    return this.database.execute<{ type: TaskType }>(sql).rows.map(({ type }) => type);
+  }
+
+  /** Makes the oldest queued task of these types a running one. */
+  claimNext(types: readonly TaskType[]): BackgroundTask | undefined {
+    return this.read(
+      `UPDATE background_tasks SET status = 'running', progress = 0, updated_at = ?
+       WHERE id = (SELECT id FROM background_tasks WHERE status = 'queued' AND type IN (${placeholders(types)})
+                   ORDER BY created_at, rowid LIMIT 1)
+       RETURNING *`,
+      [Date.now(), ...types],
+    )[0];
+  }
+
+  /** Lays the changes over a task that has the expected status; undefined when it has another, or is gone. */
+  change(id: string, expected: TaskStatus, changes: TaskChanges): BackgroundTask | undefined {
+    const task = this.get(id);
+    if (task?.status !== expected) return undefined;
+    const changed = { ...task, ...changes, updatedAt: Date.now() };
+    this.database.execute({
+      sql: 'UPDATE background_tasks SET status = ?, args = ?, result = ?, progress = ?, updated_at = ? WHERE id = ?',
+      args: [
+        changed.status,
+        JSON.stringify(changed.args),
+        storedResult(changed),
+        changed.progress ?? 0,
+        changed.updatedAt,
+        id,
+      ],
+    });
+    return changed;
+  }
+
+  /** Deletes a task that has ended. */
+  deleteEnded(id: string): boolean {
+    const sql = "DELETE FROM background_tasks WHERE id = ? AND status IN ('completed', 'failed', 'cancelled')";
+    return this.database.execute({ sql, args: [id] }).rowsAffected > 0;
+  }
+
+  /** Puts the tasks that ran when the program ended back into the queue, with all they had. */
+  requeueInterrupted(): void {
+    const sql = "UPDATE background_tasks SET status = 'queued', updated_at = ? WHERE status = 'running'";
+    this.database.execute({ sql, args: [Date.now()] });
+  }
+
+  private read(sql: string, args: (string | number)[]): BackgroundTask[] {
+    return this.database.execute({ sql, args }).rows.map(toTask);
+  }
+}
+
+function placeholders(values: readonly unknown[]): string {
+  return values.map(() => '?').join(', ');
+}
+
+/** There is no column for the error: it travels in the result, under a key of its own. */
+function storedResult({ result, error }: BackgroundTask): string | undefined {
+  if (error !== undefined) return JSON.stringify({ ...result, _error: error });
+  return result && JSON.stringify(result);
+}
+
+function toTask(row: SqlRow): BackgroundTask {
+  const { _error: error, ...result } = readRecord(row.result);
+  const text = (value: unknown) => (typeof value === 'string' ? value : undefined);
+  return {
+    id: String(row.id),
+    type: row.type as TaskType,
+    status: row.status as TaskStatus,
+    args: readRecord(row.args),
+    result: Object.keys(result).length > 0 ? result : undefined,
+    progress: typeof row.progress === 'number' ? row.progress : undefined,
+    error: text(error),
+    workflowId: text(row.workflow_id),
+    runId: text(row.run_id),
+    stepId: text(row.step_id),
+    resumeLabel: text(row.resume_label),
+    createdAt: Number(row.created_at),
+    updatedAt: Number(row.updated_at),
+  };
+}
+
+/** One unreadable row must not hide all other tasks. */
+function readRecord(json: unknown): Record<string, unknown> {
+  try {
+    const value = typeof json === 'string' ? JSON.parse(json) : undefined;
+    return value !== null && typeof value === 'object' && !Array.isArray(value) ? value : {};
+  } catch {
+    return {};
+  }
+}

@@ -1,0 +1,68 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { BackgroundTask } from '../../../common/tasks';
+import { isLostAnswer } from './isLostAnswer';
+import type { RemoteTaskHandler, TaskPollResult, TaskRunContext } from './TaskHandler';
+
+const DEFAULT_MAX_POLL_MS = 3_600_000;
+const DEFAULT_POLL_INTERVAL_MS = 15_000;
+
+/**
+ * Orders the job unless it was ordered before, and asks for it until it is done. Lost answers change nothing:
+ * the job was paid for, so only its own answer or the deadline ends the waiting.
+ */
+export async function followRemoteJob(
+  handler: RemoteTaskHandler,
+  task: BackgroundTask,
+  destDir: string,
+  context: TaskRunContext,
+): Promise<{ result: Record<string, unknown>; paths: string[] }> {
+  const jobId = externalTaskIdOf(task) || (await handler.submit(task.args, context));
+  context.keep({ externalTaskId: jobId });
+
+  const { maxPollMs = DEFAULT_MAX_POLL_MS, pollIntervalMs = DEFAULT_POLL_INTERVAL_MS } = (task.args.pollConfig ??
+    {}) as { maxPollMs?: number; pollIntervalMs?: number };
+  let deadline = performance.now() + maxPollMs;
+  while (performance.now() < deadline) {
+    context.signal.throwIfAborted();
+    const answer = await unlessLost(() => handler.poll(jobId, context));
+    if (answer?.status === 'failed') throw new Error(answer.error || 'Task failed');
+    if (answer) context.updateProgress(answer.progress ?? 50);
+    if (answer?.status === 'completed') {
+      const paths = await unlessLost(() => download(handler, answer, task, destDir, context));
+      if (paths) return { result: answer.result ?? {}, paths };
+    }
+
+    const before = performance.now();
+    await sleep(pollIntervalMs, undefined, { signal: context.signal });
+    // A computer that slept did not wait: the job gets that time on top.
+    deadline += Math.max(0, performance.now() - before - pollIntervalMs);
+  }
+  throw new Error('Task timed out');
+}
+
+/** The job at the remote service, when the task has one. */
+export function externalTaskIdOf(task: BackgroundTask): string {
+  const id = task.result?.externalTaskId;
+  return typeof id === 'string' ? id.trim() : '';
+}
+
+async function download(
+  handler: RemoteTaskHandler,
+  { result }: TaskPollResult,
+  { args }: BackgroundTask,
+  destDir: string,
+  context: TaskRunContext,
+): Promise<string[]> {
+  if (!result || !handler.download) return [];
+  return handler.download(result, destDir, args, context);
+}
+
+async function unlessLost<Answer>(ask: () => Promise<Answer>): Promise<Answer | undefined> {
+  try {
+    return await ask();
+  } catch (error) {
+    if (!isLostAnswer(error)) throw error;
+    console.warn('[task-queue] No usable answer, asking again later:', (error as Error).message);
+    return undefined;
+  }
+}

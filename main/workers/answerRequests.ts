@@ -1,0 +1,30 @@
+import { parentPort } from 'node:worker_threads';
+import type { WorkerAnswer, WorkerOutcome, WorkerRequest } from './messages';
+
+type Work = (op: string, args: unknown) => unknown;
+
+/** The worker's side of a long-lived thread. `oneByOne` starts a request only when the one before is answered. */
+export function answerRequests(failure: string, work: Work, options: { oneByOne?: boolean } = {}): void {
+  let last: Promise<void> = Promise.resolve();
+  parentPort!.on('message', ({ requestId, op, args }: WorkerRequest) => {
+    const answer = async () => {
+      const outcome = await settle(failure, () => work(op, args));
+      parentPort!.postMessage({ requestId, ...outcome } satisfies WorkerAnswer);
+    };
+    if (options.oneByOne) last = last.then(answer);
+    else void answer();
+  });
+}
+
+/** The worker's side of a thread that lives for one piece of work and then ends by itself. */
+export async function answerOnce(failure: string, work: () => unknown): Promise<void> {
+  parentPort!.postMessage(await settle(failure, work));
+}
+
+async function settle(failure: string, work: () => unknown): Promise<WorkerOutcome> {
+  try {
+    return { success: true, data: await work() };
+  } catch (error) {
+    return { success: false, error: error instanceof Error ? error.message : failure };
+  }
+}

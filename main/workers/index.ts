@@ -1,0 +1,2 @@
+export { WorkerClient } from './WorkerClient';
+export { WorkerScan } from './WorkerScan';

@@ -1,0 +1,89 @@
+import { mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { WorkerClient, WorkerScan } from '.';
+
+// The limits pass when a test says so; the threads themselves run in real time.
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
+afterEach(() => void vi.useRealTimers());
+
+const folder = mkdtempSync(join(tmpdir(), 'workers-'));
+
+function script(name: string, code: string): URL {
+  const file = join(folder, `${name}.mjs`);
+  writeFileSync(file, `import { parentPort, workerData } from 'node:worker_threads';\n${code}`);
+  return pathToFileURL(file);
+}
+
+/** Answers "echo" with its thread's start, never answers "hang", refuses "fail" and dies of "die". */
+const reader = script(
+  'reader',
+  `const started = Math.random();
+   parentPort.on('message', ({ requestId, op, args }) => {
+     if (op === 'die') process.exit(3);
+     if (op === 'fail') parentPort.postMessage({ requestId, success: false, error: 'no such table' });
+     if (op === 'echo') parentPort.postMessage({ requestId, success: true, data: [workerData.memoryDbPath, args, started] });
+   });`,
+);
+type Ops = Record<'echo' | 'hang' | 'fail' | 'die', { args: unknown; data: [string, unknown, number] }>;
+const options = { script: reader, name: 'Test read' };
+
+test('a request that takes too long fails alone, and a dead worker is replaced', async () => {
+  const client = new WorkerClient<Ops>(options);
+  await expect(client.run('echo', 1)).rejects.toThrow('Test read worker path is not configured');
+  client.configure('/a.db');
+
+  const hanging = expect(client.run('hang', 1)).rejects.toThrow('Test read timed out (hang)');
+  const [, , started] = await client.run('echo', 1);
+  await expect(client.run('fail', 1)).rejects.toThrow('no such table');
+  vi.advanceTimersByTime(60_000);
+  await hanging;
+  expect(await client.run('echo', 2)).toEqual(['/a.db', 2, started]);
+
+  const others = expect(client.run('hang', 1)).rejects.toThrow('Test read worker exited with code 3');
+  await expect(client.run('die', 1)).rejects.toThrow('Test read worker exited with code 3');
+  await others;
+  expect((await client.run('echo', 3))[2]).not.toBe(started);
+
+  const waiting = expect(client.run('hang', 1)).rejects.toThrow('Test read worker shut down');
+  await client.run('echo', 1);
+  client.configure('/b.db');
+  await waiting;
+  expect((await client.run('echo', 4))[0]).toBe('/b.db');
+  client.shutdown();
+});
+
+test('a worker that answers one by one is replaced when a request takes too long', async () => {
+  const client = new WorkerClient<Ops>({ ...options, restartsAfterTimeout: true });
+  client.configure('/a.db');
+  const first = expect(client.run('hang', 1)).rejects.toThrow('Test read timed out (hang)');
+  const [, , started] = await client.run('echo', 1);
+  vi.advanceTimersByTime(30_000);
+  const restarted = 'Test read worker restarted after timeout (hang)';
+  const second = expect(client.run('hang', 2)).rejects.toThrow(restarted);
+  await client.run('echo', 1);
+  vi.advanceTimersByTime(30_000);
+  await Promise.all([first, second]);
+  expect((await client.run('echo', 1))[2]).not.toBe(started);
+  client.shutdown();
+});
+
+test('a scan is shared while it runs, and ends one way only', async () => {
+  const texts = { failed: 'Scan failed', timedOut: 'Scan timed out', exited: 'Scan worker exited' };
+  const scan = (name: string, code: string) =>
+    new WorkerScan<number, number>({ script: script(name, code), texts });
+
+  const good = scan('good', 'parentPort.postMessage({ success: true, data: workerData + Math.random() });');
+  const [first, second] = await Promise.all([good.run(1), good.run(5)]);
+  expect(second).toBe(first);
+  expect(await good.run(1)).not.toBe(first);
+
+  await expect(scan('empty', 'parentPort.postMessage({ success: true });').run(1)).rejects.toThrow('Scan failed');
+  await expect(scan('dead', 'process.exit(2)').run(1)).rejects.toThrow('Scan worker exited with code 2');
+  const slow = expect(scan('slow', 'setInterval(() => {}, 1000)').run(1)).rejects.toThrow('Scan timed out');
+  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1));
+  vi.advanceTimersByTime(120_000);
+  await slow;
+});

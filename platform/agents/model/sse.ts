@@ -1,0 +1,30 @@
+/** The data of each event of an event stream; `onData` is told of every received piece, comments included. */
+export async function* readEvents(body: ReadableStream<Uint8Array>, onData: () => void): AsyncGenerator<string> {
+  const reader = body.getReader();
+  const decoder = new TextDecoder();
+  let rest = '';
+  let data: string[] = [];
+  try {
+    for (;;) {
+      const { done, value } = await reader.read();
+      onData();
+      // A character may be split between two pieces, and a line too.
+      rest += done ? `${decoder.decode()}\n\n` : decoder.decode(value, { stream: true });
+      const lines = rest.split('\n');
+      rest = lines.pop() ?? '';
+      for (const raw of lines) {
+        const line = raw.endsWith('\r') ? raw.slice(0, -1) : raw;
+        if (line.startsWith('data:')) {
+          data.push(line.startsWith('data: ') ? line.slice(6) : line.slice(5));
+        } else if (line === '' && data.length > 0) {
+          yield data.join('\n');
+          data = [];
+        }
+      }
+      if (done) return;
+    }
+  } finally {
+    // Leaving early closes the connection, so that the gateway stops writing.
+    reader.cancel().catch(() => {});
+  }
+}

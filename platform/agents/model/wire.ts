@@ -1,0 +1,75 @@
+import { createHash } from 'node:crypto';
+import { toolInputSchema } from '../tool';
+import type { AgentTool } from '../types';
+
+/** One message of a run's conversation, as the run, its snapshot and the memory keep it. Plain JSON. */
+export interface Entry {
+  role: 'system' | 'user' | 'assistant';
+  text: string;
+  reasoning?: string;
+  /** Tool calls of an assistant's step, each with its result once there is one. */
+  calls?: EntryCall[];
+}
+
+export interface EntryCall {
+  id: string;
+  name: string;
+  args: Record<string, unknown>;
+  /** What the model gets of the result. */
+  output?: string;
+}
+
+export interface WireMessage {
+  role: 'system' | 'user' | 'assistant' | 'tool';
+  /** Always text: gateways refuse null. */
+  content: string;
+  reasoning_content?: string;
+  tool_calls?: { id: string; type: 'function'; function: { name: string; arguments: string } }[];
+  tool_call_id?: string;
+}
+
+export interface WireTool {
+  type: 'function';
+  function: { name: string; description: string; parameters: unknown };
+}
+
+const NO_RESULT = 'This call was interrupted before it had a result.';
+
+export function toWireMessages(entries: readonly Entry[]): WireMessage[] {
+  return entries.flatMap((entry) => {
+    const message: WireMessage = { role: entry.role, content: entry.text };
+    if (entry.reasoning !== undefined) message.reasoning_content = entry.reasoning;
+    if (!entry.calls?.length) return [message];
+    message.tool_calls = entry.calls.map(({ id, name, args }) => ({
+      id,
+      type: 'function',
+      function: { name: toWireName(name), arguments: JSON.stringify(args) },
+    }));
+    // Gateways refuse a call without a result.
+    const results = entry.calls.map(
+      ({ id, output }): WireMessage => ({ role: 'tool', tool_call_id: id, content: output ?? NO_RESULT }),
+    );
+    return [message, ...results];
+  });
+}
+
+export function toWireTool(tool: AgentTool): WireTool {
+  const schema = toolInputSchema(tool);
+  const parameters = schema.type === 'object' ? schema : { type: 'object', properties: {}, ...schema };
+  return { type: 'function', function: { name: toWireName(tool.id), description: tool.description, parameters } };
+}
+
+/**
+ * The name a gateway accepts for a tool: its id, or for ids with other characters (user-named tool servers) or
+ * too many of them a readable stand-in that differs for every id and is the same in every run.
+ */
+export function toWireName(id: string): string {
+  if (/^[\w-]{1,64}$/.test(id)) return id;
+  const mark = createHash('sha256').update(id).digest('hex').slice(0, 10);
+  return `${id.replace(/[^\w-]+/g, '_').slice(0, 53)}_${mark}`;
+}
+
+/** The model's id as the gateway knows it. */
+export function toWireModel(id: string): string {
+  return id.startsWith('custom/') ? id.slice('custom/'.length) : id;
+}

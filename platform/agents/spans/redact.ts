@@ -1,0 +1,50 @@
+const PICTURE = '[left out]';
+
+/**
+ * The value as JSON text without pictures and sound: no `imageB64`, no data of image or audio items in a `content`
+ * list, no data URLs of media. Everything that a prompt, the memory, a snapshot or a span keeps goes through here.
+ */
+export function jsonWithoutMedia(value: unknown): string {
+  try {
+    return JSON.stringify(value, leaveOutMedia) ?? 'null';
+  } catch {
+    return JSON.stringify(String(value));
+  }
+}
+
+function leaveOutMedia(key: string, value: unknown): unknown {
+  if (key === 'imageB64') return undefined;
+  if (key === 'content' && Array.isArray(value)) return value.map(withoutData);
+  if (typeof value === 'string') return /^data:(image|audio|video)\//.test(value) ? PICTURE : value;
+  return typeof value === 'bigint' ? String(value) : value;
+}
+
+function withoutData(item: unknown): unknown {
+  if (typeof item !== 'object' || item === null) return item;
+  const { type, data, resource } = item as { type?: unknown; data?: unknown; resource?: { blob?: unknown } };
+  if ((type === 'image' || type === 'audio') && typeof data === 'string') return { ...item, data: undefined };
+  if (type === 'resource' && typeof resource?.blob === 'string') {
+    return { ...item, resource: { ...resource, blob: undefined } };
+  }
+  return item;
+}
+
+const SECRET_NAME =
+  /^(x-)?(api[-_]?key|(access|refresh|auth|bearer|session|id)?[-_]?token|authorization|proxy-authorization|cookie|set-cookie|password|passwd|(client[-_]?)?secret|private[-_]?key|credentials?)$/i;
+
+/** Hides the values of members named like a key, token, password or authorisation, at any depth of a JSON text's value. */
+export function hideSecretMembers(key: string, value: unknown): unknown {
+  return SECRET_NAME.test(key) && value !== null && value !== undefined && typeof value !== 'boolean' ? '[hidden]' : value;
+}
+
+/** Hides the given secrets, and what looks like one, in a text that others will read. */
+export function maskSecrets(text: string, secrets: readonly string[] = []): string {
+  let masked = text;
+  for (const secret of secrets) {
+    if (secret.length >= 4) masked = masked.replaceAll(secret, '***');
+  }
+  return masked
+    .replace(/\b(bearer|basic)\s+[\w.~+/=-]{8,}/gi, '$1 ***')
+    .replace(/\b(sk|pk|rk|ghp|xox[abp])[-_][\w-]{8,}/g, '$1-***')
+    .replace(/([?&](?:key|token|api_key|access_token|secret)=)[^&\s"]+/gi, '$1***');
+}

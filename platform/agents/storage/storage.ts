@@ -1,0 +1,317 @@
+import { randomUUID } from 'node:crypto';
+import type { Database } from '../../database';
+import { AGENT_TABLES } from '../names';
+import { RunRegistry } from '../run/registry';
+import type { MemoryThread } from '../types';
+import { AGENT_SCHEMA } from './schema';
+
+const { threads, messages, observations, snapshots, spans } = AGENT_TABLES;
+
+export interface Snapshot {
+  status: string;
+  context: Record<string, unknown>;
+  [own: string]: unknown;
+}
+
+export interface SnapshotStore {
+  loadWorkflowSnapshot(k: { workflowName: string; runId: string }): Promise<Snapshot | null>;
+  list(k: { workflowName: string; resourceId: string }): Promise<SnapshotRow[]>;
+}
+
+export interface SnapshotRow {
+  runId: string;
+  resourceId: string;
+  snapshot: Snapshot;
+  createdAt: string;
+  updatedAt: string;
+}
+
+export interface MessageRow {
+  role: string;
+  content: string;
+  createdAt: string;
+}
+
+export interface ObservationRow {
+  resourceId: string;
+  threadId: string;
+  totalTokensObserved: number;
+  lastObservedAt: string | null;
+  lastReflectionAt: string | null;
+  config: string;
+  activeObservations: string;
+  bufferedReflection: string | null;
+  /** How much of `activeObservations` the buffered reflection stands for. */
+  reflectedLength: number | null;
+  bufferedObservations: string | null;
+  /** Time of the newest message that the active observations stand for. */
+  condensedUpTo: string;
+  bufferedUpTo: string | null;
+}
+
+export interface SpanRow {
+  spanId: string;
+  spanType: string;
+  createdAt: string;
+  startedAt: string;
+  endedAt: string;
+  input: string | null;
+  output: string | null;
+  error: string | null;
+  resourceId: string | null;
+  threadId: string | null;
+}
+
+/** Makes the tables of the agent framework in `db` at once. Everything built on one storage belongs to one runtime. */
+export function createAgentStorage(c: { db: Database; id: string }): AgentStorage {
+  return new AgentStorage(c.db, c.id);
+}
+
+/**
+ * The framework's rows. Others may delete any of them at any time, so no write relies on a row of an earlier one.
+ * After `close` nothing is written any more: what still runs then must not meet a closed database.
+ */
+export class AgentStorage {
+  readonly id: string;
+  readonly workflows: SnapshotStore;
+  readonly runs = new RunRegistry();
+  readonly #db: Database;
+  #closed = false;
+
+  constructor(db: Database, id: string) {
+    this.#db = db;
+    this.id = id;
+    db.script(AGENT_SCHEMA);
+    this.workflows = {
+      loadWorkflowSnapshot: async (key) => this.loadSnapshot(key.workflowName, key.runId)?.snapshot ?? null,
+      list: async (key) => this.listSnapshots(key.workflowName, key.resourceId),
+    };
+  }
+
+  close(): void {
+    this.#closed = true;
+  }
+
+  // Threads and messages
+
+  listThreads(resourceId: string): MemoryThread[] {
+    return this.#read<MemoryThread>(
+      `SELECT id, resourceId, title, createdAt, updatedAt FROM ${threads} WHERE resourceId = ? ORDER BY updatedAt DESC`,
+      [resourceId],
+    );
+  }
+
+  threadResource(threadId: string): string | undefined {
+    return this.#read<MemoryThread>(`SELECT resourceId FROM ${threads} WHERE id = ?`, [threadId])[0]?.resourceId;
+  }
+
+  deleteThread(threadId: string): void {
+    this.#write(() => {
+      this.#run(`DELETE FROM ${messages} WHERE thread_id = ?`, [threadId]);
+      this.#run(`DELETE FROM ${observations} WHERE threadId = ?`, [threadId]);
+      this.#run(`DELETE FROM ${threads} WHERE id = ?`, [threadId]);
+    });
+  }
+
+  /** Answers the message's time, which rises strictly within a thread: readers sort by it alone. */
+  addMessage(message: { threadId: string; resourceId: string; role: string; content: string }): string {
+    const { threadId, resourceId, role, content } = message;
+    let createdAt = new Date().toISOString();
+    this.#write(() => {
+      const [last] = this.#read<{ time: string | null }>(
+        `SELECT MAX(createdAt) AS time FROM ${messages} WHERE thread_id = ?`,
+        [threadId],
+      );
+      if (last?.time && last.time >= createdAt) createdAt = new Date(Date.parse(last.time) + 1).toISOString();
+      this.#touchThread(threadId, resourceId, createdAt);
+      this.#run(`INSERT INTO ${messages} (id, thread_id, role, content, createdAt) VALUES (?, ?, ?, ?, ?)`, [
+        randomUUID(),
+        threadId,
+        role,
+        content,
+        createdAt,
+      ]);
+    });
+    return createdAt;
+  }
+
+  /** At most `limit` messages between two times (both exclusive), newest first. */
+  messagesBackwards(threadId: string, after: string, before: string, limit: number): MessageRow[] {
+    return this.#read<MessageRow>(
+      `SELECT role, content, createdAt FROM ${messages}
+       WHERE thread_id = ? AND createdAt > ? AND createdAt < ? ORDER BY createdAt DESC LIMIT ?`,
+      [threadId, after, before, limit],
+    );
+  }
+
+  // Observations, one row a thread
+
+  observations(threadId: string): ObservationRow | undefined {
+    return this.#read<ObservationRow>(`SELECT * FROM ${observations} WHERE lookupKey = ?`, [threadId])[0];
+  }
+
+  /** Reads, changes and writes the row in one go. `change` answers undefined to leave it as it is. */
+  changeObservations(
+    thread: { threadId: string; resourceId: string },
+    config: () => string,
+    change: (row: ObservationRow) => ObservationRow | undefined,
+  ): ObservationRow | undefined {
+    let changed: ObservationRow | undefined;
+    this.#write(() => {
+      changed = change(this.observations(thread.threadId) ?? emptyObservations(thread));
+      if (!changed) return;
+      // A row without its thread would count as left over by a deleted one.
+      this.#touchThread(thread.threadId, thread.resourceId, new Date().toISOString());
+      this.#run(
+        `INSERT OR REPLACE INTO ${observations} (lookupKey, scope, resourceId, threadId, isObserving, totalTokensObserved,
+           lastObservedAt, lastReflectionAt, config, activeObservations, bufferedReflection, reflectedLength,
+           bufferedObservations, condensedUpTo, bufferedUpTo)
+         VALUES (?, 'thread', ?, ?, 1, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+        [
+          thread.threadId,
+          thread.resourceId,
+          thread.threadId,
+          changed.totalTokensObserved,
+          changed.lastObservedAt,
+          changed.lastReflectionAt,
+          config(),
+          changed.activeObservations,
+          changed.bufferedReflection,
+          changed.reflectedLength,
+          changed.bufferedObservations,
+          changed.condensedUpTo,
+          changed.bufferedUpTo,
+        ],
+      );
+    });
+    return changed;
+  }
+
+  // Snapshots
+
+  loadSnapshot(workflowName: string, runId: string): SnapshotRow | undefined {
+    const rows = this.#read<StoredSnapshot>(
+      `SELECT * FROM ${snapshots} WHERE workflow_name = ? AND run_id = ?`,
+      [workflowName, runId],
+    );
+    return rows.flatMap(readSnapshot)[0];
+  }
+
+  listSnapshots(workflowName: string, resourceId: string): SnapshotRow[] {
+    const rows = this.#read<StoredSnapshot>(
+      `SELECT * FROM ${snapshots} WHERE workflow_name = ? AND resourceId = ? ORDER BY createdAt`,
+      [workflowName, resourceId],
+    );
+    return rows.flatMap(readSnapshot);
+  }
+
+  saveSnapshot(key: { workflowName: string; runId: string; resourceId?: string }, snapshot: string): void {
+    const now = new Date().toISOString();
+    this.#write(() =>
+      this.#run(
+        `INSERT INTO ${snapshots} (workflow_name, run_id, resourceId, snapshot, createdAt, updatedAt)
+         VALUES (?, ?, ?, ?, ?, ?)
+         ON CONFLICT (workflow_name, run_id) DO UPDATE SET
+           resourceId = excluded.resourceId, snapshot = excluded.snapshot, updatedAt = excluded.updatedAt`,
+        [key.workflowName, key.runId, key.resourceId ?? null, snapshot, now, now],
+      ),
+    );
+  }
+
+  deleteSnapshot(workflowName: string, runId: string): void {
+    this.#write(() =>
+      this.#run(`DELETE FROM ${snapshots} WHERE workflow_name = ? AND run_id = ?`, [workflowName, runId]),
+    );
+  }
+
+  /** Runs that an ended process left running wait to be resumed. */
+  pauseRunning(workflowName: string): void {
+    this.#write(() =>
+      this.#run(
+        `UPDATE ${snapshots} SET snapshot = json_set(snapshot, '$.status', 'paused')
+         WHERE workflow_name = ? AND json_valid(snapshot) AND json_extract(snapshot, '$.status') = 'running'`,
+        [workflowName],
+      ),
+    );
+  }
+
+  // Spans
+
+  addSpans(rows: readonly SpanRow[]): void {
+    this.#write(() => {
+      for (const row of rows) {
+        this.#run(
+          `INSERT OR REPLACE INTO ${spans}
+             (spanId, spanType, createdAt, startedAt, endedAt, input, output, error, resourceId, threadId)
+           VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+          [
+            row.spanId,
+            row.spanType,
+            row.createdAt,
+            row.startedAt,
+            row.endedAt,
+            row.input,
+            row.output,
+            row.error,
+            row.resourceId,
+            row.threadId,
+          ],
+        );
+      }
+    });
+  }
+
+  #touchThread(threadId: string, resourceId: string, now: string): void {
+    this.#run(
+      `INSERT INTO ${threads} (id, resourceId, title, createdAt, updatedAt) VALUES (?, ?, '', ?, ?)
+       ON CONFLICT (id) DO UPDATE SET updatedAt = excluded.updatedAt`,
+      [threadId, resourceId, now, now],
+    );
+  }
+
+  #read<Row>(sql: string, args: (string | number)[]): Row[] {
+    return this.#closed ? [] : this.#db.execute<Row>({ sql, args }).rows;
+  }
+
+  #run(sql: string, args: (string | number | null)[]): void {
+    this.#db.execute({ sql, args });
+  }
+
+  #write(work: () => void): void {
+    if (!this.#closed) this.#db.transaction(work);
+  }
+}
+
+interface StoredSnapshot {
+  run_id: string;
+  resourceId: string | null;
+  snapshot: string;
+  createdAt: string;
+  updatedAt: string;
+}
+
+function readSnapshot(row: StoredSnapshot): SnapshotRow[] {
+  try {
+    const snapshot = JSON.parse(row.snapshot) as Snapshot;
+    const { createdAt, updatedAt } = row;
+    return [{ runId: row.run_id, resourceId: row.resourceId ?? '', snapshot, createdAt, updatedAt }];
+  } catch {
+    return [];
+  }
+}
+
+function emptyObservations(thread: { threadId: string; resourceId: string }): ObservationRow {
+  return {
+    ...thread,
+    totalTokensObserved: 0,
+    lastObservedAt: null,
+    lastReflectionAt: null,
+    config: '{}',
+    activeObservations: '',
+    bufferedReflection: null,
+    reflectedLength: null,
+    bufferedObservations: null,
+    condensedUpTo: '',
+    bufferedUpTo: null,
+  };
+}

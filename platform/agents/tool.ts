@@ -1,0 +1,63 @@
+import Ajv, { type ValidateFunction } from 'ajv';
+import { type ZodType, z } from 'zod';
+import type { AgentTool, JsonSchema } from './types';
+
+/** A tool whose `execute` takes its input type from the schema. */
+export function defineTool<Schema extends ZodType, Result>(
+  tool: Omit<AgentTool<z.output<Schema>, Result>, 'inputSchema'> & { inputSchema: Schema },
+): AgentTool<z.output<Schema>, Result> {
+  return tool as AgentTool<z.output<Schema>, Result>;
+}
+
+const writtenSchemas = new WeakMap<object, JsonSchema>();
+
+/** The tool's input as JSON schema, as the model receives it. Fields with a default are not required. */
+export function toolInputSchema(tool: Pick<AgentTool, 'inputSchema'>): JsonSchema {
+  const { inputSchema } = tool;
+  if (!isZod(inputSchema)) return inputSchema;
+  let written = writtenSchemas.get(inputSchema);
+  if (!written) {
+    const { $schema: _, ...schema } = z.toJSONSchema(inputSchema, { io: 'input', unrepresentable: 'any' });
+    written = schema;
+    writtenSchemas.set(inputSchema, written);
+  }
+  return written;
+}
+
+const ajv = new Ajv({ strict: false, validateSchema: false, validateFormats: false, useDefaults: true, logger: false });
+const checks = new WeakMap<object, ValidateFunction | 'unreadable'>();
+
+/** Checks what the model sent and fills in defaults; raises a text that tells the model what to mend. */
+export async function checkToolInput(tool: AgentTool, args: Record<string, unknown>): Promise<unknown> {
+  const { inputSchema } = tool;
+  if (isZod(inputSchema)) {
+    const checked = await inputSchema.safeParseAsync(args);
+    if (checked.success) return checked.data;
+    throw new Error(`Invalid input for ${tool.id}:\n${z.prettifyError(checked.error)}`);
+  }
+  const check = compiled(inputSchema);
+  const input = structuredClone(args);
+  if (check === 'unreadable' || check(input)) return input;
+  throw new Error(`Invalid input for ${tool.id}: ${ajv.errorsText(check.errors, { dataVar: 'input' })}`);
+}
+
+/** Tool servers write schemas of every draft; one that cannot be read is left to the server to apply. */
+function compiled(schema: JsonSchema): ValidateFunction | 'unreadable' {
+  let check = checks.get(schema);
+  if (!check) {
+    const { $schema: _, $id: __, ...rest } = schema;
+    try {
+      check = ajv.compile(rest);
+      // Tool lists are read anew again and again; the compiler must not keep every copy.
+      ajv.removeSchema(rest);
+    } catch {
+      check = 'unreadable';
+    }
+    checks.set(schema, check);
+  }
+  return check;
+}
+
+function isZod(schema: ZodType | JsonSchema): schema is ZodType {
+  return '_zod' in schema;
+}

@@ -1,0 +1,94 @@
+import { hasClass, type PageElement, readElements } from './pageElements';
+import { type ElementReader, type FilmSpan, readNumber, spanOnFilm } from './times';
+
+/** A `video` or `audio` element and when it plays. */
+export interface Media {
+  kind: 'video' | 'audio';
+  element: PageElement;
+  address: string;
+  span: FilmSpan;
+  /** Where in the file it begins, in seconds. */
+  sourceStart: number;
+  loop: boolean;
+  muted: boolean;
+  volume: number;
+}
+
+/** What a page says about its film. */
+export interface Composition {
+  id: string;
+  width: number;
+  height: number;
+  start: number;
+  duration: number;
+  clips: PageElement[];
+  media: Media[];
+}
+
+const textReader: ElementReader<PageElement> = {
+  attribute: (element, name) => element.attributes[name],
+  parent: (element) => element.parent,
+};
+
+export function findRoot(elements: PageElement[]): PageElement | undefined {
+  return (
+    elements.find(({ attributes }) => attributes['data-composition-id']) ??
+    elements.find(({ tag, attributes }) => tag === 'div' && attributes.id === 'root')
+  );
+}
+
+export function isClip(element: PageElement): boolean {
+  return hasClass(element, 'clip') && element.attributes.id !== undefined;
+}
+
+export function isMedia({ tag }: PageElement): boolean {
+  return tag === 'video' || tag === 'audio';
+}
+
+/** The film's length: what the root says, else the end of the latest clip; 0 when neither tells. */
+export function filmDuration(root: PageElement, elements: PageElement[]): number {
+  const own = readNumber(root.attributes['data-duration']);
+  if (own !== undefined && own > 0) return own;
+  const start = readNumber(root.attributes['data-start']) ?? 0;
+  return Math.max(0, ...elements.map((element) => (spanOnFilm(element, textReader).end ?? start) - start));
+}
+
+/** Reads a page whose sub-pages are in place. Undefined when it has no root element. */
+export function readComposition(text: string): Composition | undefined {
+  const elements = readElements(text);
+  const root = findRoot(elements);
+  if (!root) return undefined;
+  return {
+    id: root.attributes['data-composition-id'] || 'default',
+    width: readNumber(root.attributes['data-width']) ?? 0,
+    height: readNumber(root.attributes['data-height']) ?? 0,
+    start: readNumber(root.attributes['data-start']) ?? 0,
+    duration: filmDuration(root, elements),
+    clips: elements.filter(isClip),
+    media: elements.filter(isMedia).flatMap((element) => readMedia(element, elements)),
+  };
+}
+
+function readMedia(element: PageElement, elements: PageElement[]): Media[] {
+  const { attributes } = element;
+  const address = mediaAddress(element, elements);
+  if (!address) return [];
+  return [
+    {
+      kind: element.tag as Media['kind'],
+      element,
+      address,
+      span: spanOnFilm(element, textReader),
+      sourceStart: Math.max(0, readNumber(attributes['data-source-start']) ?? 0),
+      loop: attributes.loop !== undefined,
+      muted: attributes.muted !== undefined,
+      volume: Math.min(1, Math.max(0, readNumber(attributes['data-volume']) ?? 1)),
+    },
+  ];
+}
+
+/** The file of a media element: its own `src` or that of its first `source`. */
+export function mediaAddress(element: PageElement, elements: PageElement[]): string {
+  const source = elements.find((inner) => inner.tag === 'source' && inner.parent === element);
+  return (element.attributes.src ?? source?.attributes.src ?? '').trim();
+}

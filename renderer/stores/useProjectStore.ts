@@ -1,0 +1,393 @@
+import { create } from 'zustand';
+import { persist } from 'zustand/middleware';
+import type { AccountUser, CreateProjectRequest } from '../../bridge';
+import { type Announcement, getHomeLinkTarget, type HomeBanner } from '../../common/home';
+import type { ProjectRecord, ProjectType } from '../../common/project';
+import { type EpisodeSummary, isSeriesProject, isSeriesWorkspace } from '../../common/series';
+import type { VisualSpec } from '../../common/visual-spec';
+import { dataOf } from './dataOf';
+import { openToolWindowByKey } from './openToolWindow';
+import { readVisualSpec } from './visualSpec';
+
+export type RightPanelMode = 'chat' | 'node-tree' | 'node-properties';
+export type UpdatePolicy = 'none' | 'silent' | 'recommend' | 'force';
+
+export interface StageContext {
+  stageId: string;
+  stageName: string;
+}
+
+export interface OpenedFile {
+  path: string;
+  name: string;
+  /** "markdown" or the structured kind of the file. */
+  kind: string;
+  content: string;
+  savedContent: string;
+  episodeId?: string;
+}
+
+/** What the last version check said. */
+export interface UpdateInfo {
+  policy: UpdatePolicy;
+  latestVersion: string;
+  releaseNotes: string;
+  downloadUrl: string;
+  portableDownloadUrl?: string;
+  feedUrl: string;
+  cooldownHours: number;
+}
+
+interface Facts {
+  sidebarCollapsed: boolean;
+  leftSidebarWidth: number;
+  rightPanelWidth: number;
+  rightPanelVisible: boolean;
+  seriesEpisodesExpanded: boolean;
+  /** None means the home page. */
+  activeProject: ProjectRecord | null;
+  visualSpec: VisualSpec | null;
+  projectList: ProjectRecord[];
+  /** Asks the chat panel to prepare (or send) a prompt for a stage. */
+  chatActionTrigger: (StageContext & { autoSend?: boolean; customPrompt?: string }) | null;
+  chatStageContext: StageContext | null;
+  accountLoggedIn: boolean;
+  accountUser: AccountUser | null;
+  editingStage: StageContext | null;
+  inspirationTopic: string | null;
+  showCreateDialog: boolean;
+  openedFile: OpenedFile | null;
+  guideHighlight: string | null;
+  rightPanelMode: RightPanelMode;
+  updatePolicy: UpdatePolicy;
+  latestVersion: string;
+  releaseNotes: string;
+  downloadUrl: string;
+  portableDownloadUrl: string;
+  feedUrl: string;
+  cooldownHours: number;
+  updateDismissedAt: number | null;
+  showUpdateDialog: boolean;
+  memoryActiveTab: string;
+  editingLibraryActiveTab: string;
+  mediaTaskHistoryVisible: boolean;
+  /** The same flag under its older name. */
+  videoTaskHistoryVisible: boolean;
+  announcements: Announcement[];
+  showLaunchAnnouncement: boolean;
+  homeBanners: HomeBanner[];
+}
+
+const NO_UPDATE = {
+  updatePolicy: 'none',
+  latestVersion: '',
+  releaseNotes: '',
+  downloadUrl: '',
+  portableDownloadUrl: '',
+  feedUrl: '',
+  cooldownHours: 24,
+  updateDismissedAt: null,
+} satisfies Partial<Facts>;
+
+const INITIAL: Facts = {
+  sidebarCollapsed: false,
+  leftSidebarWidth: 240,
+  rightPanelWidth: 360,
+  rightPanelVisible: true,
+  seriesEpisodesExpanded: false,
+  activeProject: null,
+  visualSpec: null,
+  projectList: [],
+  chatActionTrigger: null,
+  chatStageContext: null,
+  accountLoggedIn: false,
+  accountUser: null,
+  editingStage: null,
+  inspirationTopic: null,
+  showCreateDialog: false,
+  openedFile: null,
+  guideHighlight: null,
+  rightPanelMode: 'chat',
+  ...NO_UPDATE,
+  showUpdateDialog: false,
+  memoryActiveTab: 'mediaTasks',
+  editingLibraryActiveTab: 'effects',
+  mediaTaskHistoryVisible: false,
+  videoTaskHistoryVisible: false,
+  announcements: [],
+  showLaunchAnnouncement: false,
+  homeBanners: [],
+};
+
+/** Kept between starts, so that the window looks as it was left before the main process has answered. */
+const KEPT = [
+  'sidebarCollapsed',
+  'leftSidebarWidth',
+  'rightPanelWidth',
+  'rightPanelVisible',
+  'seriesEpisodesExpanded',
+  'projectList',
+  'accountLoggedIn',
+  'accountUser',
+] as const satisfies (keyof Facts)[];
+
+/** Verbs that only put their argument in its place. */
+const SETTERS = {
+  setGuideHighlight: 'guideHighlight',
+  setActiveProject: 'activeProject',
+  setVisualSpec: 'visualSpec',
+  setProjectList: 'projectList',
+  setChatActionTrigger: 'chatActionTrigger',
+  setChatStageContext: 'chatStageContext',
+  setAccountLoggedIn: 'accountLoggedIn',
+  setAccountUser: 'accountUser',
+  setEditingStage: 'editingStage',
+  setInspirationTopic: 'inspirationTopic',
+  setShowCreateDialog: 'showCreateDialog',
+  setOpenedFile: 'openedFile',
+  setRightPanelMode: 'rightPanelMode',
+  setShowUpdateDialog: 'showUpdateDialog',
+  setMemoryActiveTab: 'memoryActiveTab',
+  setEditingLibraryActiveTab: 'editingLibraryActiveTab',
+  setAnnouncements: 'announcements',
+  setShowLaunchAnnouncement: 'showLaunchAnnouncement',
+  setHomeBanners: 'homeBanners',
+} as const satisfies Record<string, keyof Facts>;
+
+type Setters = { [Name in keyof typeof SETTERS]: (value: Facts[(typeof SETTERS)[Name]]) => void };
+
+interface Verbs {
+  toggleSidebar(): void;
+  toggleRightPanel(): void;
+  toggleSeriesEpisodesExpanded(): void;
+  /** Held between 180 and 480 px. */
+  setLeftSidebarWidth(width: number): void;
+  /** Held between 280 and 600 px. */
+  setRightPanelWidth(width: number): void;
+  clearAccount(): void;
+  setUpdateInfo(info: UpdateInfo): void;
+  dismissUpdate(): void;
+  clearUpdateInfo(): void;
+  setMediaTaskHistoryVisible(visible: boolean): void;
+  setVideoTaskHistoryVisible(visible: boolean): void;
+  loadHomeBanners(): Promise<void>;
+  /** Opens the target's tool window, or answers the route to go to. */
+  activateHomeBannerLink(id: string | null | undefined): Promise<string | undefined>;
+  loadProjects(): Promise<ProjectRecord[]>;
+  createProject(request: CreateProjectRequest): Promise<ProjectRecord>;
+  uploadProjectAsset(projectId: string, file: File, fileName: string): Promise<unknown>;
+  openProject(projectId: string): Promise<ProjectRecord>;
+  renameProject(id: string, projectId: string, topic: string): Promise<void>;
+  setProjectChatModel(projectId: string, modelId: string): Promise<void>;
+  setProjectEditingBackend(projectId: string, backendId: string): Promise<void>;
+  setProjectType(projectId: string, projectType: ProjectType): Promise<void>;
+  setProjectAutoApprove(projectId: string, autoApprove: boolean): Promise<void>;
+  setActiveEpisodeId(projectId: string, episodeId: string): Promise<void>;
+  addEpisode(projectId: string, title: string, logline?: string): Promise<EpisodeSummary>;
+  renameEpisode(projectId: string, episodeId: string, title: string): Promise<EpisodeSummary>;
+  extractSubtitlesFromMedia(path: string): Promise<unknown>;
+}
+
+const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value));
+
+let lastBannerRequest = 0;
+
+/** The root store of a window: the projects, the open one, the account, the layout and the dialogs of the frame. */
+export const useProjectStore = create<Facts & Setters & Verbs>()(
+  persist(
+    (set, get) => {
+      const setters = Object.fromEntries(
+        Object.entries(SETTERS).map(([name, fact]) => [name, (value: unknown) => set({ [fact]: value })]),
+      ) as Setters;
+
+      /** Shows a changed record wherever the store holds it. */
+      function replaceProject(record: ProjectRecord): void {
+        set(({ activeProject, projectList }) => ({
+          activeProject: activeProject?.id === record.id ? record : activeProject,
+          projectList: projectList.map((project) => (project.id === record.id ? record : project)),
+        }));
+      }
+
+      async function updateProject(projectId: string, updates: Partial<ProjectRecord>, fallback: string) {
+        const answer = await appBridge.project.update({ id: get().activeProject?.id, projectId, updates });
+        replaceProject(dataOf(answer, fallback));
+      }
+
+      function requireSeries(projectId: string): void {
+        const { activeProject } = get();
+        if (activeProject?.id !== projectId || !isSeriesWorkspace(activeProject)) {
+          throw new Error('notSeriesProject');
+        }
+      }
+
+      return {
+        ...INITIAL,
+        ...setters,
+        toggleSidebar: () => set((state) => ({ sidebarCollapsed: !state.sidebarCollapsed })),
+        toggleRightPanel: () => set((state) => ({ rightPanelVisible: !state.rightPanelVisible })),
+        toggleSeriesEpisodesExpanded: () =>
+          set((state) => ({ seriesEpisodesExpanded: !state.seriesEpisodesExpanded })),
+        setLeftSidebarWidth: (width) => set({ leftSidebarWidth: clamp(width, 180, 480) }),
+        setRightPanelWidth: (width) => set({ rightPanelWidth: clamp(width, 280, 600) }),
+        clearAccount: () => set({ accountLoggedIn: false, accountUser: null }),
+
+        setUpdateInfo: ({ policy, portableDownloadUrl = '', ...info }) =>
+          set({
+            updatePolicy: policy,
+            latestVersion: info.latestVersion,
+            releaseNotes: info.releaseNotes,
+            downloadUrl: info.downloadUrl,
+            portableDownloadUrl,
+            feedUrl: info.feedUrl,
+            cooldownHours: info.cooldownHours,
+            updateDismissedAt: null,
+          }),
+        dismissUpdate() {
+          const now = Date.now();
+          // Read by the next start's version check.
+          localStorage.setItem('updateDismissedAt', String(now));
+          set({ updateDismissedAt: now });
+        },
+        clearUpdateInfo: () => set(NO_UPDATE),
+        setMediaTaskHistoryVisible: (visible) =>
+          set({ mediaTaskHistoryVisible: visible, videoTaskHistoryVisible: visible }),
+        setVideoTaskHistoryVisible: (visible) => get().setMediaTaskHistoryVisible(visible),
+
+        async loadHomeBanners() {
+          lastBannerRequest += 1;
+          const request = lastBannerRequest;
+          const answer = await appBridge.homeBanner.getActive().catch(() => undefined);
+          if (request === lastBannerRequest) set({ homeBanners: answer?.success ? answer.data : [] });
+        },
+        async activateHomeBannerLink(id) {
+          const target = getHomeLinkTarget(id);
+          if (target?.kind === 'overlay') return target.route;
+          if (target) await openToolWindowByKey(target.toolOpenKey);
+          return undefined;
+        },
+
+        async loadProjects() {
+          const projectList = dataOf(await appBridge.project.list(), 'Failed to load projects');
+          set({ projectList });
+          return projectList;
+        },
+        async createProject(request) {
+          const complete = { pipelineKind: 'video' as const, projectType: 'general' as const, ...request };
+          const project = dataOf(await appBridge.project.create(complete), 'Failed to create project');
+          // The project exists: a list that fails to load must not make the caller create it again.
+          await get()
+            .loadProjects()
+            .catch((error) => console.error('[useProjectStore] Project list not reloaded:', error));
+          return project;
+        },
+        async uploadProjectAsset(projectId, file, fileName) {
+          const data = new Uint8Array(await file.arrayBuffer());
+          return dataOf(await appBridge.asset.upload({ projectId, data, fileName }), `Failed to upload ${fileName}`);
+        },
+
+        async openProject(projectId) {
+          const answer = await appBridge.project.open({ projectId });
+          if (!answer.success || !answer.data) throw new Error(await explainFailedOpen(projectId, answer));
+          const visualSpec = await readVisualSpec(projectId).catch(() => null);
+          const project = withFirstEpisode(answer.data);
+          set({ activeProject: project, visualSpec, rightPanelMode: 'chat' });
+          return project;
+        },
+        async renameProject(id, projectId, topic) {
+          const answer = await appBridge.project.update({ id, projectId, updates: { topic } });
+          if (!answer.success) throw new Error(answer.error || 'Failed to rename project');
+          const list = await appBridge.project.list();
+          if (!list.success || !list.data) return;
+          const projectList = list.data;
+          set(({ activeProject }) => ({
+            projectList,
+            activeProject:
+              activeProject?.id === id
+                ? (projectList.find((project) => project.id === id) ?? activeProject)
+                : activeProject,
+          }));
+        },
+        async setProjectChatModel(projectId, modelId) {
+          const chatModel = modelId.trim();
+          if (chatModel) await updateProject(projectId, { chatModel }, 'Failed to update project chat model');
+        },
+        setProjectEditingBackend: (projectId, backendId) =>
+          updateProject(
+            projectId,
+            { editingBackend: { default: backendId } },
+            'Failed to update project editing backend',
+          ),
+        setProjectType: (projectId, projectType) =>
+          updateProject(projectId, { projectType }, 'Failed to update project type'),
+        setProjectAutoApprove: (projectId, autoApprove) =>
+          updateProject(projectId, { autoApprove }, 'Failed to update project auto-approve setting'),
+        async setActiveEpisodeId(projectId, activeEpisodeId) {
+          const { activeProject } = get();
+          if (!activeProject || !isSeriesWorkspace(activeProject)) return;
+          await updateProject(projectId, { activeEpisodeId }, 'Failed to update active episode');
+        },
+
+        async addEpisode(projectId, title, logline) {
+          requireSeries(projectId);
+          const answer = await appBridge.series.addEpisode({ projectId, title, logline });
+          const { project, episode } = dataOf(answer, 'addEpisodeFailed');
+          set({ activeProject: project });
+          replaceProject(project);
+          return episode;
+        },
+        async renameEpisode(projectId, episodeId, title) {
+          requireSeries(projectId);
+          const answer = await appBridge.series.renameEpisode({ projectId, episodeId, title });
+          const { project, episode } = dataOf(answer, 'renameEpisodeFailed');
+          set({ activeProject: project });
+          replaceProject(project);
+          return episode;
+        },
+
+        async extractSubtitlesFromMedia(path) {
+          const settings = dataOf(await appBridge.settings.get(), 'Failed to load settings');
+          if (!settings.localAsr?.enabled) {
+            throw new Error('Local ASR is not enabled. Please enable it in Settings.');
+          }
+          return appBridge.asr.transcribe({
+            audioPath: path,
+            modelPath: settings.localAsr.modelPath,
+            language: 'auto',
+          });
+        },
+      };
+    },
+    {
+      name: 'tessaloom-projects',
+      partialize: (state) => Object.fromEntries(KEPT.map((fact) => [fact, state[fact]])),
+    },
+  ),
+);
+
+/** A series without a current episode shows its first; nothing is saved until the user chooses one. */
+function withFirstEpisode(project: ProjectRecord): ProjectRecord {
+  if (!isSeriesProject(project) || project.activeEpisodeId) return project;
+  return { ...project, activeEpisodeId: project.episodes?.[0]?.id };
+}
+
+/** A project that does not open mostly failed to migrate, and the migration's own words tell more. */
+async function explainFailedOpen(projectId: string, open: unknown): Promise<string> {
+  const failed = open as { error?: string; activeEpisodeId?: string; episodes?: EpisodeSummary[] };
+  const episodeId = failed.activeEpisodeId ?? failed.episodes?.[0]?.id;
+  const scopeKey = episodeId ? `episode:${episodeId}` : undefined;
+  const migration = await appBridge.project.getMigrationStatus({ projectId, scopeKey }).catch(() => undefined);
+  return readMigrationError(migration) || failed.error || `Failed to open project: ${projectId}`;
+}
+
+interface MigrationScope {
+  status?: string;
+  error?: string;
+  scopes?: Record<string, MigrationScope>;
+}
+
+function readMigrationError(answer: { success: boolean; error?: string; data?: unknown } | undefined) {
+  if (!answer?.success) return answer?.error;
+  const report = answer.data as MigrationScope | null | undefined;
+  const scopes = report?.status ? [report] : Object.values(report?.scopes ?? {});
+  return scopes.find((scope) => scope.status === 'failed')?.error;
+}

@@ -1,0 +1,110 @@
+import type { FilesDouble } from '../files';
+import { type Answer, Double, type RecordedRequest } from '../kit';
+import { clip, picture, tone } from '../media';
+import { type ChatRequest, ChatScript } from './ChatScript';
+import { type GatewayJob, TaskScript } from './TaskScript';
+
+/** The model gateway: chat, pictures, speech, asynchronous tasks, models and usage. */
+export class GatewayDouble extends Double {
+  /** The key of the local settings; an account's key is the hosted stand-in's. */
+  readonly key = 'sk-double-gateway-local-0001';
+  readonly keys = new Set([this.key]);
+
+  readonly chat = new ChatScript();
+  readonly tasks = new TaskScript((job) =>
+    this.files.put(`/results/${job.id}${resultType(job)}`, resultOf(job)),
+  );
+
+  /** How pictures arrive: in the answer or as an address. */
+  pictures: 'b64_json' | 'url' = 'b64_json';
+  /** How speech arrives: as bytes, or as JSON with one of three fields. */
+  speech: 'bytes' | 'data' | 'audio' | 'url' = 'bytes';
+  transcript = {
+    text: '你好 世界',
+    words: [
+      { word: '你好', start: 0, end: 0.5 },
+      { word: '世界', start: 0.5, end: 1 },
+    ],
+  };
+  models = [{ id: 'chat-1', owned_by: 'doubles' }];
+  usage = {
+    token: {
+      name: 'double',
+      total_granted: 1000,
+      total_used: 100,
+      total_available: 900,
+      unlimited_quota: false,
+    },
+    daily: [] as { created_at: number; quota: number; count: number; model_name: string }[],
+  };
+
+  /** `files` is another origin, which no key may reach. */
+  constructor(private readonly files: FilesDouble) {
+    super('gateway');
+    this.addKey(this.key);
+    this.keyed('POST', '/v1/chat/completions', (request) => this.chat.answer(request.json as ChatRequest));
+    this.keyed('POST', '/v1/images/(?:generations|edits)', (request) => this.paint(request));
+    this.keyed('POST', '/v1/audio/speech', () => this.speak());
+    this.keyed('POST', '/v1/audio/transcriptions', () => ({ json: this.transcript }));
+    this.keyed('POST', '/v1/video/generations', ({ json }) => this.tasks.submit(json as GatewayJob['body']));
+    this.keyed('GET', '/v1/video/generations/([^/]+)', (_, [id]) => this.tasks.poll(id!));
+    this.keyed('GET', '/v1/videos/([^/]+)/content', (_, [id]) => this.content(id!));
+    this.keyed('GET', '/v1/models', () => ({ json: { object: 'list', data: this.models } }));
+    this.keyed('GET', '/api/usage/token/', () => ({ json: { code: true, data: this.usage.token } }));
+    this.keyed('GET', '/api/data/self', () => ({ json: { success: true, data: this.usage.daily } }));
+  }
+
+  /** Makes another key valid, such as that of an account. */
+  addKey(key: string): void {
+    this.keys.add(key);
+    this.secrets.push({ name: 'gateway key', value: key });
+  }
+
+  private keyed(
+    method: string,
+    path: string,
+    handler: (request: RecordedRequest, parts: string[]) => Answer | Promise<Answer>,
+  ): void {
+    this.route(method, path, (request, parts) => {
+      const isKnown = this.keys.has((request.headers.authorization ?? '').replace('Bearer ', ''));
+      return isKnown
+        ? handler(request, parts)
+        : { status: 401, json: { error: { message: 'Invalid token' } } };
+    });
+  }
+
+  private async paint(request: RecordedRequest): Promise<Answer> {
+    const fields = (request.json ?? Object.fromEntries(request.form ?? [])) as Record<string, string>;
+    const bytes = await picture(fields.size, fields.prompt);
+    const image =
+      this.pictures === 'b64_json'
+        ? { b64_json: bytes.toString('base64') }
+        : { url: this.files.put(`/pictures/${this.requests.length}.png`, bytes) };
+    return { json: { created: 1, data: [image] } };
+  }
+
+  private speak(): Answer {
+    const wav = tone(1);
+    if (this.speech === 'bytes') return { headers: { 'content-type': 'audio/wav' }, body: wav };
+    const value = this.speech === 'url' ? this.files.put('/speech.wav', wav) : wav.toString('base64');
+    return { json: { [this.speech]: value } };
+  }
+
+  private content(id: string): Answer {
+    const job = this.tasks.jobs.find((job) => job.id === id);
+    if (!job) return { status: 404, json: { error: { message: 'Video not found' } } };
+    return { headers: { 'content-type': 'video/mp4' }, body: resultOf(job) };
+  }
+}
+
+function isSound(job: GatewayJob): boolean {
+  return /ace-step|woosh|sfx|voice|tts/.test(String(job.body.model));
+}
+
+function resultType(job: GatewayJob): string {
+  return isSound(job) ? '.wav' : '.mp4';
+}
+
+function resultOf(job: GatewayJob): Buffer {
+  return isSound(job) ? tone(Number(job.body.duration) || 1) : clip;
+}

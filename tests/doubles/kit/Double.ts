@@ -1,0 +1,187 @@
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import { createServer as createTlsServer } from 'node:https';
+import type { AddressInfo } from 'node:net';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { certificate } from '../certificate';
+import { type Match, matches, type RecordedRequest, recordRequest } from './RecordedRequest';
+
+/** An answer, or a fault: every way in which a service can let its client down. */
+export interface Answer {
+  status?: number;
+  headers?: Record<string, string>;
+  json?: unknown;
+  body?: string | Uint8Array | AsyncIterable<string | Uint8Array>;
+  /** Milliseconds before the headers. */
+  delay?: number;
+  /** Never answers. */
+  hang?: boolean;
+  /** Breaks the connection without an answer. */
+  reset?: boolean;
+  /** Breaks the connection after so many bytes of the body. */
+  cutAfter?: number;
+  /** How often a scripted answer is given (default 1; Infinity: for good). */
+  times?: number;
+}
+
+export type Handler = (request: RecordedRequest, parts: string[]) => Answer | Promise<Answer>;
+
+interface Secret {
+  name: string;
+  value: string;
+}
+
+/**
+ * One loopback server that plays a service: scripted answers first, then the service's own; every request
+ * is recorded. Subclasses add the service's routes.
+ */
+export class Double {
+  readonly requests: RecordedRequest[] = [];
+  /** Secrets that belong here, and must reach no other stand-in. */
+  readonly secrets: Secret[] = [];
+  /** Address without a slash at its end. */
+  url = '';
+
+  private readonly routes: { method: string; path: RegExp; handler: Handler }[] = [];
+  private readonly scripted: { match: Match; answer: Answer; left: number }[] = [];
+  private readonly unknown: RecordedRequest[] = [];
+  private readonly waiting = new Set<() => void>();
+  private server: Server | undefined;
+
+  constructor(
+    readonly name: string,
+    private readonly options: { tls?: boolean } = {},
+  ) {}
+
+  async start(): Promise<void> {
+    const answer = (incoming: IncomingMessage, response: ServerResponse) =>
+      void this.receive(incoming, response).catch((error) => {
+        console.error(`[${this.name} stand-in]`, error);
+        response.destroy();
+      });
+    this.server = this.options.tls ? createTlsServer(certificate, answer) : createServer(answer);
+    await new Promise<void>((listening) => this.server!.listen(0, '127.0.0.1', listening));
+    const scheme = this.options.tls ? 'https' : 'http';
+    this.url = `${scheme}://127.0.0.1:${(this.server.address() as AddressInfo).port}`;
+  }
+
+  /** Fails when a request came that this service does not know, unless `allow` was told of it. */
+  async stop(): Promise<void> {
+    this.server?.closeAllConnections();
+    await new Promise((closed) => (this.server ? this.server.close(closed) : closed(undefined)));
+    const strangers = this.unknown.map(({ method, path }) => `${method} ${path}`);
+    if (strangers.length > 0)
+      throw new Error(`The ${this.name} stand-in does not know: ${strangers.join(', ')}`);
+  }
+
+  /** Answers the next fitting request (or the next `times`) in place of the service; several queue up. */
+  answer(match: Match, ...answers: Answer[]): void {
+    for (const answer of answers) this.scripted.push({ match, answer, left: answer.times ?? 1 });
+  }
+
+  /** The same as `answer`, for scripts that read as what goes wrong. */
+  fail(match: Match, fault: Answer): void {
+    this.answer(match, fault);
+  }
+
+  seen(match: Match): RecordedRequest[] {
+    return this.requests.filter((request) => matches(match, request));
+  }
+
+  /** The `count`-th fitting request, as soon as it is there. */
+  async waitFor(match: Match, count = 1, within = 10_000): Promise<RecordedRequest> {
+    const deadline = Date.now() + within;
+    while (true) {
+      const found = this.seen(match)[count - 1];
+      if (found) return found;
+      const left = deadline - Date.now();
+      if (left <= 0) {
+        const seen = this.requests.map(({ method, path }) => `${method} ${path}`).join(', ') || 'nothing';
+        throw new Error(
+          `The ${this.name} stand-in waited in vain for ${JSON.stringify(match)}; it saw ${seen}`,
+        );
+      }
+      let wake!: () => void;
+      const woken = new Promise<void>((resolve) => {
+        wake = resolve;
+      });
+      this.waiting.add(wake);
+      const timer = setTimeout(wake, left);
+      await woken;
+      clearTimeout(timer);
+      this.waiting.delete(wake);
+    }
+  }
+
+  /** `path` may hold parts in round brackets, which the handler gets. */
+  protected route(method: string, path: string, handler: Handler): void {
+    this.routes.push({ method, path: new RegExp(`^${path}$`), handler });
+  }
+
+  private async receive(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
+    const request = await recordRequest(incoming);
+    response.on('close', () => {
+      request.hungUp = !response.writableFinished;
+    });
+    if (request.path.startsWith('/__double/')) return send(this.control(request), response);
+    this.requests.push(request);
+    for (const wake of this.waiting) wake();
+    await send(await this.answerTo(request), response);
+  }
+
+  private answerTo(request: RecordedRequest): Answer | Promise<Answer> {
+    const script = this.scripted.find(({ match, left }) => left > 0 && matches(match, request));
+    if (script) {
+      script.left--;
+      return script.answer;
+    }
+    for (const { method, path, handler } of this.routes) {
+      const parts = path.exec(request.path);
+      if (parts && method === request.method) return handler(request, parts.slice(1).map(decodeURIComponent));
+    }
+    this.unknown.push(request);
+    return {
+      status: 501,
+      json: { error: { message: `The ${this.name} stand-in does not know this request` } },
+    };
+  }
+
+  /** What tests do by calls, for work by hand: GET requests, POST answer {match, answer}. */
+  private control(request: RecordedRequest): Answer {
+    if (request.path === '/__double/requests') {
+      return { json: this.requests.map((seen) => ({ ...seen, body: seen.body.toString() })) };
+    }
+    if (request.path === '/__double/answer') {
+      const { match = {}, answer } = request.json as { match?: Match; answer: Answer };
+      this.answer(match, answer);
+      return { json: { queued: true } };
+    }
+    return { status: 404, json: { error: 'Known: GET requests, POST answer {match, answer}' } };
+  }
+}
+
+async function send(answer: Answer, response: ServerResponse): Promise<void> {
+  if (answer.hang) return;
+  if (answer.delay) await sleep(answer.delay);
+  if (answer.reset) return void response.socket?.resetAndDestroy();
+
+  const isJson = answer.json !== undefined;
+  const body = isJson ? JSON.stringify(answer.json) : (answer.body ?? '');
+  const isWhole = typeof body === 'string' || body instanceof Uint8Array;
+  const length: Record<string, string> = isWhole ? { 'content-length': String(Buffer.byteLength(body)) } : {};
+  const type: Record<string, string> = isJson ? { 'content-type': 'application/json' } : {};
+  response.writeHead(answer.status ?? 200, { ...type, ...length, ...answer.headers });
+  response.flushHeaders();
+
+  let left = answer.cutAfter ?? Number.POSITIVE_INFINITY;
+  for await (const piece of isWhole ? [body] : body) {
+    if (response.destroyed) return;
+    const bytes = Buffer.from(piece as string);
+    if (bytes.length > left) {
+      response.write(bytes.subarray(0, left), () => response.destroy());
+      return;
+    }
+    left -= bytes.length;
+    response.write(bytes);
+  }
+  response.end();
+}

@@ -1,0 +1,2 @@
+export { type Answer, Double } from './Double';
+export { holds, type Match, type RecordedRequest } from './RecordedRequest';
