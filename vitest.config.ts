@@ -1,4 +1,10 @@
+import { fileURLToPath } from 'node:url';
 import { defineConfig } from 'vitest/config';
+
+// Node reads this once, when the workers start: they trust the stand-ins that speak TLS.
+process.env.NODE_EXTRA_CA_CERTS = fileURLToPath(
+  new URL('tests/doubles/certificate/certificate.pem', import.meta.url),
+);
 
 // Two projects, one run: unit tests beside the code, and the program as a user runs it.
 export default defineConfig({

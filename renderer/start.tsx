@@ -1,13 +1,25 @@
-import { createRoot } from 'react-dom/client';
-import { applyThemeMode, ErrorBoundary, getHashRoutePath, isStandaloneWindowPath, RootRouter } from './shell';
-import { Toasts, Tooltips } from './widgets';
+// The base comes first, so that the styles of a screen may refine it.
 import './widgets/theme.css';
 import './widgets/controls.css';
 
+import { createRoot } from 'react-dom/client';
+import {
+  bootstrapRenderer,
+  captureConsole,
+  ErrorBoundary,
+  followTheme,
+  getHashRoutePath,
+  isStandaloneWindowPath,
+  RootRouter,
+} from './shell';
+import { Toasts, Tooltips } from './widgets';
+
+void captureConsole();
 const page = document.documentElement;
 page.dataset.platform = readPlatform();
 page.dataset.standaloneWindow = String(isStandaloneWindowPath(getHashRoutePath()));
-applyThemeMode('system');
+followTheme();
+bootstrapRenderer().catch((error) => console.error('App initialization failed:', error));
 
 createRoot(document.getElementById('root') as HTMLElement).render(
   <ErrorBoundary>

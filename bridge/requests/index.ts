@@ -1,9 +1,39 @@
+import type { AccountRequests } from './account';
+import type { ActivityRequests } from './activity';
+import type { CompositionRequests } from './compositions';
+import type { FileRequests } from './files';
+import type { HomeRequests } from './home';
+import type { PersonaRequests } from './personas';
+import type { ProjectRequests } from './projects';
+import type { ScheduledTaskRequests } from './scheduledTasks';
+import type { SeriesRequests } from './series';
+import type { ServiceRequests } from './services';
+import type { SettingsRequests } from './settings';
 import type { ShellRequests } from './shell';
+import type { TaskRequests } from './tasks';
+import type { ToolServerRequests } from './toolServers';
+import type { WorkflowRequests } from './workflows';
 
+export type { StageDocumentEntry } from './projects';
 export type { PickedFiles } from './shell';
 
 /** What the windows may ask, by channel: the payload and the answer. One file an area; join yours here. */
-export interface Requests extends ShellRequests {}
+export interface Requests
+  extends AccountRequests,
+    ActivityRequests,
+    CompositionRequests,
+    FileRequests,
+    HomeRequests,
+    PersonaRequests,
+    ProjectRequests,
+    ScheduledTaskRequests,
+    SeriesRequests,
+    ServiceRequests,
+    SettingsRequests,
+    ShellRequests,
+    TaskRequests,
+    ToolServerRequests,
+    WorkflowRequests {}
 
 export type RequestChannel = string;
 

@@ -1,8 +1,4 @@
 export type { ChatMessage, ChatSession, MessagePart, MessagePartType, StoredToolCall } from './ChatMessage';
-export {
-  applyQueueMarker,
-  completePendingToolCalls,
-  isQueueMarker,
-  normalizeMessageParts,
-  ORCHESTRATOR_QUEUE_MARKER,
-} from './messageParts';
+export * from './messageParts';
+export type * from './ProjectRunState';
+export * from './phaseMilestones';

@@ -107,9 +107,9 @@ export async function backfillPhaseMilestones(
 ): Promise<{ parts: MessagePart[]; backfilled: string[] }> {
   if (!parts.some(showsDelegation)) return { parts, backfilled: [] };
   const shown = new Set(
-    parts.flatMap(({ type, content, status }) => {
+    parts.flatMap(({ type, content }) => {
       const milestone = type === 'phase-milestone' ? parsePhaseMilestone(content) : undefined;
-      return milestone && (status ?? milestone.status) === 'complete' ? [milestone.agentId] : [];
+      return milestone?.status === 'complete' ? [milestone.agentId] : [];
     }),
   );
   const found = (await onDisk()).filter(({ agentId }) => !shown.has(agentId));
@@ -120,7 +120,8 @@ export async function backfillPhaseMilestones(
   return { parts: parts.toSpliced(at, 0, ...added), backfilled: found.map(({ agentId }) => agentId) };
 }
 
-function showsDelegation({ type, toolName = '' }: MessagePart): boolean {
+/** Whether a part tells of work that was handed to another agent. */
+export function showsDelegation({ type, toolName = '' }: MessagePart): boolean {
   if (type === 'phase-milestone') return true;
   return (type === 'tool-call' || type === 'tool-result') && isDelegationToolName(toolName);
 }

@@ -1,3 +1,6 @@
+export type { CreateProjectRequest } from './CreateProjectRequest';
+export type { CompositionMigrationReport, CompositionMigrationScopeEntry } from './compositionMigration';
+export * from './files';
 export { normalizeComplianceList, normalizePublishPlatforms, PUBLISH_PLATFORMS } from './lists';
 export {
   DEFAULT_EDITING_BACKEND,

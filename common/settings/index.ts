@@ -4,3 +4,4 @@ export * from './defaults';
 export { isKeyPlaceholder, isKeyPreview, KEYCHAIN_PLACEHOLDER, previewOfKey } from './keyPlaceholder';
 export { mergeChanges } from './mergeChanges';
 export * from './models';
+export type { PreflightReport, ProbeResult } from './Preflight';

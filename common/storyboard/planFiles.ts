@@ -25,7 +25,7 @@ export const EPISODE_PLAN_FILES = ['script.md', 'storyboard.md', 'assets-prompts
 export const EPISODE_PLAN_FILE_SET: ReadonlySet<string> = new Set(EPISODE_PLAN_FILES);
 
 /** Finds the heading of a version section that older plan documents hold: "## 1. VERSION_001". */
-export const VERSION_HEADING_PATTERN = /^#{2,3}\s+(?:\d+\.\s*)?(VERSION_\d{3})/im;
+export const VERSION_HEADING_PATTERN = /^#{2,3}[^\S\n]+(?:\d+\.[^\S\n]*)?(VERSION_\d{3})\b/im;
 
 export function isPlanPrimitive(key: unknown): key is PlanPrimitiveId {
   return PLAN_PRIMITIVES.includes(key as PlanPrimitiveId);

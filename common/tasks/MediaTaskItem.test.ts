@@ -15,12 +15,20 @@ const timedOut = { status: 'failed', error: 'Task timed out', result: { external
 test.each<[string, Partial<BackgroundTask>, object]>([
   ['a running task', { status: 'running' }, { status: 'generating', label: 'Video', source: 'canvas' }],
   ['one cancelled in the queue', { status: 'cancelled' }, { status: 'failed', error: 'Cancelled' }],
-  ['one cancelled at work', { status: 'cancelled', error: 'Aborted' }, { status: 'failed', error: 'Aborted' }],
+  [
+    'one cancelled at work',
+    { status: 'cancelled', error: 'Aborted' },
+    { status: 'failed', error: 'Aborted' },
+  ],
   ['a blank label', { args: { label: ' ', source: 'workflow' } }, { label: 'Video', source: 'canvas' }],
   ['a video out of time', timedOut, { canResumePoll: true }],
   ['a picture out of time', { ...timedOut, type: 'generate-image' }, { canResumePoll: false }],
   ['a written file', { result: { paths: ['asset://a'], assetUrl: 'asset://b' } }, { assetUrl: 'asset://a' }],
-  ['an older picture', { result: { imagePath: '/images/a.png' } }, { assetUrl: 'asset://p%201/images/a.png' }],
+  [
+    'an older picture',
+    { result: { imagePath: '/images/a.png' } },
+    { assetUrl: 'asset://p%201/images/a.png' },
+  ],
   ['a long text', { result: { text: 'x'.repeat(121) } }, { textPreview: `${'x'.repeat(120)}…` }],
   ['a text that just fits', { result: { prompt: 'x'.repeat(120) } }, { textPreview: 'x'.repeat(120) }],
   [
@@ -34,7 +42,10 @@ test.each<[string, Partial<BackgroundTask>, object]>([
   ],
   [
     'a rendered film',
-    { type: 'zeravuraru-render', result: { outputPath: '/home/me/films/p 1/episodes/ep-002/exports/final.mp4' } },
+    {
+      type: 'zeravuraru-render',
+      result: { outputPath: '/home/me/films/p 1/episodes/ep-002/exports/final.mp4' },
+    },
     { assetUrl: 'projectfile://p%201/episodes/ep-002/exports/final.mp4' },
   ],
 ])('%s', (_, changes, item) => {
@@ -45,13 +56,13 @@ test('a scheduled run is no media task', () => {
   expect(toMediaTaskItem(task({ type: 'run-scheduled-task' }))).toBeUndefined();
 });
 
-test.each([
+test.each<[Parameters<typeof buildRenderOutputUrl>, string | undefined]>([
   [['P', undefined, 'webm'], 'projectfile://P/exports/final.webm'],
   [['P', undefined, 'png-sequence'], 'projectfile://P/exports/final-sequence'],
   [['P', 'other/final.mp4', 'mp4', 'exports\\mine.mp4'], 'projectfile://P/exports/mine.mp4'],
   [['P', 'asset://P/a.mp4'], 'asset://P/a.mp4'],
   [['P', 'C:\\projects\\P\\exports\\final.mp4'], 'projectfile://P/exports/final.mp4'],
   [['', '/projects/P/a.mp4'], undefined],
-] as const)('the address of a render %j', (args, url) => {
-  expect(buildRenderOutputUrl(...(args as Parameters<typeof buildRenderOutputUrl>))).toBe(url);
+])('the address of a render %j', (args, url) => {
+  expect(buildRenderOutputUrl(...args)).toBe(url);
 });

@@ -1,4 +1,9 @@
-import { type BackgroundTask, isMediaQueueTaskType, isPollTimeoutError, type TaskType } from './BackgroundTask';
+import {
+  type BackgroundTask,
+  isMediaQueueTaskType,
+  isPollTimeoutError,
+  type TaskType,
+} from './BackgroundTask';
 import { buildRenderOutputUrl } from './renderOutputUrl';
 
 export type MediaTaskStatus = 'queued' | 'generating' | 'completed' | 'failed';

@@ -1,4 +1,4 @@
 export * from './BackgroundTask';
-export * from './normalizePollResponse';
 export * from './MediaTaskItem';
+export * from './normalizePollResponse';
 export * from './renderOutputUrl';

@@ -92,8 +92,13 @@ function urlsOf(layer: Fields): string[] {
     ...records(layer.results).flatMap(({ fileUrl, file_url, url }) => [fileUrl, file_url, url]),
     record(layer.video).url,
     ...records(layer.creations).map(({ url }) => url),
-    ...records(layer.output).flatMap(({ url, content }) => [url, ...records(content).map((part) => part.url)]),
-    ...[layer.output, layer.result].map(record).flatMap(({ video_url, videoUrl, url }) => [video_url, videoUrl, url]),
+    ...records(layer.output).flatMap(({ url, content }) => [
+      url,
+      ...records(content).map((part) => part.url),
+    ]),
+    ...[layer.output, layer.result]
+      .map(record)
+      .flatMap(({ video_url, videoUrl, url }) => [video_url, videoUrl, url]),
     layer.url,
   ];
   return candidates.flatMap((candidate) => text(candidate) ?? []);

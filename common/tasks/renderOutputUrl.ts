@@ -14,7 +14,10 @@ export function buildRenderOutputUrl(
   const inProject = toProjectRelativePath(projectId, output);
   if (output && inProject !== toSlashes(output)) return toProjectFileUrl(projectId, inProject);
   if (exportPath.trim()) return toProjectFileUrl(projectId, exportPath);
-  return toProjectFileUrl(projectId, format === 'png-sequence' ? 'exports/final-sequence' : `exports/final.${format}`);
+  return toProjectFileUrl(
+    projectId,
+    format === 'png-sequence' ? 'exports/final-sequence' : `exports/final.${format}`,
+  );
 }
 
 export function toProjectFileUrl(projectId: string, path: string): string {

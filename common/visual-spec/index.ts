@@ -3,3 +3,4 @@ export * from './projectContextPrompt';
 export * from './styleCatalog';
 export * from './VisualSpec';
 export * from './videoSize';
+export * from './visualSpecDefaults';

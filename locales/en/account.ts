@@ -65,5 +65,10 @@ export default {
     inspiration: 'Inspiration',
     selectProject: 'Select Project',
     editingLibrary: 'Editing Library',
+    memory: 'Memory',
+    toolsMarketplace: 'Tools',
+    appearance: 'Appearance and language',
+    allProjects: 'All projects',
+    renameFailed: 'Could not rename: {{reason}}',
   },
 };

@@ -18,6 +18,7 @@ export default {
     close: 'Close',
     add: 'Add',
     remove: 'Remove',
+    stop: 'Stop',
     retry: 'Retry',
     confirm: 'Confirm',
     back: 'Back',

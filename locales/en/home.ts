@@ -1,4 +1,10 @@
 export default {
+  rooms: {
+    notYet: 'Not in this version yet',
+    notYetDesc: 'This page comes with a later version. Your projects are not affected.',
+    resizePanel: 'Resize panel',
+    goBack: 'Go back',
+  },
   agents: {
     textGenerator: 'Rookie Writer',
     promptMaster: 'Prompt Master',
@@ -14,6 +20,9 @@ export default {
     play: 'Play slideshow',
     slideOf: 'Slide {{current}} of {{total}}',
   },
+  announcement: {
+    neverAgain: 'Do not show again',
+  },
   projects: {
     title: 'Projects',
     personalRecentProjects: 'Recent Projects',
@@ -24,6 +33,10 @@ export default {
     noProjectsDesc: 'Create your first project to get started.',
     createProject: 'Create Project',
     openProject: 'Open Project',
+    created: 'Created',
+    changed: 'Last changed',
+    episodes: 'Episodes',
+    chatSoon: 'The chat with the AI agents opens in a later version.',
     status: 'Status',
     allProjects: 'All Projects',
     runBadge: {

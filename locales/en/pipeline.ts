@@ -60,6 +60,8 @@ export default {
     statusError: 'Error',
     statusSkipped: 'Skipped',
     statusStale: 'Stale',
+    idle: 'No workflow running',
+    publish: 'Publish',
     overallIdle: 'Idle',
     overallPaused: 'Paused',
     overallCompleted: 'Completed',

@@ -15,7 +15,7 @@ export default {
     available: 'New version available',
     viewDetails: 'View details',
     upToDateTitle: "You're Up to Date",
-    currentVersion: 'Current version',
+    currentVersion: 'You have the latest version.',
   },
   about: {
     title: 'About',

@@ -65,5 +65,10 @@ export default {
     inspiration: '灵感库',
     selectProject: '选择项目',
     editingLibrary: '剪辑库',
+    memory: '记忆',
+    toolsMarketplace: '小工具',
+    appearance: '外观与语言',
+    allProjects: '全部项目',
+    renameFailed: '重命名失败：{{reason}}',
   },
 };

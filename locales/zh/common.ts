@@ -18,6 +18,7 @@ export default {
     close: '关闭',
     add: '添加',
     remove: '移除',
+    stop: '停止',
     retry: '重试',
     confirm: '确认',
     back: '返回',

@@ -1,4 +1,10 @@
 export default {
+  rooms: {
+    notYet: '此版本尚未开放',
+    notYetDesc: '这个页面会随后续版本到来，你现有的项目不受影响。',
+    resizePanel: '调整面板宽度',
+    goBack: '返回',
+  },
   agents: {
     textGenerator: '菜鸟写手',
     promptMaster: '提示词大师',
@@ -14,6 +20,9 @@ export default {
     play: '播放轮播',
     slideOf: '第 {{current}} 张，共 {{total}} 张',
   },
+  announcement: {
+    neverAgain: '不再显示',
+  },
   projects: {
     title: '项目',
     personalRecentProjects: '最近项目',
@@ -24,6 +33,10 @@ export default {
     noProjectsDesc: '创建第一个项目，开始创作。',
     createProject: '创建项目',
     openProject: '打开项目',
+    created: '创建于',
+    changed: '最近修改',
+    episodes: '分集',
+    chatSoon: '与 AI 智能体对话的面板将随后续版本开放。',
     status: '状态',
     allProjects: '全部项目',
     runBadge: {

@@ -60,6 +60,8 @@ export default {
     statusError: '出错',
     statusSkipped: '已跳过',
     statusStale: '过期',
+    idle: '工作流未启动',
+    publish: '发布',
     overallIdle: '空闲',
     overallPaused: '已暂停',
     overallCompleted: '已完成',

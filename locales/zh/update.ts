@@ -15,7 +15,7 @@ export default {
     available: '有新版本可用',
     viewDetails: '查看详情',
     upToDateTitle: '已是最新版本',
-    currentVersion: '当前版本',
+    currentVersion: '你正在使用最新版本。',
   },
   about: {
     title: '关于',

@@ -1,13 +1,6 @@
+import type { AccountUser } from '../../common/account';
 import { HostedClient, type HostedError, type HostedSession, type HostedUser } from '../remote';
 import { type SecretStore, secretStore } from './SecretStore';
-
-export interface AccountUser {
-  id: string;
-  email?: string;
-  name?: string;
-  avatarUrl?: string;
-  createdAt?: string;
-}
 
 /** Who is signed in now. The access token never leaves the main process. */
 export interface AccountSession {
@@ -21,6 +14,7 @@ const ACCOUNT_KEYCHAIN_SERVICE = 'tessaloom-supabase';
 const REFRESH_TOKEN_ACCOUNT = 'refresh_token';
 const USER_INFO_ACCOUNT = 'user_info';
 const SESSION_REFRESH_MARGIN_SEC = 300;
+const LONGEST_TIMER_MS = 2 ** 31 - 1;
 const REFRESH_FAILED = 'Failed to refresh Supabase session';
 
 type Refreshed = { user: AccountUser; accessToken: string };
@@ -56,25 +50,32 @@ export class SupabaseAuthService {
   async getCurrentSession(): Promise<AccountSession> {
     if (!this.session) {
       const restored = await this.restoreSession();
-      return restored ? { loggedIn: true, ...restored } : { loggedIn: false };
+      if (restored) return { loggedIn: true, ...restored };
+      // A sign-in may have overtaken the attempt.
+      if (!this.session) return { loggedIn: false };
     }
     const { refresh_token: refreshToken, expires_at: expiresAt } = this.session;
     const left = (expiresAt ?? Number.POSITIVE_INFINITY) - Math.floor(Date.now() / 1000);
     if (refreshToken && left <= SESSION_REFRESH_MARGIN_SEC) {
-      const refreshed = await this.refreshOnce(refreshToken);
+      const refreshed = await this.once(() => this.refresh(refreshToken));
       if (refreshed) return { loggedIn: true, ...refreshed };
-      if (left <= 0 || !this.session) return { loggedIn: false, error: this.lastRefreshError ?? REFRESH_FAILED };
+      if (left <= 0 || !this.session)
+        return { loggedIn: false, error: this.lastRefreshError ?? REFRESH_FAILED };
     }
-    return { loggedIn: true, user: toAccountUser(this.session.user!), accessToken: this.session.access_token };
+    return {
+      loggedIn: true,
+      user: toAccountUser(this.session.user!),
+      accessToken: this.session.access_token,
+    };
   }
 
   /** Turns the stored refresh token into a session again. Null when there is none, or none that is accepted now. */
   async restoreSession(): Promise<Refreshed | null> {
-    if (this.refreshing) return this.refreshing;
-    const era = this.era;
-    const refreshToken = await this.secrets.getKey(ACCOUNT_KEYCHAIN_SERVICE, REFRESH_TOKEN_ACCOUNT);
-    if (!refreshToken || era !== this.era) return null;
-    return this.refreshOnce(refreshToken);
+    return this.once(async () => {
+      const era = this.era;
+      const refreshToken = await this.secrets.getKey(ACCOUNT_KEYCHAIN_SERVICE, REFRESH_TOKEN_ACCOUNT);
+      return refreshToken && era === this.era ? this.refresh(refreshToken) : null;
+    });
   }
 
   async login(email: string, password: string): Promise<{ user: AccountUser } | { error: string }> {
@@ -94,7 +95,10 @@ export class SupabaseAuthService {
     await told;
   }
 
-  async changePassword(oldPassword: string, newPassword: string): Promise<{ message: string } | { error: string }> {
+  async changePassword(
+    oldPassword: string,
+    newPassword: string,
+  ): Promise<{ message: string } | { error: string }> {
     const { loggedIn, user, error } = await this.getCurrentSession();
     if (!loggedIn || !user?.email) return { error: error ?? 'Sign in to change the password' };
     // The backend may accept a new password without looking at the old one. A client of its own leaves the session alone.
@@ -104,9 +108,9 @@ export class SupabaseAuthService {
     return changed.error ? { error: changed.error.message } : { message: 'Password updated successfully' };
   }
 
-  /** One refresh at a time: its token works only once. */
-  private refreshOnce(refreshToken: string): Promise<Refreshed | null> {
-    this.refreshing ??= this.refresh(refreshToken).finally(() => {
+  /** One refresh at a time, shared by all who ask: its token works only once. */
+  private once(refresh: () => Promise<Refreshed | null>): Promise<Refreshed | null> {
+    this.refreshing ??= refresh().finally(() => {
       this.refreshing = undefined;
     });
     return this.refreshing;
@@ -130,8 +134,11 @@ export class SupabaseAuthService {
     this.session = session;
     this.lastRefreshError = undefined;
     this.renewInTime();
-    if (session.refresh_token) await this.store(REFRESH_TOKEN_ACCOUNT, session.refresh_token);
-    await this.store(USER_INFO_ACCOUNT, JSON.stringify(toAccountUser(session.user!)));
+    // Both at once, so that a sign-out in the meantime deletes both.
+    await Promise.all([
+      session.refresh_token && this.store(REFRESH_TOKEN_ACCOUNT, session.refresh_token),
+      this.store(USER_INFO_ACCOUNT, JSON.stringify(toAccountUser(session.user!))),
+    ]);
   }
 
   private async forget(): Promise<void> {
@@ -159,13 +166,19 @@ export class SupabaseAuthService {
     const { refresh_token: refreshToken, expires_at: expiresAt } = this.session ?? {};
     if (!refreshToken || !expiresAt) return;
     const wait = (expiresAt - SESSION_REFRESH_MARGIN_SEC) * 1000 - Date.now();
-    this.renewal = setTimeout(() => void this.getCurrentSession().catch(() => undefined), Math.max(wait, 30_000));
+    const renew = () => void this.getCurrentSession().catch(() => undefined);
+    this.renewal = setTimeout(renew, Math.min(Math.max(wait, 30_000), LONGEST_TIMER_MS));
     this.renewal.unref();
   }
 }
 
 function isRefusal(error: HostedError): boolean {
-  return error.status !== undefined && error.status >= 400 && error.status < 500 && ![408, 429].includes(error.status);
+  return (
+    error.status !== undefined &&
+    error.status >= 400 &&
+    error.status < 500 &&
+    ![408, 429].includes(error.status)
+  );
 }
 
 function toAccountUser(user: HostedUser): AccountUser {

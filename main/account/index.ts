@@ -1,7 +1,9 @@
+export { OssService } from './OssService';
+export { registerSupabaseHandlers } from './registerSupabaseHandlers';
 export { SecretStore, secretStore } from './SecretStore';
+export { type StsCredentials, stsCredentialManager } from './StsCredentialManager';
 export {
   type AccountSession,
-  type AccountUser,
   getAnonSupabaseClient,
   type SupabaseAuthService,
   supabaseAuthService,

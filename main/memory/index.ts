@@ -1,2 +1,8 @@
-export { memoryDatabase, memoryDatabasePath, openMemoryDatabase, startMemoryDatabase } from './memoryDatabase';
+export { compositionTemplateFolder, copyCompositionTemplate } from './compositionTemplate';
+export {
+  memoryDatabase,
+  memoryDatabasePath,
+  openMemoryDatabase,
+  startMemoryDatabase,
+} from './memoryDatabase';
 export { seedWorkspaceInstructionFiles } from './seedInstructionFiles';

@@ -12,7 +12,14 @@ export async function seedWorkspaceInstructionFiles(): Promise<void> {
     file: join(getAppDir(), 'projects', name),
     text,
   }));
-  const exists = await Promise.all(files.map(({ file }) => access(file).then(() => true, () => false)));
+  const exists = await Promise.all(
+    files.map(({ file }) =>
+      access(file).then(
+        () => true,
+        () => false,
+      ),
+    ),
+  );
   for (const { file, text } of files.filter((_, index) => !exists[index])) await writeFileAtomic(file, text);
 }
 

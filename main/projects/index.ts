@@ -1,4 +1,31 @@
+export { buildProjectAssetUrl } from '../../common/assets';
+export {
+  type CanvasMediaOutput,
+  resolveAssetUrlToPath,
+  resolveAudioInputPath,
+  resolveCanvasMediaFileName,
+  resolveCanvasMediaOutput,
+} from './assetUrls';
+export { withCanvasLock } from './changeFiles';
+export { createProject } from './createProject';
 export { ensureAppDirSync, ensureProjectDirs, getAppDir, getProjectsDir, setProjectsDir } from './folders';
+export { listProjects } from './listProjects';
+export {
+  assertCanonicalCompositionMigrated,
+  CanonicalCompositionMigrationError,
+  type LintComposition,
+  migratePlanArtifactsToSingleVersion,
+  PlanArtifactSingleVersionMigrationError,
+  readCompositionMigrationReport,
+  setCompositionLinter,
+} from './migration';
+export type { ProjectServices } from './ProjectServices';
+export {
+  type PlanArtifactContext,
+  type PlanArtifactVerdict,
+  validatePlanArtifactContent,
+} from './planChecks';
+export { type PlanArtifactPath, readPlanArtifact, resolvePlanArtifactPath } from './planFiles';
 export {
   assertSafeProjectId,
   getProjectDir,
@@ -21,4 +48,27 @@ export {
   withProjectLock,
   writeProjectJson,
 } from './projectRecord';
+export { registerAssetHandlers } from './registerAssetHandlers';
+export { registerFileHandlers } from './registerFileHandlers';
+export { registerPipelineHandlers } from './registerPipelineHandlers';
+export { registerProjectHandlers } from './registerProjectHandlers';
+export { registerVisualSpecHandlers } from './registerVisualSpecHandlers';
+export {
+  scaffoldEpisodeWorkspace,
+  seedSeriesRootFilesystem,
+  seedShortDramaNarrator,
+  writeSeriesBible,
+} from './seriesWorkspace';
+export { readStageDocument, writeStageDocument } from './stageDocuments';
+export { listFailingPlanFiles, validatePlanArtifactOnDisk } from './validatePlanArtifact';
+export {
+  importFromVudeziBrief,
+  patchVisualSpec,
+  readProjectTypeAndAspectRatio,
+  readVisualSpec,
+  seedVisualSpec,
+  tryReadVisualSpec,
+} from './visualSpecStore';
+export { exportSync, fileWatcher } from './watching';
+export type { WorkspaceFiles } from './workspaceFiles';
 export { resolveWorkspaceScope, type WorkspaceScope } from './workspaceScope';

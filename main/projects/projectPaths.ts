@@ -1,4 +1,4 @@
-import { isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { basename, isAbsolute, join, relative, resolve, sep } from 'node:path';
 import type { EpisodeSummary, SeriesMode } from '../../common/series';
 import { isSeriesWorkspace } from '../../common/series';
 import { resolveInside } from '../../platform/files';
@@ -22,6 +22,15 @@ export function assertSafeProjectId(projectId: string): void {
   if (way === '' || way.startsWith('..') || isAbsolute(way) || projectId.includes('\0')) {
     throw new Error(`Invalid projectId: ${projectId}`);
   }
+}
+
+/** A name that becomes one part of a path; throws "Invalid <what>" for anything that could be more than that. */
+export function assertSafePathSegment(value: unknown, what: string): string {
+  const segment = typeof value === 'string' ? value.trim() : '';
+  if (['', '.', '..'].includes(segment) || /[/\\\0]/.test(segment) || basename(segment) !== segment) {
+    throw new Error(`Invalid ${what}`);
+  }
+  return segment;
 }
 
 /**

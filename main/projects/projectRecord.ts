@@ -1,5 +1,6 @@
 import { access, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { isPlainObject } from '../../common/json';
 import { normalizeComplianceList, normalizePublishPlatforms, type ProjectRecord } from '../../common/project';
 import { findEpisode, inferSeriesMode } from '../../common/series';
 import { withKeyedLock, writeJsonAtomic } from '../../platform/files';
@@ -32,11 +33,13 @@ export function normalizeProjectRecord(stored: ProjectRecord): ProjectRecord {
 /** Reads project.json; a missing or damaged file throws. */
 export async function readNormalizedProject(projectId: string): Promise<ProjectRecord> {
   assertSafeProjectId(projectId);
-  const stored: unknown = JSON.parse(await readFile(getProjectJsonPath(projectId), 'utf8'));
-  if (typeof stored !== 'object' || stored === null || Array.isArray(stored)) {
-    throw new Error(`project.json of ${projectId} holds no project`);
-  }
-  return normalizeProjectRecord(stored as ProjectRecord);
+  return parseProjectRecord(await readFile(getProjectJsonPath(projectId), 'utf8'), projectId);
+}
+
+export function parseProjectRecord(text: string, projectId: string): ProjectRecord {
+  const stored: unknown = JSON.parse(text);
+  if (!isPlainObject(stored)) throw new Error(`project.json of ${projectId} holds no project`);
+  return normalizeProjectRecord(stored as unknown as ProjectRecord);
 }
 
 /** Reads project.json; null when there is none to be read. */

@@ -1,3 +1,15 @@
+export { gatewayRoot } from './gateway/gatewayRoot';
+export {
+  type AsrResult,
+  type ImageGenerationRequest,
+  type MultimodalChatRequest,
+  NewApiService,
+  type OnDelta,
+  provideAgentInstructions,
+  type VideoGenerationOptions,
+  type VideoTaskStatus,
+  VUDEZI_BATCH_MAX_FRAMES,
+} from './gateway/NewApiService';
 export {
   type Condition,
   FunctionHttpError,
@@ -10,6 +22,7 @@ export {
   NO_SINGLE_ROW,
   type TableQuery,
 } from './HostedClient';
+export { lookupHost } from './lookupHost';
 export { maskSecrets } from './maskSecrets';
 export { AddressRefused, isPrivateAddress } from './publicAddress';
 export {
@@ -20,4 +33,5 @@ export {
   RequestTimeout,
   request,
 } from './request';
+export { saveBody } from './saveBody';
 export { ignoreServiceOverrides, type ServiceConfig, serviceConfig } from './service-config';

@@ -69,8 +69,8 @@ export function normalizeSettings(settings: Partial<AppSettings>): AppSettings {
     newApi: copy.newApi ?? {},
     localAsr: copy.localAsr ?? {},
     searxng: copy.searxng ?? {},
-    mcpServers: copy.mcpServers ?? [],
-    proxyRoutes: copy.proxyRoutes ?? [],
+    mcpServers: Array.isArray(copy.mcpServers) ? copy.mcpServers : [],
+    proxyRoutes: Array.isArray(copy.proxyRoutes) ? copy.proxyRoutes : [],
     resolveMcp: copy.resolveMcp ?? { ...DEFAULT_RESOLVE_MCP_SETTINGS },
   };
 }

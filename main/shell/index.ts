@@ -6,6 +6,7 @@ export {
   onMainWindowChanged,
   showMainWindow,
 } from './mainWindow';
+export * from './monitoring';
 export { registerNotificationHandlers } from './registerNotificationHandlers';
 export {
   registerFilePickerHandlers,

@@ -1,6 +1,6 @@
 import { Worker } from 'node:worker_threads';
-import type { WorkerAnswer, WorkerRequest } from './messages';
 import { findWorker } from './findWorker';
+import type { WorkerAnswer, WorkerRequest } from './messages';
 
 interface Waiting {
   resolve(data: unknown): void;
@@ -67,8 +67,7 @@ export class WorkerClient<Ops extends { [Op in keyof Ops]: { args: unknown; data
   private startWorker(): Promise<Worker> {
     const { script, name } = this.options;
     const memoryDbPath = this.databasePath;
-    if (memoryDbPath === undefined)
-      return Promise.reject(new Error(`${name} worker path is not configured`));
+    if (memoryDbPath === undefined) return Promise.reject(new Error(`${name} worker path is not configured`));
 
     const starting: Promise<Worker> = findWorker(script).then((url) => {
       if (this.starting !== starting) throw new Error(`${name} worker shut down`);

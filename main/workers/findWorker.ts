@@ -7,11 +7,11 @@ const bundled = new Map<string, Promise<URL>>();
 
 /**
  * The script of a worker thread by the name of its file in this folder. The build puts it into "workers" beside
- * the main bundle; a checkout that runs from source gets it bundled on its first use.
+ * the main bundle's folder; a checkout that runs from source gets it bundled on its first use.
  */
 export async function findWorker(name: string | URL): Promise<URL> {
   if (name instanceof URL) return name;
-  const built = new URL(`./workers/${name}.js`, import.meta.url);
+  const built = new URL(`../workers/${name}.js`, import.meta.url);
   if (existsSync(built)) return built;
   const known = bundled.get(name) ?? bundleFromSource(name);
   bundled.set(name, known);
@@ -20,20 +20,10 @@ export async function findWorker(name: string | URL): Promise<URL> {
 }
 
 async function bundleFromSource(name: string): Promise<URL> {
-  const source = new URL(`./${name}.ts`, import.meta.url);
-  if (!existsSync(source)) throw new Error(`There is no worker "${name}"`);
-  const { build } = await import('esbuild');
-  const { outputFiles } = await build({
-    entryPoints: [fileURLToPath(source)],
-    bundle: true,
-    write: false,
-    platform: 'node',
-    format: 'esm',
-    packages: 'external',
-    sourcemap: 'inline',
-  });
-  const code = outputFiles[0]!.contents;
-  // Below node_modules, so that the packages are found; named by its content, so that it is never half old.
+  const { bundleWorkers } = await import('./bundleWorkers');
+  const { outputFiles } = await bundleWorkers({ write: false, sourcemap: 'inline' }, name);
+  const code = outputFiles![0]!.contents;
+  // Below node_modules, so that the packages are found; named by its content, so that it is never out of date.
   const mark = createHash('sha256').update(code).digest('hex').slice(0, 16);
   const script = new URL(`../../node_modules/.cache/tessaloom-workers/${name}-${mark}.mjs`, import.meta.url);
   if (!existsSync(script)) await writeFileAtomic(fileURLToPath(script), code);

@@ -80,7 +80,9 @@ test('a scan is shared while it runs, and ends one way only', async () => {
   expect(second).toBe(first);
   expect(await good.run(1)).not.toBe(first);
 
-  await expect(scan('empty', 'parentPort.postMessage({ success: true });').run(1)).rejects.toThrow('Scan failed');
+  await expect(scan('empty', 'parentPort.postMessage({ success: true });').run(1)).rejects.toThrow(
+    'Scan failed',
+  );
   await expect(scan('dead', 'process.exit(2)').run(1)).rejects.toThrow('Scan worker exited with code 2');
   const slow = expect(scan('slow', 'setInterval(() => {}, 1000)').run(1)).rejects.toThrow('Scan timed out');
   await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1));

@@ -14,7 +14,7 @@ const writtenSchemas = new WeakMap<object, JsonSchema>();
 /** The tool's input as JSON schema, as the model receives it. Fields with a default are not required. */
 export function toolInputSchema(tool: Pick<AgentTool, 'inputSchema'>): JsonSchema {
   const { inputSchema } = tool;
-  if (!isZod(inputSchema)) return inputSchema;
+  if (!isZod(inputSchema)) return inputSchema as JsonSchema;
   let written = writtenSchemas.get(inputSchema);
   if (!written) {
     const { $schema: _, ...schema } = z.toJSONSchema(inputSchema, { io: 'input', unrepresentable: 'any' });
@@ -24,7 +24,13 @@ export function toolInputSchema(tool: Pick<AgentTool, 'inputSchema'>): JsonSchem
   return written;
 }
 
-const ajv = new Ajv({ strict: false, validateSchema: false, validateFormats: false, useDefaults: true, logger: false });
+const ajv = new Ajv({
+  strict: false,
+  validateSchema: false,
+  validateFormats: false,
+  useDefaults: true,
+  logger: false,
+});
 const checks = new WeakMap<object, ValidateFunction | 'unreadable'>();
 
 /** Checks what the model sent and fills in defaults; raises a text that tells the model what to mend. */
@@ -35,7 +41,7 @@ export async function checkToolInput(tool: AgentTool, args: Record<string, unkno
     if (checked.success) return checked.data;
     throw new Error(`Invalid input for ${tool.id}:\n${z.prettifyError(checked.error)}`);
   }
-  const check = compiled(inputSchema);
+  const check = compiled(inputSchema as JsonSchema);
   const input = structuredClone(args);
   if (check === 'unreadable' || check(input)) return input;
   throw new Error(`Invalid input for ${tool.id}: ${ajv.errorsText(check.errors, { dataVar: 'input' })}`);

@@ -1,8 +1,12 @@
 import type { ZodType } from 'zod';
 import type { RequestContext } from './context';
+import type { Memory } from './memory/memory';
 
 /** Given as it is, or worked out anew for every run. */
 export type Per<T> = T | ((a: { requestContext: RequestContext }) => T | Promise<T>);
+
+// biome-ignore lint/suspicious/noConfusingVoidType: a callback without an opinion simply ends
+export type OrNothing<T> = T | undefined | void;
 
 export type JsonSchema = { [member: string]: unknown };
 
@@ -76,7 +80,11 @@ export interface Agent {
   /** Answers the open question of a run and goes on in a new stream, with the options of this call only. */
   approve(call: { runId: string; toolCallId: string }, options?: RunOptions): Promise<RunStream>;
   decline(call: { runId: string; toolCallId: string }, options?: RunOptions): Promise<RunStream>;
-  resume(data: unknown, run: { runId: string; toolCallId?: string }, options?: RunOptions): Promise<RunStream>;
+  resume(
+    data: unknown,
+    run: { runId: string; toolCallId?: string },
+    options?: RunOptions,
+  ): Promise<RunStream>;
 }
 
 export interface InputMessage {
@@ -107,7 +115,7 @@ export interface RunOptions {
   maxSteps?: number;
   responseFormat?: 'text' | 'json_object';
   delegation?: DelegationHooks;
-  onIteration?(i: IterationReport): Promise<IterationVerdict | undefined | void>;
+  onIteration?(i: IterationReport): Promise<OrNothing<IterationVerdict>>;
   /** A run ends only when all of them give 1. */
   scorers?: CompletionScorer[];
   customContext?: Record<string, unknown>;
@@ -150,7 +158,7 @@ export interface DelegationHooks {
     toolCallId: string;
   }): Promise<{ proceed: false; reason: string } | { proceed: true; prompt?: string; maxSteps?: number }>;
   /** Ends every delegation that `onStart` has seen, refused, failed and aborted ones included. */
-  onComplete?(d: DelegationReport): Promise<{ feedback?: string } | undefined | void>;
+  onComplete?(d: DelegationReport): Promise<OrNothing<{ feedback?: string }>>;
   filterMessages?(m: ConversationMessage[]): ConversationMessage[];
 }
 
@@ -193,17 +201,6 @@ export interface MemoryThread {
   title: string;
   createdAt: string;
   updatedAt: string;
-}
-
-export interface Memory {
-  listThreads(f: { resourceId: string }): Promise<MemoryThread[]>;
-  /** Deletes the thread with its messages and observations. */
-  deleteThread(threadId: string): Promise<void>;
-  engine(): {
-    /** Tokens of the messages that are not condensed yet and go into the next prompt of the thread. */
-    status(t: { threadId: string; resourceId: string }): Promise<{ pendingTokens: number }>;
-    countString(text: string): number;
-  } | null;
 }
 
 export interface MemoryOptions {

@@ -27,7 +27,7 @@ export interface AppEvents {
   'before-quit': QuitEvent;
   /** The program was started again; the arguments are those of the second start. */
   'second-instance': { args: string[] };
-  /** The user picked the running program where the system lists it (macOS). */
+  /** The user asked for the running program; comes after `second-instance`. */
   activate: undefined;
   'window-all-closed': undefined;
 }

@@ -33,19 +33,41 @@ export interface SaveAnswer {
   filePath?: string;
 }
 
-export type ChooserRequest =
-  | ({ kind: 'file' } & OpenFileOptions)
-  | ({ kind: 'folder' } & DialogOptions)
-  | ({ kind: 'save' } & SaveFileOptions);
+export interface ChooserRequest extends OpenFileOptions {
+  kind: 'file' | 'folder' | 'save';
+}
 
 /** Answers the chosen paths, none when the user cancelled. */
 export type Chooser = (request: ChooserRequest) => Promise<string[]>;
 
-export interface Dialogs {
-  openFile(options?: OpenFileOptions): Promise<OpenAnswer>;
+export class Dialogs {
+  private chooser: Chooser;
+
+  constructor(private readonly systemChooser: Chooser) {
+    this.chooser = systemChooser;
+  }
+
+  async openFile(options: OpenFileOptions = {}): Promise<OpenAnswer> {
+    const filePaths = await this.chooser({ ...options, kind: 'file' });
+    return { canceled: filePaths.length === 0, filePaths };
+  }
+
   /** A new folder can be made in it. */
-  openFolder(options?: DialogOptions): Promise<OpenAnswer>;
-  saveFile(options?: SaveFileOptions): Promise<SaveAnswer>;
+  async openFolder(options: DialogOptions = {}): Promise<OpenAnswer> {
+    const filePaths = await this.chooser({ ...options, kind: 'folder' });
+    return { canceled: filePaths.length === 0, filePaths };
+  }
+
+  async saveFile(options: SaveFileOptions = {}): Promise<SaveAnswer> {
+    const [filePath] = await this.chooser({ ...options, kind: 'save' });
+    return filePath ? { canceled: false, filePath } : { canceled: true };
+  }
+
   /** Puts a chooser in place of the system's, for tests; returns the way back. */
-  useChooser(chooser: Chooser): () => void;
+  useChooser(chooser: Chooser): () => void {
+    this.chooser = chooser;
+    return () => {
+      this.chooser = this.systemChooser;
+    };
+  }
 }

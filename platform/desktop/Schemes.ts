@@ -22,7 +22,31 @@ export type SchemeHandler = (request: SchemeRequest) => SchemeAnswer | Promise<S
  * Addresses of our own, answered by the main process: the page reaches `asset://x/y` as `/~asset/x/y`.
  * Ranges and content types are the handler's business.
  */
-export interface Schemes {
-  handle(scheme: string, handler: SchemeHandler): void;
-  removeHandler(scheme: string): void;
+export class Schemes {
+  private readonly handlers = new Map<string, SchemeHandler>();
+
+  /** Register before the first window opens. */
+  handle(scheme: string, handler: SchemeHandler): void {
+    if (!/^[a-z][a-z0-9+.-]*$/.test(scheme)) throw new Error(`"${scheme}" is not the name of a scheme`);
+    if (this.handlers.has(scheme)) throw new Error(`A handler for ${scheme}:// is registered already`);
+    this.handlers.set(scheme, handler);
+  }
+
+  removeHandler(scheme: string): void {
+    this.handlers.delete(scheme);
+  }
+
+  names(): string[] {
+    return [...this.handlers.keys()];
+  }
+
+  async answer(scheme: string, request: SchemeRequest): Promise<SchemeAnswer> {
+    const handler = this.handlers.get(scheme);
+    if (!handler) return { status: 404, body: `Nobody answers ${scheme}://` };
+    try {
+      return await handler(request);
+    } catch (error) {
+      return { status: 500, body: error instanceof Error ? error.message : String(error) };
+    }
+  }
 }

@@ -1,35 +1,58 @@
 import type { App } from './App';
-import type { Dialogs } from './Dialogs';
-import type { KeyStore } from './KeyStore';
-import type { Notifications } from './Notifications';
-import type { Schemes } from './Schemes';
-import type { System } from './System';
-import type { Tray, TrayOptions } from './Tray';
-import type { Updater } from './Updater';
+import { chooseFiles } from './chooser/chooseFiles';
+import { DesktopApp } from './DesktopApp';
+import { Dialogs } from './Dialogs';
+import { ipc } from './Ipc';
+import { Notifications } from './Notifications';
+import { Schemes } from './Schemes';
+import { system } from './System';
+import { Updater } from './Updater';
 import type { Window, WindowOptions } from './Window';
 
 export type * from './App';
 export type * from './Dialogs';
 export { Ipc, type IpcHandler, ipc, type Requester } from './Ipc';
-export type * from './KeyStore';
+export { type KeyStore, keyStore } from './KeyStore';
 export type * from './Notifications';
 export type { DesktopPage } from './page/DesktopPage';
 export type * from './Schemes';
-export type * from './System';
-export type * from './Tray';
+export { type System, system } from './System';
+export { type Refusal, refusalFor, windowCookie } from './server/guard';
+export { PAGE_HOST } from './server/PageServer';
+export { createTray, type MenuItem, type Tray, type TrayOptions } from './Tray';
 export type * from './Updater';
 export type * from './Window';
 
-export declare const app: App;
-export declare const schemes: Schemes;
-export declare const dialogs: Dialogs;
-export declare const notifications: Notifications;
-export declare const keyStore: KeyStore;
-export declare const system: System;
-export declare const updater: Updater;
+export const schemes = new Schemes();
 
-export declare function createWindow(options: WindowOptions): Window;
+const desktop = new DesktopApp({
+  ipc,
+  schemes,
+  system,
+  environment: process.env,
+  args: process.argv.slice(1),
+  exit: (code) => process.exit(code),
+});
+
+export const app: App = desktop;
+export const dialogs = new Dialogs((request) => chooseFiles(request, desktop.windows));
+export const notifications = new Notifications(desktop.windows);
+export const updater = new Updater({
+  programFolder: () => app.folder('program'),
+  isPackaged: () => app.isPackaged,
+  version: () => app.version,
+  whenQuit: (task) => desktop.whenQuit(task),
+});
+
+export function createWindow(options: WindowOptions): Window {
+  return desktop.windows.create(options);
+}
+
 /** Every window that is not destroyed, hidden ones too. */
-export declare function allWindows(): Window[];
-export declare function focusedWindow(): Window | undefined;
-export declare function createTray(options: TrayOptions): Tray;
+export function allWindows(): Window[] {
+  return [...desktop.windows.windows].filter((window) => !window.isLayerPage);
+}
+
+export function focusedWindow(): Window | undefined {
+  return desktop.windows.focused();
+}

@@ -1,3 +1,152 @@
+import { useEffect } from 'react';
+import { Route, Routes, useLocation, useNavigate } from 'react-router';
+import { ChatCollapsedBar, PipelineBar, ProjectSidebar, StatusBar } from '../frame';
+import { PROJECT_ROUTE_PATTERNS, projectRoutes, useProjectStore } from '../stores';
+import { AnnouncementModal } from './AnnouncementModal';
+import { ClosedPage } from './ClosedPage';
+import { HomePage } from './HomePage';
+import { OverlayPage, useLeaveOverlay } from './OverlayPage';
+import { RightPanel } from './RightPanel';
+import { findRoom } from './rooms';
+import { dismissAnnouncements } from './startChecks';
+import { TopBar } from './TopBar';
+import { UpdateDialog } from './UpdateDialog';
+import { useShellDuties } from './useShellDuties';
+import { useStartDialogs } from './useStartDialogs';
+import './AppShell.css';
+
+type ProjectPage = keyof typeof PROJECT_ROUTE_PATTERNS;
+const PROJECT_PAGES = Object.entries(PROJECT_ROUTE_PATTERNS) as [ProjectPage, string][];
+
+/** Pages over the frame, by room; the route is the room's name unless it says otherwise. */
+const OVERLAYS = [
+  { room: 'inspiration' },
+  { room: 'memory' },
+  { room: 'account' },
+  { room: 'skills-marketplace' },
+  { room: 'editing-library' },
+  { room: 'tools-marketplace' },
+  { room: 'canvas-templates', path: 'canvas-templates/:shareId' },
+] as const;
+const OVERLAY_PATHS = [...OVERLAYS.map(({ room }) => `/${room}`), '/settings'];
+
+/** The main window: the home page, or the frame of the open project, and what lies over them. */
 export function AppShell() {
-  return <main />;
+  const project = useProjectStore((state) => state.activeProject);
+  const isCollapsed = useProjectStore((state) => state.sidebarCollapsed);
+  const path = useLocation().pathname;
+  const navigate = useNavigate();
+  const dialogs = useStartDialogs();
+  useShellDuties();
+
+  const projectId = project?.id;
+  useEffect(() => {
+    if (projectId && path === '/') navigate(projectRoutes.overview(projectId), { replace: true });
+  }, [projectId, path, navigate]);
+
+  return (
+    <div className="app-shell">
+      <TopBar />
+      <div className="app-shell__body">
+        {project && <ProjectSidebar />}
+        <main className="app-shell__main" data-collapsed={isCollapsed} data-no-sidebar={!project}>
+          {project ? <ProjectPages /> : <HomePage />}
+          {project && <ChatCollapsedBar />}
+        </main>
+        {project && <RightPanel isCovered={OVERLAY_PATHS.some((overlay) => path.startsWith(overlay))} />}
+      </div>
+      {project && <PipelineBar />}
+      <StatusBar />
+      <Overlays onShowOnboarding={() => dialogs.setShowOnboarding(true)} />
+      <Dialogs {...dialogs} />
+    </div>
+  );
+}
+
+function ProjectPages() {
+  return (
+    <Routes>
+      {PROJECT_PAGES.map(([page, pattern]) => {
+        const Page = findRoom(page) ?? ClosedPage;
+        return <Route key={page} path={pattern} element={<Page />} />;
+      })}
+      <Route path="*" element={null} />
+    </Routes>
+  );
+}
+
+function Overlays({ onShowOnboarding }: { onShowOnboarding: () => void }) {
+  const navigate = useNavigate();
+  const leave = useLeaveOverlay();
+  const closed = <ClosedPage onLeave={leave} />;
+  const Settings = findRoom('settings');
+
+  function showOnboarding() {
+    navigate('/');
+    onShowOnboarding();
+  }
+
+  return (
+    <Routes>
+      {OVERLAYS.map(({ room, ...route }) => {
+        const Page = findRoom(room);
+        const path = 'path' in route ? route.path : room;
+        return (
+          <Route key={room} path={path} element={<OverlayPage>{Page ? <Page /> : closed}</OverlayPage>} />
+        );
+      })}
+      <Route
+        path="settings"
+        element={
+          <OverlayPage>{Settings ? <Settings onShowOnboarding={showOnboarding} /> : closed}</OverlayPage>
+        }
+      />
+      <Route path="*" element={null} />
+    </Routes>
+  );
+}
+
+function Dialogs({
+  showOnboarding,
+  setShowOnboarding,
+  finishOnboarding,
+}: ReturnType<typeof useStartDialogs>) {
+  const navigate = useNavigate();
+  const { showCreateDialog, showUpdateDialog, showLaunchAnnouncement, announcements, ...store } =
+    useProjectStore();
+  const CreateProject = findRoom('createProject');
+  const Onboarding = findRoom('onboarding');
+
+  function closeAnnouncements() {
+    store.setShowLaunchAnnouncement(false);
+    store.setAnnouncements([]);
+  }
+
+  return (
+    <>
+      {showCreateDialog && CreateProject && (
+        <CreateProject onClose={() => store.setShowCreateDialog(false)} />
+      )}
+      {showOnboarding && Onboarding && (
+        <Onboarding
+          onComplete={finishOnboarding}
+          onOpenBrowserTutorial={() => {
+            setShowOnboarding(false);
+            navigate('/settings', { state: { section: 'mcp', openBrowserTutorial: true } });
+          }}
+        />
+      )}
+      {showUpdateDialog && <UpdateDialog />}
+      {showLaunchAnnouncement && (
+        <AnnouncementModal
+          cards={announcements}
+          onClose={closeAnnouncements}
+          onDismissAll={() => {
+            dismissAnnouncements(announcements);
+            closeAnnouncements();
+          }}
+        />
+      )}
+    </>
+  );
 }

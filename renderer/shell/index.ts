@@ -1,5 +1,6 @@
+export { bootstrapRenderer } from './bootstrapRenderer';
+export { captureConsole } from './captureConsole';
 export { ErrorBoundary } from './ErrorBoundary';
-export { installConsoleCapture } from './installConsoleCapture';
+export { followTheme } from './followTheme';
 export { RootRouter } from './RootRouter';
-export { applyThemeMode, onSystemThemeChange, type ThemeSetting } from './theme';
 export { getHashRoutePath, isStandaloneWindowPath } from './windowRoutes';

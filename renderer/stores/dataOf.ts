@@ -6,3 +6,7 @@ export function dataOf<Data>(answer: IpcResult<Data>, fallback: string): NonNull
   if (answer.data === undefined || answer.data === null) throw new Error(fallback);
   return answer.data;
 }
+
+export function messageOf(error: unknown, fallback: string): string {
+  return (error instanceof Error && error.message) || fallback;
+}

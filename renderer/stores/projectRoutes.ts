@@ -10,7 +10,8 @@ export const projectRoutes = {
     `/project/${projectId}/assets${filter && filter !== 'all' ? `?filter=${encodeURIComponent(filter)}` : ''}`,
   preview: (projectId: string) => `/project/${projectId}/preview`,
   canvas: (projectId: string) => `/project/${projectId}/canvas`,
-  episodeCanvas: (projectId: string, episodeId: string) => `/project/${projectId}/episodes/${episodeId}/canvas`,
+  episodeCanvas: (projectId: string, episodeId: string) =>
+    `/project/${projectId}/episodes/${episodeId}/canvas`,
   stage: (projectId: string) => `/project/${projectId}/stage`,
   characters: (projectId: string) => `/project/${projectId}/characters`,
   locations: (projectId: string) => `/project/${projectId}/locations`,

@@ -1,11 +1,12 @@
 import { create } from 'zustand';
 import { persist } from 'zustand/middleware';
-import type { AccountUser, CreateProjectRequest } from '../../bridge';
+import type { AccountUser } from '../../common/account';
 import { type Announcement, getHomeLinkTarget, type HomeBanner } from '../../common/home';
-import type { ProjectRecord, ProjectType } from '../../common/project';
+import type { CreateProjectRequest, ProjectRecord, ProjectType } from '../../common/project';
 import { type EpisodeSummary, isSeriesProject, isSeriesWorkspace } from '../../common/series';
 import type { VisualSpec } from '../../common/visual-spec';
 import { dataOf } from './dataOf';
+import { keptFieldsStorage } from './keptFieldsStorage';
 import { openToolWindowByKey } from './openToolWindow';
 import { readVisualSpec } from './visualSpec';
 
@@ -175,8 +176,12 @@ interface Verbs {
   activateHomeBannerLink(id: string | null | undefined): Promise<string | undefined>;
   loadProjects(): Promise<ProjectRecord[]>;
   createProject(request: CreateProjectRequest): Promise<ProjectRecord>;
+  /** With its chat memory; `permanent` removes its folder too. Answers whether it was the open project. */
+  deleteProject(project: Pick<ProjectRecord, 'id' | 'slug'>, permanent: boolean): Promise<boolean>;
   uploadProjectAsset(projectId: string, file: File, fileName: string): Promise<unknown>;
   openProject(projectId: string): Promise<ProjectRecord>;
+  /** Back to the home page. */
+  closeProject(): void;
   renameProject(id: string, projectId: string, topic: string): Promise<void>;
   setProjectChatModel(projectId: string, modelId: string): Promise<void>;
   setProjectEditingBackend(projectId: string, backendId: string): Promise<void>;
@@ -272,17 +277,39 @@ export const useProjectStore = create<Facts & Setters & Verbs>()(
           return projectList;
         },
         async createProject(request) {
-          const complete = { pipelineKind: 'video' as const, projectType: 'general' as const, ...request };
-          const project = dataOf(await appBridge.project.create(complete), 'Failed to create project');
+          const { pipelineKind = 'video', projectType = 'general' } = request;
+          const answer = await appBridge.project.create({ ...request, pipelineKind, projectType });
+          const project = dataOf(answer, 'Failed to create project');
           // The project exists: a list that fails to load must not make the caller create it again.
           await get()
             .loadProjects()
             .catch((error) => console.error('[useProjectStore] Project list not reloaded:', error));
           return project;
         },
+        async deleteProject({ id, slug }, permanent) {
+          const answer = await appBridge.project.delete({ id, projectId: slug, permanent });
+          if (!answer.success) throw new Error(answer.error || 'Failed to delete project');
+          try {
+            const memory = await appBridge.memory.deleteProject({ projectId: id });
+            if (!memory.success) throw new Error(memory.error);
+          } catch (error) {
+            console.error('[AppShell] Failed to delete project memory:', error);
+          }
+          const wasOpen = get().activeProject?.id === id;
+          if (wasOpen) get().closeProject();
+          // Gone from the screen at once, whether the list can be read again or not.
+          set(({ projectList }) => ({ projectList: projectList.filter((project) => project.id !== id) }));
+          await get()
+            .loadProjects()
+            .catch((error) => console.error('[useProjectStore] Project list not reloaded:', error));
+          return wasOpen;
+        },
         async uploadProjectAsset(projectId, file, fileName) {
           const data = new Uint8Array(await file.arrayBuffer());
-          return dataOf(await appBridge.asset.upload({ projectId, data, fileName }), `Failed to upload ${fileName}`);
+          return dataOf(
+            await appBridge.asset.upload({ projectId, data, fileName }),
+            `Failed to upload ${fileName}`,
+          );
         },
 
         async openProject(projectId) {
@@ -293,6 +320,8 @@ export const useProjectStore = create<Facts & Setters & Verbs>()(
           set({ activeProject: project, visualSpec, rightPanelMode: 'chat' });
           return project;
         },
+        closeProject: () =>
+          set({ activeProject: null, visualSpec: null, editingStage: null, openedFile: null }),
         async renameProject(id, projectId, topic) {
           const answer = await appBridge.project.update({ id, projectId, updates: { topic } });
           if (!answer.success) throw new Error(answer.error || 'Failed to rename project');
@@ -359,6 +388,7 @@ export const useProjectStore = create<Facts & Setters & Verbs>()(
     },
     {
       name: 'tessaloom-projects',
+      storage: keptFieldsStorage(),
       partialize: (state) => Object.fromEntries(KEPT.map((fact) => [fact, state[fact]])),
     },
   ),
@@ -375,7 +405,9 @@ async function explainFailedOpen(projectId: string, open: unknown): Promise<stri
   const failed = open as { error?: string; activeEpisodeId?: string; episodes?: EpisodeSummary[] };
   const episodeId = failed.activeEpisodeId ?? failed.episodes?.[0]?.id;
   const scopeKey = episodeId ? `episode:${episodeId}` : undefined;
-  const migration = await appBridge.project.getMigrationStatus({ projectId, scopeKey }).catch(() => undefined);
+  const migration = await appBridge.project
+    .getMigrationStatus({ projectId, scopeKey })
+    .catch(() => undefined);
   return readMigrationError(migration) || failed.error || `Failed to open project: ${projectId}`;
 }
 

@@ -6,26 +6,34 @@ import { IconButton } from './Button';
 
 interface DialogProps {
   title: string;
+  /** A line under the title. */
+  subtitle?: string;
   /** Escape, the backdrop and the corner button; without it the dialog can only be left by its own buttons. */
   onClose?: () => void;
+  /** Escape and the backdrop do not close it, so that nobody leaves it by accident. */
+  mustAnswer?: boolean;
   width?: number;
   children?: ReactNode;
   footer?: ReactNode;
 }
 
 /** A modal dialog, open while it is mounted. */
-export function Dialog({ title, onClose, width, children, footer }: DialogProps) {
+export function Dialog({ title, subtitle, onClose, mustAnswer, width, children, footer }: DialogProps) {
   return (
-    <Radix.Root open onOpenChange={(open) => !open && onClose?.()}>
+    <Radix.Root open onOpenChange={(open) => !open && !mustAnswer && onClose?.()}>
       <Radix.Portal>
         <Radix.Overlay className="tl-dialog__scrim">
           <Radix.Content
             className="tl-dialog"
             aria-describedby={undefined}
+            onOpenAutoFocus={focusFirstField}
             style={width ? ({ '--tl-dialog-width': `${width}px` } as CSSProperties) : undefined}
           >
             <header className="tl-dialog__head">
-              <Radix.Title className="tl-dialog__title">{title}</Radix.Title>
+              <div>
+                <Radix.Title className="tl-dialog__title">{title}</Radix.Title>
+                {subtitle && <p className="tl-dialog__text">{subtitle}</p>}
+              </div>
               {onClose && (
                 <IconButton label={t('common.close')} onClick={onClose}>
                   <X size={16} />
@@ -39,4 +47,11 @@ export function Dialog({ title, onClose, width, children, footer }: DialogProps)
       </Radix.Portal>
     </Radix.Root>
   );
+}
+
+/** A dialog begins with its first field, and without one with itself: not with the button that leaves it. */
+function focusFirstField(event: Event): void {
+  event.preventDefault();
+  const dialog = event.target as HTMLElement;
+  (dialog.querySelector<HTMLElement>('input, textarea') ?? dialog).focus();
 }

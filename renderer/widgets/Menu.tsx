@@ -1,8 +1,22 @@
+import { Check } from 'lucide-react';
 import { DropdownMenu as Radix, ContextMenu as RadixContext } from 'radix-ui';
 import type { ReactElement, ReactNode } from 'react';
 
 export type MenuEntry =
-  | { label: string; icon?: ReactNode; danger?: boolean; disabled?: boolean; onSelect: () => void }
+  | {
+      label: string;
+      /** Tells entries of the same label apart. */
+      key?: string;
+      icon?: ReactNode;
+      /** Stands at the end of the row. */
+      hint?: ReactNode;
+      danger?: boolean;
+      disabled?: boolean;
+      /** For choices: whether this is the one that holds. */
+      checked?: boolean;
+      onSelect: () => void;
+    }
+  | { heading: string }
   | 'separator';
 
 /** A menu that opens from a button. */
@@ -10,13 +24,15 @@ export function Menu({
   trigger,
   entries,
   align = 'start',
+  onOpenChange,
 }: {
   trigger: ReactElement;
   entries: MenuEntry[];
   align?: 'start' | 'end';
+  onOpenChange?: (open: boolean) => void;
 }) {
   return (
-    <Radix.Root>
+    <Radix.Root onOpenChange={onOpenChange}>
       <Radix.Trigger asChild>{trigger}</Radix.Trigger>
       <Radix.Portal>
         <Radix.Content className="tl-menu" align={align} sideOffset={4} collisionPadding={8}>
@@ -42,20 +58,36 @@ export function ContextMenu({ children, entries }: { children: ReactElement; ent
 }
 
 function rows(entries: MenuEntry[], kit: typeof Radix | typeof RadixContext, itemClass: string): ReactNode {
-  return entries.map((entry, index) =>
-    entry === 'separator' ? (
+  return entries.map((entry, index) => {
+    if (entry === 'separator') {
       // biome-ignore lint/suspicious/noArrayIndexKey: separators have no other name
-      <kit.Separator key={`separator-${index}`} className="tl-menu__separator" />
+      return <kit.Separator key={`separator-${index}`} className="tl-menu__separator" />;
+    }
+    if ('heading' in entry) {
+      return (
+        <kit.Label key={entry.heading} className="tl-menu__label">
+          {entry.heading}
+        </kit.Label>
+      );
+    }
+    const { label, key = label, icon, hint, danger, disabled, checked, onSelect } = entry;
+    const row = {
+      className: `${itemClass} ${danger ? 'tl-menu__item--danger' : ''}`,
+      disabled,
+      onSelect,
+      children: (
+        <>
+          {icon}
+          <span className="tl-menu__text">{label}</span>
+          {hint && <span className="tl-menu__hint">{hint}</span>}
+          {checked && <Check size={14} className="tl-menu__tick" />}
+        </>
+      ),
+    };
+    return checked === undefined ? (
+      <kit.Item key={key} {...row} />
     ) : (
-      <kit.Item
-        key={entry.label}
-        className={`${itemClass} ${entry.danger ? 'tl-menu__item--danger' : ''}`}
-        disabled={entry.disabled}
-        onSelect={entry.onSelect}
-      >
-        {entry.icon}
-        {entry.label}
-      </kit.Item>
-    ),
-  );
+      <kit.CheckboxItem key={key} checked={checked} {...row} />
+    );
+  });
 }

@@ -5,7 +5,11 @@ import type { ServiceConfig } from '../../main/remote';
 import { certificateFile } from './certificate';
 import { FilesDouble } from './files';
 import { GatewayDouble } from './gateway';
+import { HostedDouble } from './hosted/HostedDouble';
 import type { Double } from './kit';
+import { GifsDouble, PhotosDouble } from './stock';
+import { StorageDouble } from './storage';
+import { PagesDouble, SearchDouble } from './web';
 
 export * from './gateway';
 export * from './kit';
@@ -16,30 +20,37 @@ function createServices() {
   const files = new FilesDouble();
   const secureFiles = new FilesDouble({ tls: true });
   const gateway = new GatewayDouble(files);
-  return { files, secureFiles, gateway };
+  const hosted = new HostedDouble(gateway);
+  const storage = new StorageDouble();
+  hosted.storageCredentials = () => storage.issueCredentials();
+  const [photos, gifs] = [new PhotosDouble(files), new GifsDouble(files)];
+  hosted.table('media_api_keys').set([
+    { provider: 'pexels', api_key: photos.key, enabled: true },
+    { provider: 'giphy', api_key: gifs.key, enabled: true },
+  ]);
+  const [search, pages] = [new SearchDouble(), new PagesDouble()];
+  return { files, secureFiles, gateway, hosted, storage, photos, gifs, search, pages };
 }
 
 type Services = ReturnType<typeof createServices>;
-export type ServiceName = keyof Services;
 
 export type Doubles = Services & {
   /** A fresh home folder whose settings name the gateway stand-in and its key. */
   home: string;
   /** What points the program at the stand-ins, `HOME` included. */
   env: Record<string, string>;
+  /** Points this very process at the stand-ins, for tests that call the program's modules. */
+  useHere(): void;
   /** Secrets that reached a service they do not belong to; empty when all is well. */
   leaks(): string[];
   /** Ends the services and deletes the home folder. Fails when one was asked something it does not know. */
   stop(): Promise<void>;
 };
 
-/** Starts all stand-ins, or some (the file servers always run: the others hand out their addresses). */
-export async function startDoubles(options: { only?: ServiceName[] } = {}): Promise<Doubles> {
+/** Starts all stand-ins. Each test file has its own set. */
+export async function startDoubles(): Promise<Doubles> {
   const services = createServices();
-  const needed: ServiceName[] = options.only ? ['files', 'secureFiles', ...options.only] : [];
-  const running = Object.entries(services).flatMap(([name, service]) =>
-    !options.only || needed.includes(name as ServiceName) ? [service as Double] : [],
-  );
+  const running: Double[] = Object.values(services);
   await Promise.all(running.map((service) => service.start()));
 
   const home = await mkdtemp(join(tmpdir(), 'tessaloom-home-'));
@@ -52,15 +63,18 @@ export async function startDoubles(options: { only?: ServiceName[] } = {}): Prom
   };
   await writeFile(join(home, '.tessaloom', 'settings.json'), JSON.stringify(settings));
 
+  const env = {
+    HOME: home,
+    TESSALOOM_SERVICES_FILE: servicesFile,
+    NEW_API_BASE_URL: services.gateway.url,
+    SEARXNG_URL: services.search.url,
+    NODE_EXTRA_CA_CERTS: certificateFile,
+  };
   return {
     ...services,
     home,
-    env: {
-      HOME: home,
-      TESSALOOM_SERVICES_FILE: servicesFile,
-      NEW_API_BASE_URL: services.gateway.url,
-      NODE_EXTRA_CA_CERTS: certificateFile,
-    },
+    env,
+    useHere: () => void Object.assign(process.env, env),
     leaks: () => findLeaks(running),
     async stop() {
       const ends = await Promise.allSettled(running.map((service) => service.stop()));
@@ -71,7 +85,22 @@ export async function startDoubles(options: { only?: ServiceName[] } = {}): Prom
 }
 
 function addresses(services: Services): Partial<ServiceConfig> {
-  return { gatewayBaseUrl: services.gateway.url };
+  const { gateway, hosted, storage, files, secureFiles, photos, gifs, search, pages } = services;
+  return {
+    gatewayBaseUrl: gateway.url,
+    hostedBaseUrl: hosted.url,
+    hostedAnonKey: hosted.anonKey,
+    searchBaseUrl: search.url,
+    pageReaderBaseUrl: `${pages.url}/`,
+    photosBaseUrl: `${photos.url}/v1/`,
+    gifsBaseUrl: `${gifs.url}/v1/`,
+    // The file servers under names that count as public: http://files.doubles.test/…, https://media.doubles.test/…
+    hosts: {
+      [storage.host]: '127.0.0.1',
+      'files.doubles.test': new URL(files.url).host,
+      'media.doubles.test': new URL(secureFiles.url).host,
+    },
+  };
 }
 
 function findLeaks(services: Double[]): string[] {

@@ -1,17 +1,18 @@
 import { readFileSync } from 'node:fs';
-import sharp from 'sharp';
 
 /** Two seconds of film with a tone, 160 × 90. */
 export const clip = readFileSync(new URL('fixtures/clip.mp4', import.meta.url));
 
-/** A plain PNG whose colour follows from `seed`. `size` is "1024x768"; anything else gives 64 × 64. */
-export function picture(size = '', seed = ''): Promise<Buffer> {
+/** A plain picture whose colour follows from `seed`. `size` is "1024x768"; anything else gives 64 × 64. */
+export async function picture(size = '', seed = '', format: 'png' | 'jpeg' = 'png'): Promise<Buffer> {
+  // Loaded on use: most tests need no picture.
+  const { default: sharp } = await import('sharp');
   const [width = 64, height = 64] = /^\d+x\d+$/.test(size) ? size.split('x').map(Number) : [];
   let hue = 0;
   for (const letter of seed) hue = (hue * 31 + letter.charCodeAt(0)) % 0xffffff;
   const background = { r: hue >> 16, g: (hue >> 8) & 255, b: hue & 255 };
   return sharp({ create: { width, height, channels: 3, background } })
-    .png()
+    .toFormat(format)
     .toBuffer();
 }
 

@@ -8,10 +8,6 @@ export interface TaskRunContext {
   signal: AbortSignal;
   /** Percent. Does nothing once the task has ended. */
   updateProgress(percent: number): void;
-  /** Keeps a record with the task that survives a restart, in place of the one before. */
-  keep(record: Record<string, unknown>): void;
-  /** What an interrupted run of this task kept. */
-  readonly kept: Record<string, unknown> | undefined;
 }
 
 interface AnyTaskHandler {

@@ -4,7 +4,7 @@ import type { Database } from '../../../platform/database';
 import { openMemoryDatabase } from '../../memory';
 import { NoAnswer } from '../../remote';
 import { type RemoteTaskHandler, type RunTaskHandler, TaskRejected } from './TaskHandler';
-import { type TaskQueueUpdate, TaskQueueService } from './TaskQueueService';
+import { TaskQueueService, type TaskQueueUpdate } from './TaskQueueService';
 
 let database: Database;
 let stop: () => void = () => undefined;
@@ -49,7 +49,10 @@ function byHand(type: TaskType): RunTaskHandler & { runs: { name: unknown; finis
   const runs: { name: unknown; finish(): void }[] = [];
   const run = (args: Record<string, unknown>) =>
     new Promise<{ result: Record<string, unknown>; paths: string[] }>((resolve) => {
-      runs.push({ name: args.name, finish: () => resolve({ result: { name: args.name }, paths: ['a.png'] }) });
+      runs.push({
+        name: args.name,
+        finish: () => resolve({ result: { name: args.name }, paths: ['a.png'] }),
+      });
     });
   return { type, run, runs };
 }
@@ -57,7 +60,11 @@ function byHand(type: TaskType): RunTaskHandler & { runs: { name: unknown; finis
 const turns = () => new Promise((resolve) => setTimeout(resolve, 10));
 
 test('three media tasks run at once, every other type alone, the oldest first', async () => {
-  const [image, sound, render] = [byHand('generate-image'), byHand('generate-audio'), byHand('zeravuraru-render')];
+  const [image, sound, render] = [
+    byHand('generate-image'),
+    byHand('generate-audio'),
+    byHand('zeravuraru-render'),
+  ];
   const { queue, end } = await start(image, sound, render);
   const first = queue.enqueue('generate-image', { name: 1 });
   queue.enqueue('generate-audio', { name: 2 });
@@ -71,13 +78,21 @@ test('three media tasks run at once, every other type alone, the oldest first', 
   await turns();
   expect(started()).toEqual([[1, 3], [2], ['a']]);
   image.runs[0]!.finish();
-  expect(await end(first)).toMatchObject({ status: 'completed', progress: 100, result: { name: 1, paths: ['a.png'] } });
+  expect(await end(first)).toMatchObject({
+    status: 'completed',
+    progress: 100,
+    result: { name: 1, paths: ['a.png'] },
+  });
   await turns();
   expect(started()).toEqual([[1, 3], [2, 4], ['a']]);
   render.runs[0]!.finish();
   await end(render1);
   await turns();
-  expect(started()).toEqual([[1, 3], [2, 4], ['a', 'b']]);
+  expect(started()).toEqual([
+    [1, 3],
+    [2, 4],
+    ['a', 'b'],
+  ]);
 });
 
 test('a cancel that was answered holds, and the hooks hear of it once', async () => {
@@ -98,7 +113,8 @@ test('a cancel that was answered holds, and the hooks hear of it once', async ()
   expect(queue.getTaskById(running)).toMatchObject({ status: 'cancelled', error: 'Aborted' });
   expect(queue.deleteTask(blocking)).toBe(false);
 
-  // The work does not look at the signal and brings its result all the same.
+  // The work does not look at the signal and brings its result all the same, even after its task is deleted.
+  expect(queue.deleteTask(running)).toBe(true);
   image.runs[0]!.finish();
   expect(await end(running)).toMatchObject({ status: 'cancelled', error: 'Aborted' });
   expect((await end(waiting)).error).toBeUndefined();
@@ -173,9 +189,7 @@ test('a job given up for time is asked for again without a new order', async () 
   expect(unasked).toMatchObject({ status: 'failed', error: 'Task timed out' });
   handler.poll = async () => done;
   ended.length = 0;
-  database.execute(
-    `UPDATE background_tasks SET args = '${JSON.stringify(quick)}'`,
-  );
+  database.execute(`UPDATE background_tasks SET args = '${JSON.stringify(quick)}'`);
   expect(queue.resumePoll(unasked.id)).toEqual({ success: true });
   expect(queue.getTaskById(unasked.id)).toMatchObject({ status: 'queued', progress: 50, error: undefined });
   expect((await end(unasked.id)).status).toBe('completed');
@@ -193,9 +207,8 @@ test('a restart goes on where the tasks were, once every handler and hook is the
   stop();
   expect(before.queue.getTaskById(video)).toBeUndefined();
 
-  const kept = vi.fn();
   const after = remote({ poll: [done] });
-  const again: RunTaskHandler = { type: 'generate-image', run: async (_args, _dir, context) => (kept(context.kept), { result: {}, paths: [] }) };
+  const again: RunTaskHandler = { type: 'generate-image', run: async () => ({ result: {}, paths: [] }) };
   const render: RunTaskHandler = {
     type: 'zeravuraru-render',
     run: async (args) => ({ result: args, paths: [] }),
@@ -234,9 +247,13 @@ test('subscribers hear of a burst of changes together, and always of the last', 
 
 test('a task of an unknown kind is refused, one unreadable row hides no other', async () => {
   const { queue } = await start(byHand('generate-image'));
-  expect(() => queue.enqueue('generate-text', {})).toThrow('No handler registered for task type: generate-text');
+  expect(() => queue.enqueue('generate-text', {})).toThrow(
+    'No handler registered for task type: generate-text',
+  );
   queue.recordCompletedTask('video-vudezi', { projectId: 'p' }, { hasBrief: true }, 'session');
-  database.execute("INSERT INTO background_tasks (id, type, status, args) VALUES ('x', 'generate-image', 'failed', '{')");
+  database.execute(
+    "INSERT INTO background_tasks (id, type, status, args) VALUES ('x', 'generate-image', 'failed', '{')",
+  );
   expect(queue.getQueue().map(({ id, args }) => [id, args])).toEqual([
     ['x', {}],
     ['session', { projectId: 'p' }],

@@ -134,7 +134,16 @@ export class TaskQueueService {
     id: string = randomUUID(),
   ): string {
     const now = Date.now();
-    const task: BackgroundTask = { id, type, status: 'completed', args, result, progress: 100, createdAt: now, updatedAt: now };
+    const task: BackgroundTask = {
+      id,
+      type,
+      status: 'completed',
+      args,
+      result,
+      progress: 100,
+      createdAt: now,
+      updatedAt: now,
+    };
     this.openTable().insert(task);
     this.changed();
     return id;
@@ -230,9 +239,12 @@ export class TaskQueueService {
       this.changed();
       this.runTask(task, controller.signal)
         // The row still says "running", so the next start of the program takes the task up again.
-        .catch((error) => console.error(`[task-queue] The end of task ${task.id} could not be stored:`, error))
+        .catch((error) =>
+          console.error(`[task-queue] The end of task ${task.id} could not be stored:`, error),
+        )
         .finally(() => {
-          running.delete(task.id);
+          // A resumed task may run again while the hooks still deal with its first end.
+          if (running.get(task.id) === controller) running.delete(task.id);
           this.fill(lane);
         });
     }
@@ -254,8 +266,10 @@ export class TaskQueueService {
     // Only a task that still runs: a cancel that was answered holds.
     this.table?.change(task.id, 'running', end);
     this.changed();
-    const ended = this.getTaskById(task.id);
-    if (ended && isTerminalStatus(ended.status)) await this.runTaskCompleteHooks(ended);
+    if (!this.table) return;
+    // Gone when it was cancelled and deleted while it still worked: what it leaves behind needs its hooks all the same.
+    const ended = this.table.get(task.id) ?? { ...task, status: 'cancelled', error: 'Aborted' };
+    if (isTerminalStatus(ended.status)) await this.runTaskCompleteHooks(ended);
   }
 
   private async work(
@@ -264,19 +278,18 @@ export class TaskQueueService {
   ): Promise<{ result: Record<string, unknown>; paths: string[] }> {
     const handler = this.handlers.get(task.type);
     if (!handler) throw new Error(`No handler registered for task type: ${task.type}`);
-    const keep = (changes: TaskChanges) => {
+    const store = (changes: TaskChanges) => {
       if (this.table?.change(task.id, 'running', changes)) this.changed();
     };
     const context: TaskRunContext = {
       taskId: task.id,
       signal,
-      updateProgress: (progress) => keep({ progress }),
-      keep: (result) => keep({ result }),
-      kept: task.result,
+      updateProgress: (progress) => store({ progress }),
     };
-    return isRunTaskHandler(handler)
-      ? handler.run(task.args, this.destDir, context)
-      : followRemoteJob(handler, task, this.destDir, context);
+    if (isRunTaskHandler(handler)) return handler.run(task.args, this.destDir, context);
+    return followRemoteJob(handler, task, this.destDir, context, (externalTaskId) =>
+      store({ result: { externalTaskId } }),
+    );
   }
 
   private async runTaskCompleteHooks(task: BackgroundTask): Promise<void> {

@@ -1,9 +1,4 @@
-import {
-  type BackgroundTask,
-  isTerminalStatus,
-  type TaskStatus,
-  type TaskType,
-} from '../../../common/tasks';
+import { type BackgroundTask, isTerminalStatus, type TaskStatus, type TaskType } from '../../../common/tasks';
 import type { Database, SqlRow } from '../../../platform/database';
 
 /** Which tasks to list; a missing key does not filter. */
@@ -101,7 +96,8 @@ export class TaskTable {
 
   /** Deletes a task that has ended. */
   deleteEnded(id: string): boolean {
-    const sql = "DELETE FROM background_tasks WHERE id = ? AND status IN ('completed', 'failed', 'cancelled')";
+    const sql =
+      "DELETE FROM background_tasks WHERE id = ? AND status IN ('completed', 'failed', 'cancelled')";
     return this.database.execute({ sql, args: [id] }).rowsAffected > 0;
   }
 

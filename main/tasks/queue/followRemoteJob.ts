@@ -15,12 +15,16 @@ export async function followRemoteJob(
   task: BackgroundTask,
   destDir: string,
   context: TaskRunContext,
+  rememberJob: (jobId: string) => void,
 ): Promise<{ result: Record<string, unknown>; paths: string[] }> {
-  const jobId = externalTaskIdOf(task) || (await handler.submit(task.args, context));
-  context.keep({ externalTaskId: jobId });
+  let jobId = externalTaskIdOf(task);
+  if (!jobId) {
+    jobId = await handler.submit(task.args, context);
+    rememberJob(jobId);
+  }
 
-  const { maxPollMs = DEFAULT_MAX_POLL_MS, pollIntervalMs = DEFAULT_POLL_INTERVAL_MS } = (task.args.pollConfig ??
-    {}) as { maxPollMs?: number; pollIntervalMs?: number };
+  const { maxPollMs = DEFAULT_MAX_POLL_MS, pollIntervalMs = DEFAULT_POLL_INTERVAL_MS } = (task.args
+    .pollConfig ?? {}) as { maxPollMs?: number; pollIntervalMs?: number };
   let deadline = performance.now() + maxPollMs;
   while (performance.now() < deadline) {
     context.signal.throwIfAborted();

@@ -10,7 +10,8 @@ export class LostAnswer extends Error {
  * that is not JSON. The job itself may well go on.
  */
 export function isLostAnswer(error: unknown): boolean {
-  if (error instanceof NoAnswer || error instanceof RequestTimeout || error instanceof LostAnswer) return true;
+  if (error instanceof NoAnswer || error instanceof RequestTimeout || error instanceof LostAnswer)
+    return true;
   if (error instanceof SyntaxError) return true;
   // What `fetch` and the reading of a body fail with when the connection breaks.
   if (error instanceof TypeError && /fetch failed|terminated|network/i.test(error.message)) return true;

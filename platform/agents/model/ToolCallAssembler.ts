@@ -20,7 +20,7 @@ interface OpenCall extends AssembledCall {
  * fragment that names a function also begins a new call when the present one is already complete.
  */
 export class ToolCallAssembler {
-  #open: OpenCall[] = [];
+  readonly #open: OpenCall[] = [];
 
   /** Answers the calls that this fragment shows to be complete. */
   add(fragment: CallFragment): AssembledCall[] {
@@ -33,29 +33,30 @@ export class ToolCallAssembler {
       call.name ||= name;
       return [];
     }
-    const complete = this.#take((open) => isJson(open.args));
+    // In the order of the model: one that is not complete keeps back those after it.
+    const incomplete = this.#open.findIndex((open) => !isJson(open.args));
+    const complete = this.#open.splice(0, incomplete < 0 ? this.#open.length : incomplete);
     this.#open.push({ name, args, gatewayId: fragment.id ?? '', index: fragment.index });
-    return complete;
+    return complete.map(plain);
   }
 
   /** The calls that only the end of the step completes. */
   finish(): AssembledCall[] {
-    return this.#take(() => true);
+    return this.#open.splice(0).map(plain);
   }
 
   #callOf(fragment: CallFragment, name: string, args: string): OpenCall | undefined {
     const { index, id } = fragment;
-    const call = index === undefined ? this.#open.at(-1) : this.#open.findLast((open) => open.index === index);
+    const call =
+      index === undefined ? this.#open.at(-1) : this.#open.findLast((open) => open.index === index);
     if (!call || !name) return call;
     const anotherId = Boolean(id && call.gatewayId && id !== call.gatewayId);
     return anotherId || (args !== '' && isJson(call.args)) ? undefined : call;
   }
+}
 
-  #take(ready: (call: OpenCall) => boolean): AssembledCall[] {
-    const taken = this.#open.filter(ready);
-    this.#open = this.#open.filter((call) => !taken.includes(call));
-    return taken.map(({ name, args }) => ({ name, args }));
-  }
+function plain({ name, args }: OpenCall): AssembledCall {
+  return { name, args };
 }
 
 function isJson(text: string): boolean {

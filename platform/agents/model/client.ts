@@ -29,7 +29,8 @@ const LONGEST_PAUSE_MS = 30_000;
 
 /** One model step. Passing faults are tried again as long as nothing has come out of the step. */
 export async function* streamModelStep(request: ModelRequest): AsyncGenerator<ModelPart> {
-  if (!request.endpoint.url) throw new Error('No model gateway is set up: its address is missing in the settings.');
+  if (!request.endpoint.url)
+    throw new Error('No model gateway is set up: its address is missing in the settings.');
   for (let attempt = 0; ; attempt += 1) {
     let answered = false;
     try {
@@ -98,7 +99,10 @@ async function* tryModelStep(request: ModelRequest): AsyncGenerator<ModelPart> {
     throw new Error('Network error while calling the model gateway: the answer ended early.');
   }
   for (const call of calls.finish()) yield { type: 'call', ...call };
-  yield { type: 'finish', reason: (finishReason ?? 'stop').replace('function_call', 'tool_calls').replaceAll('_', '-') };
+  yield {
+    type: 'finish',
+    reason: (finishReason ?? 'stop').replace('function_call', 'tool_calls').replaceAll('_', '-'),
+  };
 }
 
 async function send({ endpoint, messages, tools, jsonObject, signal }: ModelRequest): Promise<Response> {
@@ -122,7 +126,10 @@ async function send({ endpoint, messages, tools, jsonObject, signal }: ModelRequ
   };
   try {
     // Looked up anew for every call: the application puts a wrapper around it that repairs chat bodies.
-    return await globalThis.fetch(`${endpoint.url.replace(/\/+$/, '')}/chat/completions`, init as RequestInit);
+    return await globalThis.fetch(
+      `${endpoint.url.replace(/\/+$/, '')}/chat/completions`,
+      init as RequestInit,
+    );
   } catch (error) {
     throw signal.aborted ? error : networkError(error, endpoint.apiKey);
   }
@@ -173,7 +180,10 @@ function readChoice(data: string, apiKey: string): Choice | undefined {
   try {
     chunk = JSON.parse(data);
   } catch {
-    throw new GatewayError(0, `Model gateway sent an unreadable answer: ${maskSecrets(data.slice(0, 200), [apiKey])}`);
+    throw new GatewayError(
+      0,
+      `Model gateway sent an unreadable answer: ${maskSecrets(data.slice(0, 200), [apiKey])}`,
+    );
   }
   if (chunk.error) {
     const { code } = chunk.error as { code?: unknown };

@@ -24,7 +24,7 @@ export async function gatewayError(response: Response, apiKey: string): Promise<
 export function readMessage(body: string): string | undefined {
   let text = body;
   try {
-    text = findMessage(JSON.parse(body)) ?? body;
+    text = findMessage(JSON.parse(body)) ?? (body.length > 2 ? body : '');
   } catch {
     if (/^\s*</.test(body)) return undefined;
   }
@@ -48,5 +48,7 @@ export function networkError(error: unknown, apiKey: string): Error {
     reasons.push(reason.filter(Boolean).join(' '));
   }
   const text = reasons.length > 0 ? reasons.reverse().join(', ') : String(error);
-  return new Error(maskSecrets(`Network error while calling the model gateway: ${text}`, [apiKey]), { cause: error });
+  return new Error(maskSecrets(`Network error while calling the model gateway: ${text}`, [apiKey]), {
+    cause: error,
+  });
 }

@@ -56,7 +56,10 @@ export function toWireMessages(entries: readonly Entry[]): WireMessage[] {
 export function toWireTool(tool: AgentTool): WireTool {
   const schema = toolInputSchema(tool);
   const parameters = schema.type === 'object' ? schema : { type: 'object', properties: {}, ...schema };
-  return { type: 'function', function: { name: toWireName(tool.id), description: tool.description, parameters } };
+  return {
+    type: 'function',
+    function: { name: toWireName(tool.id), description: tool.description, parameters },
+  };
 }
 
 /**

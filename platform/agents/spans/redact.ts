@@ -32,9 +32,19 @@ function withoutData(item: unknown): unknown {
 const SECRET_NAME =
   /^(x-)?(api[-_]?key|(access|refresh|auth|bearer|session|id)?[-_]?token|authorization|proxy-authorization|cookie|set-cookie|password|passwd|(client[-_]?)?secret|private[-_]?key|credentials?)$/i;
 
-/** Hides the values of members named like a key, token, password or authorisation, at any depth of a JSON text's value. */
+/**
+ * For `JSON.stringify`: hides the values of members named like a key, token, password or authorisation, also in texts
+ * that are JSON themselves, such as the arguments of a tool call.
+ */
 export function hideSecretMembers(key: string, value: unknown): unknown {
-  return SECRET_NAME.test(key) && value !== null && value !== undefined && typeof value !== 'boolean' ? '[hidden]' : value;
+  if (SECRET_NAME.test(key) && value !== null && value !== undefined && typeof value !== 'boolean')
+    return '[hidden]';
+  if (typeof value !== 'string' || !/^\s*[{[]/.test(value)) return value;
+  try {
+    return JSON.stringify(JSON.parse(value), hideSecretMembers);
+  } catch {
+    return value;
+  }
 }
 
 /** Hides the given secrets, and what looks like one, in a text that others will read. */

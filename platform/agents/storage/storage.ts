@@ -102,7 +102,8 @@ export class AgentStorage {
   }
 
   threadResource(threadId: string): string | undefined {
-    return this.#read<MemoryThread>(`SELECT resourceId FROM ${threads} WHERE id = ?`, [threadId])[0]?.resourceId;
+    return this.#read<MemoryThread>(`SELECT resourceId FROM ${threads} WHERE id = ?`, [threadId])[0]
+      ?.resourceId;
   }
 
   deleteThread(threadId: string): void {
@@ -123,7 +124,8 @@ export class AgentStorage {
         [threadId],
       );
       if (last?.time && last.time >= createdAt) createdAt = new Date(Date.parse(last.time) + 1).toISOString();
-      this.#touchThread(threadId, resourceId, createdAt);
+      this.#addThread(threadId, resourceId, createdAt);
+      this.#run(`UPDATE ${threads} SET updatedAt = ? WHERE id = ?`, [createdAt, threadId]);
       this.#run(`INSERT INTO ${messages} (id, thread_id, role, content, createdAt) VALUES (?, ?, ?, ?, ?)`, [
         randomUUID(),
         threadId,
@@ -144,6 +146,22 @@ export class AgentStorage {
     );
   }
 
+  /** At most `limit` messages between two times (both exclusive), oldest first. */
+  messagesForwards(threadId: string, after: string, before: string, limit: number): MessageRow[] {
+    return this.#read<MessageRow>(
+      `SELECT role, content, createdAt FROM ${messages}
+       WHERE thread_id = ? AND createdAt > ? AND createdAt < ? ORDER BY createdAt LIMIT ?`,
+      [threadId, after, before, limit],
+    );
+  }
+
+  hasMessage(threadId: string, createdAt: string): boolean {
+    return (
+      this.#read(`SELECT 1 FROM ${messages} WHERE thread_id = ? AND createdAt = ?`, [threadId, createdAt])
+        .length > 0
+    );
+  }
+
   // Observations, one row a thread
 
   observations(threadId: string): ObservationRow | undefined {
@@ -161,7 +179,7 @@ export class AgentStorage {
       changed = change(this.observations(thread.threadId) ?? emptyObservations(thread));
       if (!changed) return;
       // A row without its thread would count as left over by a deleted one.
-      this.#touchThread(thread.threadId, thread.resourceId, new Date().toISOString());
+      this.#addThread(thread.threadId, thread.resourceId, new Date().toISOString());
       this.#run(
         `INSERT OR REPLACE INTO ${observations} (lookupKey, scope, resourceId, threadId, isObserving, totalTokensObserved,
            lastObservedAt, lastReflectionAt, config, activeObservations, bufferedReflection, reflectedLength,
@@ -261,10 +279,9 @@ export class AgentStorage {
     });
   }
 
-  #touchThread(threadId: string, resourceId: string, now: string): void {
+  #addThread(threadId: string, resourceId: string, now: string): void {
     this.#run(
-      `INSERT INTO ${threads} (id, resourceId, title, createdAt, updatedAt) VALUES (?, ?, '', ?, ?)
-       ON CONFLICT (id) DO UPDATE SET updatedAt = excluded.updatedAt`,
+      `INSERT OR IGNORE INTO ${threads} (id, resourceId, title, createdAt, updatedAt) VALUES (?, ?, '', ?, ?)`,
       [threadId, resourceId, now, now],
     );
   }

@@ -2,6 +2,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import { createServer as createTlsServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { inspect } from 'node:util';
 import { certificate } from '../certificate';
 import { type Match, matches, type RecordedRequest, recordRequest } from './RecordedRequest';
 
@@ -96,9 +97,7 @@ export class Double {
       const left = deadline - Date.now();
       if (left <= 0) {
         const seen = this.requests.map(({ method, path }) => `${method} ${path}`).join(', ') || 'nothing';
-        throw new Error(
-          `The ${this.name} stand-in waited in vain for ${JSON.stringify(match)}; it saw ${seen}`,
-        );
+        throw new Error(`The ${this.name} stand-in waited in vain for ${inspect(match)}; it saw ${seen}`);
       }
       let wake!: () => void;
       const woken = new Promise<void>((resolve) => {
@@ -162,7 +161,7 @@ export class Double {
 async function send(answer: Answer, response: ServerResponse): Promise<void> {
   if (answer.hang) return;
   if (answer.delay) await sleep(answer.delay);
-  if (answer.reset) return void response.socket?.resetAndDestroy();
+  if (answer.reset) return void response.destroy();
 
   const isJson = answer.json !== undefined;
   const body = isJson ? JSON.stringify(answer.json) : (answer.body ?? '');

@@ -5,6 +5,8 @@ export interface RecordedRequest {
   /** Without the query. */
   path: string;
   query: Record<string, string>;
+  /** The query as it came, where a name may stand twice. */
+  search: string;
   headers: Record<string, string>;
   body: Buffer;
   /** The body when it is JSON. */
@@ -66,6 +68,7 @@ export async function recordRequest(incoming: IncomingMessage): Promise<Recorded
     method: incoming.method ?? 'GET',
     path: url.pathname,
     query: Object.fromEntries(url.searchParams),
+    search: url.search,
     headers,
     body,
     json: parseJson(body),

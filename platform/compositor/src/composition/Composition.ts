@@ -23,6 +23,8 @@ export interface Composition {
   duration: number;
   clips: PageElement[];
   media: Media[];
+  /** Addresses of the pictures and scripts that the page names. */
+  files: string[];
 }
 
 const textReader: ElementReader<PageElement> = {
@@ -66,6 +68,7 @@ export function readComposition(text: string): Composition | undefined {
     duration: filmDuration(root, elements),
     clips: elements.filter(isClip),
     media: elements.filter(isMedia).flatMap((element) => readMedia(element, elements)),
+    files: elements.filter(({ tag }) => tag === 'img' || tag === 'script').flatMap(({ attributes }) => attributes.src?.trim() || []),
   };
 }
 

@@ -1,0 +1,88 @@
+import type { AssetType, ProjectAsset } from '../../common/assets';
+import type { DirectoryEntry, DirectoryTreeNode, MarkdownDocumentList } from '../../common/project';
+import type { IpcResult } from '../envelope';
+
+/** A file of a project, relative to it (to the episode's folder when one is named); without a project an absolute path. */
+interface FileOf {
+  path: string;
+  projectId?: string;
+  episodeId?: string;
+}
+
+/** A name alone finds the first file of that name; a listed asset's `path`, or its episode, says which one is meant. */
+interface AssetOf {
+  projectId: string;
+  fileName: string;
+  path?: string;
+  episodeId?: string;
+}
+
+/** Paths in answers are absolute unless said otherwise. */
+export interface FileRequests {
+  'file:save': {
+    ask: FileOf & {
+      content?: string;
+      /** Copies this file instead, into the folder of `path` or one the user picks. */
+      sourcePath?: string;
+      promptForDirectory?: boolean;
+    };
+    answer: IpcResult<{ path: string }>;
+  };
+  'file:open': {
+    ask: FileOf & {
+      /** Shows it in the system's file manager. */
+      reveal?: boolean;
+      /** Only tells the absolute path. */
+      resolveOnly?: boolean;
+    };
+    answer: IpcResult<{ path: string; content: string }>;
+  };
+  /** With `remove` the file is deleted first. Never fails. */
+  'file:exists': { ask: FileOf & { remove?: boolean }; answer: IpcResult<{ exists: boolean }> };
+  /** Of a project: its exports, or with `recursive` everything. */
+  'file:readDir': {
+    ask: Partial<FileOf> & { recursive?: boolean };
+    answer: IpcResult<{ entries: DirectoryEntry[] }>;
+  };
+  'file:readDirTree': {
+    ask: { path?: string; projectId?: string };
+    answer: IpcResult<{ tree: DirectoryTreeNode[]; rootPath: string }>;
+  };
+  'file:listMarkdownDocuments': { ask: { projectId: string }; answer: IpcResult<MarkdownDocumentList> };
+  'file:pickDirectory': { ask: undefined; answer: IpcResult<{ path: string }> };
+  'file:readFileAsBase64': {
+    ask: { filePath: string };
+    answer: IpcResult<{ base64: string; mimeType: string; filename: string }>;
+  };
+  'file:getAssetServerUrl': { ask: undefined; answer: IpcResult<{ baseUrl: string; appDir: string }> };
+  'file:rename': {
+    ask: { path: string; newName: string; projectId?: string };
+    answer: IpcResult<{ path: string; newPath: string }>;
+  };
+  'file:delete': { ask: { path: string; projectId?: string }; answer: IpcResult<{ deleted: true }> };
+  'file:move': {
+    ask: { sourcePath: string; targetDirPath?: string; projectId?: string };
+    answer: IpcResult<{ path: string; newPath: string }>;
+  };
+  'file:readFile': { ask: FileOf; answer: IpcResult<{ content: string; path: string }> };
+  'file:resolvePath': { ask: { path: string; projectId?: string }; answer: IpcResult<{ path: string }> };
+
+  /** Newest first. */
+  'asset:list': {
+    ask: { projectId: string; type?: AssetType | 'all'; episodeId?: string };
+    answer: IpcResult<ProjectAsset[]>;
+  };
+  'asset:preview': { ask: AssetOf; answer: IpcResult<ProjectAsset> };
+  'asset:delete': { ask: AssetOf; answer: IpcResult<{ fileName: string }> };
+  'asset:upload': {
+    ask: {
+      projectId: string;
+      fileName: string;
+      data?: Uint8Array | ArrayBuffer;
+      /** A local file the user picked. */
+      sourcePath?: string;
+      episodeId?: string;
+    };
+    answer: IpcResult<ProjectAsset>;
+  };
+}

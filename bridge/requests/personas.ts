@@ -1,0 +1,16 @@
+import type { Persona, PersonaInput, PersonaPatch, PersonaSummary } from '../../common/personas';
+
+/** Failures reach the window as failed requests. */
+export interface PersonaRequests {
+  'persona:list': { ask: undefined; answer: PersonaSummary[] };
+  'persona:get': { ask: string; answer: Persona | null };
+  'persona:create': { ask: PersonaInput; answer: PersonaInput };
+  /** A field given without a value is cleared. */
+  'persona:update': { ask: { id: string } & PersonaPatch; answer: PersonaInput };
+  'persona:delete': { ask: string; answer: { success: boolean } };
+  /** Nothing or an empty id leaves no persona active. */
+  'persona:activate': { ask: string | undefined; answer: { success: boolean } };
+  /** JSON text for "persona:import". */
+  'persona:export': { ask: string; answer: string };
+  'persona:import': { ask: string; answer: PersonaInput };
+}

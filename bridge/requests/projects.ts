@@ -1,0 +1,92 @@
+import type { StageDocument, StageDocumentStatus } from '../../common/pipeline';
+import type {
+  CompositionMigrationReport,
+  CompositionMigrationScopeEntry,
+  CreateProjectRequest,
+  ProjectRecord,
+} from '../../common/project';
+import type { VisualSpec, VisualSpecPatch, VisualSpecSource } from '../../common/visual-spec';
+import type { IpcResult } from '../envelope';
+
+export interface StageDocumentEntry {
+  stageId: string;
+  stageName: string;
+  status: StageDocumentStatus;
+  source: string;
+  updatedAt: string;
+  /** The first 200 characters. */
+  contentPreview: string;
+  path: string;
+}
+
+export interface ProjectRequests {
+  'project:create': { ask: CreateProjectRequest; answer: IpcResult<ProjectRecord> };
+  /** Newest first. */
+  'project:list': { ask: undefined; answer: IpcResult<ProjectRecord[]> };
+  'project:open': {
+    ask: { projectId: string };
+    /** The warning says why an old composition stays as it is on this machine. */
+    answer: IpcResult<ProjectRecord & { migrationWarning?: string }>;
+  };
+  /** Without `permanent` the folder stays and is marked as deleted. */
+  'project:delete': {
+    ask: { id?: string; projectId?: string; permanent?: boolean };
+    answer: IpcResult<{ projectId: string }>;
+  };
+  'project:update': {
+    ask: { id?: string; projectId: string; updates: Partial<ProjectRecord> };
+    answer: IpcResult<ProjectRecord>;
+  };
+  /** The whole report, or with `scopeKey` its one entry; null when there is none. */
+  'project:getMigrationStatus': {
+    ask: { projectId: string; scopeKey?: string };
+    answer: IpcResult<CompositionMigrationReport | CompositionMigrationScopeEntry | null>;
+  };
+
+  'visual-spec:read': { ask: { projectId: string }; answer: IpcResult<VisualSpec> };
+  'visual-spec:patch': {
+    ask: { projectId: string; patch: VisualSpecPatch; source?: VisualSpecSource };
+    answer: IpcResult<VisualSpec>;
+  };
+
+  'pipeline:getStageDocument': {
+    ask: { projectId: string; stageId: string };
+    answer: IpcResult<StageDocument | null>;
+  };
+  'pipeline:saveStageDocument': {
+    ask: {
+      projectId: string;
+      stageId: string;
+      content: string;
+      mode?: 'append' | 'replace';
+      source?: string;
+      coverImage?: string;
+    };
+    answer: IpcResult<{ stageId: string }>;
+  };
+  'pipeline:listStageDocuments': { ask: { projectId: string }; answer: IpcResult<StageDocumentEntry[]> };
+  'pipeline:markStageStale': {
+    ask: { projectId: string; stageId: string };
+    answer: IpcResult<{ stageId: string }>;
+  };
+  'pipeline:markDownstreamStale': {
+    ask: { projectId: string; fromStageId: string };
+    answer: IpcResult<{ markedStale: string[] }>;
+  };
+  /** Always idle: workflows have taken the pipeline's place. */
+  'pipeline:getStatus': {
+    ask: unknown;
+    answer: IpcResult<{
+      currentStep: string;
+      totalSteps: number;
+      status: string;
+      progress: number;
+      steps: unknown[];
+    }>;
+  };
+  'pipeline:start': { ask: unknown; answer: IpcResult };
+  'pipeline:pause': { ask: unknown; answer: IpcResult };
+  'pipeline:resume': { ask: unknown; answer: IpcResult };
+  'pipeline:cancel': { ask: unknown; answer: IpcResult };
+  'pipeline:runStep': { ask: unknown; answer: IpcResult };
+}

@@ -1,0 +1,31 @@
+import type { MiniClassroomData } from '../../common/classroom';
+import type { PromptGalleryItem, PromptGalleryPage } from '../../common/prompts';
+import type { AppSettings, PreflightReport } from '../../common/settings';
+import type { IpcResult } from '../envelope';
+
+/** What the hosted services offer beside the account itself. */
+export interface ServiceRequests {
+  /** Pages count from 0. */
+  'prompts:list': {
+    ask: { page?: number; pageSize?: number; featured?: boolean; categoryId?: number | null };
+    answer: IpcResult<PromptGalleryPage>;
+  };
+  'prompts:search': {
+    ask: { query?: string; page?: number; pageSize?: number };
+    answer: IpcResult<PromptGalleryPage>;
+  };
+  'prompts:getAll': { ask: unknown; answer: IpcResult<PromptGalleryItem[]> };
+  'prompts:getFeatured': { ask: unknown; answer: IpcResult<PromptGalleryItem[]> };
+  'prompts:getCategories': { ask: unknown; answer: IpcResult<{ id: number; name: string }[]> };
+  /** Null when signed out. */
+  'miniClassroom:getData': { ask: undefined; answer: MiniClassroomData | null };
+  'oss:getStsToken': { ask: undefined; answer: IpcResult<{ expiration: string }> };
+  'oss:invalidateStsToken': { ask: undefined; answer: IpcResult<null> };
+  'oss:testConnection': { ask: undefined; answer: { success: boolean; message: string } };
+  'rum:sendTestException': { ask: undefined; answer: IpcResult<{ sent: true }> };
+  /** Tests the settings given here. Their key may be a placeholder, if the address is the stored one. */
+  'validation:run-preflight': {
+    ask: { settings: AppSettings; testAudioPath?: string; projectDir?: string };
+    answer: IpcResult<PreflightReport>;
+  };
+}

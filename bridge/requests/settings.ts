@@ -1,0 +1,44 @@
+import type { AccountUsage, GatewayUsageSummary } from '../../common/account';
+import type {
+  AppSettings,
+  ModelCatalogEntry,
+  PreflightReport,
+  RemovedModelSetting,
+  TtsVoice,
+} from '../../common/settings';
+import type { IpcResult } from '../envelope';
+
+/** Where the gateway's address and key come from; of the key only a masked preview. */
+type ShownCredentials = IpcResult<{ source: 'supabase' | 'local'; baseUrl: string; apiKey: string }>;
+/** The catalog, and the choices that were taken out of the settings because it no longer offers them. */
+type ModelCatalog = { models: ModelCatalogEntry[]; removedInvalidModels: RemovedModelSetting[] };
+
+export interface SettingsRequests {
+  /** Keys show as placeholders. */
+  'settings:get': { ask: unknown; answer: IpcResult<AppSettings> };
+  /** `base` is the record the window started from: only what differs from it is written. */
+  'settings:save': {
+    ask: { settings: AppSettings; base?: Partial<AppSettings> };
+    answer: IpcResult<AppSettings>;
+  };
+  'settings:validateApiKey': {
+    ask: { apiKey?: string; service?: string; baseUrl?: string };
+    answer: IpcResult<{ valid: boolean }>;
+  };
+  'settings:getNewApiCredentials': { ask: unknown; answer: ShownCredentials };
+  'settings:resetNewApiCredentials': { ask: unknown; answer: ShownCredentials };
+  'settings:getNewApiUsage': { ask: unknown; answer: IpcResult<GatewayUsageSummary> };
+  'settings:getNewApiAccountUsage': { ask: { days?: number }; answer: IpcResult<AccountUsage> };
+
+  /** Tests the settings it carries, not the stored ones. */
+  'validation:run-preflight': {
+    ask: { settings: AppSettings; testAudioPath?: string; projectDir?: string };
+    answer: IpcResult<PreflightReport>;
+  };
+
+  /** These four answer plainly, and fail as requests. */
+  'voices:fetch': { ask: undefined; answer: TtsVoice[] };
+  'voices:refresh': { ask: undefined; answer: TtsVoice[] };
+  'models:fetch': { ask: undefined; answer: ModelCatalog };
+  'models:refresh': { ask: undefined; answer: ModelCatalog };
+}

@@ -1,0 +1,40 @@
+import type { MediaTaskItem, MediaTaskStatus } from '../../common/tasks';
+import type { IpcFailure, IpcFlat, IpcResult } from '../envelope';
+
+/** Answered at once: the task itself is followed through the queue's events. */
+export type TaskStarted = IpcFlat<{ taskId: string }>;
+/** `success` false without an error means that there was nothing to do. */
+export type TaskAnswer = { success: boolean } | IpcFailure;
+
+export interface TaskRequests {
+  'mediaTask:getQueue': {
+    ask: { projectId?: string; status?: MediaTaskStatus[]; offset?: number; limit?: number } | undefined;
+    answer: IpcFlat<{ tasks: MediaTaskItem[] }>;
+  };
+  'mediaTask:cancel': { ask: { taskId: string }; answer: TaskAnswer };
+  'mediaTask:deleteTask': { ask: { taskId: string }; answer: TaskAnswer };
+  'mediaTask:resumePoll': { ask: { taskId: string }; answer: TaskAnswer };
+  'mediaTask:retry': { ask: { taskId: string }; answer: TaskStarted };
+
+  'image:generate': {
+    ask: {
+      prompt: string;
+      projectId: string;
+      model?: string;
+      size?: string;
+      quality?: string;
+      nodeId?: string;
+      episodeId?: string;
+      label?: string;
+      /** Project assets, or pictures as data URLs; the first four count. */
+      referenceImageDataUrls?: string[];
+      referenceImageDataUrl?: string;
+    };
+    answer: TaskStarted;
+  };
+  'image:reversePrompt': {
+    ask: { imageUrl: string; projectId: string; model?: string; nodeId: string };
+    answer: TaskStarted;
+  };
+  'image:abortReversePrompt': { ask: { nodeId: string }; answer: IpcResult<{ nodeId: string }> };
+}

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { assetSegmentsToRelativePath, assetTypeOfFile, buildProjectAssetUrl, toPageUrl } from '.';
+
+test('addresses carry any file name', () => {
+  const url = buildProjectAssetUrl({
+    projectId: 'p1',
+    mediaDir: 'images',
+    fileName: ' 春 #1.png ',
+    episodeId: 'ep-002',
+  });
+  expect(url).toBe('asset://p1/episodes/ep-002/images/%E6%98%A5%20%231.png');
+  expect(toPageUrl(url)).toBe('/~asset/p1/episodes/ep-002/images/%E6%98%A5%20%231.png');
+  expect(toPageUrl('https://a.example/asset://b')).toBe('https://a.example/asset://b');
+  expect(() => buildProjectAssetUrl({ projectId: 'p1', mediaDir: 'images', fileName: ' ' })).toThrow(
+    'fileName',
+  );
+});
+
+test.each([
+  [['images', 'a.png'], 'assets/images/a.png'],
+  [['episodes', 'ep-002', 'audio', 'v.wav'], 'episodes/ep-002/assets/audio/v.wav'],
+  [['episodes', 'ep-002', 'a.png'], 'Invalid episode asset path'],
+  [['images', '../a.png'], 'Invalid asset path'],
+  [['..', 'a.png'], 'Invalid asset path'],
+  [[], 'Invalid asset path'],
+])('%j lies at %s', (segments, path) => {
+  const locate = () => assetSegmentsToRelativePath(segments);
+  if (path.startsWith('Invalid')) expect(locate).toThrow(path);
+  else expect(locate()).toBe(path);
+});
+
+test('kinds by extension', () => {
+  expect(['a.PNG', 'b.vtt', 'c.pptx', 'notes.txt', 'png'].map(assetTypeOfFile)).toEqual([
+    'image',
+    'srt',
+    'ppt',
+    undefined,
+    undefined,
+  ]);
+});

@@ -1,0 +1,2 @@
+export * from './assetFiles';
+export * from './assetUrls';

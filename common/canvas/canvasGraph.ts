@@ -1,0 +1,57 @@
+import { isPlainObject } from '../json';
+import { normalizeStoryboardShot, type StoryboardShot } from '../storyboard';
+
+/** The parts of a node that graph rules read. */
+export interface GraphNode {
+  id: string;
+  type?: string;
+  data?: Record<string, unknown>;
+}
+
+export interface GraphEdge {
+  source: string;
+  target: string;
+  sourceHandle?: string;
+}
+
+export function collectCanvasNodes(nodes: unknown): GraphNode[] {
+  if (!Array.isArray(nodes)) return [];
+  return nodes.filter(isPlainObject).flatMap(({ id, type, data }) => {
+    if (typeof id !== 'string' || id === '') return [];
+    return [{ id, ...(typeof type === 'string' && { type }), ...(isPlainObject(data) && { data }) }];
+  });
+}
+
+export function collectCanvasEdges(edges: unknown): GraphEdge[] {
+  if (!Array.isArray(edges)) return [];
+  return edges.filter(isPlainObject).flatMap(({ source, target, sourceHandle }) => {
+    if (typeof source !== 'string' || typeof target !== 'string') return [];
+    return [{ source, target, ...(typeof sourceHandle === 'string' && { sourceHandle }) }];
+  });
+}
+
+export function indexById<Item extends { id: string }>(items: Item[]): Map<string, Item> {
+  return new Map(items.map((item) => [item.id, item]));
+}
+
+/** The shots of a storyboard node in normal form; entries without an id of their own are skipped. */
+export function collectStoryboardShots(node: GraphNode): StoryboardShot[] {
+  const shots = node.type === 'storyboard' ? node.data?.shots : undefined;
+  if (!Array.isArray(shots)) return [];
+  return shots.flatMap((shot, index) =>
+    isPlainObject(shot) && typeof shot.id === 'string' && shot.id !== ''
+      ? [normalizeStoryboardShot(shot, { nodeId: node.id, index })]
+      : [],
+  );
+}
+
+/** Whether a shot's video must start from a picture. */
+export function shotNeedsFirstFrame({ customFields, shotType }: StoryboardShot): boolean {
+  const { needsFirstFrame, imagePrompt } = customFields;
+  return (
+    needsFirstFrame === true ||
+    needsFirstFrame === 'true' ||
+    (typeof imagePrompt === 'string' && imagePrompt.trim() !== '') ||
+    /b-?roll|insert/i.test(shotType)
+  );
+}

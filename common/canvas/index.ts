@@ -1,0 +1,5 @@
+export * from './CanvasDocument';
+export * from './canvasGraph';
+export * from './mergeCanvasDocument';
+export * from './shotVideoChain';
+export * from './validateCanvasDocument';

@@ -1,0 +1,29 @@
+/** What the orchestrator does for a project, as every window is told after each change. */
+export interface ProjectRunState {
+  projectId: string;
+  phase: 'idle' | 'running' | 'awaiting_user';
+  /** Requests that wait behind the active run. */
+  queueLength: number;
+  activeMediaTaskCount?: number;
+  activeStreamId?: string;
+  activeRunId?: string;
+  /** The placeholder that the active run's reply fills. */
+  activeAssistantMessageId?: string;
+  stageId?: string;
+  awaitingKind?: 'tool' | 'stage' | 'supervisor_suspend';
+  updatedAt?: string;
+}
+
+/** Which agents run now, and which ended lately, newest first. Times are ISO texts. */
+export interface AgentStatusSnapshot {
+  runningCount: number;
+  runningAgents: { agentId: string; startedAt: string }[];
+  recentCompletions: AgentCompletion[];
+}
+
+export interface AgentCompletion {
+  agentId: string;
+  status: 'completed' | 'cancelled' | 'error';
+  message: string;
+  timestamp: string;
+}

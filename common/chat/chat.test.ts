@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest';
+import {
+  applyQueueMarker,
+  backfillPhaseMilestones,
+  buildFileMilestone,
+  buildRunningMilestone,
+  collectMilestoneFingerprints,
+  completePendingToolCalls,
+  dropKnownMilestones,
+  type MessagePart,
+  normalizeMessageParts,
+  toMilestonePart,
+} from '.';
+
+const call = (toolName: string, status?: string): MessagePart => ({
+  type: 'tool-call',
+  content: '{}',
+  toolName,
+  ...(status && { status }),
+});
+const result: MessagePart = { type: 'tool-result', content: 'ok', status: 'complete' };
+const text = (content: string): MessagePart => ({ type: 'text', content });
+const states = (parts: MessagePart[]) => parts.flatMap(({ type, status }) => (type === 'tool-call' ? [status] : []));
+
+test.each<[string, MessagePart[], string[]]>([
+  ['a result answers the call before it', [call('a'), call('b'), result], ['running', 'complete']],
+  ['a result without a call', [result, call('a')], ['running']],
+  ['an answered question', [call('confirm_creative_choices'), text('on we go')], ['complete']],
+  ['a question before a blank', [call('confirm_creative_choices'), text(' ')], ['running']],
+  ['another call before a text', [call('read_file'), text('on we go')], ['running']],
+])('tool calls read back: %s', (_, parts, expected) => {
+  expect(states(normalizeMessageParts(parts))).toEqual(expected);
+  expect(states(completePendingToolCalls(parts))).toEqual(expected.map(() => 'complete'));
+});
+
+test('a giant result is cut once', () => {
+  const cut = normalizeMessageParts([{ ...result, content: 'x'.repeat(40_000) }]);
+  expect(cut[0]!.content).toBe(`${'x'.repeat(32_768)}\n\n… (truncated, 40,000 chars total)`);
+  expect(normalizeMessageParts(cut)).toEqual(cut);
+});
+
+test('the queue marker is set once and leaves no empty list', () => {
+  const queued = applyQueueMarker(applyQueueMarker([text('a')], true), true)!;
+  expect(queued.map(({ type }) => type)).toEqual(['text', 'data-progress']);
+  expect(applyQueueMarker(queued, false)).toEqual([text('a')]);
+  expect(applyQueueMarker(applyQueueMarker(undefined, true), false)).toBeUndefined();
+});
+
+test('a reply that delegated gains the milestones of what lies on disk', async () => {
+  const script = buildFileMilestone('viral-writer', 'one\ntwö');
+  expect(script).toMatchObject({ stepIndex: 2, agentId: 'viralWriter', fileName: 'script.md', byteSize: 8, lineCount: 2 });
+  expect(buildFileMilestone('assetGraphBuilder', '{"nodes":[1,2]}')).toMatchObject({ nodeCount: 2, edgeCount: 0 });
+  expect(buildRunningMilestone('video-editor')).toMatchObject({ stepIndex: 0, status: 'running' });
+
+  const research = toMilestonePart(buildFileMilestone('researcher', 'found'));
+  const disk = async () => [buildFileMilestone('researcher', 'changed since'), script];
+  const parts = [text('a'), research, call('agent-viralWriter'), text('b')];
+  const gained = await backfillPhaseMilestones(parts, disk);
+  expect(gained.backfilled).toEqual(['viralWriter']);
+  expect(gained.parts).toEqual([text('a'), research, toMilestonePart(script), ...parts.slice(2)]);
+  expect((await backfillPhaseMilestones(gained.parts, disk)).parts).toBe(gained.parts);
+
+  const plain = [text('a'), call('read_file')];
+  expect((await backfillPhaseMilestones(plain, disk)).parts).toBe(plain);
+  const known = collectMilestoneFingerprints([
+    { id: '1', role: 'assistant', content: '', timestamp: '', parts: gained.parts },
+  ]);
+  expect((await backfillPhaseMilestones([call('delegate')], disk, known)).backfilled).toEqual(['researcher', 'viralWriter']);
+  expect(dropKnownMilestones([research, text('c')], known)).toEqual([text('c')]);
+});

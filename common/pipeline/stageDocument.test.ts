@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import { composeStageDocument, parseFrontmatterYaml, parseStageDocument, serializeFrontmatterYaml } from '.';
+
+test.each([
+  'plain',
+  'at 10:30 #1',
+  'She said "yes"',
+  `it's`,
+  'C:\\temp\\new.png: a "path"',
+  'two\nlines',
+  ['a, b', 'say "c"'],
+  [],
+  12.5,
+  true,
+])('the header value %j is read back as it was saved', (value) => {
+  expect(parseFrontmatterYaml(serializeFrontmatterYaml({ value }))).toEqual({ value });
+});
+
+test('headers written by hand', () => {
+  const header = `# note\nno colon\n a : 'x' \nb: [one, "two", 'three']\nc: "true"\nd: "C:\\my"\na: last\n`;
+  expect(parseFrontmatterYaml(header)).toEqual({
+    a: 'last',
+    b: ['one', 'two', 'three'],
+    c: true,
+    d: 'C:\\my',
+  });
+  expect(serializeFrontmatterYaml({ a: undefined, b: null, c: 0 })).toBe('c: 0');
+});
+
+test('a document without a header is an imported one', () => {
+  expect(parseStageDocument('\n# Hi\n', 'now')).toEqual({
+    frontmatter: { stage: 'unknown', status: 'unknown', source: 'imported', updatedAt: 'now' },
+    content: '# Hi',
+    raw: '\n# Hi\n',
+  });
+});
+
+test('a composed document has one form and reads back', () => {
+  const header = { stage: 'script', status: 'ready', affects: ['storyboard'], inputHash: '' };
+  const text = composeStageDocument(header, '\n\n# Hi\n\n---\n\nmore \n\n');
+  expect(text).toBe(
+    '---\nstage: script\nstatus: ready\naffects: ["storyboard"]\ninputHash: \n---\n\n# Hi\n\n---\n\nmore\n',
+  );
+  const { frontmatter, content } = parseStageDocument(text.replaceAll('\n', '\r\n'), 'now');
+  expect(frontmatter).toEqual({
+    stage: 'script',
+    status: 'ready',
+    source: 'generated',
+    updatedAt: 'now',
+    affects: ['storyboard'],
+  });
+  expect(content).toBe('# Hi\r\n\r\n---\r\n\r\nmore');
+});

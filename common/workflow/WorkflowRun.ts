@@ -1,0 +1,44 @@
+export type WorkflowRunStatus = 'running' | 'suspended' | 'completed' | 'failed' | 'canceled';
+
+export interface WorkflowPlanStep {
+  stepId: string;
+  agentId: string;
+  prompt?: string;
+  dependsOn?: string[];
+}
+
+export interface WorkflowPlan {
+  workflowId: string;
+  projectId: string;
+  topic?: string;
+  sourceStageId?: string;
+  steps: WorkflowPlanStep[];
+}
+
+/** One run of a project, as the run index and the agents' own snapshot tell together. */
+export interface WorkflowRunSummary {
+  id: string;
+  workflowId: string;
+  projectId: string;
+  status: WorkflowRunStatus;
+  stepCount: number;
+  completedSteps: number;
+  plan: WorkflowPlan;
+  createdAt: number;
+  updatedAt: number;
+}
+
+/** Stands in place of a step's id and agent in an event about the whole run. */
+export const WHOLE_WORKFLOW = '__workflow__';
+
+/** A step of a run has changed. Every window hears of every project's runs. */
+export interface WorkflowTaskEvent {
+  runId: string;
+  stepId: string;
+  taskId?: string;
+  /** The agent of the step. */
+  taskType: string;
+  status: 'queued' | 'running' | 'completed' | 'failed';
+  progress?: number;
+  error?: string;
+}

@@ -1,0 +1,121 @@
+import { randomUUID } from 'node:crypto';
+import { Agent } from 'node:https';
+import { extname, normalize } from 'node:path';
+import OSS from 'ali-oss';
+import { lookupHost, request } from '../remote';
+import { type StsCredentialManager, stsCredentialManager } from './StsCredentialManager';
+
+const UPLOAD_CONTENT_TYPES: Record<string, string> = {
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+  '.webp': 'image/webp',
+  '.bmp': 'image/bmp',
+  '.gif': 'image/gif',
+  '.mp4': 'video/mp4',
+  '.webm': 'video/webm',
+  '.mov': 'video/quicktime',
+  '.mp3': 'audio/mpeg',
+  '.wav': 'audio/wav',
+  '.m4a': 'audio/mp4',
+  '.aac': 'audio/aac',
+  '.flac': 'audio/flac',
+  '.json': 'application/json',
+};
+const IMAGES = ['.png', '.jpg', '.jpeg', '.webp', '.bmp'];
+const FILES = [...IMAGES, '.mp3', '.wav', '.m4a', '.aac', '.flac', '.json'];
+const VIDEOS = ['.mp4', '.mov', '.webm'];
+
+/** A JPEG of the film after one second, 480 pixels wide. */
+const VIDEO_COVER_SNAPSHOT_PROCESS = 'video/snapshot,t_1000,f_jpg,w_480,m_fast';
+const SIGNED_FOR_SEC = 3600;
+const REQUEST_MS = 30_000;
+const RENEW_MS = 300_000;
+
+const httpsAgent = new Agent({ keepAlive: true, lookup: lookupHost });
+
+/** The account's cloud storage: uploads local files and answers addresses that remote models can read for an hour. */
+export class OssService {
+  constructor(private readonly credentials: StsCredentialManager = stsCredentialManager) {}
+
+  uploadImage(path: string): Promise<string> {
+    return this.upload(path, 'video-reference', IMAGES);
+  }
+
+  uploadFile(path: string, folder = 'video-reference'): Promise<string> {
+    return this.upload(path, folder, FILES);
+  }
+
+  uploadVideo(path: string, folder = 'motion-replicate/videos'): Promise<string> {
+    return this.upload(path, folder, VIDEOS);
+  }
+
+  /** Uploads to exactly this key. */
+  async putObject(localPath: string, key: string, options: { contentType?: string } = {}): Promise<string> {
+    const client = await this.connect();
+    const type = options.contentType ?? uploadContentType(localPath);
+    await client.put(key, normalize(localPath), { headers: { 'Content-Type': type } });
+    return client.signatureUrl(key, { expires: SIGNED_FOR_SEC });
+  }
+
+  async signUrl(key: string, expiresSeconds = SIGNED_FOR_SEC): Promise<string> {
+    return (await this.connect()).signatureUrl(key, { expires: expiresSeconds });
+  }
+
+  /** For a film the address is that of a still frame. */
+  async signCoverThumbnailUrl(key: string, kind: string, expiresSeconds = SIGNED_FOR_SEC): Promise<string> {
+    const process = kind === 'video' ? { process: VIDEO_COVER_SNAPSHOT_PROCESS } : {};
+    return (await this.connect()).signatureUrl(key, { expires: expiresSeconds, ...process });
+  }
+
+  async readObjectText(key: string): Promise<string> {
+    const response = await request(await this.signUrl(key), { within: REQUEST_MS });
+    if (!response.ok) throw new Error(`Failed to read OSS object: ${key} (${response.status})`);
+    return response.text();
+  }
+
+  static async testConnection(): Promise<{ success: boolean; message: string }> {
+    try {
+      const { bucket, region } = await new OssService().credentials.getCredentials();
+      return { success: true, message: `Connected to bucket "${bucket}" in ${region}` };
+    } catch (error) {
+      return { success: false, message: (error as Error)?.message || 'Unknown error' };
+    }
+  }
+
+  private async upload(path: string, folder: string, allowed: string[]): Promise<string> {
+    // Signed out is told before anything about the file.
+    await this.credentials.getCredentials();
+    const extension = extname(path).toLowerCase();
+    if (!allowed.includes(extension)) throw new Error(`Unsupported file extension: ${extension}`);
+    return this.putObject(path, `tessaloom/${folder}/${Date.now()}-${randomUUID()}${extension}`);
+  }
+
+  private async connect(): Promise<OSS> {
+    const { region, bucket, endpoint, ...keys } = await this.credentials.getCredentials();
+    return new OSS({
+      region,
+      bucket,
+      ...(endpoint && { endpoint }),
+      ...libraryKeys(keys),
+      secure: true,
+      httpsAgent,
+      timeout: REQUEST_MS,
+      retryMax: 3,
+      refreshSTSToken: async () => libraryKeys(await this.credentials.getCredentials()),
+      refreshSTSTokenInterval: RENEW_MS,
+    } as OSS.Options);
+  }
+}
+
+function libraryKeys(keys: { accessKeyId: string; accessKeySecret: string; securityToken: string }) {
+  return {
+    accessKeyId: keys.accessKeyId,
+    accessKeySecret: keys.accessKeySecret,
+    stsToken: keys.securityToken,
+  };
+}
+
+export function uploadContentType(path: string): string {
+  return UPLOAD_CONTENT_TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream';
+}

@@ -1,0 +1,77 @@
+import { FunctionHttpError, FunctionRelayError } from '../remote';
+import { supabaseAuthService } from './SupabaseAuthService';
+
+/** Short-lived keys of the account's cloud storage. */
+export interface StsCredentials {
+  accessKeyId: string;
+  accessKeySecret: string;
+  securityToken: string;
+  /** ISO time */
+  expiration: string;
+  region: string;
+  bucket: string;
+  endpoint?: string;
+}
+
+const STS_EXPIRY_MARGIN_MS = 300_000;
+
+/** Keeps the storage credentials of the signed-in account and renews them shortly before they expire. */
+export class StsCredentialManager {
+  private cached: StsCredentials | undefined;
+  private fetching: Promise<StsCredentials> | undefined;
+
+  constructor() {
+    supabaseAuthService.onAccountChange(() => this.invalidate());
+  }
+
+  async getCredentials(): Promise<StsCredentials> {
+    const { loggedIn } = await supabaseAuthService.getCurrentSession();
+    if (!loggedIn) throw new Error('Sign in to enable cloud storage');
+    if (this.cached && Date.now() <= Date.parse(this.cached.expiration) - STS_EXPIRY_MARGIN_MS)
+      return this.cached;
+    return this.fetching ?? this.fetch();
+  }
+
+  /** Forgets the credentials, and those that are on their way. */
+  invalidate(): void {
+    this.cached = undefined;
+    this.fetching = undefined;
+  }
+
+  private fetch(): Promise<StsCredentials> {
+    const fetching = fetchCredentials()
+      .then((credentials) => {
+        if (this.fetching === fetching) this.cached = credentials;
+        return credentials;
+      })
+      .finally(() => {
+        if (this.fetching === fetching) this.fetching = undefined;
+      });
+    this.fetching = fetching;
+    return fetching;
+  }
+}
+
+async function fetchCredentials(): Promise<StsCredentials> {
+  let credentials: StsCredentials | null;
+  try {
+    credentials = await supabaseAuthService.getClient().invoke<StsCredentials | null>('oss-sts');
+  } catch (error) {
+    throw new Error(`Failed to obtain storage credentials: ${detailOf(error)}`);
+  }
+  if (!credentials?.accessKeyId) throw new Error('Empty response from storage credentials endpoint');
+  return credentials;
+}
+
+function detailOf(error: unknown): string {
+  if (error instanceof FunctionRelayError) return `Relay error: ${error.body}`;
+  if (!(error instanceof FunctionHttpError)) return (error as Error).message;
+  try {
+    const body = JSON.parse(error.body);
+    return body?.error ?? JSON.stringify(body);
+  } catch {
+    return `HTTP ${error.status}: ${error.body}`;
+  }
+}
+
+export const stsCredentialManager = new StsCredentialManager();

@@ -1,0 +1,112 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { type Doubles, startDoubles } from '../../tests/doubles';
+import { secretStore } from './SecretStore';
+import { SupabaseAuthService } from './SupabaseAuthService';
+
+let doubles: Doubles;
+let service: SupabaseAuthService;
+
+beforeAll(async () => {
+  doubles = await startDoubles();
+  doubles.useHere();
+});
+beforeEach(() => {
+  service = new SupabaseAuthService();
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  doubles.hosted.sessionSeconds = 3600;
+  await service.logout();
+  expect(doubles.leaks()).toEqual([]);
+});
+afterAll(() => doubles.stop());
+
+const signIn = () => service.login(doubles.hosted.user.email, doubles.hosted.user.password);
+const storedToken = () => secretStore.getKey('tessaloom-supabase', 'refresh_token');
+const refreshes = () =>
+  doubles.hosted.seen({ path: '/auth/v1/token', query: { grant_type: 'refresh_token' } }).length;
+
+test('a wrong password stores nothing and says what the backend says', async () => {
+  expect(await service.login('anna@doubles.test', 'wrong')).toEqual({ error: 'Invalid login credentials' });
+  expect(await storedToken()).toBeNull();
+  const before = refreshes();
+  expect(await service.getCurrentSession()).toEqual({ loggedIn: false });
+  expect(refreshes()).toBe(before);
+});
+
+test('a restart brings the session back with one refresh for all who ask, and stores the new token', async () => {
+  await signIn();
+  const first = await storedToken();
+  const before = refreshes();
+  const restarted = new SupabaseAuthService();
+  const sessions = await Promise.all([
+    restarted.getCurrentSession(),
+    restarted.restoreSession(),
+    restarted.getCurrentSession(),
+  ]);
+  expect(sessions[0]).toMatchObject({ loggedIn: true, user: { name: 'Anna', email: 'anna@doubles.test' } });
+  expect(refreshes()).toBe(before + 1);
+  expect(await storedToken()).not.toBe(first);
+  expect((await new SupabaseAuthService().getCurrentSession()).loggedIn).toBe(true);
+});
+
+test('a start without the backend keeps the stored token for later', async () => {
+  await signIn();
+  const restarted = new SupabaseAuthService();
+  doubles.hosted.fail({ path: '/auth/v1/token' }, { reset: true });
+  expect(await restarted.getCurrentSession()).toEqual({ loggedIn: false });
+  doubles.hosted.fail({ path: '/auth/v1/token' }, { status: 503 });
+  expect(await restarted.getCurrentSession()).toEqual({ loggedIn: false });
+  expect((await restarted.getCurrentSession()).loggedIn).toBe(true);
+});
+
+test('a token that the backend refuses is deleted', async () => {
+  await signIn();
+  doubles.hosted.revokeSessions();
+  const restarted = new SupabaseAuthService();
+  expect(await restarted.getCurrentSession()).toEqual({ loggedIn: false });
+  expect(await storedToken()).toBeNull();
+  expect(await secretStore.getKey('tessaloom-supabase', 'user_info')).toBeNull();
+});
+
+test('a session near its end is renewed; when that fails, the old one lasts until it expires', async () => {
+  doubles.hosted.sessionSeconds = 200;
+  await signIn();
+  const spent = await storedToken();
+  const renewed = await service.getCurrentSession();
+  expect(await storedToken()).not.toBe(spent);
+
+  doubles.hosted.fail({ path: '/auth/v1/token' }, { status: 500, json: { msg: 'out of order' }, times: 2 });
+  expect((await service.getCurrentSession()).accessToken).toBe(renewed.accessToken);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 201_000 });
+  expect(await service.getCurrentSession()).toEqual({ loggedIn: false, error: 'out of order' });
+  expect((await service.getCurrentSession()).loggedIn).toBe(true);
+});
+
+test('signing out wins over a refresh that is under way', async () => {
+  await signIn();
+  const restarted = new SupabaseAuthService();
+  doubles.hosted.answer(
+    { path: '/auth/v1/token' },
+    { delay: 50, json: { access_token: 'late', refresh_token: 'late', user: { id: '1' } } },
+  );
+  const before = refreshes();
+  const restoring = restarted.getCurrentSession();
+  await doubles.hosted.waitFor({ query: { grant_type: 'refresh_token' } }, before + 1);
+  await restarted.logout();
+  expect(await restoring).toEqual({ loggedIn: false });
+  expect(await storedToken()).toBeNull();
+});
+
+test('a new password needs the old one, and the session goes on', async () => {
+  const { user } = doubles.hosted;
+  await signIn();
+  expect(await service.changePassword('wrong', 'new')).toEqual({ error: 'Invalid login credentials' });
+  expect(user.password).toBe('correct horse');
+  expect(await service.changePassword('correct horse', 'new')).toEqual({
+    message: 'Password updated successfully',
+  });
+  expect(user.password).toBe('new');
+  user.password = 'correct horse';
+  expect((await service.getCurrentSession()).loggedIn).toBe(true);
+});

@@ -1,0 +1,133 @@
+import {
+  backfillPhaseMilestones,
+  type ChatMessage,
+  isQueueMarker,
+  type MessagePart,
+  normalizeMessageParts,
+  type PhaseMilestone,
+  type StoredToolCall,
+  showsDelegation,
+} from '../../../common/chat';
+import type { Database, SqlRow } from '../../../platform/database';
+import { readDiskMilestones } from './readDiskMilestones';
+
+/** The reads of the chat history, by name: what each takes. */
+export interface ChatReadOps {
+  loadProjectHistories: { projectId: string; stageIds?: string[] };
+  loadSession: { projectId: string; stageId?: string };
+  loadSessionSince: { projectId: string; stageId?: string; afterSortOrder?: number };
+}
+
+export interface ChatReadResult {
+  /** By stage, in their order. */
+  histories: Record<string, ChatMessage[]>;
+  /** Messages that gained milestones by being read; the caller writes their parts back. */
+  dirty: { messageId: string; parts: MessagePart[] }[];
+}
+
+/** Agents whose replies count as the orchestrator's. */
+const ORCHESTRATOR_WORKFLOW_AGENT_IDS = ['orchestrator', 'supervisor'];
+
+const HISTORY_SELECT = `
+SELECT s.stage_id, m.id AS msg_id, m.role AS msg_role, m.content AS msg_content, m.parts_json,
+  m.timestamp AS msg_timestamp, m.tool_calls_json, m.stage AS msg_stage, m.active_skills_json, m.is_interrupted,
+  m.reasoning_content, m.workflow_run_id, m.workflow_step_id, m.workflow_agent_id, m.sort_order
+FROM chat_sessions s LEFT JOIN chat_messages m ON m.session_id = s.id`;
+
+/** Runs in the main process and in the reader thread alike. Only reads. */
+export async function runChatSessionReadOp<Op extends keyof ChatReadOps>(
+  database: Database,
+  op: Op,
+  args: ChatReadOps[Op],
+): Promise<ChatReadResult> {
+  if (op === 'loadProjectHistories') {
+    const { projectId, stageIds = [] } = args as ChatReadOps['loadProjectHistories'];
+    if (stageIds.length === 0) return { histories: {}, dirty: [] };
+    const stages = stageIds.map(() => '?').join(', ');
+    const sql = `${HISTORY_SELECT} WHERE s.project_id = ? AND s.stage_id IN (${stages}) ORDER BY s.stage_id, m.sort_order`;
+    return assemble(projectId, database.execute({ sql, args: [projectId, ...stageIds] }).rows, {});
+  }
+  if (op === 'loadSession' || op === 'loadSessionSince') {
+    const { projectId, stageId = 'topic', afterSortOrder = -1 } = args as ChatReadOps['loadSessionSince'];
+    const since = op === 'loadSessionSince' ? 'AND m.sort_order > ?' : '';
+    const sql = `${HISTORY_SELECT} WHERE s.project_id = ? AND s.stage_id = ? ${since} ORDER BY m.sort_order`;
+    const values = [projectId, stageId, ...(since ? [afterSortOrder] : [])];
+    return assemble(projectId, database.execute({ sql, args: values }).rows, { [stageId]: [] });
+  }
+  throw new Error(`Unknown chat session read op: ${op}`);
+}
+
+async function assemble(
+  projectId: string,
+  rows: SqlRow[],
+  histories: Record<string, ChatMessage[]>,
+): Promise<ChatReadResult> {
+  const dirty: ChatReadResult['dirty'] = [];
+  // The files are the same for every message of the read.
+  let milestones: Promise<PhaseMilestone[]> | undefined;
+  const onDisk = () => (milestones ??= readDiskMilestones(projectId));
+
+  for (const row of rows) {
+    if (row.msg_id === null) continue;
+    const message = rowToChatMessage(row);
+    const stage = String(row.stage_id);
+    histories[stage] ??= [];
+    histories[stage].push(message);
+
+    if (message.parts?.some(isQueueMarker)) message.orchestratorQueueStatus = 'queued';
+    if (!message.parts?.some(showsDelegation) || !isOrchestratorReply(message)) continue;
+    const { parts } = await backfillPhaseMilestones(message.parts, onDisk);
+    if (parts === message.parts) continue;
+    message.parts = parts;
+    dirty.push({ messageId: message.id, parts });
+  }
+  return { histories, dirty };
+}
+
+function isOrchestratorReply({ role, workflowAgentId }: ChatMessage): boolean {
+  return (
+    role === 'assistant' && (!workflowAgentId || ORCHESTRATOR_WORKFLOW_AGENT_IDS.includes(workflowAgentId))
+  );
+}
+
+const OPTIONAL_TEXTS = {
+  stage: 'msg_stage',
+  reasoningContent: 'reasoning_content',
+  workflowRunId: 'workflow_run_id',
+  workflowStepId: 'workflow_step_id',
+  workflowAgentId: 'workflow_agent_id',
+} as const;
+
+/** Fields without a value are left out: thousands of messages cross from thread to thread. */
+function rowToChatMessage(row: SqlRow): ChatMessage {
+  const message: ChatMessage = {
+    id: String(row.msg_id),
+    role: row.msg_role as ChatMessage['role'],
+    content: String(row.msg_content ?? ''),
+    timestamp: String(row.msg_timestamp),
+    isInterrupted: row.is_interrupted === 1,
+    sortOrder: Number(row.sort_order),
+  };
+  for (const [field, column] of Object.entries(OPTIONAL_TEXTS)) {
+    if (row[column]) message[field as keyof typeof OPTIONAL_TEXTS] = String(row[column]);
+  }
+  const parts = readList<MessagePart>(row, 'parts_json');
+  const toolCalls = readList<StoredToolCall>(row, 'tool_calls_json');
+  const activeSkills = readList<string>(row, 'active_skills_json');
+  if (parts) message.parts = normalizeMessageParts(parts);
+  if (toolCalls) message.toolCalls = toolCalls;
+  if (activeSkills) message.activeSkills = activeSkills;
+  return message;
+}
+
+/** One damaged column costs its own content, never the whole chat. */
+function readList<Item>(row: SqlRow, column: string): Item[] | undefined {
+  if (typeof row[column] !== 'string') return undefined;
+  try {
+    const value = JSON.parse(row[column]);
+    return Array.isArray(value) ? value : undefined;
+  } catch {
+    console.warn(`[chat] Message ${row.msg_id} has a damaged ${column}`);
+    return undefined;
+  }
+}

@@ -1,0 +1,142 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { ipc, type Requester } from '../../platform/desktop';
+import { type Doubles, startDoubles } from '../../tests/doubles';
+import { registerSupabaseHandlers } from '../account';
+import {
+  registerAnnouncementHandlers,
+  registerHomeBannerHandlers,
+  registerMiniClassroomHandlers,
+  registerOssHandlers,
+  registerPromptHandlers,
+} from '.';
+
+let doubles: Doubles;
+const ask = (channel: string, payload?: unknown) => ipc.invoke({} as Requester, channel, payload);
+const signIn = () => ask('account:supabaseLogin', { email: 'anna@doubles.test', password: 'correct horse' });
+
+beforeAll(async () => {
+  doubles = await startDoubles();
+  doubles.useHere();
+  for (const method of ['warn', 'error'] as const) vi.spyOn(console, method).mockReturnValue();
+  registerSupabaseHandlers();
+  registerPromptHandlers();
+  registerOssHandlers();
+  registerAnnouncementHandlers(() => '1.10.0');
+  registerHomeBannerHandlers();
+  registerMiniClassroomHandlers();
+
+  const prompt = { content: 'a cat', language: 'en', category_id: 1, featured: false, author_name: 'Li' };
+  const prompts = Array.from({ length: 41 }, (_, i) => ({
+    ...prompt,
+    id: 41 - i,
+    title: `Prompt ${41 - i}`,
+  }));
+  doubles.hosted.table('categories').set([{ id: 1, name: 'Pets' }]);
+  doubles.hosted
+    .table('prompt_gallery')
+    .set([...prompts, { ...prompt, id: 50, title: 'Lost', category_id: 9 }]);
+});
+beforeEach(async () => {
+  await signIn();
+});
+afterAll(async () => {
+  await ask('account:supabaseLogout');
+  expect(doubles.leaks()).toEqual([]);
+  await doubles.stop();
+});
+
+test('the gallery is read page by page', async () => {
+  expect(await ask('prompts:list', { page: -3 })).toMatchObject({
+    data: { page: 0, total: 41, hasMore: true, items: { length: 20, 0: { id: 1, categoryName: 'Pets' } } },
+  });
+  expect(await ask('prompts:list', { page: 2 })).toMatchObject({
+    data: { hasMore: false, items: [{ id: 41, author: { name: 'Li', link: '' }, media: [] }] },
+  });
+  expect(await ask('prompts:list', { page: 9 })).toMatchObject({
+    data: { total: 41, items: [], hasMore: false },
+  });
+  expect(await ask('prompts:list', { categoryId: 0 })).toMatchObject({ data: { total: 0, items: [] } });
+  expect(await ask('prompts:search', { query: ' Prompt 12 ', page: 0 })).toMatchObject({
+    data: { total: 1 },
+  });
+  expect(await ask('prompts:search', { query: 'Prompt 1', pageSize: 5 })).toMatchObject({
+    data: { total: 11, hasMore: true, items: { length: 5 } },
+  });
+  expect(await ask('prompts:getById', { id: 50 })).toMatchObject({
+    data: { title: 'Lost', categoryName: '默认' },
+  });
+  expect(await ask('prompts:getById', { id: 99 })).toEqual({ success: true, data: null });
+});
+
+test('signed out, the gallery and the storage say so without asking the backend', async () => {
+  const before = doubles.hosted.seen({ path: /prompt|functions/ }).length;
+  await ask('account:supabaseLogout');
+  for (const channel of ['prompts:list', 'prompts:search', 'prompts:getAll', 'prompts:getCategories']) {
+    expect(await ask(channel, {})).toEqual({ success: false, error: 'Sign in to browse prompts' });
+  }
+  expect(await ask('oss:getStsToken')).toEqual({ success: false, error: 'Sign in to enable cloud storage' });
+  expect(await ask('miniClassroom:getData')).toBeNull();
+  expect(doubles.hosted.seen({ path: /prompt|functions/ })).toHaveLength(before);
+});
+
+test('no secret of the account reaches a window', async () => {
+  const answers = [
+    await signIn(),
+    await ask('account:supabaseGetSession'),
+    await ask('oss:getStsToken'),
+    await ask('oss:testConnection'),
+  ];
+  expect(answers).toMatchObject([
+    { data: { user: { name: 'Anna' } } },
+    { data: { loggedIn: true } },
+    { data: { expiration: expect.any(String) } },
+    { success: true, message: 'Connected to bucket "tessaloom-doubles" in oss-doubles-1' },
+  ]);
+  expect(JSON.stringify(answers)).not.toMatch(/access-|refresh-|sts-|secret/i);
+});
+
+test('announcements are for now and for this version; without the backend there are none', async () => {
+  const now = '2026-05-01T12:00:00.000Z';
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(now) });
+  const row = (id: string, more: object) => ({ id, enabled: true, sort_order: 1, ...more });
+  doubles.hosted
+    .table('announcements')
+    .set([
+      row('off', { enabled: false }),
+      row('always', { sort_order: 2 }),
+      row('just out', { publish_at: now }),
+      row('just over', { expires_at: now }),
+      row('old program', { min_app_version: 'v1.4.0' }),
+      row('new program', { min_app_version: '1.11.0' }),
+      row('unreadable', { min_app_version: '1.4' }),
+    ]);
+  const answer = (await ask('announcement:getActive')) as { data: { id: string }[] };
+  vi.useRealTimers();
+  expect(answer.data.map(({ id }) => id)).toEqual(['just out', 'old program', 'always']);
+  doubles.hosted.fail({ path: '/rest/v1/announcements' }, { status: 500, body: 'down' });
+  expect(await ask('announcement:getActive')).toEqual({ success: true, data: [] });
+});
+
+test('banners open only what the program has; courses stand below their category', async () => {
+  doubles.hosted.table('home_banners').set([
+    { id: 'a', title: 'A', link_target: 'settings', sort_order: 2 },
+    { id: 'b', title: 'B', link_target: 'asr-tool', sort_order: 1 },
+  ]);
+  expect(await ask('homeBanner:getActive')).toMatchObject({
+    data: [
+      { id: 'b', linkTarget: 'asr-tool' },
+      { id: 'a', linkTarget: null },
+    ],
+  });
+  doubles.hosted.table('course_categories').set([
+    { id: 'c1', name: 'Start' },
+    { id: 'c2', name: 'Empty' },
+  ]);
+  doubles.hosted.table('courses').set([
+    { id: '1', category_id: 'c1' },
+    { id: '2', category_id: 'gone' },
+  ]);
+  expect(await ask('miniClassroom:getData')).toMatchObject({
+    categories: [{ courses: [{ id: '1' }] }, { courses: [] }],
+  });
+});

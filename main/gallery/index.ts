@@ -1,0 +1,7 @@
+export {
+  registerAnnouncementHandlers,
+  registerHomeBannerHandlers,
+  registerMiniClassroomHandlers,
+  registerOssHandlers,
+  registerPromptHandlers,
+} from './registerGalleryHandlers';

@@ -1,0 +1,30 @@
+import type { Course, CourseCategory, MiniClassroomData } from '../../common/classroom';
+import { supabaseAuthService } from '../account';
+
+/** The courses by category. Null when signed out or when the backend does not answer. */
+export async function readMiniClassroom(): Promise<MiniClassroomData | null> {
+  if (!(await supabaseAuthService.getCurrentSession()).loggedIn) {
+    console.warn('[MiniClassroomService] not logged in');
+    return null;
+  }
+  const client = supabaseAuthService.getClient();
+  const categories = await client.read<Omit<CourseCategory, 'courses'>>('course_categories', {
+    select: 'id, name, sort_order',
+    order: ['sort_order'],
+  });
+  const courses = await client.read<Course>('courses', {
+    select: 'id, category_id, title, cover_url, video_url, description, duration, sort_order',
+    order: ['sort_order'],
+  });
+  const error = categories.error ?? courses.error;
+  if (error) {
+    console.warn('[MiniClassroomService] fetch failed:', error.message);
+    return null;
+  }
+  return {
+    categories: (categories.data ?? []).map((category) => ({
+      ...category,
+      courses: (courses.data ?? []).filter(({ category_id: id }) => id === category.id),
+    })),
+  };
+}

@@ -1,0 +1,83 @@
+import { IPC_CHANNELS, ipcOk } from '../../bridge';
+import { app } from '../../platform/desktop';
+import { OssService, stsCredentialManager } from '../account';
+import { answer, registerIpcHandler } from '../shell';
+import { readActiveAnnouncements, readHomeBanners } from './homeContent';
+import { readMiniClassroom } from './miniClassroom';
+import {
+  listPromptGalleryPage,
+  queryAllPrompts,
+  queryFeaturedPrompts,
+  queryPromptById,
+  queryPromptCategories,
+  searchPromptGallery,
+} from './promptGallery';
+
+export function registerPromptHandlers(): void {
+  const { prompts } = IPC_CHANNELS;
+  const unknown = 'Unknown error';
+  registerIpcHandler(
+    prompts.list,
+    answer(unknown, async (payload) => ipcOk(await listPromptGalleryPage(payload ?? {}))),
+  );
+  registerIpcHandler(
+    prompts.search,
+    answer('Search failed', async (payload) => ipcOk(await searchPromptGallery(payload ?? {}))),
+  );
+  registerIpcHandler(
+    prompts.getAll,
+    answer(unknown, async () => ipcOk(await queryAllPrompts())),
+  );
+  registerIpcHandler(
+    prompts.getFeatured,
+    answer(unknown, async () => ipcOk(await queryFeaturedPrompts())),
+  );
+  registerIpcHandler(
+    prompts.getCategories,
+    answer(unknown, async () => ipcOk(await queryPromptCategories())),
+  );
+  registerIpcHandler(
+    prompts.getById,
+    answer(unknown, async ({ id }) => ipcOk(await queryPromptById(id))),
+  );
+}
+
+/** A window learns how long the storage credentials last, never the credentials. */
+export function registerOssHandlers(): void {
+  const { oss } = IPC_CHANNELS;
+  registerIpcHandler(
+    oss.getStsToken,
+    answer('Unknown error', async () => {
+      const { expiration } = await stsCredentialManager.getCredentials();
+      return ipcOk({ expiration });
+    }),
+  );
+  registerIpcHandler(oss.invalidateStsToken, () => {
+    stsCredentialManager.invalidate();
+    return ipcOk(null);
+  });
+  registerIpcHandler(oss.testConnection, () => OssService.testConnection());
+}
+
+export function registerAnnouncementHandlers(appVersion = () => app.version): void {
+  registerIpcHandler(
+    IPC_CHANNELS.announcement.getActive,
+    answer('Failed to fetch announcements', async () => ipcOk(await readActiveAnnouncements(appVersion()))),
+  );
+}
+
+export function registerHomeBannerHandlers(): void {
+  registerIpcHandler(
+    IPC_CHANNELS.homeBanner.getActive,
+    answer('Failed to fetch home banners', async () => ipcOk(await readHomeBanners())),
+  );
+}
+
+export function registerMiniClassroomHandlers(): void {
+  registerIpcHandler(IPC_CHANNELS.miniClassroom.getData, () =>
+    readMiniClassroom().catch((error) => {
+      console.error('[miniClassroom:getData] error:', error);
+      return null;
+    }),
+  );
+}

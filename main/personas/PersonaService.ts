@@ -1,0 +1,212 @@
+import { randomUUID } from 'node:crypto';
+import {
+  type Persona,
+  type PersonaInput,
+  type PersonaPatch,
+  type PersonaSummary,
+  personaInputSchema,
+} from '../../common/personas';
+import type { Database } from '../../platform/database';
+import { getSettings, updateSettings } from '../settings';
+import { DEFAULT_PERSONAS } from './defaultPersonas';
+
+/** The part of a persona that the table keeps as JSON. */
+type Modules = Partial<Omit<Persona, 'name' | 'description'>>;
+
+interface PersonaRow {
+  id: string;
+  name: string;
+  description: string;
+  modules: string;
+  is_default: number;
+  version: string;
+  updated_at: number;
+}
+
+interface ActivePersona {
+  changed(persona: Persona | undefined): void;
+  store(id: string | undefined): Promise<unknown>;
+}
+
+const inSettings: ActivePersona = {
+  changed: (persona) => console.info('[Persona] Active persona changed:', persona?.name ?? 'none'),
+  store: (activePersonaId) => updateSettings((settings) => ({ ...settings, activePersonaId })),
+};
+
+/**
+ * The creator profiles of the assistant. One may be active: its id stands in the settings and here, and the
+ * two agree after every call.
+ */
+export class PersonaService {
+  private activeId: string | undefined;
+
+  constructor(
+    private readonly database: Database,
+    private readonly active: ActivePersona = inSettings,
+  ) {
+    preparePersonaTable(database);
+  }
+
+  getActiveId(): string | undefined {
+    return this.activeId;
+  }
+
+  /** Default personas first, then those changed last. */
+  list(): PersonaSummary[] {
+    const { rows } = this.database.execute<PersonaRow>(
+      'SELECT * FROM personas ORDER BY is_default DESC, updated_at DESC, rowid',
+    );
+    return rows.map((row) => {
+      const { personality } = readModules(row.modules);
+      return {
+        id: row.id,
+        name: row.name,
+        description: row.description,
+        tone: personality?.tone ?? 'professional',
+        traits: personality?.traits ?? [],
+        isDefault: row.is_default === 1,
+        version: row.version,
+        updatedAt: row.updated_at,
+      };
+    });
+  }
+
+  get(id: string): Persona | null {
+    const { rows } = this.database.execute<PersonaRow>({
+      sql: 'SELECT * FROM personas WHERE id = ?',
+      args: [id],
+    });
+    const [row] = rows;
+    if (!row) return null;
+    const { personality, character, platformTemplates, systemPrompt, postPrompt } = readModules(row.modules);
+    return {
+      name: row.name,
+      ...(row.description && { description: row.description }),
+      personality: personality ?? { tone: 'professional', traits: [] },
+      platformTemplates: platformTemplates ?? [],
+      ...(character && { character }),
+      ...(systemPrompt !== undefined && { systemPrompt }),
+      ...(postPrompt !== undefined && { postPrompt }),
+    };
+  }
+
+  create(input: PersonaInput): PersonaInput {
+    const { name, description, personality, character, platformTemplates, systemPrompt, postPrompt } = input;
+    const persona = personaInputSchema.parse({
+      name,
+      description,
+      personality,
+      character,
+      platformTemplates,
+      systemPrompt,
+      postPrompt,
+    });
+    insertPersona(this.database, { ...persona, id: randomUUID(), tags: [], isDefault: false }, Date.now());
+    return persona;
+  }
+
+  async update(id: string, patch: PersonaPatch): Promise<PersonaInput> {
+    const current = this.require(id);
+    const persona = personaInputSchema.parse({
+      ...current,
+      ...patch,
+      personality: { ...current.personality, ...patch.personality },
+      character: patch.character ? { ...current.character, ...patch.character } : current.character,
+    });
+    this.database.execute({
+      sql: 'UPDATE personas SET name = ?, description = ?, modules = ?, updated_at = ? WHERE id = ?',
+      args: [persona.name, persona.description ?? '', writeModules(persona), Date.now(), id],
+    });
+    if (id === this.activeId) await this.activate(id);
+    return persona;
+  }
+
+  /** Whether there was such a persona. */
+  async delete(id: string): Promise<boolean> {
+    const { rowsAffected } = this.database.execute({ sql: 'DELETE FROM personas WHERE id = ?', args: [id] });
+    if (rowsAffected > 0 && id === this.activeId) await this.activate(undefined);
+    return rowsAffected > 0;
+  }
+
+  /** An empty id leaves no persona active. */
+  async activate(id: string | undefined): Promise<void> {
+    const persona = id ? this.require(id) : undefined;
+    await this.active.store(id || undefined);
+    this.activeId = id || undefined;
+    this.active.changed(persona);
+  }
+
+  /** Persona as JSON text, for `import`. */
+  export(id: string): string {
+    return JSON.stringify(this.require(id), null, 2);
+  }
+
+  import(text: string): PersonaInput {
+    return this.create(personaInputSchema.parse(JSON.parse(text)));
+  }
+
+  /** Takes up the active persona of the last run. An id whose persona is gone leaves the settings too. */
+  async syncActiveIdFromSettings(
+    readStoredId: () => Promise<string | undefined> = async () => (await getSettings()).activePersonaId,
+  ): Promise<void> {
+    const id = (await readStoredId()) || undefined;
+    const persona = id ? this.get(id) : null;
+    if (id && !persona) await this.active.store(undefined);
+    this.activeId = persona ? id : undefined;
+    if (persona) this.active.changed(persona);
+  }
+
+  private require(id: string): Persona {
+    const persona = this.get(id);
+    if (!persona) throw new Error(`Persona not found: ${id}`);
+    return persona;
+  }
+}
+
+/** Creates the table, and the built-in personas where it holds none. */
+export function preparePersonaTable(database: Database): void {
+  database.script(`CREATE TABLE IF NOT EXISTS personas (
+    id TEXT PRIMARY KEY,
+    name TEXT NOT NULL,
+    avatar TEXT,
+    description TEXT NOT NULL DEFAULT '',
+    modules TEXT NOT NULL DEFAULT '{}',
+    tags TEXT NOT NULL DEFAULT '[]',
+    is_default INTEGER NOT NULL DEFAULT 0,
+    version TEXT NOT NULL DEFAULT '1.0.0',
+    created_at INTEGER NOT NULL,
+    updated_at INTEGER NOT NULL
+  )`);
+  database.transaction(() => {
+    const { rows } = database.execute('SELECT 1 FROM personas LIMIT 1');
+    const now = Date.now();
+    if (rows.length === 0) for (const persona of DEFAULT_PERSONAS) insertPersona(database, persona, now);
+  });
+}
+
+function insertPersona(database: Database, persona: (typeof DEFAULT_PERSONAS)[number], now: number): void {
+  database.execute({
+    sql: `INSERT INTO personas (id, name, description, modules, tags, is_default, created_at, updated_at)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+    args: [
+      persona.id,
+      persona.name,
+      persona.description ?? '',
+      writeModules(persona),
+      JSON.stringify(persona.tags),
+      persona.isDefault,
+      now,
+      now,
+    ],
+  });
+}
+
+function writeModules(persona: PersonaInput): string {
+  const { personality, character, platformTemplates, systemPrompt, postPrompt } = persona;
+  return JSON.stringify({ personality, character, platformTemplates, systemPrompt, postPrompt });
+}
+
+function readModules(text: unknown): Modules {
+  const modules = typeof text === 'string' && text.trim() ? JSON.parse(text) : {};
+  return typeof modules === 'object' && modules !== null ? modules : {};
+}

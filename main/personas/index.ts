@@ -1,0 +1,2 @@
+export { PersonaService, preparePersonaTable } from './PersonaService';
+export { registerPersonaHandlers } from './registerPersonaHandlers';

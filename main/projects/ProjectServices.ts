@@ -1,0 +1,13 @@
+import type { Database } from '../../platform/database';
+import type { DeleteRenderWorkDirs } from './ExportSync';
+import type { WorkspaceFiles } from './workspaceFiles';
+
+/** What the project requests need of other subsystems; the start of the program hands it in. */
+export interface ProjectServices {
+  files: WorkspaceFiles;
+  deleteRenderWorkDirs: DeleteRenderWorkDirs;
+  /** The shared memory database. */
+  database(): Database;
+  /** Deletes the stored workflow snapshots and the agents' memory of a project. */
+  forgetAgentWork(projectId: string): Promise<void>;
+}

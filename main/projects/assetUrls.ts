@@ -1,0 +1,123 @@
+import { stat } from 'node:fs/promises';
+import { isAbsolute, join, relative } from 'node:path';
+import {
+  assetSegmentsToRelativePath,
+  buildAssetUrl,
+  buildProjectAssetUrl,
+  isProjectSlug,
+} from '../../common/assets';
+import { resolveInside } from '../../platform/files';
+import { getProjectsDir } from './folders';
+import { assertSafeProjectId, getProjectDir, resolveSafePath } from './projectPaths';
+import { readProjectById } from './projectRecord';
+import { resolveWorkspaceScope } from './workspaceScope';
+
+/**
+ * The file behind an `asset://` or `projectfile://` address, which must exist and lie in its project,
+ * links followed. Any other text, such as a path or a web address, is given back as it is.
+ */
+export async function resolveAssetUrlToPath(address: string): Promise<string> {
+  const [, scheme, host = '', path = ''] =
+    /^(asset|projectfile):\/\/([^/?#]*)\/?([^?#]*)/.exec(address) ?? [];
+  if (!scheme) return address;
+  const projectId = decodeURIComponent(host);
+  if (!isProjectSlug(projectId)) throw new Error('Invalid project slug');
+
+  if (scheme === 'projectfile') {
+    const filePath = decodeURIComponent(path);
+    if (filePath === '') throw new Error('Invalid project file path');
+    const file = resolveSafePath(projectId, filePath);
+    if (!(await stat(file)).isFile()) throw new Error('File must be a file');
+    return file;
+  }
+  const segments = path.split('/').filter((segment) => segment !== '');
+  const inProject = assetSegmentsToRelativePath(segments.map(decodeURIComponent));
+  const file = resolveInside(getProjectDir(projectId), inProject);
+  if (!file) throw new Error('Invalid asset path');
+  if (!(await stat(file)).isFile()) throw new Error('Asset must be a file');
+  return file;
+}
+
+/** Where a generated file goes, and how its address is made. */
+export interface CanvasMediaOutput {
+  outputDir: string;
+  /** The episode the file belongs to, if any. */
+  episodeId?: string;
+  buildAssetUrl(fileName: string): string;
+}
+
+export async function resolveCanvasMediaOutput(target: {
+  projectId: string;
+  episodeId?: string;
+  mediaDir: string;
+  /** A folder below the project's assets in place of `mediaDir`, such as "anchors/characters". */
+  targetRelativeDir?: string;
+}): Promise<CanvasMediaOutput> {
+  const { projectId, mediaDir } = target;
+  assertSafeProjectId(projectId);
+  const relativeDir = target.targetRelativeDir?.trim().replace(/^\/+|\/+$/g, '');
+  if (relativeDir) {
+    const segments = relativeDir.split('/');
+    if (segments.some((segment) => ['', '.', '..'].includes(segment) || segment.includes('\\'))) {
+      throw new Error('Invalid asset path');
+    }
+    return {
+      outputDir: join(getProjectDir(projectId), 'assets', ...segments),
+      buildAssetUrl: (fileName) => buildAssetUrl(projectId, [...segments, fileName]),
+    };
+  }
+  const project = await readProjectById(projectId);
+  const { root, episodeId } = resolveWorkspaceScope({
+    ...project,
+    projectsDir: getProjectsDir(),
+    projectId,
+    episodeId: target.episodeId,
+  });
+  return {
+    outputDir: join(root, 'assets', mediaDir),
+    ...(episodeId && { episodeId }),
+    buildAssetUrl: (fileName) => buildProjectAssetUrl({ projectId, mediaDir, fileName, episodeId }),
+  };
+}
+
+/** The name a generated file is asked to have; nothing when the caller makes up its own. */
+export function resolveCanvasMediaFileName(wish: {
+  targetFileName?: string;
+  nodeId?: string;
+  extension: string;
+}): string | undefined {
+  const nodeId = wish.nodeId?.trim();
+  const fromNode = nodeId ? `${nodeId}.${wish.extension.trim().replace(/^\./, '')}` : undefined;
+  return wish.targetFileName?.trim() || fromNode;
+}
+
+/** A sound file for analysis: an address of this project, or a path; it must lie in the workspace. */
+export async function resolveAudioInputPath(input: {
+  projectId: string;
+  workspaceRoot: string;
+  audioPath: string;
+}): Promise<{ absolutePath: string; workspaceRelativePath: string }> {
+  const { projectId, workspaceRoot, audioPath } = input;
+  const absolutePath = await locateAudio(projectId, audioPath);
+  const isFile = await stat(absolutePath).then(
+    (found) => found.isFile(),
+    () => false,
+  );
+  if (!isFile) throw new Error(`Audio path is not a file: ${audioPath}`);
+  if (!resolveInside(workspaceRoot, absolutePath)) {
+    throw new Error(`Audio path escapes workspace: ${absolutePath}`);
+  }
+  return {
+    absolutePath,
+    workspaceRelativePath: relative(workspaceRoot, absolutePath).replaceAll('\\', '/'),
+  };
+}
+
+async function locateAudio(projectId: string, audioPath: string): Promise<string> {
+  const host = /^(?:asset|projectfile):\/\/([^/?#]*)/.exec(audioPath)?.[1];
+  if (host === undefined) return isAbsolute(audioPath) ? audioPath : resolveSafePath(projectId, audioPath);
+  if (decodeURIComponent(host) !== projectId) {
+    throw new Error(`asset URL project mismatch: expected ${projectId}, got ${decodeURIComponent(host)}`);
+  }
+  return resolveAssetUrlToPath(audioPath);
+}

@@ -1,0 +1,84 @@
+import { rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { ProjectRecord } from '../../common/project';
+import type { ProjectServices } from './ProjectServices';
+import { assertSafeProjectId, getProjectDir } from './projectPaths';
+import {
+  DELETED_MARKER,
+  readNormalizedProject,
+  readProjectById,
+  withBumpedUpdatedAt,
+  withProjectLock,
+  writeProjectJson,
+} from './projectRecord';
+import { exportSync, fileWatcher } from './watching';
+
+/** Lays the given values over the record. Who a project is and when it began never changes. */
+export async function updateProject({
+  id,
+  projectId,
+  updates,
+}: {
+  id?: string;
+  projectId: string;
+  updates: Partial<ProjectRecord>;
+}): Promise<ProjectRecord> {
+  const known = (id && (await readProjectById(id))) || (await readNormalizedProject(projectId));
+  return withProjectLock(known.id, async () => {
+    const project = await readNormalizedProject(known.id);
+    const { slug, createdAt } = project;
+    const changed = withBumpedUpdatedAt({ ...project, ...updates, id: project.id, slug, createdAt });
+    await writeProjectJson(changed);
+    return changed;
+  });
+}
+
+/**
+ * Puts a project into the bin, or removes its folder. Its chats, runs and agents' memory go at once.
+ * The window names it by its record's id and by another name, which may be its slug.
+ */
+export async function deleteProject(
+  request: { id?: string; projectId?: string; permanent?: boolean },
+  services: Pick<ProjectServices, 'database' | 'forgetAgentWork'>,
+): Promise<string> {
+  const names = [request.id, request.projectId].filter((name) => name !== undefined);
+  if (names.length === 0) names.push('');
+  names.forEach(assertSafeProjectId);
+  for (const name of names) {
+    fileWatcher.stopWatching(name);
+    exportSync.stop(name);
+  }
+  const records = await Promise.all(names.map(readProjectById));
+  // The second name counts only when it leads to the same project: a slug can be another project's folder.
+  const projectId = records[0]?.id ?? names[0]!;
+  assertSafeProjectId(projectId);
+
+  // First the snapshots: part of them is found through the run index.
+  await services.forgetAgentWork(projectId).catch((error) => console.error('[Projects] agent work:', error));
+  deleteRows(services, projectId);
+
+  // Marked in either case, so that a folder that cannot be removed whole does not come back into the list.
+  const marker = JSON.stringify({ deletedAt: new Date().toISOString() });
+  const marked = writeFile(join(getProjectDir(projectId), DELETED_MARKER), marker);
+  if (!request.permanent) {
+    await marked;
+    return projectId;
+  }
+  await marked.catch(() => undefined);
+  const folders = names.filter((name, at) => name === projectId || records[at]?.id === projectId);
+  for (const folder of new Set([projectId, ...folders])) {
+    await rm(getProjectDir(folder), { recursive: true, force: true }).catch((error) =>
+      console.error(`[Projects] could not remove ${folder}:`, error),
+    );
+  }
+  return projectId;
+}
+
+function deleteRows({ database }: Pick<ProjectServices, 'database'>, projectId: string): void {
+  const { rows } = database().execute<{ name: string }>(
+    "SELECT name FROM sqlite_master WHERE type = 'table' AND name IN ('chat_sessions', 'workflow_run_index')",
+  );
+  for (const { name } of rows) {
+    database().execute({ sql: `DELETE FROM ${name} WHERE project_id = ?`, args: [projectId] });
+  }
+}

@@ -1,0 +1,69 @@
+// Helpers of this folder's tests.
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import type { AnswerOf, AskOf, IpcFailure, IpcSuccess } from '../../bridge';
+import type { ProjectRecord } from '../../common/project';
+import { buildEpisodeSummaries } from '../../common/series';
+import { ipc, type Requester } from '../../platform/desktop';
+import { getProjectDir, writeProjectJson } from '.';
+
+/** A home folder of the test's own. */
+export function useFreshHome(): string {
+  process.env.HOME = mkdtempSync(join(tmpdir(), 'home-'));
+  return process.env.HOME;
+}
+
+/** Writes a project with the given fields; `episodeCount` makes it a series. */
+export async function makeProject(
+  fields: Partial<ProjectRecord> = {},
+  episodeCount = 0,
+): Promise<ProjectRecord> {
+  const now = '2026-01-01T00:00:00.000Z';
+  const project: ProjectRecord = {
+    id: 'p1',
+    slug: 'a-trip',
+    topic: 'A trip',
+    projectType: 'general',
+    createdAt: now,
+    updatedAt: now,
+    currentStep: '',
+    status: 'idle',
+    pipeline: [],
+    ...(episodeCount > 0 && { episodes: buildEpisodeSummaries(episodeCount, 'generic', undefined, now) }),
+    ...fields,
+  };
+  await writeProjectJson(project);
+  return project;
+}
+
+/** Puts a file into a project and gives its absolute path. */
+export function putFile(projectId: string, path: string, content: string | Uint8Array = 'x'): string {
+  const file = join(getProjectDir(projectId), path);
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, content);
+  return file;
+}
+
+export function readText(projectId: string, path: string): string {
+  return readFileSync(join(getProjectDir(projectId), path), 'utf8');
+}
+
+const someWindow: Requester = {
+  id: 1,
+  isDestroyed: () => false,
+  send: () => {},
+  onDestroyed: () => () => {},
+};
+
+/** Asks as a window would. */
+export function ask<C extends string>(channel: C, payload?: AskOf<C>): Promise<AnswerOf<C>> {
+  return ipc.invoke(someWindow, channel, payload) as Promise<AnswerOf<C>>;
+}
+
+/** The data of a good answer; throws the error of a failed one. */
+export async function dataOf<Data>(answer: Promise<IpcSuccess<Data> | IpcFailure>): Promise<Data> {
+  const result = await answer;
+  if (!result.success) throw new Error(result.error);
+  return result.data as Data;
+}

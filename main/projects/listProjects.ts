@@ -1,0 +1,73 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { readdir, rename } from 'node:fs/promises';
+import { join } from 'node:path';
+import { setImmediate as yieldToOthers } from 'node:timers/promises';
+import type { ProjectRecord } from '../../common/project';
+import { ensureProjectDirs, getProjectsDir } from './folders';
+import { assertSafePathSegment, getProjectDir, getProjectJsonPath } from './projectPaths';
+import { readProjectById, readProjectIfNotDeleted, withProjectLock, writeProjectJson } from './projectRecord';
+
+/** Folders read in one go, before anything else gets its turn. */
+const BATCH = 50;
+
+/** Every project that is not in the bin, newest first. Folders without a readable record are left out. */
+export async function listProjects(): Promise<ProjectRecord[]> {
+  await ensureProjectDirs();
+  const entries = await readdir(getProjectsDir(), { withFileTypes: true });
+  const folders = entries.filter((entry) => entry.isDirectory()).map(({ name }) => name);
+  // A copied folder holds the id of its original.
+  const byId = new Map<string, ProjectRecord>();
+  for (let at = 0; at < folders.length; at += BATCH) {
+    const batch = folders.slice(at, at + BATCH).map((folder) => [folder, readAtOnce(folder)] as const);
+    for (const [folder, stored] of batch) {
+      const project = stored && (await bringUpToDate(folder, stored));
+      if (project) byId.set(project.id, project);
+    }
+    await yieldToOthers();
+  }
+  const changed = (project: ProjectRecord) => project.updatedAt || project.createdAt || '';
+  return [...byId.values()].sort((one, other) => {
+    if (changed(one) === changed(other)) return 0;
+    return changed(one) < changed(other) ? 1 : -1;
+  });
+}
+
+/** Synchronous on purpose: through the thread pool, a thousand small files take ten times as long. */
+function readAtOnce(folder: string): ProjectRecord | null {
+  try {
+    if (existsSync(join(getProjectDir(folder), DELETED_MARKER))) return null;
+    return parseProjectRecord(readFileSync(getProjectJsonPath(folder), 'utf8'), folder);
+  } catch {
+    return null;
+  }
+}
+
+async function bringUpToDate(folder: string, stored: ProjectRecord): Promise<ProjectRecord | null> {
+  const project = stored.id === folder ? stored : await reconcileProjectFolderName(folder, stored);
+  return project && !project.projectType ? ensureProjectType(project.id) : project;
+}
+
+/** Folders of older projects are named after their title: they are moved to the id, the name that all else expects. */
+async function reconcileProjectFolderName(
+  folder: string,
+  project: ProjectRecord,
+): Promise<ProjectRecord | null> {
+  try {
+    assertSafePathSegment(project.id, 'projectId');
+  } catch {
+    return null;
+  }
+  if (await readProjectById(project.id)) return readProjectIfNotDeleted(project.id);
+  await rename(getProjectDir(folder), getProjectDir(project.id)).catch(() => undefined);
+  return project;
+}
+
+function ensureProjectType(projectId: string): Promise<ProjectRecord | null> {
+  return withProjectLock(projectId, async () => {
+    const project = await readProjectById(projectId);
+    if (!project || project.projectType) return project;
+    const typed: ProjectRecord = { ...project, projectType: 'general' };
+    await writeProjectJson(typed);
+    return typed;
+  });
+}

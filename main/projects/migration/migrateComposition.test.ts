@@ -1,0 +1,106 @@
+import { existsSync, symlinkSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { ProjectRecord } from '../../../common/project';
+import { makeProject, putFile, readText, useFreshHome } from '../fixtures';
+import { getProjectDir } from '../projectPaths';
+import { readProjectById, withBumpedUpdatedAt, writeProjectJson } from '../projectRecord';
+import { readCompositionMigrationReport } from './compositionReport';
+import {
+  assertCanonicalCompositionMigrated,
+  type LintComposition,
+  setCompositionLinter,
+} from './migrateComposition';
+
+const projectId = 'p1';
+const migrate = (episodeId?: string) => assertCanonicalCompositionMigrated(projectId, episodeId);
+const entryOf = async (scopeKey = 'project') =>
+  (await readCompositionMigrationReport(projectId))?.scopes[scopeKey];
+const withVariants = (...variants: object[]) => makeProject({ variants } as Partial<ProjectRecord>);
+const variant = { id: 'b', compositionPath: 'compositions/b.html', isDefault: true };
+
+const lint = vi.fn<LintComposition>();
+beforeEach(() => {
+  useFreshHome();
+  lint.mockReset().mockResolvedValue({ lintState: 'pass', exitCode: 0 });
+  setCompositionLinter(lint);
+});
+
+test('the chosen variant becomes the composition, once', async () => {
+  await withVariants({ id: 'a', compositionPath: 'index.html' }, variant);
+  putFile(projectId, 'index.html', 'old');
+  putFile(projectId, 'compositions/b.html', 'new');
+  await Promise.all([migrate(), migrate()]);
+  expect(readText(projectId, 'index.html')).toBe('new');
+  expect(readText(projectId, 'compositions/b.html')).toBe('new');
+  expect(existsSync(join(getProjectDir(projectId), 'exports/.keep'))).toBe(true);
+  expect(await readProjectById(projectId)).not.toHaveProperty('variants');
+  expect(await entryOf()).toMatchObject({ status: 'completed', selectedVariantId: 'b' });
+  expect(lint).toHaveBeenCalledTimes(1);
+});
+
+test('a workspace that is canonical already is only noted', async () => {
+  await makeProject();
+  putFile(projectId, 'index.html');
+  await migrate();
+  expect(await entryOf()).toMatchObject({ selectedVariantId: 'default', backupPath: 'n/a' });
+  expect(lint).not.toHaveBeenCalled();
+});
+
+test('a series has compositions in its episodes alone', async () => {
+  await makeProject({ variants: [variant] } as Partial<ProjectRecord>, 1);
+  await migrate();
+  expect(await entryOf()).toMatchObject({ selectedVariantId: 'n/a' });
+  putFile(projectId, 'episodes/ep-001/episode.json', JSON.stringify({ id: 'ep-001', variants: [variant] }));
+  putFile(projectId, 'episodes/ep-001/compositions/b.html', 'new');
+  await migrate('ep-001');
+  expect(readText(projectId, 'episodes/ep-001/index.html')).toBe('new');
+  expect(JSON.parse(readText(projectId, 'episodes/ep-001/episode.json'))).toEqual({ id: 'ep-001' });
+  expect(await entryOf('episode:ep-001')).toMatchObject({ status: 'completed' });
+});
+
+test('a failed check takes everything back but not what changed meanwhile', async () => {
+  await withVariants(variant);
+  putFile(projectId, 'index.html', 'old');
+  putFile(projectId, 'compositions/b.html', 'new');
+  lint.mockImplementation(async () => {
+    const project = await readProjectById(projectId);
+    await writeProjectJson(withBumpedUpdatedAt({ ...project!, topic: 'Renamed' }));
+    return { lintState: 'issues', exitCode: 1, rawText: 'no timeline' };
+  });
+  await expect(migrate()).rejects.toThrow(/^ZeravUrarus lint failed .*: no timeline$/);
+  expect(readText(projectId, 'index.html')).toBe('old');
+  expect(await readProjectById(projectId)).toMatchObject({ topic: 'Renamed', variants: [variant] });
+  expect(await entryOf()).toMatchObject({ status: 'failed', selectedVariantId: 'b' });
+});
+
+test('a machine without a linter is told apart from a faulty composition', async () => {
+  await withVariants(variant);
+  putFile(projectId, 'compositions/b.html', 'new');
+  lint.mockRejectedValue(new Error('spawn ENOENT'));
+  await expect(migrate()).rejects.toMatchObject({ isLinterMissing: true });
+  expect(existsSync(join(getProjectDir(projectId), 'index.html'))).toBe(false);
+});
+
+test.each([
+  ['Selected composition missing: compositions/b.html', variant],
+  ['Invalid composition path: ../b.html', { id: 'b', compositionPath: '../b.html' }],
+  ['Invalid composition path: b.txt', { id: 'b', compositionPath: 'b.txt' }],
+])('%s', async (message, listed) => {
+  await withVariants(listed);
+  await expect(migrate()).rejects.toThrow(message);
+  expect(await entryOf()).toMatchObject({
+    status: 'failed',
+    selectedVariantId: 'unknown',
+    backupPath: 'unavailable',
+  });
+});
+
+test('ids and links do not lead elsewhere', async () => {
+  await withVariants(variant);
+  putFile(projectId, 'compositions/b.html', 'new');
+  symlinkSync(putFile(projectId, 'other.html'), join(getProjectDir(projectId), 'index.html'));
+  await expect(migrate()).rejects.toThrow('Backup failed: Rollback target is not a regular file');
+  await expect(migrate('../ep-001')).rejects.toThrow('Invalid episodeId: ../ep-001');
+  await expect(assertCanonicalCompositionMigrated('a/b')).rejects.toThrow('Invalid projectId: a/b');
+});

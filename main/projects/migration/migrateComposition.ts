@@ -1,0 +1,247 @@
+import { copyFile, lstat, mkdir, open, readFile, realpath, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { isPlainObject } from '../../../common/json';
+import type { CompositionMigrationReport } from '../../../common/project';
+import { isSeriesWorkspace } from '../../../common/series';
+import { isInside, withKeyedLock, writeFileAtomic, writeJsonAtomic } from '../../../platform/files';
+import { getProjectsDir } from '../folders';
+import { getProjectDir, getProjectJsonPath } from '../projectPaths';
+import { readProjectById, withProjectLock } from '../projectRecord';
+import {
+  backupMigrationFiles,
+  checkCompositionPath,
+  type RollbackManifest,
+  readRecord,
+  resolveCompositionInWorkspace,
+  rollbackFromManifest,
+} from './compositionBackup';
+import {
+  COMPOSITION_MIGRATION,
+  readCompositionMigrationReport,
+  recordCompositionScope,
+} from './compositionReport';
+import { assertMigrationId, migrationRecoveryPath, migrationScopeKey } from './migrationPlaces';
+
+// Workspaces once held several variants of their composition. This makes the chosen one the workspace's index.html.
+
+interface Variant {
+  id: string;
+  compositionPath: string;
+  isDefault?: boolean;
+}
+const ONLY_VARIANT: Variant = { id: 'default', compositionPath: 'index.html', isDefault: true };
+
+/** Checks the composition of a folder. Throws when the linter cannot run. */
+export type LintComposition = (
+  folder: string,
+) => Promise<{ lintState: 'pass' | 'issues' | 'unparsed' | 'timeout'; exitCode: number; rawText?: string }>;
+
+let lintComposition: LintComposition = () => {
+  throw new Error('no composition linter is set up');
+};
+
+/** Hands in the linter that checks a page before it becomes the composition. */
+export function setCompositionLinter(lint: LintComposition): void {
+  lintComposition = lint;
+}
+
+export class CanonicalCompositionMigrationError extends Error {
+  override name = 'CanonicalCompositionMigrationError';
+  constructor(
+    message: string,
+    readonly projectId: string,
+    readonly episodeId?: string,
+    /** The linter could not run on this machine: nothing was changed, and nothing is known to be wrong. */
+    readonly isLinterMissing = false,
+  ) {
+    super(message);
+  }
+}
+
+class LinterMissing extends Error {}
+
+/**
+ * The gate before any work on a composition: changes an old workspace once, and afterwards costs one small read.
+ * Throws `CanonicalCompositionMigrationError` when that fails; the workspace is then as it was.
+ */
+export async function assertCanonicalCompositionMigrated(
+  projectId: string,
+  episodeId?: string,
+): Promise<void> {
+  const result = await runCanonicalCompositionMigration(projectId, episodeId);
+  if (result.ok) return;
+  throw new CanonicalCompositionMigrationError(result.error, projectId, episodeId, result.isLinterMissing);
+}
+
+export type CompositionMigrationResult =
+  | { ok: true; report: CompositionMigrationReport }
+  | { ok: false; error: string; isLinterMissing: boolean; report?: CompositionMigrationReport };
+
+/** Never throws. Runs of one project go one after the other. */
+export function runCanonicalCompositionMigration(
+  projectId: string,
+  episodeId?: string,
+): Promise<CompositionMigrationResult> {
+  return withKeyedLock(`composition-migration:${projectId}`, async () => {
+    const scopeKey = migrationScopeKey(episodeId);
+    const run: MigrationRun = { selectedVariantId: 'unknown', backupPath: 'unavailable' };
+    try {
+      assertMigrationId('projectId', projectId);
+      if (episodeId !== undefined) assertMigrationId('episodeId', episodeId);
+      const report = await readCompositionMigrationReport(projectId);
+      const known = report?.scopes?.[scopeKey];
+      if (report && known?.status === 'completed') return { ok: true, report };
+      if (known) run.selectedVariantId = known.selectedVariantId;
+      const { selectedVariantId, backupPath } = await migrateScope(projectId, episodeId, run);
+      const entry = { scopeKey, selectedVariantId, status: 'completed', backupPath } as const;
+      return { ok: true, report: await recordCompositionScope(projectId, entry) };
+    } catch (cause) {
+      return reportFailure(projectId, scopeKey, run, cause);
+    }
+  });
+}
+
+interface MigrationRun {
+  selectedVariantId: string;
+  backupPath: string;
+  manifest?: RollbackManifest;
+}
+
+async function migrateScope(
+  projectId: string,
+  episodeId: string | undefined,
+  run: MigrationRun,
+): Promise<Pick<MigrationRun, 'selectedVariantId' | 'backupPath'>> {
+  const scopeKey = migrationScopeKey(episodeId);
+  const backupPath = migrationRecoveryPath(COMPOSITION_MIGRATION, projectId, scopeKey);
+  const project = await readProjectById(projectId);
+  if (!project) throw new Error(`Project not found: ${projectId}`);
+  if (!episodeId && isSeriesWorkspace(project)) {
+    await removeVariants(projectId, getProjectJsonPath(projectId));
+    return { selectedVariantId: 'n/a', backupPath: 'n/a' };
+  }
+
+  const folder = join(getProjectDir(projectId), ...(episodeId ? ['episodes', episodeId] : []));
+  const workspaceRoot = await realpath(folder);
+  if (!isInside(await realpath(getProjectsDir()), workspaceRoot)) {
+    throw new Error(`Workspace path escapes projects directory: ${folder}`);
+  }
+  const recordFile = episodeId ? join(workspaceRoot, 'episode.json') : getProjectJsonPath(projectId);
+  const variants = variantsOf(await readRecord(recordFile));
+  const selected = selectCanonicalVariant(variants);
+  const compositionPaths = variants.map(({ compositionPath }) => checkCompositionPath(compositionPath));
+  const index = join(workspaceRoot, 'index.html');
+  const isCanonical = compositionPaths.every((path) => path === 'index.html') && (await exists(index));
+  if (isCanonical) {
+    await removeVariants(projectId, recordFile);
+    return { selectedVariantId: selected.id, backupPath: 'n/a' };
+  }
+  const page = resolveCompositionInWorkspace(workspaceRoot, selected.compositionPath);
+  if (!(await exists(page))) throw new Error(`Selected composition missing: ${selected.compositionPath}`);
+
+  run.selectedVariantId = selected.id;
+  run.backupPath = backupPath;
+  await recordCompositionScope(projectId, {
+    scopeKey,
+    selectedVariantId: selected.id,
+    status: 'pending',
+    backupPath,
+  });
+  run.manifest = await backupMigrationFiles({
+    workspaceRoot,
+    backupPath,
+    projectId,
+    episodeId,
+    compositionPaths,
+  });
+  const staged = join(backupPath, 'staged-index.html');
+  await copyFile(page, staged);
+  await lintStagedComposition(workspaceRoot, staged, backupPath);
+  await replaceFile(index, await readFile(staged, 'utf8'));
+  await mkdir(join(workspaceRoot, 'exports'), { recursive: true });
+  await (await open(join(workspaceRoot, 'exports', '.keep'), 'a')).close();
+  await removeVariants(projectId, recordFile);
+  return { selectedVariantId: selected.id, backupPath };
+}
+
+function variantsOf(record: Record<string, unknown> | undefined): Variant[] {
+  const listed = Array.isArray(record?.variants) ? record.variants.filter(isPlainObject) : [];
+  if (listed.length === 0) return [ONLY_VARIANT];
+  return listed.map(({ id, compositionPath, isDefault }) => ({
+    id: String(id),
+    compositionPath: String(compositionPath ?? ''),
+    isDefault: isDefault === true,
+  }));
+}
+
+function selectCanonicalVariant(variants: Variant[]): Variant {
+  const byId = [...variants].sort((one, other) => one.id.localeCompare(other.id));
+  return (
+    variants.find(({ id }) => id === 'default') ?? variants.find(({ isDefault }) => isDefault) ?? byId[0]!
+  );
+}
+
+async function lintStagedComposition(
+  workspaceRoot: string,
+  staged: string,
+  backupPath: string,
+): Promise<void> {
+  const folder = join(backupPath, 'lint-workspace');
+  await mkdir(folder, { recursive: true });
+  await copyFile(staged, join(folder, 'index.html'));
+  let result: Awaited<ReturnType<LintComposition>>;
+  try {
+    result = await lintComposition(folder);
+  } catch (error) {
+    throw new LinterMissing(`The composition could not be checked: ${(error as Error).message}`);
+  }
+  const { lintState, exitCode, rawText } = result;
+  if (lintState === 'pass' && exitCode === 0) return;
+  const reason = rawText ? `: ${rawText}` : '';
+  throw new Error(`ZeravUrarus lint failed for staged canonical index in ${workspaceRoot}${reason}`);
+}
+
+async function replaceFile(target: string, text: string): Promise<void> {
+  const found = await lstat(target).catch(() => undefined);
+  if (found?.isSymbolicLink()) throw new Error(`Refusing to replace symlink: ${target}`);
+  await writeFileAtomic(target, text);
+}
+
+/** Drops the list of variants from project.json or episode.json and leaves everything else. */
+function removeVariants(projectId: string, recordFile: string): Promise<void> {
+  return withProjectLock(projectId, async () => {
+    const record = await readRecord(recordFile);
+    if (!record || !('variants' in record)) return;
+    const { variants: _, ...rest } = record;
+    await writeJsonAtomic(recordFile, rest);
+  });
+}
+
+async function reportFailure(
+  projectId: string,
+  scopeKey: string,
+  { selectedVariantId, backupPath, manifest }: MigrationRun,
+  cause: unknown,
+): Promise<CompositionMigrationResult> {
+  let error = messageOf(cause);
+  const isLinterMissing = cause instanceof LinterMissing;
+  if (manifest) {
+    await rollbackFromManifest(manifest, projectId).catch((failure) => {
+      error += `; rollback failed: ${messageOf(failure)}`;
+    });
+  }
+  try {
+    assertMigrationId('projectId', projectId);
+    const entry = { scopeKey, selectedVariantId, status: 'failed', backupPath, error } as const;
+    return { ok: false, error, isLinterMissing, report: await recordCompositionScope(projectId, entry) };
+  } catch (failure) {
+    return { ok: false, error: `${error}; report write failed: ${messageOf(failure)}`, isLinterMissing };
+  }
+}
+
+const exists = (path: string) =>
+  stat(path).then(
+    () => true,
+    () => false,
+  );
+const messageOf = (cause: unknown) => (cause instanceof Error ? cause.message : String(cause));

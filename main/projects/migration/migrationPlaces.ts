@@ -1,0 +1,38 @@
+import { join } from 'node:path';
+import { getAppDir } from '../folders';
+import { assertSafePathSegment, assertSafeProjectId } from '../projectPaths';
+
+export const PROJECT_SCOPE_KEY = 'project';
+
+/** A migration goes scope by scope: the project's own folder, then each episode's. */
+export function migrationScopeKey(episodeId?: string): string {
+  return episodeId === undefined ? PROJECT_SCOPE_KEY : `episode:${episodeId}`;
+}
+
+export function assertMigrationScope(scopeKey: string): void {
+  if (scopeKey !== PROJECT_SCOPE_KEY && !/^episode:[\w.-]+$/.test(scopeKey)) {
+    throw new Error(`Invalid migration scope: ${scopeKey}`);
+  }
+}
+
+/** The id of a project or an episode, which is one folder name; "Invalid projectId: a/b" for anything else. */
+export function assertMigrationId(what: 'projectId' | 'episodeId', id: string): void {
+  try {
+    assertSafePathSegment(id, what);
+    if (what === 'projectId') assertSafeProjectId(id);
+  } catch {
+    throw new Error(`Invalid ${what}: ${id}`);
+  }
+}
+
+export function migrationReportPath(migration: string, projectId: string): string {
+  assertMigrationId('projectId', projectId);
+  return join(getAppDir(), 'migration-reports', projectId, `${migration}.json`);
+}
+
+/** Where the earlier files of a scope are kept. Some file systems refuse a colon in a name. */
+export function migrationRecoveryPath(migration: string, projectId: string, scopeKey: string): string {
+  assertMigrationId('projectId', projectId);
+  assertMigrationScope(scopeKey);
+  return join(getAppDir(), 'migration-recovery', projectId, migration, scopeKey.replace(':', '-'));
+}

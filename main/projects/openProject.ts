@@ -1,0 +1,62 @@
+import type { AnswerOf } from '../../bridge';
+import { isSeriesWorkspace, resolveRoutableEpisodeId } from '../../common/series';
+import { resolveProjectAspectRatio } from '../../common/visual-spec';
+import { getProjectsDir } from './folders';
+import {
+  assertCanonicalCompositionMigrated,
+  CanonicalCompositionMigrationError,
+  migratePlanArtifactsToSingleVersion,
+} from './migration';
+import type { ProjectServices } from './ProjectServices';
+import {
+  readNormalizedProject,
+  withBumpedUpdatedAt,
+  withProjectLock,
+  writeProjectJson,
+} from './projectRecord';
+import { readVisualSpec } from './visualSpecStore';
+import { exportSync, fileWatcher } from './watching';
+import { resolveWorkspaceScope } from './workspaceScope';
+
+type OpenedProject = Extract<AnswerOf<'project:open'>, { success: true }>['data'];
+
+/** Brings an old project up to date, follows its workspace on disk and gives its record. */
+export async function openProject(
+  projectId: string,
+  { deleteRenderWorkDirs }: Pick<ProjectServices, 'deleteRenderWorkDirs'>,
+): Promise<OpenedProject> {
+  await readNormalizedProject(projectId);
+  await migratePlanArtifactsToSingleVersion(projectId);
+  const project = await withProjectLock(projectId, async () => {
+    const opened = withBumpedUpdatedAt(await readNormalizedProject(projectId));
+    await writeProjectJson(opened);
+    return opened;
+  });
+
+  const isSeries = isSeriesWorkspace(project);
+  const episodeId = isSeries ? resolveRoutableEpisodeId(project) : undefined;
+  const warnings = [await migrateComposition(projectId)];
+  if (episodeId) warnings.push(await migrateComposition(projectId, episodeId));
+  if (isSeries && !episodeId) throw new Error('episodeId is required for series workspace operations');
+
+  const { root } = resolveWorkspaceScope({ ...project, projectsDir: getProjectsDir(), projectId, episodeId });
+  setImmediate(() => fileWatcher.startWatching(projectId, root));
+  await exportSync.start(projectId, root, deleteRenderWorkDirs);
+
+  const { projectType = 'general', tvcTone } = project;
+  const seed = { projectType, aspectRatio: resolveProjectAspectRatio(project), tvcTone };
+  const { aspectRatio } = await readVisualSpec(projectId, seed);
+  const migrationWarning = warnings.find((warning) => warning !== undefined);
+  return { ...project, visualSpecAspectRatio: aspectRatio, ...(migrationWarning && { migrationWarning }) };
+}
+
+/** On a machine that cannot check compositions the project opens as it is; the answer says why it is unchanged. */
+async function migrateComposition(projectId: string, episodeId?: string): Promise<string | undefined> {
+  try {
+    await assertCanonicalCompositionMigrated(projectId, episodeId);
+    return undefined;
+  } catch (error) {
+    if (error instanceof CanonicalCompositionMigrationError && error.isLinterMissing) return error.message;
+    throw error;
+  }
+}

@@ -1,0 +1,145 @@
+import { existsSync, mkdirSync, readdirSync, renameSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import type { ProjectRecord } from '../../common/project';
+import { openDatabase } from '../../platform/database';
+import {
+  exportSync,
+  fileWatcher,
+  getProjectDir,
+  getProjectsDir,
+  readProjectById,
+  registerProjectHandlers,
+  setCompositionLinter,
+  withProjectLock,
+  writeProjectJson,
+} from '.';
+import { ask, dataOf, makeProject, putFile, readText, useFreshHome } from './fixtures';
+
+const database = openDatabase(':memory:');
+database.script(
+  'CREATE TABLE chat_sessions (project_id TEXT); CREATE TABLE workflow_run_index (project_id TEXT)',
+);
+const forgetAgentWork = vi.fn(async (_projectId: string) => {});
+registerProjectHandlers({
+  files: {
+    writeComposition: async (folder) => writeFileSync(join(folder, 'index.html'), ''),
+    writeFonts: async () => {},
+  },
+  deleteRenderWorkDirs: async () => ({ deletedBytes: 0, deletedDirCount: 0 }),
+  database: () => database,
+  forgetAgentWork,
+});
+
+const list = async () => (await dataOf(ask('project:list'))).map(({ id }) => id);
+const open = (projectId: string) => dataOf(ask('project:open', { projectId }));
+
+beforeEach(() => void useFreshHome());
+afterAll(() => {
+  fileWatcher.stopAll();
+  exportSync.stopAll();
+});
+
+test('what is created is listed and opens', async () => {
+  const created = await dataOf(ask('project:create', { topic: 'Tea', aspectRatio: '9:16' }));
+  expect(await list()).toEqual([created.id]);
+  const opened = await open(created.id);
+  expect(opened).toMatchObject({ topic: 'Tea', visualSpecAspectRatio: '9:16' });
+  expect(opened.updatedAt >= created.updatedAt).toBe(true);
+  const status = await dataOf(
+    ask('project:getMigrationStatus', { projectId: created.id, scopeKey: 'project' }),
+  );
+  expect(status).toMatchObject({ status: 'completed' });
+  expect(await dataOf(ask('project:getMigrationStatus', { projectId: 'other' }))).toBeNull();
+});
+
+test('the list is newest first and passes over what is broken or in the bin', async () => {
+  await makeProject({ id: 'old', updatedAt: '2025' });
+  await makeProject({ id: 'new', updatedAt: '2026', projectType: undefined });
+  await makeProject({ id: 'created', updatedAt: undefined, createdAt: '2024' });
+  await makeProject({ id: 'binned' });
+  putFile('binned', '.deleted');
+  putFile('damaged', 'project.json', '{');
+  mkdirSync(getProjectDir('empty'));
+  expect(await list()).toEqual(['new', 'old', 'created']);
+  expect(readText('new', 'project.json')).toContain('"projectType": "general"');
+});
+
+test('a folder named after its title moves to its id; a copy is not a second project', async () => {
+  await makeProject({ id: 'p1' });
+  renameSync(getProjectDir('p1'), getProjectDir('my-trip'));
+  expect(await list()).toEqual(['p1']);
+  expect(readdirSync(getProjectsDir())).toEqual(['p1']);
+
+  putFile('p1 copy', 'project.json', readText('p1', 'project.json'));
+  putFile('trap', 'project.json', JSON.stringify({ id: '../outside' }));
+  expect(await list()).toEqual(['p1']);
+  await dataOf(ask('project:delete', { id: 'p1' }));
+  expect(await list()).toEqual([]);
+});
+
+test('an update changes what it names, and never who the project is', async () => {
+  const project = await makeProject();
+  const updates = { id: 'x', slug: 'x', createdAt: 'x', topic: 'New', description: undefined };
+  const updated = await dataOf(ask('project:update', { projectId: 'p1', updates }));
+  expect(updated).toMatchObject({ id: 'p1', slug: project.slug, createdAt: project.createdAt, topic: 'New' });
+  expect(updated.updatedAt > project.updatedAt).toBe(true);
+  await expect(dataOf(ask('project:update', { projectId: 'gone', updates }))).rejects.toThrow('ENOENT');
+});
+
+test('neither opening nor an update loses an episode that is being added', async () => {
+  const project = await makeProject({}, 1);
+  putFile('p1', 'episodes/ep-001/index.html');
+  const adding = withProjectLock('p1', async () => {
+    const known = await readProjectById('p1');
+    await new Promise((done) => setTimeout(done, 30));
+    const second = { ...project.episodes![0]!, id: 'ep-002', episodeNumber: 2 };
+    await writeProjectJson({ ...known!, episodes: [...known!.episodes!, second] });
+  });
+  const update = dataOf(ask('project:update', { projectId: 'p1', updates: { topic: 'New' } }));
+  await Promise.all([adding, update, open('p1')]);
+  expect(await readProjectById('p1')).toMatchObject({
+    topic: 'New',
+    episodes: [{ id: 'ep-001' }, { id: 'ep-002' }],
+  });
+});
+
+test('a series opens with an episode, and cannot without one', async () => {
+  await makeProject({ activeEpisodeId: 'ep-009' }, 2);
+  putFile('p1', 'episodes/ep-001/index.html');
+  expect(await open('p1')).not.toHaveProperty('activeEpisodeId');
+  await makeProject({ id: 'bare', seriesMode: 'multi' });
+  await expect(open('bare')).rejects.toThrow('episodeId is required for series workspace operations');
+});
+
+test('an old project opens unchanged where compositions cannot be checked, and says so', async () => {
+  setCompositionLinter(async () => {
+    throw new Error('no renderer');
+  });
+  await makeProject({ variants: [{ id: 'a', compositionPath: 'a.html' }] } as Partial<ProjectRecord>);
+  putFile('p1', 'a.html');
+  expect((await open('p1')).migrationWarning).toContain('no renderer');
+  expect(await readProjectById('p1')).toHaveProperty('variants');
+});
+
+test('deleting forgets the work at once and keeps the files, unless it is for good', async () => {
+  await makeProject({ id: 'p1', slug: 'p2' });
+  await makeProject({ id: 'p2' });
+  database.script(
+    "INSERT INTO chat_sessions VALUES ('p1'), ('p2'); INSERT INTO workflow_run_index VALUES ('p1')",
+  );
+  forgetAgentWork.mockRejectedValueOnce(new Error('busy'));
+  expect(await dataOf(ask('project:delete', { id: 'p1', projectId: 'p2' }))).toEqual({ projectId: 'p1' });
+  expect(JSON.parse(readText('p1', '.deleted'))).toHaveProperty('deletedAt');
+  expect(forgetAgentWork).toHaveBeenCalledWith('p1');
+  expect(database.execute('SELECT * FROM chat_sessions').rows).toEqual([{ project_id: 'p2' }]);
+
+  // The slug may be another project's folder.
+  await dataOf(ask('project:delete', { id: 'p1', projectId: 'p2', permanent: true }));
+  await dataOf(ask('project:delete', { id: 'p1', projectId: 'p2', permanent: true }));
+  expect([existsSync(getProjectDir('p1')), existsSync(getProjectDir('p2'))]).toEqual([false, true]);
+  await expect(dataOf(ask('project:delete', { id: 'p2', projectId: '..' }))).rejects.toThrow(
+    'Invalid projectId: ..',
+  );
+  await expect(dataOf(ask('project:delete', {}))).rejects.toThrow('Invalid projectId: empty');
+});

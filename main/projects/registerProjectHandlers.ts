@@ -1,0 +1,45 @@
+import { IPC_CHANNELS, ipcOk } from '../../bridge';
+import { answer, registerIpcHandler } from '../shell';
+import { deleteProject, updateProject } from './changeProject';
+import { createProject } from './createProject';
+import { ensureProjectDirs } from './folders';
+import { listProjects } from './listProjects';
+import { readCompositionMigrationReport } from './migration';
+import { openProject } from './openProject';
+import type { ProjectServices } from './ProjectServices';
+
+export function registerProjectHandlers(services: ProjectServices): void {
+  const channels = IPC_CHANNELS.project;
+  registerIpcHandler(
+    channels.create,
+    answer('projectCreateFailed', async (request) => {
+      await ensureProjectDirs();
+      return ipcOk(await createProject(request, services.files));
+    }),
+  );
+  registerIpcHandler(
+    channels.list,
+    answer('Failed to list projects', async () => ipcOk(await listProjects())),
+  );
+  registerIpcHandler(
+    channels.open,
+    answer('Failed to open project', async ({ projectId }) => ipcOk(await openProject(projectId, services))),
+  );
+  registerIpcHandler(
+    channels.update,
+    answer('Failed to update project', async (request) => ipcOk(await updateProject(request))),
+  );
+  registerIpcHandler(
+    channels.delete,
+    answer('Failed to delete project', async (request) =>
+      ipcOk({ projectId: await deleteProject(request, services) }),
+    ),
+  );
+  registerIpcHandler(
+    channels.getMigrationStatus,
+    answer('Failed to read migration status', async ({ projectId, scopeKey }) => {
+      const report = await readCompositionMigrationReport(projectId);
+      return ipcOk((scopeKey ? report?.scopes[scopeKey] : report) ?? null);
+    }),
+  );
+}

@@ -1,0 +1,123 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import { maskSecrets } from '../maskSecrets';
+import { NoAnswer, type RequestOptions, request } from '../request';
+
+/** The gateway refused a request, or failed at it. */
+export class GatewayError extends Error {
+  override readonly name = 'GatewayError';
+  constructor(
+    message: string,
+    readonly status?: number,
+  ) {
+    super(message);
+  }
+}
+
+export interface GatewayCall extends RequestOptions {
+  /** What the request is called in "<label> failed: <reason>". */
+  label: string;
+  /** What the reason begins with: "<fallback> (HTTP <status>): <what the gateway said>". */
+  fallback: string;
+  /** Sees the reason before anything is tried again; throws to end the request with words of its own. */
+  onRefusal?: (reason: string) => void;
+  /** Answer any status as it comes. */
+  anyStatus?: boolean;
+}
+
+const MAX_CONCURRENT_GATEWAY_REQUESTS = 3;
+const MAX_RETRIES = 3;
+const WHOLE_ANSWER_MS = 5 * 60_000;
+
+/**
+ * Requests to one gateway with one key: at most three at once, tried again when the gateway is busy or
+ * out of reach. A request holds its place until its headers arrive, so a long stream keeps nobody waiting.
+ */
+export class GatewayRequests {
+  private active = 0;
+  private readonly waiting: (() => void)[] = [];
+
+  constructor(
+    private readonly root: string,
+    private readonly apiKey: string,
+    private readonly pause = (ms: number, signal?: AbortSignal): Promise<unknown> =>
+      sleep(ms, undefined, { signal }),
+  ) {}
+
+  /** `path` is that of the gateway ("/v1/models"), or a whole address, which then gets no key. */
+  async send(path: string, call: GatewayCall): Promise<Response> {
+    await this.takePlace();
+    try {
+      return await this.tryAgain(call, () => this.attempt(path, call));
+    } finally {
+      const next = this.waiting.shift();
+      if (next) next();
+      else this.active--;
+    }
+  }
+
+  /** One try, without a place in the queue. */
+  async attempt(path: string, call: GatewayCall): Promise<Response> {
+    const isOwn = path.startsWith('/');
+    const response = await request(isOwn ? this.root + path : path, {
+      within: call.headersWithin === undefined ? WHOLE_ANSWER_MS : undefined,
+      ...call,
+      auth: isOwn ? { value: `Bearer ${this.apiKey}`, origin: this.root } : undefined,
+    });
+    if (response.ok || call.anyStatus) return response;
+    const reason = await readError(response, call.fallback);
+    call.onRefusal?.(reason);
+    throw new GatewayError(reason, response.status);
+  }
+
+  private async takePlace(): Promise<void> {
+    if (this.active >= MAX_CONCURRENT_GATEWAY_REQUESTS) {
+      // Whoever ends hands its place over.
+      return new Promise<void>((free) => this.waiting.push(free));
+    }
+    this.active++;
+  }
+
+  private async tryAgain(call: GatewayCall, attempt: () => Promise<Response>): Promise<Response> {
+    for (let retries = 0; ; retries++) {
+      try {
+        return await attempt();
+      } catch (error) {
+        if (call.signal?.aborted) throw error;
+        const plan = retryPlan(error, retries);
+        if (!plan) throw error;
+        const reason = maskSecrets((error as Error).message);
+        const status = error instanceof GatewayError ? error.status : undefined;
+        if (plan.limit === 0) throw new GatewayError(`${call.label} failed: ${reason}`, status);
+        if (retries >= plan.limit) {
+          throw new GatewayError(`${call.label} failed after ${plan.limit} retries: ${reason}`, status);
+        }
+        await this.pause(plan.pause, call.signal);
+      }
+    }
+  }
+}
+
+/** How often a failure of this kind is tried again, and after how long; nothing for one that is not the gateway's. */
+function retryPlan(error: unknown, retries: number): { limit: number; pause: number } | undefined {
+  if (error instanceof NoAnswer) return { limit: MAX_RETRIES, pause: 500 * 2 ** retries };
+  if (!(error instanceof GatewayError) || error.status === undefined) return undefined;
+  if (error.status === 429) return { limit: MAX_RETRIES, pause: 1000 * 2 ** retries };
+  return { limit: error.status >= 500 ? 2 : 0, pause: 500 * 2 ** retries };
+}
+
+/** What a refused answer says, without secrets. */
+export async function readError(response: Response, fallback: string): Promise<string> {
+  const body = (await response.text().catch(() => '')).trim();
+  const head = `${fallback} (HTTP ${response.status})`;
+  console.warn(`[gateway] ${head}:`, maskSecrets(body.slice(0, 1000)));
+  return body ? maskSecrets(`${head}: ${messageIn(body) ?? body}`) : head;
+}
+
+function messageIn(body: string): string | undefined {
+  try {
+    const answer = JSON.parse(body);
+    return [answer?.error?.message, answer?.message].find((part) => typeof part === 'string' && part);
+  } catch {
+    return undefined;
+  }
+}

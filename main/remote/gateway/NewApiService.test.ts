@@ -1,0 +1,249 @@
+import { existsSync, readdirSync } from 'node:fs';
+import { readFile, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import {
+  type Answer,
+  clip,
+  type Doubles,
+  picture,
+  pollAnswer,
+  startDoubles,
+  tone,
+} from '../../../tests/doubles';
+import { NewApiService } from '..';
+
+let doubles: Doubles;
+let pauses: number[];
+let service: NewApiService;
+
+beforeAll(async () => {
+  doubles = await startDoubles();
+  doubles.useHere();
+  vi.spyOn(console, 'warn').mockReturnValue();
+  vi.spyOn(console, 'info').mockReturnValue();
+});
+beforeEach(() => {
+  pauses = [];
+  const pause = async (ms: number) => void pauses.push(ms);
+  // As a user may paste it.
+  service = new NewApiService(`${doubles.gateway.url}/v1/audio/speech/`, ` ${doubles.gateway.key} `, {
+    pause,
+  });
+});
+afterEach(() => {
+  expect(doubles.leaks()).toEqual([]);
+});
+afterAll(() => doubles.stop());
+
+const chatPath = '/v1/chat/completions';
+const chat = (model = 'chat-1') => service.completeChat('Be brief', 'Hello', model);
+
+describe('failures', () => {
+  const busy = { status: 429, json: { error: { message: 'slow down, sk-abcdefgh12345678' } } };
+  test.each<[string, Answer[], number[], string]>([
+    ['busy three times, then fine', [{ ...busy, times: 3 }], [1000, 2000, 4000], '好的。'],
+    [
+      'busy for good',
+      [{ ...busy, times: 4 }],
+      [1000, 2000, 4000],
+      'Chat completion request failed after 3 retries: Chat completion API call failed (HTTP 429): slow down, sk-a...5678',
+    ],
+    [
+      'out of order',
+      [{ status: 503, body: '<h1>down</h1>', times: 3 }],
+      [500, 1000],
+      'Chat completion request failed after 2 retries: Chat completion API call failed (HTTP 503): <h1>down</h1>',
+    ],
+    [
+      'refused',
+      [{ status: 404, json: { message: 'no such model' } }],
+      [],
+      'Chat completion request failed: Chat completion API call failed (HTTP 404): no such model',
+    ],
+    ['no answer twice, then fine', [{ reset: true, times: 2 }], [500, 1000], '好的。'],
+  ])('%s', async (_, faults, expectedPauses, outcome) => {
+    for (const fault of faults) doubles.gateway.fail({ path: chatPath }, fault);
+    expect(await chat().catch((error) => error.message)).toBe(outcome);
+    expect(pauses).toEqual(expectedPauses);
+  });
+
+  test('an abort ends the request at once', async () => {
+    const caller = new AbortController();
+    doubles.gateway.fail({ path: chatPath, body: 'abort me' }, { hang: true });
+    const call = service.completeChat('', 'abort me', 'chat-1', caller.signal);
+    await doubles.gateway.waitFor({ body: 'abort me' });
+    caller.abort();
+    await expect(call).rejects.toMatchObject({ name: 'AbortError' });
+    expect(pauses).toEqual([]);
+  });
+});
+
+test('a fourth request waits for the headers of one of the first three, not for its body', async () => {
+  doubles.gateway.answer(
+    { body: 'held' },
+    { delay: 60, json: { choices: [{ message: { content: 'ok' } }] }, times: 3 },
+  );
+  const calls = ['held', 'held', 'held', 'fourth'].map((text) => service.completeChat('', text, 'm'));
+  await doubles.gateway.waitFor({ body: 'held' }, 3);
+  expect(doubles.gateway.seen({ body: 'fourth' })).toEqual([]);
+  await Promise.all(calls);
+
+  const slow = { text: '一二三四五六七八九十', stream: { letters: 1, pause: 30 } };
+  doubles.gateway.chat.reply({ last: 'slow' }, slow, slow, slow);
+  const texts: string[] = [];
+  const streams = [1, 2, 3].map(() =>
+    service.completeChat('', 'slow', 'm', undefined, (_, text) => texts.push(text)),
+  );
+  await chat();
+  expect(texts).not.toContain(slow.text);
+  expect(await Promise.all(streams)).toEqual([slow.text, slow.text, slow.text]);
+});
+
+test('a streamed answer arrives whole however it is cut, and its last line needs an end', async () => {
+  const text = '你好，世界 🌍 and more';
+  doubles.gateway.chat.reply({}, { text, stream: { letters: 3, bytes: 7 } });
+  const pieces: string[] = [];
+  const answer = await service.completeChat('', 'Hi', 'm', undefined, (piece) => pieces.push(piece));
+  expect([answer, pieces.join('')]).toEqual([text, text]);
+
+  const event = (content: string) => `data: ${JSON.stringify({ choices: [{ delta: { content } }] })}`;
+  const body = `${event('a')}\r\n: noise\ndata: {broken\n${event('b')}\n${event('lost')}`;
+  doubles.gateway.answer({ path: chatPath }, { body });
+  expect(await service.completeChat('', 'Hi', 'm', undefined, () => undefined)).toBe('ab');
+});
+
+test.each(['bytes', 'data', 'audio', 'url'] as const)('speech that comes as %s is saved', async (form) => {
+  doubles.gateway.speech = form;
+  const { audioPath, duration } = await service.tts('你好', 'Cherry', 'tts-1', join(doubles.home, 'audio'));
+  expect(await readFile(audioPath)).toEqual(tone(1));
+  expect(duration).toBe(1);
+});
+
+test('speech answered as JSON without sound is a failure', async () => {
+  doubles.gateway.answer({ path: '/v1/audio/speech' }, { json: { ok: true } });
+  await expect(service.tts('你好', 'Cherry', 'tts-1', doubles.home)).rejects.toThrow(
+    'unexpected JSON payload',
+  );
+});
+
+test('a film is transcribed from its sound, and the converted file is gone', async () => {
+  const film = join(doubles.home, 'clip.mp4');
+  await writeFile(film, clip);
+  const { words } = await service.asr(film, 'asr-1', ' zh ');
+  expect(words[0]).toEqual({ word: '你好', start: 0, end: 0.5 });
+
+  const { form } = await doubles.gateway.waitFor({ path: '/v1/audio/transcriptions' });
+  const [sound] = form!.splice(-1);
+  expect(form).toEqual([
+    ['model', 'asr-1'],
+    ['response_format', 'verbose_json'],
+    ['timestamp_granularities[]', 'word'],
+    ['language', 'zh'],
+  ]);
+  const { name, bytes } = sound![1] as { name: string; bytes: Buffer };
+  expect([bytes.toString('latin1', 8, 12), bytes.readUInt16LE(22), bytes.readUInt32LE(24)]).toEqual([
+    'WAVE',
+    1,
+    16_000,
+  ]);
+  expect(existsSync(join(tmpdir(), 'tessaloom', 'newapi', name))).toBe(false);
+});
+
+test('pictures arrive as data or from an address, which gets no key', async () => {
+  const targetDir = join(doubles.home, 'images');
+  const wanted = { prompt: 'red', size: '32x16', model: 'image-1', targetDir };
+  const expected = await picture('32x16', 'red');
+  for (const form of ['b64_json', 'url'] as const) {
+    doubles.gateway.pictures = form;
+    expect(await readFile((await service.generateImage(wanted)).imagePath)).toEqual(expected);
+  }
+  expect(readdirSync(targetDir)).toHaveLength(2);
+
+  const reference = `data:image/jpeg;base64,${expected.toString('base64')}`;
+  await service.generateImage({ ...wanted, quality: 'high', referenceImageDataUrls: ['', reference] });
+  const { form } = await doubles.gateway.waitFor({ path: '/v1/images/edits' });
+  expect(form!.slice(0, 5).map(([name]) => name)).toEqual(['model', 'prompt', 'size', 'n', 'quality']);
+  expect(form![5]).toEqual([
+    'image[]',
+    expect.objectContaining({ name: 'reference-0.png', type: 'image/jpeg' }),
+  ]);
+});
+
+test('a picture is described, also when the answer is fenced', async () => {
+  const url = 'data:image/png;base64,AAAA';
+  doubles.gateway.chat.reply(
+    {},
+    { text: '```json\n{"analysis":" a ","prompt":"p"}\n```' },
+    { json: { analysis: 'a' } },
+  );
+  expect(await service.vision(url, 'v')).toEqual({ analysis: 'a', prompt: 'p' });
+  await expect(service.vision(url, 'v')).rejects.toThrow('missing required fields (analysis/prompt)');
+
+  const message = 'unknown variant `image_url`, expected `text`';
+  doubles.gateway.fail({ path: chatPath }, { status: 500, json: { error: { message } } });
+  await expect(service.vision(url, 'v')).rejects.toThrow('Model "v" does not support image input');
+  expect(pauses).toEqual([]);
+});
+
+test('a film task is started and read', async () => {
+  const failed = pollAnswer({ status: 'fail', error: 'rh-123456789abc said no', layer: 1 });
+  doubles.gateway.tasks.script({ prompt: 'A cat' }, pollAnswer({ status: 'running' }), failed);
+  const { taskId } = await service.generateVideo('A cat', 'film-1', {
+    seed: 0,
+    duration: 0,
+    width: 640,
+    images: [],
+  });
+  expect(doubles.gateway.tasks.jobs[0]!.body).toEqual({
+    model: 'film-1',
+    prompt: 'A cat',
+    width: 640,
+    seed: 0,
+  });
+  expect(await service.pollVideoStatus(taskId)).toMatchObject({ status: 'in_progress' });
+  expect(await service.pollVideoStatus(taskId)).toMatchObject({
+    status: 'failed',
+    error: 'rh-1...9abc said no',
+  });
+});
+
+test('usage sums up the days, and does without a source that fails', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-03-02T01:00:00Z') });
+  const at = (time: string) => Date.parse(time) / 1000;
+  doubles.gateway.usage.daily = [
+    { created_at: at('2026-03-02T00:30:00Z'), quota: 30, count: 1, model_name: 'a' },
+    { created_at: at('2026-03-01T23:30:00Z'), quota: 60, count: 2, model_name: '' },
+    { created_at: at('2026-03-01T02:00:00Z'), quota: 10, count: 1, model_name: 'a' },
+  ];
+  expect(await service.getUsage()).toMatchObject({
+    quota: { total: 1000, used: 100, remaining: 900 },
+    todayTokens: 30,
+    yesterdayTokens: 70,
+    yesterdayRequests: 3,
+    dailyTrend: [{ date: '2026-03-01' }, { date: '2026-03-02', tokens: 30, requests: 1 }],
+    byModel: [
+      { model: 'Unknown', tokens: 60, percentage: 60 },
+      { model: 'a', tokens: 40, percentage: 40 },
+    ],
+  });
+
+  doubles.gateway.fail({ path: '/api/data/self' }, { status: 400, body: 'off' });
+  const token = { unlimited_quota: true, total_granted: '5', model_limits: { b: 2 } };
+  doubles.gateway.answer({ path: '/api/usage/token/' }, { json: token });
+  expect(await service.getUsage()).toMatchObject({
+    quota: { total: 5, remaining: 0 },
+    unlimitedQuota: true,
+    dataExportEnabled: false,
+    byModel: [{ model: 'b', tokens: 2, percentage: 100 }],
+  });
+  vi.useRealTimers();
+});
+
+test('a key is tested by one try', async () => {
+  expect(await service.validateKey()).toBe(true);
+  expect(await new NewApiService(doubles.gateway.url, 'wrong').validateKey()).toBe(false);
+  await expect(new NewApiService(doubles.gateway.url, ' ').validateKey()).rejects.toThrow('not configured');
+  expect(() => new NewApiService(' ', 'key')).toThrow('New API base URL is required');
+});

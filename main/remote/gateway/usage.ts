@@ -1,0 +1,58 @@
+import type { GatewayUsageSummary } from '../../../common/account';
+
+type Fields = Record<string, unknown>;
+const DAY_MS = 86_400_000;
+
+/** Sums up what the gateway tells of a key and of its last days. */
+export function summarizeUsage(answer: Fields, daily: Fields[], now: number): GatewayUsageSummary {
+  const token = (answer.data ?? answer) as Fields;
+  const unlimitedQuota = token.unlimited_quota === true;
+  const [total, used] = [numberIn(token.total_granted), numberIn(token.total_used)];
+  const available = numberIn(token.total_available, total - used);
+
+  const days = new Map<string, { tokens: number; requests: number }>();
+  const models = new Map<string, number>();
+  for (const entry of daily) {
+    const date = dateOf(numberIn(entry.created_at) * 1000);
+    const day = days.get(date) ?? { tokens: 0, requests: 0 };
+    const tokens = numberIn(entry.quota);
+    days.set(date, { tokens: day.tokens + tokens, requests: day.requests + numberIn(entry.count) });
+    const model = String(entry.model_name || 'Unknown');
+    models.set(model, (models.get(model) ?? 0) + tokens);
+  }
+  if (daily.length === 0) {
+    for (const [model, tokens] of Object.entries((token.model_limits ?? {}) as Fields))
+      models.set(model, numberIn(tokens));
+  }
+
+  const [today, yesterday] = [now, now - DAY_MS].map(
+    (time) => days.get(dateOf(time)) ?? { tokens: 0, requests: 0 },
+  );
+  const sum = [...models.values()].reduce((all, tokens) => all + tokens, 0);
+  return {
+    quota: { total, used, remaining: unlimitedQuota ? 0 : Math.max(0, available) },
+    todayRequests: today!.requests,
+    todayTokens: today!.tokens,
+    yesterdayRequests: yesterday!.requests,
+    yesterdayTokens: yesterday!.tokens,
+    dailyTrend: [...days].map(([date, day]) => ({ date, ...day })).sort((a, b) => (a.date < b.date ? -1 : 1)),
+    byModel: [...models]
+      .map(([model, tokens]) => ({ model, tokens, percentage: sum ? Math.round((tokens / sum) * 100) : 0 }))
+      .sort((a, b) => b.tokens - a.tokens),
+    tokenName: typeof token.name === 'string' ? token.name : '',
+    unlimitedQuota,
+    dataExportEnabled: daily.length > 0,
+  };
+}
+
+/** A finite number, also when written as text. */
+export function numberIn(value: unknown, fallback = 0): number {
+  const number = typeof value === 'string' && value.trim() ? Number(value) : value;
+  return typeof number === 'number' && Number.isFinite(number) ? number : fallback;
+}
+
+/** The UTC day; a time out of range counts as the first one. */
+function dateOf(time: number): string {
+  const date = new Date(time);
+  return (Number.isNaN(date.getTime()) ? new Date(0) : date).toISOString().slice(0, 10);
+}

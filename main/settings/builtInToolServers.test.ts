@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest';
+import type { McpServerConfig } from '../../common/settings';
+import { ensureBrowserControlEntry, normalizeSettings, toolServersToConnect } from '.';
+
+const serverUrl = 'http://127.0.0.1:12307/mcp';
+
+test('the entry is made once and keeps what the user chose', () => {
+  const settings = normalizeSettings({});
+  expect([
+    ensureBrowserControlEntry(settings, { serverUrl }),
+    ensureBrowserControlEntry(settings, { serverUrl }),
+  ]).toEqual([true, false]);
+  // As an older version left it.
+  settings.mcpServers[0]!.headers = { Authorization: 'Bearer secret', 'X-Own': '1' };
+  settings.mcpServers[0]!.enabled = false;
+  expect(ensureBrowserControlEntry(settings, { serverUrl })).toBe(true);
+  expect(settings.mcpServers).toEqual([
+    {
+      name: 'browser-control',
+      transport: 'sse',
+      command: serverUrl,
+      args: '',
+      enabled: false,
+      builtin: true,
+      headers: { 'X-Own': '1' },
+    },
+  ]);
+});
+
+test('servers switched on are connected; browser control only while it runs, with its token', () => {
+  const server = (name: string, more: Partial<McpServerConfig> = {}): McpServerConfig => ({
+    name,
+    transport: 'sse',
+    command: serverUrl,
+    args: '',
+    ...more,
+  });
+  const mcpServers = [
+    server('browser-control'),
+    server('own'),
+    server('off', { enabled: false }),
+    server('davinci-resolve'),
+  ];
+  const settings = normalizeSettings({ mcpServers });
+  expect(toolServersToConnect(settings).map(({ name }) => name)).toEqual(['own']);
+  expect(toolServersToConnect(settings, 'token')[0]!.headers).toEqual({ Authorization: 'Bearer token' });
+});

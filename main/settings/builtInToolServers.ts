@@ -1,0 +1,50 @@
+import type { AppSettings, McpServerConfig } from '../../common/settings';
+
+const BROWSER_CONTROL_SERVER_NAME = 'browser-control';
+const RESOLVE_MCP_SERVER_NAME = 'davinci-resolve';
+
+/**
+ * Brings the entry of the browser-control server up to date in place and tells whether anything changed. The
+ * user's `enabled` and other headers stay; the server's token is never stored, see `toolServersToConnect`.
+ */
+export function ensureBrowserControlEntry(
+  settings: AppSettings,
+  { serverUrl }: { serverUrl: string },
+): boolean {
+  const kept = { transport: 'sse', command: serverUrl, args: '', builtin: true } as const;
+  const index = settings.mcpServers.findIndex(({ name }) => name === BROWSER_CONTROL_SERVER_NAME);
+  const stored = settings.mcpServers[index];
+  if (!stored) {
+    const { builtin, ...rest } = kept;
+    settings.mcpServers.push({ name: BROWSER_CONTROL_SERVER_NAME, ...rest, enabled: true, builtin });
+    return true;
+  }
+  const updated: McpServerConfig = { ...stored, ...kept };
+  if (stored.headers) updated.headers = withoutAuthorization(stored.headers);
+  if (JSON.stringify(updated) === JSON.stringify(stored)) return false;
+  settings.mcpServers[index] = updated;
+  return true;
+}
+
+/**
+ * The servers to connect at the start: those switched on, but not the one of DaVinci Resolve, whose manager
+ * does it. `browserControlToken` is absent while that server does not run.
+ */
+export function toolServersToConnect(settings: AppSettings, browserControlToken?: string): McpServerConfig[] {
+  return settings.mcpServers.flatMap((server) => {
+    if (server.enabled === false || server.name === RESOLVE_MCP_SERVER_NAME) return [];
+    if (server.name !== BROWSER_CONTROL_SERVER_NAME) return [server];
+    if (!browserControlToken) return [];
+    const headers = {
+      ...withoutAuthorization(server.headers),
+      Authorization: `Bearer ${browserControlToken}`,
+    };
+    return [{ ...server, headers }];
+  });
+}
+
+function withoutAuthorization(headers: Record<string, string> = {}): Record<string, string> {
+  return Object.fromEntries(
+    Object.entries(headers).filter(([name]) => name.toLowerCase() !== 'authorization'),
+  );
+}

@@ -1,0 +1,121 @@
+import { readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { DEFAULT_TTS_VOICES, type ModelCatalogEntry, pickModelForSetting } from '../../common/settings';
+import { ipc, type Requester } from '../../platform/desktop';
+import { type Doubles, startDoubles } from '../../tests/doubles';
+import { supabaseAuthService } from '../account';
+import {
+  appendPromptSuffix,
+  buildVoiceCatalogPrompt,
+  getAllowedVoiceIds,
+  getVoiceCatalogPromptSuffix,
+  modelService,
+  registerModelHandlers,
+  registerVoiceHandlers,
+} from '.';
+
+let doubles: Doubles;
+const refreshAgents = vi.fn();
+const ask = (channel: string) => ipc.invoke({} as Requester, channel);
+const model = (id: string, type: string, more: object = {}) => ({
+  model_id: id,
+  display_name: id,
+  type,
+  sort_order: 1,
+  ...more,
+});
+const settingsFile = () => join(doubles.home, '.tessaloom', 'settings.json');
+
+beforeAll(async () => {
+  doubles = await startDoubles();
+  doubles.useHere();
+  for (const method of ['warn', 'info', 'error'] as const) vi.spyOn(console, method).mockReturnValue();
+  registerModelHandlers(refreshAgents);
+  registerVoiceHandlers();
+});
+beforeEach(async () => {
+  refreshAgents.mockClear();
+  await supabaseAuthService.login(doubles.hosted.user.email, doubles.hosted.user.password);
+});
+afterAll(async () => {
+  await supabaseAuthService.logout();
+  await doubles.stop();
+});
+
+test('a fetched catalog renames retired models, drops choices it lacks and outlives the sign-out', async () => {
+  doubles.hosted
+    .table('ai_models')
+    .set([
+      model('ltx2.3', 'video', { sort_order: 2 }),
+      model('gone', 'chat', { enabled: false }),
+      model('seer', 'vision', { enabled: null }),
+      model('talker', 'chat', { sort_order: 9, tags: ['recommended'] }),
+      model('other', 'chat'),
+    ]);
+  const newApi = { chatModel: 'seer', videoModel: ' ltx2.3-relay ', visionModel: ' seer ' };
+  await writeFile(settingsFile(), JSON.stringify({ theme: 'dark', newApi }));
+
+  expect(await ask('models:fetch')).toMatchObject({
+    models: [{ id: 'talker' }, { id: 'other' }, { id: 'seer' }, { id: 'ltx2.3' }],
+    removedInvalidModels: [{ key: 'chatModel', modelId: 'seer', expectedType: 'chat' }],
+  });
+  expect(JSON.parse(await readFile(settingsFile(), 'utf8'))).toMatchObject({
+    theme: 'dark',
+    newApi: { chatModel: '', videoModel: 'ltx2.3', visionModel: ' seer ' },
+  });
+  expect(refreshAgents).toHaveBeenCalledOnce();
+
+  await supabaseAuthService.logout();
+  expect(await ask('models:fetch')).toEqual({ models: [], removedInvalidModels: [] });
+  await expect(ask('models:refresh')).rejects.toThrow('Failed to refresh models from Supabase');
+  expect(await modelService.resolveModelSetting('chatModel', {})).toBe('talker');
+  expect(refreshAgents).toHaveBeenCalledOnce();
+});
+
+test('an empty catalog leaves the settings alone', async () => {
+  doubles.hosted.table('ai_models').set([]);
+  const stored = '{"newApi":{"chatModel":"unheard-of"}}';
+  await writeFile(settingsFile(), stored);
+  expect(await ask('models:fetch')).toEqual({ models: [], removedInvalidModels: [] });
+  await expect(ask('models:refresh')).rejects.toThrow('No models returned from Supabase');
+  expect(await readFile(settingsFile(), 'utf8')).toBe(stored);
+});
+
+test('an empty choice takes the catalog’s first model, an observer that of the chat', () => {
+  const entry = (id: string, more: Partial<ModelCatalogEntry>): ModelCatalogEntry => ({
+    id,
+    displayName: id,
+    type: 'chat',
+    tags: [],
+    sortOrder: 1,
+    ...more,
+  });
+  const catalog = [
+    entry('b', { displayName: '张', tags: ['recommended'], sortOrder: 2 }),
+    entry('a', { displayName: '安', tags: ['recommended'], sortOrder: 2 }),
+    entry('c', {}),
+  ];
+  expect(pickModelForSetting('observerModel', { chatModel: ' m1 ' }, catalog)).toBe('m1');
+  expect(pickModelForSetting('observerModel', { chatModel: ' ' }, catalog)).toBe('a');
+  expect(pickModelForSetting('chatModel', null, null)).toBe('');
+});
+
+test('voices come from the hosted list, else from the program, and the agents hear of them', async () => {
+  doubles.hosted.table('voices').set([
+    { voice_id: 'v2', name: '沉稳男声', sort_order: 2 },
+    { voice_id: 'v1', name: '男女合声', sort_order: 1, category: ' 对话 ' },
+    { voice_id: 'v3', name: 'off', sort_order: 3, enabled: false },
+  ]);
+  expect(await ask('voices:fetch')).toEqual([
+    { id: 'v1', name: '男女合声', category: ' 对话 ' },
+    { id: 'v2', name: '沉稳男声' },
+  ]);
+  expect(getAllowedVoiceIds()).toEqual(['v1', 'v2']);
+  expect(getVoiceCatalogPromptSuffix()).toContain('| v2 | 沉稳男声 | — | 男声，按名称气质匹配角色 |');
+
+  await supabaseAuthService.logout();
+  expect(await ask('voices:refresh')).toEqual(DEFAULT_TTS_VOICES);
+  expect(getAllowedVoiceIds()).toEqual(DEFAULT_TTS_VOICES.map(({ id }) => id));
+  expect(appendPromptSuffix('base', buildVoiceCatalogPrompt([]))).toBe('base');
+});

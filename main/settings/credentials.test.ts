@@ -1,0 +1,110 @@
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { type Doubles, startDoubles } from '../../tests/doubles';
+import { secretStore, supabaseAuthService } from '../account';
+import { formatEdgeFunctionError, resetNewApiCredentials, resolveNewApiCredentials } from '.';
+import { normalizeNewApiBaseUrl } from './baseUrl';
+
+let doubles: Doubles;
+beforeAll(async () => {
+  doubles = await startDoubles();
+  doubles.useHere();
+  vi.spyOn(console, 'warn').mockReturnValue();
+});
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() });
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  await supabaseAuthService.logout();
+  expect(doubles.leaks()).toEqual([]);
+});
+afterAll(() => doubles.stop());
+
+const path = '/functions/v1/newapi-credentials';
+const signIn = () => supabaseAuthService.login(doubles.hosted.user.email, doubles.hosted.user.password);
+const calls = () => doubles.hosted.seen({ path }).length;
+const local = () => ({ source: 'local', baseUrl: `${doubles.gateway.url}/v1`, apiKey: doubles.gateway.key });
+
+test('signed out, the key of the settings counts and the account is never asked', async () => {
+  expect(await resolveNewApiCredentials()).toEqual(local());
+  expect(calls()).toBe(0);
+});
+
+test('the account gives the key: once for all who ask, and again after five minutes', async () => {
+  await signIn();
+  const account = { source: 'supabase', baseUrl: doubles.gateway.url, apiKey: doubles.hosted.gatewayKey };
+  const before = calls();
+  expect(await Promise.all([resolveNewApiCredentials(), resolveNewApiCredentials()])).toEqual([
+    account,
+    account,
+  ]);
+  vi.setSystemTime(Date.now() + 299_000);
+  await resolveNewApiCredentials();
+  expect(calls()).toBe(before + 1);
+  vi.setSystemTime(Date.now() + 2000);
+  await resolveNewApiCredentials();
+  expect(calls()).toBe(before + 2);
+});
+
+test('after a failure the settings stand in, and the account is asked again after 30 seconds', async () => {
+  await signIn();
+  doubles.hosted.fail({ path }, { status: 500, json: { error: 'no key left' } });
+  const before = calls();
+  expect(await resolveNewApiCredentials()).toEqual(local());
+  expect(await resolveNewApiCredentials()).toEqual(local());
+  expect(calls()).toBe(before + 1);
+  vi.setSystemTime(Date.now() + 30_000);
+  expect((await resolveNewApiCredentials()).source).toBe('supabase');
+});
+
+test('a key asked for before the sign-out is neither answered nor kept after it', async () => {
+  await signIn();
+  doubles.hosted.answer({ path }, { delay: 50, json: { apiKey: 'late', baseUrl: '' } });
+  const before = calls();
+  const resolving = resolveNewApiCredentials();
+  await doubles.hosted.waitFor({ path }, before + 1);
+  await supabaseAuthService.logout();
+  expect(await resolving).toEqual(local());
+  expect(await resolveNewApiCredentials()).toEqual(local());
+});
+
+test('a reset replaces the key, for signed-in users only', async () => {
+  await expect(resetNewApiCredentials()).rejects.toThrow('Must be logged into Supabase');
+  await signIn();
+  const { apiKey } = await resolveNewApiCredentials();
+  const fresh = await resetNewApiCredentials();
+  expect(fresh.apiKey).not.toBe(apiKey);
+  expect(await resolveNewApiCredentials()).toEqual(fresh);
+});
+
+test('without any key, address and key are empty', async () => {
+  await secretStore.deleteKey('tessaloom-newapi', 'default');
+  await writeFile(
+    join(doubles.home, '.tessaloom', 'settings.json'),
+    '{"newApi":{"baseUrl":"https://a.example"}}',
+  );
+  expect(await resolveNewApiCredentials()).toEqual({ source: 'local', baseUrl: '', apiKey: '' });
+});
+
+test.each([
+  [{ status: 400, json: { error: 'bad' } }, 'HTTP 400: bad'],
+  [{ status: 500, json: { reason: 1 } }, 'HTTP 500: {"reason":1}'],
+  [{ status: 502, body: 'gone' }, 'HTTP 502: gone'],
+  [{ status: 500, headers: { 'x-relay-error': 'true' }, body: 'no worker' }, 'Relay error: no worker'],
+])('%o reads as %s', async (answer, text) => {
+  doubles.hosted.answer({ path: '/functions/v1/any' }, answer);
+  const error = await supabaseAuthService
+    .getClient()
+    .invoke('any')
+    .catch((failure) => failure);
+  expect(formatEdgeFunctionError(error)).toBe(text);
+});
+
+test.each([
+  ['https://a.example/v1/', 'https://a.example/v1'],
+  [' https://a.example/api// ', 'https://a.example/api/v1'],
+])('%s is used as %s', (url, normalized) => {
+  expect(normalizeNewApiBaseUrl(url)).toBe(normalized);
+});

@@ -1,0 +1,138 @@
+import { type AppSettings, isKeyPlaceholder } from '../../common/settings';
+import { secretStore, supabaseAuthService } from '../account';
+import { FunctionHttpError, FunctionRelayError } from '../remote';
+import { normalizeNewApiBaseUrl } from './baseUrl';
+import { getSettings } from './settingsFile';
+import { DEFAULT_KEYCHAIN_ACCOUNT, NEWAPI_KEYCHAIN_SERVICE } from './settingsKeys';
+
+export interface GatewayCredentials {
+  /** "supabase": from the hosted account. */
+  source: 'supabase' | 'local';
+  baseUrl: string;
+  apiKey: string;
+}
+
+const CREDENTIAL_CACHE_TTL_MS = 300_000;
+const CREDENTIAL_RETRY_BACKOFF_MS = 30_000;
+const NO_KEY = 'No New API key configured. Add one in Settings.';
+
+let cached: { credentials: GatewayCredentials; time: number } | undefined;
+let lastFailure = 0;
+let resolving: Promise<GatewayCredentials> | undefined;
+/** Another account must not get what was asked for in the name of the one before. */
+let era = 0;
+
+let stopWatching: (() => void) | undefined;
+
+/** Comes before the first answer is kept, not with the import: the account's side may still be loading then. */
+function watchAccount(): void {
+  stopWatching ??= supabaseAuthService.onAccountChange(clearCredentialCache);
+}
+
+function clearCredentialCache(): void {
+  era++;
+  cached = undefined;
+  lastFailure = 0;
+  resolving = undefined;
+}
+
+/**
+ * The gateway's address and key: those of the signed-in account, else those of the settings. Never fails;
+ * without a key anywhere both are empty.
+ */
+export function resolveNewApiCredentials(): Promise<GatewayCredentials> {
+  if (resolving) return resolving;
+  watchAccount();
+  const resolution = resolve().finally(() => {
+    if (resolving === resolution) resolving = undefined;
+  });
+  resolving = resolution;
+  return resolution;
+}
+
+async function resolve(): Promise<GatewayCredentials> {
+  if (cached && Date.now() - cached.time < CREDENTIAL_CACHE_TTL_MS) return cached.credentials;
+  const before = era;
+  const credentials = await askAccount();
+  if (before !== era) return resolve();
+  if (credentials) cached = { credentials, time: Date.now() };
+  return credentials ?? readLocal();
+}
+
+async function askAccount(): Promise<GatewayCredentials | undefined> {
+  if (Date.now() - lastFailure < CREDENTIAL_RETRY_BACKOFF_MS) return undefined;
+  const before = era;
+  try {
+    const { loggedIn, accessToken } = await supabaseAuthService.getCurrentSession();
+    if (!loggedIn || !accessToken) return undefined;
+    const credentials = await invoke();
+    if (credentials) return credentials;
+    console.warn('[credentials] The account has no gateway key');
+  } catch (error) {
+    console.warn('[credentials] The account gives no gateway key:', formatEdgeFunctionError(error));
+  }
+  if (before === era) lastFailure = Date.now();
+  return undefined;
+}
+
+async function invoke(body?: object): Promise<GatewayCredentials | undefined> {
+  const client = supabaseAuthService.getClient();
+  const answer = await client.invoke<{ apiKey?: string; baseUrl?: string } | null>(
+    'newapi-credentials',
+    body,
+  );
+  return answer?.apiKey
+    ? { source: 'supabase', baseUrl: answer.baseUrl ?? '', apiKey: answer.apiKey }
+    : undefined;
+}
+
+async function readLocal(): Promise<GatewayCredentials> {
+  try {
+    const settings = await getSettings();
+    const apiKey = await resolveLocalNewApiKey(settings);
+    const baseUrl = settings.newApi.baseUrl?.trim() ?? '';
+    return { source: 'local', baseUrl: baseUrl && normalizeNewApiBaseUrl(baseUrl), apiKey };
+  } catch {
+    return { source: 'local', baseUrl: '', apiKey: '' };
+  }
+}
+
+/** The key of the settings, else of the key store, else of `NEW_API_KEY`. Fails when there is none. */
+export async function resolveLocalNewApiKey(settings: AppSettings & { apiKey?: string }): Promise<string> {
+  const typed = settings.newApi?.apiKey?.trim();
+  if (typed && !isKeyPlaceholder(typed)) return typed;
+  const key =
+    settings.apiKey?.trim() ||
+    (await secretStore.getKey(NEWAPI_KEYCHAIN_SERVICE, DEFAULT_KEYCHAIN_ACCOUNT))?.trim() ||
+    process.env.NEW_API_KEY?.trim();
+  if (!key) throw new Error(NO_KEY);
+  return key;
+}
+
+/** Has the account issue a new key in place of its present one. */
+export async function resetNewApiCredentials(): Promise<GatewayCredentials> {
+  watchAccount();
+  const { loggedIn } = await supabaseAuthService.getCurrentSession();
+  if (!loggedIn) throw new Error('Must be logged into Supabase to reset new-API credentials');
+  const before = era;
+  const credentials = await invoke({ action: 'reset' }).catch((error) => {
+    throw new Error(formatEdgeFunctionError(error));
+  });
+  if (!credentials || before !== era) throw new Error('Failed to reset new-API credentials');
+  // Whoever asked in the meantime may still get the old key: that answer must not be kept.
+  clearCredentialCache();
+  cached = { credentials, time: Date.now() };
+  return credentials;
+}
+
+/** One line for a failed call of a hosted function. */
+export function formatEdgeFunctionError(error: unknown): string {
+  if (error instanceof FunctionRelayError) return `Relay error: ${error.body}`;
+  if (!(error instanceof FunctionHttpError)) return error instanceof Error ? error.message : String(error);
+  try {
+    const body = JSON.parse(error.body);
+    return `HTTP ${error.status}: ${body?.error ?? JSON.stringify(body)}`;
+  } catch {
+    return `HTTP ${error.status}: ${error.body}`;
+  }
+}

@@ -1,0 +1,28 @@
+import { IPC_CHANNELS, ipcOk } from '../../../bridge';
+import { answer, registerIpcHandler } from '../../shell';
+import { chooseGatewayKey } from '../chooseGatewayKey';
+import { normalizeSettings } from '../settingsFile';
+import { validateProjectStructure } from './validateProjectStructure';
+import { PreflightValidationService } from './validateServices';
+
+/** Tests the settings that the request carries, not the stored ones. */
+export function registerValidationHandlers(): void {
+  registerIpcHandler(
+    IPC_CHANNELS.validation.runPreflight,
+    answer('Failed to run validation preflight', async (payload) => {
+      const settings = normalizeSettings(payload.settings);
+      const { baseUrl = '', asrModel } = settings.newApi;
+      const key = await chooseGatewayKey(settings);
+      const preflight = new PreflightValidationService();
+      const report = await preflight.runAllPreflights(settings, key);
+      if (payload.testAudioPath?.trim()) {
+        report.services.asr = await preflight.validateAsr(key, baseUrl, payload.testAudioPath, asrModel);
+      }
+      if (payload.projectDir?.trim()) {
+        const { valid, errors } = await validateProjectStructure(payload.projectDir);
+        report.project = { structureValid: valid, errors };
+      }
+      return ipcOk(report);
+    }),
+  );
+}

@@ -1,0 +1,29 @@
+import { readFile, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+
+const REQUIRED_PROJECT_DIRS = ['assets', 'exports', 'temp'];
+const REQUIRED_TEXTS = ['id', 'slug', 'topic', 'createdAt'];
+
+/** What a project folder lacks; folders first, then the record. */
+export async function validateProjectStructure(
+  projectDir: string,
+): Promise<{ valid: boolean; errors: string[] }> {
+  if (!projectDir.trim()) return { valid: false, errors: ['Project directory is required'] };
+  const errors: string[] = [];
+  for (const name of REQUIRED_PROJECT_DIRS) {
+    const entry = await stat(join(projectDir, name)).catch(() => undefined);
+    if (!entry) errors.push(`Missing required directory: ${name}/`);
+    else if (!entry.isDirectory()) errors.push(`Required directory is not a folder: ${name}/`);
+  }
+  try {
+    const record = JSON.parse(await readFile(join(projectDir, 'project.json'), 'utf8'));
+    const missing = REQUIRED_TEXTS.filter(
+      (field) => typeof record?.[field] !== 'string' || !record[field].trim(),
+    );
+    if (!Array.isArray(record?.pipeline)) missing.push('pipeline');
+    errors.push(...missing.map((field) => `project.json is missing required field: ${field}`));
+  } catch (error) {
+    errors.push((error as Error).message || 'project.json is invalid');
+  }
+  return { valid: errors.length === 0, errors };
+}

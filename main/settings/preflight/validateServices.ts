@@ -1,0 +1,126 @@
+import { readFile } from 'node:fs/promises';
+import { basename } from 'node:path';
+import type { AppSettings, PreflightReport, ProbeResult } from '../../../common/settings';
+import { maskSecrets, type RequestOptions, RequestTimeout, request } from '../../remote';
+import { normalizeNewApiBaseUrl } from '../baseUrl';
+
+const PREFLIGHT_TIMEOUT_MS = 10_000;
+
+type Fields = Record<string, unknown>;
+
+interface Probe extends Pick<RequestOptions, 'method' | 'headers' | 'body'> {
+  path: string;
+  /** "<name> validation failed" begins every text of this probe. */
+  name: string;
+  /** What is wrong with an accepted answer, if anything. */
+  judge?: (response: Response) => string | undefined | Promise<string | undefined>;
+}
+
+/** Tests one gateway and key by short requests. No probe fails: each answers what it found. */
+export class PreflightValidationService {
+  constructor(private readonly within = PREFLIGHT_TIMEOUT_MS) {}
+
+  validateTts(apiKey: string, baseUrl: string, model?: string): Promise<ProbeResult> {
+    const body = { model, text: '测试', input: '测试', voice: 'Cherry', response_format: 'wav' };
+    return this.probe(apiKey, baseUrl, {
+      path: '/audio/speech',
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify(body),
+      name: 'TTS',
+      judge({ headers }) {
+        const type = headers.get('content-type')?.toLowerCase() ?? '';
+        const isSound = type.startsWith('audio/') || type.includes('octet-stream') || type.includes('wav');
+        return isSound ? undefined : `TTS validation returned unexpected content-type: ${type || 'unknown'}`;
+      },
+    });
+  }
+
+  async validateAsr(
+    apiKey: string,
+    baseUrl: string,
+    testAudioPath: string | undefined,
+    model?: string,
+  ): Promise<ProbeResult> {
+    const skip = (reason: string) => ({
+      valid: false,
+      skipped: true,
+      error: `ASR validation skipped: ${reason}`,
+    });
+    if (!testAudioPath) return skip('no test audio path provided');
+    const sound = await readFile(testAudioPath).catch(() => undefined);
+    if (!sound) return skip(`test audio not found at ${testAudioPath}`);
+
+    const form = new FormData();
+    form.set('model', model ?? '');
+    form.set('response_format', 'verbose_json');
+    form.set('file', new Blob([new Uint8Array(sound)]), basename(testAudioPath));
+    return this.probe(apiKey, baseUrl, {
+      path: '/audio/transcriptions',
+      method: 'POST',
+      body: form,
+      name: 'ASR',
+      async judge(response) {
+        const { text } = ((await response.json()) ?? {}) as Fields;
+        return typeof text === 'string' ? undefined : 'ASR validation returned no transcription text';
+      },
+    });
+  }
+
+  validateImageGen(apiKey: string, baseUrl: string): Promise<ProbeResult> {
+    return this.probe(apiKey, baseUrl, { path: '/models', name: 'Image' });
+  }
+
+  validateVideoGen(apiKey: string, baseUrl: string): Promise<ProbeResult> {
+    return this.probe(apiKey, baseUrl, { path: '/models', name: 'Video' });
+  }
+
+  /** One probe after the other. */
+  async runAllPreflights({ newApi }: AppSettings, apiKey: string): Promise<PreflightReport> {
+    const baseUrl = newApi.baseUrl ?? '';
+    const services = {
+      tts: await this.validateTts(apiKey, baseUrl, newApi.ttsModel),
+      asr: await this.validateAsr(apiKey, baseUrl, undefined, newApi.asrModel),
+      imageGen: await this.validateImageGen(apiKey, baseUrl),
+      videoGen: await this.validateVideoGen(apiKey, baseUrl),
+    };
+    return { services, project: { structureValid: true, errors: [] }, timestamp: new Date().toISOString() };
+  }
+
+  private async probe(apiKey: string, baseUrl: string, probe: Probe): Promise<ProbeResult> {
+    if (!apiKey.trim()) return { valid: false, error: 'New API key is not configured' };
+    const { path, name, judge, ...call } = probe;
+    const fallback = `${name} validation failed`;
+    const start = Date.now();
+    try {
+      const base = normalizeNewApiBaseUrl(baseUrl);
+      const auth = { value: `Bearer ${apiKey.trim()}`, origin: base };
+      const response = await request(base + path, { ...call, auth, within: this.within });
+      const latencyMs = Date.now() - start;
+      const error = response.ok
+        ? await judge?.(response)
+        : await readError(response, `${fallback} with status ${response.status}`);
+      // Sound that nobody will hear.
+      if (!response.bodyUsed) await response.body?.cancel();
+      return error ? { valid: false, error, latencyMs } : { valid: true, latencyMs };
+    } catch (error) {
+      return { valid: false, error: toErrorMessage(error, fallback) };
+    }
+  }
+}
+
+async function readError(response: Response, fallback: string): Promise<string> {
+  const body = await response.text().catch(() => '');
+  try {
+    const answer = JSON.parse(body);
+    const told = [answer?.error?.message, answer?.message, answer?.msg];
+    return maskSecrets(told.find((text) => typeof text === 'string' && text) ?? fallback);
+  } catch {
+    return maskSecrets(body.trim()) || fallback;
+  }
+}
+
+function toErrorMessage(error: unknown, fallback: string): string {
+  if (error instanceof RequestTimeout) return `${fallback}: ${error.message}`;
+  return error instanceof Error ? maskSecrets(error.message) : fallback;
+}

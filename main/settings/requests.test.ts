@@ -1,0 +1,145 @@
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { AppSettings } from '../../common/settings';
+import { ipc, type Requester } from '../../platform/desktop';
+import { type Doubles, startDoubles, tone } from '../../tests/doubles';
+import { supabaseAuthService } from '../account';
+import { registerSettingsHandlers, registerValidationHandlers } from '.';
+import { PreflightValidationService } from './preflight/validateServices';
+
+let doubles: Doubles;
+const refreshObserver = vi.fn();
+const ask = (channel: string, payload?: unknown) =>
+  ipc.invoke({} as Requester, channel, payload) as Promise<{ data: never; error?: string }>;
+const validate = (payload: object) => ask('settings:validateApiKey', payload);
+
+beforeAll(async () => {
+  doubles = await startDoubles();
+  doubles.useHere();
+  for (const method of ['warn', 'error'] as const) vi.spyOn(console, method).mockReturnValue();
+  registerSettingsHandlers(refreshObserver);
+  registerValidationHandlers();
+});
+beforeEach(() => {
+  refreshObserver.mockReset();
+});
+afterEach(async () => {
+  await supabaseAuthService.logout();
+  expect(doubles.leaks()).toEqual([]);
+});
+afterAll(() => doubles.stop());
+
+const signIn = () => supabaseAuthService.login(doubles.hosted.user.email, doubles.hosted.user.password);
+
+test('a window sees no key, and saving what it sees changes none', async () => {
+  const shown: AppSettings = (await ask('settings:get')).data;
+  expect(JSON.stringify(shown)).not.toContain(doubles.gateway.key);
+  const saved = await ask('settings:save', { settings: { ...shown, theme: 'dark' }, base: shown });
+  expect(saved.data).toEqual({ ...shown, theme: 'dark' });
+  expect(refreshObserver).toHaveBeenCalledOnce();
+  expect(await validate({ apiKey: shown.newApi.apiKey })).toMatchObject({ data: { valid: true } });
+
+  refreshObserver.mockRejectedValueOnce(new Error('no model'));
+  expect(await ask('settings:save', { settings: { theme: 'light' } })).toEqual({
+    success: false,
+    error: 'no model',
+  });
+  const stored = await readFile(join(doubles.home, '.tessaloom', 'settings.json'), 'utf8');
+  expect(JSON.parse(stored)).toMatchObject({ theme: 'light', newApi: { baseUrl: doubles.gateway.url } });
+});
+
+test('the key in use is tested at its own address only, a typed key where the user says', async () => {
+  await signIn();
+  const { data } = await ask('settings:getNewApiCredentials');
+  expect(data).toEqual({ source: 'supabase', baseUrl: doubles.gateway.url, apiKey: 'sk-d****0001' });
+  for (const apiKey of ['', 'sk-d****0001', '__KEYCHAIN__']) {
+    expect(await validate({ apiKey, baseUrl: doubles.files.url })).toMatchObject({ success: false });
+    expect(await validate({ apiKey, baseUrl: `${doubles.gateway.url}/v1` })).toMatchObject({
+      data: { valid: true },
+    });
+  }
+  expect(doubles.files.requests).toEqual([]);
+  expect(await validate({ apiKey: 'typed-key', baseUrl: doubles.files.url })).toMatchObject({
+    data: { valid: false },
+  });
+  expect(doubles.files.requests[0]!.headers.authorization).toBe('Bearer typed-key');
+});
+
+test('a search server is tested by a search', async () => {
+  doubles.files.put('/search', '{"results":[]}');
+  const server = { service: 'searxng', apiKey: 'typed', baseUrl: `${doubles.files.url}/some/path` };
+  expect(await validate(server)).toMatchObject({ data: { valid: true } });
+  doubles.files.put('/search', '<html>');
+  expect(await validate(server)).toMatchObject({ data: { valid: false } });
+});
+
+test('the usage of an account is kept for a minute, and forgotten with the sign-out', async () => {
+  const usage = (days?: number) => ask('settings:getNewApiAccountUsage', days && { days });
+  await signIn();
+  expect([await usage(), await usage(30)]).toMatchObject([
+    { data: { todayTokens: 20 } },
+    { data: { todayTokens: 20 } },
+  ]);
+  expect(doubles.hosted.seen({ path: '/functions/v1/newapi-account' })).toMatchObject([
+    { json: { days: 7 } },
+  ]);
+  await supabaseAuthService.logout();
+  expect(await usage()).toEqual({ success: false, error: 'Must be logged in to fetch account usage' });
+
+  await signIn();
+  doubles.hosted.answer({ path: '/functions/v1/newapi-account' }, { json: { user: {} } });
+  expect(await usage()).toMatchObject({ error: 'Invalid account usage response' });
+  expect(await ask('settings:getNewApiUsage')).toMatchObject({ data: { quota: { remaining: 900 } } });
+});
+
+test('a preflight tells what each service and the project lack', async () => {
+  const projectDir = join(doubles.home, 'project');
+  for (const folder of ['assets', 'exports']) await mkdir(join(projectDir, folder), { recursive: true });
+  const record = { id: '1', slug: 's', topic: ' ', createdAt: 'now' };
+  await writeFile(join(projectDir, 'project.json'), JSON.stringify(record));
+  const testAudioPath = join(doubles.home, 'test.wav');
+  await writeFile(testAudioPath, tone());
+
+  const settings: AppSettings = (await ask('settings:get')).data;
+  doubles.gateway.answer({ path: '/v1/audio/speech' }, { json: {} });
+  const report = await ask('validation:run-preflight', { settings, testAudioPath, projectDir });
+  expect(report).toMatchObject({
+    data: {
+      services: {
+        tts: { valid: false, error: 'TTS validation returned unexpected content-type: application/json' },
+        asr: { valid: true, latencyMs: expect.any(Number) },
+        imageGen: { valid: true },
+      },
+      project: {
+        structureValid: false,
+        errors: [
+          'Missing required directory: temp/',
+          'project.json is missing required field: topic',
+          'project.json is missing required field: pipeline',
+        ],
+      },
+    },
+  });
+
+  const elsewhere = { ...settings, newApi: { ...settings.newApi, baseUrl: doubles.files.url } };
+  expect(await ask('validation:run-preflight', { settings: elsewhere })).toMatchObject({ success: false });
+});
+
+test('a probe has its limit, and says what the gateway says', async () => {
+  const preflight = new PreflightValidationService(30);
+  const { url, key } = doubles.gateway;
+  doubles.gateway.fail({ path: '/v1/audio/speech' }, { hang: true });
+  expect(await preflight.validateTts(key, url)).toEqual({
+    valid: false,
+    error: 'TTS validation failed: request timed out after 30ms',
+  });
+  const patient = new PreflightValidationService();
+  doubles.gateway.fail({ path: '/v1/models' }, { status: 403, json: { msg: 'blocked' } });
+  expect(await patient.validateImageGen(key, url)).toMatchObject({ valid: false, error: 'blocked' });
+  expect(await patient.validateVideoGen(key, ' ')).toEqual({
+    valid: false,
+    error: 'New API base URL is not configured',
+  });
+  expect(await patient.validateAsr(key, url, '/nowhere.wav')).toMatchObject({ skipped: true });
+});

@@ -1,0 +1,65 @@
+import { isKeyPlaceholder, isKeyPreview } from '../../common/settings';
+import { secretStore } from '../account';
+import { gatewayRoot, request } from '../remote';
+import { normalizeNewApiBaseUrl } from './baseUrl';
+import { KEY_OF_ANOTHER_ADDRESS } from './chooseGatewayKey';
+import { resolveNewApiCredentials } from './credentials';
+import { getSettings } from './settingsFile';
+import { DEFAULT_KEYCHAIN_ACCOUNT, WEB_SEARCH_KEYCHAIN_SERVICE } from './settingsKeys';
+
+const VALIDATION_MS = 5000;
+
+interface KeyToTest {
+  apiKey?: string;
+  baseUrl?: string;
+}
+
+/**
+ * Whether the gateway accepts a key. A typed key is tested at the address given with it; an empty one, or
+ * the preview or placeholder that a window holds, stands for the key in use, which goes only to its own address.
+ */
+export async function validateGatewayKey({ apiKey, baseUrl }: KeyToTest): Promise<boolean> {
+  const configured = (await getSettings()).newApi.baseUrl?.trim() ?? '';
+  let [key, address] = [typedKey(apiKey), baseUrl?.trim() || configured];
+  if (!key) {
+    const resolved = await resolveNewApiCredentials();
+    if (!resolved.apiKey) throw new Error('No New API key configured. Add one in Settings.');
+    const own = resolved.baseUrl || configured;
+    if (baseUrl?.trim() && ![own, configured].some((known) => gatewayRoot(known) === gatewayRoot(address))) {
+      throw new Error(KEY_OF_ANOTHER_ADDRESS);
+    }
+    [key, address] = [resolved.apiKey, own];
+  }
+  const base = normalizeNewApiBaseUrl(address);
+  const auth = { value: `Bearer ${key}`, origin: base };
+  const response = await request(`${base}/models`, { auth, within: VALIDATION_MS });
+  await response.body?.cancel();
+  return response.ok;
+}
+
+/** Whether a search server answers a search, with the key if it wants one. */
+export async function validateSearchServer({ apiKey, baseUrl }: KeyToTest): Promise<boolean> {
+  const { searxng } = await getSettings();
+  const address = baseUrl?.trim() || searxng.baseUrl?.trim() || '';
+  if (!URL.canParse(address)) throw new Error('Search server address is not configured');
+  const { origin } = new URL(address);
+  let key = typedKey(apiKey);
+  if (!key && isKeyPlaceholder(apiKey)) {
+    if (!URL.canParse(searxng.baseUrl ?? '') || new URL(searxng.baseUrl!).origin !== origin) {
+      throw new Error(KEY_OF_ANOTHER_ADDRESS);
+    }
+    key = (await secretStore.getKey(WEB_SEARCH_KEYCHAIN_SERVICE, DEFAULT_KEYCHAIN_ACCOUNT)) ?? undefined;
+  }
+  const search = new URLSearchParams({ q: 'test', format: 'json', categories: 'general' });
+  const response = await request(`${origin}/search?${search}`, {
+    auth: key ? { value: `Bearer ${key}`, origin } : undefined,
+    within: VALIDATION_MS,
+  });
+  const found = response.ok && (await response.json().catch(() => undefined));
+  return Array.isArray(found?.results);
+}
+
+function typedKey(apiKey: string | undefined): string | undefined {
+  const key = apiKey?.trim();
+  return key && !isKeyPreview(key) && !isKeyPlaceholder(key) ? key : undefined;
+}

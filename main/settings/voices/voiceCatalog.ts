@@ -1,0 +1,68 @@
+import type { TtsVoice } from '../../../common/settings';
+import { getSettings } from '../settingsFile';
+import { voiceService, voicesOrDefault } from './VoiceService';
+
+let promptSuffix = '';
+let allowedVoiceIds: string[] = [];
+
+/** The section on voices for the agents' instructions; empty until the first refresh. */
+export function getVoiceCatalogPromptSuffix(): string {
+  return promptSuffix;
+}
+
+/** The voice ids that a canvas may name; an empty list allows any. */
+export function getAllowedVoiceIds(): string[] {
+  return allowedVoiceIds;
+}
+
+/** Takes over the given voices, or those that the settings, the hosted list or the program offer, in this order. */
+export async function refreshVoiceCatalogContext(voices?: TtsVoice[]): Promise<void> {
+  const offered = voices ?? (await loadVoices());
+  promptSuffix = buildVoiceCatalogPrompt(offered);
+  allowedVoiceIds = voiceIdsOf(offered);
+}
+
+async function loadVoices(): Promise<TtsVoice[]> {
+  const { ttsVoices } = (await getSettings()).newApi;
+  return Array.isArray(ttsVoices) && ttsVoices.length > 0
+    ? ttsVoices
+    : voicesOrDefault(await voiceService.fetchVoices());
+}
+
+export function voiceIdsOf(voices: TtsVoice[]): string[] {
+  return voices.map(({ id }) => id);
+}
+
+export function appendPromptSuffix(base: string, suffix: string): string {
+  return suffix ? `${base}\n\n${suffix}` : base;
+}
+
+export function buildVoiceCatalogPrompt(voices: TtsVoice[]): string {
+  if (voices.length === 0) return '';
+  const rows = voices.map((voice) => {
+    const category = voice.category?.trim() || '—';
+    return `| ${voice.id} | ${voice.name} | ${category} | ${voiceSelectionHint(voice)} |`;
+  });
+  return [
+    '## TTS 音色目录（aiAudio.data.voice）',
+    '',
+    '每个 `aiAudio` 节点的 `data.voice` 必须填写下表中的 voice_id，逐字复制，不得改写。',
+    '',
+    '- 禁止使用 "alloy"、"nova"、"shimmer"、"echo"、"default" 以及任何不在表中的 id。',
+    '- 先阅读分镜的 `dialogue` 或脚本，判断每位说话人的性别、年龄、气质与情绪，再选择音色。',
+    '- 单一旁白的项目，主链上的 `aiAudio` 节点默认共用同一个 voice_id；多角色时可以为不同角色选择不同音色。',
+    '- 口播类项目的主旁白优先选择分类为"旁白"的音色。',
+    '',
+    '| voice_id | 名称 | 分类 | 选型提示 |',
+    '| --- | --- | --- | --- |',
+    ...rows,
+  ].join('\n');
+}
+
+function voiceSelectionHint({ name, category }: TtsVoice): string {
+  if (category?.trim() === '旁白') return '旁白类，适合主口播/解说';
+  if (category?.trim() === '对话') return '对话类，适合多角色台词';
+  if (name.includes('女')) return '女声，按名称气质匹配角色';
+  if (name.includes('男')) return '男声，按名称气质匹配角色';
+  return '按脚本角色气质匹配';
+}

@@ -1,0 +1,64 @@
+import { format } from 'node:util';
+import { IPC_CHANNELS, ipcOk } from '../../../bridge';
+import { serviceConfig } from '../../remote';
+import { registerIpcHandler } from '../requests';
+import { loadMonitoringSdk, sendMonitoringEvent, sendMonitoringTestError } from './MonitoringSdk';
+
+interface MonitoringReport {
+  events?: { name?: string; source?: string; properties?: { source?: string } }[];
+}
+
+/** Configures monitoring, where it is on and a service is at hand. Not worth waiting for. */
+export async function initMonitoring(options: {
+  enable: boolean;
+  appVersion: string;
+  beforeReport?: (report: MonitoringReport) => MonitoringReport;
+}): Promise<void> {
+  if (!options.enable) return;
+  const sdk = await loadMonitoringSdk();
+  sdk?.setConfig({
+    endpoint: serviceConfig().monitoringEndpoint,
+    enable: true,
+    env: 'prod',
+    version: options.appVersion,
+    spaMode: 'history',
+    collectors: { jsError: true, consoleError: false, crash: true, application: true, api: true, rpc: true },
+    autoInject: true,
+    page: { consoleError: false },
+    beforeReport: options.beforeReport ?? filterMonitoringReport,
+    tracing: true,
+  });
+}
+
+/** Console lines are sent by ourselves: drops the service's own copies of them. */
+export function filterMonitoringReport<Report extends MonitoringReport>(report: Report): Report {
+  if (!Array.isArray(report.events)) return report;
+  const events = report.events.filter(
+    ({ name = '', source, properties }) =>
+      properties?.source === 'console' ||
+      (source !== 'console.error' && !['ConsoleError', 'ConsoleWarning'].includes(name)),
+  );
+  return { ...report, events };
+}
+
+/** Reports the errors and warnings that the main process logs, in installed builds. Returns the way to stop it. */
+export function installMonitoringConsoleCapture(isPackaged: boolean): () => void {
+  if (!isPackaged) return () => undefined;
+  const { error, warn } = console;
+  const capture =
+    (level: 'error' | 'warn', write: typeof console.error) =>
+    (...parts: unknown[]) => {
+      write(...parts);
+      sendMonitoringEvent(format(...parts), level, 'main');
+    };
+  console.error = capture('error', error);
+  console.warn = capture('warn', warn);
+  return () => Object.assign(console, { error, warn });
+}
+
+export function registerRumHandlers(): void {
+  registerIpcHandler(IPC_CHANNELS.rum.sendTestException, () => {
+    sendMonitoringTestError();
+    return ipcOk({ sent: true });
+  });
+}

@@ -1,0 +1,105 @@
+import {
+  isGatewayTaskUrl,
+  type NormalizedPollResponse,
+  normalizePollResponse,
+  toGatewayContentUrl,
+} from '../../../common/tasks';
+import { writeFileAtomic } from '../../../platform/files';
+import { gatewayRoot, isSameOrigin, maskSecrets, request } from '../../remote';
+import { getSettings, resolveNewApiCredentials } from '../../settings';
+import { LostAnswer } from '../queue';
+import { ProxyRouter } from './ProxyRouter';
+
+const ENDPOINT = '/video/generations';
+const JSON_ANSWER_MS = 60_000;
+
+/**
+ * Orders a job at the gateway's asynchronous endpoint and answers its id. `kind` begins the error texts: "Video".
+ * Never tried again by itself, since a lost answer may belong to an order that was taken.
+ */
+export async function submitGatewayJob(job: {
+  kind: string;
+  model: string;
+  body: Record<string, unknown>;
+  signal?: AbortSignal;
+}): Promise<string> {
+  const { router, auth } = await openGateway(job.model);
+  const { mappedUrl, mappedBody, route } = router.resolve(ENDPOINT, job.body)!;
+  const response = await request(mappedUrl, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', ...route.extraHeaders },
+    body: JSON.stringify(mappedBody),
+    auth,
+    signal: job.signal,
+  });
+  const text = await response.text();
+  if (!response.ok) {
+    console.error(
+      `[gateway] ${job.kind} task creation failed (HTTP ${response.status}):`,
+      maskSecrets(text.slice(0, 500)),
+    );
+    throw new Error(`${job.kind} task creation failed (HTTP ${response.status})`);
+  }
+  const taskId = (readJson(text) as { task_id?: unknown } | undefined)?.task_id;
+  if (typeof taskId !== 'string' || !taskId.trim()) {
+    throw new Error(`${job.kind} task creation returned no task_id`);
+  }
+  return taskId.trim();
+}
+
+/** What the gateway says of a job. Fails with `LostAnswer` when it says nothing: the job may still be under way. */
+export async function pollGatewayJob(jobId: string, signal?: AbortSignal): Promise<NormalizedPollResponse> {
+  const { router, auth } = await openGateway('');
+  const { route } = router.resolve(ENDPOINT, {})!;
+  const response = await request(router.getTaskUrl(route, jobId), { auth, signal, within: JSON_ANSWER_MS });
+  const answer = readJson(await response.text());
+  if (response.status >= 500 || answer === undefined) {
+    throw new LostAnswer(`The gateway answered ${response.status} without the state of the job`);
+  }
+  return normalizePollResponse(answer);
+}
+
+/** Writes the finished file of a job to `file`. The key goes to the gateway's own origin only. */
+export async function downloadGatewayFile(download: {
+  kind: string;
+  url: string;
+  file: string;
+  signal?: AbortSignal;
+}): Promise<void> {
+  const { root, auth } = await openGateway('');
+  const { kind, file, signal } = download;
+  const url = toGatewayContentUrl(download.url);
+  let response = await request(url, { auth, signal });
+  if ([401, 403].includes(response.status) && isGatewayTaskUrl(url) && !isSameOrigin(url, root)) {
+    // The gateway under another of its names: the same path at the address we know may have the key.
+    await response.body?.cancel();
+    const { pathname, search } = new URL(url);
+    response = await request(new URL(pathname + search, root), { auth, signal });
+  }
+  if (!response.ok) {
+    const message = `${kind} download failed (HTTP ${response.status})`;
+    throw response.status >= 500 ? new LostAnswer(message) : new Error(message);
+  }
+  await writeFileAtomic(file, new Uint8Array(await response.arrayBuffer()));
+}
+
+async function openGateway(model: string) {
+  const { baseUrl: resolved, apiKey } = await resolveNewApiCredentials();
+  if (!apiKey) throw new LostAnswer('No API key configured. Please log in or configure New API settings.');
+  const baseUrl = resolved || ((await getSettings()).newApi.baseUrl ?? '');
+  const root = gatewayRoot(baseUrl);
+  if (!root) throw new LostAnswer('Please configure NewApi Base URL in settings');
+  const extraHeaders = { 'X-DashScope-Async': 'enable' };
+  const router = new ProxyRouter([
+    { endpoint: ENDPOINT, provider: 'newapi', baseUrl, apiKey, model, enabled: true, extraHeaders },
+  ]);
+  return { root, router, auth: { value: `Bearer ${apiKey}`, origin: root } };
+}
+
+function readJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,57 @@
+import { readFile } from 'node:fs/promises';
+import sharp from 'sharp';
+
+/** The most that the gateway takes for one reference picture. */
+const MAX_REFERENCE_IMAGE_BYTES = 3_145_728;
+const LARGEST_EDGE = 1536;
+const SMALLEST_EDGE = 512;
+
+/** Any picture as a JPEG that the gateway takes: first the quality falls, then the size. */
+export async function compressImage(picture: Uint8Array): Promise<Buffer> {
+  let bytes = 0;
+  for (let edge = LARGEST_EDGE; edge >= SMALLEST_EDGE; edge -= 256) {
+    for (const quality of [85, 70, 55, 40, 30]) {
+      const jpeg = await sharp(picture)
+        // What the camera noted beside the picture is lost in the new one.
+        .autoOrient()
+        .flatten({ background: 'white' })
+        .resize({ width: edge, height: edge, fit: 'inside', withoutEnlargement: true })
+        .jpeg({ quality })
+        .toBuffer();
+      if (jpeg.length <= MAX_REFERENCE_IMAGE_BYTES) return jpeg;
+      bytes = jpeg.length;
+    }
+  }
+  throw new ImageTooLarge(bytes);
+}
+
+class ImageTooLarge extends Error {
+  constructor(bytes: number) {
+    const size = Math.round(bytes / 1024 / 1024);
+    super(`Reference image exceeds ${MAX_REFERENCE_IMAGE_BYTES} bytes after compression (${size}MB)`);
+  }
+}
+
+export async function readImageAsCompressedDataUrl(file: string): Promise<string> {
+  return toJpegDataUrl(await compressImage(await readFile(file)));
+}
+
+/** The picture of a data URL as a small enough JPEG. */
+export async function compressReferenceImageDataUrl(dataUrl: string): Promise<Buffer> {
+  const invalid = (reason: string) => new Error(`Invalid reference image data URL (${reason})`);
+  const [, payload] = /^data:image\/[a-z0-9.+-]+;base64,(.*)$/is.exec(dataUrl) ?? [];
+  if (payload === undefined) throw invalid('expected data:image/*;base64,...');
+  if (!payload.trim()) throw invalid('empty base64 payload');
+  const picture = Buffer.from(payload, 'base64');
+  if (picture.length === 0) throw invalid('base64 decoded to empty buffer');
+  try {
+    return await compressImage(picture);
+  } catch (error) {
+    if (error instanceof ImageTooLarge) throw error;
+    throw new Error(`Failed to decode reference image data URL: ${(error as Error).message}`);
+  }
+}
+
+function toJpegDataUrl(jpeg: Buffer): string {
+  return `data:image/jpeg;base64,${jpeg.toString('base64')}`;
+}

@@ -1,0 +1,85 @@
+import { randomUUID } from 'node:crypto';
+import { resolveAssetUrlToPath, resolveCanvasMediaFileName, resolveCanvasMediaOutput } from '../../projects';
+import { NewApiService } from '../../remote';
+import { getSettings, modelService, resolveLocalNewApiKey, resolveNewApiCredentials } from '../../settings';
+import { readImageAsCompressedDataUrl } from './compressImage';
+import { MAX_REFERENCE_IMAGES, unsupportedReference } from './ephemeralReferences';
+
+export interface ProjectImageRequest {
+  prompt: string;
+  projectId: string;
+  /** Counts in a series only. */
+  episodeId?: string;
+  /** Empty means the image model of the settings. */
+  model?: string;
+  size: string;
+  quality?: string;
+  /** Addresses of project assets. */
+  referenceImageUrls?: string[];
+  /** A folder below the project's assets, in place of the pictures' own. */
+  targetRelativeDir?: string;
+  targetFileName?: string;
+  nodeId?: string;
+}
+
+/** Has the gateway make a picture and writes it into the project. `imagePath` is relative to the project's assets. */
+export async function generateProjectImage(
+  request: ProjectImageRequest,
+): Promise<{ imagePath: string; assetUrl: string }> {
+  const { projectId, episodeId, targetRelativeDir, targetFileName, nodeId } = request;
+  const output = await resolveCanvasMediaOutput({
+    projectId,
+    episodeId,
+    mediaDir: 'images',
+    targetRelativeDir,
+  });
+  const fileName =
+    resolveCanvasMediaFileName({ targetFileName, nodeId, extension: 'png' }) ??
+    `${Date.now()}-${randomUUID()}.png`;
+  if (/[/\\]/.test(fileName) || ['.', '..'].includes(fileName)) throw new Error('Invalid asset path');
+
+  const references = await loadReferences(request.referenceImageUrls ?? []);
+  const { gateway, model } = await openGateway(request.model);
+  await gateway.generateImage({
+    prompt: request.prompt,
+    size: request.size,
+    model,
+    quality: request.quality,
+    referenceImageDataUrls: references,
+    targetDir: output.outputDir,
+    targetFileName: fileName,
+  });
+
+  const folder = targetRelativeDir?.trim().replace(/^\/+|\/+$/g, '');
+  const ownFolder = output.episodeId ? `episodes/${output.episodeId}/assets/images` : 'images';
+  return { imagePath: `${folder || ownFolder}/${fileName}`, assetUrl: output.buildAssetUrl(fileName) };
+}
+
+async function openGateway(wantedModel = ''): Promise<{ gateway: NewApiService; model: string }> {
+  const [credentials, settings] = await Promise.all([resolveNewApiCredentials(), getSettings()]);
+  const apiKey = credentials.apiKey || (await resolveLocalNewApiKey(settings));
+  return {
+    gateway: new NewApiService(credentials.baseUrl || settings.newApi.baseUrl || '', apiKey),
+    model: wantedModel.trim() || (await modelService.resolveModelSetting('imageModel', settings.newApi)),
+  };
+}
+
+function loadReferences(urls: string[]): Promise<string[]> {
+  return Promise.all(
+    urls
+      .filter(Boolean)
+      .slice(0, MAX_REFERENCE_IMAGES)
+      .map(async (url) => {
+        if (url.startsWith('data:')) {
+          throw new Error(
+            'Reference image must be asset:// at task execution; data URLs must be persisted before enqueue',
+          );
+        }
+        if (/^https?:\/\//.test(url)) {
+          throw new Error('Reference image must be asset://; remote URLs are not supported');
+        }
+        if (!url.startsWith('asset://')) throw unsupportedReference(url);
+        return readImageAsCompressedDataUrl(await resolveAssetUrlToPath(url));
+      }),
+  );
+}

@@ -1,0 +1,114 @@
+import { existsSync, readdirSync } from 'node:fs';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { BackgroundTask } from '../../../common/tasks';
+import { ipc, type Requester } from '../../../platform/desktop';
+import { type Doubles, picture, startDoubles } from '../../../tests/doubles';
+import { openMemoryDatabase } from '../../memory';
+import { getProjectDir } from '../../projects';
+import { taskQueueService } from '../queue';
+import { compressImage } from './compressImage';
+import { registerImageTasks } from './imageTasks';
+import { registerImageHandlers } from './registerImageHandlers';
+
+let doubles: Doubles;
+let stop: () => void;
+const ended: BackgroundTask[] = [];
+beforeAll(async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  doubles = await startDoubles();
+  doubles.useHere();
+  taskQueueService.init(openMemoryDatabase(':memory:'));
+  registerImageTasks();
+  registerImageHandlers();
+  taskQueueService.registerTaskCompleteHook((task) => void ended.push(task));
+  stop = await taskQueueService.startDispatching();
+});
+afterAll(async () => {
+  stop();
+  await doubles.stop();
+});
+
+const ask = (name: string, payload: object) =>
+  ipc.invoke({} as Requester, `image:${name}`, payload) as Promise<{
+    success: boolean;
+    taskId: string;
+    error?: string;
+  }>;
+const end = (id: string) =>
+  vi.waitFor(() => ended.find((task) => task.id === id) ?? Promise.reject(new Error('Still running')), 5000);
+const dataUrl = async (colour: string) =>
+  `data:image/png;base64,${(await picture('40x20', colour)).toString('base64')}`;
+const wish = { prompt: 'a red door', projectId: 'p', size: '64x32', model: 'image-1' };
+
+test('a picture with references lands in the project, and the stored references go', async () => {
+  const images = join(getProjectDir('p'), 'assets', 'images');
+  await mkdir(images, { recursive: true });
+  await writeFile(join(images, 'own.png'), await picture('40x20', 'green'));
+  const references = [
+    'asset://p/images/own.png',
+    ...(await Promise.all(['red', 'blue', 'red', 'blue'].map(dataUrl))),
+  ];
+
+  const request = { ...wish, nodeId: 'node-1', referenceImageDataUrls: references };
+  const [first, second] = await Promise.all([ask('generate', request), ask('generate', request)]);
+  expect(second).toEqual({ success: false, error: '该节点已有进行中的图片任务' });
+  const task = await end(first.taskId);
+  expect(task).toMatchObject({
+    status: 'completed',
+    result: {
+      imagePath: 'images/node-1.png',
+      assetUrl: 'asset://p/images/node-1.png',
+      paths: ['asset://p/images/node-1.png'],
+    },
+  });
+  expect(task.args.ephemeralReferenceImageUrls).toHaveLength(3);
+  expect(await readFile(join(images, 'node-1.png'))).toEqual(await picture('64x32', 'a red door'));
+  expect(readdirSync(images).sort()).toEqual(['node-1.png', 'own.png']);
+
+  const { form } = await doubles.gateway.waitFor({ path: '/v1/images/edits' });
+  expect(form!.filter(([name]) => name === 'image[]')).toHaveLength(4);
+  expect(doubles.gateway.seen({ path: '/v1/images/edits' })).toHaveLength(1);
+});
+
+test.each([
+  [
+    { referenceImageDataUrls: ['https://host.example/a.png'] },
+    'Unsupported reference image URL: https://host.example/a.png',
+  ],
+  [
+    { referenceImageDataUrl: 'data:image/png;base64,' },
+    'Invalid reference image data URL (empty base64 payload)',
+  ],
+  [{ projectId: '..', referenceImageDataUrl: 'data:image/png;base64,AAAA' }, 'Invalid projectId: ..'],
+])('a request with %j is refused', async (changes, error) => {
+  expect(await ask('generate', { ...wish, ...changes })).toMatchObject({ success: false, error });
+});
+
+test.each([
+  [{ targetFileName: '../../../../evil.png' }, 'Invalid asset path'],
+  [{ targetRelativeDir: '../..' }, 'Invalid asset path'],
+  [{ referenceImageDataUrl: 'data:image/png;base64,AAAA' }, /data URLs must be persisted before enqueue/],
+  [{ size: '' }, 'Image generation size is required'],
+])('a task with %j fails before anything is written', async (changes, error) => {
+  const task = await end(taskQueueService.enqueue('generate-image', { ...wish, ...changes }));
+  expect(task.status).toBe('failed');
+  expect(task.error).toMatch(error);
+  expect(existsSync(join(doubles.home, 'evil.png'))).toBe(false);
+});
+
+test('a picture for the gateway keeps its shape, its way up and its size when that is small', async () => {
+  const photo = (width: number, height: number) =>
+    sharp({ create: { width, height, channels: 3, background: 'red' } })
+      .jpeg()
+      .withMetadata({ orientation: 6 })
+      .toBuffer();
+  const sizeOf = async (bytes: Buffer) => {
+    const { width, height, format } = await sharp(bytes).metadata();
+    return [width, height, format];
+  };
+  expect(await sizeOf(await compressImage(await photo(4000, 3000)))).toEqual([1152, 1536, 'jpeg']);
+  expect(await sizeOf(await compressImage(await photo(800, 600)))).toEqual([600, 800, 'jpeg']);
+});

@@ -1,0 +1,17 @@
+export { type EnqueueAnswer, enqueueForNode } from './enqueueForNode';
+export { isLostAnswer, LostAnswer } from './isLostAnswer';
+export {
+  type RemoteTaskHandler,
+  type RunTaskHandler,
+  type TaskHandler,
+  type TaskPollResult,
+  TaskRejected,
+  type TaskRunContext,
+} from './TaskHandler';
+export {
+  type EnqueueOptions,
+  TaskQueueService,
+  type TaskQueueUpdate,
+  taskQueueService,
+} from './TaskQueueService';
+export type { TaskQueueFilter } from './TaskTable';

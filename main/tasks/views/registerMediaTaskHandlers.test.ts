@@ -1,0 +1,88 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { ipc, type Requester } from '../../../platform/desktop';
+import { openMemoryDatabase } from '../../memory';
+import { type RunTaskHandler, taskQueueService } from '../queue';
+import { registerMediaTaskHandlers } from './registerMediaTaskHandlers';
+
+const events: unknown[][] = [];
+const page: Requester = {
+  id: 1,
+  isDestroyed: () => false,
+  send: (_channel, payload) =>
+    void events.push((payload as { tasks: { id: string }[] }).tasks.map(({ id }) => id)),
+  onDestroyed: () => () => undefined,
+};
+const ask = (name: string, payload?: object) => ipc.invoke(page, `mediaTask:${name}`, payload);
+const waiting = (type: RunTaskHandler['type']): RunTaskHandler => ({
+  type,
+  run: () => new Promise(() => undefined),
+});
+const soon = () => new Promise((resolve) => setTimeout(resolve, 120));
+
+ipc.connect(page);
+for (const type of ['generate-image', 'generate-video', 'run-scheduled-task'] as const) {
+  taskQueueService.registerHandler(waiting(type));
+}
+beforeEach(() => {
+  taskQueueService.init(openMemoryDatabase(':memory:'));
+  registerMediaTaskHandlers();
+  events.length = 0;
+});
+
+test('windows hear of every media task, of nothing else, and of the end of the last one', async () => {
+  taskQueueService.enqueue('run-scheduled-task', {});
+  await soon();
+  expect(events).toEqual([]);
+
+  const task = taskQueueService.enqueue('generate-image', {});
+  await soon();
+  expect(events).toEqual([[task]]);
+  await ask('cancel', { taskId: task });
+  expect(await ask('deleteTask', { taskId: task })).toEqual({ success: true });
+  await soon();
+  expect(events.slice(1)).toEqual([[]]);
+  taskQueueService.enqueue('run-scheduled-task', {});
+  await soon();
+  expect(events).toHaveLength(2);
+});
+
+test('the list is newest first, by state and page', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const ids = [1, 2, 3, 4].map((time) => {
+    vi.setSystemTime(time);
+    return taskQueueService.enqueue('generate-image', { projectId: time === 1 ? 'other' : 'p' });
+  });
+  vi.useRealTimers();
+  await ask('cancel', { taskId: ids[2] });
+  const list = async (payload?: object) =>
+    ((await ask('getQueue', payload)) as { tasks: { id: string }[] }).tasks.map(
+      ({ id }) => ids.indexOf(id) + 1,
+    );
+  expect(await list()).toEqual([4, 3, 2, 1]);
+  expect(await list({ projectId: 'p', status: ['queued'], limit: 1, offset: 1 })).toEqual([2]);
+  expect(await list({ offset: 3 })).toEqual([1]);
+});
+
+test('a task is tried again unless its node is busy or its references are gone', async () => {
+  const args = { projectId: 'p', nodeId: 'n', prompt: 'a cat', source: 'agent' };
+  const first = taskQueueService.enqueue('generate-video', args);
+  const busy = { success: false, error: '该节点已有进行中的视频任务' };
+  expect(await ask('retry', { taskId: first })).toEqual(busy);
+  await ask('cancel', { taskId: first });
+
+  const answers = await Promise.all([ask('retry', { taskId: first }), ask('retry', { taskId: first })]);
+  expect(answers).toEqual([{ success: true, taskId: expect.any(String) }, busy]);
+  const { taskId } = answers[0] as { taskId: string };
+  expect(taskQueueService.getTaskById(taskId)).toMatchObject({
+    status: 'queued',
+    args: { ...args, label: 'Video' },
+  });
+
+  const reference = 'asset://p/images/__tl-ai-img-ref-tmp-1.jpg';
+  const image = taskQueueService.enqueue('generate-image', { referenceImageDataUrls: [reference] });
+  expect(await ask('retry', { taskId: image })).toMatchObject({
+    success: false,
+    error: expect.stringMatching(/参考图/),
+  });
+  expect(await ask('retry', { taskId: 'none' })).toMatchObject({ success: false, error: 'Task not found' });
+});

@@ -1,0 +1,60 @@
+import { type AnswerOf, type AskOf, IPC_CHANNELS, ipcFail } from '../../../bridge';
+import { isMediaQueueTaskType, mediaTaskTypeLabel, toMediaTaskItem } from '../../../common/tasks';
+import { answer, registerIpcHandler, translateMain } from '../../shell';
+import { ephemeralReferencesOf } from '../images/ephemeralReferences';
+import { enqueueForNode, taskQueueService } from '../queue';
+import { followQueue } from './followQueue';
+
+const channels = IPC_CHANNELS.mediaTask;
+let stopFollowing: (() => void) | undefined;
+
+/** What windows may ask about media tasks, and their list after every change. */
+export function registerMediaTaskHandlers(): void {
+  registerIpcHandler(channels.getQueue, answer('Failed to list media tasks', listMediaTasks));
+  registerIpcHandler(
+    channels.cancel,
+    answer('Failed to cancel the task', async ({ taskId }) => ({
+      success: await taskQueueService.cancel(taskId),
+    })),
+  );
+  registerIpcHandler(
+    channels.deleteTask,
+    answer('Failed to delete the task', ({ taskId }) => ({ success: taskQueueService.deleteTask(taskId) })),
+  );
+  registerIpcHandler(
+    channels.resumePoll,
+    answer('Failed to resume the task', ({ taskId }) => taskQueueService.resumePoll(taskId)),
+  );
+  registerIpcHandler(channels.retry, answer('Failed to retry the task', retryMediaTask));
+  stopFollowing?.();
+  stopFollowing = followQueue(channels.onQueueUpdated, toMediaTaskItem);
+}
+
+/** Newest first. */
+function listMediaTasks(ask: AskOf<'mediaTask:getQueue'>): AnswerOf<'mediaTask:getQueue'> {
+  const { projectId, status = [], offset = 0, limit } = ask ?? {};
+  const tasks = taskQueueService
+    .getQueue({ projectId })
+    .map(toMediaTaskItem)
+    .filter((item) => item !== undefined)
+    .sort((first, second) => second.createdAt - first.createdAt)
+    .filter((item) => status.length === 0 || status.includes(item.status));
+  return { success: true, tasks: tasks.slice(offset, limit === undefined ? undefined : offset + limit) };
+}
+
+/** Enqueues the same work anew; the old task stays as it is. */
+async function retryMediaTask({ taskId }: AskOf<'mediaTask:retry'>): Promise<AnswerOf<'mediaTask:retry'>> {
+  const task = taskQueueService.getTaskById(taskId);
+  if (!task || !isMediaQueueTaskType(task.type)) return ipcFail('Task not found');
+  if (task.type === 'generate-image' && ephemeralReferencesOf(task.args).length > 0) {
+    return ipcFail(translateMain('mediaTasks.retryEphemeralReferenceLost'));
+  }
+  const text = (value: unknown, fallback: string) => (typeof value === 'string' ? value : fallback);
+  const args = {
+    ...task.args,
+    source: text(task.args.source, 'canvas'),
+    nodeId: text(task.args.nodeId, ''),
+    label: text(task.args.label, mediaTaskTypeLabel(task.type)),
+  };
+  return enqueueForNode(task.type, args, () => args);
+}

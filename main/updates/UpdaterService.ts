@@ -1,0 +1,129 @@
+import { EventEmitter } from 'node:events';
+import { type EventPayload, IPC_CHANNELS } from '../../bridge';
+import type { ReleaseInfo, UpdateInfo } from '../../common/updates';
+import { app, type Release, type Updater, updater } from '../../platform/desktop';
+import { sendToAllWindows } from '../shell';
+import { checkVersion } from './checkVersion';
+
+type UpdaterEvent = EventPayload<'updater:event'>;
+export type ReleaseSource = Pick<Updater, 'isAvailable' | 'check' | 'download' | 'installOnQuit'>;
+
+/**
+ * Brings a new release onto this machine: downloads it from the feed that the last version check named, and
+ * installs it when the program quits. Windows and listeners hear of every step.
+ */
+export class UpdaterService {
+  private readonly events = new EventEmitter();
+  private feedUrl: string | undefined;
+  private downloading: Promise<void> | undefined;
+  private isReady = false;
+  private isInstalling = false;
+
+  constructor(
+    private readonly getUpdater: () => ReleaseSource = () => updater,
+    private readonly program: () => { version: string; quit(): void } = () => app,
+  ) {}
+
+  /** Only what this check found can be downloaded afterwards. */
+  async checkVersion(): Promise<UpdateInfo | null> {
+    const info = await checkVersion(this.program().version);
+    this.feedUrl = info?.feedUrl || undefined;
+    return info;
+  }
+
+  /** The feed's release when it is newer than the running program. */
+  async checkForUpdates(): Promise<ReleaseInfo | null> {
+    const source = this.requireUpdater();
+    if (!this.feedUrl) await this.checkVersion();
+    if (!this.feedUrl) return null;
+    const release = await source.check(this.acceptFeed(this.feedUrl));
+    if (!release) return null;
+    this.tell({ event: 'update-available', payload: toInfo(release) });
+    return toInfo(release);
+  }
+
+  /** Resolves when the package can be installed. Does nothing when it already can. */
+  async downloadUpdate(feedUrl: string | undefined): Promise<void> {
+    const source = this.requireUpdater();
+    if (this.isReady) return;
+    const feed = this.acceptFeed(feedUrl);
+    this.downloading ??= this.download(source, feed).finally(() => {
+      this.downloading = undefined;
+    });
+    await this.downloading;
+  }
+
+  isInstallReady(): boolean {
+    return this.isReady;
+  }
+
+  isInstallingUpdate(): boolean {
+    return this.isInstalling;
+  }
+
+  /** Quits, and puts the new version in place of this one. The quit must not wait for anything. */
+  quitAndInstall(): void {
+    if (!this.isReady) throw new Error('No update has been downloaded');
+    this.getUpdater().installOnQuit();
+    this.isInstalling = true;
+    this.program().quit();
+  }
+
+  on<Name extends UpdaterEvent['event']>(
+    event: Name,
+    listener: (payload: Extract<UpdaterEvent, { event: Name }>['payload']) => void,
+  ): () => void {
+    this.events.on(event, listener);
+    return () => this.events.off(event, listener);
+  }
+
+  dispose(): void {
+    this.events.removeAllListeners();
+  }
+
+  private async download(source: ReleaseSource, feedUrl: string): Promise<void> {
+    try {
+      const release = await source.check(feedUrl);
+      if (!release) throw new Error('No update available from feed');
+      await source.download((payload) => this.tell({ event: 'progress', payload }));
+      this.isReady = true;
+      this.tell({ event: 'update-downloaded', payload: toInfo(release) });
+      this.tell({ event: 'install-ready', payload: toInfo(release) });
+    } catch (error) {
+      this.tell({
+        event: 'error',
+        payload: { message: (error as Error)?.message || 'Unknown updater error' },
+      });
+      throw error;
+    }
+  }
+
+  private requireUpdater(): ReleaseSource {
+    const source = this.getUpdater();
+    if (!source.isAvailable()) throw new Error('Auto-updates are only available in packaged builds');
+    return source;
+  }
+
+  /** A window asks for the download, but does not choose where the program comes from. */
+  private acceptFeed(feedUrl: string | undefined): string {
+    if (!feedUrl?.trim()) throw new Error('Update feed URL is not configured');
+    if (feedUrl !== this.feedUrl || !feedUrl.startsWith('https://'))
+      throw new Error('Update feed URL is not allowed');
+    return feedUrl;
+  }
+
+  private tell(event: UpdaterEvent): void {
+    // An emitter throws an "error" that nobody listens for.
+    if (this.events.listenerCount(event.event) > 0) this.events.emit(event.event, event.payload);
+    sendToAllWindows(IPC_CHANNELS.updater.event, event);
+  }
+}
+
+function toInfo({ version, releaseNotes, releaseDate }: Release): ReleaseInfo {
+  const notes = Array.isArray(releaseNotes)
+    ? releaseNotes.map(({ note }) => note).join('\n\n')
+    : releaseNotes;
+  return { version, releaseNotes: notes ?? '', releaseDate };
+}
+
+export const updaterService = new UpdaterService();

@@ -1,0 +1,149 @@
+import { randomUUID } from 'node:crypto';
+import { RESOURCE_ID_KEY, THREAD_ID_KEY } from './names';
+import { AgentRun, onGivenUp } from './run/AgentRun';
+import { closeDelegations } from './run/delegation';
+import { findParked, park, unpark } from './run/parking';
+import {
+  type Answer,
+  type MemoryPlace,
+  newRunState,
+  openStep,
+  type RunEntry,
+  type RunState,
+} from './run/state';
+import { prepareTurn, type Turn } from './run/turn';
+import { startSpan } from './spans/spans';
+import type { Agent, AgentConfig, InputMessage, RunOptions, RunStream } from './types';
+
+/** An agent serves any number of runs at once; all that belongs to one request comes with the call. */
+export function createAgent(config: AgentConfig): Agent {
+  return {
+    id: config.id,
+    name: config.name,
+    config,
+    getMemory: () => config.memory,
+    stream: (messages, options) => start(config, messages, options),
+    approve: (call, options) => goOn(config, { kind: 'approve', ...call }, options),
+    decline: (call, options) => goOn(config, { kind: 'decline', ...call }, options),
+    resume: (data, run, options) => goOn(config, { kind: 'resume', data, ...run }, options),
+  };
+}
+
+async function start(
+  config: AgentConfig,
+  messages: InputMessage[],
+  options: RunOptions = {},
+): Promise<RunStream> {
+  const state = newRunState();
+  state.thread = memoryPlace(options);
+  state.ownHistory = messages.filter((message) => message.role !== 'system').length > 1;
+  const run = new AgentRun(randomUUID(), config.memory.storage, options);
+  try {
+    const turn = await prepare(config, run, state, options);
+    const recalled = state.thread && !state.ownHistory ? config.memory.recall(state.thread.threadId) : [];
+    state.transcript = openTranscript(messages, recalled);
+    const request = state.transcript.find((entry) => entry.kind === 'request');
+    if (request) config.memory.remember(state.thread, request);
+    run.emit('start', {});
+    void drive(run, turn, options);
+    return run.stream(turn);
+  } catch (error) {
+    run.dispose();
+    throw error;
+  }
+}
+
+type GivenAnswer =
+  | { kind: 'approve' | 'decline'; runId: string; toolCallId: string }
+  | { kind: 'resume'; data: unknown; runId: string; toolCallId?: string };
+
+/** Takes the parked state, and everything else from this call: the callbacks of the earlier one belong to a dead turn. */
+async function goOn(config: AgentConfig, given: GivenAnswer, options: RunOptions = {}): Promise<RunStream> {
+  const { storage } = config.memory;
+  const { answering } = storage.runs;
+  const parking = findParked(config, given);
+  const { runId, state, question } = parking;
+  if (answering.has(runId)) throw new Error(`The question of run ${runId} is being answered already.`);
+  answering.add(runId);
+  const run = new AgentRun(runId, storage, options);
+  try {
+    const turn = await prepare(config, run, state, options);
+    state.thread = memoryPlace(options) ?? state.thread;
+    unpark(storage, parking);
+    void drive(run, turn, options, { ...given, toolCallId: question.toolCallId });
+    return run.stream(turn);
+  } catch (error) {
+    run.dispose();
+    throw error;
+  } finally {
+    answering.delete(runId);
+  }
+}
+
+function prepare(config: AgentConfig, run: AgentRun, state: RunState, options: RunOptions): Promise<Turn> {
+  const { delegation, scorers, customContext, maxSteps, toolsets } = options;
+  const onIteration = options.onIteration?.bind(options);
+  return prepareTurn(config, {
+    state,
+    scope: run.scope,
+    callbacks: { delegation, onIteration, scorers, customContext },
+    maxSteps,
+    toolsets,
+    jsonObject: options.responseFormat === 'json_object',
+    emit: run.emit,
+    settled: run.settled,
+  });
+}
+
+/** Works by itself, in the asynchronous context of the call that started it. Never rejects. */
+async function drive(run: AgentRun, turn: Turn, options: RunOptions, answer?: Answer): Promise<void> {
+  const { config, state, scope } = turn;
+  const { storage } = config.memory;
+  const span = startSpan(scope.recorder, 'agent_run', state.thread, () => ({
+    agent: config.id,
+    request: state.transcript.find((entry) => entry.kind === 'request')?.text,
+  }));
+  let failure: unknown;
+  try {
+    const question = await scope.work(turn, answer);
+    scope.signal.throwIfAborted();
+    if (question) {
+      const release = onGivenUp(storage, options, () => {
+        unpark(storage, parking);
+        config.memory.remember(state.thread, openStep(state) as RunEntry);
+        closeDelegations(turn);
+      });
+      const parking = { runId: scope.runId, agentId: config.id, state, question, release };
+      park(config, parking);
+      run.ask(question);
+    } else {
+      run.done(state.finishReason);
+    }
+  } catch (error) {
+    failure = error;
+    run.fail(error);
+    if (scope.signal.aborted && !storage.runs.closing.signal.aborted) closeDelegations(turn);
+  } finally {
+    span.end({ output: state.reply, error: failure });
+    config.memory.idle(state);
+  }
+}
+
+function memoryPlace({ memory, requestContext }: RunOptions): MemoryPlace | undefined {
+  if (memory) return { threadId: memory.thread, resourceId: memory.resource };
+  const threadId = requestContext?.text(THREAD_ID_KEY);
+  const resourceId = requestContext?.text(RESOURCE_ID_KEY);
+  return threadId && resourceId ? { threadId, resourceId } : undefined;
+}
+
+/** The messages as given, with what the thread holds before the first that is no system message. */
+function openTranscript(messages: InputMessage[], recalled: RunEntry[]): RunEntry[] {
+  const transcript = messages.map(({ role, content, reasoning_content }): RunEntry => {
+    const entry: RunEntry = { role, text: content ?? '' };
+    return reasoning_content === undefined ? entry : { ...entry, reasoning: reasoning_content };
+  });
+  const request = transcript.findLast((entry) => entry.role === 'user');
+  if (request) request.kind = 'request';
+  const first = transcript.findIndex((entry) => entry.role !== 'system');
+  return transcript.toSpliced(first < 0 ? transcript.length : first, 0, ...recalled);
+}

@@ -1,0 +1,29 @@
+export { createAgent } from './agent';
+export { RequestContext } from './context';
+export { McpClient, type McpLogRecord, type McpServerDefinition, type McpTool } from './mcp/client';
+export { createMemory, type Memory } from './memory/memory';
+export { estimateTokens } from './memory/tokens';
+export * from './names';
+export { SUBAGENT_DELEGATION_INPUT_SCHEMA } from './run/delegationTool';
+export { type AgentRuntime, createAgentRuntime } from './runtime';
+export { hostedSpanExporter, type SpanConfig, type SpanExporter } from './spans/spans';
+export {
+  type AgentStorage,
+  createAgentStorage,
+  type Snapshot,
+  type SnapshotRow,
+  type SnapshotStore,
+} from './storage/storage';
+export { defineTool, toolInputSchema } from './tool';
+export type * from './types';
+export { WorkflowInterrupted } from './workflow/Attempt';
+export type { WorkflowOutcome, WorkflowRun } from './workflow/run';
+export {
+  defineWorkflow,
+  type StepContext,
+  type StepWriter,
+  type Workflow,
+  type WorkflowStep,
+} from './workflow/workflow';
+export { skillSearch } from './workspace/skillSearch';
+export { createWorkspace } from './workspace/workspace';

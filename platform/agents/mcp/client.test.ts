@@ -1,0 +1,139 @@
+import { createServer, type Server as HttpServer, type IncomingMessage } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { Server } from '@modelcontextprotocol/sdk/server/index.js';
+import { SSEServerTransport } from '@modelcontextprotocol/sdk/server/sse.js';
+import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js';
+import { CallToolRequestSchema, ListToolsRequestSchema } from '@modelcontextprotocol/sdk/types.js';
+import { afterEach, expect, test } from 'vitest';
+import { McpClient, type McpLogRecord } from './client';
+
+const ends: (() => Promise<unknown>)[] = [];
+afterEach(async () => {
+  for (const end of ends.splice(0).reverse()) await end();
+});
+
+const schema = { type: 'object', properties: { text: { type: 'string' } } } as const;
+
+/** Two tools on two pages; "echo" answers its text, and an error for none. */
+function createTools(): Server {
+  const server = new Server({ name: 'tools', version: '1' }, { capabilities: { tools: {}, logging: {} } });
+  server.setRequestHandler(ListToolsRequestSchema, async ({ params }) =>
+    params?.cursor
+      ? { tools: [{ name: 'echo', description: 'Echoes', inputSchema: schema }] }
+      : { tools: [{ name: 'other', inputSchema: schema }], nextCursor: '2' },
+  );
+  server.setRequestHandler(CallToolRequestSchema, async ({ params }, { sendNotification }) => {
+    const data = `called ${params.name}`;
+    await sendNotification({ method: 'notifications/message', params: { level: 'info', data } });
+    const text = params.arguments?.text;
+    return text ? { content: [{ type: 'text', text }] } : { isError: true, content: [] };
+  });
+  return server;
+}
+
+async function listen(
+  protocol: 'sse' | 'http',
+  port = 0,
+): Promise<{ url: URL; http: HttpServer; requests: IncomingMessage[] }> {
+  const requests: IncomingMessage[] = [];
+  const sessions = new Map<string, SSEServerTransport>();
+  const streamable = new StreamableHTTPServerTransport({ sessionIdGenerator: () => 'one' });
+  if (protocol === 'http') await createTools().connect(streamable);
+  const http = createServer(async (request, response) => {
+    requests.push(request);
+    if (protocol === 'http') {
+      if (request.method === 'GET' && !request.headers['mcp-session-id']) response.writeHead(405).end();
+      else await streamable.handleRequest(request, response);
+    } else if (request.method === 'GET') {
+      const transport = new SSEServerTransport('/messages', response);
+      sessions.set(transport.sessionId, transport);
+      await createTools().connect(transport);
+    } else {
+      const id = new URL(request.url ?? '', 'http://x').searchParams.get('sessionId') ?? '';
+      const session = sessions.get(id);
+      if (session) await session.handlePostMessage(request, response);
+      else response.writeHead(404).end();
+    }
+  });
+  await new Promise<void>((ready) => http.listen(port, '127.0.0.1', ready));
+  ends.push(() => close(http));
+  return { url: new URL(`http://127.0.0.1:${(http.address() as AddressInfo).port}/mcp`), http, requests };
+}
+
+async function close(http: HttpServer): Promise<void> {
+  http.closeAllConnections();
+  await new Promise((done) => http.close(done));
+}
+
+function connectTo(
+  definition:
+    | { url: URL; headers?: Record<string, string> }
+    | { command: string; args: string[]; env?: Record<string, string> },
+) {
+  const logs: McpLogRecord[] = [];
+  const client = new McpClient('test', { ...definition, log: (record) => logs.push(record) });
+  ends.push(() => client.disconnect());
+  return { client, logs };
+}
+
+test('an event-stream server gets its headers with every request, and may go and come back', async () => {
+  const server = await listen('sse');
+  const { client } = connectTo({ url: server.url, headers: { Authorization: 'Bearer secret' } });
+  await client.connect();
+  const tools = await client.tools();
+  expect(Object.keys(tools)).toEqual(['other', 'echo']);
+  expect(tools.echo).toMatchObject({ description: 'Echoes', inputSchema: schema });
+  expect(await tools.echo?.execute?.({ text: 'Hi' }, {})).toEqual({
+    content: [{ type: 'text', text: 'Hi' }],
+  });
+  expect(await tools.echo?.execute?.({}, {})).toEqual({ isError: true, content: [] });
+  expect(server.requests.map(({ method }) => method)).toContain('GET');
+  expect(new Set(server.requests.map(({ headers }) => headers.authorization))).toEqual(
+    new Set(['Bearer secret']),
+  );
+
+  await close(server.http);
+  await expect(tools.echo?.execute?.({ text: 'Hi' }, {})).rejects.toThrow();
+  await expect(client.tools()).rejects.toThrow();
+  await listen('sse', Number(server.url.port));
+  await client.forceReconnect();
+  expect(Object.keys(await client.tools())).toEqual(['other', 'echo']);
+});
+
+test('a server that refuses the event stream is spoken to in the newer way', async () => {
+  const { url } = await listen('http');
+  const { client, logs } = connectTo({ url });
+  await client.connect();
+  const { echo } = await client.tools();
+  expect(await echo?.execute?.({ text: 'Hi' }, {})).toEqual({ content: [{ type: 'text', text: 'Hi' }] });
+  expect(logs).toContainEqual({ level: 'info', message: 'called echo' });
+});
+
+const program = `
+import { Server } from '@modelcontextprotocol/sdk/server/index.js';
+import { StdioServerTransport } from '@modelcontextprotocol/sdk/server/stdio.js';
+import { ListToolsRequestSchema } from '@modelcontextprotocol/sdk/types.js';
+const server = new Server({ name: 'child', version: '1' }, { capabilities: { tools: {} } });
+const names = [process.argv[1], process.env.GIVEN, process.env.UNGIVEN ?? 'safe'];
+server.setRequestHandler(ListToolsRequestSchema, async () => ({
+  tools: names.map((name) => ({ name, inputSchema: { type: 'object' } })),
+}));
+console.error('ready\\nto go');
+await server.connect(new StdioServerTransport());
+`;
+
+test('a child process gets its arguments without a shell, and only the environment it is given', async () => {
+  process.env.UNGIVEN = 'leaked';
+  const args = ['--input-type=module', '-e', program, '$HOME; echo'];
+  const { client, logs } = connectTo({ command: process.execPath, args, env: { GIVEN: 'yes' } });
+  await client.connect();
+  expect(Object.keys(await client.tools())).toEqual(['$HOME; echo', 'yes', 'safe']);
+  expect(logs).toEqual([
+    { level: 'stderr', message: 'ready' },
+    { level: 'stderr', message: 'to go' },
+  ]);
+  await client.disconnect();
+  await expect(client.tools()).rejects.toThrow('The tool server "test" is not connected.');
+  const missing = connectTo({ command: '/no/such/program', args: [] }).client;
+  await expect(missing.connect()).rejects.toThrow('ENOENT');
+});

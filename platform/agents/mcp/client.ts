@@ -1,0 +1,136 @@
+import { Client } from '@modelcontextprotocol/sdk/client/index.js';
+import { SSEClientTransport, SseError } from '@modelcontextprotocol/sdk/client/sse.js';
+import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js';
+import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
+import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
+import { LoggingMessageNotificationSchema, ResultSchema } from '@modelcontextprotocol/sdk/types.js';
+import type { JsonSchema } from '../types';
+
+export interface McpLogRecord {
+  level: string;
+  message: string;
+}
+
+export type McpServerDefinition =
+  | { url: URL; headers?: Record<string, string>; log(r: McpLogRecord): void }
+  | { command: string; args: string[]; env?: Record<string, string>; log(r: McpLogRecord): void };
+
+export interface McpTool {
+  description?: string;
+  inputSchema: JsonSchema;
+  /** Answers the server's raw result. */
+  execute?(args: object, context: object): Promise<unknown>;
+}
+
+/** The longest time that a timer can hold: connecting and calling have the limits of their callers. */
+const NO_LIMIT = { timeout: 2 ** 31 - 1 };
+const LONGEST_LISTING = { timeout: 60_000 };
+
+/** One connection to a tool server. */
+export class McpClient {
+  readonly #name: string;
+  readonly #definition: McpServerDefinition;
+  #client: Client | undefined;
+
+  constructor(name: string, definition: McpServerDefinition) {
+    this.#name = name;
+    this.#definition = definition;
+  }
+
+  async connect(): Promise<void> {
+    const definition = this.#definition;
+    if ('command' in definition) {
+      await this.#open(this.#stdio(definition));
+      return;
+    }
+    const { url, headers } = definition;
+    const options = { requestInit: { headers } };
+    try {
+      await this.#open(new SSEClientTransport(url, options));
+    } catch (error) {
+      // A server that speaks only the newer protocol refuses the opening request of the older one.
+      if (!(error instanceof SseError) || (error.code !== 404 && error.code !== 405)) throw error;
+      await this.#open(new StreamableHTTPClientTransport(url, options));
+    }
+  }
+
+  async disconnect(): Promise<void> {
+    const client = this.#client;
+    this.#client = undefined;
+    await client?.close();
+  }
+
+  async forceReconnect(): Promise<void> {
+    await this.disconnect().catch((error) => this.#log('warning', `Closing failed: ${error}`));
+    await this.connect();
+  }
+
+  /** The server's tools as they are now, by name. */
+  async tools(): Promise<Record<string, McpTool>> {
+    const client = this.#connected();
+    const tools: Record<string, McpTool> = {};
+    let cursor: string | undefined;
+    do {
+      const page = await client.listTools({ cursor }, LONGEST_LISTING);
+      for (const { name, description, inputSchema } of page.tools) {
+        tools[name] = {
+          description,
+          inputSchema,
+          execute: (args, context) => this.#call(name, args, context),
+        };
+      }
+      cursor = page.nextCursor;
+    } while (cursor);
+    return tools;
+  }
+
+  #call(name: string, args: object, context: { abortSignal?: AbortSignal }): Promise<unknown> {
+    const request = { method: 'tools/call' as const, params: { name, arguments: { ...args } } };
+    return this.#connected().request(request, ResultSchema, { ...NO_LIMIT, signal: context.abortSignal });
+  }
+
+  #connected(): Client {
+    if (!this.#client) throw new Error(`The tool server "${this.#name}" is not connected.`);
+    return this.#client;
+  }
+
+  async #open(transport: Transport): Promise<void> {
+    const client = new Client({ name: this.#name, version: '1.0.0' });
+    client.setNotificationHandler(LoggingMessageNotificationSchema, ({ params: { level, data } }) =>
+      this.#log(level, typeof data === 'string' ? data : JSON.stringify(data)),
+    );
+    client.onerror = (error) => this.#log('error', error.message);
+    this.#client = client;
+    try {
+      await client.connect(transport, NO_LIMIT);
+    } catch (error) {
+      if (this.#client === client) this.#client = undefined;
+      await client.close().catch(() => {});
+      throw error;
+    }
+  }
+
+  #stdio({
+    command,
+    args,
+    env,
+  }: {
+    command: string;
+    args: string[];
+    env?: Record<string, string>;
+  }): Transport {
+    const transport = new StdioClientTransport({ command, args, env, stderr: 'pipe' });
+    let rest = '';
+    transport.stderr?.on('data', (piece: Buffer) => {
+      const lines = (rest + piece.toString('utf8')).split(/\r?\n/);
+      rest = lines.pop() ?? '';
+      for (const line of lines) if (line.trim()) this.#log('stderr', line);
+    });
+    transport.stderr?.on('end', () => rest.trim() && this.#log('stderr', rest));
+    return transport;
+  }
+
+  #log(level: string, message: string): void {
+    this.#definition.log({ level, message });
+  }
+}

@@ -1,0 +1,201 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { z } from 'zod';
+import { FilesDouble } from '../../../tests/doubles/files';
+import { type ChatRequest, GatewayDouble } from '../../../tests/doubles/gateway';
+import { AGENT_TABLES, defineTool, estimateTokens } from '..';
+import { newPlace, outline, read, Studio, until } from '../testing/studio';
+
+const gateway = new GatewayDouble(new FilesDouble());
+const studios: Studio[] = [];
+
+beforeAll(() => gateway.start());
+afterEach(async () => {
+  for (const studio of studios.splice(0)) await studio.stop();
+});
+afterAll(() => gateway.stop());
+
+function open(
+  ...options: ConstructorParameters<typeof Studio> extends [unknown, ...infer Rest] ? Rest : never
+): Studio {
+  const studio = new Studio(gateway, ...options);
+  studios.push(studio);
+  return studio;
+}
+
+const user = (content: string) => [{ role: 'user' as const, content }];
+const asked = (model: string) =>
+  gateway.requests.map(({ json }) => json as ChatRequest).filter((request) => request.model === model);
+const texts = (request: ChatRequest | undefined) =>
+  request?.messages.map(({ role, content }) => `${role}: ${content}`);
+
+const page = defineTool({
+  id: 'page',
+  description: 'Reads a page',
+  inputSchema: z.object({ number: z.number() }),
+  execute: async ({ number }) => ({ text: `Page ${number} `.repeat(40) }),
+});
+const turnTo = (number: number) => ({ toolCalls: [{ name: 'page', arguments: { number } }] });
+
+test('a long run goes on with notes in the place of its oldest steps', async () => {
+  const memory = newPlace();
+  const studio = open({ messageTokens: 300, blockFactor: 1.5 });
+  studio.observer = 'observer-a';
+  gateway.chat.replyAlways({ model: 'observer-a' }, ({ messages }) => ({
+    text: `Read pages ${[...String(messages[1]?.content).matchAll(/"text":"Page (\d)/g)].map(([, page]) => page)}`,
+  }));
+  gateway.chat.reply({ model: 'reader' }, ...[1, 2, 3, 4, 5, 6].map(turnTo), { text: 'The end.' });
+  const reader = studio.agent({ id: 'reader', tools: { page } });
+  const events = await read(await reader.stream(user('Read the book'), { memory }));
+
+  const activations = events
+    .filter(({ type }) => type === 'data-om-activation')
+    .map(({ payload }) => payload);
+  expect(activations[0]).toMatchObject({
+    operationType: 'observation',
+    messagesActivated: expect.any(Number),
+    observationTokens: estimateTokens('Read pages 1,2'),
+    activatedAt: expect.stringMatching(/Z$/),
+  });
+  const steps = asked('reader');
+  for (const { messages } of steps) {
+    expect(estimateTokens(JSON.stringify(messages))).toBeLessThan(900);
+    const calls = messages.flatMap(({ tool_calls }) => (tool_calls ?? []) as { id: string }[]);
+    const results = messages.flatMap(({ tool_call_id }) => tool_call_id ?? []);
+    expect(results).toEqual(calls.map(({ id }) => id));
+    expect(messages.find(({ role }) => role === 'user')?.content).toBe('Read the book');
+  }
+  const last = texts(steps.at(-1)) ?? [];
+  expect(last[1]).toMatch(/^system: Notes on the earlier part .*\n\nRead pages 1/);
+  expect(last.at(-1)).toContain('Page 6');
+
+  await read(await reader.stream(user('And?'), { memory }));
+  expect(texts(asked('reader').at(-1))?.[1]).toMatch(/Read pages 1/);
+  expect(studio.rows(`SELECT isObserving, config FROM ${AGENT_TABLES.observations}`)).toEqual([
+    { isObserving: 1, config: expect.stringContaining('"messageTokens":300') },
+  ]);
+});
+
+test('without an observer that works, the oldest messages are left out', async () => {
+  const studio = open({ messageTokens: 300 });
+  studio.observer = 'observer-b';
+  gateway.answer({ body: { model: 'observer-b' } }, { status: 403, json: {}, times: 99 });
+  const log = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  gateway.chat.reply({ model: 'reader-b' }, ...[1, 2, 3, 4, 5, 6].map(turnTo), { text: 'The end.' });
+  const reader = studio.agent({ id: 'reader-b', tools: { page } });
+  const events = await read(await reader.stream(user('Read'), { memory: newPlace() }));
+  expect(outline(events).slice(-2)).toEqual(['text The end.', 'finish']);
+  const last = texts(asked('reader-b').at(-1)) ?? [];
+  expect(last[1]).toBe('user: Read');
+  expect(last.join()).not.toContain('Page 1');
+  expect(last.at(-1)).toContain('Page 6');
+  expect(asked('observer-b')).toHaveLength(1);
+  expect(log).toHaveBeenCalledOnce();
+  log.mockRestore();
+});
+
+test('an idle thread is condensed ahead, and its notes are condensed again', async () => {
+  const studio = open({ messageTokens: 200 }, 40);
+  studio.observer = 'observer-c';
+  const notes = 'Likes tea. '.repeat(20).trim();
+  gateway.chat.reply({ model: 'observer-c', system: 'Rewrite them' }, { text: 'Tea.' });
+  gateway.chat.reply({ model: 'observer-c' }, { text: notes, times: 9 });
+  const memory = newPlace();
+  const friend = studio.agent({ id: 'friend' });
+  const say = async (text: string) => read(await friend.stream(user(text), { memory }));
+  const row = () =>
+    studio.rows<{ bufferedObservations?: string; bufferedReflection?: string }>(
+      `SELECT * FROM ${AGENT_TABLES.observations}`,
+    )[0];
+
+  await say('Tea! '.repeat(200));
+  await until(() => row()?.bufferedObservations === notes, 'the thread is condensed');
+  expect(studio.memory.recall(memory.thread).map(({ role }) => role)).toEqual(['user', 'assistant']);
+  const kinds = (events: Awaited<ReturnType<typeof say>>) =>
+    events.flatMap(({ type, payload }) =>
+      type === 'data-om-activation' ? `${payload.operationType} ${payload.messagesActivated}` : [],
+    );
+  expect(kinds(await say('Tea? '.repeat(200)))).toEqual(['observation 1']);
+  await until(() => row()?.bufferedReflection === 'Tea.', 'the notes are condensed');
+  expect(kinds(await say('Well?'))).toContain('reflection 0');
+  expect(texts(asked('friend').at(-1))?.[1]).toMatch(/\n\nTea\./);
+});
+
+test('without a model for it, the last messages are recalled, from a user message on', async () => {
+  const studio = open();
+  const { storage } = studio.memory;
+  const { thread: threadId, resource: resourceId } = newPlace();
+  const add = (role: string, text: string) =>
+    storage.addMessage({
+      threadId,
+      resourceId,
+      role,
+      content: JSON.stringify({ parts: [{ type: 'text', text }] }),
+    });
+  const times = [add('user', 'first')];
+  for (let turn = 1; turn <= 3; turn += 1) {
+    times.push(add('user', `question ${turn}`));
+    for (let step = 1; step <= 11; step += 1) times.push(add('assistant', `${turn}.${step}`));
+  }
+  const recalled = studio.memory.recall(threadId).map(({ text }) => text);
+  expect(recalled).toHaveLength(24);
+  expect(recalled[0]).toBe('question 2');
+  expect(recalled.at(-1)).toBe('3.11');
+  expect([...new Set(times)].sort()).toEqual(times);
+  const { pendingTokens } = await studio.memory.engine().status({ threadId, resourceId });
+  expect(pendingTokens).toBeGreaterThan(24 * 5);
+  await studio.memory.deleteThread(threadId);
+  expect(studio.memory.recall(threadId)).toEqual([]);
+});
+
+test('runs live on when all tables are emptied under them', async () => {
+  const studio = open({ messageTokens: 100 });
+  studio.observer = 'observer-d';
+  const guarded = { ...page, requireApproval: true };
+  gateway.chat.reply({ model: 'waiter' }, turnTo(1), { text: 'Read it.' });
+  gateway.chat.reply({ model: 'speaker' }, turnTo(2), {
+    text: 'Some words',
+    stream: { letters: 5, pause: 5 },
+  });
+  const waiter = studio.agent({ id: 'waiter', tools: { page: guarded }, resumeSuspendedTools: true });
+  const speaker = studio.agent({ id: 'speaker', tools: { page } });
+  const [waiting, speaking] = [newPlace(), newPlace()];
+  const run = await waiter.stream(user('Read'), { memory: waiting });
+  const question = (await read(run)).at(-1)?.payload as { toolCallId: string };
+  const empty = () => {
+    for (const table of Object.values(AGENT_TABLES)) studio.database.execute(`DELETE FROM ${table}`);
+    studio.database.execute('VACUUM');
+  };
+  let emptied = false;
+  const spoken = await read(await speaker.stream(user('Speak'), { memory: speaking }), ({ type }) => {
+    if (type === 'text-delta' && !emptied) empty();
+    emptied ||= type === 'text-delta';
+  });
+  expect(outline(spoken).slice(-2)).toEqual(['text Some words', 'finish']);
+  const answered = await waiter.approve(
+    { runId: run.runId, toolCallId: question.toolCallId },
+    { memory: waiting },
+  );
+  expect(outline(await read(answered))).toEqual(['tool-result page', 'text Read it.', 'finish']);
+  for (const { thread, resource } of [waiting, speaking]) {
+    expect(await studio.memory.listThreads({ resourceId: resource })).toEqual([
+      expect.objectContaining({ id: thread }),
+    ]);
+  }
+});
+
+test('what the observer says about deleted messages is dropped', async () => {
+  const studio = open({ messageTokens: 100 });
+  studio.observer = 'observer-e';
+  let release = () => {};
+  const held = new Promise<void>((done) => {
+    release = done;
+  });
+  gateway.chat.reply({ model: 'observer-e' }, async () => held.then(() => ({ text: 'A secret' })));
+  const memory = newPlace();
+  await read(await studio.agent({ id: 'keeper' }).stream(user('Secret '.repeat(60)), { memory }));
+  await until(() => asked('observer-e').length === 1, 'the observer is asked');
+  await studio.memory.deleteThread(memory.thread);
+  release();
+  await new Promise((done) => setTimeout(done, 50));
+  expect(studio.rows(`SELECT * FROM ${AGENT_TABLES.observations}`)).toEqual([]);
+});

@@ -1,0 +1,226 @@
+import { randomUUID } from 'node:crypto';
+import { jsonWithoutMedia } from '../spans/redact';
+import type { Agent, ConversationMessage, DelegationHooks } from '../types';
+import type { DelegationInput } from './delegationTool';
+import {
+  type Answer,
+  type Call,
+  type DelegationState,
+  newRunState,
+  openStep,
+  type RunEntry,
+  type RunState,
+} from './state';
+import { type CallsOutcome, finishCall } from './tools';
+import { callHook, prepareTurn, type Turn } from './turn';
+
+type StartVerdict = Awaited<ReturnType<NonNullable<DelegationHooks['onStart']>>>;
+
+/** Carries out a call of an "agent-<key>" tool, from its start or from the answer to a question within it. */
+export async function delegate(turn: Turn, call: Call, answer?: Answer): Promise<CallsOutcome> {
+  const target = turn.subAgents.get(call.name);
+  if (!target) return {};
+  const { key, agent } = target;
+  const begun = call.delegation ?? (await begin(turn, call, key));
+  if ('refusal' in begun) {
+    const text = `[Delegation Rejected] ${begun.refusal}`;
+    return complete(turn, call, key, { text, result: { text }, toolResults: [] });
+  }
+  const delegation = begun;
+  call.delegation = delegation;
+  let failure: Error | undefined;
+  try {
+    const question = await runSubAgent(turn, call, delegation, agent, answer);
+    if (question) {
+      if (!delegation.asked.includes(question.toolCallId)) delegation.asked.push(question.toolCallId);
+      return { question };
+    }
+  } catch (error) {
+    turn.scope.signal.throwIfAborted();
+    failure = error instanceof Error ? error : new Error(String(error));
+  }
+  const text = delegation.state.lastText;
+  call.delegation = undefined;
+  return complete(turn, call, key, {
+    text,
+    result: failure ? { success: false, text: failure.message } : { success: true, text },
+    toolResults: delegation.results,
+    error: failure,
+  });
+}
+
+/** Makes the sub-agent's state, unless the start hook refuses. */
+async function begin(turn: Turn, call: Call, key: string): Promise<DelegationState | { refusal: string }> {
+  const input = call.args as unknown as DelegationInput;
+  const context = filterConversation(turn);
+  const verdict = await askStart(turn, call, key, input.prompt);
+  if (!verdict.proceed) return { refusal: verdict.reason };
+
+  const state = subAgentState(turn, key, input);
+  const prompt: RunEntry = { role: 'user', text: verdict.prompt ?? input.prompt, kind: 'request' };
+  for (const { role, content } of context) {
+    state.transcript.push({ role: role === 'assistant' ? 'assistant' : 'user', text: content });
+  }
+  state.transcript.push(prompt);
+  turn.config.memory.remember(state.thread, prompt);
+  return {
+    instructions: input.instructions ?? undefined,
+    maxSteps: verdict.maxSteps ?? input.maxSteps ?? undefined,
+    state,
+    results: [],
+    asked: [],
+  };
+}
+
+/** A start hook that raises refuses. */
+async function askStart(turn: Turn, call: Call, key: string, prompt: string): Promise<StartVerdict> {
+  const { delegation: hooks } = turn.callbacks;
+  if (!hooks?.onStart) return { proceed: true };
+  const request = { agentKey: key, prompt, runId: turn.scope.runId, toolCallId: call.id };
+  let asked: Promise<StartVerdict> | undefined;
+  try {
+    return await callHook(turn, () => {
+      asked = hooks.onStart?.(request) as Promise<StartVerdict>;
+      return asked;
+    });
+  } catch (error) {
+    if (!turn.scope.signal.aborted) {
+      return { proceed: false, reason: error instanceof Error ? error.message : String(error) };
+    }
+    // What the hook begins all the same must be ended.
+    asked?.then(
+      (late) => void (late.proceed && closeAborted(turn, call, key, [])),
+      () => {},
+    );
+    throw error;
+  }
+}
+
+async function runSubAgent(
+  turn: Turn,
+  call: Call,
+  delegation: DelegationState,
+  agent: Agent,
+  answer?: Answer,
+) {
+  const { scope } = turn;
+  const nested = await scope.wait(
+    prepareTurn(agent.config, {
+      scope,
+      state: delegation.state,
+      callbacks: {},
+      maxSteps: delegation.maxSteps,
+      moreInstructions: delegation.instructions,
+      results: delegation.results,
+      settled: turn.settled,
+      emit: (type, payload) => {
+        if (type === 'tool-result' && delegation.asked.includes(String(payload.toolCallId)))
+          turn.emit(type, payload);
+        turn.emit('tool-output', {
+          toolCallId: call.id,
+          output: { type, runId: scope.runId, from: 'AGENT', payload },
+        });
+      },
+    }),
+  );
+  return scope.work(nested, answer);
+}
+
+/** Asks the completion hook, and gives the call its result with the hook's feedback for the model. */
+async function complete(
+  turn: Turn,
+  call: Call,
+  key: string,
+  end: {
+    text: string;
+    result: { success?: boolean; text: string };
+    toolResults: DelegationState['results'];
+    error?: Error;
+  },
+): Promise<CallsOutcome> {
+  const { delegation: hooks } = turn.callbacks;
+  const { text, result, toolResults, error } = end;
+  let stopped = false;
+  let feedback: string | undefined;
+  if (hooks?.onComplete) {
+    const stopLoop = () => {
+      stopped = true;
+    };
+    const report = {
+      agentKey: key,
+      runId: turn.scope.runId,
+      toolCallId: call.id,
+      text,
+      toolResults,
+      error,
+      stopLoop,
+    };
+    try {
+      feedback = (await callHook(turn, async () => hooks.onComplete?.(report)))?.feedback;
+    } catch (failure) {
+      turn.scope.signal.throwIfAborted();
+      console.error('[agents] The completion hook of a delegation failed:', failure);
+    }
+  }
+  const forModel = feedback
+    ? { ...result, text: [result.text, feedback].filter(Boolean).join('\n\n') }
+    : result;
+  finishCall(turn, call, result, 'complete', jsonWithoutMedia(forModel));
+  return { stopped };
+}
+
+/** After an abort: tells the completion hook of every delegation that was at work, or waited for the user. */
+export function closeDelegations(turn: Turn): void {
+  for (const call of openStep(turn.state)?.calls ?? []) {
+    const target = turn.subAgents.get(call.name);
+    if (call.delegation && target) void closeAborted(turn, call, target.key, call.delegation.results);
+  }
+}
+
+async function closeAborted(
+  turn: Turn,
+  call: Call,
+  key: string,
+  toolResults: DelegationState['results'],
+): Promise<void> {
+  const error = new Error('The run was aborted.');
+  const ids = { agentKey: key, runId: turn.scope.runId, toolCallId: call.id };
+  try {
+    await turn.callbacks.delegation?.onComplete?.({
+      ...ids,
+      text: '',
+      toolResults,
+      error,
+      stopLoop: () => {},
+    });
+  } catch (failure) {
+    console.error('[agents] The completion hook of an aborted delegation failed:', failure);
+  }
+}
+
+/** The conversation for a sub-agent. Plain texts only: a cut between a call and its result makes gateways refuse it. */
+function filterConversation(turn: Turn): ConversationMessage[] {
+  const conversation = turn.state.transcript
+    .filter(
+      ({ role, kind, text }) => role !== 'system' && kind !== 'feedback' && kind !== 'bridge' && text.trim(),
+    )
+    .map(({ role, text }) => ({ role, content: text }));
+  try {
+    return turn.callbacks.delegation?.filterMessages?.(conversation) ?? conversation;
+  } catch (error) {
+    console.error('[agents] The message filter of a delegation failed:', error);
+    return conversation;
+  }
+}
+
+/** A thread of its own below the supervisor's, or the one the model names when it is this sub-agent's. */
+function subAgentState(turn: Turn, key: string, input: DelegationInput): RunState {
+  const { thread: parent } = turn.state;
+  const { memory } = turn.config;
+  const state = newRunState();
+  if (!parent) return state;
+  const resourceId = `${parent.resourceId}-${key}`;
+  const known = input.threadId && memory.storage.threadResource(input.threadId) === resourceId;
+  const threadId = known ? String(input.threadId) : `${parent.threadId}/${key}-${randomUUID().slice(0, 8)}`;
+  return { ...state, thread: { threadId, resourceId }, transcript: known ? memory.recall(threadId) : [] };
+}

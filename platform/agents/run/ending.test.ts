@@ -1,0 +1,199 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { z } from 'zod';
+import { FilesDouble } from '../../../tests/doubles/files';
+import { type ChatRequest, GatewayDouble } from '../../../tests/doubles/gateway';
+import { AGENT_LOOP_WORKFLOW, defineTool, type RunOptions } from '..';
+import { newPlace, outline, read, Studio, until } from '../testing/studio';
+
+const gateway = new GatewayDouble(new FilesDouble());
+let studio: Studio;
+
+beforeAll(async () => {
+  await gateway.start();
+  studio = new Studio(gateway);
+});
+
+afterAll(async () => {
+  await studio.stop();
+  await gateway.stop();
+});
+
+const user = (content: string) => [{ role: 'user' as const, content }];
+const asked = (model: string) =>
+  gateway.requests.map(({ json }) => json as ChatRequest).filter((request) => request.model === model);
+
+let started = 0;
+const endless = defineTool({
+  id: 'endless',
+  description: 'Never ends, and does not listen',
+  inputSchema: z.object({}),
+  execute: () => {
+    started += 1;
+    return new Promise<never>(() => {});
+  },
+});
+const look = defineTool({
+  id: 'look',
+  description: '',
+  inputSchema: z.object({}),
+  execute: async () => ({ seen: 1 }),
+});
+const calls = (name: string) => ({ toolCalls: [{ name, arguments: {} }] });
+
+test('an abort ends a streaming answer at once, and what was said is remembered', async () => {
+  const memory = newPlace();
+  gateway.chat.reply({ model: 'talker' }, { text: 'One two three four', stream: { letters: 4, pause: 20 } });
+  const controller = new AbortController();
+  const run = await studio
+    .agent({ id: 'talker' })
+    .stream(user('Count'), { memory, abortSignal: controller.signal });
+  const events = await read(run, ({ type }) => type === 'text-delta' && controller.abort());
+  expect(outline(events)).toEqual(['text One ', 'abort']);
+  await expect(run.text()).rejects.toThrow('aborted');
+  expect(studio.memory.recall(memory.thread).map(({ text }) => text)).toEqual(['Count', 'One ']);
+});
+
+test('an abort does not wait for a tool, and the next prompt is complete all the same', async () => {
+  const memory = newPlace();
+  gateway.chat.reply({ model: 'digger' }, calls('endless'), { text: 'Hello again.' });
+  const digger = studio.agent({ id: 'digger', tools: { endless } });
+  const controller = new AbortController();
+  const run = await digger.stream(user('Dig'), { memory, abortSignal: controller.signal });
+  const events = read(run);
+  await until(() => started === 1, 'the tool runs');
+  controller.abort();
+  expect(outline(await events)).toEqual(['tool-call endless', 'abort']);
+  await read(await digger.stream(user('Hello?'), { memory }));
+  const messages = asked('digger')[1]?.messages ?? [];
+  expect(messages.map(({ role }) => role)).toEqual(['system', 'user', 'assistant', 'tool', 'user']);
+  expect(messages[3]).toMatchObject({ content: expect.stringContaining('interrupted') });
+});
+
+test('an abort while the user is asked drops the question', async () => {
+  const memory = newPlace();
+  const guarded = { ...look, requireApproval: true };
+  gateway.chat.reply(
+    { model: 'boss' },
+    { toolCalls: [{ name: 'agent-helper', arguments: { prompt: 'Look' } }] },
+  );
+  gateway.chat.reply({ model: 'helper' }, calls('look'));
+  const helper = studio.agent({ id: 'helper', tools: { look: guarded } });
+  const boss = studio.agent({ id: 'boss', subAgents: { helper }, resumeSuspendedTools: true });
+  const controller = new AbortController();
+  const ends: unknown[] = [];
+  const run = await boss.stream(user('Go'), {
+    memory,
+    abortSignal: controller.signal,
+    delegation: { onComplete: async ({ agentKey }) => void ends.push(agentKey) },
+  });
+  await read(run);
+  const waiting = () => studio.memory.storage.listSnapshots(AGENT_LOOP_WORKFLOW, memory.resource).length;
+  expect(waiting()).toBe(1);
+  controller.abort();
+  expect(waiting()).toBe(0);
+  expect(ends).toEqual(['helper']);
+  await expect(boss.resume({}, { runId: run.runId })).rejects.toThrow('unknown');
+});
+
+test('a silent gateway ends the run, a slow hook does not', async () => {
+  const patient = studio.agent({ id: 'patient' });
+  const slow = () => new Promise<undefined>((done) => setTimeout(() => done(undefined), 250));
+  const run = await patient.stream(user('Go'), { maxIdleMs: 100, onIteration: slow });
+  expect(outline(await read(run)).at(-1)).toBe('finish');
+
+  gateway.answer({ body: { model: 'patient' } }, { hang: true });
+  const events = await read(await patient.stream(user('Go'), { maxIdleMs: 100 }));
+  expect(events.at(-1)).toMatchObject({
+    type: 'error',
+    payload: { error: { message: 'Stream idle: no updates for 100 ms' } },
+  });
+});
+
+const never = [
+  { id: 'never', description: '', score: async () => ({ score: 0 as const, reason: 'Not done yet.' }) },
+];
+const raising = [{ id: 'raising', description: '', score: () => Promise.reject(new Error('Broken')) }];
+
+test.each<{
+  name: string;
+  replies: object[];
+  options: RunOptions;
+  requests: number;
+  last: string;
+  reply: string;
+}>([
+  {
+    name: 'fruitless feedback ends the run after the second time',
+    replies: [{ text: 'Hi.', times: 9 }],
+    options: { scorers: never },
+    requests: 3,
+    last: 'Not done yet.',
+    reply: 'Hi.Hi.Hi.',
+  },
+  {
+    name: 'with tool calls in between only the step limit ends it',
+    replies: [...Array(4)].flatMap(() => [{ text: 'Hi.' }, calls('look')]),
+    options: { scorers: never, maxSteps: 7 },
+    requests: 7,
+    last: '{"seen":1}',
+    reply: 'Hi.Hi.Hi.Hi.',
+  },
+  {
+    name: 'a scorer that raises has no say',
+    replies: [{ text: 'Hi.' }],
+    options: { scorers: raising },
+    requests: 1,
+    last: 'Go',
+    reply: 'Hi.',
+  },
+  {
+    name: 'a callback sends the model on',
+    replies: [{ text: 'Hi.' }, { text: 'More.' }],
+    options: {
+      onIteration: async ({ iteration }) => ({
+        continue: iteration === 1,
+        feedback: iteration === 1 ? 'Say more.' : undefined,
+      }),
+    },
+    requests: 2,
+    last: 'Say more.',
+    reply: 'Hi.More.',
+  },
+  {
+    name: 'a callback that stops with feedback gets a closing step without tools',
+    replies: [calls('look'), { text: 'In short: yes.' }],
+    options: { onIteration: async () => ({ continue: false, feedback: 'Close now.' }), scorers: never },
+    requests: 2,
+    last: 'Close now.',
+    reply: 'In short: yes.',
+  },
+])('$name', async ({ name, replies, options, requests, last, reply }) => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const model = name.replaceAll(' ', '-');
+  gateway.chat.reply({ model }, ...replies);
+  const events = await read(await studio.agent({ id: model, tools: { look } }).stream(user('Go'), options));
+  expect(events.at(-1)?.type).toBe('finish');
+  expect(events.map(({ payload }) => payload.text ?? '').join('')).toBe(reply);
+  expect(asked(model)).toHaveLength(requests);
+  expect(asked(model).at(-1)?.messages.at(-1)?.content).toBe(last);
+  if (last === 'Close now.') expect(asked(model).at(-1)?.tools).toBeUndefined();
+  expect(log).toHaveBeenCalledTimes(options.scorers === raising ? 1 : 0);
+  log.mockRestore();
+});
+
+test('callbacks do not wait for a stream that nobody reads', async () => {
+  const seen: string[] = [];
+  const onIteration: RunOptions['onIteration'] = async ({ text }) => void seen.push(text);
+  const run = await studio.agent({ id: 'unread' }).stream(user('Go'), { onIteration });
+  expect(await run.text()).toBe('好的。');
+  expect(seen).toEqual(['好的。']);
+});
+
+test('a reader that leaves ends the run', async () => {
+  gateway.answer({ body: { model: 'lonely' } }, { hang: true });
+  const run = await studio.agent({ id: 'lonely' }).stream(user('Go'));
+  await until(() => asked('lonely').length === 1, 'the model is asked');
+  await run.fullStream?.cancel();
+  await expect(run.text()).rejects.toThrow('reader has left');
+  await until(() => gateway.requests.at(-1)?.hungUp === true, 'the request is closed');
+});

@@ -1,0 +1,259 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { z } from 'zod';
+import { FilesDouble } from '../../../tests/doubles/files';
+import { GatewayDouble } from '../../../tests/doubles/gateway';
+import { AGENT_LOOP_WORKFLOW, defineTool, type StreamEvent } from '..';
+import { newPlace, outline, read, Studio } from '../testing/studio';
+
+const gateway = new GatewayDouble(new FilesDouble());
+let studio: Studio;
+
+beforeAll(async () => {
+  await gateway.start();
+  studio = new Studio(gateway);
+});
+
+afterAll(async () => {
+  await studio.stop();
+  await gateway.stop();
+});
+
+const user = (content: string) => [{ role: 'user' as const, content }];
+const last = (events: StreamEvent[]) => events.at(-1) as StreamEvent & { payload: { toolCallId: string } };
+const waiting = (resource: string) => studio.memory.storage.listSnapshots(AGENT_LOOP_WORKFLOW, resource);
+
+const rendered: string[] = [];
+const render = defineTool({
+  id: 'render',
+  description: 'Renders a file',
+  inputSchema: z.object({ file: z.string() }),
+  requireApproval: true,
+  execute: async ({ file }, { agent }) => {
+    rendered.push(`${agent.agentId} ${file}`);
+    return { success: true, file };
+  },
+});
+
+const confirm = defineTool({
+  id: 'confirm',
+  description: 'Asks the user',
+  inputSchema: z.object({ question: z.string() }),
+  outputSchema: z.object({ ok: z.literal(true) }),
+  async execute({ question }, { agent }) {
+    const { yes } = (agent.resumeData ?? {}) as { yes?: unknown };
+    if (yes === true) return { ok: true as const };
+    await agent.suspend({ question: agent.resumeData ? `${question} Yes or no?` : question });
+    return { ok: false } as never;
+  },
+});
+
+test.each([
+  { answer: 'approve' as const, result: { success: true, file: 'a.mp4' }, done: ['editor a.mp4'] },
+  { answer: 'decline' as const, result: { declined: true, text: expect.any(String) }, done: [] },
+])('the user is asked for a sub-agent, and can $answer', async ({ answer, result, done }) => {
+  const memory = newPlace();
+  rendered.length = 0;
+  gateway.chat.reply(
+    { model: 'boss' },
+    {
+      text: 'I ask the editor.',
+      toolCalls: [{ name: 'agent-videoEditor', arguments: { prompt: 'Render a.mp4' } }],
+    },
+    { text: 'All done.' },
+  );
+  gateway.chat.reply(
+    { model: 'editor' },
+    { text: 'Rendering.', toolCalls: [{ name: 'render', arguments: { file: 'a.mp4' } }] },
+    { text: 'That was it.' },
+  );
+  const editor = studio.agent({ id: 'editor', tools: { render } });
+  const boss = studio.agent({ id: 'boss', subAgents: { videoEditor: editor }, resumeSuspendedTools: true });
+
+  const run = await boss.stream(user('Render it'), { memory });
+  const asked = await read(run);
+  expect(outline(asked)).toEqual([
+    'text I ask the editor.',
+    'tool-call agent-videoEditor',
+    '> text Rendering.',
+    '> tool-call render',
+    'tool-call-approval render',
+  ]);
+  expect(rendered).toEqual([]);
+  const { toolCallId } = last(asked).payload;
+
+  const reports: unknown[] = [];
+  const options = {
+    memory,
+    delegation: {
+      onComplete: async ({ text, toolResults }: object & { text: string; toolResults: unknown }) =>
+        void reports.push({ text, toolResults }),
+    },
+  };
+  const goOn = await boss[answer]({ runId: run.runId, toolCallId }, options);
+  const events = await read(goOn);
+  expect(outline(events)).toEqual([
+    'tool-result render',
+    '> tool-result render',
+    '> text That was it.',
+    'tool-result agent-videoEditor',
+    'text All done.',
+    'finish',
+  ]);
+  expect(events[0]).toMatchObject({ runId: run.runId, payload: { toolCallId, result } });
+  expect(rendered).toEqual(done);
+  expect(reports).toEqual([
+    {
+      text: 'That was it.',
+      toolResults: [expect.objectContaining({ toolCallId, result, isError: answer === 'decline' })],
+    },
+  ]);
+  expect(waiting(memory.resource)).toEqual([]);
+  await expect(boss.approve({ runId: run.runId, toolCallId })).rejects.toThrow(
+    /unknown, or .* answered already/,
+  );
+});
+
+test('two calls of one step are asked about one after the other', async () => {
+  rendered.length = 0;
+  gateway.chat.reply(
+    { model: 'maker' },
+    {
+      toolCalls: [
+        { name: 'render', arguments: { file: 'one' } },
+        { name: 'render', arguments: { file: 'two' } },
+      ],
+    },
+    ({ messages }) => ({
+      text: messages
+        .filter(({ role }) => role === 'tool')
+        .map(({ content }) => content)
+        .join(),
+    }),
+  );
+  const maker = studio.agent({ id: 'maker', tools: { render } });
+  const run = await maker.stream(user('Both'));
+  const first = last(await read(run)).payload;
+  const second = last(
+    await read(await maker.decline({ runId: run.runId, toolCallId: first.toolCallId })),
+  ).payload;
+  expect(second).toMatchObject({ toolName: 'render', args: { file: 'two' } });
+  expect(second.toolCallId).not.toBe(first.toolCallId);
+  const stale = maker.approve({ runId: run.runId, toolCallId: first.toolCallId });
+  await expect(stale).rejects.toThrow(/does not wait/);
+  const end = await maker.approve({ runId: run.runId, toolCallId: second.toolCallId });
+  expect(outline(await read(end))).toEqual([
+    'tool-result render',
+    expect.stringContaining('did not approve'),
+    'finish',
+  ]);
+  expect(rendered).toEqual(['maker two']);
+});
+
+test('a question outlives the process, and the tool may ask again', async () => {
+  const memory = newPlace();
+  gateway.chat.reply(
+    { model: 'host' },
+    { text: 'One moment. ', toolCalls: [{ name: 'confirm', arguments: { question: 'Go on?' } }] },
+    { text: 'Fine.' },
+  );
+  const host = () => studio.agent({ id: 'host', tools: { confirm }, resumeSuspendedTools: true });
+  const run = await host().stream([{ role: 'system', content: 'Be kind.' }, ...user('Start')], { memory });
+  const question = last(await read(run)).payload;
+  expect(question).toMatchObject({ toolName: 'confirm', suspendPayload: { question: 'Go on?' } });
+
+  await studio.restart();
+  expect(waiting(memory.resource)).toEqual([
+    expect.objectContaining({
+      runId: run.runId,
+      snapshot: expect.objectContaining({
+        status: 'suspended',
+        context: {
+          [question.toolCallId]: {
+            status: 'suspended',
+            suspendPayload: {
+              __agentId: 'host',
+              __streamState: {
+                messageList: { memoryInfo: { threadId: memory.thread, resourceId: memory.resource } },
+              },
+              toolCallId: question.toolCallId,
+              toolName: 'confirm',
+              toolCallSuspended: { question: 'Go on?' },
+            },
+          },
+        },
+      }),
+    }),
+  ]);
+
+  const restored = host();
+  const again = await restored.resume({ yes: 'perhaps' }, { runId: run.runId }, { memory });
+  expect(last(await read(again)).payload).toMatchObject({
+    toolCallId: question.toolCallId,
+    suspendPayload: { question: 'Go on? Yes or no?' },
+  });
+  const texts: string[] = [];
+  const end = await restored.resume(
+    { yes: true },
+    { runId: run.runId },
+    { memory, onIteration: async ({ iteration, text }) => void texts.push(`${iteration}: ${text}`) },
+  );
+  const events = await read(end);
+  expect(outline(events)).toEqual(['tool-result confirm', 'text Fine.', 'finish']);
+  expect(events[0]?.payload.result).toEqual({ ok: true });
+  expect(texts).toEqual(['1: One moment. ', '2: One moment. Fine.']);
+  expect(gateway.requests.at(-1)?.json).toMatchObject({
+    messages: [
+      { content: 'You are host.' },
+      { role: 'system', content: 'Be kind.' },
+      { content: 'Start' },
+      {},
+      {},
+    ],
+  });
+  expect(waiting(memory.resource)).toEqual([]);
+});
+
+test('a sub-agent that waits for an approval goes on after a restart', async () => {
+  const memory = newPlace();
+  rendered.length = 0;
+  const toolCalls = [{ name: 'agent-videoEditor', arguments: { prompt: 'Render x' } }];
+  gateway.chat.reply({ model: 'chief' }, { toolCalls }, { text: 'Done.' });
+  gateway.chat.reply(
+    { model: 'cutter' },
+    { toolCalls: [{ name: 'render', arguments: { file: 'x' } }] },
+    { text: 'Ok.' },
+  );
+  const chief = () => {
+    const cutter = studio.agent({ id: 'cutter', tools: { render } });
+    return studio.agent({ id: 'chief', subAgents: { videoEditor: cutter }, resumeSuspendedTools: true });
+  };
+  const run = await chief().stream(user('Go'), { memory });
+  const { toolCallId } = last(await read(run)).payload;
+  await studio.restart();
+
+  // Whoever restores the run may know no more than that it waits: the approval is then asked again.
+  const asked = await read(await chief().resume({}, { runId: run.runId }, { memory }));
+  const payload = { toolCallId, toolName: 'render', args: { file: 'x' } };
+  expect(asked).toEqual([{ type: 'tool-call-approval', runId: run.runId, payload }]);
+  const events = await read(await chief().approve({ runId: run.runId, toolCallId }, { memory }));
+  expect(outline(events).slice(-3)).toEqual(['tool-result agent-videoEditor', 'text Done.', 'finish']);
+  expect(rendered).toEqual(['cutter x']);
+});
+
+test.each([
+  { questions: 'approve' as const, render: '{"success":true,"file":"x"}' },
+  { questions: 'decline' as const, render: expect.stringContaining('"declined":true') },
+])('where nobody can answer, "$questions" does', async ({ questions, render: rendering }) => {
+  const toolCalls = [
+    { name: 'confirm', arguments: { question: 'Well?' } },
+    { name: 'render', arguments: { file: 'x' } },
+  ];
+  gateway.chat.reply({ model: 'robot' }, { toolCalls }, { text: 'End' });
+  const robot = studio.agent({ id: 'robot', tools: { confirm, render } });
+  expect(outline(await read(await robot.stream(user('Go'), { questions }))).at(-1)).toBe('finish');
+  const { messages } = gateway.requests.at(-1)!.json as { messages: { content: string }[] };
+  expect(messages.slice(-2).map(({ content }) => content)).toEqual([
+    expect.stringContaining('nobody is there to answer'),
+    rendering,
+  ]);
+});

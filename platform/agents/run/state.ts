@@ -1,0 +1,85 @@
+import type { Entry, EntryCall } from '../model/wire';
+import type { ToolResultRecord } from '../types';
+
+// What a run consists of between two steps. All of it is plain JSON, so that a waiting run can be stored.
+
+export interface MemoryPlace {
+  threadId: string;
+  resourceId: string;
+}
+
+export interface RunState {
+  /** Where the run's messages are kept; a run without it remembers nothing. */
+  thread?: MemoryPlace;
+  /** The caller sends the whole conversation itself, so nothing is recalled or condensed. */
+  ownHistory: boolean;
+  transcript: RunEntry[];
+  /** Model steps so far, over all continuations. */
+  iteration: number;
+  /** Everything the agent has said so far. */
+  reply: string;
+  /** What it said in its newest step. */
+  lastText: string;
+  finishReason: string;
+  /** How often each feedback was fed back since the last tool call. */
+  fedBack: Record<string, number>;
+}
+
+export function newRunState(): RunState {
+  return {
+    ownHistory: false,
+    transcript: [],
+    iteration: 0,
+    reply: '',
+    lastText: '',
+    finishReason: 'stop',
+    fedBack: {},
+  };
+}
+
+export interface RunEntry extends Entry {
+  calls?: Call[];
+  /** "request" is the message the run answers; "feedback" was never the user's and is not remembered. */
+  kind?: 'observations' | 'request' | 'feedback' | 'bridge';
+  /** Time and size of the stored message, once there is one. */
+  at?: string;
+  tokens?: number;
+}
+
+export type CallStatus = 'complete' | 'error' | 'declined' | 'skipped' | 'interrupted';
+
+export interface Call extends EntryCall {
+  /** Why this call can never run: its arguments are no JSON object. */
+  problem?: string;
+  status?: CallStatus;
+  approval?: 'needed' | 'granted';
+  /** The question that the tool asks the user. */
+  suspended?: { payload: unknown };
+  delegation?: DelegationState;
+}
+
+/** A sub-agent at work for a call, or waiting for the user within it. */
+export interface DelegationState {
+  instructions?: string;
+  maxSteps?: number;
+  state: RunState;
+  results: ToolResultRecord[];
+  /** Calls of the sub-agent that the user was asked about: the outer reply shows them and must see them end. */
+  asked: string[];
+}
+
+export type Question =
+  | { type: 'tool-call-approval'; toolCallId: string; toolName: string; args: Record<string, unknown> }
+  | { type: 'tool-call-suspended'; toolCallId: string; toolName: string; suspendPayload: unknown };
+
+export type Answer = { toolCallId: string } & (
+  | { kind: 'approve' }
+  | { kind: 'decline' }
+  | { kind: 'resume'; data: unknown }
+);
+
+/** The step that is at work: the newest one, while a call of it has no result. */
+export function openStep(state: RunState): RunEntry | undefined {
+  const last = state.transcript.at(-1);
+  return last?.calls?.some((call) => call.output === undefined) ? last : undefined;
+}

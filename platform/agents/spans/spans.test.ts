@@ -1,0 +1,54 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { z } from 'zod';
+import { FilesDouble } from '../../../tests/doubles/files';
+import { GatewayDouble } from '../../../tests/doubles/gateway';
+import { AGENT_TABLES, defineTool, type SpanExporter } from '..';
+import { newPlace, read, Studio } from '../testing/studio';
+
+const gateway = new GatewayDouble(new FilesDouble());
+beforeAll(() => gateway.start());
+afterAll(() => gateway.stop());
+
+test('spans tell what a run did, without its secrets and pictures', async () => {
+  const studio = new Studio(gateway);
+  const login = defineTool({
+    id: 'login',
+    description: '',
+    inputSchema: z.object({ password: z.string() }),
+    execute: async () => ({
+      imageB64: 'PICTURE',
+      header: 'Bearer abcdefghijklmnop',
+      token: 'TOKEN',
+      ok: true,
+    }),
+  });
+  const exported: string[] = [];
+  const exporter: SpanExporter = {
+    export: async (name, spans) => void exported.push(name, JSON.stringify(spans)),
+  };
+  const agent = studio.agent({ id: 'clerk', tools: { login } });
+  const memory = newPlace();
+
+  await read(await agent.stream([{ role: 'user', content: 'Unrecorded' }], { memory }));
+  studio.start({ agents: [agent], spans: { serviceName: 'tessaloom', exporters: [exporter] } });
+  gateway.chat.reply(
+    { model: 'clerk' },
+    { toolCalls: [{ name: 'login', arguments: { password: 'PASSWORD' } }] },
+    { text: 'In.' },
+  );
+  await read(await agent.stream([{ role: 'user', content: 'Log in' }], { memory }));
+  await studio.restart();
+
+  const sql = `SELECT * FROM ${AGENT_TABLES.spans} ORDER BY createdAt, rowid`;
+  const rows = studio.rows<{ spanType: string; threadId: string; error: null }>(sql);
+  const count = (type: string) => rows.filter(({ spanType }) => spanType === type).length;
+  const types = ['agent_run', 'model_generation', 'model_step', 'tool_call', 'model_chunk'];
+  expect(types.map(count)).toEqual([1, 1, 2, 1, 1]);
+  expect(rows[0]).toMatchObject({ threadId: memory.thread, resourceId: memory.resource, error: null });
+  expect(exported[0]).toBe('tessaloom');
+  for (const text of [JSON.stringify(rows), exported.join()]) {
+    expect(text).toContain('login');
+    expect(text).not.toMatch(/PASSWORD|PICTURE|TOKEN|abcdefghijklmnop|sk-double/);
+  }
+  await studio.stop();
+});

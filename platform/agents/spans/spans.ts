@@ -1,0 +1,127 @@
+import { randomUUID } from 'node:crypto';
+import type { MemoryPlace } from '../run/state';
+import type { AgentStorage, SpanRow } from '../storage/storage';
+import { hideSecretMembers, jsonWithoutMedia, maskSecrets } from './redact';
+
+export type SpanType =
+  'processor_run' | 'model_step' | 'model_generation' | 'tool_call' | 'model_chunk' | 'agent_run';
+
+/** Given to a runtime that shall record what its agents do. */
+export interface SpanConfig {
+  serviceName: string;
+  /** Beside the span table of the storage. */
+  exporters?: SpanExporter[];
+}
+
+export interface SpanExporter {
+  export(serviceName: string, spans: readonly SpanRow[]): Promise<void>;
+}
+
+/** Sends the spans to a collector. Does nothing without an address. */
+export function hostedSpanExporter(c: { address: string }): SpanExporter {
+  return {
+    async export(serviceName, spans) {
+      if (!c.address) return;
+      const response = await globalThis.fetch(c.address, {
+        method: 'POST',
+        headers: { 'Content-Type': 'application/json' },
+        body: JSON.stringify({ serviceName, spans }),
+        signal: AbortSignal.timeout(15_000),
+      });
+      if (!response.ok) throw new Error(`The span collector answered HTTP ${response.status}`);
+    },
+  };
+}
+
+export interface Span {
+  end(outcome: { output?: unknown; error?: unknown }): void;
+}
+
+const BATCH = 100;
+const BATCH_DELAY_MS = 2_000;
+const LONGEST_TEXT = 65_536;
+const NO_SPAN: Span = { end: () => {} };
+
+/** Starts a span, or a dummy when nothing is recorded. `input` is only looked at when it is. */
+export function startSpan(
+  recorder: SpanRecorder | undefined,
+  type: SpanType,
+  place: MemoryPlace | undefined,
+  input: () => unknown,
+): Span {
+  return recorder?.start(type, place, input()) ?? NO_SPAN;
+}
+
+/** Writes ended spans in batches. What leaves it holds no pictures and no secrets. */
+export class SpanRecorder {
+  readonly #storage: AgentStorage;
+  readonly #config: SpanConfig;
+  #ended: SpanRow[] = [];
+  #timer: NodeJS.Timeout | undefined;
+  #exporting: Promise<unknown> = Promise.resolve();
+
+  constructor(storage: AgentStorage, config: SpanConfig) {
+    this.#storage = storage;
+    this.#config = config;
+  }
+
+  start(type: SpanType, place: MemoryPlace | undefined, input: unknown): Span {
+    const startedAt = new Date().toISOString();
+    const written = write(input);
+    let open = true;
+    return {
+      end: ({ output, error }) => {
+        if (!open) return;
+        open = false;
+        this.#add({
+          spanId: randomUUID(),
+          spanType: type,
+          createdAt: startedAt,
+          startedAt,
+          endedAt: new Date().toISOString(),
+          input: written,
+          output: write(output),
+          error:
+            error === undefined ? null : maskSecrets(error instanceof Error ? error.message : String(error)),
+          resourceId: place?.resourceId ?? null,
+          threadId: place?.threadId ?? null,
+        });
+      },
+    };
+  }
+
+  async flush(): Promise<void> {
+    clearTimeout(this.#timer);
+    this.#timer = undefined;
+    const spans = this.#ended.splice(0);
+    if (spans.length > 0) {
+      try {
+        this.#storage.addSpans(spans);
+      } catch (error) {
+        console.warn('[agents] Spans were not stored:', error);
+      }
+      const { serviceName, exporters = [] } = this.#config;
+      this.#exporting = Promise.allSettled([
+        this.#exporting,
+        ...exporters.map((exporter) =>
+          exporter
+            .export(serviceName, spans)
+            .catch((error) => console.warn('[agents] Spans were not exported:', error)),
+        ),
+      ]);
+    }
+    await this.#exporting;
+  }
+
+  #add(span: SpanRow): void {
+    this.#ended.push(span);
+    if (this.#ended.length >= BATCH) void this.flush();
+    else this.#timer ??= setTimeout(() => void this.flush(), BATCH_DELAY_MS).unref();
+  }
+}
+
+function write(value: unknown): string | null {
+  if (value === undefined) return null;
+  const safe = JSON.stringify(JSON.parse(jsonWithoutMedia(value)), hideSecretMembers);
+  return maskSecrets(safe).slice(0, LONGEST_TEXT);
+}

@@ -1,0 +1,160 @@
+import { randomUUID } from 'node:crypto';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { openDatabase } from '../../database';
+import {
+  type Agent,
+  type AgentConfig,
+  type AgentRuntime,
+  createAgent,
+  createAgentRuntime,
+  createAgentStorage,
+  createMemory,
+  type Memory,
+  type MemoryOptions,
+  type RunStream,
+  type SpanConfig,
+  type StreamEvent,
+  type Workflow,
+} from '..';
+
+/** The memory of a new project's supervisor, as the application names it. */
+export function newPlace(): { thread: string; resource: string } {
+  const resource = randomUUID();
+  return { thread: `${resource}/topic`, resource };
+}
+
+type AgentParts = Partial<AgentConfig> & { id: string };
+
+/** A runtime over a real database file. `restart` ends it and opens the same file as the next process would. */
+export class Studio {
+  readonly #file: string;
+  readonly #gateway: { url: string; key: string };
+  readonly #memoryOptions: Partial<MemoryOptions['observationalMemory']['observation']>;
+  readonly #reflectAbove: number;
+  /** The model that condenses; none unless a test names one. */
+  observer: string | undefined;
+  database: ReturnType<typeof openDatabase>;
+  memory!: Memory;
+  runtime!: AgentRuntime;
+
+  constructor(
+    gateway: { url: string; key: string },
+    observation: Partial<MemoryOptions['observationalMemory']['observation']> = {},
+    reflectAbove = 40_000,
+  ) {
+    this.#gateway = gateway;
+    this.#memoryOptions = observation;
+    this.#reflectAbove = reflectAbove;
+    this.#file = join(mkdtempSync(join(tmpdir(), 'agents-')), 'memory.db');
+    this.database = openDatabase(this.#file);
+    this.#open();
+  }
+
+  endpoint(model: string) {
+    return { id: `custom/${model}`, url: `${this.#gateway.url}/v1`, apiKey: this.#gateway.key };
+  }
+
+  agent(parts: AgentParts): Agent {
+    return createAgent({
+      name: parts.id,
+      instructions: `You are ${parts.id}.`,
+      model: this.endpoint(parts.id),
+      memory: this.memory,
+      ...parts,
+    });
+  }
+
+  /** Everything that a process builds at its start. */
+  start(c: { agents?: Agent[]; workflows?: Workflow[]; spans?: SpanConfig } = {}): AgentRuntime {
+    const byId = <T extends { id: string }>(items: T[] = []) =>
+      Object.fromEntries(items.map((item) => [item.id, item]));
+    this.runtime = createAgentRuntime({
+      agents: byId(c.agents),
+      workflows: byId(c.workflows),
+      tools: {},
+      storage: this.memory.storage,
+      spans: c.spans,
+    });
+    return this.runtime;
+  }
+
+  async restart(): Promise<void> {
+    await this.runtime.shutdown();
+    this.database.close();
+    this.database = openDatabase(this.#file);
+    this.#open();
+  }
+
+  async stop(): Promise<void> {
+    await this.runtime.shutdown();
+    this.database.close();
+    rmSync(join(this.#file, '..'), { recursive: true, force: true });
+  }
+
+  rows<Row = Record<string, unknown>>(sql: string, ...args: string[]): Row[] {
+    return this.database.execute<Row>({ sql, args }).rows;
+  }
+
+  #open(): void {
+    const storage = createAgentStorage({ db: this.database, id: 'test-store' });
+    this.memory = createMemory({
+      storage,
+      options: {
+        lastMessages: 20,
+        observationalMemory: {
+          model: () => (this.observer ? this.endpoint(this.observer) : 'none'),
+          observation: {
+            attachments: false,
+            messageTokens: 30_000,
+            blockFactor: 1.5,
+            bufferWhileIdle: true,
+            instruction: 'Keep file names.',
+            ...this.#memoryOptions,
+          },
+          reflection: { observationTokens: this.#reflectAbove },
+        },
+      },
+    });
+    this.start();
+  }
+}
+
+/** Reads a stream to its end as the chat service does: one event at a time, each handled before the next. */
+export async function read(
+  stream: RunStream | { fullStream?: ReadableStream<StreamEvent> },
+  handle: (event: StreamEvent) => unknown = () => {},
+): Promise<StreamEvent[]> {
+  const events: StreamEvent[] = [];
+  if (!stream.fullStream) throw new Error('No stream');
+  for await (const event of stream.fullStream) {
+    events.push(event);
+    await handle(event);
+  }
+  return events;
+}
+
+/** The events that readers look at, short enough to compare at a glance; a sub-agent's stand behind ">". */
+export function outline(events: StreamEvent[]): string[] {
+  const told: string[] = [];
+  let previous = '';
+  for (const event of events) {
+    const nested = event.type === 'tool-output';
+    const { type, payload } = nested ? (event.payload.output as StreamEvent) : event;
+    if (/^(start|step-start|step-finish|reasoning-delta)$/.test(type)) continue;
+    const head = `${nested ? '> ' : ''}${type.replace('text-delta', 'text')}`;
+    if (type === 'text-delta' && head === previous) told.push(`${told.pop()}${payload.text}`);
+    else told.push([head, payload.toolName ?? payload.text].filter(Boolean).join(' '));
+    previous = head;
+  }
+  return told;
+}
+
+/** Waits until `test` holds. */
+export async function until(test: () => boolean, what: string): Promise<void> {
+  for (const deadline = performance.now() + 10_000; !test(); ) {
+    if (performance.now() > deadline) throw new Error(`Waited in vain until ${what}`);
+    await new Promise((done) => setTimeout(done, 5));
+  }
+}

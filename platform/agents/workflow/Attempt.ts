@@ -1,0 +1,96 @@
+import { setMaxListeners } from 'node:events';
+import type { StreamEvent } from '../types';
+import { workflowSignal } from './scope';
+import type { StepWriter } from './workflow';
+
+/** How long an interrupted step may take to unwind before its run goes on without waiting for it. */
+const UNWIND_MS = 5_000;
+
+const UNANSWERED = new Set(['tool-call-approval', 'tool-call-suspended']);
+
+/** The step's run was suspended or cancelled. */
+export class WorkflowInterrupted extends Error {
+  constructor() {
+    super('The workflow run was interrupted.');
+    this.name = 'WorkflowInterrupted';
+  }
+}
+
+/**
+ * One stretch of work between start or resume and the next interruption. After that nothing a step still does counts:
+ * a step that goes on all the same must not record itself as done.
+ */
+export class Attempt {
+  readonly writer: StepWriter;
+  /** The status that the interruption gave the run. */
+  interrupted: string | undefined;
+  readonly #controller = new AbortController();
+  readonly #interruption: Promise<never>;
+  #step: Promise<unknown> = Promise.resolve();
+
+  constructor(write: (chunk: object) => void) {
+    setMaxListeners(0, this.signal);
+    this.#interruption = new Promise((_, reject) => {
+      this.signal.addEventListener('abort', () => reject(this.signal.reason));
+    });
+    this.#interruption.catch(() => {});
+    this.writer = {
+      write: async (chunk) => {
+        this.check();
+        write(chunk);
+      },
+      pipe: (events) => this.#pipe(events, write),
+    };
+  }
+
+  get signal(): AbortSignal {
+    return this.#controller.signal;
+  }
+
+  check(): void {
+    this.signal.throwIfAborted();
+  }
+
+  async run<Result>(step: () => Promise<Result>): Promise<Result> {
+    this.check();
+    const work = workflowSignal.run(this.signal, async () => step());
+    this.#step = work;
+    return Promise.race([work, this.#interruption]);
+  }
+
+  /** Resolves when the step has unwound, so that a repetition does not meet it. */
+  async interrupt(status: string): Promise<void> {
+    this.interrupted = status;
+    this.#controller.abort(new WorkflowInterrupted());
+    const unwound = this.#step.then(
+      () => {},
+      () => {},
+    );
+    await Promise.race([unwound, new Promise((done) => setTimeout(done, UNWIND_MS).unref())]);
+  }
+
+  async #pipe(events: ReadableStream<StreamEvent>, write: (chunk: object) => void): Promise<void> {
+    const reader = events.getReader();
+    let failure: string | undefined;
+    try {
+      for (;;) {
+        const { done, value: event } = await Promise.race([reader.read(), this.#interruption]);
+        if (done) break;
+        write(event);
+        if (event.type === 'error') failure = messageOf(event) ?? 'The agent failed.';
+        else if (event.type === 'abort') failure = 'The agent was interrupted.';
+        else if (UNANSWERED.has(event.type))
+          failure = 'The agent asked the user, whom a workflow cannot ask.';
+      }
+    } finally {
+      reader.releaseLock();
+    }
+    this.check();
+    if (failure) throw new Error(failure);
+  }
+}
+
+function messageOf(event: StreamEvent): string | undefined {
+  const { error } = event.payload as { error?: { message?: string } };
+  return error?.message;
+}

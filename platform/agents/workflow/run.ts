@@ -1,0 +1,235 @@
+import { RequestContext } from '../context';
+import { EventQueue } from '../run/EventQueue';
+import type { AgentRuntime } from '../runtime';
+import type { StreamEvent } from '../types';
+import { Attempt } from './Attempt';
+import type { StepContext, WorkflowStep } from './workflow';
+
+/** What a run needs to go on, beside the outputs of its finished steps. */
+export interface StoredRun {
+  input: unknown;
+  state: Record<string, unknown>;
+  finished: string[];
+  requestContext: [string, string][];
+}
+
+/** A run as it was stored last, or one that is new. */
+export interface KnownRun extends Partial<StoredRun> {
+  status: string;
+  resourceId?: string;
+  outputs?: Record<string, unknown>;
+}
+
+export interface WorkflowOutcome {
+  status: string;
+  result?: unknown;
+  error?: Error;
+}
+
+interface StartOptions {
+  input: unknown;
+  requestContext?: RequestContext;
+}
+
+/** One run of a workflow. Stored after every change, so that it can go on after the process has ended. */
+export class WorkflowRun {
+  readonly runId: string;
+  readonly workflowId: string;
+  readonly #runtime: AgentRuntime;
+  readonly #steps: WorkflowStep[];
+  readonly #resourceId: string | undefined;
+  #status: string;
+  #input: unknown;
+  #state: Record<string, unknown>;
+  #outputs: Map<string, unknown>;
+  #requestContext: RequestContext;
+  /** Open over suspend and resume, so that the first reader sees the end. */
+  #events: EventQueue<StreamEvent> | undefined;
+  #attempt: Attempt | undefined;
+
+  constructor(
+    c: { runtime: AgentRuntime; workflowId: string; steps: WorkflowStep[]; runId: string },
+    known: KnownRun,
+  ) {
+    this.runId = c.runId;
+    this.workflowId = c.workflowId;
+    this.#runtime = c.runtime;
+    this.#steps = c.steps;
+    this.#resourceId = known.resourceId;
+    this.#status = known.status;
+    this.#input = known.input;
+    this.#state = known.state ?? {};
+    this.#outputs = new Map((known.finished ?? []).map((id) => [id, known.outputs?.[id]]));
+    this.#requestContext = new RequestContext(known.requestContext);
+  }
+
+  /** Resolves when the run ends or is suspended. What its steps write is dropped. */
+  async start(o: StartOptions): Promise<WorkflowOutcome> {
+    return this.#begin(o);
+  }
+
+  /** Starts the run. Its stream raises the error of a step that fails. */
+  async stream(o: StartOptions): Promise<{ runId: string; fullStream: ReadableStream<StreamEvent> }> {
+    const events = new EventQueue<StreamEvent>();
+    void this.#begin(o, events);
+    return { runId: this.runId, fullStream: events.stream };
+  }
+
+  /** Interrupts the step at work; `resume` repeats it. */
+  async suspend(): Promise<void> {
+    if (this.#status !== 'running')
+      throw new Error(`Workflow run ${this.runId} is not running (${this.#status}).`);
+    await this.#interrupt('suspended');
+  }
+
+  async cancel(): Promise<void> {
+    if (!['running', 'suspended', 'paused'].includes(this.#status)) {
+      throw new Error(`Workflow run ${this.runId} cannot be cancelled (${this.#status}).`);
+    }
+    this.#emit('workflow-canceled', {});
+    const interrupted = this.#interrupt('canceled');
+    this.#close();
+    await interrupted;
+  }
+
+  /**
+   * Goes on with the step that was interrupted or failed, and returns once the run is at work. Answers a stream when the
+   * run has no reader any more: the caller must read it.
+   */
+  async resume(
+    o: { step?: string; data?: unknown } = {},
+  ): Promise<{ fullStream?: ReadableStream<StreamEvent> }> {
+    if (!['suspended', 'paused', 'failed'].includes(this.#status)) {
+      throw new Error(`Workflow run ${this.runId} cannot be resumed (${this.#status}).`);
+    }
+    const reader = this.#events && !this.#events.ended ? undefined : new EventQueue<StreamEvent>();
+    this.#events = reader ?? this.#events;
+    void this.#work(o.data);
+    return reader ? { fullStream: reader.stream } : {};
+  }
+
+  /** At the end of the runtime: the run waits, as it was stored last, for the next one. */
+  halt(): void {
+    void this.#interrupt('paused');
+    this.#close();
+  }
+
+  #begin(
+    { input, requestContext }: StartOptions,
+    events?: EventQueue<StreamEvent>,
+  ): Promise<WorkflowOutcome> {
+    if (this.#status !== 'pending') throw new Error(`Workflow run ${this.runId} was started before.`);
+    this.#input = input;
+    this.#requestContext = requestContext ?? new RequestContext();
+    this.#events = events;
+    return this.#work();
+  }
+
+  /** Executes the steps that are not finished. Never rejects. */
+  #work(resumeData?: unknown): Promise<WorkflowOutcome> {
+    const { workflows } = this.#runtime.storage.runs;
+    const other = workflows.get(this.runId);
+    if (other && other !== this) throw new Error(`Workflow run ${this.runId} is at work already.`);
+    workflows.set(this.runId, this);
+    const attempt = new Attempt((output) => this.#emit('workflow-step-output', { output }));
+    this.#attempt = attempt;
+    this.#become('running');
+    return this.#executeSteps(attempt, resumeData).then(
+      (result) => {
+        this.#become('success');
+        this.#emit('workflow-finish', {});
+        this.#close();
+        return { status: 'success', result };
+      },
+      (reason) => {
+        // Whoever interrupted the attempt has said what becomes of the run.
+        if (attempt.interrupted) return { status: attempt.interrupted };
+        const error = reason instanceof Error ? reason : new Error(String(reason));
+        this.#become('failed');
+        this.#close(error);
+        return { status: 'failed', error };
+      },
+    );
+  }
+
+  async #executeSteps(attempt: Attempt, resumeData: unknown): Promise<unknown> {
+    let input = this.#input;
+    let data = resumeData;
+    for (const step of this.#steps) {
+      if (!this.#outputs.has(step.id)) {
+        this.#emit('workflow-step-start', { id: step.id });
+        const context = this.#stepContext(attempt, input, data);
+        const output = await attempt.run(() => step.execute(context));
+        data = undefined;
+        this.#outputs.set(step.id, output ?? null);
+        this.#save();
+        this.#emit('workflow-step-result', { id: step.id });
+      }
+      input = this.#outputs.get(step.id);
+    }
+    return input;
+  }
+
+  #stepContext(attempt: Attempt, input: unknown, resumeData: unknown): StepContext<Record<string, unknown>> {
+    return {
+      input,
+      state: this.#state,
+      setState: async (next) => {
+        attempt.check();
+        this.#state = next;
+        this.#save();
+      },
+      runId: this.runId,
+      requestContext: this.#requestContext,
+      runtime: this.#runtime,
+      abortSignal: attempt.signal,
+      resumeData,
+      writer: attempt.writer,
+    };
+  }
+
+  async #interrupt(status: string): Promise<void> {
+    const attempt = this.#attempt;
+    const running = this.#status === 'running';
+    this.#become(status);
+    if (running) await attempt?.interrupt(status);
+  }
+
+  /** The run takes its course also when that cannot be stored. */
+  #become(status: string): void {
+    this.#status = status;
+    try {
+      this.#save();
+    } catch (error) {
+      console.error(`[agents] The state of workflow run ${this.runId} was not stored:`, error);
+    }
+  }
+
+  #save(): void {
+    const { storage } = this.#runtime;
+    const texts = [...this.#requestContext.entries()].filter(
+      (entry): entry is [string, string] => typeof entry[1] === 'string',
+    );
+    const run: StoredRun = {
+      input: this.#input,
+      state: this.#state,
+      finished: [...this.#outputs.keys()],
+      requestContext: texts,
+    };
+    // The members of the state stand in the context too: readers count planned steps by its keys.
+    const context = { ...this.#state, ...Object.fromEntries(this.#outputs) };
+    const key = { workflowName: this.workflowId, runId: this.runId, resourceId: this.#resourceId };
+    storage.saveSnapshot(key, JSON.stringify({ status: this.#status, context, run }));
+  }
+
+  #emit(type: string, payload: Record<string, unknown>): void {
+    this.#events?.push({ type, runId: this.runId, payload });
+  }
+
+  #close(error?: Error): void {
+    if (error) this.#events?.fail(error);
+    else this.#events?.end();
+    const { workflows } = this.#runtime.storage.runs;
+    if (workflows.get(this.runId) === this) workflows.delete(this.runId);
+  }
+}

@@ -1,0 +1,178 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { FilesDouble } from '../../../tests/doubles/files';
+import { GatewayDouble } from '../../../tests/doubles/gateway';
+import { defineWorkflow, RequestContext, type StepContext, type StreamEvent, type Workflow } from '..';
+import { read, Studio, until } from '../testing/studio';
+
+const gateway = new GatewayDouble(new FilesDouble());
+let studio: Studio;
+
+beforeAll(async () => {
+  await gateway.start();
+  studio = new Studio(gateway);
+});
+
+afterAll(async () => {
+  await studio.stop();
+  await gateway.stop();
+});
+
+interface Plan {
+  steps: string[];
+}
+interface Done {
+  paths?: Record<string, string>;
+}
+
+/** Runs one agent after another, like the application's workflows, and keeps in its state which are done. */
+function production(log: string[] = []): Workflow {
+  return defineWorkflow({
+    id: 'production',
+    steps: [
+      {
+        id: 'prepare',
+        execute: async ({ input }) => ({ ...(input as Plan), count: (input as Plan).steps.length }),
+      },
+      {
+        id: 'work',
+        async execute({ input, state, setState, runtime, writer, requestContext }: StepContext<Done>) {
+          let paths = { ...state.paths };
+          for (const step of (input as Plan).steps) {
+            if (step in paths) continue;
+            log.push(`${step} for ${requestContext.get('projectId')}`);
+            await writer?.write({ kind: 'step', step });
+            const agent = runtime.getAgent(step);
+            const run = await agent?.stream([{ role: 'user', content: 'Work' }]);
+            if (!run?.fullStream) throw new Error(`Agent not found: ${step}`);
+            await writer?.pipe(run.fullStream);
+            paths = { ...paths, [step]: await run.text() };
+            await setState({ paths });
+          }
+          return { paths };
+        },
+      },
+    ],
+  });
+}
+
+function begin(log?: string[]): Workflow {
+  const agents = ['one', 'two'].map((id) => studio.agent({ id }));
+  return studio.start({ agents, workflows: [production(log)] }).getWorkflow('production') as Workflow;
+}
+
+const input: Plan = { steps: ['one', 'two'] };
+const requestContext = () =>
+  new RequestContext([
+    ['projectId', 'p1'],
+    ['tool', { not: 'stored' }],
+  ]);
+const kinds = (events: StreamEvent[]) =>
+  events.flatMap(({ type, payload }) => {
+    const output = payload.output as { type?: string; step?: string } | undefined;
+    if (output) return output.step ? [`step ${output.step}`] : output.type === 'text-delta' ? ['text'] : [];
+    return [`${type.replace('workflow-', '')} ${payload.id ?? ''}`.trim()];
+  });
+const atWork = (model: string, times: number) =>
+  until(() => gateway.seen({ body: { model } }).length >= times, `${model} is at work`);
+
+test('a run tells each step, and its snapshot which planned steps are done', async () => {
+  const run = await begin().createRun({ resourceId: 'p1' });
+  const { fullStream, runId } = await run.stream({ input, requestContext: requestContext() });
+  expect(kinds(await read({ fullStream }))).toEqual([
+    ...['step-start prepare', 'step-result prepare', 'step-start work'],
+    ...['step one', 'text', 'step two', 'text', 'step-result work', 'finish'],
+  ]);
+  const key = { workflowName: 'production', runId };
+  const snapshot = await studio.runtime.storage.workflows.loadWorkflowSnapshot(key);
+  expect(snapshot).toMatchObject({
+    status: 'success',
+    context: { prepare: { count: 2 }, paths: { one: '好的。', two: '好的。' }, work: {} },
+  });
+  await expect(run.cancel()).rejects.toThrow('success');
+  await expect(begin().restoreRun('nobody')).rejects.toThrow('Workflow run not found: nobody');
+  const unknown = await begin().createRun({ runId: 'nobody' });
+  await expect(unknown.cancel()).rejects.toThrow('pending');
+});
+
+test('a run that is suspended in its second step repeats only that, for the same reader', async () => {
+  const log: string[] = [];
+  const before = gateway.seen({ body: { model: 'two' } }).length;
+  gateway.answer({ body: { model: 'two' } }, { hang: true });
+  const run = await begin(log).createRun();
+  const events = run.stream({ input, requestContext: requestContext() }).then(read);
+  await atWork('two', before + 1);
+  await run.suspend();
+  await until(() => gateway.seen({ body: { model: 'two' } }).at(-1)?.hungUp === true, 'the agent is stopped');
+  await expect(run.suspend()).rejects.toThrow('not running');
+  expect(await run.resume()).toEqual({});
+  await expect(run.resume()).rejects.toThrow('running');
+  expect(kinds(await events).at(-1)).toBe('finish');
+  expect(log).toEqual(['one for p1', 'two for p1', 'two for p1']);
+});
+
+test('a run goes on where the process ended', async () => {
+  const log: string[] = [];
+  const before = gateway.seen({ body: { model: 'two' } }).length;
+  gateway.answer({ body: { model: 'two' } }, { hang: true });
+  const { runId } = await (await begin().createRun({ resourceId: 'p1' })).stream({
+    input,
+    requestContext: requestContext(),
+  });
+  await atWork('two', before + 1);
+  await studio.restart();
+  const restored = await begin(log).restoreRun(runId);
+  const { fullStream } = await restored.resume();
+  expect(kinds(await read({ fullStream }))).toEqual([
+    'step-start work',
+    'step two',
+    'text',
+    'step-result work',
+    'finish',
+  ]);
+  expect(log).toEqual(['two for p1']);
+});
+
+test('a failed step makes the stream raise, and can be repeated', async () => {
+  gateway.answer({ body: { model: 'one' } }, { status: 402, json: { error: { message: 'No credit' } } });
+  const workflow = begin();
+  const run = await workflow.createRun();
+  const seen: StreamEvent[] = [];
+  const { fullStream } = await run.stream({ input });
+  await expect(read({ fullStream }, (event) => seen.push(event))).rejects.toThrow('HTTP 402: No credit');
+  expect(kinds(seen).at(-1)).toBe('step one');
+  const again = await (await workflow.restoreRun(run.runId)).resume();
+  expect(kinds(await read(again)).at(-1)).toBe('finish');
+});
+
+test('a step that ignores its interruption does not count', async () => {
+  let go = () => {};
+  const told: string[] = [];
+  const stubborn = defineWorkflow({
+    id: 'stubborn',
+    steps: [
+      {
+        id: 'only',
+        async execute({ setState, writer }) {
+          await new Promise<void>((done) => {
+            go = done;
+          });
+          await setState({ done: true }).catch((error) => told.push(error.name));
+          await writer?.write({}).catch((error) => told.push(error.name));
+          return 'done';
+        },
+      },
+    ],
+  });
+  const workflow = studio.start({ workflows: [stubborn] }).getWorkflow('stubborn') as Workflow;
+  const run = await workflow.createRun({ resourceId: 'p1' });
+  const end = run.start({ input: {} });
+  const cancelled = run.cancel();
+  go();
+  await cancelled;
+  expect(await end).toEqual({ status: 'canceled' });
+  expect(told).toEqual(['WorkflowInterrupted', 'WorkflowInterrupted']);
+  expect(studio.memory.storage.loadSnapshot('stubborn', run.runId)?.snapshot).toMatchObject({
+    status: 'canceled',
+    context: {},
+  });
+});

@@ -1,0 +1,96 @@
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import {
+  createWorkspace,
+  RequestContext,
+  skillSearch,
+  type ToolContext,
+  type ToolMap,
+  WORKSPACE_TOOL_IDS,
+} from '..';
+
+const root = mkdtempSync(join(tmpdir(), 'workspace-'));
+afterAll(() => rmSync(root, { recursive: true, force: true }));
+
+function write(path: string, text: string): void {
+  mkdirSync(dirname(join(root, path)), { recursive: true });
+  writeFileSync(join(root, path), text);
+}
+
+const skill = (name: string, description: string, body = '') =>
+  `---\nname: ${name}\ndescription: ${description}\n---\n${body}`;
+write('builtin/ffmpeg-skill/SKILL.md', skill('ffmpeg-skill', 'Cuts and joins video files'));
+write('builtin/ffmpeg-skill/references/actions.md', 'trim, concat');
+write('builtin/ffmpeg-skill/inner/SKILL.md', skill('inner', 'Part of another skill'));
+write(
+  'builtin/writing/SKILL.md',
+  skill('"Deep Writing"', '>\n  Writes long texts,\n  failed drafts included'),
+);
+write('user/pack/deep/ffmpeg-skill/SKILL.md', skill('ffmpeg-skill', 'The user cuts video differently'));
+write('project/skills/titles/SKILL.md', skill('titles', '剪辑标题'));
+write('secret.txt', 'secret');
+symlinkSync(join(root, 'secret.txt'), join(root, 'builtin/writing/link.txt'));
+
+const tool = (id: string) => ({ id, description: '', inputSchema: {}, execute: async () => ({}) });
+const workspace = createWorkspace({
+  filesystem: async (requestContext) => {
+    if (!requestContext.get('projectId')) throw new Error('Missing projectId');
+    return { root: join(root, 'project'), readable: [] };
+  },
+  skillLocations: [join(root, 'builtin'), `${root}/user/**/SKILL.md`, 'skills'],
+  search: {
+    k1: 1.5,
+    b: 0.75,
+    minTokenLength: 1,
+    tokenize: (text) => text.toLowerCase().match(/\w+|[^\x00-\x7f]/g) ?? [],
+  },
+  fileTools: { read: tool(WORKSPACE_TOOL_IDS.readFile), write: tool(WORKSPACE_TOOL_IDS.writeFile) },
+  switchedOff: ['write_file', 'mkdir'],
+});
+
+test('an agent finds, loads and reads the skills of the program, the user and its project', async () => {
+  await workspace.init();
+  workspace.skills.normalizeId = (id) => (id === 'ffmpeg' ? 'ffmpeg-skill' : id.replace(/^\//, ''));
+  const requestContext = new RequestContext([['projectId', 'p']]);
+  await workspace.open(requestContext);
+  const { tools } = await skillSearch({ workspace, limit: 8, minScore: 0 }).prepare({ requestContext });
+  const call = (name: string, input: object) =>
+    (tools as ToolMap)[name]?.execute(input, { requestContext } as ToolContext);
+
+  const names = async (query: string) =>
+    (await call('search_skills', { query })).results.map((hit: { name: string }) => hit.name);
+  expect(await names('VIDEO')).toEqual(['ffmpeg-skill']);
+  expect(await names('标题')).toEqual(['titles']);
+  expect(await names('nothing of that kind')).toEqual([]);
+  expect(await names('part of another')).toEqual([]);
+
+  expect(await call('load_skill', { name: '/ffmpeg-skill' })).toMatchObject({
+    success: true,
+    content: expect.stringContaining('differently'),
+  });
+  expect(await call('load_skill', { name: 'Deep Writing' })).toMatchObject({
+    success: true,
+    files: ['SKILL.md'],
+  });
+  expect((await workspace.skills.get('writing'))?.description).toBe(
+    'Writes long texts, failed drafts included',
+  );
+  expect(await workspace.skills.get('titles')).toBeNull();
+
+  for (const path of ['../../secret.txt', 'link.txt', join(root, 'secret.txt')]) {
+    expect(await call('skill_read', { name: 'writing', path }), path).toMatchObject({ success: false });
+  }
+  rmSync(join(root, 'user'), { recursive: true });
+  await workspace.skills.refresh();
+  expect(await call('skill_read', { name: 'ffmpeg', path: 'references/actions.md' })).toEqual({
+    success: true,
+    content: 'trim, concat',
+  });
+});
+
+test('switched-off file tools are not offered, and a request without a project fails', async () => {
+  expect(Object.values(workspace.fileTools).map(({ id }) => id)).toEqual([WORKSPACE_TOOL_IDS.readFile]);
+  await expect(workspace.open(new RequestContext())).rejects.toThrow('Missing projectId');
+});

@@ -1,0 +1,66 @@
+import { isAbsolute, join } from 'node:path';
+import type { RequestContext } from '../context';
+import { WORKSPACE_TOOL_PREFIX } from '../names';
+import type { Skill, ToolMap, Workspace, WorkspaceFiles } from '../types';
+import { readSkills } from './readSkills';
+import { type SearchRules, SkillIndex } from './SkillIndex';
+
+/**
+ * The skills and file tools that an agent works with. `skillLocations` go from the weakest to the strongest on equal
+ * ids; a relative one lies in the project of the request. `switchedOff` names file tools by their operation or id.
+ */
+export function createWorkspace(c: {
+  filesystem(requestContext: RequestContext): Promise<WorkspaceFiles>;
+  skillLocations: string[];
+  search: SearchRules;
+  fileTools: ToolMap;
+  switchedOff?: string[];
+}): Workspace {
+  const opened = new WeakMap<RequestContext, WorkspaceFiles>();
+  const switchedOff = new Set(c.switchedOff?.flatMap((name) => [name, `${WORKSPACE_TOOL_PREFIX}${name}`]));
+  let shared = new SkillIndex(c.search, []);
+
+  async function refresh(): Promise<void> {
+    const skills = await Promise.all(
+      c.skillLocations.filter((location) => isAbsolute(location)).map(readSkills),
+    );
+    shared = new SkillIndex(c.search, skills.flat());
+  }
+
+  /** The shared skills with those of the request's project over them. */
+  async function indexFor(requestContext?: RequestContext): Promise<SkillIndex> {
+    const root = requestContext && opened.get(requestContext)?.root;
+    if (!root) return shared;
+    const own = c.skillLocations
+      .filter((location) => !isAbsolute(location))
+      .map((location) => join(root, location));
+    const skills = (await Promise.all(own.map(readSkills))).flat();
+    return skills.length > 0 ? new SkillIndex(c.search, skills, shared) : shared;
+  }
+
+  const workspace: Workspace = {
+    init: refresh,
+    skills: {
+      refresh,
+      normalizeId: (id) => id,
+      async get(id, requestContext): Promise<Skill | null> {
+        const { skills } = await indexFor(requestContext);
+        const wanted = workspace.skills.normalizeId(id);
+        const byName = [...skills.values()].find(({ name }) => name === id || name === wanted);
+        return skills.get(wanted) ?? byName ?? null;
+      },
+      async search(query, limit, requestContext) {
+        return (await indexFor(requestContext)).search(query, limit);
+      },
+    },
+    fileTools: Object.fromEntries(
+      Object.entries(c.fileTools).filter(([, tool]) => !switchedOff.has(tool.id)),
+    ),
+    async open(requestContext) {
+      const files = await c.filesystem(requestContext);
+      opened.set(requestContext, files);
+      return files;
+    },
+  };
+  return workspace;
+}

@@ -1,0 +1,44 @@
+// Bundles the command line into dist/: the entry script, and beside it what the pages of a film are given.
+import { copyFileSync, mkdirSync, readdirSync, rmSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { build } from 'esbuild';
+
+const here = import.meta.dirname;
+
+export async function buildCompositor(target = join(here, 'dist')): Promise<void> {
+  rmSync(target, { recursive: true, force: true });
+  const gsap = join(target, 'assets', 'gsap');
+  mkdirSync(gsap, { recursive: true });
+  const source = dirname(createRequire(import.meta.url).resolve('gsap/dist/gsap.min.js'));
+  for (const name of readdirSync(source)) {
+    if (name.endsWith('.min.js')) copyFileSync(join(source, name), join(gsap, name));
+  }
+  copyFileSync(join(here, 'src/page/player.html'), join(target, 'assets/player.html'));
+  await Promise.all([
+    build({
+      entryPoints: [join(here, 'src/cli.ts')],
+      outdir: target,
+      bundle: true,
+      platform: 'node',
+      format: 'esm',
+      target: 'node20',
+      // Packages inside the bundle still ask for Node's own modules in the old way.
+      banner: { js: "import { createRequire } from 'node:module'; const require = createRequire(import.meta.url);" },
+      logLevel: 'warning',
+    }),
+    build({
+      entryPoints: [join(here, 'src/page/runtime.ts'), join(here, 'src/page/player.ts')],
+      outdir: join(target, 'assets'),
+      bundle: true,
+      platform: 'browser',
+      format: 'iife',
+      target: 'chrome120',
+      minify: true,
+      logLevel: 'warning',
+    }),
+  ]);
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) await buildCompositor(process.argv[2]);

@@ -1,0 +1,37 @@
+import { readFile } from 'node:fs/promises';
+import { messageOf, Problem } from '../Problem';
+import { insideLoneTemplate, readElements, TextEdits } from './pageElements';
+import { resolveAddress } from './resolveAddress';
+import type { Workspace } from './Workspace';
+
+/** The workspace's page with its sub-pages in place: one text, read once. */
+export async function readPage(workspace: Workspace): Promise<string> {
+  const text = await readFile(workspace.page, 'utf8').catch((error: NodeJS.ErrnoException) => {
+    if (error.code === 'ENOENT') throw new Problem(`There is no index.html in ${workspace.root}`);
+    throw new Problem(`The page ${workspace.page} cannot be read: ${messageOf(error)}`);
+  });
+  return withSubPages(workspace, unwrapped(text), [workspace.page]);
+}
+
+/** A page wrapped in a `template` as a whole shows nothing by itself. */
+function unwrapped(text: string): string {
+  const inner = insideLoneTemplate(text);
+  if (!inner) return text;
+  return `<!doctype html><html><head></head><body>${text.slice(inner.start, inner.end)}</body></html>`;
+}
+
+async function withSubPages(workspace: Workspace, text: string, chain: string[]): Promise<string> {
+  const edits = new TextEdits();
+  for (const { attributes, content } of readElements(text)) {
+    const address = attributes['data-composition-src'];
+    if (!address || !content) continue;
+    const place = resolveAddress(workspace, address);
+    if (place.kind !== 'file') throw new Problem(`The sub-page "${address}" is missing`);
+    if (chain.includes(place.file)) throw new Problem(`The sub-page "${address}" contains itself`);
+    const page = await readFile(place.file, 'utf8');
+    const inner = insideLoneTemplate(page);
+    const body = inner ? page.slice(inner.start, inner.end) : page.replace(/<!doctype[^>]*>/i, '');
+    edits.replace(content, await withSubPages(workspace, body, [...chain, place.file]));
+  }
+  return edits.apply(text);
+}

@@ -1,0 +1,106 @@
+import { basename } from 'node:path/posix';
+import type { Composition } from './Composition';
+import { contentOf, type PageElement, readElements, TextEdits } from './pageElements';
+
+/** Addresses below this belong to the program, not to the workspace. */
+export const OWN = '/_film';
+
+export interface ServedPageOptions {
+  /** 'film': pictures of videos are set from outside. 'live': the elements play. */
+  media: 'film' | 'live';
+  composition: Composition | undefined;
+  /** File names of the carried GSAP copy. */
+  gsapFiles: ReadonlySet<string>;
+  /** The address under which the server hands out what the page names; undefined: as it stands. */
+  served(address: string): string | undefined;
+  /** Tells this page from another one of the same run. */
+  ticket: string;
+}
+
+/** The page as the browser gets it: with the runtime, a gate before its first script, and readable addresses. */
+export function servedPage(text: string, options: ServedPageOptions): string {
+  const edits = new TextEdits();
+  const elements = readElements(text);
+  edits.insert(headStart(text, elements), `<script src="${OWN}/runtime/${options.ticket}"></script>`);
+  const media = new Map(
+    options.composition?.media.map(({ element }, index) => [element.startTag.start, index]),
+  );
+  for (const element of elements) {
+    const index = media.get(element.startTag.start);
+    if (index !== undefined) edits.insert(afterName(element), ` data-film-media="${index}"`);
+    const isPicture = options.media === 'film' && isMediaSource(element);
+    if (isPicture) for (const name of ['src', 'autoplay', 'preload']) dropAttribute(edits, element, name);
+    else rewriteAddresses(edits, element, options);
+    if (element.tag === 'img') dropAttribute(edits, element, 'loading');
+    if (element.tag === 'style') {
+      const css = contentOf(element, text);
+      if (element.content) edits.replace(element.content, rewriteStyle(css, options));
+    }
+  }
+  const script = elements.find(({ tag }) => tag === 'script');
+  if (script) {
+    // Inline scripts wait for the stylesheets before them, so the declared fonts are known here; the second
+    // script is answered once they are loaded. No script of the page then measures text in a substitute font.
+    const gate = `<script>__film.loadFonts()</script><script src="${OWN}/gate/${options.ticket}"></script>`;
+    edits.insert(script.startTag.start, gate);
+  }
+  return edits.apply(text);
+}
+
+function isMediaSource({ tag, parent }: PageElement): boolean {
+  return tag === 'video' || tag === 'audio' || (tag === 'source' && parent?.tag !== 'picture');
+}
+
+function afterName({ tag, startTag }: PageElement): number {
+  return startTag.start + 1 + tag.length;
+}
+
+function headStart(text: string, elements: PageElement[]): number {
+  const outer =
+    elements.find(({ tag }) => tag === 'head') ?? elements.find(({ tag }) => tag === 'html');
+  // Nothing may stand before the document type, or the browser lays the page out as one of the last century.
+  return outer ? outer.startTag.end : (/^\s*<!doctype[^>]*>/i.exec(text)?.[0].length ?? 0);
+}
+
+function dropAttribute(edits: TextEdits, element: PageElement, name: string): void {
+  const span = element.attributeSpans[name];
+  if (span) edits.replace(span, '');
+}
+
+function rewriteAddresses(edits: TextEdits, element: PageElement, options: ServedPageOptions): void {
+  const { tag, attributes, attributeSpans } = element;
+  const change = (name: string, value: string): void => {
+    const span = attributeSpans[name];
+    if (!span || value === attributes[name]) return;
+    edits.replace(span, `${name}="${value.replaceAll('&', '&amp;').replaceAll('"', '&quot;')}"`);
+  };
+  for (const name of ['src', 'href', 'xlink:href', 'poster', 'data']) {
+    const address = attributes[name];
+    if (!address || tag === 'a' || (name === 'data' && tag !== 'object')) continue;
+    const gsap = tag === 'script' ? gsapFile(address, options.gsapFiles) : undefined;
+    change(name, gsap ? `${OWN}/gsap/${gsap}` : (options.served(address) ?? address));
+    if (gsap) for (const check of ['integrity', 'crossorigin']) dropAttribute(edits, element, check);
+  }
+  if (attributes.srcset) {
+    const sources = attributes.srcset.split(/,\s+/).map((source) => {
+      const [address = '', ...size] = source.trim().split(/\s+/);
+      return [options.served(address) ?? address, ...size].join(' ');
+    });
+    change('srcset', sources.join(', '));
+  }
+  if (attributes.style) change('style', rewriteStyle(attributes.style, options));
+}
+
+function rewriteStyle(css: string, { served }: ServedPageOptions): string {
+  return css.replace(/url\(\s*(?:"([^"]*)"|'([^']*)'|([^)\s]*))\s*\)/gi, (whole, double, single, bare) => {
+    const address = served(double ?? single ?? bare);
+    return address === undefined ? whole : `url('${address}')`;
+  });
+}
+
+/** The carried file that answers a script's address: GSAP comes with the program, not from the network. */
+export function gsapFile(address: string, files: ReadonlySet<string>): string | undefined {
+  const name = basename(address.replace(/[?#].*$/s, ''));
+  const short = name.replace(/(\.min)?\.js$/, '.min.js');
+  return files.has(short) ? short : undefined;
+}

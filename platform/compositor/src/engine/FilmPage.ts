@@ -1,0 +1,107 @@
+import type { Browser, CDPSession } from 'puppeteer-core';
+import type { FilmReadiness } from '../page/runtime';
+import { Problem } from '../Problem';
+import { endChild } from '../running';
+import type { PageAddress, PictureKind } from './Engine';
+
+/** A page that gives no frame for this long will give none. */
+const FRAME_LIMIT_MS = 30_000;
+const LOAD_LIMIT_MS = 60_000;
+
+/** The film's page in one browser, however its pictures are taken. */
+export class FilmPage {
+  private readonly waiting = new Set<(reason: Error) => void>();
+  private broken: Error | undefined;
+
+  constructor(
+    private readonly browser: Browser,
+    private readonly session: CDPSession,
+  ) {
+    session.on('Inspector.targetCrashed', () => this.fail(new Error('the page crashed')));
+    browser.on('disconnected', () => this.fail(new Error('the browser ended')));
+  }
+
+  private fail(reason: Error): void {
+    this.broken ??= reason;
+    for (const reject of this.waiting) reject(reason);
+  }
+
+  async load(address: PageAddress, picture: PictureKind): Promise<void> {
+    const { session } = this;
+    const errors: string[] = [];
+    session.on('Runtime.exceptionThrown', ({ exceptionDetails: { exception, text } }) => {
+      errors.push(exception?.description?.split('\n')[0] ?? text);
+    });
+    session.on('Page.javascriptDialogOpening', () => {
+      session.send('Page.handleJavaScriptDialog', { accept: false }).catch(() => {});
+    });
+    const loaded = new Promise((done) => session.once('Page.loadEventFired', done));
+    await Promise.all([
+      session.send('Page.enable'),
+      session.send('Runtime.enable'),
+      session.send('Network.setCookie', {
+        name: 'film',
+        value: address.secret,
+        url: address.origin,
+        httpOnly: true,
+        sameSite: 'Strict',
+      }),
+      // Only these pictures can be clear.
+      picture.type === 'png' &&
+        session.send('Emulation.setDefaultBackgroundColorOverride', { color: { r: 0, g: 0, b: 0, a: 0 } }),
+    ]);
+    await this.withTimeLimit(async () => {
+      const { errorText } = await session.send('Page.navigate', { url: `${address.origin}/` });
+      if (errorText) throw new Error(`the page did not open (${errorText})`);
+      await loaded;
+    }, LOAD_LIMIT_MS);
+    const { timelines, usesGsap } = await this.withTimeLimit(() => this.evaluate<FilmReadiness>('__film.ready()'), LOAD_LIMIT_MS);
+    if (usesGsap && timelines.length === 0) {
+      const cause = errors[0] ? `: ${errors[0]}` : '';
+      throw new Problem(`The page uses GSAP but registers no timeline in window.__timelines${cause}`);
+    }
+  }
+
+  seek(time: number): Promise<void> {
+    return this.evaluate(`__film.seek(${time})`);
+  }
+
+  async evaluate<Result = void>(expression: string): Promise<Result> {
+    const { result, exceptionDetails } = await this.session.send('Runtime.evaluate', {
+      expression,
+      awaitPromise: true,
+      returnByValue: true,
+    });
+    if (exceptionDetails) {
+      const { exception, text } = exceptionDetails;
+      throw new Error(exception?.description?.split('\n')[0] ?? text);
+    }
+    return result.value as Result;
+  }
+
+  /** Fails when the work takes too long or the page breaks meanwhile. */
+  withTimeLimit<Result>(work: () => Promise<Result>, limit = FRAME_LIMIT_MS): Promise<Result> {
+    if (this.broken) return Promise.reject(this.broken);
+    return new Promise<Result>((resolve, reject) => {
+      const late = (): void => reject(new Error(`the page did not answer for ${limit / 1000} s`));
+      const timer = setTimeout(late, limit);
+      // Not a race with one lasting promise: that would hold every picture until the film's end.
+      this.waiting.add(reject);
+      work()
+        .then(resolve, reject)
+        .finally(() => {
+          clearTimeout(timer);
+          this.waiting.delete(reject);
+        });
+    });
+  }
+
+  async close(): Promise<void> {
+    const child = this.browser.process();
+    if (child && child.exitCode === null && child.signalCode === null) {
+      const ended = new Promise((done) => child.once('exit', done));
+      endChild(child);
+      await ended;
+    }
+  }
+}

@@ -1,0 +1,49 @@
+import { join } from 'node:path';
+import { type Browser, launch } from 'puppeteer-core';
+import { endsWithUs } from '../running';
+import type { PageAddress } from './Engine';
+
+export interface LaunchOptions {
+  program: string;
+  scratch: string;
+  arguments?: string[];
+  /** The only address that the browser can reach; it reaches none when left out. */
+  allowed?: PageAddress;
+}
+
+let profiles = 0;
+
+export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
+  const host = options.allowed ? new URL(options.allowed.origin).host : 'localhost:9';
+  const browser = await launch({
+    executablePath: options.program,
+    headless: 'shell',
+    // The browser ends when its pipe closes, so it cannot outlive this program.
+    pipe: true,
+    defaultViewport: null,
+    userDataDir: join(options.scratch, `browser-${++profiles}`),
+    handleSIGINT: false,
+    handleSIGTERM: false,
+    handleSIGHUP: false,
+    timeout: 20_000,
+    args: [
+      // Every request but those to our own server goes to a proxy that refuses it: our own server again.
+      `--proxy-server=http://${host}`,
+      `--proxy-bypass-list=<-loopback>;${host}`,
+      '--force-webrtc-ip-handling-policy=disable_non_proxied_udp',
+      '--block-new-web-contents',
+      '--force-color-profile=srgb',
+      '--hide-scrollbars',
+      '--font-render-hinting=none',
+      '--disable-lcd-text',
+      '--mute-audio',
+      '--disk-cache-size=1',
+      // Root in a container has no sandbox to start. Everybody else keeps it.
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+      ...(options.arguments ?? []),
+    ],
+  });
+  const child = browser.process();
+  if (child) endsWithUs(child);
+  return browser;
+}

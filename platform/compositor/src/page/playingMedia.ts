@@ -1,0 +1,37 @@
+import { readNumber, showsAt, spanOnFilm } from '../composition/times';
+import { documentReader } from './clips';
+import type { RuntimeSettings } from './RuntimeSettings';
+
+/** Further than this from the film's time, a playing element is set right. */
+const DRIFT = 0.15;
+
+let filmPlays = false;
+
+/** Whether the film runs; media elements follow it from the next `seek` on. */
+export function setFilmPlays(plays: boolean): void {
+  filmPlays = plays;
+}
+
+/** Lets the page's own media elements follow the film: for the preview, where sound matters more than the exact frame. */
+export function playingMedia(_: RuntimeSettings): (time: number) => Promise<void> {
+  const { play, pause } = HTMLMediaElement.prototype;
+  // Playing is the film's business. A page that tries it all the same is not disturbed by an error.
+  HTMLMediaElement.prototype.play = async () => {};
+  HTMLMediaElement.prototype.pause = () => {};
+
+  return async (time) => {
+    for (const element of document.querySelectorAll<HTMLMediaElement>('video, audio')) {
+      const span = spanOnFilm(element, documentReader);
+      const source = time - span.start + (readNumber(element.getAttribute('data-source-start')) ?? 0);
+      const { duration } = element;
+      const wanted = element.loop && duration > 0 ? source % duration : Math.min(source, duration || source);
+      const runs = filmPlays && showsAt(time, span) && !(wanted >= duration);
+      element.volume = Math.min(1, Math.max(0, readNumber(element.getAttribute('data-volume')) ?? 1));
+      if (!runs && !element.paused) pause.call(element);
+      const drift = Math.abs(element.currentTime - wanted);
+      if (showsAt(time, span) && drift > (runs ? DRIFT : 0.001)) element.currentTime = wanted;
+      // Refused until the user has touched the page: the film then runs without this sound.
+      if (runs && element.paused) play.call(element).catch(() => {});
+    }
+  };
+}

@@ -1,0 +1,66 @@
+import { runTool } from './runTool';
+
+export interface VideoFacts {
+  codec: string;
+  width: number;
+  height: number;
+  hasAlpha: boolean;
+  /** The colour matrix and range in the words of FFmpeg's colour filter. */
+  matrix: string;
+  range: 'tv' | 'pc';
+}
+
+export interface MediaFacts {
+  /** Seconds; 0 when the file does not tell, as a still picture. */
+  duration: number;
+  video?: VideoFacts;
+  hasAudio: boolean;
+}
+
+interface Stream {
+  codec_type: string;
+  codec_name: string;
+  width?: number;
+  height?: number;
+  pix_fmt?: string;
+  color_space?: string;
+  color_range?: string;
+  duration?: string;
+  tags?: Record<string, string>;
+  disposition?: { attached_pic?: number };
+}
+
+export async function probeMedia(file: string): Promise<MediaFacts> {
+  const text = await runTool('ffprobe', ['-of', 'json', '-show_streams', '-show_format', `file:${file}`]);
+  const { streams = [], format } = JSON.parse(text) as { streams?: Stream[]; format?: { duration?: string } };
+  const video = streams.find((stream) => stream.codec_type === 'video' && !stream.disposition?.attached_pic);
+  return {
+    duration: Number(format?.duration ?? video?.duration) || 0,
+    video: video && videoFacts(video),
+    hasAudio: streams.some((stream) => stream.codec_type === 'audio'),
+  };
+}
+
+const MATRICES: Record<string, string> = {
+  bt709: 'bt709',
+  fcc: 'fcc',
+  bt470bg: 'bt470bg',
+  smpte170m: 'smpte170m',
+  smpte240m: 'smpte240m',
+  bt2020nc: 'bt2020ncl',
+};
+
+function videoFacts({ codec_name, width = 0, height = 0, pix_fmt = '', tags, ...colour }: Stream): VideoFacts {
+  const isRgb = /rgb|bgr|gbr/.test(pix_fmt);
+  // Files that say nothing follow the usage of browsers: high definition in one matrix, the rest in the other.
+  const usual = height >= 720 && !isRgb ? 'bt709' : 'smpte170m';
+  return {
+    codec: codec_name,
+    width,
+    height,
+    // WebM carries alpha beside the picture, where only a mark in the container tells of it.
+    hasAlpha: /^(yuva|rgba|bgra|argb|abgr|gbrap|ya\d|pal8)/.test(pix_fmt) || tags?.alpha_mode === '1',
+    matrix: MATRICES[colour.color_space ?? ''] ?? usual,
+    range: colour.color_range === 'pc' ? 'pc' : 'tv',
+  };
+}

@@ -1,0 +1,60 @@
+import { lstat, readdir, rename, rm } from 'node:fs/promises';
+import { basename, dirname, extname, join } from 'node:path';
+import { isAlive, isTemporary } from '../running';
+
+/** Where the film grows until it is whole. The studio's file watcher passes over names that end so. */
+export function unfinishedName(output: string): string {
+  return isTemporary(join(dirname(output), `${stemOf(output)}.${process.pid}.tmp`));
+}
+
+function stemOf(output: string): string {
+  return basename(output, extname(output));
+}
+
+/** Puts the finished film, a file or a folder of pictures, in the place of whatever stands there. */
+export async function publish(finished: string, output: string): Promise<void> {
+  const aside = isTemporary(join(dirname(output), `${stemOf(output)}.${process.pid}.old.tmp`));
+  const deadline = Date.now() + 1000;
+  for (;;) {
+    try {
+      const [fresh, old] = await Promise.all([lstat(finished), lstat(output).catch(() => undefined)]);
+      if (fresh.isDirectory() || old?.isDirectory()) await swap(finished, output, aside);
+      else await rename(finished, output);
+      break;
+    } catch (error) {
+      // On some systems a film that is open in a player cannot be replaced at once.
+      if (Date.now() > deadline) throw error;
+      await new Promise((done) => setTimeout(done, 100));
+    }
+  }
+  await rm(aside, { recursive: true, force: true });
+}
+
+/** A folder cannot be renamed over another thing, so the old one steps aside first. */
+async function swap(finished: string, output: string, aside: string): Promise<void> {
+  const hadOld = await rename(output, aside).then(
+    () => true,
+    () => false,
+  );
+  try {
+    await rename(finished, output);
+  } catch (error) {
+    if (hadOld) await rename(aside, output);
+    throw error;
+  }
+}
+
+/** Removes what renders that were killed left beside the output. */
+export async function removeLeftovers(output: string): Promise<void> {
+  const folder = dirname(output);
+  const names = await readdir(folder).catch(() => []);
+  for (const name of names) {
+    const rest = name.startsWith(`${stemOf(output)}.`) ? name.slice(stemOf(output).length) : '';
+    const [, pid, old] = /^\.(\d+)(\.old)?\.tmp$/.exec(rest) ?? [];
+    if (!pid || isAlive(Number(pid))) continue;
+    // Killed in the midst of a swap: the earlier film is still here.
+    const isLost = old && !(await lstat(output).catch(() => undefined));
+    if (isLost) await rename(join(folder, name), output);
+    else await rm(join(folder, name), { recursive: true, force: true });
+  }
+}

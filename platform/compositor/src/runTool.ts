@@ -1,0 +1,59 @@
+import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process';
+import { Problem } from './Problem';
+import { endsWithUs } from './running';
+
+export type Tool = 'ffmpeg' | 'ffprobe';
+
+/** The last lines that a tool wrote to its error output. */
+export interface RunningTool<Child extends ChildProcess> {
+  child: Child;
+  /** Resolves when the tool has done its work; fails with its own words. */
+  done: Promise<void>;
+}
+
+/** The only place that starts FFmpeg. A long run reads or writes its media through one of our pipes, and so ends with us. */
+export function startTool<Child extends ChildProcess>(
+  tool: Tool,
+  args: string[],
+  stdio: SpawnOptions['stdio'],
+): RunningTool<Child> {
+  const quiet = tool === 'ffmpeg' ? ['-hide_banner', '-nostats', '-loglevel', 'error', '-y'] : ['-v', 'error'];
+  const child = endsWithUs(spawn(tool, [...quiet, ...args], { stdio, windowsHide: true })) as Child;
+  let errors = '';
+  child.stderr?.setEncoding('utf8').on('data', (text: string) => {
+    errors = (errors + text).slice(-4000);
+  });
+  // A tool that ends early closes its input; why it ended is told below.
+  child.stdin?.on('error', () => {});
+  const done = new Promise<void>((resolve, reject) => {
+    child.on('error', (error: NodeJS.ErrnoException) =>
+      reject(error.code === 'ENOENT' ? missing(tool) : error),
+    );
+    child.on('close', (code, signal) => {
+      if (code === 0) resolve();
+      else reject(new Error(reasonOf(errors) ?? `${tool} ended with ${signal ?? `code ${code}`}`));
+    });
+  });
+  done.catch(() => {});
+  return { child, done };
+}
+
+/** Runs a tool to its end and answers what it wrote. */
+export async function runTool(tool: Tool, args: string[]): Promise<string> {
+  const { child, done } = startTool(tool, args, ['ignore', 'pipe', 'pipe']);
+  let output = '';
+  child.stdout?.setEncoding('utf8').on('data', (text: string) => {
+    output += text;
+  });
+  await done;
+  return output;
+}
+
+function missing(tool: Tool): Problem {
+  return new Problem(`${tool === 'ffmpeg' ? 'FFmpeg' : 'FFprobe'} was not found: install FFmpeg and try again`);
+}
+
+function reasonOf(errors: string): string | undefined {
+  if (/No space left on device/i.test(errors)) return 'the disk is full';
+  return errors.trim().split('\n').at(-1)?.trim() || undefined;
+}

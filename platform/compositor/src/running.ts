@@ -1,0 +1,72 @@
+import type { ChildProcess } from 'node:child_process';
+import { rmSync } from 'node:fs';
+import { mkdtemp } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+const children = new Set<ChildProcess>();
+const temporaries = new Set<string>();
+
+/** Ties a child process to this program's life. */
+export function endsWithUs<Child extends ChildProcess>(child: Child): Child {
+  children.add(child);
+  child.once('exit', () => children.delete(child));
+  child.once('error', () => children.delete(child));
+  return child;
+}
+
+/** Names a file or folder that must not be left behind. */
+export function isTemporary(path: string): string {
+  temporaries.add(path);
+  return path;
+}
+
+export async function makeScratchFolder(): Promise<string> {
+  return isTemporary(await mkdtemp(join(tmpdir(), `zeravurarus-${process.pid}-`)));
+}
+
+export function endChild(child: ChildProcess): void {
+  // A browser is the head of a process group; its helpers go with it.
+  try {
+    if (process.platform !== 'win32' && child.pid) process.kill(-child.pid, 'SIGKILL');
+  } catch {
+    // Not the head of a group.
+  }
+  child.kill('SIGKILL');
+}
+
+/** Ends every child by force and removes all temporary files, within two seconds. */
+export async function leaveNothing(): Promise<void> {
+  const ended = [...children].map((child) => new Promise((done) => child.once('exit', done)));
+  for (const child of children) endChild(child);
+  await Promise.race([Promise.all(ended), new Promise((done) => setTimeout(done, 1500))]);
+  for (const path of temporaries) {
+    try {
+      // The last helpers of a browser may still be writing.
+      rmSync(path, { recursive: true, force: true, maxRetries: 5, retryDelay: 40 });
+    } catch {
+      // Leaving a temporary file is better than failing now.
+    }
+  }
+  temporaries.clear();
+}
+
+/**
+ * Calls `stop` on a signal, and when the program that started us is gone: on some systems its death sends none.
+ */
+export function onStop(stop: () => void): void {
+  for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, stop);
+  const parent = process.ppid;
+  setInterval(() => {
+    if (process.ppid !== parent || !isAlive(parent)) stop();
+  }, 2000).unref();
+}
+
+export function isAlive(pid: number): boolean {
+  try {
+    process.kill(pid, 0);
+    return true;
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'EPERM';
+  }
+}

@@ -1,0 +1,65 @@
+import { createHash } from 'node:crypto';
+import { basename, extname, join } from 'node:path';
+import { OWN } from '../composition/servedPage';
+import { resolveAddress } from '../composition/resolveAddress';
+import type { Workspace } from '../composition/Workspace';
+import { messageOf } from '../Problem';
+import { downloadPublic } from './downloadPublic';
+
+/** The files that a page names from outside its workspace: only these can be had, and each by its number. */
+export class NamedFiles {
+  private readonly addresses: string[] = [];
+  private readonly downloads = new Map<string, Promise<string>>();
+
+  constructor(
+    private readonly workspace: Workspace,
+    private readonly scratch: string,
+  ) {}
+
+  /** The address under which the server hands out what the page names; undefined when the page's own will do. */
+  served(address: string): string | undefined {
+    const place = resolveAddress(this.workspace, address);
+    if (place.kind === 'inline' || place.kind === 'missing') return undefined;
+    const isRelative = !/^([a-z][a-z0-9+.-]*:|\/|\\)/i.test(address.trim());
+    if (place.kind === 'file' && isRelative) return undefined;
+    let number = this.addresses.indexOf(address);
+    if (number < 0) number = this.addresses.push(address) - 1;
+    const name = place.kind === 'file' ? basename(place.file) : basename(new URL(place.url).pathname);
+    return `${OWN}/file/${number}/${encodeURIComponent(name)}`;
+  }
+
+  numbered(number: number): Promise<string> | undefined {
+    const address = this.addresses[number];
+    return address === undefined ? undefined : this.file(address);
+  }
+
+  /** The file on this machine, fetched once when it lies on the web. Fails with the reason why there is none. */
+  async file(address: string): Promise<string> {
+    const place = resolveAddress(this.workspace, address);
+    switch (place.kind) {
+      case 'file':
+        return place.file;
+      case 'remote':
+        return this.download(place.url);
+      case 'inline':
+        throw new Error('media inside the address itself cannot be read');
+      case 'missing':
+        throw new Error(place.reason);
+    }
+  }
+
+  private download(url: string): Promise<string> {
+    const known = this.downloads.get(url);
+    if (known) return known;
+    const name = createHash('sha256').update(url).digest('hex').slice(0, 16);
+    const file = join(this.scratch, name + extname(new URL(url).pathname));
+    const download = downloadPublic(url, file).then(
+      () => file,
+      (error) => {
+        throw new Error(`it could not be fetched: ${messageOf(error)}`);
+      },
+    );
+    this.downloads.set(url, download);
+    return download;
+  }
+}

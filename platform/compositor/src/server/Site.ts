@@ -1,0 +1,185 @@
+import { readFile } from 'node:fs/promises';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { extname, join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { fileAnswer } from '../../../files';
+import { assetsFolder, gsapFiles } from '../assets';
+import { type Composition, readComposition } from '../composition/Composition';
+import { unnamedFamilies } from '../composition/fonts';
+import { readPage } from '../composition/readPage';
+import { findInWorkspace } from '../composition/resolveAddress';
+import { OWN, servedPage } from '../composition/servedPage';
+import type { Workspace } from '../composition/Workspace';
+import type { RuntimeSettings } from '../page/RuntimeSettings';
+import { NamedFiles } from './NamedFiles';
+
+/** Page code is foreign: it gets nothing but what this server hands out. */
+const PAGE_POLICY = [
+  "default-src 'self' 'unsafe-inline' data: blob:",
+  "object-src 'none'",
+  "base-uri 'self'",
+  "form-action 'self'",
+].join('; ');
+
+const SCRIPT = 'text/javascript; charset=utf-8';
+const TEXT_TYPES: Record<string, string> = {
+  '.css': 'text/css; charset=utf-8',
+  '.html': 'text/html; charset=utf-8',
+  '.js': SCRIPT,
+  '.mjs': SCRIPT,
+  '.json': 'application/json',
+  '.otf': 'font/otf',
+  '.ttf': 'font/ttf',
+  '.woff': 'font/woff',
+  '.avif': 'image/avif',
+  '.m4v': 'video/mp4',
+  '.opus': 'audio/ogg',
+};
+
+/** Scripts must not measure text before the fonts are there, but a font that never comes must not hold them up. */
+const GATE_LIMIT_MS = 10_000;
+
+export interface Page {
+  text: string;
+  composition?: Composition;
+}
+
+/** One browser's look at the page. */
+interface Visit {
+  page: Page;
+  fontsLoaded: Promise<void>;
+  openGate(): void;
+}
+
+export interface SiteOptions {
+  workspace: Workspace;
+  scratch: string;
+  media: RuntimeSettings['media'];
+  /** Sources that may show the page in a frame. */
+  frameAncestors: string;
+  /** One text for all browsers of a render; a preview reads it anew each time. */
+  readPage(): Promise<Page>;
+  picture?(media: number, frame: number): Promise<Uint8Array>;
+}
+
+/** Answers what the page of one workspace asks for. Who may ask is the server's concern. */
+export class Site {
+  readonly files: NamedFiles;
+  settings: Partial<RuntimeSettings> = {};
+  private readonly visits = new Map<string, Visit>();
+  private readonly texts = new Map<string, Promise<Buffer>>();
+  private readonly epoch = Date.now();
+  private tickets = 0;
+
+  constructor(private readonly options: SiteOptions) {
+    this.files = new NamedFiles(options.workspace, options.scratch);
+  }
+
+  async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const path = (request.url ?? '/').replace(/[?#].*$/s, '');
+    response.setHeader('Content-Security-Policy', `${PAGE_POLICY}; frame-ancestors ${this.options.frameAncestors}`);
+    response.setHeader('X-Content-Type-Options', 'nosniff');
+    if (path === '/' || path === '/index.html') return this.sendPage(response);
+    if (path.startsWith(`${OWN}/`)) return this.answerOwn(path.split('/').slice(2), request, response);
+    const file = findInWorkspace(this.options.workspace, decodeURIComponent(path));
+    return file ? this.sendFile(file, request, response) : refuse(response, 404);
+  }
+
+  private async sendPage(response: ServerResponse): Promise<void> {
+    const page = await this.options.readPage();
+    const ticket = String(++this.tickets);
+    let openGate = (): void => {};
+    const fontsLoaded = new Promise<void>((done) => {
+      openGate = done;
+    });
+    this.visits.set(ticket, { page, fontsLoaded, openGate });
+    const served = servedPage(page.text, {
+      media: this.options.media,
+      composition: page.composition,
+      gsapFiles: gsapFiles(),
+      served: (address) => this.files.served(address),
+      ticket,
+    });
+    response.setHeader('Cache-Control', 'no-store');
+    send(response, 'text/html; charset=utf-8', served);
+  }
+
+  private async answerOwn(
+    [route, first = '', second = '']: string[],
+    request: IncomingMessage,
+    response: ServerResponse,
+  ): Promise<void> {
+    const visit = this.visits.get(first);
+    switch (route) {
+      case 'runtime':
+        return visit ? send(response, SCRIPT, await this.runtime(first, visit.page)) : refuse(response, 404);
+      case 'gate':
+        await Promise.race([visit?.fontsLoaded, new Promise((done) => setTimeout(done, GATE_LIMIT_MS))]);
+        return send(response, SCRIPT, '');
+      case 'open':
+        visit?.openGate();
+        return send(response, 'text/plain', '');
+      case 'gsap':
+        if (!gsapFiles().has(first)) return refuse(response, 404);
+        return this.sendFile(join(assetsFolder(), 'gsap', first), request, response);
+      case 'picture': {
+        const picture = await this.options.picture?.(Number(first), Number.parseInt(second, 10));
+        if (!picture) return refuse(response, 404);
+        // The page loads a picture and then shows it: the second time it must come from the browser's memory.
+        response.setHeader('Cache-Control', 'max-age=3600');
+        return send(response, picture[0] === 0x89 ? 'image/png' : 'image/jpeg', picture);
+      }
+      case 'file': {
+        const file = await this.files.numbered(Number(first));
+        return file ? this.sendFile(file, request, response) : refuse(response, 404);
+      }
+      default:
+        return refuse(response, 404);
+    }
+  }
+
+  private async runtime(ticket: string, { text, composition }: Page): Promise<string> {
+    const { workspace, media } = this.options;
+    const settings: RuntimeSettings = {
+      media,
+      ticket,
+      epoch: this.epoch,
+      start: composition?.start ?? 0,
+      usesGsap: /gsap/i.test(text),
+      unnamedFamilies: await unnamedFamilies(workspace, text),
+      ...this.settings,
+    };
+    const script = await readFile(join(assetsFolder(), 'runtime.js'), 'utf8');
+    return `window.__filmSettings = ${JSON.stringify(settings)};\n${script}`;
+  }
+
+  private async sendFile(file: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const type = TEXT_TYPES[extname(file).toLowerCase()];
+    if (this.options.media === 'film' && type?.startsWith('text/')) {
+      // An agent may edit the workspace while several browsers film it: all must see one text.
+      const text = this.texts.get(file) ?? readFile(file);
+      this.texts.set(file, text);
+      return send(response, type, await text);
+    }
+    const { status, headers, body } = await fileAnswer(file, request.headers.range);
+    delete headers['Access-Control-Allow-Origin'];
+    response.writeHead(status, { ...headers, ...(type && { 'Content-Type': type }) });
+    if (typeof body === 'string') response.end(body);
+    else if (request.method === 'HEAD') response.end(() => body.destroy());
+    else await pipeline(body, response);
+  }
+}
+
+export async function readWorkspacePage(workspace: Workspace): Promise<Page> {
+  const text = await readPage(workspace);
+  return { text, composition: readComposition(text) };
+}
+
+export function send(response: ServerResponse, type: string, body: string | Uint8Array): void {
+  response.writeHead(200, { 'Content-Type': type, 'Content-Length': Buffer.byteLength(body) });
+  response.end(body);
+}
+
+export function refuse(response: ServerResponse, status: number): void {
+  response.writeHead(status).end();
+}

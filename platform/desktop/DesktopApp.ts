@@ -1,0 +1,240 @@
+import { spawn } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { homedir, tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import type { App, AppEvents, AppFolder, AppIdentity, PageSettings } from './App';
+import { BrowserProcess } from './browser/BrowserProcess';
+import { findBrowser } from './browser/findBrowser';
+import { chooserPage } from './chooser/chooserPage';
+import { Emitter } from './Emitter';
+import type { Ipc } from './Ipc';
+import { holdInstanceLock, type InstanceLock } from './instanceLock';
+import type { Schemes } from './Schemes';
+import type { System } from './System';
+import { PAGE_HOST, PageServer } from './server/PageServer';
+import { WindowHost } from './WindowHost';
+
+const DEBUGGING_PORT = 9222;
+const PATIENCE_MS = 1000;
+
+export interface AppParts {
+  ipc: Ipc;
+  schemes: Schemes;
+  system: System;
+  environment: NodeJS.ProcessEnv;
+  args: string[];
+  exit(code: number): void;
+}
+
+export class DesktopApp implements App {
+  readonly windows: WindowHost;
+  browser: BrowserProcess | undefined;
+  private readonly events = new Emitter<AppEvents>();
+  private identity: AppIdentity | undefined;
+  private lock: InstanceLock | undefined;
+  private server: PageServer | undefined;
+  private quitting: Promise<void> | undefined;
+  private heldOnce = false;
+  private restarts = false;
+  private readonly beforeExit: (() => Promise<void>)[] = [];
+  private reportReady = () => {};
+  private readonly ready = new Promise<void>((resolve) => {
+    this.reportReady = resolve;
+  });
+
+  constructor(private readonly parts: AppParts) {
+    this.windows = new WindowHost({
+      ipc: parts.ipc,
+      schemes: parts.schemes,
+      openExternal: (address) => parts.system.openExternal(address),
+      log: (message) => console.error(`[Desktop] ${message}`),
+      onAllClosed: () => this.events.emit('window-all-closed', undefined),
+    });
+  }
+
+  get name(): string {
+    return this.identified.name;
+  }
+
+  get version(): string {
+    return this.identified.version;
+  }
+
+  get isPackaged(): boolean {
+    return existsSync(join(this.folder('program'), 'installed.json'));
+  }
+
+  identify(identity: AppIdentity): void {
+    this.identity = identity;
+  }
+
+  async lockInstance(): Promise<boolean> {
+    const { args } = this.parts;
+    const asksToQuit = args.includes('--quit');
+    this.lock = await holdInstanceLock(this.folder('data'), args, (message) => {
+      if (message.includes('--quit')) {
+        this.quit();
+        return;
+      }
+      this.events.emit('second-instance', { args: message });
+      this.events.emit('activate', undefined);
+    });
+    if (!asksToQuit) return this.lock !== undefined;
+    this.lock?.release();
+    return false;
+  }
+
+  async start(page: PageSettings): Promise<void> {
+    if (!existsSync(join(page.folder, 'index.html'))) {
+      throw new Error(`The page is not built: there is no index.html in ${page.folder}`);
+    }
+    const { environment, schemes } = this.parts;
+    const headless = environment.TESSALOOM_HEADLESS === '1';
+    if (!headless) requireDisplay(environment);
+    const program = findBrowser(environment);
+
+    this.server = new PageServer({
+      folder: page.folder,
+      schemes,
+      pages: { chooser: chooserPage },
+      icon: this.identified.icon,
+      takesSocket: (parameters) => {
+        const link = this.windows.linkFor(parameters);
+        return link && ((socket) => link.connect(parameters.get('visit') ?? '', socket));
+      },
+      takesPost: (parameters) => {
+        const click = this.windows.noticeClickFor(parameters);
+        if (click) return click;
+        const link = this.windows.linkFor(parameters);
+        return link && ((body) => link.receivePost(parameters.get('visit') ?? '', body));
+      },
+    });
+    const port = await this.server.listen();
+    this.browser = new BrowserProcess({
+      program,
+      profile: join(this.folder('data'), 'browser'),
+      headless,
+      debuggingPort: debuggingPort(environment),
+      switches: [`--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${port}, MAP ${PAGE_HOST} 127.0.0.1`],
+      log: this.windows.log,
+      onPopup: (address) => this.windows.openOutside(address),
+      onPageGone: (id) => this.windows.pageGone(id),
+      onCrash: () => this.windows.browserGone(),
+    });
+    this.browser.warmUp();
+    this.windows.setStage({ browser: this.browser, server: this.server, bridgeScript: page.bridgeScript });
+    this.endWithProcess(this.browser);
+    this.reportReady();
+  }
+
+  whenReady(): Promise<void> {
+    return this.ready;
+  }
+
+  on<E extends keyof AppEvents>(event: E, listener: (event: AppEvents[E]) => void): () => void {
+    return this.events.on(event, listener);
+  }
+
+  folder(kind: AppFolder): string {
+    switch (kind) {
+      case 'temporary':
+        return tmpdir();
+      case 'program':
+        return programFolder(this.parts.args[0] ?? process.cwd());
+      case 'resources':
+        return join(this.folder('program'), 'resources');
+      case 'data':
+        return join(dataFolder(this.parts.environment), this.name);
+    }
+  }
+
+  quit(): void {
+    if (this.quitting) return;
+    let held = false;
+    this.events.emit('before-quit', {
+      cancel: () => {
+        held = true;
+      },
+    });
+    if (held && !this.heldOnce) {
+      this.heldOnce = true;
+      return;
+    }
+    this.quitting = this.end();
+  }
+
+  restart(): void {
+    this.restarts = true;
+    this.quit();
+  }
+
+  /** Runs when every window is closed, just before the process ends. */
+  whenQuit(task: () => Promise<void>): void {
+    this.beforeExit.push(task);
+  }
+
+  private async end(): Promise<void> {
+    try {
+      this.windows.isQuitting = true;
+      // One by one they deliver what their pages had to say last; then the browser can go.
+      await Promise.all([...this.windows.windows].map((window) => window.close()));
+      await this.browser?.end();
+      await this.server?.close();
+      for (const task of this.beforeExit) await task();
+    } catch (error) {
+      console.error('[Desktop] Quitting was not clean:', error);
+      this.browser?.kill();
+    }
+    this.lock?.release();
+    if (this.restarts) {
+      const args = [...process.execArgv, ...this.parts.args];
+      spawn(process.execPath, args, { detached: true, stdio: 'ignore' }).unref();
+    }
+    this.parts.exit(0);
+  }
+
+  private endWithProcess(browser: BrowserProcess): void {
+    process.on('exit', () => browser.kill());
+    let askedAt: number | undefined;
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+      process.on(signal, () => {
+        // Whoever asks again does not want to wait. One Ctrl+C may come twice, by way of a parent process.
+        if (askedAt !== undefined && Date.now() - askedAt > PATIENCE_MS) this.parts.exit(1);
+        askedAt ??= Date.now();
+        this.quit();
+      });
+    }
+  }
+
+  private get identified(): AppIdentity {
+    if (!this.identity) throw new Error('Call app.identify first');
+    return this.identity;
+  }
+}
+
+function requireDisplay(environment: NodeJS.ProcessEnv): void {
+  if (process.platform !== 'linux' || environment.DISPLAY || environment.WAYLAND_DISPLAY) return;
+  throw new Error(
+    'There is no display to show windows on. Start the program from a desktop session, ' +
+      'or set TESSALOOM_HEADLESS=1 to run it without one.',
+  );
+}
+
+function debuggingPort(environment: NodeJS.ProcessEnv): number | undefined {
+  if (environment.ENABLE_REMOTE_DEBUGGING !== 'true') return undefined;
+  return Number(environment.TESSALOOM_DEBUGGING_PORT ?? DEBUGGING_PORT);
+}
+
+/** The home folder alone decides, so that a test with a home of its own never meets the user's data. */
+function dataFolder(environment: NodeJS.ProcessEnv): string {
+  if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support');
+  if (process.platform === 'win32') return environment.APPDATA ?? join(homedir(), 'AppData', 'Roaming');
+  return join(environment.HOME ?? homedir(), '.config');
+}
+
+/** The nearest folder with a package.json above the script that was started. */
+function programFolder(script: string): string {
+  let folder = dirname(script);
+  while (!existsSync(join(folder, 'package.json')) && dirname(folder) !== folder) folder = dirname(folder);
+  return folder;
+}

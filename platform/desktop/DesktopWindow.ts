@@ -1,0 +1,412 @@
+import { randomBytes } from 'node:crypto';
+import type { BrowserPage } from './browser/BrowserProcess';
+import { Emitter } from './Emitter';
+import type { Requester } from './Ipc';
+import { PageLink } from './PageLink';
+import { PAGE_ORIGIN } from './server/PageServer';
+import type { Bounds, Window, WindowEvents, WindowOptions } from './Window';
+import type { LayerPage, WindowHost } from './WindowHost';
+
+const LOAD_MS = 60_000;
+const RESIZE_PAUSE_MS = 300;
+const NOTICE_MS = 5000;
+
+interface Loading {
+  done(): void;
+  fail(error: Error): void;
+}
+
+/**
+ * While a window is hidden there is no page behind it: the browser has no hidden windows, so "hide" closes it
+ * and "show" opens it again where it was.
+ */
+export class DesktopWindow implements Window {
+  readonly contents: Requester;
+  isFocused = false;
+  /** What the browser shows; nothing while the window is hidden. */
+  page: BrowserPage | undefined;
+  private readonly events = new Emitter<WindowEvents>();
+  private readonly link: PageLink;
+  private readonly filesKey = `files-${randomBytes(8).toString('hex')}`;
+  private address = '';
+  private loading: Loading | undefined;
+  private wanted = false;
+  private visible = false;
+  private minimized = false;
+  private destroyed = false;
+  private bounds: Partial<Bounds>;
+  private title: string | undefined;
+  private badge: Uint8Array | undefined;
+  private readonly notices = new Map<string, (problem?: string) => void>();
+  private resizePause: NodeJS.Timeout | undefined;
+  /** Opening, hiding and closing come one after the other. */
+  private work: Promise<unknown> = Promise.resolve();
+
+  constructor(
+    id: number,
+    private readonly options: WindowOptions,
+    private readonly host: WindowHost,
+    private readonly layerPage?: LayerPage,
+  ) {
+    const { x, y, width, height } = options;
+    this.bounds = { x, y, width, height };
+    this.title = options.title;
+    this.contents = {
+      id,
+      isDestroyed: () => this.destroyed,
+      send: (channel, payload) => this.send(channel, payload),
+      onDestroyed: (listener) => this.on('closed', listener),
+    };
+    this.link = new PageLink(host.ipc, this.contents, {
+      '~loaded': () => this.hasLoaded(),
+      '~openOutside': (address: string) => host.openOutside(address),
+      '~paths': (batch: number) => this.pathsOf(batch),
+      '~state': (bounds: Bounds, focused: boolean, minimized: boolean) => {
+        this.noteState(bounds, focused, minimized);
+      },
+      '~noticed': (id: string, problem?: string) => {
+        this.notices.get(id)?.(problem);
+        this.notices.delete(id);
+      },
+      ...layerPage?.requests,
+    });
+  }
+
+  get isLayerPage(): boolean {
+    return this.layerPage !== undefined;
+  }
+
+  get isConnected(): boolean {
+    return this.link.isConnected;
+  }
+
+  on<E extends keyof WindowEvents>(event: E, listener: (event: WindowEvents[E]) => void): () => void {
+    return this.events.on(event, listener);
+  }
+
+  loadRoute(route = ''): Promise<void> {
+    return this.load(`${PAGE_ORIGIN}/${route && `#${route}`}`);
+  }
+
+  loadAddress(address: string): Promise<void> {
+    return this.load(new URL(address).href);
+  }
+
+  loadLayerPage(name: string): Promise<void> {
+    return this.load(`${PAGE_ORIGIN}/~shell/${name}`);
+  }
+
+  reload(): Promise<void> {
+    return this.load(this.address);
+  }
+
+  show(): Promise<void> {
+    this.wanted = true;
+    return this.inTurn(() => this.settle());
+  }
+
+  hide(): Promise<void> {
+    this.wanted = false;
+    return this.inTurn(() => this.settle());
+  }
+
+  async focus(): Promise<void> {
+    await this.show();
+    await this.restore();
+    await this.page?.session.send('Page.bringToFront');
+  }
+
+  async minimize(): Promise<void> {
+    await this.place({ windowState: 'minimized' });
+    this.minimized = true;
+  }
+
+  async restore(): Promise<void> {
+    if (this.minimized) await this.place({ windowState: 'normal' });
+    this.minimized = false;
+  }
+
+  close(): Promise<void> {
+    return this.inTurn(async () => {
+      if (this.destroyed || !this.mayClose()) return;
+      await this.vanish();
+      this.end();
+    });
+  }
+
+  destroy(): Promise<void> {
+    this.loading?.fail(new Error('The window was closed'));
+    return this.inTurn(async () => {
+      if (this.destroyed) return;
+      await this.vanish();
+      this.end();
+    });
+  }
+
+  isDestroyed(): boolean {
+    return this.destroyed;
+  }
+
+  isVisible(): boolean {
+    return this.visible;
+  }
+
+  isMinimized(): boolean {
+    return this.minimized;
+  }
+
+  getBounds(): Bounds {
+    const { x = 0, y = 0 } = this.bounds;
+    return { x, y, width: this.bounds.width!, height: this.bounds.height! };
+  }
+
+  async setBounds(bounds: Partial<Bounds>): Promise<void> {
+    this.bounds = { ...this.bounds, ...bounds };
+    const { x: left, y: top, width, height } = this.bounds;
+    await this.place({ left, top, width, height });
+  }
+
+  setTitle(title: string): void {
+    this.title = title;
+    this.link.send('title', title);
+  }
+
+  setBadge(png: Uint8Array | undefined): void {
+    this.badge = png;
+    this.link.send('badge', png);
+  }
+
+  send(channel: string, payload?: unknown): void {
+    this.link.send('event', channel, payload);
+  }
+
+  /** Lets the page show a notice of the system, since the browser knows how on every one. */
+  async notify(id: string, notice: { title: string; body: string; silent: boolean }, click?: () => void) {
+    if (click) this.host.onNoticeClick(id, click);
+    const problem = await new Promise<string | undefined>((resolve) => {
+      this.notices.set(id, resolve);
+      this.link.send('notice', id, notice);
+      setTimeout(resolve, NOTICE_MS, 'The notification was not shown').unref();
+    });
+    if (problem) throw new Error(problem);
+  }
+
+  /** The browser closed a page, by the user's wish when it is still ours. */
+  pageGone(id: string): void {
+    if (this.page?.id !== id) return;
+    this.page = undefined;
+    this.loading?.fail(new Error('The window was closed while it was loading'));
+    void this.inTurn(async () => {
+      await this.link.silence();
+      if (this.destroyed || this.page) return;
+      if (this.mayClose()) this.end();
+      // Kept by a listener, it comes back unless that listener hid it.
+      else void this.inTurn(() => this.settle());
+    });
+  }
+
+  /** The browser went down with every page. */
+  browserGone(): void {
+    if (!this.page) return;
+    this.page = undefined;
+    this.loading?.fail(new Error('The browser ended while the window was loading'));
+    this.inTurn(() => this.settle()).catch((error) => this.host.log(`A window did not come back: ${error}`));
+  }
+
+  private async load(address: string): Promise<void> {
+    this.address = address;
+    this.wanted = true;
+    await this.inTurn(async () => {
+      if (this.destroyed) throw new Error('The window is closed');
+      const { page } = this;
+      if (!page) return this.settle();
+      const loaded = this.nextLoad();
+      if (this.isOwnPage()) {
+        // Going to another fragment alone would not load the page anew.
+        const expression = `history.replaceState(null, '', ${JSON.stringify(address)}); location.reload()`;
+        await page.session.send('Runtime.evaluate', { expression });
+      } else {
+        await page.session.send('Page.navigate', { url: address });
+      }
+      await loaded;
+    });
+  }
+
+  /** Brings what is to be seen and what is seen together. */
+  private async settle(): Promise<void> {
+    if (this.destroyed || !this.address) return;
+    if (this.wanted && !this.page) await this.appear();
+    if (!this.wanted && this.page) await this.vanish();
+    if (this.visible === this.wanted) return;
+    this.visible = this.wanted;
+    this.events.emit(this.visible ? 'show' : 'hide', undefined);
+  }
+
+  private async appear(): Promise<void> {
+    const loaded = this.nextLoad();
+    try {
+      this.page = await this.host.openPage(this.address, (page) => this.prepare(page));
+    } catch (error) {
+      this.loading?.fail(error as Error);
+    }
+    await loaded;
+  }
+
+  private async prepare(page: BrowserPage): Promise<void> {
+    const { session, id } = page;
+    this.page = page;
+    const noteAddress = (frameId: string, address: string) => {
+      if (frameId === id && address !== 'about:blank') this.address = address;
+    };
+    session.on('Page.navigatedWithinDocument', ({ frameId, url }) => noteAddress(frameId, url));
+    session.on('Page.loadEventFired', () => {
+      if (!this.isOwnPage()) this.hasLoaded();
+    });
+    session.on('Page.javascriptDialogOpening', ({ type }) => {
+      // Whether a window may close is for the main process to say.
+      if (type === 'beforeunload')
+        session.send('Page.handleJavaScriptDialog', { accept: true }).catch(() => {});
+    });
+    session.on('Inspector.targetCrashed', () => {
+      this.host.log('The page of a window crashed and is loaded again');
+      session.send('Page.navigate', { url: this.address }).catch(() => {});
+    });
+    const source = this.isOwnPage()
+      ? this.host.scriptFor(this.link, { filesKey: this.filesKey, title: this.title }, this.layerPage?.script)
+      : '';
+    const { x: left, y: top, width, height } = this.bounds;
+    // Else a dark window is white until its page draws.
+    const color = colorOf(this.options.backgroundColor);
+    await Promise.all([
+      session.send('Page.enable'),
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source }),
+      color && session.send('Emulation.setDefaultBackgroundColorOverride', { color }),
+      this.host.watchRequests(page, this.isOwnPage(), (to) => this.mayVisit(to)),
+      this.place({ left, top, width, height }),
+      session.send('Runtime.runIfWaitingForDebugger'),
+    ]);
+  }
+
+  private async vanish(): Promise<void> {
+    const { page } = this;
+    // No longer ours: its end is not the user's doing.
+    this.page = undefined;
+    this.isFocused = false;
+    if (page) await this.host.closePage(page);
+    await this.link.silence();
+  }
+
+  private end(): void {
+    this.destroyed = true;
+    this.wanted = this.visible = this.isFocused = false;
+    this.host.forget(this, this.link);
+    this.events.emit('closed', undefined);
+  }
+
+  private mayClose(): boolean {
+    let kept = false;
+    this.events.emit('close', {
+      cancel: () => {
+        kept = true;
+      },
+    });
+    return !kept || this.host.isQuitting;
+  }
+
+  private nextLoad(): Promise<void> {
+    return new Promise<void>((resolve, reject) => {
+      const timer = setTimeout(() => fail(new Error('The page of the window did not load')), LOAD_MS);
+      const finish = () => {
+        clearTimeout(timer);
+        this.loading = undefined;
+      };
+      const fail = (error: Error) => {
+        finish();
+        reject(error);
+      };
+      this.loading = {
+        done: () => {
+          finish();
+          resolve();
+        },
+        fail,
+      };
+    });
+  }
+
+  private hasLoaded(): void {
+    if (this.badge) this.link.send('badge', this.badge);
+    this.loading?.done();
+  }
+
+  private noteState(bounds: Bounds, focused: boolean, minimized: boolean): void {
+    this.minimized = minimized;
+    if (!minimized) this.bounds = bounds;
+    // A page that is being closed says so with its last word, and may still have the focus then.
+    const gained = focused && !this.isFocused && this.page !== undefined;
+    this.isFocused = focused && this.page !== undefined;
+    if (gained) this.events.emit('focus', undefined);
+    const { minWidth = 0, minHeight = 0 } = this.options;
+    if (bounds.width >= minWidth && bounds.height >= minHeight) return;
+    // The browser knows no smallest size, so the window grows back once the user lets go.
+    clearTimeout(this.resizePause);
+    this.resizePause = setTimeout(() => {
+      const { width, height } = this.getBounds();
+      this.setBounds({ width: Math.max(width, minWidth), height: Math.max(height, minHeight) }).catch(
+        () => {},
+      );
+    }, RESIZE_PAUSE_MS).unref();
+  }
+
+  private async place(bounds: Parameters<WindowHost['placePage']>[1]): Promise<void> {
+    if (this.page) await this.host.placePage(this.page, bounds);
+  }
+
+  private isOwnPage(): boolean {
+    return this.address.startsWith(`${PAGE_ORIGIN}/`);
+  }
+
+  /** A page stays where it is: the program's own page at its one path, another server's on that server. */
+  private mayVisit(address: string): boolean {
+    const from = new URL(this.address);
+    const to = new URL(address);
+    return from.origin === to.origin && (!this.isOwnPage() || from.pathname === to.pathname);
+  }
+
+  /** The disk paths of files that the user picked or dropped, '' for those that are not from the disk. */
+  private async pathsOf(batch: number): Promise<string[]> {
+    const session = this.page?.session;
+    if (!session) return [];
+    const objectGroup = `files-${batch}`;
+    const list = `window[${JSON.stringify(this.filesKey)}](${batch})`;
+    const { result } = await session.send('Runtime.evaluate', { expression: `${list}.length` });
+    const paths = await Promise.all(
+      Array.from({ length: result.value }, async (_, i) => {
+        const expression = `${list}[${i}]`;
+        const file = await session.send('Runtime.evaluate', { expression, objectGroup });
+        const info = await session
+          .send('DOM.getFileInfo', { objectId: file.result.objectId! })
+          .catch(() => undefined);
+        return info?.path ?? '';
+      }),
+    );
+    await session.send('Runtime.releaseObjectGroup', { objectGroup }).catch(() => {});
+    return paths;
+  }
+
+  private inTurn<T>(task: () => Promise<T>): Promise<T> {
+    const done = this.work.then(task);
+    this.work = done.catch(() => undefined);
+    return done;
+  }
+}
+
+/** "#232428" as the browser wants it. */
+function colorOf(text: string | undefined): { r: number; g: number; b: number } | undefined {
+  const [r, g, b] =
+    /^#(..)(..)(..)$/
+      .exec(text ?? '')
+      ?.slice(1)
+      .map((part) => Number.parseInt(part, 16)) ?? [];
+  return r === undefined ? undefined : { r, g: g!, b: b! };
+}

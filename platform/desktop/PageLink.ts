@@ -1,0 +1,136 @@
+import type { WebSocket } from 'ws';
+import type { Ipc, Requester } from './Ipc';
+import { createCodec, type Frame } from './page/createCodec';
+
+const codec = createCodec();
+
+/** How long a page that went may take to deliver its last requests. */
+const LAST_WORDS_MS = 3000;
+
+/** What a page asks of the layer itself rather than of the application. */
+export type ShellRequests = Record<string, (...payload: never[]) => unknown>;
+
+/** One load of a page. It outlives its socket until everything it had to say has come. */
+class PageVisit {
+  /** The socket's requests come in order, so the last number stands for all before it. */
+  lastAsked = 0;
+  readonly posted = new Set<number>();
+  readonly owed = new Set<number>();
+  closed = false;
+}
+
+/** The messages of one window: requests paired with answers, and events in order. */
+export class PageLink {
+  private socket: WebSocket | undefined;
+  private readonly visits = new Map<string, PageVisit>();
+  private readonly waiting = new Set<() => void>();
+
+  constructor(
+    private readonly ipc: Ipc,
+    private readonly requester: Requester,
+    private readonly shell: ShellRequests,
+  ) {}
+
+  get isConnected(): boolean {
+    return this.socket !== undefined;
+  }
+
+  connect(visitId: string, socket: WebSocket): void {
+    const visit = this.visitOf(visitId);
+    visit.closed = false;
+    this.socket = socket;
+    socket.on('message', (data: Buffer, isBinary) => {
+      const frame = isBinary ? (data as Frame) : data.toString();
+      this.receive(visit, frame, socket);
+    });
+    socket.on('error', () => socket.terminate());
+    socket.on('close', () => {
+      visit.closed = true;
+      if (this.socket === socket) this.socket = undefined;
+      if (visit.owed.size === 0) this.visits.delete(visitId);
+      this.checkSilence();
+    });
+  }
+
+  /** What a page posted while it went, because its socket might not have carried it any more. */
+  receivePost(visitId: string, body: Uint8Array): void {
+    const visit = this.visits.get(visitId);
+    // A text frame begins with a digit, where a frame with bytes has its length.
+    const isText = body[0] === 0x30 || body[0] === 0x31;
+    if (visit) this.receive(visit, isText ? new TextDecoder().decode(body) : (body as Frame));
+    if (visit?.closed && visit.owed.size === 0) this.visits.delete(visitId);
+    this.checkSilence();
+  }
+
+  /** Drops the message when no page is there to hear it. */
+  send(kind: string, ...payload: unknown[]): void {
+    this.socket?.send(codec.encode([kind, ...payload]));
+  }
+
+  /** Resolves when the page has gone and its last requests are in. */
+  async silence(): Promise<void> {
+    if (this.isSilent()) return;
+    await new Promise<void>((resolve) => {
+      const done = () => {
+        clearTimeout(timer);
+        this.waiting.delete(done);
+        resolve();
+      };
+      const timer = setTimeout(done, LAST_WORDS_MS);
+      this.waiting.add(done);
+    });
+    this.visits.clear();
+  }
+
+  private isSilent(): boolean {
+    return !this.socket && [...this.visits.values()].every(({ owed }) => owed.size === 0);
+  }
+
+  private checkSilence(): void {
+    if (this.isSilent()) for (const done of [...this.waiting]) done();
+  }
+
+  private visitOf(id: string): PageVisit {
+    const visit = this.visits.get(id) ?? new PageVisit();
+    this.visits.set(id, visit);
+    return visit;
+  }
+
+  private receive(visit: PageVisit, frame: Frame, socket?: WebSocket): void {
+    const [id, channel, ...payload] = codec.decode(frame) as [number, string, ...unknown[]];
+    if (channel === '~leaving') {
+      for (const late of payload as number[]) {
+        if (late > visit.lastAsked && !visit.posted.has(late)) visit.owed.add(late);
+      }
+      return;
+    }
+    if (id > 0) {
+      // A request that was under way when the page went comes twice.
+      visit.owed.delete(id);
+      if (id <= visit.lastAsked || visit.posted.has(id)) return;
+      if (socket) visit.lastAsked = id;
+      else visit.posted.add(id);
+    }
+    this.answer(channel, payload).then(
+      (value) => id > 0 && this.reply(socket, 'answer', id, value),
+      (error) =>
+        id > 0 && this.reply(socket, 'error', id, error instanceof Error ? error.message : String(error)),
+    );
+  }
+
+  private async answer(channel: string, payload: unknown[]): Promise<unknown> {
+    if (Object.hasOwn(this.shell, channel)) return await this.shell[channel]!(...(payload as never[]));
+    return await this.ipc.invoke(this.requester, channel, ...payload);
+  }
+
+  private reply(socket: WebSocket | undefined, kind: string, id: number, value: unknown): void {
+    if (socket?.readyState !== socket?.OPEN) return;
+    let frame: Frame;
+    try {
+      frame = codec.encode([kind, id, value]);
+    } catch (error) {
+      frame = codec.encode(['error', id, `The answer cannot be sent: ${(error as Error).message}`]);
+    }
+    socket?.send(frame);
+  }
+}

@@ -1,0 +1,276 @@
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer, type IncomingMessage, request } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { DesktopApp } from './DesktopApp';
+import type { DesktopWindow } from './DesktopWindow';
+import { Ipc } from './Ipc';
+import { Schemes } from './Schemes';
+import { refusalFor, windowCookie } from './server/guard';
+import { PAGE_HOST, PageServer } from './server/PageServer';
+
+// One real browser for the whole file, without a display.
+
+const home = mkdtempSync(join(tmpdir(), 'desktop-'));
+const folder = join(home, 'page');
+const ipc = new Ipc();
+const schemes = new Schemes();
+const opened: string[] = [];
+let exitCode: number | undefined;
+let window: DesktopWindow;
+
+const app = new DesktopApp({
+  ipc,
+  schemes,
+  system: {
+    openExternal: async (address) => void opened.push(address),
+    openPath: async () => {},
+    showInFolder: async () => {},
+  },
+  environment: { ...process.env, HOME: home, TESSALOOM_HEADLESS: '1' },
+  args: [join(home, 'start.js')],
+  exit: (code) => {
+    exitCode = code;
+  },
+});
+
+const PIXEL =
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+
+beforeAll(async () => {
+  mkdirSync(folder);
+  writeFileSync(join(folder, 'index.html'), '<!doctype html><title>Page</title><input type=file>');
+  writeFileSync(join(home, 'picked.txt'), 'picked');
+  ipc.handle('echo', (_, value) => value);
+  ipc.handle('fail', () => {
+    throw new Error('The disk is full');
+  });
+  schemes.handle('asset', ({ url }) => ({
+    status: url === 'asset://My-Film/a%20b.png' ? 200 : 404,
+    headers: { 'Content-Type': 'image/png', 'Access-Control-Allow-Origin': '*' },
+    body: Buffer.from(PIXEL, 'base64'),
+  }));
+  app.identify({ name: 'Studio', id: 'com.example.studio', version: '1.2.3' });
+  await app.start({ folder, bridgeScript: 'window.bridge = desktop; // the end' });
+  window = app.windows.create({ width: 800, height: 600, title: 'Cutting room' });
+  await window.loadRoute('/cut');
+}, 40_000);
+
+afterAll(() => rmSync(home, { recursive: true, force: true, maxRetries: 5 }));
+
+/** Evaluates in the page. */
+async function page(expression: string): Promise<unknown> {
+  const { session } = window.page!;
+  const answer = await session.send('Runtime.evaluate', {
+    expression,
+    awaitPromise: true,
+    returnByValue: true,
+    userGesture: true,
+  });
+  if (answer.exceptionDetails) throw new Error(answer.exceptionDetails.exception?.description);
+  return answer.result.value;
+}
+
+test('a page has its route, its bridge and the title of its window', async () => {
+  expect(await page('[location.href, typeof bridge.request, document.title]')).toEqual([
+    `http://${PAGE_HOST}/#/cut`,
+    'function',
+    'Cutting room',
+  ]);
+});
+
+test('requests and answers keep keys without a value, and bytes', async () => {
+  const answer = await page(`(async () => {
+    const sent = { name: 'a', persona: undefined, list: [1, undefined], at: new Date(5), bytes: new Uint8Array([1, 2, 250]) };
+    const got = await bridge.request('echo', sent);
+    return [Object.keys(got), 'persona' in got, got.at.getTime(), got.bytes instanceof Uint8Array, [...got.bytes]];
+  })()`);
+  expect(answer).toEqual([['name', 'persona', 'list', 'at', 'bytes'], true, 5, true, [1, 2, 250]]);
+});
+
+test.each([
+  ['fail', 'The disk is full'],
+  ['nobody:home', 'No handler registered for "nobody:home"'],
+])('a request on "%s" rejects with the words of the failure', async (channel, message) => {
+  expect(
+    await page(`bridge.request('${channel}').catch((error) => [error instanceof Error, error.message])`),
+  ).toEqual([true, message]);
+});
+
+test('events come in order, the early ones too', async () => {
+  for (let i = 0; i < 3; i++) window.send('count', i);
+  await page(`window.heard = []; window.stop = bridge.on('count', (n) => heard.push(n)); 0`);
+  for (let i = 3; i < 6; i++) ipc.sendToAll('count', i);
+  await vi.waitFor(async () => expect(await page('heard')).toEqual([0, 1, 2, 3, 4, 5]));
+  await page('stop()');
+  window.send('count', 6);
+  await page(`bridge.request('echo')`);
+  expect(await page('heard.length')).toBe(6);
+});
+
+test('scheme content is reached under both names, and canvases stay readable', async () => {
+  const load = (address: string) => `(async () => {
+    const image = new Image();
+    image.src = '${address}';
+    await image.decode();
+    const canvas = document.createElement('canvas');
+    canvas.getContext('2d').drawImage(image, 0, 0);
+    return canvas.toDataURL().startsWith('data:image/png');
+  })()`;
+  expect(await page(load('/~asset/My-Film/a%20b.png'))).toBe(true);
+  expect(await page(load('asset://My-Film/a%20b.png'))).toBe(true);
+});
+
+test('the page reads another server of the program, a foreign page does not', async () => {
+  const server = createServer((question, answer) => {
+    const refusal = refusalFor(question, [question.headers.host ?? '']);
+    answer.writeHead(refusal?.status ?? 200, { 'Access-Control-Allow-Origin': '*' }).end('wave');
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  const { port } = server.address() as AddressInfo;
+  const expression = `fetch('http://${PAGE_HOST}:${port}/?path=x').then((answer) => answer.text())`;
+  expect(await page(expression)).toBe('wave');
+  expect((await fetch(`http://127.0.0.1:${port}/`)).status).toBe(403);
+  server.close();
+});
+
+test('only our windows may read the page and its content', async () => {
+  const server = new PageServer({
+    folder,
+    schemes,
+    pages: {},
+    takesSocket: () => undefined,
+    takesPost: () => undefined,
+  });
+  const port = await server.listen();
+  const cookie = `${windowCookie.name}=${windowCookie.value}`;
+  const ask = async (headers: Record<string, string>, path = '/', method = 'GET') => {
+    const answer = await new Promise<IncomingMessage>((resolve) =>
+      request({ host: '127.0.0.1', port, path, method, headers }, resolve).end(),
+    );
+    await text(answer);
+    return answer.statusCode;
+  };
+  expect(await ask({ host: PAGE_HOST, cookie })).toBe(200);
+  expect(await ask({ host: PAGE_HOST })).toBe(403);
+  expect(await ask({ host: PAGE_HOST, cookie: `${cookie.slice(0, -1)}!` })).toBe(403);
+  expect(await ask({ host: 'rebound.example', cookie })).toBe(403);
+  expect(await ask({ host: PAGE_HOST, cookie }, '/', 'DELETE')).toBe(405);
+  expect(await ask({ host: PAGE_HOST, cookie }, '/..%2f..%2fpicked.txt')).toBe(404);
+  expect(await ask({ host: PAGE_HOST }, '/~shell/post?key=guessed', 'POST')).toBe(403);
+  await server.close();
+});
+
+test('links go to the system, and the page stays where it is and lives on', async () => {
+  await page(
+    `document.body.insertAdjacentHTML('beforeend', '<a id=out href="https://example.com/link">x</a><iframe>')`,
+  );
+  await page(`out.click(); window.open('mailto:someone@example.com')`);
+  // A window opened past our own \`open\`, as a frame could.
+  await page(`document.querySelector('iframe').contentWindow.open('https://example.com/popup'); 0`);
+  await vi.waitFor(() =>
+    expect(opened).toEqual([
+      'https://example.com/link',
+      'mailto:someone@example.com',
+      'https://example.com/popup',
+    ]),
+  );
+  await page(`location.href = 'https://example.com/away'; 0`);
+  await page(`new Promise((resolve) => setTimeout(resolve, 200))`);
+  expect(await page('location.href')).toBe(`http://${PAGE_HOST}/#/cut`);
+});
+
+test('a picked file has its path when the page hears of it', async () => {
+  await page(`window.picked = new Promise((resolve) => {
+    const input = document.querySelector('input');
+    input.onchange = () => resolve([bridge.getPathForFile(input.files[0]), bridge.getPathForFile(new File(['a'], 'made'))]);
+  }); 0`);
+  const { session } = window.page!;
+  const { result } = await session.send('Runtime.evaluate', {
+    expression: `document.querySelector('input')`,
+  });
+  const path = join(home, 'picked.txt');
+  await session.send('DOM.setFileInputFiles', { files: [path], objectId: result.objectId });
+  expect(await page('picked')).toEqual([path, '']);
+
+  await page(`window.dropped = new Promise((resolve) => {
+    document.body.ondragover = (event) => event.preventDefault();
+    document.body.ondrop = (event) => resolve([bridge.getPathForFile(event.dataTransfer.files[0]), event.clientX]);
+  }); document.body.style.height = '100vh'; 0`);
+  const data = { items: [], files: [path], dragOperationsMask: 1 };
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await session.send('Input.dispatchDragEvent', { type, x: 300, y: 300, data });
+  }
+  expect(await page('dropped')).toEqual([path, 300]);
+});
+
+test('what a page says when it goes is heard once, however long, and it comes back where it was', async () => {
+  const saved: number[] = [];
+  ipc.handle('save', (_, value) => void saved.push((value as string).length));
+  const events: string[] = [];
+  for (const event of ['show', 'hide', 'close'] as const) window.on(event, () => events.push(event));
+  await page(`location.hash = '/cut/2'; addEventListener('pagehide', () => {
+    bridge.request('save', 'short');
+    bridge.request('save', 'long '.repeat(500_000));
+  }); bridge.request('save', 'under way'); 0`);
+  await window.hide();
+  expect(saved.sort((a, b) => a - b)).toEqual([5, 9, 2_500_000]);
+  expect(window.isVisible()).toBe(false);
+  await window.show();
+  expect(await page('location.hash')).toBe('#/cut/2');
+  expect(events).toEqual(['hide', 'show']);
+});
+
+test('a window that the user closes can be kept', async () => {
+  const keep = window.on('close', (event) => {
+    event.cancel();
+    void window.hide();
+  });
+  const hidden = new Promise<void>((resolve) => {
+    const stop = window.on('hide', () => {
+      stop();
+      resolve();
+    });
+  });
+  await app.browser!.closePage(window.page!);
+  await hidden;
+  expect([window.isDestroyed(), window.isVisible()]).toEqual([false, false]);
+  keep();
+  await window.focus();
+  expect(await page('1 + 1')).toBe(2);
+});
+
+test('after a crash of the page or the browser the window comes back', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const crashes = [() => window.page!.session.send('Page.crash'), () => app.browser!.kill()];
+  for (const crash of crashes) {
+    await page('window.old = true');
+    Promise.resolve(crash()).catch(() => {});
+    await vi.waitFor(async () => expect(await page('window.old ?? location.hash')).toBe('#/cut/2'), 15_000);
+  }
+  expect(log).toHaveBeenCalledTimes(2);
+  log.mockRestore();
+}, 30_000);
+
+test('quitting can be held back once, and then leaves nothing behind', async () => {
+  const profile = join(home, '.config', 'Studio', 'browser');
+  const stop = app.on('before-quit', (event) => event.cancel());
+  app.quit();
+  expect(window.isDestroyed()).toBe(false);
+  app.quit();
+  await vi.waitFor(() => expect(exitCode).toBe(0), 10_000);
+  stop();
+  expect(window.isDestroyed()).toBe(true);
+  expect(processesOf(profile)).toEqual([]);
+}, 20_000);
+
+function processesOf(profile: string): string[] {
+  if (process.platform !== 'linux') return [];
+  return execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' })
+    .split('\n')
+    .filter((line) => line.includes(profile));
+}

@@ -1,0 +1,27 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { holdInstanceLock } from './instanceLock';
+
+test('of many starts at once one holds the lock, also after a killed one, and hears of the others', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'lock-'));
+  // A process that is killed leaves its socket behind.
+  const listen = `require('net').createServer().listen('${folder}/instance.sock', () => process.kill(process.pid, 9))`;
+  expect(() => execFileSync(process.execPath, ['-e', listen], { stdio: 'ignore' })).toThrow();
+
+  const heard: string[] = [];
+  const starts = ['a', 'b', 'c', 'd', 'e'];
+  const locks = await Promise.all(
+    starts.map((name) => holdInstanceLock(folder, [name], (message) => heard.push(...message))),
+  );
+  const holder = locks.findIndex(Boolean);
+  expect(locks.filter(Boolean)).toHaveLength(1);
+  expect(heard.sort()).toEqual(starts.filter((_, i) => i !== holder));
+  locks[holder]!.release();
+  const next = await holdInstanceLock(folder, [], () => {});
+  expect(next).toBeDefined();
+  next!.release();
+  rmSync(folder, { recursive: true });
+});

@@ -1,0 +1,330 @@
+import type { Codec, Frame } from './createCodec';
+import type { DesktopPage } from './DesktopPage';
+
+export interface PageConnection {
+  platform: DesktopPage['platform'];
+  /** Names the window and proves that the shell put this script into it. */
+  parameters: string;
+  /** The global name of the function that shows the shell which files were picked. */
+  filesKey: string;
+  /** A title that stays whatever the page calls itself. */
+  title?: string;
+}
+
+/**
+ * The page's end of the messages, run before the page's own scripts. It travels as source text: nothing
+ * outside the function may be named in it.
+ */
+export function runInPage(codec: Codec, connection: PageConnection): DesktopPage {
+  type Listener = (payload: unknown) => void;
+  type Request = [id: number, channel: string, ...payload: unknown[]];
+
+  // A page on its way out may post this much itself; the rest is posted by the worker.
+  const KEEPALIVE_BYTES = 60_000;
+  // An event that comes before its listener, while the page is still being built, waits this long for it.
+  const EARLY_EVENTS_MS = 10_000;
+
+  const born = Date.now();
+  const parameters = `${connection.parameters}&visit=${crypto.randomUUID()}`;
+  const postAddress = `${location.origin}/~shell/post?${parameters}`;
+  const asked = new Map<
+    number,
+    { request: Request; resolve(value: unknown): void; reject(error: Error): void }
+  >();
+  const unsent: Frame[] = [];
+  const listeners = new Map<string, Set<Listener>>();
+  const earlyEvents = new Map<string, unknown[]>();
+  let lastId = 0;
+  let leaving = false;
+  let keepaliveLeft = KEEPALIVE_BYTES;
+  let socket: WebSocket;
+  let worker: ServiceWorkerRegistration | undefined;
+  const readyWorker = startWorker();
+
+  // ---------------------------------------------------------------- messages
+
+  function connect(): void {
+    socket = new WebSocket(`ws://${location.host}/~shell/socket?${parameters}`);
+    socket.binaryType = 'arraybuffer';
+    socket.onopen = () => {
+      for (const frame of unsent.splice(0)) socket.send(frame);
+    };
+    socket.onmessage = ({ data }) => {
+      const [kind, ...rest] = codec.decode(data) as [string, ...never[]];
+      received[kind]?.(...rest);
+    };
+    socket.onclose = () => {
+      if (leaving) return;
+      for (const { reject } of asked.values()) reject(new Error('The connection to the program was lost'));
+      asked.clear();
+      unsent.length = 0;
+      setTimeout(connect, 500);
+    };
+  }
+
+  const received: Record<string, (...rest: never[]) => void> = {
+    answer: (id: number, value: unknown) => {
+      asked.get(id)?.resolve(value);
+      asked.delete(id);
+    },
+    error: (id: number, message: string) => {
+      asked.get(id)?.reject(new Error(message));
+      asked.delete(id);
+    },
+    event: (channel: string, payload: unknown) => {
+      const audience = listeners.get(channel);
+      if (audience) {
+        for (const listener of [...audience]) hear(listener, payload);
+      } else if (Date.now() - born < EARLY_EVENTS_MS) {
+        earlyEvents.set(channel, [...(earlyEvents.get(channel) ?? []), payload]);
+      }
+    },
+    notice: async (id: string, { title, ...options }: NotificationOptions & { title: string }) => {
+      try {
+        const registration = await readyWorker;
+        const data = `${postAddress}&notice=${id}`;
+        await registration.showNotification(title, { ...options, icon: '/favicon.ico', data });
+        tell('~noticed', id);
+      } catch (error) {
+        tell('~noticed', id, (error as Error).message);
+      }
+    },
+    title: keepTitle,
+    badge: (picture: Uint8Array<ArrayBuffer> | undefined) => void drawBadge(picture),
+  };
+
+  function hear(listener: Listener, payload: unknown): void {
+    // One failing listener must not keep the others from hearing.
+    try {
+      listener(payload);
+    } catch (error) {
+      reportError(error);
+    }
+  }
+
+  function send(frame: Frame): void {
+    if (socket.readyState === WebSocket.OPEN) socket.send(frame);
+    else unsent.push(frame);
+  }
+
+  /** Tells the shell something without waiting for an answer. */
+  function tell(channel: string, ...payload: unknown[]): void {
+    send(codec.encode([0, channel, ...payload]));
+  }
+
+  async function ask(channel: string, ...payload: unknown[]): Promise<unknown> {
+    const request: Request = [++lastId, channel, ...payload];
+    const frame = codec.encode(request);
+    return new Promise((resolve, reject) => {
+      asked.set(request[0], { request, resolve, reject });
+      if (leaving) post([[request[0], frame]]);
+      else send(frame);
+    });
+  }
+
+  /**
+   * The socket dies with the page and takes with it what is still on the way. So a page that goes posts its
+   * requests, after a short word on the socket that lets the shell wait for them.
+   */
+  function post(requests: [id: number, frame: Frame][]): void {
+    tell('~leaving', ...requests.map(([id]) => id));
+    for (const [, frame] of requests) {
+      const body = typeof frame === 'string' ? new TextEncoder().encode(frame) : frame;
+      if (body.length <= keepaliveLeft || !worker?.active) {
+        keepaliveLeft -= body.length;
+        fetch(postAddress, { method: 'POST', keepalive: body.length <= KEEPALIVE_BYTES, body }).catch(
+          () => {},
+        );
+      } else {
+        worker.active.postMessage({ address: postAddress, frame: body });
+      }
+    }
+  }
+
+  // The first listener of all, so that requests of the page's own `pagehide` listeners are posted too.
+  addEventListener(
+    'pagehide',
+    () => {
+      tellState();
+      leaving = true;
+      if (asked.size > 0) post([...asked.values()].map(({ request }) => [request[0], codec.encode(request)]));
+    },
+    { capture: true },
+  );
+  addEventListener('pageshow', () => {
+    leaving = false;
+  });
+
+  // ---------------------------------------------------------------- window
+
+  let toldState = '';
+  function tellState(): void {
+    const state = { x: screenX, y: screenY, width: outerWidth, height: outerHeight };
+    const facts = [state, document.hasFocus(), document.visibilityState === 'hidden'] as const;
+    if (toldState === JSON.stringify(facts)) return;
+    toldState = JSON.stringify(facts);
+    tell('~state', ...facts);
+  }
+  for (const event of ['resize', 'focus', 'blur', 'load']) addEventListener(event, tellState);
+  document.addEventListener('visibilitychange', tellState);
+  // No event tells that a window was moved.
+  setInterval(tellState, 1000);
+
+  addEventListener('load', () => tell('~loaded'));
+
+  /** It outlives the page for a moment: it posts what a page had to say last, and hears clicks on notices. */
+  async function startWorker(): Promise<ServiceWorkerRegistration> {
+    if (document.readyState !== 'complete') {
+      await new Promise((resolve) => addEventListener('load', resolve, { once: true }));
+    }
+    worker = await navigator.serviceWorker.register('/~shell/worker.js', { scope: '/~shell/' });
+    const starting = worker.installing ?? worker.waiting;
+    while (!worker.active) {
+      await new Promise((resolve) => starting?.addEventListener('statechange', resolve, { once: true }));
+    }
+    return worker;
+  }
+  readyWorker.catch(() => {}); // short requests still get through without it
+
+  let title = connection.title;
+  function keepTitle(wanted = title): void {
+    title = wanted;
+    if (title !== undefined && document.title !== title) document.title = title;
+  }
+  addEventListener('DOMContentLoaded', () => {
+    keepTitle();
+    const everything = { childList: true, subtree: true, characterData: true };
+    new MutationObserver(() => keepTitle()).observe(document.head, everything);
+  });
+
+  let plainIcon: string | undefined;
+  async function drawBadge(picture: Uint8Array<ArrayBuffer> | undefined): Promise<void> {
+    let link = document.querySelector<HTMLLinkElement>('link[rel~="icon"]');
+    if (!link) {
+      link = document.createElement('link');
+      link.rel = 'icon';
+      link.href = '/favicon.ico';
+      document.head.append(link);
+    }
+    plainIcon ??= link.href;
+    if (!picture) {
+      link.href = plainIcon;
+      return;
+    }
+    const size = 64;
+    const canvas = document.createElement('canvas');
+    canvas.width = canvas.height = size;
+    const context = canvas.getContext('2d')!;
+    const icon = new Image();
+    icon.src = plainIcon;
+    await icon.decode().then(
+      () => context.drawImage(icon, 0, 0, size, size),
+      () => {},
+    );
+    const badge = await createImageBitmap(new Blob([picture]));
+    context.drawImage(badge, size / 2, 0, size / 2, size / 2);
+    link.href = canvas.toDataURL();
+  }
+
+  // ---------------------------------------------------------------- links
+
+  const samePage = (address: URL) =>
+    address.origin === location.origin && address.pathname === location.pathname;
+
+  window.open = (address) => {
+    if (address) tell('~openOutside', new URL(address, location.href).href);
+    return null;
+  };
+
+  const followLink = (event: MouseEvent) => {
+    const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement);
+    if (event.defaultPrevented || event.button === 2 || !link?.href || link.hasAttribute('download')) return;
+    const address = new URL(link.href);
+    const inPlace = !link.target && event.button === 0 && !event.ctrlKey && !event.metaKey && !event.shiftKey;
+    if (samePage(address) && inPlace) return;
+    event.preventDefault();
+    if (!samePage(address)) tell('~openOutside', address.href);
+  };
+  addEventListener('click', followLink);
+  addEventListener('auxclick', followLink);
+
+  // ---------------------------------------------------------------- files
+
+  const paths = new WeakMap<File, string>();
+  const shown = new Map<number, File[]>();
+  let lastBatch = 0;
+  Object.defineProperty(window, connection.filesKey, { value: (batch: number) => shown.get(batch) });
+
+  async function learnPaths(files: File[]): Promise<void> {
+    const batch = ++lastBatch;
+    shown.set(batch, files);
+    const found = (await ask('~paths', batch).catch(() => [])) as string[];
+    shown.delete(batch);
+    files.forEach((file, i) => {
+      paths.set(file, found[i] ?? '');
+    });
+  }
+
+  /** Holds an event back until the paths of its files are known, since the page asks for them at once. */
+  function holdBack(event: Event, files: File[], again: () => Event): void {
+    if (files.every((file) => paths.has(file))) return;
+    const target = event.composedPath()[0]!;
+    event.stopImmediatePropagation();
+    void learnPaths(files).then(() => target.dispatchEvent(again()));
+  }
+
+  for (const type of ['input', 'change']) {
+    addEventListener(
+      type,
+      (event) => {
+        const input = event.composedPath()[0];
+        if (!(input instanceof HTMLInputElement) || input.type !== 'file') return;
+        holdBack(event, [...(input.files ?? [])], () => new Event(type, { bubbles: true, composed: true }));
+      },
+      { capture: true },
+    );
+  }
+
+  addEventListener(
+    'drop',
+    (event) => {
+      const given = event.dataTransfer;
+      const files = [...(given?.files ?? [])];
+      if (!given || files.length === 0 || files.every((file) => paths.has(file))) return;
+      event.preventDefault();
+      // The event's own transfer is emptied when this listener returns.
+      const transfer = new DataTransfer();
+      for (const file of files) transfer.items.add(file);
+      for (const type of given.types) if (type !== 'Files') transfer.setData(type, given.getData(type));
+      const { clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey } = event;
+      const place = { clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey };
+      const same = { bubbles: true, cancelable: true, composed: true, dataTransfer: transfer, ...place };
+      holdBack(event, files, () => new DragEvent('drop', same));
+    },
+    { capture: true },
+  );
+  // A file dropped beside every drop zone would take the place of the page.
+  for (const type of ['dragover', 'drop'] as const) {
+    addEventListener(type, (event) => {
+      if (event.defaultPrevented || !event.dataTransfer?.types.includes('Files')) return;
+      event.preventDefault();
+      event.dataTransfer.dropEffect = 'none';
+    });
+  }
+
+  connect();
+  return {
+    platform: connection.platform,
+    request: ask,
+    on(channel, listener) {
+      const audience = listeners.get(channel) ?? new Set();
+      listeners.set(channel, audience.add(listener));
+      for (const payload of earlyEvents.get(channel) ?? []) queueMicrotask(() => hear(listener, payload));
+      earlyEvents.delete(channel);
+      return () => {
+        audience.delete(listener);
+      };
+    },
+    getPathForFile: (file) => paths.get(file) ?? '',
+  };
+}

@@ -1,0 +1,204 @@
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { extname, join, normalize } from 'node:path';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import { type WebSocket, WebSocketServer } from 'ws';
+import { fileAnswer } from '../../files';
+import type { SchemeAnswer, Schemes } from '../Schemes';
+import { refusalFor } from './guard';
+
+/** Every window's page has this address, whatever the server's port: its local storage stays. */
+export const PAGE_HOST = 'studio.localhost';
+export const PAGE_ORIGIN = `http://${PAGE_HOST}`;
+
+const MAX_MESSAGE = 1024 ** 3;
+
+const PAGE_TYPES: Record<string, string> = {
+  '.css': 'text/css; charset=utf-8',
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.json': 'application/json',
+  '.mjs': 'text/javascript; charset=utf-8',
+  '.ttf': 'font/ttf',
+  '.txt': 'text/plain; charset=utf-8',
+  '.wasm': 'application/wasm',
+};
+
+/** Posts what a page had to say when it went, since its socket closes with it. */
+const WORKER = `addEventListener('message', (event) => {
+  const { address, frame } = event.data;
+  event.waitUntil(fetch(address, { method: 'POST', body: frame }));
+});
+addEventListener('notificationclick', (event) => {
+  event.notification.close();
+  event.waitUntil(fetch(event.notification.data, { method: 'POST' }));
+});`;
+
+export interface PageServerOptions {
+  folder: string;
+  schemes: Schemes;
+  icon?: string;
+  /** Pages of the layer itself, by name: `/~shell/<name>`. */
+  pages: Record<string, string>;
+  /** Who takes the socket that a page opens with these parameters; nobody refuses it. */
+  takesSocket(parameters: URLSearchParams): ((socket: WebSocket) => void) | undefined;
+  /** Who takes what a page posts on its way out. */
+  takesPost(parameters: URLSearchParams): ((body: Uint8Array) => void) | undefined;
+}
+
+/** The loopback server behind every window: page files, scheme content and the windows' sockets. */
+export class PageServer {
+  private readonly server: Server;
+  private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE });
+  private pageReady: Promise<unknown> = Promise.resolve();
+
+  constructor(private readonly options: PageServerOptions) {
+    this.server = createServer((request, response) => {
+      this.answer(request, response).catch(() => response.destroy());
+    });
+    this.server.on('upgrade', (request, socket, head) => {
+      const [path, parameters] = splitAddress(request);
+      const own =
+        path === '/~shell/socket' &&
+        // A frame inside the page may be of the same site without being the page.
+        request.headers.origin === PAGE_ORIGIN &&
+        !refusalFor(request, [PAGE_HOST]);
+      const take = own ? this.options.takesSocket(parameters) : undefined;
+      if (take) this.sockets.handleUpgrade(request, socket, head, take);
+      else socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
+    });
+  }
+
+  async listen(): Promise<number> {
+    await new Promise<void>((resolve, reject) => {
+      this.server.once('error', reject);
+      this.server.listen(0, '127.0.0.1', resolve);
+    });
+    return (this.server.address() as AddressInfo).port;
+  }
+
+  /** Lets pages wait until the answered function is called: the bridge script must be in place first. */
+  holdPages(): () => void {
+    let letGo = () => {};
+    const ready = new Promise<void>((resolve) => {
+      letGo = resolve;
+    });
+    this.pageReady = Promise.all([this.pageReady, ready]);
+    return letGo;
+  }
+
+  async close(): Promise<void> {
+    for (const socket of this.sockets.clients) socket.terminate();
+    this.server.closeAllConnections();
+    await new Promise((resolve) => this.server.close(resolve));
+  }
+
+  private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const [path, parameters] = splitAddress(request);
+    if (path === '/~shell/post' && request.method === 'POST' && request.headers.host === PAGE_HOST) {
+      // Its key is in the address: a worker that outlives the last window no longer has the cookie.
+      const take = this.options.takesPost(parameters);
+      take?.(await readBody(request));
+      response.writeHead(take ? 204 : 403).end();
+      return;
+    }
+    const refusal = refusalFor(request, [PAGE_HOST]);
+    if (refusal) {
+      response.writeHead(refusal.status, { 'Content-Type': 'text/plain' }).end(refusal.text);
+      return;
+    }
+    const scheme = /^\/~([^/]+)\/(.*)$/s.exec(request.url ?? '');
+    if (path.startsWith('/~shell/')) await this.sendOwnPage(path.slice('/~shell/'.length), response);
+    else if (scheme) await this.sendSchemeContent(scheme[1]!, scheme[2]!, request, response);
+    else await this.sendPageFile(path, request, response);
+  }
+
+  private async sendOwnPage(name: string, response: ServerResponse): Promise<void> {
+    if (name === 'worker.js') {
+      response.writeHead(200, { 'Content-Type': PAGE_TYPES['.js'] }).end(WORKER);
+      return;
+    }
+    const page = this.options.pages[name];
+    if (page) await this.pageReady;
+    response.writeHead(page ? 200 : 404, { 'Content-Type': PAGE_TYPES['.html'] }).end(page);
+  }
+
+  private async sendSchemeContent(
+    scheme: string,
+    rest: string,
+    request: IncomingMessage,
+    response: ServerResponse,
+  ): Promise<void> {
+    const gone = new AbortController();
+    response.on('close', () => gone.abort());
+    const answer = await this.options.schemes.answer(scheme, {
+      url: `${scheme}://${rest}`,
+      method: request.method as 'GET' | 'HEAD',
+      headers: request.headers as Record<string, string | undefined>,
+      signal: gone.signal,
+    });
+    // A project's HTML or SVG file opened as a document must not get at the page's bridge.
+    const headers = { ...answer.headers, 'Content-Security-Policy': 'sandbox' };
+    await send({ ...answer, headers }, request, response);
+  }
+
+  private async sendPageFile(
+    path: string,
+    request: IncomingMessage,
+    response: ServerResponse,
+  ): Promise<void> {
+    let file: string;
+    try {
+      // Joined to the root first, so that no ".." can leave the folder.
+      file = join(this.options.folder, normalize(`/${decodeURIComponent(path)}`));
+    } catch {
+      response.writeHead(400).end();
+      return;
+    }
+    if (path === '/') {
+      await this.pageReady;
+      file = join(this.options.folder, 'index.html');
+    }
+    if (path === '/favicon.ico' && this.options.icon) file = this.options.icon;
+    const answer = await fileAnswer(file, undefined).catch(() => undefined);
+    if (answer?.status !== 200) {
+      response.writeHead(404).end();
+      return;
+    }
+    const type = PAGE_TYPES[extname(file)];
+    const headers = { ...answer.headers, ...(type && { 'Content-Type': type }), 'Cache-Control': 'no-cache' };
+    await send({ ...answer, headers }, request, response);
+  }
+}
+
+async function send(
+  { status, headers, body = '' }: SchemeAnswer,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  response.writeHead(status, headers);
+  if (typeof body === 'string' || body instanceof Uint8Array) {
+    response.end(body);
+    return;
+  }
+  const stream = body instanceof Readable ? body : Readable.fromWeb(body as never);
+  if (request.method === 'HEAD') {
+    stream.destroy();
+    response.end();
+    return;
+  }
+  // A window that stops reading (a player that seeks) ends the stream early: nothing to report.
+  await pipeline(stream, response).catch(() => response.destroy());
+}
+
+function splitAddress(request: IncomingMessage): [path: string, parameters: URLSearchParams] {
+  const [path = '/', query] = (request.url ?? '/').split('?', 2);
+  return [path, new URLSearchParams(query)];
+}
+
+async function readBody(request: IncomingMessage): Promise<Uint8Array> {
+  const chunks: Buffer[] = [];
+  for await (const chunk of request) chunks.push(chunk);
+  return Buffer.concat(chunks);
+}

@@ -1,0 +1,202 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import {
+  appendFileSync,
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  writeFileSync,
+} from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { delimiter, join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { type Browser, connect, type Page } from 'puppeteer-core';
+import { PAGE_ORIGIN } from './server/PageServer';
+
+const WAIT_MS = 30_000;
+const QUIT_MS = 15_000;
+
+export interface ProgramOptions {
+  /** Arguments for Node.js: the program's script and what it is started with. */
+  args: string[];
+  /** Keep it to start the program again with the same data; a fresh temporary folder when absent. */
+  home?: string;
+  environment?: Record<string, string>;
+}
+
+/**
+ * Starts the program without a display and drives it from outside, as a user would. It runs in a home folder
+ * of its own, so several can run side by side.
+ */
+export async function startProgram(options: ProgramOptions): Promise<TestProgram> {
+  const program = new TestProgram(options);
+  await program.connect();
+  return program;
+}
+
+export class TestProgram {
+  readonly home: string;
+  readonly process: ChildProcess;
+  /** What the program wrote to the terminal. */
+  output = '';
+  private readonly folder = mkdtempSync(join(tmpdir(), 'program-'));
+  private browser: Browser | undefined;
+
+  constructor({ args, home, environment }: ProgramOptions) {
+    this.home = home ?? join(this.folder, 'home');
+    mkdirSync(this.home, { recursive: true });
+    this.process = spawn(process.execPath, args, {
+      stdio: ['ignore', 'pipe', 'pipe'],
+      env: {
+        ...process.env,
+        HOME: this.home,
+        PATH: [this.makeOpener(), process.env.PATH].join(delimiter),
+        TESSALOOM_HEADLESS: '1',
+        ENABLE_REMOTE_DEBUGGING: 'true',
+        // Any free port; the browser writes down which.
+        TESSALOOM_DEBUGGING_PORT: '0',
+        TESSALOOM_CHOICES: join(this.folder, 'choices'),
+        ...environment,
+      },
+    });
+    for (const stream of [this.process.stdout!, this.process.stderr!]) {
+      stream.on('data', (chunk) => {
+        this.output += chunk;
+      });
+    }
+  }
+
+  /** Waits for the browser; `startProgram` has done so. Needed again after the browser was ended. */
+  async connect(): Promise<void> {
+    await this.browser?.disconnect();
+    this.browser = await this.until('the browser', async () => {
+      const [port] = this.readFromProfile('DevToolsActivePort')?.split('\n') ?? [];
+      if (!port) return undefined;
+      const browserURL = `http://127.0.0.1:${port}`;
+      return connect({ browserURL, defaultViewport: null }).catch(() => undefined);
+    });
+  }
+
+  /** Waits for a window at a route: "/image-splitter"; the main window's start is "/". */
+  async window(route = '/'): Promise<TestWindow> {
+    const page = await this.until(`a window at "${route}"`, async () =>
+      (await this.browser!.pages()).find((page) => isAt(page.url(), route)),
+    );
+    page.setDefaultTimeout(WAIT_MS);
+    await page.waitForFunction('document.readyState === "complete"');
+    return new TestWindow(page);
+  }
+
+  /** The routes of the open windows. */
+  async routes(): Promise<string[]> {
+    const pages = await this.browser!.pages();
+    return pages.flatMap((page) => (page.url().startsWith(PAGE_ORIGIN) ? [routeOf(page.url())] : []));
+  }
+
+  /** Answers the next file dialog with these paths; without an answer a dialog counts as cancelled. */
+  choose(...paths: string[]): void {
+    appendFileSync(join(this.folder, 'choices'), `${JSON.stringify(paths)}\n`);
+  }
+
+  /** What was handed to the system's browser, file manager and other programs. */
+  opened(): string[] {
+    const list = join(this.folder, 'opened');
+    return existsSync(list) ? readFileSync(list, 'utf8').trim().split('\n') : [];
+  }
+
+  /** Ends the program as the system would, and answers its exit code. */
+  async quit(): Promise<number | null> {
+    await this.browser?.disconnect().catch(() => {});
+    const ended = this.waitForExit();
+    this.process.kill('SIGTERM');
+    const code = await ended;
+    await rm(this.folder, { recursive: true, force: true, maxRetries: 5 });
+    return code;
+  }
+
+  async waitForExit(): Promise<number | null> {
+    const { process: program } = this;
+    if (program.exitCode !== null || program.signalCode !== null) return program.exitCode;
+    const timer = setTimeout(() => program.kill('SIGKILL'), QUIT_MS);
+    const code = await new Promise<number | null>((resolve) => program.once('exit', resolve));
+    clearTimeout(timer);
+    return code;
+  }
+
+  private async until<T>(what: string, find: () => Promise<T | undefined>): Promise<T> {
+    const deadline = Date.now() + WAIT_MS;
+    while (Date.now() < deadline) {
+      if (this.process.exitCode !== null) break;
+      const found = await find();
+      if (found !== undefined) return found;
+      await sleep(50);
+    }
+    throw new Error(`Waited in vain for ${what}. The program wrote:\n${this.output}`);
+  }
+
+  private readFromProfile(name: string): string | undefined {
+    const data = join(this.home, '.config');
+    const folders = existsSync(data) ? readdirSync(data) : [];
+    const file = folders.map((folder) => join(data, folder, 'browser', name)).find(existsSync);
+    return file && readFileSync(file, 'utf8');
+  }
+
+  /** Stands in for the system's opener and writes down what it was given. */
+  private makeOpener(): string {
+    const programs = join(this.folder, 'programs');
+    mkdirSync(programs);
+    const opener = join(programs, 'xdg-open');
+    writeFileSync(opener, `#!/bin/sh\nprintf '%s\\n' "$1" >> '${join(this.folder, 'opened')}'\n`);
+    chmodSync(opener, 0o755);
+    return programs;
+  }
+}
+
+/** One window; selectors are those of puppeteer, with `::-p-text(...)` for what is written on the screen. */
+export class TestWindow {
+  constructor(readonly page: Page) {}
+
+  /** Runs an expression or function in the page, where `window.appBridge` is the real bridge. */
+  evaluate: Page['evaluate'] = (...args) => this.page.evaluate(...args);
+
+  async click(selector: string): Promise<void> {
+    await this.page.locator(selector).click();
+  }
+
+  async type(selector: string, text: string): Promise<void> {
+    await this.click(selector);
+    await this.page.keyboard.type(text);
+  }
+
+  async waitFor(selector: string): Promise<void> {
+    await this.page.waitForSelector(selector, { visible: true });
+  }
+
+  /** What is to be read there. */
+  async text(selector = 'body'): Promise<string> {
+    // biome-ignore lint/performance/useDomNodeTextContent: hidden text and scripts are nothing the user reads
+    return this.page.$eval(selector, (element) => (element as HTMLElement).innerText);
+  }
+
+  async screenshot(file: string): Promise<void> {
+    await this.page.screenshot({ path: file as `${string}.png` });
+  }
+
+  /** As if the user closed the window. */
+  async close(): Promise<void> {
+    await this.page.close({ runBeforeUnload: false });
+  }
+}
+
+const routeOf = (address: string) => new URL(address).hash.slice(1) || '/';
+
+function isAt(address: string, route: string): boolean {
+  if (!address.startsWith(`${PAGE_ORIGIN}/`)) return false;
+  const found = routeOf(address);
+  return route === '/'
+    ? found === '/'
+    : found === route || (/^[/?]/.test(found.slice(route.length)) && found.startsWith(route));
+}

@@ -1,0 +1,10 @@
+export { ChatCollapsedBar } from './ChatCollapsedBar';
+export { ProjectRunBadge } from './ProjectRunBadge';
+export { PipelineBar } from './pipeline/PipelineBar';
+export { PipelinePersona } from './pipeline/PipelinePersona';
+export { getStagePersona, STAGE_PERSONAS, type StagePersona } from './pipeline/stagePersonas';
+export { ResizeHandle } from './ResizeHandle';
+export { RoomButton } from './RoomButton';
+export { ZeravuraruRenderDialog } from './render/ZeravuraruRenderDialog';
+export { ProjectSidebar } from './sidebar/ProjectSidebar';
+export { StatusBar } from './status/StatusBar';

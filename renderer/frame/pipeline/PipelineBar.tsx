@@ -1,0 +1,94 @@
+import { ChevronUp, Square } from 'lucide-react';
+import { findStageByAgentId, findStageByStepId, type PipelineStage } from '../../../common/pipeline';
+import { findEpisode, isSeriesProject } from '../../../common/series';
+import { useTranslation } from '../../language';
+import {
+  isPipelineActive,
+  PIPELINE_STATUS_LABEL_KEYS,
+  selectIsChatBusy,
+  useAgentStatusStore,
+  useChatSessionStore,
+  usePipelineStore,
+  useProjectStore,
+} from '../../stores';
+import { Button } from '../../widgets';
+import { StatusDot } from '../StatusDot';
+import { PipelineBarExpanded } from './PipelineBarExpanded';
+import './PipelineBar.css';
+
+/** How far the production of the open project has come: one line, or a card for each stage. */
+export function PipelineBar() {
+  const project = useProjectStore((state) => state.activeProject);
+  const isExpanded = usePipelineStore((state) => state.pipelineExpanded);
+  const isPointedAt = useProjectStore((state) => state.guideHighlight === 'bottom');
+  if (!project) return null;
+  return (
+    <section className="pipeline-bar" data-highlight={isPointedAt || undefined}>
+      {isExpanded ? <PipelineBarExpanded key={project.id} project={project} /> : <PipelineLine />}
+    </section>
+  );
+}
+
+function PipelineLine() {
+  const { t } = useTranslation();
+  return (
+    <div className="pipeline-bar__line">
+      <PipelineSummary withEpisode />
+      <StopButton />
+      <Button
+        tone="quiet"
+        aria-expanded={false}
+        onClick={() => usePipelineStore.getState().setPipelineExpanded(true)}
+      >
+        <ChevronUp size={14} />
+        {t('pipeline.expand')}
+      </Button>
+    </div>
+  );
+}
+
+/** What is worked on now, in a few words. */
+export function PipelineSummary({ withEpisode = false }: { withEpisode?: boolean }) {
+  const { t } = useTranslation();
+  const pipeline = usePipelineStore((state) => state.pipelineStatus);
+  const isRunning = usePipelineStore((state) => state.isRunning);
+  const agents = useAgentStatusStore((state) => state.runningAgents);
+  const project = useProjectStore((state) => state.activeProject);
+  const isActive = isPipelineActive(pipeline);
+  if (!isActive && agents.length === 0) {
+    return <p className="pipeline-bar__summary pipeline-bar__summary--idle">{t('pipeline.idle')}</p>;
+  }
+
+  const label = (stage: PipelineStage | undefined, otherwise: string) =>
+    stage ? t(stage.labelKey) : otherwise;
+  const kind = project?.pipelineKind;
+  const { currentStep } = pipeline;
+  const step = pipeline.steps.find(({ id }) => id === currentStep);
+  const work = isActive
+    ? label(findStageByStepId(currentStep, kind), step?.name ?? currentStep)
+    : agents.map(({ agentId }) => label(findStageByAgentId(agentId, kind), agentId)).join(', ');
+  const statusKey = isActive ? PIPELINE_STATUS_LABEL_KEYS[pipeline.status] : 'pipeline.statusRunning';
+  const episode =
+    withEpisode && project && isSeriesProject(project)
+      ? (findEpisode(project, project.activeEpisodeId) ?? project.episodes?.[0])
+      : undefined;
+  return (
+    <p className="pipeline-bar__summary">
+      {(isRunning || agents.length > 0) && <StatusDot look="running" />}
+      <span className="pipeline-bar__work">{[episode?.title, work].filter(Boolean).join(' · ')}</span>
+      <span className="pipeline-bar__status">{statusKey ? t(statusKey) : pipeline.status}</span>
+    </p>
+  );
+}
+
+export function StopButton() {
+  const { t } = useTranslation();
+  const isBusy = useChatSessionStore(selectIsChatBusy);
+  if (!isBusy) return null;
+  return (
+    <Button onClick={() => useChatSessionStore.getState().stopOrchestratorStream()}>
+      <Square size={12} />
+      {t('common.stop')}
+    </Button>
+  );
+}

@@ -1,0 +1,128 @@
+import { ChevronDown, ChevronRight, Eye, EyeOff } from 'lucide-react';
+import { Fragment, useEffect, useState } from 'react';
+import { useNavigate } from 'react-router';
+import { getPipelineStages } from '../../../common/pipeline';
+import type { ProjectRecord } from '../../../common/project';
+import { t, useTranslation } from '../../language';
+import {
+  isRoomClosed,
+  isStageHidden,
+  messageOf,
+  useAgentStatusStore,
+  useHiddenStagesStore,
+  usePipelineStore,
+  useProjectStore,
+  useWorkflowRunStore,
+} from '../../stores';
+import { Button, Notice, Tooltip } from '../../widgets';
+import type { RenderDialogMode } from '../render/lintReport';
+import { ZeravuraruRenderDialog } from '../render/ZeravuraruRenderDialog';
+import { useAgentStatus } from '../status/AgentStatusBar';
+import { agentsAtWork, cardStateOf, stepsOfAgents } from './cardState';
+import { followPipeline } from './followPipeline';
+import { PipelineSummary, StopButton } from './PipelineBar';
+import { StageCard } from './StageCard';
+import { useStagesWithDocument } from './useStageDocuments';
+
+/** The stages of a project as cards of the agents who work them. It follows their work while it is shown. */
+export function PipelineBarExpanded({ project }: { project: ProjectRecord }) {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  const [isEditing, setEditing] = useState(false);
+  const [dialog, setDialog] = useState<RenderDialogMode | null>(null);
+  const error = useFollowedPipeline(project);
+  const stagesWithDocument = useStagesWithDocument(project.id, project.pipelineKind);
+  const hiddenIds = useHiddenStagesStore((state) => state.hiddenIds);
+  const pipeline = usePipelineStore((state) => state.pipelineStatus);
+  const stepsAtWork = useStepsAtWork(project.pipelineKind);
+
+  const cards = getPipelineStages(project.pipelineKind)
+    .map((stage) => ({
+      stage,
+      isHidden: isStageHidden(stage, hiddenIds),
+      ...cardStateOf(stage, pipeline, stepsAtWork, stagesWithDocument),
+    }))
+    .filter(({ isHidden }) => isEditing || !isHidden);
+
+  return (
+    <>
+      <div className="pipeline-bar__line">
+        <PipelineSummary />
+        <StopButton />
+        <Tooltip text={t('pipeline.toggleEditMode')}>
+          <Button tone="quiet" aria-pressed={isEditing} onClick={() => setEditing((editing) => !editing)}>
+            {isEditing ? <EyeOff size={14} /> : <Eye size={14} />}
+            {t('pipeline.editMode')}
+          </Button>
+        </Tooltip>
+        <Button
+          tone="quiet"
+          aria-expanded
+          onClick={() => usePipelineStore.getState().setPipelineExpanded(false)}
+        >
+          <ChevronDown size={14} />
+          {t('pipeline.collapse')}
+        </Button>
+      </div>
+      {error && <Notice tone="danger">{error}</Notice>}
+      <ol className="pipeline-bar__cards">
+        {cards.map((card, index) => (
+          <Fragment key={card.stage.stepId}>
+            {index > 0 && (
+              <li className="pipeline-bar__arrow" data-active={isLit(cards, index) || undefined} aria-hidden>
+                <ChevronRight size={14} />
+              </li>
+            )}
+            <StageCard
+              {...card}
+              project={project}
+              stagesWithDocument={stagesWithDocument}
+              navigate={navigate}
+              isEditing={isEditing}
+              onRender={setDialog}
+            />
+          </Fragment>
+        ))}
+      </ol>
+      {dialog && (
+        <ZeravuraruRenderDialog projectId={project.id} mode={dialog} onClose={() => setDialog(null)} />
+      )}
+    </>
+  );
+}
+
+/** The arrows are lit up to one stage ahead of what is done. */
+function isLit(cards: readonly { status: string }[], index: number): boolean {
+  const before = cards[index - 1]?.status;
+  const earlier = cards[index - 2]?.status;
+  return before === 'done' || earlier === 'done' || earlier === 'skipped';
+}
+
+/** Follows the project's agents while shown; answers why its runs could not be read, if so. */
+function useFollowedPipeline({ id, pipelineKind }: ProjectRecord): string {
+  const [error, setError] = useState('');
+  useAgentStatus();
+  useEffect(() => {
+    useHiddenStagesStore.getState().init(id);
+    // Agents work at the chat's request alone.
+    if (isRoomClosed('chat')) return;
+    return followPipeline(
+      { id, pipelineKind },
+      {
+        onFailure(cause) {
+          console.error('[PipelineBar] Runs not loaded:', cause);
+          setError(messageOf(cause, t('pipeline.loadFailed')));
+        },
+        onStage: ({ stageId, labelKey }) =>
+          useProjectStore.getState().setChatStageContext({ stageId, stageName: t(labelKey) }),
+      },
+    );
+  }, [id, pipelineKind]);
+  return error;
+}
+
+function useStepsAtWork(kind: string | undefined): Set<string> {
+  const agents = useAgentStatusStore((state) => state.runningAgents);
+  const taskEvents = useWorkflowRunStore((state) => state.taskEvents);
+  return stepsOfAgents([...agentsAtWork(taskEvents), ...agents.map(({ agentId }) => agentId)], kind);
+}

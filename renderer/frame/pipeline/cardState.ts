@@ -1,0 +1,70 @@
+import { findStageByAgentId, type PipelineStage, type StageDocumentStatus } from '../../../common/pipeline';
+import { WHOLE_WORKFLOW, type WorkflowTaskEvent } from '../../../common/workflow';
+import {
+  type PipelineStatus,
+  type PipelineStep,
+  type PipelineStepStatus,
+  stepStatusToDocumentStatus,
+} from '../../stores';
+
+export interface CardState {
+  step: PipelineStep;
+  /** How the card is drawn. */
+  status: PipelineStepStatus | 'paused';
+  documentStatus: StageDocumentStatus;
+}
+
+export function cardStateOf(
+  { stepId, stepName, stageId }: PipelineStage,
+  pipeline: PipelineStatus,
+  stepsAtWork: ReadonlySet<string>,
+  stagesWithDocument: ReadonlySet<string>,
+): CardState {
+  const step = pipeline.steps.find(({ id }) => id === stepId) ?? {
+    id: stepId,
+    name: stepName,
+    status: 'pending',
+    retries: 0,
+  };
+  let status: CardState['status'] = step.status;
+  if (stepsAtWork.has(stepId)) status = 'running';
+  else if (step.status !== 'running' && [stepId, stageId].includes(pipeline.currentStep)) {
+    if (pipeline.status === 'paused' || pipeline.status === 'error') status = pipeline.status;
+  }
+  const documentStatus = stagesWithDocument.has(stageId)
+    ? 'ready'
+    : (stepStatusToDocumentStatus(step.status) ?? 'unknown');
+  return { step, status, documentStatus };
+}
+
+/** The agents of the steps that were last heard of as running. The end of a run ends them all. */
+export function agentsAtWork(taskEvents: Record<string, readonly WorkflowTaskEvent[]>): string[] {
+  return Object.values(taskEvents).flatMap((events) => {
+    const latest = new Map<string, WorkflowTaskEvent>();
+    for (const event of events) {
+      if (event.stepId === WHOLE_WORKFLOW) latest.clear();
+      else latest.set(event.stepId, event);
+    }
+    return [...latest.values()].filter(({ status }) => status === 'running').map(({ taskType }) => taskType);
+  });
+}
+
+/** The steps at which these agents show. One that works two stages shows at its first. */
+export function stepsOfAgents(agentIds: readonly string[], kind: string | undefined): Set<string> {
+  const others = agentIds.filter((agentId) => agentId !== 'orchestrator');
+  return new Set(others.flatMap((agentId) => findStageByAgentId(agentId, kind)?.stepId ?? []));
+}
+
+const ACTION_LABEL_KEYS: Record<PipelineStepStatus, string> = {
+  pending: 'pipeline.actionGenerate',
+  running: 'pipeline.actionGenerating',
+  done: 'pipeline.actionRegenerate',
+  error: 'pipeline.actionRetry',
+  skipped: 'pipeline.actionRun',
+  stale: 'pipeline.actionRegenerate',
+  awaiting_approval: 'pipeline.actionAwaitingApproval',
+};
+
+export function getPipelineActionLabelKey(status: PipelineStepStatus): string {
+  return ACTION_LABEL_KEYS[status];
+}

@@ -1,0 +1,151 @@
+// @vitest-environment happy-dom
+import { act } from 'react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { StageDocument } from '../../../common/pipeline';
+import type { ProjectRecord } from '../../../common/project';
+import type { WorkflowRunSummary, WorkflowTaskEvent } from '../../../common/workflow';
+import { setUiLanguage } from '../../language';
+import { useChatSessionStore, useHiddenStagesStore, usePipelineStore, useProjectStore } from '../../stores';
+import { installTestBridge } from '../../testing';
+import { renderForTest } from '../renderForTest';
+import { agentsAtWork } from './cardState';
+import { PipelineBar } from './PipelineBar';
+
+vi.mock('../../stores/closedRooms', () => ({ CLOSED_ROOMS: [], isRoomClosed: () => false }));
+
+const project = { id: 'p', topic: 'Sea', description: 'A film', projectType: 'general' } as ProjectRecord;
+const plan = { workflowId: 'w', projectId: 'p', steps: [{ stepId: 'a', agentId: 'researcher' }] };
+const run = { id: 'r', status: 'running', completedSteps: 0, plan } as WorkflowRunSummary;
+const ok = <Data,>(data: Data) => ({ success: true as const, data });
+const event = (runId: string, stepId: string, status: WorkflowTaskEvent['status']): WorkflowTaskEvent => ({
+  runId,
+  stepId,
+  taskType: stepId === '__workflow__' ? stepId : 'researcher',
+  status,
+});
+
+let bridge: ReturnType<typeof installTestBridge>;
+let shown: Awaited<ReturnType<typeof renderForTest>>;
+const files = new Map<string, string>();
+const chat = () => useChatSessionStore.getState();
+const steps = () =>
+  usePipelineStore.getState().pipelineStatus.steps.map(({ id, status }) => `${id} ${status}`);
+
+beforeEach(async () => {
+  setUiLanguage('en');
+  localStorage.clear();
+  files.clear();
+  useChatSessionStore.setState({ attachments: [], draftInput: '' });
+  useProjectStore.setState({ activeProject: null });
+  useProjectStore.setState({ activeProject: project, chatActionTrigger: null, openedFile: null });
+  bridge = installTestBridge({
+    'workflow:getRuns': { runs: [] },
+    'agent:getStatus': ok({ runningCount: 0, runningAgents: [], recentCompletions: [] }),
+    'pipeline:getStageDocument': ({ stageId }) =>
+      ok(stageId === 'topic' ? ({ raw: '' } as StageDocument) : null),
+    'file:exists': ({ path }) => ok({ exists: files.has(path) }),
+    'file:save': ({ path, content = '' }) => {
+      files.set(path, content);
+      return ok({ path });
+    },
+    'file:readFile': ({ path }) => ok({ path, content: files.get(path) ?? '' }),
+  });
+  shown = await renderForTest(<PipelineBar />, '/project/p/canvas');
+});
+afterEach(() => shown.close());
+
+test('running a stage fills the chat with what is there, and sends nothing', async () => {
+  await shown.click(shown.button('Generate Creative Writer'));
+  expect(chat().attachments.map(({ path }) => path)).toEqual(['topic.md']);
+  expect(useProjectStore.getState().chatActionTrigger).toMatchObject({ stageId: 'script', autoSend: false });
+  expect(shown.path()).toBe('/project/p');
+});
+
+test('the plan begins with the topic and its description', async () => {
+  await shown.click(shown.button('Generate Planner Director'));
+  expect(chat().draftInput).toContain('Sea\n\nA film');
+  expect([chat().attachments, useProjectStore.getState().chatActionTrigger]).toEqual([[], null]);
+});
+
+test('a document that is missing is begun, with the header of a stage', async () => {
+  const [research] = document.querySelectorAll<HTMLElement>(
+    '.stage-card:nth-of-type(3) .stage-card__actions button',
+  );
+  await shown.click(research!);
+  expect(files.get('research.md')).toMatch(
+    /^---\nstage: research\nstatus: ready\nsource: manual-edited\nupdatedAt: .+\n---\n\n$/,
+  );
+  expect(useProjectStore.getState().openedFile).toMatchObject({ path: 'research.md', kind: 'markdown' });
+  expect(shown.path()).toBe('/project/p/file?path=research.md');
+});
+
+test('a hidden stage comes back, and the choice is kept', async () => {
+  await shown.click(shown.button('Edit stages'));
+  const publisher = [...document.querySelectorAll('.stage-card')].at(-1)!;
+  await shown.click(publisher.querySelector<HTMLElement>('[aria-label="Show stage"]')!);
+  await shown.click(shown.button('Edit stages'));
+  expect(shown.button('Publish')).toBeTruthy();
+  await act(async () => useHiddenStagesStore.getState().init('p'));
+  expect(useHiddenStagesStore.getState().hiddenIds).toEqual(['publish']);
+});
+
+test.each([
+  ['success', false, 'running'],
+  ['success', true, 'done'],
+  ['failed', false, 'error'],
+] as const)(
+  'a delegation that ends with %s, approved automatically: %s',
+  async (outcome, autoApprove, status) => {
+    useProjectStore.setState({ activeProject: { ...project, autoApprove } });
+    const send = (delegation: object, projectId = 'p') =>
+      act(async () =>
+        bridge.send('chat:supervisorStream', {
+          projectId,
+          stageId: 'topic',
+          runId: 'x',
+          type: 'delegation',
+          delegationPayload: { agentId: 'viralWriter', status: 'start', ...delegation },
+        }),
+      );
+    await send({}, 'another');
+    expect(steps()).toEqual([]);
+    await send({});
+    await send({ status: 'complete', outcome, result: 'text' });
+    expect(steps()).toContain(`3-script ${status}`);
+  },
+);
+
+test("the runs of other projects do not show here, and this project's do in their order", async () => {
+  const send = (...events: WorkflowTaskEvent[]) =>
+    act(async () => {
+      for (const one of events) bridge.send('workflow:onTaskUpdate', one);
+    });
+  await send(event('foreign', 'a', 'running'), event('foreign', 'a', 'completed'));
+  expect(steps()).toEqual([]);
+  expect(bridge.asked.filter(([channel]) => channel === 'workflow:getRuns')).toHaveLength(2);
+
+  bridge.answer({ 'workflow:getRuns': { runs: [run] } });
+  await send(event('r', 'a', 'running'), event('r', 'a', 'completed'));
+  expect(steps()).toEqual(['2-research done']);
+});
+
+test('the bar folds into one line, which goes on listening to the agents only if someone else does', async () => {
+  expect(bridge.listening('agent:onStatusChange')).toBe(1);
+  await shown.click(shown.button('Collapse'));
+  expect(bridge.listening('workflow:onTaskUpdate')).toBe(0);
+  expect(bridge.listening('agent:onStatusChange')).toBe(0);
+  await shown.click(shown.button('Expand'));
+  expect(bridge.listening('workflow:onTaskUpdate')).toBe(1);
+});
+
+test.each([
+  [['a running', 'b queued'], ['researcher']],
+  [['a running', 'a completed'], []],
+  [['a running', '__workflow__ completed'], []],
+])('after %j these work: %j', (heard, agents) => {
+  const events = heard.map((text) => {
+    const [stepId, status] = text.split(' ') as [string, WorkflowTaskEvent['status']];
+    return event('r', stepId, status);
+  });
+  expect(agentsAtWork({ r: events })).toEqual(agents);
+});

@@ -1,0 +1,74 @@
+import type { NavigateFunction } from 'react-router';
+import { fillTopicPlaceholder, type PipelineStage, stageDocumentFileName } from '../../../common/pipeline';
+import type { ProjectRecord } from '../../../common/project';
+import { t } from '../../language';
+import {
+  type ChatAttachment,
+  collectEarlierStageAttachments,
+  getProjectCanvasRoute,
+  isStageHidden,
+  projectRoutes,
+  useChatSessionStore,
+  useHiddenStagesStore,
+  usePipelineStore,
+  useProjectStore,
+} from '../../stores';
+import { useToastStore } from '../../widgets';
+import { createProjectDocument, openMarkdownDocument } from '../documentFiles';
+
+/** What a card of the pipeline acts on. */
+export interface StageOnCard {
+  project: ProjectRecord;
+  stage: PipelineStage;
+  stagesWithDocument: ReadonlySet<string>;
+  navigate: NavigateFunction;
+}
+
+/** Turns the chat to a stage, with what the stages before it have written. */
+export function chooseStage(card: StageOnCard): void {
+  const { stageId, labelKey } = card.stage;
+  useProjectStore.getState().setChatStageContext({ stageId, stageName: t(labelKey) });
+  useChatSessionStore.getState().addAttachments(earlierDocuments(card));
+}
+
+/** Prepares the chat to have a stage worked; the user reads the request and sends it. */
+export function runStage(card: StageOnCard): void {
+  const { project, stage, navigate } = card;
+  if (stage.stageId === 'topic') {
+    const topic = [project.topic, project.description].filter(Boolean).join('\n\n');
+    useChatSessionStore.getState().setDraftInput(fillTopicPlaceholder(stage.chatPrompt, topic));
+    navigate(projectRoutes.overview(project.id));
+    return;
+  }
+  useChatSessionStore.getState().addAttachments(earlierDocuments(card));
+  const { stageId, labelKey } = stage;
+  useProjectStore.getState().setChatActionTrigger({ stageId, stageName: t(labelKey), autoSend: false });
+  navigate(stageId === 'assets' ? getProjectCanvasRoute(project) : projectRoutes.overview(project.id));
+}
+
+function earlierDocuments({ project, stage, stagesWithDocument }: StageOnCard): ChatAttachment[] {
+  const { hiddenIds } = useHiddenStagesStore.getState();
+  const { steps } = usePipelineStore.getState().pipelineStatus;
+  return collectEarlierStageAttachments(stage.stageId, steps, project.pipelineKind, {
+    by: 'stageId',
+    skip: (earlier) => isStageHidden(earlier, hiddenIds),
+    onlyWithDocs: stagesWithDocument,
+  });
+}
+
+/** Opens what a stage has made: its document, which may be begun here, or the page that shows its work. */
+export async function openStageResult({ project, stage, navigate }: StageOnCard): Promise<void> {
+  const { stageId } = stage;
+  if (stageId === 'assets' || stageId === 'publish') {
+    navigate(stageId === 'assets' ? getProjectCanvasRoute(project) : projectRoutes.preview(project.id));
+    return;
+  }
+  const relativePath = stageDocumentFileName(stageId);
+  const document = { projectId: project.id, relativePath, displayName: relativePath, navigate };
+  const updatedAt = new Date().toISOString();
+  const header = { stage: stageId, status: 'ready', source: 'manual-edited', updatedAt };
+  const { error } = await createProjectDocument({ ...document, header });
+  if (error || !(await openMarkdownDocument(document))) {
+    useToastStore.getState().addToast({ message: error ?? t('common.loadFailed') });
+  }
+}

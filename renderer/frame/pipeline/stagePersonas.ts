@@ -1,0 +1,45 @@
+import type { StageId } from '../../../common/pipeline';
+import assetGenerator from './personas/asset-generator.svg';
+import creativeWriter from './personas/creative-writer.svg';
+import editor from './personas/editor.svg';
+import plannerDirector from './personas/planner-director.svg';
+import promptMaster from './personas/prompt-master.svg';
+import publisher from './personas/publisher.svg';
+import researcher from './personas/researcher.svg';
+import storyboardWriter from './personas/storyboard-writer.svg';
+
+export interface StagePersona {
+  stageId: StageId;
+  imageSrc: string;
+  /** The share of the picture's height that is cut off at the bottom. */
+  cropBottomRatio: number;
+  /** The class of the overlay's look, at rest and at work. */
+  idle: string;
+  active: string;
+}
+
+/** Who works each stage, as a picture. */
+export const STAGE_PERSONAS: Record<StageId, StagePersona> = {
+  topic: persona('topic', plannerDirector, 'topic'),
+  research: persona('research', researcher, 'research'),
+  script: persona('script', creativeWriter, 'script'),
+  storyboard: persona('storyboard', storyboardWriter, 'storyboard'),
+  'assets-prompts': persona('assets-prompts', promptMaster, 'script'),
+  assets: persona('assets', assetGenerator, 'assets'),
+  'video-synthesis': persona('video-synthesis', editor, 'editor'),
+  publish: persona('publish', publisher, 'publish'),
+};
+
+function persona(stageId: StageId, imageSrc: string, look: string): StagePersona {
+  return {
+    stageId,
+    imageSrc,
+    cropBottomRatio: 0.18,
+    idle: `persona-anim--${look}-idle`,
+    active: `persona-anim--${look}-active`,
+  };
+}
+
+export function getStagePersona(stageId: string): StagePersona | undefined {
+  return Object.hasOwn(STAGE_PERSONAS, stageId) ? STAGE_PERSONAS[stageId as StageId] : undefined;
+}

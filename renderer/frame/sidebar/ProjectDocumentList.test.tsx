@@ -1,0 +1,97 @@
+// @vitest-environment happy-dom
+import { act } from 'react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ProjectRecord } from '../../../common/project';
+import { setUiLanguage } from '../../language';
+import { invalidateProjectDocuments, useProjectStore } from '../../stores';
+import { installTestBridge } from '../../testing';
+import { documentOrderRank } from '../documentFiles';
+import { renderForTest } from '../renderForTest';
+import { ProjectDocumentList } from './ProjectDocumentList';
+
+vi.mock('../../stores/closedRooms', () => ({ CLOSED_ROOMS: [], isRoomClosed: () => false }));
+
+const files: Record<string, string> = {
+  'notes.md': '---\ntitle: My storyboard notes\n---\n',
+  'script-2.md': '',
+  'topic.md': '',
+};
+const ok = <Data,>(data: Data) => ({ success: true as const, data });
+const updatedAt = '2026-01-01T00:00:00.000Z';
+const listing = () =>
+  ok({
+    documents: Object.keys(files).map((relativePath) => ({ relativePath, updatedAt })),
+    fileTimestamps: {},
+  });
+
+let shown: Awaited<ReturnType<typeof renderForTest>>;
+let bridge: ReturnType<typeof installTestBridge>;
+const project = { id: 'p', topic: 'Sea', projectType: 'general' } as ProjectRecord;
+const listed = () => bridge.asked.filter(([channel]) => channel === 'file:listMarkdownDocuments').length;
+const outputs = () =>
+  [
+    ...(shown.container.querySelectorAll('.project-documents__group')[1]?.querySelectorAll('.sidebar-row') ??
+      []),
+  ].map((row) => row.firstChild?.textContent);
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  setUiLanguage('en');
+  invalidateProjectDocuments();
+  useProjectStore.setState({ activeProject: project, sidebarCollapsed: false, openedFile: null });
+  bridge = installTestBridge({
+    'file:listMarkdownDocuments': listing,
+    'file:readFile': ({ path }) => ok({ path, content: files[path] ?? '' }),
+  });
+});
+afterEach(async () => {
+  await shown.close();
+  vi.useRealTimers();
+});
+
+test('documents stand in the order of production, under their titles', async () => {
+  shown = await renderForTest(<ProjectDocumentList />);
+  expect(outputs()).toEqual(['Topic Plan', 'Creative Script-2', 'My storyboard notes']);
+  await shown.click(shown.button('My storyboard notes'));
+  expect(shown.path()).toBe('/project/p/file?path=notes.md');
+  expect(useProjectStore.getState().openedFile).toMatchObject({
+    kind: 'markdown',
+    name: 'My storyboard notes',
+  });
+});
+
+test('a burst of changes costs one request, and a folded list none until it is opened', async () => {
+  shown = await renderForTest(<ProjectDocumentList />);
+  const change = () =>
+    act(async () => bridge.send('file:watcher:changed', { projectId: 'p', scopes: ['documents'] }));
+  for (let time = 0; time < 10; time += 1) {
+    await change();
+    await act(async () => vi.advanceTimersByTime(50));
+  }
+  expect(listed()).toBe(1);
+  await act(async () => vi.advanceTimersByTime(600));
+  expect(listed()).toBe(2);
+
+  await shown.click(shown.button('Documents'));
+  await change();
+  await act(async () => vi.advanceTimersByTime(5000));
+  expect(listed()).toBe(2);
+  await shown.click(shown.button('Documents'));
+  expect(listed()).toBe(3);
+});
+
+test('a series has its documents in its episodes', async () => {
+  const episodes = [{ id: 'ep-001' }] as ProjectRecord['episodes'];
+  useProjectStore.setState({ activeProject: { ...project, episodes } });
+  shown = await renderForTest(<ProjectDocumentList />);
+  expect(shown.container.querySelectorAll('.project-documents__group')).toHaveLength(1);
+});
+
+test.each([
+  ['episodes/ep-001/Script.md', 'x', 2],
+  ['a.md', '分镜脚本', 3],
+  ['a.md', 'Topic ideas', 0],
+  ['a.md', 'Notes', 5],
+])('%s, shown as %s, has rank %i', (relativePath, displayName, rank) => {
+  expect(documentOrderRank({ relativePath, displayName })).toBe(rank);
+});

@@ -1,0 +1,37 @@
+import { PanelLeftClose, PanelLeftOpen } from 'lucide-react';
+import { useTranslation } from '../../language';
+import { useProjectStore } from '../../stores';
+import { IconButton } from '../../widgets';
+import { ResizeHandle } from '../ResizeHandle';
+import { ProjectDocumentList } from './ProjectDocumentList';
+import { SidebarEditingMenu } from './SidebarEditingMenu';
+import { SidebarNav } from './SidebarNav';
+import './ProjectSidebar.css';
+
+/** Beside the pages of the open project: the way between them, and its documents. Collapsed, only icons stay. */
+export function ProjectSidebar() {
+  const { t } = useTranslation();
+  const isCollapsed = useProjectStore((state) => state.sidebarCollapsed);
+  const width = useProjectStore((state) => state.leftSidebarWidth);
+  const hasProject = useProjectStore((state) => state.activeProject !== null);
+  if (!hasProject) return null;
+  const { toggleSidebar, setLeftSidebarWidth } = useProjectStore.getState();
+
+  return (
+    <aside
+      className="project-sidebar"
+      data-collapsed={isCollapsed || undefined}
+      style={isCollapsed ? undefined : { width }}
+    >
+      <SidebarNav />
+      <SidebarEditingMenu />
+      <ProjectDocumentList />
+      <footer className="project-sidebar__foot">
+        <IconButton label={t('sidebar.toggleSidebar')} aria-expanded={!isCollapsed} onClick={toggleSidebar}>
+          {isCollapsed ? <PanelLeftOpen size={15} /> : <PanelLeftClose size={15} />}
+        </IconButton>
+      </footer>
+      {!isCollapsed && <ResizeHandle edge="right" width={width} onResize={setLeftSidebarWidth} />}
+    </aside>
+  );
+}

@@ -1,0 +1,70 @@
+import { ChevronRight, Clapperboard, Film, SquarePlay } from 'lucide-react';
+import { useState } from 'react';
+import { useTranslation } from '../../language';
+import { useProjectStore } from '../../stores';
+import { IconButton } from '../../widgets';
+import { RoomButton } from '../RoomButton';
+import type { RenderDialogMode } from '../render/lintReport';
+import { ZeravuraruRenderDialog } from '../render/ZeravuraruRenderDialog';
+
+const ENTRIES = [
+  { mode: 'studio', labelKey: 'sidebar.editingPreview', Icon: SquarePlay },
+  { mode: 'render', labelKey: 'sidebar.editingGenerateVideo', Icon: Film },
+] as const;
+
+/** Opens the project's composition in the studio, or renders it. */
+export function SidebarEditingMenu() {
+  const { t } = useTranslation();
+  const project = useProjectStore((state) => state.activeProject);
+  const isCollapsed = useProjectStore((state) => state.sidebarCollapsed);
+  const [isOpen, setOpen] = useState(false);
+  const [dialog, setDialog] = useState<RenderDialogMode | null>(null);
+  if (!project) return null;
+  const title = t('sidebar.editing');
+
+  if (isCollapsed) {
+    return (
+      <IconButton
+        label={title}
+        className="sidebar-row"
+        onClick={() => {
+          setOpen(true);
+          useProjectStore.getState().toggleSidebar();
+        }}
+      >
+        <Clapperboard size={15} />
+      </IconButton>
+    );
+  }
+  return (
+    <section className="project-sidebar__section">
+      <button
+        type="button"
+        className="sidebar-row"
+        aria-expanded={isOpen}
+        onClick={() => setOpen((open) => !open)}
+      >
+        <Clapperboard size={15} />
+        <span className="sidebar-row__name">{title}</span>
+        <ChevronRight size={14} className="sidebar-row__chevron" />
+      </button>
+      {isOpen &&
+        ENTRIES.map(({ mode, labelKey, Icon }) => (
+          <RoomButton
+            key={mode}
+            room="compositions"
+            label={t(labelKey)}
+            showsLabel
+            className="sidebar-row sidebar-row--inner"
+            onClick={() => setDialog(mode)}
+          >
+            <Icon size={14} />
+            <span className="sidebar-row__name">{t(labelKey)}</span>
+          </RoomButton>
+        ))}
+      {dialog && (
+        <ZeravuraruRenderDialog projectId={project.id} mode={dialog} onClose={() => setDialog(null)} />
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,138 @@
+import { Ban, RotateCw, Trash2, X } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { useNavigate } from 'react-router';
+import type { MediaTaskItem } from '../../../common/tasks';
+import { t, useTranslation } from '../../language';
+import { useMediaTaskStore, useProjectStore } from '../../stores';
+import { Button, Dialog, IconButton, Tooltip, useToastStore } from '../../widgets';
+import { RoomButton } from '../RoomButton';
+import { StatusDot } from '../StatusDot';
+import { isActiveTask, TaskTimeLabel } from './TaskTimeLabel';
+import './TaskHistory.css';
+
+function reportFailure(): void {
+  useToastStore.getState().addToast({ message: t('common.error') });
+}
+
+const close = () => useProjectStore.getState().setMediaTaskHistoryVisible(false);
+
+/** The latest tasks of all projects, in a panel above the status bar. */
+export function TaskHistory({ tasks }: { tasks: readonly MediaTaskItem[] }) {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  const [deletedId, setDeletedId] = useState<string | null>(null);
+
+  useEffect(() => {
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.key === 'Escape' && !event.defaultPrevented) close();
+    };
+    window.addEventListener('keydown', onKeyDown);
+    return () => window.removeEventListener('keydown', onKeyDown);
+  }, []);
+
+  return (
+    <section className="task-history" aria-label={t('statusBar.taskHistory')}>
+      <header className="task-history__head">
+        <h2>{t('statusBar.taskHistory')}</h2>
+        <RoomButton
+          room="memory"
+          label={t('statusBar.viewAllTasks')}
+          showsLabel
+          className="tl-button tl-button--quiet"
+          onClick={() => {
+            useProjectStore.getState().setMemoryActiveTab('mediaTasks');
+            navigate('/memory');
+            close();
+          }}
+        >
+          {t('statusBar.viewAllTasks')}
+        </RoomButton>
+        <IconButton label={t('statusBar.close')} onClick={close}>
+          <X size={14} />
+        </IconButton>
+      </header>
+      {tasks.length === 0 ? (
+        <p className="task-history__empty">{t('statusBar.noHistory')}</p>
+      ) : (
+        <ul className="task-history__list">
+          {tasks.map((task) => (
+            <TaskRow key={task.id} task={task} onDelete={() => setDeletedId(task.id)} />
+          ))}
+        </ul>
+      )}
+      {deletedId && <DeleteDialog taskId={deletedId} onClose={() => setDeletedId(null)} />}
+    </section>
+  );
+}
+
+const DOTS = { queued: 'queued', generating: 'running', completed: 'done', failed: 'failed' } as const;
+
+function TaskRow({ task, onDelete }: { task: MediaTaskItem; onDelete: () => void }) {
+  const { t } = useTranslation();
+  const { cancelTask, resumePoll } = useMediaTaskStore.getState();
+  const cancel = async () => (await cancelTask(task.id)) || reportFailure();
+  const isActive = isActiveTask(task);
+  return (
+    <li className="task-row">
+      <StatusDot look={DOTS[task.status]} />
+      <div className="task-row__text">
+        <Tooltip text={task.label}>
+          <span className="task-row__label">{task.label}</span>
+        </Tooltip>
+        {task.error && (
+          <Tooltip text={task.error}>
+            <span className="task-row__error">{task.error}</span>
+          </Tooltip>
+        )}
+        <TaskTimeLabel task={task} />
+      </div>
+      {isActive && (
+        <IconButton label={t('statusBar.cancel')} onClick={() => void cancel()}>
+          <Ban size={14} />
+        </IconButton>
+      )}
+      {task.canResumePoll && (
+        <IconButton
+          label={t('statusBar.continuePoll')}
+          onClick={() => resumePoll(task.id).catch(reportFailure)}
+        >
+          <RotateCw size={14} />
+        </IconButton>
+      )}
+      {!isActive && (
+        <IconButton label={t('statusBar.deleteTask')} onClick={onDelete}>
+          <Trash2 size={14} />
+        </IconButton>
+      )}
+    </li>
+  );
+}
+
+function DeleteDialog({ taskId, onClose }: { taskId: string; onClose: () => void }) {
+  const { t } = useTranslation();
+  async function remove() {
+    const { deleteTask, loadQueue, removeHistoryTask } = useMediaTaskStore.getState();
+    onClose();
+    if (!(await deleteTask(taskId))) return reportFailure();
+    // The queue is silent about the end of its last task.
+    await loadQueue().catch(reportFailure);
+    removeHistoryTask(taskId);
+  }
+  return (
+    <Dialog
+      title={t('statusBar.deleteTask')}
+      onClose={onClose}
+      width={380}
+      footer={
+        <>
+          <Button onClick={onClose}>{t('common.cancel')}</Button>
+          <Button tone="danger" onClick={() => void remove()}>
+            {t('common.delete')}
+          </Button>
+        </>
+      }
+    >
+      <p className="tl-dialog__text">{t('statusBar.deleteConfirm')}</p>
+    </Dialog>
+  );
+}

@@ -1,0 +1,17 @@
+import type { MediaTaskItem } from '../../../common/tasks';
+import { formatClockTime, formatElapsed } from '../../stores';
+
+export function isActiveTask({ status }: Pick<MediaTaskItem, 'status'>): boolean {
+  return status === 'queued' || status === 'generating';
+}
+
+/** "1m05s · 14:05": how long the task has taken, and when it began. */
+export function TaskTimeLabel({ task }: { task: MediaTaskItem }) {
+  const isActive = isActiveTask(task);
+  const end = isActive ? Date.now() : task.updatedAt || task.createdAt;
+  return (
+    <time className={`task-time ${isActive ? 'task-time--running' : ''}`}>
+      {formatElapsed(end - task.createdAt)} · {formatClockTime(task.createdAt)}
+    </time>
+  );
+}

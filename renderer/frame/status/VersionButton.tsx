@@ -1,0 +1,66 @@
+import { useRef, useState } from 'react';
+import { version } from '../../../package.json';
+import { useTranslation } from '../../language';
+import { useProjectStore } from '../../stores';
+import { Tooltip, useToastStore } from '../../widgets';
+import { StatusDot } from '../StatusDot';
+
+/** The version of the program; a click looks for a newer one. The dot says that there is one. */
+export function VersionButton() {
+  const { t } = useTranslation();
+  const [isChecking, setChecking] = useState(false);
+  const isAsked = useRef(false);
+  const hasQuietUpdate = useProjectStore((state) => state.updatePolicy === 'silent' && !!state.latestVersion);
+  const latestVersion = useProjectStore((state) => state.latestVersion);
+
+  async function check() {
+    if (isAsked.current) return;
+    isAsked.current = true;
+    setChecking(true);
+    const answer = await appBridge.updater.versionCheck().catch(() => undefined);
+    isAsked.current = false;
+    setChecking(false);
+    if (answer?.success && answer.data) {
+      const { setUpdateInfo, setShowUpdateDialog } = useProjectStore.getState();
+      setUpdateInfo(answer.data);
+      setShowUpdateDialog(true);
+    } else {
+      const message = t(answer?.success ? 'about.upToDate' : 'about.checkFailed');
+      useToastStore.getState().addToast({ message });
+    }
+  }
+
+  return (
+    <>
+      <Tooltip text={t('about.clickVersion')}>
+        <button
+          type="button"
+          className="status-bar__item"
+          aria-busy={isChecking}
+          onClick={() => void check()}
+        >
+          v{version}
+          {isChecking && ' ⋯'}
+        </button>
+      </Tooltip>
+      {hasQuietUpdate && (
+        <UpdateDot
+          latestVersion={latestVersion}
+          onShowUpdate={() => useProjectStore.getState().setShowUpdateDialog(true)}
+        />
+      )}
+    </>
+  );
+}
+
+function UpdateDot({ latestVersion, onShowUpdate }: { latestVersion: string; onShowUpdate: () => void }) {
+  const { t } = useTranslation();
+  const label = `${t('update.available')} · v${latestVersion}`;
+  return (
+    <Tooltip text={label}>
+      <button type="button" className="status-bar__item update-dot" aria-label={label} onClick={onShowUpdate}>
+        <StatusDot look="running" />
+      </button>
+    </Tooltip>
+  );
+}

@@ -1,0 +1,88 @@
+import { ChevronDown, LayoutGrid, Pencil, Plus } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { useNavigate } from 'react-router';
+import type { ProjectRecord } from '../../common/project';
+import { useTranslation } from '../language';
+import { getProjectRunBadgeKind, isRoomClosed, useProjectRunStateStore, useProjectStore } from '../stores';
+import { IconButton, Menu, type MenuEntry } from '../widgets';
+import { TopicInput } from './TopicInput';
+import { useOpenProject } from './useOpenProject';
+
+const RECENT_PROJECTS = 12;
+
+/** Shows and renames the open project, and leads to the others. */
+export function ProjectSelector({ project }: { project: ProjectRecord }) {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  const { openProject } = useOpenProject();
+  const [isRenaming, setIsRenaming] = useState(false);
+  const [isOpen, setIsOpen] = useState(false);
+  const projectList = useProjectStore((state) => state.projectList);
+  const states = useProjectRunStateStore((state) => state.statesByProjectId);
+  useEffect(() => {
+    if (isOpen) return useProjectRunStateStore.getState().init();
+  }, [isOpen]);
+
+  if (isRenaming) {
+    return <TopicInput project={project} onDone={() => setIsRenaming(false)} className="top-bar__rename" />;
+  }
+
+  function entries(): MenuEntry[] {
+    const recent = [...projectList]
+      .sort((a, b) => (a.updatedAt < b.updatedAt ? 1 : -1))
+      .slice(0, RECENT_PROJECTS)
+      .map((entry) => {
+        const badge = getProjectRunBadgeKind(states[entry.id]);
+        return {
+          key: entry.id,
+          label: entry.topic,
+          hint: badge && t(`projects.runBadge.${badge}`),
+          checked: entry.id === project.id,
+          onSelect: () => void openProject(entry.id),
+        };
+      });
+    return [
+      { heading: t('projects.personalRecentProjects') },
+      ...recent,
+      'separator',
+      {
+        label: t('topBar.allProjects'),
+        icon: <LayoutGrid size={14} />,
+        onSelect: () => {
+          useProjectStore.getState().closeProject();
+          navigate('/');
+        },
+      },
+      {
+        label: t('projects.newProject'),
+        icon: <Plus size={14} />,
+        disabled: isRoomClosed('createProject'),
+        hint: isRoomClosed('createProject') && t('rooms.notYet'),
+        onSelect: () => useProjectStore.getState().setShowCreateDialog(true),
+      },
+    ];
+  }
+
+  return (
+    <>
+      <Menu
+        onOpenChange={setIsOpen}
+        trigger={
+          <button
+            type="button"
+            className="top-bar__project"
+            title={project.topic}
+            aria-label={t('topBar.selectProject')}
+          >
+            <span>{project.topic}</span>
+            <ChevronDown size={14} />
+          </button>
+        }
+        entries={isOpen ? entries() : []}
+      />
+      <IconButton label={t('sidebar.editProject')} onClick={() => setIsRenaming(true)}>
+        <Pencil size={13} />
+      </IconButton>
+    </>
+  );
+}

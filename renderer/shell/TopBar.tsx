@@ -1,0 +1,108 @@
+import {
+  BrainCircuit,
+  House,
+  Lightbulb,
+  PanelRight,
+  Puzzle,
+  Settings,
+  Sparkles,
+  WandSparkles,
+} from 'lucide-react';
+import { useNavigate } from 'react-router';
+import { RoomButton } from '../frame';
+import { useTranslation } from '../language';
+import { useProjectStore } from '../stores';
+import { AppearanceMenu } from './AppearanceMenu';
+import { ProjectSelector } from './ProjectSelector';
+import './TopBar.css';
+
+const PLACES = [
+  { room: 'inspiration', labelKey: 'topBar.inspiration', Icon: Lightbulb },
+  { room: 'memory', labelKey: 'topBar.memory', Icon: BrainCircuit },
+  { room: 'tools-marketplace', labelKey: 'topBar.toolsMarketplace', Icon: WandSparkles },
+  { room: 'editing-library', labelKey: 'topBar.editingLibrary', Icon: Sparkles },
+];
+
+/** The way home, to other projects and to the pages that lie over the frame. */
+export function TopBar() {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  const project = useProjectStore((state) => state.activeProject);
+  const isPanelVisible = useProjectStore((state) => state.rightPanelVisible);
+
+  function goHome() {
+    useProjectStore.getState().closeProject();
+    navigate('/');
+  }
+
+  return (
+    <header className="top-bar">
+      <div className="top-bar-left">
+        <button type="button" className="top-bar__home" aria-label={t('topBar.home')} onClick={goHome}>
+          {project ? <House size={16} /> : <Mark />}
+          {!project && <span>Tessaloom</span>}
+        </button>
+        {project && <ProjectSelector key={project.id} project={project} />}
+      </div>
+      <nav className="top-bar-center">
+        {PLACES.map(({ room, labelKey, Icon }) => (
+          <RoomButton
+            key={room}
+            room={room}
+            label={t(labelKey)}
+            showsLabel
+            className="top-bar__place"
+            onClick={() => navigate(`/${room}`)}
+          >
+            <Icon size={15} />
+            <span>{t(labelKey)}</span>
+          </RoomButton>
+        ))}
+      </nav>
+      <div className="top-bar-right">
+        <RoomButton
+          room="skills-marketplace"
+          label={t('topBar.skillsMarketplace')}
+          className="tl-button tl-button--quiet tl-button--icon"
+          onClick={() => navigate('/skills-marketplace')}
+        >
+          <Puzzle size={16} />
+        </RoomButton>
+        <AppearanceMenu />
+        <RoomButton
+          room="settings"
+          label={t('sidebar.settings')}
+          className="tl-button tl-button--quiet tl-button--icon"
+          onClick={() => navigate('/settings')}
+        >
+          <Settings size={16} />
+        </RoomButton>
+        {project && (
+          <RoomButton
+            room="chat"
+            label={t(isPanelVisible ? 'topBar.hideAiAssistant' : 'topBar.showAiAssistant')}
+            className="tl-button tl-button--quiet tl-button--icon"
+            onClick={() => useProjectStore.getState().toggleRightPanel()}
+          >
+            <PanelRight size={16} />
+          </RoomButton>
+        )}
+      </div>
+    </header>
+  );
+}
+
+/** Four threads, each over one and under the other. */
+function Mark() {
+  return (
+    <svg width="18" height="18" viewBox="0 0 18 18" aria-hidden="true" className="top-bar__mark">
+      <path
+        d="M1.5 6h8M14.2 6h2.3M1.5 12h2.3M8.5 12h8M6 1.5v2.3M6 8.5v8M12 1.5v8M12 14.2v2.3"
+        fill="none"
+        stroke="currentColor"
+        strokeWidth="2.4"
+        strokeLinecap="round"
+      />
+    </svg>
+  );
+}

@@ -1,0 +1,60 @@
+import { useRef, useState } from 'react';
+import { useTranslation } from '../language';
+import { messageOf, useProjectStore } from '../stores';
+import { Input, useToastStore } from '../widgets';
+
+interface TopicInputProps {
+  project: { id: string; topic: string };
+  /** After the new name was stored, or the old one kept. */
+  onDone: () => void;
+  className?: string;
+}
+
+/** Renames a project in place: Enter or leaving the field keeps the text, Escape the old name. */
+export function TopicInput({ project, onDone, className }: TopicInputProps) {
+  const { t } = useTranslation();
+  const [topic, setTopic] = useState(project.topic);
+  /** Leaving the field comes after Enter and Escape too, and must then do nothing. */
+  const isSettled = useRef(false);
+
+  async function commit() {
+    if (isSettled.current) return;
+    const name = topic.trim();
+    const { projectList, activeProject, renameProject } = useProjectStore.getState();
+    const isKnown = [activeProject, ...projectList].some((known) => known?.id === project.id);
+    if (!name || name === project.topic || !isKnown) return onDone();
+    isSettled.current = true;
+    try {
+      await renameProject(project.id, project.id, name);
+      onDone();
+    } catch (error) {
+      isSettled.current = false;
+      const reason = messageOf(error, t('common.error'));
+      useToastStore.getState().addToast({ message: t('topBar.renameFailed', { reason }) });
+    }
+  }
+
+  return (
+    <Input
+      className={className}
+      autoFocus
+      onFocus={(event) => event.target.select()}
+      aria-label={t('sidebar.editProject')}
+      maxLength={100}
+      value={topic}
+      onChange={(event) => setTopic(event.target.value)}
+      onBlur={commit}
+      onClick={(event) => event.stopPropagation()}
+      onKeyDown={(event) => {
+        event.stopPropagation();
+        // Enter also ends the composition of a Chinese word, which is no end of the name.
+        if (event.nativeEvent.isComposing) return;
+        if (event.key === 'Enter') void commit();
+        if (event.key === 'Escape') {
+          isSettled.current = true;
+          onDone();
+        }
+      }}
+    />
+  );
+}

@@ -1,0 +1,58 @@
+import type { ComponentType } from 'react';
+import { type ClosedRoom, isRoomClosed } from '../stores';
+import { ProjectOverview } from './ProjectOverview';
+import { ToolsMarketplace } from './ToolsMarketplace';
+
+type Nothing = Record<never, never>;
+
+/** The pages, panels and dialogs that the main window mounts, and what it hands them. */
+interface RoomProps {
+  createProject: { onClose: () => void };
+  onboarding: { onComplete: () => void; onOpenBrowserTutorial: () => void };
+
+  account: Nothing;
+  'canvas-templates': Nothing;
+  'editing-library': Nothing;
+  inspiration: Nothing;
+  memory: Nothing;
+  settings: { onShowOnboarding: () => void };
+  'skills-marketplace': Nothing;
+  'tools-marketplace': Nothing;
+
+  overview: Nothing;
+  assetPreview: Nothing;
+  assets: Nothing;
+  preview: Nothing;
+  canvas: Nothing;
+  episodeCanvas: Nothing;
+  stage: Nothing;
+  characters: Nothing;
+  locations: Nothing;
+  seriesOverview: Nothing;
+  seriesBible: Nothing;
+  visualSpec: Nothing;
+  file: Nothing;
+
+  chat: Nothing;
+  'node-tree': Nothing;
+  'node-properties': Nothing;
+
+  templateMarket: Nothing;
+}
+
+type OpenRooms = {
+  [Room in Exclude<keyof RoomProps, ClosedRoom>]: ComponentType<RoomProps[Room]>;
+};
+
+const OPEN_ROOMS: OpenRooms = {
+  'tools-marketplace': ToolsMarketplace,
+  overview: ProjectOverview,
+};
+
+/** The component of a room, or nothing while it is closed. */
+export function findRoom<Room extends keyof RoomProps>(
+  room: Room,
+): ComponentType<RoomProps[Room]> | undefined {
+  if (isRoomClosed(room)) return undefined;
+  return (OPEN_ROOMS as Partial<Record<string, ComponentType<RoomProps[Room]>>>)[room];
+}

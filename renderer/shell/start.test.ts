@@ -1,0 +1,130 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Announcement } from '../../common/home';
+import type { UpdateInfo } from '../../common/updates';
+import { useProjectStore, useSettingsStore } from '../stores';
+import { installTestBridge } from '../testing';
+import { bootstrapRenderer } from './bootstrapRenderer';
+import { collectTourRects } from './homeTour';
+import { installConsoleCapture } from './installConsoleCapture';
+import { dismissAnnouncements, loadAnnouncements, offerUpdate } from './startChecks';
+import { getHashRoutePath, isStandaloneWindowPath } from './windowRoutes';
+
+const ok = <Data>(data: Data) => ({ success: true as const, data });
+const store = () => useProjectStore.getState();
+const settings = { newApi: {}, localAsr: {}, searxng: {}, mcpServers: [], proxyRoutes: [] };
+
+beforeEach(() => {
+  localStorage.clear();
+  useProjectStore.setState(useProjectStore.getInitialState(), true);
+  useSettingsStore.setState(useSettingsStore.getInitialState(), true);
+});
+
+test('signed in, the start goes on past lists that cannot be read', async () => {
+  const user = { id: 'u', email: 'a@b.c' };
+  const bridge = installTestBridge({
+    'settings:get': ok(settings),
+    'account:supabaseGetSession': ok({ loggedIn: true, user }),
+    'project:list': ok([]),
+  });
+  await bootstrapRenderer();
+  expect(store()).toMatchObject({ accountLoggedIn: true, accountUser: user });
+  expect(bridge.asked.map(([channel]) => channel)).toEqual([
+    'settings:get',
+    'account:supabaseGetSession',
+    'voices:fetch',
+    'models:fetch',
+    'settings:getNewApiCredentials',
+    'project:list',
+  ]);
+});
+
+test('without settings the account stays as it was remembered; signed out it is forgotten', async () => {
+  const bridge = installTestBridge();
+  store().setAccountLoggedIn(true);
+  await expect(bootstrapRenderer()).rejects.toThrow('settings:get');
+  expect(store().accountLoggedIn).toBe(true);
+  bridge.answer({
+    'settings:get': ok(settings),
+    'account:supabaseGetSession': ok({ loggedIn: false, user: null }),
+    'project:list': ok([]),
+  });
+  bridge.asked.length = 0;
+  await bootstrapRenderer();
+  expect(store().accountLoggedIn).toBe(false);
+  expect(bridge.asked).toHaveLength(3);
+});
+
+const HOUR = 3_600_000;
+test.each<[string, Partial<UpdateInfo>, number, string, boolean]>([
+  ['postponed 5 hours ago', {}, 5, 'none', false],
+  ['postponed 25 hours ago', {}, 25, 'recommend', true],
+  ['forced, whatever was postponed', { policy: 'force' }, 5, 'force', true],
+  ['silent', { policy: 'silent' }, 5, 'silent', false],
+  ['none', { policy: 'none' }, 25, 'none', false],
+])('an update that is %s', async (_, update, hoursAgo, policy, isShown) => {
+  const found: UpdateInfo = {
+    currentVersion: '1.0.0',
+    latestVersion: '1.1.0',
+    policy: 'recommend',
+    releaseNotes: '',
+    downloadUrl: '',
+    feedUrl: '',
+    cooldownHours: 24,
+    ...update,
+  };
+  installTestBridge({ 'updater:version-check': ok(found) });
+  vi.useFakeTimers();
+  store().dismissUpdate();
+  vi.useRealTimers();
+  await offerUpdate(Number(localStorage.getItem('updateDismissedAt')) + hoursAgo * HOUR);
+  expect(store()).toMatchObject({ updatePolicy: policy, showUpdateDialog: isShown });
+});
+
+test('announcements come back until the user has had enough of them', async () => {
+  const [a, b] = [{ id: 'a' }, { id: 'b' }] as Announcement[];
+  installTestBridge({ 'announcement:getActive': ok([a, b] as Announcement[]) });
+  localStorage.setItem('announcementDismissed', '{broken');
+  await loadAnnouncements();
+  expect(store().announcements).toHaveLength(2);
+  dismissAnnouncements([a as Announcement]);
+  await loadAnnouncements();
+  expect(store().announcements).toEqual([b]);
+});
+
+test.each([
+  ['#/social-collect?platform=douyin', '/social-collect', true],
+  ['#/asr-tool/extra', '/asr-tool/extra', true],
+  ['#/asr-toolbox', '/asr-toolbox', false],
+  ['#/project/abc/canvas', '/project/abc/canvas', false],
+  ['#project', '/', false],
+  ['', '/', false],
+])('the address %s leads to %s', (hash, path, isTool) => {
+  expect([getHashRoutePath(hash), isStandaloneWindowPath(path)]).toEqual([path, isTool]);
+});
+
+test('the console is reported once, and goes on to write', () => {
+  const written = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const captured: unknown[] = [];
+  const capture = installConsoleCapture({ process: 'renderer', onCapture: (line) => captured.push(line) });
+  capture.install();
+  capture.install();
+  console.error('A', { b: 1 }, 2);
+  capture.uninstall();
+  console.error('later');
+  expect(written).toHaveBeenCalledTimes(2);
+  expect(captured).toEqual([{ message: 'A {"b":1} 2', level: 'error', process: 'renderer' }]);
+});
+
+test('a tour shows one area for each group that is on screen', () => {
+  document.body.innerHTML = '<i class="a"></i><i class="b"></i>';
+  const place = (selector: string, left: number) => {
+    const element = document.querySelector(selector) as HTMLElement;
+    element.getBoundingClientRect = () => new DOMRect(left, 20, 50, 10);
+  };
+  place('.a', 0);
+  place('.b', 100);
+  expect(collectTourRects([['.a', '.b'], ['.missing']])).toEqual([
+    { top: 10, left: -10, width: 170, height: 30 },
+  ]);
+});

@@ -1,0 +1,91 @@
+import { useEffect, useRef } from 'react';
+import { useLocation, useNavigate } from 'react-router';
+import { useTranslation } from '../language';
+import { useProjectRunStateStore, useProjectStore, useScheduledTaskStore } from '../stores';
+import { useToastStore } from '../widgets';
+import { useOpenProject } from './useOpenProject';
+
+const SESSION_CHECK_MS = 60_000;
+
+/** What the main window does in the background as long as it is open. */
+export function useShellDuties(): void {
+  useUnreadReports();
+  useNavigationRequests();
+  useForegroundProject();
+  useSessionCheck();
+  useHomePage();
+}
+
+function useUnreadReports(): void {
+  useEffect(() => {
+    const { initUnread, subscribeUnread } = useScheduledTaskStore.getState();
+    initUnread().catch(logFailure('unread reports'));
+    return subscribeUnread();
+  }, []);
+}
+
+/** The main process asks for a page: a tool window for the tasks, a desktop notice for its project. */
+function useNavigationRequests(): void {
+  const navigate = useNavigate();
+  const { openProject } = useOpenProject();
+  useEffect(() => {
+    const stopMemory = appBridge.app.onNavigateMemory(({ tab }) => {
+      if (tab !== 'mediaTasks') return;
+      useProjectStore.getState().setMemoryActiveTab('mediaTasks');
+      navigate('/memory');
+    });
+    const stopProject = appBridge.app.onNavigateProject(({ projectId }) => void openProject(projectId));
+    return () => {
+      stopMemory();
+      stopProject();
+    };
+  }, [navigate, openProject]);
+}
+
+function useForegroundProject(): void {
+  const projectId = useProjectStore((state) => state.activeProject?.id ?? null);
+  const before = useRef(projectId);
+  useEffect(() => {
+    appBridge.chat.setForegroundProject({ projectId }).catch(logFailure('foreground project'));
+    const { setRightPanelMode, loadProjects } = useProjectStore.getState();
+    if (!projectId) setRightPanelMode('chat');
+    // The work on it has changed its place in the list.
+    if (!projectId && before.current) loadProjects().catch(logFailure('loadProjects'));
+    before.current = projectId;
+  }, [projectId]);
+}
+
+function useSessionCheck(): void {
+  const isLoggedIn = useProjectStore((state) => state.accountLoggedIn);
+  const navigate = useNavigate();
+  const { t } = useTranslation();
+  useEffect(() => {
+    if (!isLoggedIn) return;
+    const timer = setInterval(async () => {
+      const answer = await appBridge.account.supabaseGetSession().catch(() => undefined);
+      if (!answer?.success || answer.data.loggedIn) return;
+      useProjectStore.getState().clearAccount();
+      useToastStore.getState().addToast({
+        message: t('account.sessionExpired'),
+        action: { label: t('account.goToLogin'), onClick: () => navigate('/account') },
+        duration: 15_000,
+      });
+    }, SESSION_CHECK_MS);
+    return () => clearInterval(timer);
+  }, [isLoggedIn, navigate, t]);
+}
+
+function useHomePage(): void {
+  const hasProject = useProjectStore((state) => state.activeProject !== null);
+  const isHome = useLocation().pathname === '/';
+  useEffect(() => {
+    if (!hasProject && isHome) void useProjectStore.getState().loadHomeBanners();
+  }, [hasProject, isHome]);
+  useEffect(() => {
+    if (!hasProject) return useProjectRunStateStore.getState().init();
+  }, [hasProject]);
+}
+
+function logFailure(what: string) {
+  return (error: unknown) => console.error(`[AppShell] ${what} failed:`, error);
+}

@@ -1,0 +1,58 @@
+import { useEffect, useState } from 'react';
+import { useTranslation } from '../language';
+import { messageOf } from '../stores';
+
+interface UpdateInstall {
+  phase: 'idle' | 'downloading' | 'preparing' | 'ready';
+  /** Whole percent of the download. */
+  progress: number;
+  error: string;
+}
+
+/** Downloads a new version and hands over to its installer. */
+export function useUpdateInstall(feedUrl: string) {
+  const { t } = useTranslation();
+  const [state, setState] = useState<UpdateInstall>({ phase: 'idle', progress: 0, error: '' });
+
+  useEffect(
+    () =>
+      appBridge.updater.onEvent(({ event, payload }) => {
+        setState((last) => {
+          if (event === 'install-ready') return { phase: 'ready', progress: 100, error: '' };
+          // Events that come late, after the package was made ready, change nothing.
+          if (last.phase === 'ready') return last;
+          if (event === 'progress') {
+            return { phase: 'downloading', progress: Math.round(payload.percent), error: '' };
+          }
+          if (event === 'update-downloaded') return { ...last, phase: 'preparing' };
+          return event === 'error' ? { phase: 'idle', progress: 0, error: payload.message } : last;
+        });
+      }),
+    [],
+  );
+
+  return {
+    ...state,
+    async download() {
+      setState({ phase: 'downloading', progress: 0, error: '' });
+      const fail = (error: string) => setState({ phase: 'idle', progress: 0, error });
+      try {
+        const answer = await appBridge.updater.download({ feedUrl });
+        // Answered once the package can be installed; at once, without an event, when it could already.
+        if (answer.success) setState({ phase: 'ready', progress: 100, error: '' });
+        else fail(answer.error || 'Download failed');
+      } catch (error) {
+        fail(messageOf(error, 'Download failed'));
+      }
+    },
+    async install() {
+      const fail = (error: string) => setState((last) => ({ ...last, error }));
+      try {
+        const answer = await appBridge.updater.install();
+        if (!answer.success) fail(answer.error || t('update.installFailed'));
+      } catch (error) {
+        fail(messageOf(error, t('update.installFailed')));
+      }
+    },
+  };
+}

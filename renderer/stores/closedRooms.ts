@@ -1,0 +1,59 @@
+import { HOME_LINK_TARGETS } from '../../common/home';
+
+/**
+ * What this version does not have yet. An entry that leads here is there but disabled, and says so. The list
+ * only gets shorter: whoever builds a room takes it out, and the compiler then asks the shell to mount it.
+ */
+export const CLOSED_ROOMS = [
+  // Dialogs
+  'createProject',
+  'onboarding',
+  // Pages over the whole window, by their route
+  'account',
+  'canvas-templates',
+  'editing-library',
+  'inspiration',
+  'memory',
+  'settings',
+  'skills-marketplace',
+  // Pages of a project, by their name in `projectRoutes`
+  'assetPreview',
+  'assets',
+  'canvas',
+  'characters',
+  'episodeCanvas',
+  'file',
+  'locations',
+  'preview',
+  'seriesBible',
+  'seriesOverview',
+  'stage',
+  'visualSpec',
+  // What the right panel shows, by its mode
+  'chat',
+  'node-properties',
+  'node-tree',
+  // Rendering a composition, and its studio
+  'compositions',
+  // A section of the home page
+  'templateMarket',
+  // Tool windows, by their id in `HOME_LINK_TARGETS`
+  'ai-video-edit',
+  'asr-tool',
+  'image-splitter',
+  'lip-sync-video',
+  'mini-classroom',
+  'motion-replicate',
+  'prompt-gallery',
+  'social-collect',
+  'video-vudezi',
+] as const;
+export type ClosedRoom = (typeof CLOSED_ROOMS)[number];
+
+export function isRoomClosed(room: string): boolean {
+  // The market of tools opens with the first tool it can offer.
+  if (room === 'tools-marketplace') {
+    return HOME_LINK_TARGETS.every(({ id, kind }) => kind !== 'tool' || isRoomClosed(id));
+  }
+  return (CLOSED_ROOMS as readonly string[]).includes(room);
+}

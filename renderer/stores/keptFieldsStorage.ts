@@ -1,0 +1,50 @@
+import type { PersistStorage, StorageValue } from 'zustand/middleware';
+
+const WRITE_DELAY_MS = 150;
+
+/**
+ * Keeps a store's fields in local storage. A store calls this at each of its changes, and the project list
+ * alone can be a megabyte: so it writes only when a kept field changed, and once for many changes in a row.
+ */
+export function keptFieldsStorage<Kept extends object>(
+  toStored: (kept: Kept) => Kept = (kept) => kept,
+): PersistStorage<Kept> {
+  let last: Kept | undefined;
+  let waiting: { timer: ReturnType<typeof setTimeout>; write: () => void } | undefined;
+
+  function flush() {
+    if (!waiting) return;
+    const { timer, write } = waiting;
+    clearTimeout(timer);
+    waiting = undefined;
+    try {
+      write();
+    } catch (error) {
+      // A full storage costs the next start its first impression, nothing else.
+      console.warn('[stores] Local storage does not take the state:', error);
+    }
+  }
+  globalThis.addEventListener?.('pagehide', flush);
+
+  return {
+    getItem(name) {
+      try {
+        return JSON.parse(localStorage.getItem(name) ?? 'null') as StorageValue<Kept> | null;
+      } catch {
+        return null;
+      }
+    },
+    setItem(name, { state, version }) {
+      if (last && isSame(last, state)) return;
+      last = state;
+      const write = () => localStorage.setItem(name, JSON.stringify({ state: toStored(state), version }));
+      if (waiting) clearTimeout(waiting.timer);
+      waiting = { timer: setTimeout(flush, WRITE_DELAY_MS), write };
+    },
+    removeItem: (name) => localStorage.removeItem(name),
+  };
+}
+
+function isSame(a: object, b: object): boolean {
+  return Object.entries(b).every(([name, value]) => Object.is(value, (a as Record<string, unknown>)[name]));
+}

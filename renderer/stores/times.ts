@@ -1,0 +1,66 @@
+const DAY_MS = 86_400_000;
+
+/** Whole calendar days from `time` to `now`; negative for a day to come. */
+export function calendarDaysSince(time: Date, now: Date): number {
+  const midnight = (date: Date) => new Date(date.getFullYear(), date.getMonth(), date.getDate()).getTime();
+  return Math.round((midnight(now) - midnight(time)) / DAY_MS);
+}
+
+/** "14:05" */
+export function formatClockTime(time: number | string): string {
+  const date = new Date(time);
+  return [date.getHours(), date.getMinutes()].map(twoDigits).join(':');
+}
+
+/** "1h02m05s", "5m09s" or "9s" */
+export function formatElapsed(ms: number): string {
+  const seconds = Math.max(0, Math.floor(ms / 1000));
+  const hours = Math.floor(seconds / 3600);
+  const minutes = Math.floor((seconds % 3600) / 60);
+  const rest = seconds % 60;
+  if (hours > 0) return `${hours}h${twoDigits(minutes)}m${twoDigits(rest)}s`;
+  return minutes > 0 ? `${minutes}m${twoDigits(rest)}s` : `${rest}s`;
+}
+
+/** "1:35" */
+export function formatMinutesSeconds(seconds: number): string {
+  return `${Math.floor(seconds / 60)}:${twoDigits(Math.floor(seconds % 60))}`;
+}
+
+/** When a document was last changed: "今天 09:05", "昨天 09:05", "周三 09:05", "03/05 09:05"; "" for no time. */
+export function formatDocumentTime(time: number | string | Date, now = new Date()): string {
+  const date = new Date(time);
+  if (Number.isNaN(date.getTime())) return '';
+  const clock = formatClockTime(date.getTime());
+  const days = calendarDaysSince(date, now);
+  if (days === 0) return `今天 ${clock}`;
+  if (days === 1) return `昨天 ${clock}`;
+  if (days > 1 && days < 7) return `${date.toLocaleDateString('zh-CN', { weekday: 'short' })} ${clock}`;
+  return `${date.toLocaleDateString('zh-CN', { month: '2-digit', day: '2-digit' })} ${clock}`;
+}
+
+export function lastModifiedTooltip(text: string, time?: number | string | Date): string {
+  const formatted = time === undefined ? '' : formatDocumentTime(time);
+  return formatted ? `${text}\n最后修改：${formatted}` : text;
+}
+
+/** The day of a project card: "today", "3 days ago", "Mar 5", "Mar 5, 2025". */
+export function formatProjectDate(
+  value: string | number | undefined,
+  language: string,
+  now = new Date(),
+): string {
+  const date = new Date(value ?? Number.NaN);
+  if (Number.isNaN(date.getTime())) return '';
+  const locale = language === 'zh' ? 'zh-CN' : 'en-US';
+  const days = calendarDaysSince(date, now);
+  if (days >= 0 && days < 7) {
+    return new Intl.RelativeTimeFormat(locale, { numeric: 'auto' }).format(-days, 'day');
+  }
+  const year = date.getFullYear() === now.getFullYear() ? undefined : 'numeric';
+  return date.toLocaleDateString(locale, { month: 'short', day: 'numeric', year });
+}
+
+function twoDigits(value: number): string {
+  return String(value).padStart(2, '0');
+}
