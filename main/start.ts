@@ -1,44 +1,228 @@
 import { readFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { app } from '../platform/desktop';
+import { app, type QuitEvent } from '../platform/desktop';
+import { registerSupabaseHandlers, supabaseAuthService } from './account';
+import { chatSessionReadWorkerClient } from './chat';
+import {
+  registerAnnouncementHandlers,
+  registerHomeBannerHandlers,
+  registerMiniClassroomHandlers,
+  registerOssHandlers,
+  registerPromptHandlers,
+} from './gallery';
+import { memoryDatabase, memoryDatabasePath, startMemoryDatabase } from './memory';
+import { PersonaService, registerPersonaHandlers } from './personas';
+import {
+  AssetServer,
+  exportSync,
+  fileWatcher,
+  getAppDir,
+  getProjectsDir,
+  registerAssetHandlers,
+  registerAssetProtocol,
+  registerFileHandlers,
+  registerPipelineHandlers,
+  registerProjectFileProtocol,
+  registerProjectHandlers,
+  registerVisualSpecHandlers,
+} from './projects';
+import {
+  getSettings,
+  modelService,
+  registerModelHandlers,
+  registerSettingsHandlers,
+  registerValidationHandlers,
+  registerVoiceHandlers,
+  resolveNewApiCredentials,
+} from './settings';
 import {
   createMainWindow,
+  filterMonitoringReport,
+  getMainWindow,
+  initMonitoring,
+  installConsoleMasking,
+  installMonitoringConsoleCapture,
   letMainWindowCloseWhen,
   registerFilePickerHandlers,
   registerNavigationHandlers,
   registerNotificationHandlers,
+  registerRumHandlers,
   registerToolWindowHandlers,
+  reportMonitoringError,
+  saveWindowBounds,
+  setMainLanguage,
+  setMonitoringUser,
   showMainWindow,
+  summarizeMcpStatus,
+  TrayMenu,
 } from './shell';
+import {
+  registerImageHandlers,
+  registerImageTasks,
+  registerMediaTaskHandlers,
+  taskQueueService,
+} from './tasks';
+import { registerUpdaterHandlers, registerVersionCheckHandler, updaterService } from './updates';
 
 // The order in which everything comes to life, and goes down again.
 
+const APP_VERSION = '0.12.5';
+
 const program = dirname(import.meta.dirname);
+const assetServer = new AssetServer(() => [getAppDir(), getProjectsDir(), join(tmpdir(), 'tessaloom')]);
+/** What must end with the program, in the order of its start. */
+const running: (() => unknown)[] = [];
+let tray: TrayMenu | undefined;
+const workspaceFiles = { writeComposition: async () => {}, writeFonts: async () => {} };
+const deleteRenderWorkDirs = async () => [];
 let isQuitting = false;
 
+letMainWindowCloseWhen(() => isQuitting || updaterService.isInstallingUpdate());
+void initMonitoring({
+  enable: app.isPackaged,
+  appVersion: APP_VERSION,
+  beforeReport: filterMonitoringReport,
+});
+installConsoleMasking();
+app.identify({
+  name: 'Tessaloom',
+  id: 'com.tessaloom.app',
+  version: APP_VERSION,
+  icon: join(app.folder('resources'), 'assets/tl-icon.png'),
+});
+app.on('before-quit', handleBeforeQuit);
+
+if (await app.lockInstance()) {
+  app.on('second-instance', () => void showMainWindow());
+  startMainProcess().catch((error) => {
+    console.error('Tessaloom could not start:', error);
+    process.exitCode = 1;
+    app.quit();
+  });
+} else {
+  app.quit();
+}
+
 async function startMainProcess(): Promise<void> {
-  await app.start({
+  // The browser comes up while the services do; no page loads before they are all there.
+  const browserReady = app.start({
     folder: join(program, 'renderer'),
     bridgeScript: readFileSync(join(program, 'bridgeScript.js'), 'utf8'),
   });
-  registerNotificationHandlers();
+  browserReady.catch(() => undefined);
+  running.push(installMonitoringConsoleCapture(app.isPackaged));
+  registerAssetProtocol();
+  registerProjectFileProtocol();
+
+  running.push(startMemoryDatabase());
+  chatSessionReadWorkerClient.configure(memoryDatabasePath());
+  taskQueueService.init(memoryDatabase());
+  registerImageTasks();
+  const personas = new PersonaService(memoryDatabase());
+
+  registerFirstHandlers(personas);
+  registerVersionCheckHandler();
+  void restoreAccount();
+  registerSecondHandlers();
   registerNavigationHandlers();
-  registerToolWindowHandlers((error, tool) => console.error(`[Main] Could not open ${tool}:`, error));
+  registerToolWindowHandlers((error, tool) => {
+    reportMonitoringError(error, {
+      tool,
+      platform: process.platform,
+      arch: process.arch,
+      version: APP_VERSION,
+    });
+  });
   registerFilePickerHandlers();
+
+  tray = new TrayMenu(join(app.folder('resources'), 'assets/tl-icon.png'), {
+    mcpStatus: async () => {
+      const { mcpServers, resolveMcp } = await getSettings();
+      const resolveEnabled = resolveMcp?.enabled ?? false;
+      return summarizeMcpStatus({ genericServers: mcpServers, resolveEnabled, runtimeServers: [] });
+    },
+    backgroundCount: countActiveTasks,
+    connectorStatus: () => ({ connected: 0, total: 2 }),
+  });
+  running.push(taskQueueService.subscribe(() => tray?.refreshBackgroundCount()));
+  await assetServer.start().catch((error) => console.error('[Main] Asset server failed to start:', error));
+  running.push(() => assetServer.stop());
+  setMainLanguage((await getSettings()).language);
+
+  // Every handler and hook is there: work that the last run left behind may go on.
+  running.push(await taskQueueService.startDispatching());
+  await browserReady;
   await createMainWindow();
   app.on('activate', () => void createMainWindow());
 }
 
-app.identify({ name: 'Tessaloom', id: 'com.tessaloom.app', version: '0.12.5' });
-letMainWindowCloseWhen(() => isQuitting);
-app.on('before-quit', () => {
-  isQuitting = true;
-});
-app.on('second-instance', () => void showMainWindow());
+function registerFirstHandlers(personas: PersonaService): void {
+  registerProjectHandlers({
+    files: workspaceFiles,
+    deleteRenderWorkDirs,
+    database: memoryDatabase,
+    forgetAgentWork: async () => undefined,
+  });
+  registerSettingsHandlers();
+  registerFileHandlers({ getAssetServerUrl: () => assetServer.getBaseUrl() });
+  registerAssetHandlers();
+  registerUpdaterHandlers();
+  registerValidationHandlers();
+  registerVisualSpecHandlers();
+  registerSupabaseHandlers();
+  registerVoiceHandlers();
+  registerModelHandlers();
+  registerMiniClassroomHandlers();
+  registerAnnouncementHandlers();
+  registerHomeBannerHandlers();
+  registerPersonaHandlers(personas);
+  registerPipelineHandlers();
+  registerPromptHandlers();
+  registerOssHandlers();
+}
 
-if (await app.lockInstance()) {
-  startMainProcess().catch((error) => {
-    console.error('Tessaloom could not start:', error);
+function registerSecondHandlers(): void {
+  registerImageHandlers();
+  registerMediaTaskHandlers();
+  registerRumHandlers();
+  registerNotificationHandlers();
+}
+
+/** The start never waits for the services outside, and never fails with them. */
+async function restoreAccount(): Promise<void> {
+  const restored = await supabaseAuthService.restoreSession().catch(() => null);
+  if (restored?.user) setMonitoringUser(restored.user);
+  await Promise.allSettled([resolveNewApiCredentials(), modelService.fetchModels()]);
+}
+
+function countActiveTasks(): number {
+  return taskQueueService.getQueue().filter(({ status }) => status === 'queued' || status === 'running')
+    .length;
+}
+
+/** Holds the first quit until the services have stopped, and then quits again. */
+function handleBeforeQuit(event: QuitEvent): void {
+  if (isQuitting || updaterService.isInstallingUpdate()) {
+    isQuitting = true;
+    return;
+  }
+  isQuitting = true;
+  event.cancel();
+  chatSessionReadWorkerClient.shutdown();
+  tray?.freeze();
+  stopServices().finally(() => {
+    tray?.destroy();
+    updaterService.dispose();
     app.quit();
   });
+}
+
+async function stopServices(): Promise<void> {
+  const stop = async (end: () => unknown) => end();
+  await Promise.allSettled([saveWindowBounds(getMainWindow()), fileWatcher.stopAll(), exportSync.stopAll()]);
+  // Last in, first out: the database closes when nobody uses it any more.
+  for (const end of running.reverse()) {
+    await stop(end).catch((error) => console.error('[Main] A service did not stop:', error));
+  }
 }

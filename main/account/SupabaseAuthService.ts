@@ -41,7 +41,10 @@ export class SupabaseAuthService {
     return this.client;
   }
 
-  /** Calls `listener` at once after every sign-in and sign-out, the backend's own refusals included. */
+  /**
+   * Calls `listener` at once after every sign-in and sign-out, the backend's own refusals included.
+   * Adding it twice changes nothing.
+   */
   onAccountChange(listener: () => void): () => void {
     this.listeners.add(listener);
     return () => this.listeners.delete(listener);

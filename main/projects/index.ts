@@ -1,4 +1,5 @@
 export { buildProjectAssetUrl } from '../../common/assets';
+export { AssetServer } from './AssetServer';
 export {
   type CanvasMediaOutput,
   resolveAssetUrlToPath,
@@ -6,6 +7,19 @@ export {
   resolveCanvasMediaFileName,
   resolveCanvasMediaOutput,
 } from './assetUrls';
+export {
+  castFile,
+  changeSeriesCharacter,
+  ensureNarratorCharacter,
+  readSeriesCharacter,
+  readSeriesLocation,
+  setCharacterAnchorImage,
+  setCharacterAnchorStatus,
+  setLocationVariantAnchorImage,
+  setLocationVariantAnchorStatus,
+  writeSeriesCharacter,
+  writeSeriesLocation,
+} from './castFiles';
 export { withCanvasLock } from './changeFiles';
 export { createProject } from './createProject';
 export { ensureAppDirSync, ensureProjectDirs, getAppDir, getProjectsDir, setProjectsDir } from './folders';
@@ -52,6 +66,7 @@ export { registerAssetHandlers } from './registerAssetHandlers';
 export { registerFileHandlers } from './registerFileHandlers';
 export { registerPipelineHandlers } from './registerPipelineHandlers';
 export { registerProjectHandlers } from './registerProjectHandlers';
+export { registerAssetProtocol, registerProjectFileProtocol } from './registerProjectSchemes';
 export { registerVisualSpecHandlers } from './registerVisualSpecHandlers';
 export {
   scaffoldEpisodeWorkspace,
@@ -60,6 +75,7 @@ export {
   writeSeriesBible,
 } from './seriesWorkspace';
 export { readStageDocument, writeStageDocument } from './stageDocuments';
+export { initializeVisualSpecGalleryService, visualSpecGalleryService } from './VisualSpecGalleryService';
 export { listFailingPlanFiles, validatePlanArtifactOnDisk } from './validatePlanArtifact';
 export {
   importFromVudeziBrief,

@@ -5,7 +5,14 @@ import { setImmediate as yieldToOthers } from 'node:timers/promises';
 import type { ProjectRecord } from '../../common/project';
 import { ensureProjectDirs, getProjectsDir } from './folders';
 import { assertSafePathSegment, getProjectDir, getProjectJsonPath } from './projectPaths';
-import { readProjectById, readProjectIfNotDeleted, withProjectLock, writeProjectJson } from './projectRecord';
+import {
+  DELETED_MARKER,
+  parseProjectRecord,
+  readProjectById,
+  readProjectIfNotDeleted,
+  withProjectLock,
+  writeProjectJson,
+} from './projectRecord';
 
 /** Folders read in one go, before anything else gets its turn. */
 const BATCH = 50;

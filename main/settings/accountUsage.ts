@@ -7,19 +7,15 @@ const ACCOUNT_USAGE_CACHE_MS = 60_000;
 let cached: { usage: AccountUsage; time: number } | undefined;
 let era = 0;
 
-let stopWatching: (() => void) | undefined;
-
 /** The next account must not see the figures of the one before, also not when they arrive late. */
-function watchAccount(): void {
-  stopWatching ??= supabaseAuthService.onAccountChange(() => {
-    era++;
-    cached = undefined;
-  });
+function forgetUsage(): void {
+  era++;
+  cached = undefined;
 }
 
 /** What the signed-in account used lately. One answer serves a minute, whatever number of days is asked. */
 export async function fetchAccountUsage(days = 7): Promise<AccountUsage> {
-  watchAccount();
+  supabaseAuthService.onAccountChange(forgetUsage);
   if (cached && Date.now() - cached.time < ACCOUNT_USAGE_CACHE_MS) return cached.usage;
   const { loggedIn, accessToken } = await supabaseAuthService.getCurrentSession();
   if (!loggedIn || !accessToken) throw new Error('Must be logged in to fetch account usage');

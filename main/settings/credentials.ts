@@ -22,13 +22,6 @@ let resolving: Promise<GatewayCredentials> | undefined;
 /** Another account must not get what was asked for in the name of the one before. */
 let era = 0;
 
-let stopWatching: (() => void) | undefined;
-
-/** Comes before the first answer is kept, not with the import: the account's side may still be loading then. */
-function watchAccount(): void {
-  stopWatching ??= supabaseAuthService.onAccountChange(clearCredentialCache);
-}
-
 function clearCredentialCache(): void {
   era++;
   cached = undefined;
@@ -42,7 +35,7 @@ function clearCredentialCache(): void {
  */
 export function resolveNewApiCredentials(): Promise<GatewayCredentials> {
   if (resolving) return resolving;
-  watchAccount();
+  supabaseAuthService.onAccountChange(clearCredentialCache);
   const resolution = resolve().finally(() => {
     if (resolving === resolution) resolving = undefined;
   });
@@ -111,7 +104,7 @@ export async function resolveLocalNewApiKey(settings: AppSettings & { apiKey?: s
 
 /** Has the account issue a new key in place of its present one. */
 export async function resetNewApiCredentials(): Promise<GatewayCredentials> {
-  watchAccount();
+  supabaseAuthService.onAccountChange(clearCredentialCache);
   const { loggedIn } = await supabaseAuthService.getCurrentSession();
   if (!loggedIn) throw new Error('Must be logged into Supabase to reset new-API credentials');
   const before = era;

@@ -25,7 +25,9 @@ export async function buildCompositor(target = join(here, 'dist')): Promise<void
       format: 'esm',
       target: 'node20',
       // Packages inside the bundle still ask for Node's own modules in the old way.
-      banner: { js: "import { createRequire } from 'node:module'; const require = createRequire(import.meta.url);" },
+      banner: {
+        js: "import { createRequire } from 'node:module'; const require = createRequire(import.meta.url);",
+      },
       logLevel: 'warning',
     }),
     build({

@@ -51,7 +51,7 @@ export interface App {
   on<E extends keyof AppEvents>(event: E, listener: (event: AppEvents[E]) => void): () => void;
   folder(kind: AppFolder): string;
   /** Asks the listeners of `before-quit`, closes every window, ends the browser and then this process. */
-  quit(): void;
+  quit(exitCode?: number): void;
   /** As `quit`, and starts the program again. */
   restart(): void;
 }

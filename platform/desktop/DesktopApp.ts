@@ -35,6 +35,7 @@ export class DesktopApp implements App {
   private server: PageServer | undefined;
   private quitting: Promise<void> | undefined;
   private heldOnce = false;
+  private exitCode = 0;
   private restarts = false;
   private readonly beforeExit: (() => Promise<void>)[] = [];
   private reportReady = () => {};
@@ -72,12 +73,14 @@ export class DesktopApp implements App {
     const { args } = this.parts;
     const asksToQuit = args.includes('--quit');
     this.lock = await holdInstanceLock(this.folder('data'), args, (message) => {
+      if (this.quitting || this.heldOnce) return false;
       if (message.includes('--quit')) {
         this.quit();
-        return;
+      } else {
+        this.events.emit('second-instance', { args: message });
+        this.events.emit('activate', undefined);
       }
-      this.events.emit('second-instance', { args: message });
-      this.events.emit('activate', undefined);
+      return true;
     });
     if (!asksToQuit) return this.lock !== undefined;
     this.lock?.release();
@@ -148,7 +151,8 @@ export class DesktopApp implements App {
     }
   }
 
-  quit(): void {
+  quit(exitCode?: number): void {
+    this.exitCode = exitCode ?? this.exitCode;
     if (this.quitting) return;
     let held = false;
     this.events.emit('before-quit', {
@@ -190,7 +194,7 @@ export class DesktopApp implements App {
       const args = [...process.execArgv, ...this.parts.args];
       spawn(process.execPath, args, { detached: true, stdio: 'ignore' }).unref();
     }
-    this.parts.exit(0);
+    this.parts.exit(this.exitCode);
   }
 
   private endWithProcess(browser: BrowserProcess): void {

@@ -113,7 +113,7 @@ export class DesktopWindow implements Window {
   async focus(): Promise<void> {
     await this.show();
     await this.restore();
-    await this.page?.session.send('Page.bringToFront');
+    await this.page?.session.send('Page.bringToFront').catch(() => {}); // closed meanwhile
   }
 
   async minimize(): Promise<void> {
@@ -127,6 +127,7 @@ export class DesktopWindow implements Window {
   }
 
   close(): Promise<void> {
+    if (this.host.isQuitting) this.loading?.fail(new Error('The program is quitting'));
     return this.inTurn(async () => {
       if (this.destroyed || !this.mayClose()) return;
       await this.vanish();
@@ -201,7 +202,7 @@ export class DesktopWindow implements Window {
       if (this.destroyed || this.page) return;
       if (this.mayClose()) this.end();
       // Kept by a listener, it comes back unless that listener hid it.
-      else void this.inTurn(() => this.settle());
+      else this.comeBack();
     });
   }
 
@@ -210,14 +211,23 @@ export class DesktopWindow implements Window {
     if (!this.page) return;
     this.page = undefined;
     this.loading?.fail(new Error('The browser ended while the window was loading'));
-    this.inTurn(() => this.settle()).catch((error) => this.host.log(`A window did not come back: ${error}`));
+    this.comeBack();
+  }
+
+  private comeBack(): void {
+    this.inTurn(() => this.settle()).catch((error) => {
+      if (!this.host.isQuitting) this.host.log(`A window did not come back: ${error}`);
+    });
   }
 
   private async load(address: string): Promise<void> {
-    this.address = address;
-    this.wanted = true;
     await this.inTurn(async () => {
       if (this.destroyed) throw new Error('The window is closed');
+      const isElsewhere = this.page && new URL(address).origin !== new URL(this.address).origin;
+      // The rules and the bridge belong to the page that a window was opened with.
+      if (isElsewhere) await this.vanish();
+      this.address = address;
+      this.wanted = true;
       const { page } = this;
       if (!page) return this.settle();
       const loaded = this.nextLoad();
@@ -244,16 +254,15 @@ export class DesktopWindow implements Window {
 
   private async appear(): Promise<void> {
     const loaded = this.nextLoad();
-    try {
-      this.page = await this.host.openPage(this.address, (page) => this.prepare(page));
-    } catch (error) {
-      this.loading?.fail(error as Error);
-    }
+    this.host
+      .openPage(this.address, (page) => this.prepare(page))
+      .catch((error) => this.loading?.fail(error));
     await loaded;
   }
 
   private async prepare(page: BrowserPage): Promise<void> {
     const { session, id } = page;
+    if (!this.loading) throw new Error('Nobody waits for the window any more');
     this.page = page;
     const noteAddress = (frameId: string, address: string) => {
       if (frameId === id && address !== 'about:blank') this.address = address;
@@ -314,7 +323,7 @@ export class DesktopWindow implements Window {
   }
 
   private nextLoad(): Promise<void> {
-    return new Promise<void>((resolve, reject) => {
+    const loaded = new Promise<void>((resolve, reject) => {
       const timer = setTimeout(() => fail(new Error('The page of the window did not load')), LOAD_MS);
       const finish = () => {
         clearTimeout(timer);
@@ -332,6 +341,9 @@ export class DesktopWindow implements Window {
         fail,
       };
     });
+    // Whoever started the load may have failed before waiting for it.
+    loaded.catch(() => {});
+    return loaded;
   }
 
   private hasLoaded(): void {

@@ -60,7 +60,7 @@ export interface Window {
   setBounds(bounds: Partial<Bounds>): Promise<void>;
   setTitle(title: string): void;
   /** A small picture over the window's icon, for counts and dots; none takes it away. */
-  setBadge(png: Uint8Array | undefined, description?: string): void;
+  setBadge(png: Uint8Array | undefined): void;
   /** Sends an event. Does nothing while the window is hidden or gone. */
   send(channel: string, payload?: unknown): void;
   on<E extends keyof WindowEvents>(event: E, listener: (event: WindowEvents[E]) => void): () => void;

@@ -99,7 +99,7 @@ export class WindowHost {
   // ---------------------------------------------------------------- pages
 
   /** Opens a page in a window of its own; it gets no further than `prepare` before that is done. */
-  async openPage(address: string, prepare: (page: BrowserPage) => Promise<void>): Promise<BrowserPage> {
+  async openPage(address: string, prepare: (page: BrowserPage) => Promise<void>): Promise<void> {
     if (!this.stage) throw new Error('Windows can be shown once the program has started');
     const { browser, server } = this.stage;
     const connection = await browser.connection();
@@ -116,8 +116,10 @@ export class WindowHost {
     const letGo = server.holdPages();
     try {
       const page = await browser.openPage(address);
-      await prepare(page);
-      return page;
+      await prepare(page).catch(async (error) => {
+        await browser.closePage(page);
+        throw error;
+      });
     } finally {
       letGo();
     }

@@ -225,6 +225,24 @@ test('what a page says when it goes is heard once, however long, and it comes ba
   expect(events).toEqual(['hide', 'show']);
 });
 
+test('a page of another local server is shown without a bridge, and stays on that server', async () => {
+  const server = createServer((_, answer) =>
+    answer.setHeader('Content-Type', 'text/html').end('<title>Preview</title>'),
+  );
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  const address = `http://localhost:${(server.address() as AddressInfo).port}`;
+  const preview = app.windows.create({ width: 700, height: 500 });
+  await preview.loadAddress(address);
+  const look = async (expression: string) =>
+    (await preview.page!.session.send('Runtime.evaluate', { expression, awaitPromise: true })).result.value;
+  expect(await look(`document.title + typeof window.bridge`)).toBe('Previewundefined');
+  await look(`location.href = 'http://${PAGE_HOST}/'; new Promise((resolve) => setTimeout(resolve, 200))`);
+  expect(await look('location.origin')).toBe(address);
+  await preview.close();
+  expect(preview.isDestroyed()).toBe(true);
+  server.close();
+});
+
 test('a window that the user closes can be kept', async () => {
   const keep = window.on('close', (event) => {
     event.cancel();

@@ -14,13 +14,19 @@ test('of many starts at once one holds the lock, also after a killed one, and he
   const heard: string[] = [];
   const starts = ['a', 'b', 'c', 'd', 'e'];
   const locks = await Promise.all(
-    starts.map((name) => holdInstanceLock(folder, [name], (message) => heard.push(...message))),
+    starts.map((name) => holdInstanceLock(folder, [name], (message) => heard.push(...message) > 0)),
   );
   const holder = locks.findIndex(Boolean);
   expect(locks.filter(Boolean)).toHaveLength(1);
   expect(heard.sort()).toEqual(starts.filter((_, i) => i !== holder));
   locks[holder]!.release();
-  const next = await holdInstanceLock(folder, [], () => {});
+
+  // Started again while it is ending, the program waits and then runs.
+  const ending = await holdInstanceLock(folder, [], () => {
+    setTimeout(() => ending!.release(), 50);
+    return false;
+  });
+  const next = await holdInstanceLock(folder, ['again'], () => true);
   expect(next).toBeDefined();
   next!.release();
   rmSync(folder, { recursive: true });

@@ -1,10 +1,10 @@
 import { Pencil, Trash2 } from 'lucide-react';
-import { type MouseEvent, memo } from 'react';
+import { memo, type ReactNode } from 'react';
 import type { ProjectRecord } from '../../common/project';
 import { ProjectRunBadge } from '../frame';
 import { useTranslation } from '../language';
 import { formatProjectDate, getProjectTypeLabelKey, projectTypeOrGeneral } from '../stores';
-import { IconButton, Spinner } from '../widgets';
+import { Button, Spinner } from '../widgets';
 import { ProjectFrame } from './ProjectFrame';
 import { TopicInput } from './TopicInput';
 import './ProjectCard.css';
@@ -53,26 +53,30 @@ export const ProjectCard = memo(function ProjectCard(props: ProjectCardProps) {
         </footer>
       </div>
       <div className="project-card__actions">
-        <IconButton
-          label={t('sidebar.editProject')}
-          onMouseDown={keepFocus}
-          onClick={() => onRename(project)}
-        >
+        <CardAction label={t('sidebar.editProject')} onClick={() => onRename(project)}>
           <Pencil size={13} />
-        </IconButton>
-        <IconButton
-          label={t('sidebar.deleteProject')}
-          onMouseDown={keepFocus}
-          onClick={() => onDelete(project)}
-        >
+        </CardAction>
+        <CardAction label={t('sidebar.deleteProject')} onClick={() => onDelete(project)}>
           <Trash2 size={13} />
-        </IconButton>
+        </CardAction>
       </div>
     </article>
   );
 });
 
-/** A press must not take the focus from a name that is being typed, which would store it half done. */
-function keepFocus(event: MouseEvent): void {
-  event.preventDefault();
+/** Light, since there are many: the system's own tooltip, not one of ours. */
+function CardAction(props: { label: string; onClick: () => void; children: ReactNode }) {
+  return (
+    <Button
+      tone="quiet"
+      className="tl-button--icon"
+      title={props.label}
+      aria-label={props.label}
+      // A press must not take the focus from a name that is being typed, which would store it half done.
+      onMouseDown={(event) => event.preventDefault()}
+      onClick={props.onClick}
+    >
+      {props.children}
+    </Button>
+  );
 }

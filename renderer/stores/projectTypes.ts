@@ -1,3 +1,5 @@
+import { z } from 'zod';
+import { EDITING_BACKENDS } from '../../common/pipeline';
 import type { ProjectType } from '../../common/project';
 
 export const PROJECT_TYPE_LABEL_KEYS: Record<ProjectType, string> = {
@@ -29,3 +31,7 @@ export function projectTypeOrGeneral(type: ProjectType | undefined): ProjectType
 export function getProjectTypeLabelKey(type: ProjectType | undefined): string | undefined {
   return PROJECT_TYPE_LABEL_KEYS[projectTypeOrGeneral(type)];
 }
+
+/** What the basic-information form of a project accepts. */
+export const basicInfoProjectTypeSchema = z.enum(BASIC_INFO_PROJECT_TYPES);
+export const editingBackendSchema = z.enum(EDITING_BACKENDS);

@@ -1,4 +1,5 @@
 import type { ButtonHTMLAttributes, ReactNode, Ref } from 'react';
+import { joinClassNames } from './joinClassNames';
 import { Tooltip } from './Tooltip';
 
 export interface ButtonProps extends ButtonHTMLAttributes<HTMLButtonElement> {
@@ -7,13 +8,14 @@ export interface ButtonProps extends ButtonHTMLAttributes<HTMLButtonElement> {
   ref?: Ref<HTMLButtonElement>;
 }
 
-export function Button({ tone = 'plain', size = 'normal', className = '', ...rest }: ButtonProps) {
-  const classes = [
+export function Button({ tone = 'plain', size = 'normal', className, ...rest }: ButtonProps) {
+  const classes = joinClassNames(
     'tl-button',
     tone !== 'plain' && `tl-button--${tone}`,
     size === 'large' && 'tl-button--large',
-  ];
-  return <button type="button" className={[...classes, className].filter(Boolean).join(' ')} {...rest} />;
+    className,
+  );
+  return <button type="button" className={classes} {...rest} />;
 }
 
 /** A button that shows only an icon: `label` is its tooltip and its name for assistive technology. */
@@ -24,7 +26,12 @@ export function IconButton({
 }: ButtonProps & { label: string; children: ReactNode }) {
   return (
     <Tooltip text={label}>
-      <Button tone="quiet" aria-label={label} {...rest} className={`tl-button--icon ${rest.className ?? ''}`}>
+      <Button
+        tone="quiet"
+        aria-label={label}
+        {...rest}
+        className={joinClassNames('tl-button--icon', rest.className)}
+      >
         {children}
       </Button>
     </Tooltip>

@@ -1,5 +1,5 @@
 import { Tabs as Radix } from 'radix-ui';
-import type { ReactNode } from 'react';
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
 
 interface TabsProps<Value extends string> {
   value: Value;
@@ -10,9 +10,26 @@ interface TabsProps<Value extends string> {
 
 /** The row of tabs alone; the screen shows what belongs to `value`. */
 export function Tabs<Value extends string>({ value, onChange, tabs, label }: TabsProps<Value>) {
+  const list = useRef<HTMLDivElement>(null);
+  // The raised box behind the active tab slides to the next one, so it needs to know their places.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other tabs stand elsewhere
+  useLayoutEffect(() => {
+    const row = list.current;
+    if (!row) return;
+    const place = () => {
+      const active = row.querySelector<HTMLElement>('[data-state="active"]');
+      row.style.setProperty('--tl-tab-left', `${active?.offsetLeft ?? 0}px`);
+      row.style.setProperty('--tl-tab-width', `${active?.offsetWidth ?? 0}px`);
+    };
+    place();
+    const observer = new ResizeObserver(place);
+    observer.observe(row);
+    return () => observer.disconnect();
+  }, [value, tabs]);
+
   return (
     <Radix.Root value={value} onValueChange={(next) => onChange(next as Value)}>
-      <Radix.List className="tl-tabs" aria-label={label}>
+      <Radix.List ref={list} className="tl-tabs" aria-label={label}>
         {tabs.map((tab) => (
           <Radix.Trigger key={tab.value} value={tab.value} disabled={tab.disabled} className="tl-tabs__tab">
             {tab.label}

@@ -46,7 +46,11 @@ export async function bench(): Promise<{ name: string; value: string; aim: strin
 }
 
 /** From the first picture to the finished film; starting the browsers is left out. */
-async function framesPerSecond(program: string, workspace: string, settings: Record<string, string>): Promise<number> {
+async function framesPerSecond(
+  program: string,
+  workspace: string,
+  settings: Record<string, string>,
+): Promise<number> {
   const child = spawn(process.execPath, [program, 'render'], {
     cwd: workspace,
     env: { ...process.env, ...settings },

@@ -15,7 +15,15 @@ export async function makeFilmWithClips(folder: string, seconds: number): Promis
       run('ffmpeg', [
         ...['-v', 'error', '-y', '-f', 'lavfi', '-i', `${source}=size=1920x1080:rate=30`],
         ...['-vf', `hue=h=${index * 60},noise=alls=6:allf=t`, '-t', String(clip + 0.5)],
-        ...['-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p', join(folder, 'assets', `clip-${index}.mp4`)],
+        ...[
+          '-c:v',
+          'libx264',
+          '-preset',
+          'ultrafast',
+          '-pix_fmt',
+          'yuv420p',
+          join(folder, 'assets', `clip-${index}.mp4`),
+        ],
       ]),
     ),
   );

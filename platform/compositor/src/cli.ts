@@ -22,7 +22,7 @@ Works on the folder it is started in, whose index.html is the film.
 `;
 
 /** Loaded when they are needed: the linter need not wait for the browser driver. */
-const COMMANDS: Record<string, () => Promise<{ run(args: string[]): Promise<number | void> }>> = {
+const COMMANDS: Record<string, () => Promise<{ run(args: string[]): Promise<number> }>> = {
   lint: () => import('./commands/lint'),
   render: () => import('./commands/render'),
   preview: () => import('./commands/preview'),
@@ -39,7 +39,11 @@ let isEnding = false;
 async function end(code: number): Promise<void> {
   if (isEnding) return;
   isEnding = true;
+  const written = Promise.all(
+    [process.stdout, process.stderr].map((out) => new Promise((done) => out.write('', done))),
+  );
   await leaveNothing();
+  await Promise.race([written, new Promise((done) => setTimeout(done, 500))]);
   process.exit(code);
 }
 
@@ -56,7 +60,7 @@ async function main([name = '--help', ...args]: string[]): Promise<number> {
   const load = Object.hasOwn(COMMANDS, name) ? COMMANDS[name] : undefined;
   if (!load) throw new Problem(`There is no command "${name}"`, 2);
   const { run } = await load();
-  return (await run(args)) ?? 0;
+  return run(args);
 }
 
 // Whoever reads our output may stop reading; the work goes on.

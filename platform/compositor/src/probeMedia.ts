@@ -50,7 +50,14 @@ const MATRICES: Record<string, string> = {
   bt2020nc: 'bt2020ncl',
 };
 
-function videoFacts({ codec_name, width = 0, height = 0, pix_fmt = '', tags, ...colour }: Stream): VideoFacts {
+function videoFacts({
+  codec_name,
+  width = 0,
+  height = 0,
+  pix_fmt = '',
+  tags,
+  ...colour
+}: Stream): VideoFacts {
   const isRgb = /rgb|bgr|gbr/.test(pix_fmt);
   // Files that say nothing follow the usage of browsers: high definition in one matrix, the rest in the other.
   const usual = height >= 720 && !isRgb ? 'bt709' : 'smpte170m';

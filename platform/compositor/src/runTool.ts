@@ -17,7 +17,8 @@ export function startTool<Child extends ChildProcess>(
   args: string[],
   stdio: SpawnOptions['stdio'],
 ): RunningTool<Child> {
-  const quiet = tool === 'ffmpeg' ? ['-hide_banner', '-nostats', '-loglevel', 'error', '-y'] : ['-v', 'error'];
+  const quiet =
+    tool === 'ffmpeg' ? ['-hide_banner', '-nostats', '-loglevel', 'error', '-y'] : ['-v', 'error'];
   const child = endsWithUs(spawn(tool, [...quiet, ...args], { stdio, windowsHide: true })) as Child;
   let errors = '';
   child.stderr?.setEncoding('utf8').on('data', (text: string) => {
@@ -50,7 +51,9 @@ export async function runTool(tool: Tool, args: string[]): Promise<string> {
 }
 
 function missing(tool: Tool): Problem {
-  return new Problem(`${tool === 'ffmpeg' ? 'FFmpeg' : 'FFprobe'} was not found: install FFmpeg and try again`);
+  return new Problem(
+    `${tool === 'ffmpeg' ? 'FFmpeg' : 'FFprobe'} was not found: install FFmpeg and try again`,
+  );
 }
 
 function reasonOf(errors: string): string | undefined {

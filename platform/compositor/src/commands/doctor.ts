@@ -1,1 +1,3 @@
-export async function run(_: string[]): Promise<number> { return 1; }
+export async function run(_: string[]): Promise<number> {
+  return 1;
+}

@@ -2,7 +2,7 @@ import { readArguments, readChoice, readNumberBetween } from '../readArguments';
 import { FORMATS, QUALITIES } from '../render/RenderPlan';
 import { renderFilm } from '../render/renderFilm';
 
-export async function run(args: string[]): Promise<void> {
+export async function run(args: string[]): Promise<number> {
   const { values } = readArguments(args, {
     output: { type: 'string' },
     fps: { type: 'string', default: '30' },
@@ -19,4 +19,5 @@ export async function run(args: string[]): Promise<void> {
     workers: Math.floor(readNumberBetween('workers', values.workers, 1, 64)),
     report: (line) => process.stdout.write(`${line}\n`),
   });
+  return 0;
 }

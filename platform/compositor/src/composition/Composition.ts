@@ -68,7 +68,9 @@ export function readComposition(text: string): Composition | undefined {
     duration: filmDuration(root, elements),
     clips: elements.filter(isClip),
     media: elements.filter(isMedia).flatMap((element) => readMedia(element, elements)),
-    files: elements.filter(({ tag }) => tag === 'img' || tag === 'script').flatMap(({ attributes }) => attributes.src?.trim() || []),
+    files: elements
+      .filter(({ tag }) => tag === 'img' || tag === 'script')
+      .flatMap(({ attributes }) => attributes.src?.trim() || []),
   };
 }
 

@@ -56,8 +56,7 @@ function afterName({ tag, startTag }: PageElement): number {
 }
 
 function headStart(text: string, elements: PageElement[]): number {
-  const outer =
-    elements.find(({ tag }) => tag === 'head') ?? elements.find(({ tag }) => tag === 'html');
+  const outer = elements.find(({ tag }) => tag === 'head') ?? elements.find(({ tag }) => tag === 'html');
   // Nothing may stand before the document type, or the browser lays the page out as one of the last century.
   return outer ? outer.startTag.end : (/^\s*<!doctype[^>]*>/i.exec(text)?.[0].length ?? 0);
 }

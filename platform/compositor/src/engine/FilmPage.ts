@@ -1,6 +1,6 @@
 import type { Browser, CDPSession } from 'puppeteer-core';
-import type { FilmReadiness } from '../page/runtime';
 import { Problem } from '../Problem';
+import type { FilmReadiness } from '../page/runtime';
 import { endChild } from '../running';
 import type { PageAddress, PictureKind } from './Engine';
 
@@ -55,7 +55,10 @@ export class FilmPage {
       if (errorText) throw new Error(`the page did not open (${errorText})`);
       await loaded;
     }, LOAD_LIMIT_MS);
-    const { timelines, usesGsap } = await this.withTimeLimit(() => this.evaluate<FilmReadiness>('__film.ready()'), LOAD_LIMIT_MS);
+    const { timelines, usesGsap } = await this.withTimeLimit(
+      () => this.evaluate<FilmReadiness>('__film.ready()'),
+      LOAD_LIMIT_MS,
+    );
     if (usesGsap && timelines.length === 0) {
       const cause = errors[0] ? `: ${errors[0]}` : '';
       throw new Problem(`The page uses GSAP but registers no timeline in window.__timelines${cause}`);

@@ -32,18 +32,19 @@ export function frameControl(program: string, scratch: string): Engine {
       });
       while (isLoading) await Promise.race([draw(), failed]);
       let last: Buffer | undefined;
+      let isMoving = false;
       return {
         frame: (time, always) =>
           page.withTimeLimit(async () => {
             await page.seek(time);
-            // Drawing tells whether anything changed; only the copy of the picture is dear.
-            const { hasDamage } = await draw();
-            if (!hasDamage && !always) return 'unchanged';
+            // Drawing alone tells cheaply whether anything changed. While the film moves there is no need to ask.
+            if (!isMoving && !always && !(await draw()).hasDamage) return 'unchanged';
             const copy = pictureOf(await draw(picture));
             const isSame = last?.equals(copy) ?? false;
             last = copy;
-            // A copy makes the next frame look changed. Where the film may be at rest, that frame is drawn at once.
-            if (isSame || always) await draw();
+            isMoving = !isSame && !always;
+            // Copying a picture makes the next frame look changed, so that one is drawn here.
+            if (!isMoving) await draw();
             return isSame && !always ? 'unchanged' : copy;
           }),
         close: () => page.close(),
@@ -80,7 +81,11 @@ async function openPage(
   const browser = await launchBrowser({ program, scratch, arguments: SWITCHES, allowed });
   const known = new Set(browser.targets());
   const connection = await browser.target().createCDPSession();
-  await connection.send('Target.createTarget', { url: 'about:blank', ...size, enableBeginFrameControl: true });
+  await connection.send('Target.createTarget', {
+    url: 'about:blank',
+    ...size,
+    enableBeginFrameControl: true,
+  });
   const target = await browser.waitForTarget((target) => !known.has(target) && target.type() === 'page');
   const session = await target.createCDPSession();
   // Frame times must grow; they have nothing to do with the film's.

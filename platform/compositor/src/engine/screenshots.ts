@@ -1,4 +1,4 @@
-import type { CDPSession, Browser } from 'puppeteer-core';
+import type { Browser, CDPSession } from 'puppeteer-core';
 import type { Engine, FramePage, PageAddress, PageSize, PictureKind } from './Engine';
 import { FilmPage } from './FilmPage';
 import { launchBrowser } from './launchBrowser';
@@ -11,7 +11,11 @@ export function screenshots(program: string, scratch: string): Engine {
 
     async open(address: PageAddress, size: PageSize, picture: PictureKind): Promise<FramePage> {
       const { browser, session } = await openPage(program, scratch, address);
-      await session.send('Emulation.setDeviceMetricsOverride', { ...size, deviceScaleFactor: 1, mobile: false });
+      await session.send('Emulation.setDeviceMetricsOverride', {
+        ...size,
+        deviceScaleFactor: 1,
+        mobile: false,
+      });
       const page = new FilmPage(browser, session);
       await page.load(address, picture);
       return {

@@ -55,7 +55,11 @@ function startOf(id: string): number {
     // The holding element may carry the same id as the page in it.
     const element = [...document.querySelectorAll(`[data-composition-id="${CSS.escape(id)}"]`)].at(-1);
     const isHost = element?.hasAttribute('data-composition-src');
-    start = !element ? 0 : isHost ? spanOnFilm(element, documentReader).start : hostStart(element, documentReader);
+    start = !element
+      ? 0
+      : isHost
+        ? spanOnFilm(element, documentReader).start
+        : hostStart(element, documentReader);
     starts.set(id, start);
   }
   return start;

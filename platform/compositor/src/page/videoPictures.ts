@@ -5,7 +5,11 @@ import type { RuntimeSettings } from './RuntimeSettings';
  * Shows decoded pictures in the place of videos: a browser finds neither every frame nor every codec.
  * The element stays and takes each picture as its poster, so all styles and tweens on it hold.
  */
-export function videoPictures({ videos = [], fps = 30, start }: RuntimeSettings): (time: number) => Promise<void> {
+export function videoPictures({
+  videos = [],
+  fps = 30,
+  start,
+}: RuntimeSettings): (time: number) => Promise<void> {
   const loading = new Map<string, Promise<boolean>>();
   const load = (address: string): Promise<boolean> => {
     const known = loading.get(address);

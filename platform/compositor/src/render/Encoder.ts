@@ -176,7 +176,8 @@ async function openSequence(sound: string | undefined, target: string): Promise<
       await writeFile(join(target, `frame-${String(++frame).padStart(6, '0')}.png`), last).catch(fail);
     },
     async finish() {
-      if (sound) await runTool('ffmpeg', [...soundInput(sound), `file:${join(target, 'sound.wav')}`]).catch(fail);
+      if (sound)
+        await runTool('ffmpeg', [...soundInput(sound), `file:${join(target, 'sound.wav')}`]).catch(fail);
     },
   };
 }

@@ -52,7 +52,9 @@ export function planRender({ start, duration }: Composition, order: RenderOrder)
   const rate = frameRate(order.fps);
   const frames = Math.max(1, Math.round((duration * rate.frames) / rate.seconds));
   const isClear = order.format === 'mov' || order.format === 'png-sequence';
-  const picture: PictureKind = isClear ? { type: 'png' } : { type: 'jpeg', quality: JPEG_QUALITY[order.quality] };
+  const picture: PictureKind = isClear
+    ? { type: 'png' }
+    : { type: 'jpeg', quality: JPEG_QUALITY[order.quality] };
   const length = RANGE_FRAMES[picture.type];
   const ranges = Array.from({ length: Math.ceil(frames / length) }, (_, index) => ({
     first: index * length,
@@ -74,7 +76,9 @@ export function frameRate(fps: number): FrameRate {
   const whole = Math.round(fps);
   // 23.976, 29.97 and 59.94 are short for whole rates slowed by a thousandth.
   if (Math.abs((whole * 1000) / 1001 - fps) < 0.005) return { frames: whole * 1000, seconds: 1001 };
-  return Number.isInteger(fps) ? { frames: fps, seconds: 1 } : { frames: Math.round(fps * 1000), seconds: 1000 };
+  return Number.isInteger(fps)
+    ? { frames: fps, seconds: 1 }
+    : { frames: Math.round(fps * 1000), seconds: 1000 };
 }
 
 /**

@@ -87,11 +87,11 @@ export class VideoFrames {
 
   private async decode(): Promise<void> {
     this.state = 'decoding';
-    const { child, done } = startTool<ChildProcessByStdio<null, Readable, Readable>>('ffmpeg', this.arguments(), [
-      'ignore',
-      'pipe',
-      'pipe',
-    ]);
+    const { child, done } = startTool<ChildProcessByStdio<null, Readable, Readable>>(
+      'ffmpeg',
+      this.arguments(),
+      ['ignore', 'pipe', 'pipe'],
+    );
     this.child = child;
     try {
       let number = this.span.first;
@@ -119,7 +119,8 @@ export class VideoFrames {
     const seek = Math.max(0, this.sourceStart - 0.5);
     const shift = Math.round((this.sourceStart - seek + TOLERANCE) * 1e6);
     // FFmpeg's own decoders drop the alpha of these two.
-    const decoder = hasAlpha && /^vp[89]$/.test(codec) ? ['-c:v', codec === 'vp9' ? 'libvpx-vp9' : 'libvpx'] : [];
+    const decoder =
+      hasAlpha && /^vp[89]$/.test(codec) ? ['-c:v', codec === 'vp9' ? 'libvpx-vp9' : 'libvpx'] : [];
     const filters = [
       'settb=AVTB',
       `setpts=PTS-${shift}`,
@@ -134,7 +135,9 @@ export class VideoFrames {
       ...(this.media.loop ? ['-stream_loop', '-1'] : []),
       ...['-i', `file:${this.file}`, '-map', '0:V:0', '-vf', filters.join(',')],
       ...['-frames:v', String(this.span.last - this.span.first + 1)],
-      ...(hasAlpha ? ['-c:v', 'png', '-compression_level', '1'] : ['-c:v', 'mjpeg', '-q:v', JPEG_SCALE[quality]]),
+      ...(hasAlpha
+        ? ['-c:v', 'png', '-compression_level', '1']
+        : ['-c:v', 'mjpeg', '-q:v', JPEG_SCALE[quality]]),
       ...['-f', 'mpjpeg', 'pipe:1'],
     ];
   }

@@ -1,5 +1,5 @@
-import { createWriteStream } from 'node:fs';
 import type { ChildProcessByStdio } from 'node:child_process';
+import { createWriteStream } from 'node:fs';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { Media } from '../composition/Composition';
@@ -13,7 +13,12 @@ export interface Voice {
 }
 
 /** Sums all sounds of a film as they are told to be, neither levelled nor lengthened: 16-bit stereo without a header. */
-export async function mixSound(voices: Voice[], start: number, duration: number, target: string): Promise<void> {
+export async function mixSound(
+  voices: Voice[],
+  start: number,
+  duration: number,
+  target: string,
+): Promise<void> {
   const samples = Math.round(duration * SOUND_RATE);
   const chains = voices.map(({ media }, index) => voiceChain(media, index, start, duration));
   const inputs = voices.map((_, index) => `[v${index}]`).join('');
@@ -25,7 +30,11 @@ export async function mixSound(voices: Voice[], start: number, duration: number,
     `atrim=end_sample=${samples}`,
   ];
   const args = [
-    ...voices.flatMap(({ media, file }) => [...(media.loop ? ['-stream_loop', '-1'] : []), '-i', `file:${file}`]),
+    ...voices.flatMap(({ media, file }) => [
+      ...(media.loop ? ['-stream_loop', '-1'] : []),
+      '-i',
+      `file:${file}`,
+    ]),
     ...['-filter_complex', [...chains, `${mix.join(',')}[mix]`].join(';'), '-map', '[mix]'],
     ...['-ac', '2', '-ar', String(SOUND_RATE), '-f', 's16le', 'pipe:1'],
   ];
@@ -38,11 +47,19 @@ export async function mixSound(voices: Voice[], start: number, duration: number,
   await done;
 }
 
-function voiceChain({ span, sourceStart, volume }: Media, index: number, start: number, duration: number): string {
+function voiceChain(
+  { span, sourceStart, volume }: Media,
+  index: number,
+  start: number,
+  duration: number,
+): string {
   // What lies before the film's first frame is not heard.
   const skipped = Math.max(0, start - span.start);
   const delay = Math.max(0, span.start - start);
-  const length = Math.max(0, Math.min(span.end ?? Number.POSITIVE_INFINITY, start + duration) - span.start - skipped);
+  const length = Math.max(
+    0,
+    Math.min(span.end ?? Number.POSITIVE_INFINITY, start + duration) - span.start - skipped,
+  );
   const from = sourceStart + skipped;
   return [
     `[${index}:a:0]aresample=${SOUND_RATE}`,

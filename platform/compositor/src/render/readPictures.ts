@@ -13,7 +13,9 @@ export async function* readPictures(stream: Readable): AsyncGenerator<Uint8Array
     rest = Buffer.concat(chunks, size);
     for (;;) {
       const headerEnd = rest.indexOf('\r\n\r\n');
-      const length = Number(/Content-length: (\d+)/i.exec(rest.subarray(0, headerEnd).toString('latin1'))?.[1]);
+      const length = Number(
+        /Content-length: (\d+)/i.exec(rest.subarray(0, headerEnd).toString('latin1'))?.[1],
+      );
       const start = headerEnd + 4;
       if (headerEnd < 0 || !length) {
         missing = 0;

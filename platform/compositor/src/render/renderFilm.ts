@@ -7,16 +7,16 @@ import { openWorkspace } from '../composition/Workspace';
 import { chooseEngine } from '../engine/chooseEngine';
 import { messageOf, Problem } from '../Problem';
 import { type MediaFacts, probeMedia, type VideoFacts } from '../probeMedia';
+import { makeScratchFolder } from '../running';
+import { runTool } from '../runTool';
+import { openFilmServer } from '../server/openFilmServer';
+import { readWorkspacePage, Site } from '../server/Site';
 import { captureFilm } from './captureFilm';
 import { openEncoder } from './Encoder';
 import { mixSound, SOUND_RATE } from './mixSound';
 import { publish, removeLeftovers, unfinishedName } from './publish';
 import { planRender, type RenderOrder } from './RenderPlan';
 import { VideoFrames } from './VideoFrames';
-import { makeScratchFolder } from '../running';
-import { runTool } from '../runTool';
-import { openFilmServer } from '../server/openFilmServer';
-import { readWorkspacePage, Site } from '../server/Site';
 
 export interface RenderOptions extends RenderOrder {
   folder: string;
@@ -34,7 +34,10 @@ export async function renderFilm(options: RenderOptions): Promise<void> {
   const page = await readWorkspacePage(workspace);
   const composition = checked(page.composition);
   const plan = planRender(composition, options);
-  const output = resolve(options.folder, options.output ?? join('renders', defaultName(composition, options)));
+  const output = resolve(
+    options.folder,
+    options.output ?? join('renders', defaultName(composition, options)),
+  );
   await mkdir(dirname(output), { recursive: true });
   await removeLeftovers(output);
   await Promise.all([
@@ -66,7 +69,9 @@ export async function renderFilm(options: RenderOptions): Promise<void> {
   // The browsers open the page while the sound is mixed.
   const first = frames.next();
   first.catch(() => {});
-  const voices = sources.filter(({ media, facts }) => facts.hasAudio && !(media.kind === 'video' && media.muted));
+  const voices = sources.filter(
+    ({ media, facts }) => facts.hasAudio && !(media.kind === 'video' && media.muted),
+  );
   const sound = voices.length > 0 ? join(scratch, 'sound') : undefined;
   if (sound) await mixSound(voices, composition.start, plan.frames / site.settings.fps!, sound);
 
@@ -149,7 +154,8 @@ function hasVideo(facts: MediaFacts): facts is MediaFacts & { video: VideoFacts 
 
 async function needSpace(folder: string, bytes: number): Promise<void> {
   const { bavail, bsize } = await statfs(folder);
-  if (bavail * bsize < bytes) throw new Problem(`The disk is full: there is no room for the film in ${folder}`);
+  if (bavail * bsize < bytes)
+    throw new Problem(`The disk is full: there is no room for the film in ${folder}`);
 }
 
 function defaultName({ id }: Composition, { format }: RenderOrder): string {

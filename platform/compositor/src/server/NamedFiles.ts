@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { basename, extname, join } from 'node:path';
-import { OWN } from '../composition/servedPage';
 import { resolveAddress } from '../composition/resolveAddress';
+import { OWN } from '../composition/servedPage';
 import type { Workspace } from '../composition/Workspace';
 import { messageOf } from '../Problem';
 import { downloadPublic } from './downloadPublic';

@@ -59,7 +59,8 @@ export interface SiteOptions {
   frameAncestors: string;
   /** One text for all browsers of a render; a preview reads it anew each time. */
   readPage(): Promise<Page>;
-  picture?(media: number, frame: number): Promise<Uint8Array>;
+  /** The picture of a video at a frame of the film. */
+  picture?(media: number, frame: number): Promise<Uint8Array | undefined>;
 }
 
 /** Answers what the page of one workspace asks for. Who may ask is the server's concern. */
@@ -77,7 +78,10 @@ export class Site {
 
   async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const path = (request.url ?? '/').replace(/[?#].*$/s, '');
-    response.setHeader('Content-Security-Policy', `${PAGE_POLICY}; frame-ancestors ${this.options.frameAncestors}`);
+    response.setHeader(
+      'Content-Security-Policy',
+      `${PAGE_POLICY}; frame-ancestors ${this.options.frameAncestors}`,
+    );
     response.setHeader('X-Content-Type-Options', 'nosniff');
     if (path === '/' || path === '/index.html') return this.sendPage(response);
     if (path.startsWith(`${OWN}/`)) return this.answerOwn(path.split('/').slice(2), request, response);

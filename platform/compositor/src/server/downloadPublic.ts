@@ -1,8 +1,8 @@
+import { lookup } from 'node:dns';
 import { createWriteStream } from 'node:fs';
 import { get as getHttp, type IncomingMessage } from 'node:http';
 import { get as getHttps } from 'node:https';
 import { BlockList, isIP, type LookupFunction } from 'node:net';
-import { lookup } from 'node:dns';
 import { pipeline } from 'node:stream/promises';
 
 /** Addresses of this machine and of private networks: a page must not reach them through a download. */

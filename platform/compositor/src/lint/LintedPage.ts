@@ -1,0 +1,47 @@
+import { findRoot } from '../composition/Composition';
+import { contentOf, insideLoneTemplate, type PageElement, readElements } from '../composition/pageElements';
+import type { Workspace } from '../composition/Workspace';
+
+/** A page as the rules see it. */
+export interface LintedPage {
+  workspace: Workspace;
+  text: string;
+  elements: PageElement[];
+  root: PageElement | undefined;
+  /** The element that wraps the whole page, if there is one. */
+  template: PageElement | undefined;
+  scripts: InlineScript[];
+  /** The text of fonts/font-face.css, if the workspace has it. */
+  fontFaces: string | undefined;
+}
+
+export interface InlineScript {
+  element: PageElement;
+  code: string;
+  /** Where the code begins in the page. */
+  start: number;
+  isModule: boolean;
+}
+
+export function lintedPage(workspace: Workspace, text: string, fontFaces: string | undefined): LintedPage {
+  const isWrapped = insideLoneTemplate(text) !== undefined;
+  const elements = readElements(text, { insideTemplates: isWrapped });
+  return {
+    workspace,
+    text,
+    elements,
+    root: findRoot(elements),
+    template: isWrapped ? elements.find(({ tag }) => tag === 'template') : undefined,
+    scripts: elements.flatMap((element) => inlineScript(element, text)),
+    fontFaces,
+  };
+}
+
+function inlineScript(element: PageElement, text: string): InlineScript[] {
+  const { tag, attributes, content } = element;
+  const type = (attributes.type ?? '').toLowerCase();
+  const isModule = type === 'module';
+  const isCode = isModule || type === '' || /(java|ecma)script$/.test(type);
+  if (tag !== 'script' || !isCode || !content || attributes.src !== undefined) return [];
+  return [{ element, code: contentOf(element, text), start: content.start, isModule }];
+}

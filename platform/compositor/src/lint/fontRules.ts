@@ -1,0 +1,50 @@
+import { declaredFamilies } from '../composition/fonts';
+import { contentOf } from '../composition/pageElements';
+import { type Remark, warning } from './Finding';
+import type { LintedPage } from './LintedPage';
+
+const GENERIC =
+  /^(serif|sans-serif|monospace|cursive|fantasy|system-ui|ui-[a-z-]+|math|emoji|inherit|initial|unset|revert|revert-layer)$/i;
+
+/** Fonts of one machine are missing on the next, so a film may only use those that its workspace declares. */
+export function usesDeclaredFonts({ text, elements, fontFaces }: LintedPage): Remark[] {
+  if (fontFaces === undefined) return [];
+  const styles = elements.flatMap((element) => {
+    const style = element.attributes.style;
+    const block = element.tag === 'style' && element.content ? element.content.start : undefined;
+    return [
+      ...(style
+        ? [{ css: style, start: element.attributeSpans.style?.start ?? element.startTag.start }]
+        : []),
+      ...(block === undefined ? [] : [{ css: contentOf(element, text), start: block }]),
+    ];
+  });
+  const declared = [fontFaces, ...styles.map(({ css }) => css)].flatMap(declaredFamilies);
+  const known = new Set(declared.map((name) => name.toLowerCase()));
+  const reported = new Set<string>();
+  return styles.flatMap(({ css, start }) =>
+    namedFamilies(css).flatMap(({ name, index }) => {
+      const key = name.toLowerCase();
+      if (GENERIC.test(name) || known.has(key) || reported.has(key)) return [];
+      reported.add(key);
+      const message = `fonts/font-face.css does not declare the font "${name}": choose one of the font catalog.`;
+      return [warning('font-undeclared', start + index, message)];
+    }),
+  );
+}
+
+function namedFamilies(css: string): { name: string; index: number }[] {
+  // Rules that declare fonts name them too; blanks keep the positions.
+  const rest = css.replace(/@font-face\s*{[^}]*}/gi, (rule) => ' '.repeat(rule.length));
+  const declarations = rest.matchAll(
+    /(?<![\w-])font(?:-family\s*:|\s*:[^;}]*?\d(?:px|r?em|%|v[wh]|pt)\S*\s)([^;}]+)/gi,
+  );
+  return [...declarations].flatMap(({ 1: list = '', index }) =>
+    list
+      .replace(/!important/i, '')
+      .split(',')
+      .map((name) => name.trim().replace(/^["']|["']$/g, ''))
+      .filter((name) => name && !name.includes('('))
+      .map((name) => ({ name, index })),
+  );
+}

@@ -1,0 +1,119 @@
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { openWorkspace } from '../composition/Workspace';
+import { lintWorkspace } from './lintWorkspace';
+
+const DEFAULT_PAGE = readFileSync(
+  join(import.meta.dirname, '../../../../resources/composition-template/index.html'),
+  'utf8',
+);
+
+async function lint(
+  page: string,
+  files: Record<string, string> = { 'project.json': '{}' },
+): Promise<string[]> {
+  const folder = mkdtempSync(join(tmpdir(), 'lint-'));
+  for (const [name, content] of Object.entries({ ...files, 'index.html': page })) {
+    mkdirSync(join(folder, name, '..'), { recursive: true });
+    writeFileSync(join(folder, name), content);
+  }
+  const findings = await lintWorkspace(openWorkspace(folder));
+  return findings.map(({ severity, rule, line }) => `${severity} ${rule} ${line}`);
+}
+
+const FONTS = '@font-face {\n  font-family: "Source Han Sans SC";\n  src: url("./a.woff2");\n}\n';
+
+test('the default page stays clean, also as tools change it', async () => {
+  const files = { 'project.json': '{}', 'fonts/font-face.css': FONTS, 'assets/audio/pop.wav': 'x' };
+  expect(await lint(DEFAULT_PAGE, files)).toEqual([]);
+  const patched = DEFAULT_PAGE.replace(
+    'data-duration="6" data-track-index',
+    'data-duration="9.5" data-track-index',
+  );
+  const sound = (id: number) =>
+    `<audio id="sfx-c${id}" class="clip" src="assets/audio/pop.wav" data-start="${id}" data-duration="2" data-track-index="15"></audio>`;
+  const caption =
+    '<div id="c1" class="caption-group effect-pack-pop" data-start="1" data-duration="2" style="--ep-color:#fff;--ep-size:72px">' +
+    '<div class="effect-pack-content" data-effect-pack-content="pop">Words</div></div>';
+  const packed = patched
+    .replace('</head>', '<style data-effect-pack-style="pop">.x{color:var(--ep-color)}</style></head>')
+    .replace(
+      '<script>\n',
+      `${sound(1)}${sound(2)}${caption}<audio src="assets/audio/pop.wav"></audio>\n<script>\n`,
+    )
+    .replace(
+      'window.__timelines["default"]',
+      '/* pack:c1:pop:entrance */\ntl.from("#c1", { scale: 0 }, 1);\n$&',
+    );
+  expect(await lint(packed, files)).toEqual([]);
+});
+
+const page = (body: string, script = 'window.__timelines = { film: gsap.timeline({ paused: true }) };') =>
+  `<div id="root" data-composition-id="film" data-duration="2" data-width="64" data-height="36">\n${body}\n<script>\n${script}\n</script></div>`;
+
+test.each([
+  ['no root', '<p>film</p>', ['error root-missing 1']],
+  [
+    'no length',
+    '<div data-composition-id="a" data-width="9" data-height="9"></div>',
+    ['error length-missing 1'],
+  ],
+  ['no size', '<div data-composition-id="a" data-duration="1"></div>', ['error size-missing 1']],
+  ['wrapped', `<template>${page('')}</template>`, ['error root-in-template 1']],
+  ['repeated id', page('<p id="a"></p>\n<p id="a"></p>'), ['error id-repeated 3']],
+  [
+    'clip times',
+    page('<p id="a" class="clip" data-start="1s" data-duration="1"></p>'),
+    ['error clip-times 2'],
+  ],
+  [
+    'missing files',
+    page('<img src="a.png">\n<video muted src="asset://other/videos/b.mp4"></video>'),
+    ['error file-missing 2', 'error file-missing 3'],
+  ],
+  ['media id', page('<p data-zv-id="a"></p>'), ['error media-id 2']],
+  ['loud video', page('<video></video>'), ['warning video-not-muted 2']],
+  ['font path', `<link rel="stylesheet" href="../fonts/font-face.css">${page('')}`, ['warning font-path 1']],
+  [
+    'network',
+    page(
+      '<link rel="stylesheet" href="https://fonts.example/css">\n<script src="//cdn.example/gsap.min.js"></script>',
+    ),
+    ['warning network 2'],
+  ],
+  [
+    'unknown fonts',
+    page('<style>\np { font: 700 9px/1 "Source Han Sans SC", PingFang SC, serif }</style>'),
+    ['warning font-undeclared 3'],
+  ],
+  ['broken script', page('', 'let a;\nlet b = ;'), ['error script-syntax 5']],
+  ['unregistered', page('', 'gsap.timeline();'), ['error timeline-unregistered 3']],
+  ['computed key', page('', 'for (const id of ["film"]) window.__timelines[id] = gsap.timeline();'), []],
+  [
+    'media control',
+    page(
+      '<video id="v" muted></video>',
+      'const v = document.getElementById("v");\nv.play(); tl.pause();\ndocument.querySelectorAll("video").forEach((each) => { each.currentTime = 1; });',
+    ),
+    ['error media-control 5', 'error media-control 6'],
+  ],
+  [
+    'wrong clocks',
+    page('', 'setTimeout(draw);\nsetInterval(draw, 40);\nwindow.__zvSeek = draw;'),
+    ['error seek-function 6', 'warning timer 5'],
+  ],
+])('finds: %s', async (_, text, expected) => {
+  expect(await lint(text, { 'project.json': '{}', 'fonts/font-face.css': FONTS })).toEqual(expected);
+});
+
+test('a page alone in a folder is only asked whether it can be used', async () => {
+  const old =
+    '<template><div id="root"><video id="a" class="clip" data-start="0" data-duration="3" src="gone.mp4"></video></div></template>';
+  expect(await lint(old, {})).toEqual([]);
+  expect(await lint('<p></p><script>let = ;</script>', {})).toEqual([
+    'error root-missing 1',
+    'error script-syntax 1',
+  ]);
+});

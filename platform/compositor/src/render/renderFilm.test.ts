@@ -1,0 +1,231 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeAll, expect, test } from 'vitest';
+import { buildProgram, ffmpeg, makeWorkspace, type Program, readFilm } from '../../test/program';
+
+let program: Program;
+beforeAll(async () => {
+  program = await buildProgram();
+});
+
+const film = (duration: number, body: string, size = 'data-width="64" data-height="48"') => `<!doctype html>
+<html><head><script src="https://cdn.example/gsap@3/gsap.min.js" integrity="sha384-x"></script>
+<style>body{background:#000} .box{position:absolute;width:16px;height:16px}</style></head><body>
+<div id="root" data-composition-id="film" data-start="0" data-duration="${duration}" ${size}>${body}</div></body></html>`;
+
+test('a frame depends on its time alone, whoever draws it', async () => {
+  // Column by column: a clip from 0.3 s, a timeline, a CSS animation, chance, an animation frame, the clock.
+  const folder = makeWorkspace(
+    film(
+      3,
+      `<style>@keyframes fade{from{opacity:0}to{opacity:1}}</style>
+<div class="box clip" id="a" data-start="0.3" data-duration="0.4" style="left:0;background:#f00"></div>
+<div class="box" id="b" style="left:0;top:16px;background:#0f0"></div>
+<div class="box" style="left:16px;background:#fff;animation:fade 3s linear both"></div>
+<div class="box" id="d" style="left:32px"></div><div class="box" id="e" style="left:32px;top:16px"></div>
+<script>
+const tl = gsap.timeline({ paused: true });
+tl.set("#b", { opacity: 0.5 }, 0);
+tl.to("#b", { top: 32, duration: 0.1 }, 1);
+tl.set("#a", { visibility: "visible" }, 0);
+window.__timelines = { film: tl };
+const draw = () => {
+  d.style.background = "hsl(" + Math.floor(Math.random() * 360) + " 100% 50%)";
+  e.style.background = performance.now() < 1500 ? "#00f" : "#ff0";
+  requestAnimationFrame(draw);
+};
+requestAnimationFrame(draw);
+</script>`,
+    ),
+  );
+  const make = async (name: string, env: NodeJS.ProcessEnv) => {
+    const output = join(folder, name);
+    const { code, stderr } = await program.run(folder, ['render', '--fps', '20', '--output', output], env);
+    expect({ code, stderr }).toEqual({ code: 0, stderr: '' });
+    return output;
+  };
+  const [alone, together, screenshots] = await Promise.all([
+    make('alone.mp4', { ZERAVURARUS_PROCESSES: '1' }),
+    make('together.mp4', { ZERAVURARUS_PROCESSES: '3' }),
+    make('screenshots.mp4', { ZERAVURARUS_PROCESSES: '2', ZERAVURARUS_ENGINE: 'screenshots' }),
+  ]);
+  expect(readFileSync(alone).equals(readFileSync(together))).toBe(true);
+
+  const shown = readFilm(alone, 64, 48);
+  expect(shown.frames).toBe(60);
+  const isRed = (frame: number) => shown.pixel(frame, 8, 8)[0]! > 200;
+  expect([5, 6, 13, 14].map(isRed)).toEqual([false, true, true, false]);
+  // Set at 0 in a paused timeline, and moved away by 1.1 s.
+  expect(shown.pixel(0, 8, 24)[1]).toBeGreaterThan(90);
+  expect(shown.pixel(0, 8, 24)[1]).toBeLessThan(170);
+  expect(shown.pixel(22, 8, 20)[1]).toBeLessThan(40);
+  expect(Math.abs(shown.pixel(30, 24, 8)[0]! - 128)).toBeLessThan(12);
+  expect([29, 30].map((frame) => shown.pixel(frame, 40, 24)[2]! > 200)).toEqual([true, false]);
+
+  const other = readFilm(screenshots, 64, 48);
+  for (const frame of [0, 6, 13, 22, 30, 59]) {
+    for (const [x, y] of [
+      [8, 8],
+      [8, 24],
+      [24, 8],
+      [40, 8],
+      [40, 24],
+    ] as const) {
+      const [one, two] = [shown.pixel(frame, x, y), other.pixel(frame, x, y)];
+      expect(Math.max(...one.map((value, index) => Math.abs(value - two[index]!)))).toBeLessThan(24);
+    }
+  }
+});
+
+test('videos show the very picture of each time, sounds come when and as loud as told', async () => {
+  const folder = makeWorkspace(
+    film(
+      3,
+      `<video class="clip" id="v" muted src="assets/steps.mp4" data-start="0.5" data-duration="2.5" data-source-start="0.4" style="position:absolute;left:0;width:32px;height:48px;object-fit:cover"></video>
+<video muted loop src="assets/clear.webm" style="position:absolute;left:32px;width:32px;height:48px;object-fit:fill"></video>
+<audio src="assets/tone.wav" data-start="1" data-duration="1" data-volume="0.5"></audio>
+<audio src="assets/tone.wav" data-start="2.5"></audio>
+<style>body{background:#00f}</style>`,
+    ),
+  );
+  mkdirSync(join(folder, 'assets'));
+  const asset = (name: string) => join(folder, 'assets', name);
+  // Ten steps a second, each 20 lighter than the one before; then one that is half clear.
+  ffmpeg(
+    ...[
+      '-f',
+      'lavfi',
+      '-i',
+      'color=black:s=64x48:r=10:d=1.2,format=gray,geq=lum=N*20',
+      '-pix_fmt',
+      'yuv420p',
+    ],
+    ...['-c:v', 'libx264', '-qp', '1', '-g', '5', asset('steps.mp4')],
+  );
+  ffmpeg(
+    ...[
+      '-f',
+      'lavfi',
+      '-i',
+      'color=red:s=64x48:r=10:d=0.5,format=yuva420p,geq=lum=81:cb=90:cr=240:a=if(lt(Y\\,24)\\,255\\,0)',
+    ],
+    ...['-c:v', 'libvpx-vp9', '-auto-alt-ref', '0', asset('clear.webm')],
+  );
+  ffmpeg('-f', 'lavfi', '-i', 'aevalsrc=0.5*sin(880*PI*t):s=44100:d=3', asset('tone.wav'));
+
+  const output = join(folder, 'film.mp4');
+  const { code, stderr } = await program.run(folder, [
+    'render',
+    '--fps',
+    '10',
+    '--quality',
+    'high',
+    '--output',
+    output,
+  ]);
+  expect({ code, stderr }).toEqual({ code: 0, stderr: '' });
+  const shown = readFilm(output, 64, 48);
+  const light = [5, 6, 9, 12, 13, 29].map((frame) => shown.pixel(frame, 16, 24)[1]!);
+  // 0.4 s into the file at the start; after its end the last picture stays. Limited range: 16 is black.
+  const wanted = [4, 5, 8, 11, 11, 11].map((step) => ((Math.max(16, step * 20) - 16) * 255) / 219);
+  expect(
+    light.map((value, index) => Math.abs(value - wanted[index]!)).filter((difference) => difference > 6),
+  ).toEqual([]);
+  expect(shown.pixel(2, 16, 24)[2]).toBeGreaterThan(200);
+  expect(
+    [0, 9, 29].map((frame) => [shown.pixel(frame, 48, 8)[0]! > 200, shown.pixel(frame, 48, 40)[2]! > 200]),
+  ).toEqual([
+    [true, true],
+    [true, true],
+    [true, true],
+  ]);
+
+  const samples = ffmpeg('-i', output, '-f', 'f32le', '-ac', '1', '-ar', '48000', 'pipe:1');
+  const values = new Float32Array(samples.buffer, samples.byteOffset, samples.length / 4);
+  const peak = (from: number, to: number) => Math.max(...values.subarray(from * 48000, to * 48000));
+  expect(values.length / 48000).toBeCloseTo(3, 1);
+  expect(
+    [peak(0.1, 0.9), peak(1.1, 1.9), peak(2.1, 2.4), peak(2.6, 2.9)].map(
+      (value) => Math.round(value * 20) / 20,
+    ),
+  ).toEqual([0, 0.25, 0, 0.5]);
+});
+
+test('every format goes to the one output, in any order, and odd sizes are padded', async () => {
+  const folder = makeWorkspace(
+    film(
+      0.3,
+      '<div style="position:absolute;right:0;width:9px;height:27px;background:#0f0"></div>',
+      'data-width="45" data-height="27"',
+    ),
+  );
+  const output = join(folder, 'exports/final.mp4');
+  mkdirSync(join(folder, 'exports'));
+  writeFileSync(join(folder, 'exports', 'final.999999999.tmp'), 'left behind');
+  const kinds: Record<string, string> = {};
+  for (const format of ['mp4', 'png-sequence', 'mov', 'webm']) {
+    const { code, stderr } = await program.run(folder, [
+      'render',
+      '--fps',
+      '10',
+      '--format',
+      format,
+      '--output',
+      output,
+    ]);
+    expect({ code, stderr }).toEqual({ code: 0, stderr: '' });
+    if (format === 'png-sequence') {
+      expect(readdirSync(output)).toEqual(['frame-000001.png', 'frame-000002.png', 'frame-000003.png']);
+      // Clear where the page is.
+      expect([
+        ...ffmpeg(
+          '-i',
+          join(output, 'frame-000003.png'),
+          '-f',
+          'rawvideo',
+          '-pix_fmt',
+          'rgba',
+          'pipe:1',
+        ).subarray(0, 4),
+      ]).toEqual([0, 0, 0, 255]);
+    } else {
+      kinds[format] = readFileSync(output).subarray(4, 12).toString('latin1');
+    }
+    if (format === 'mp4') {
+      const [red, green, blue] = readFilm(output, 46, 28).pixel(2, 45, 27);
+      expect([red! < 40, green! > 220, blue! < 40]).toEqual([true, true, true]);
+    }
+  }
+  expect(kinds).toMatchObject({ mp4: 'ftypisom', mov: 'ftypqt  ' });
+  expect(readdirSync(join(folder, 'exports'))).toEqual(['final.mp4']);
+});
+
+test('what is wrong is told in one sentence, and the earlier film stays', async () => {
+  const folder = makeWorkspace(film(1, '<video src="assets/a.mp4"></video><audio src="b.wav"></audio>'), {
+    'exports/final.mp4': 'old',
+  });
+  const render = async (args: string[], env?: NodeJS.ProcessEnv) => {
+    const { code, stderr } = await program.run(
+      folder,
+      ['render', '--output', 'exports/final.mp4', ...args],
+      env,
+    );
+    return `${code} ${stderr.trim()}`;
+  };
+  expect(await render([])).toBe(
+    '1 The page names files that cannot be used: assets/a.mp4 (there is no such file), b.wav (there is no such file)',
+  );
+  expect(await render(['--quality', 'best'])).toBe(
+    '2 --quality must be one of draft, standard, high, not "best"',
+  );
+  expect(await render([], { PATH: '/nowhere' })).toMatch(
+    /^1 FF\w+ was not found: install FFmpeg and try again$/,
+  );
+  writeFileSync(join(folder, 'index.html'), film(1, '<script>gsap.timeline(); missing();</script>'));
+  expect(await render([])).toMatch(
+    /^1 The page uses GSAP but registers no timeline.*missing is not defined$/,
+  );
+  expect(readdirSync(join(folder, 'exports'))).toEqual(['final.mp4']);
+  expect(readFileSync(join(folder, 'exports/final.mp4'), 'utf8')).toBe('old');
+  expect(existsSync(join(folder, 'renders'))).toBe(false);
+});

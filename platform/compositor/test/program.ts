@@ -1,0 +1,66 @@
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { buildCompositor } from '../build';
+
+/** The built program, run as its callers run it. */
+export async function buildProgram(): Promise<Program> {
+  const target = mkdtempSync(join(tmpdir(), 'compositor-'));
+  await buildCompositor(join(target, 'dist'));
+  const entry = join(target, 'dist', 'cli.js');
+  const start: Program['start'] = (folder, args, env = {}) =>
+    spawn(process.execPath, [entry, ...args], {
+      cwd: folder,
+      env: { ...process.env, ...env },
+      stdio: ['ignore', 'pipe', 'pipe'],
+    });
+  return {
+    start,
+    async run(folder, args, env) {
+      const child = start(folder, args, env);
+      const output = { stdout: '', stderr: '' };
+      for (const name of ['stdout', 'stderr'] as const) {
+        child[name]?.setEncoding('utf8').on('data', (text) => {
+          output[name] += text;
+        });
+      }
+      return new Promise((resolve) => child.on('close', (code) => resolve({ code, ...output })));
+    },
+  };
+}
+
+export interface Program {
+  start(folder: string, args: string[], env?: NodeJS.ProcessEnv): ChildProcess;
+  run(
+    folder: string,
+    args: string[],
+    env?: NodeJS.ProcessEnv,
+  ): Promise<{ code: number | null; stdout: string; stderr: string }>;
+}
+
+export function makeWorkspace(page: string, files: Record<string, string> = {}): string {
+  const folder = mkdtempSync(join(tmpdir(), 'film-'));
+  for (const [name, content] of Object.entries({ ...files, 'index.html': page })) {
+    mkdirSync(dirname(join(folder, name)), { recursive: true });
+    writeFileSync(join(folder, name), content);
+  }
+  return folder;
+}
+
+export function ffmpeg(...args: string[]): Buffer {
+  return execFileSync('ffmpeg', ['-v', 'error', '-y', ...args], { maxBuffer: 1e9 });
+}
+
+/** Reads pixels of a film: `[red, green, blue]` at a frame. */
+export function readFilm(file: string, width: number, height: number) {
+  const bytes = ffmpeg('-i', file, '-f', 'rawvideo', '-pix_fmt', 'rgb24', 'pipe:1');
+  const size = width * height * 3;
+  return {
+    frames: bytes.length / size,
+    pixel(frame: number, x: number, y: number): number[] {
+      const start = frame * size + (y * width + x) * 3;
+      return [...bytes.subarray(start, start + 3)];
+    },
+  };
+}

@@ -1,0 +1,55 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import type { AppBridge } from '../../bridge';
+import type { TestProgram } from '../../platform/desktop/testing';
+import { startStudio } from './startStudio';
+
+const home = mkdtempSync(join(tmpdir(), 'studio-'));
+let studio: TestProgram;
+afterAll(async () => {
+  await studio.quit();
+  rmSync(home, { recursive: true, force: true });
+});
+
+const card = (topic: string) => `.project-card ::-p-text(${topic})`;
+
+test('a new user finds an empty studio; projects are opened, renamed and deleted, and outlive a restart', async () => {
+  studio = await startStudio({ home });
+  let main = await studio.window();
+  await main.waitFor('.project-list-recent');
+  expect(await main.text('.project-list-recent')).toContain('暂无项目');
+
+  await main.evaluate(async () => {
+    const { project } = (globalThis as unknown as { appBridge: AppBridge }).appBridge;
+    for (const topic of ['Harbour', 'Lighthouse']) await project.create({ topic });
+  });
+  await main.page.reload();
+
+  await main.page.locator(card('Harbour')).hover();
+  await main.click('.project-card:hover [aria-label="重命名项目"]');
+  await main.page.keyboard.type('雾港');
+  await main.page.keyboard.press('Enter');
+  await main.waitFor(card('雾港'));
+
+  await main.page.locator(card('Lighthouse')).hover();
+  await main.click('.project-card:hover [aria-label="删除项目"]');
+  await main.click('[role="dialog"] ::-p-text(彻底删除)');
+  await main.page.waitForFunction(() => document.querySelectorAll('.project-card').length === 1);
+
+  await main.click(card('雾港'));
+  await main.waitFor('.top-bar__project ::-p-text(雾港)');
+  await main.click('.top-bar__home');
+  await main.waitFor(card('雾港'));
+  await main.click('[aria-label="外观与语言"]');
+  await main.click('[role="menuitemcheckbox"] ::-p-text(English)');
+  await main.waitFor('.project-list-recent ::-p-text(Recent Projects)');
+
+  await studio.quit();
+  studio = await startStudio({ home });
+  main = await studio.window();
+  await main.waitFor(card('雾港'));
+  expect(await main.text('.project-list-recent')).toContain('Recent Projects');
+  expect(await main.text('.project-list-recent')).not.toContain('Lighthouse');
+});
