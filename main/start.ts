@@ -2,40 +2,22 @@ import { readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { app, type QuitEvent } from '../platform/desktop';
-import { registerSupabaseHandlers, supabaseAuthService } from './account';
+import { supabaseAuthService } from './account';
 import { chatSessionReadWorkerClient } from './chat';
-import {
-  registerAnnouncementHandlers,
-  registerHomeBannerHandlers,
-  registerMiniClassroomHandlers,
-  registerOssHandlers,
-  registerPromptHandlers,
-} from './gallery';
 import { memoryDatabase, memoryDatabasePath, startMemoryDatabase } from './memory';
-import { PersonaService, registerPersonaHandlers } from './personas';
+import { PersonaService } from './personas';
 import {
   AssetServer,
   exportSync,
   fileWatcher,
   getAppDir,
   getProjectsDir,
-  registerAssetHandlers,
   registerAssetProtocol,
-  registerFileHandlers,
-  registerPipelineHandlers,
   registerProjectFileProtocol,
-  registerProjectHandlers,
-  registerVisualSpecHandlers,
 } from './projects';
-import {
-  getSettings,
-  modelService,
-  registerModelHandlers,
-  registerSettingsHandlers,
-  registerValidationHandlers,
-  registerVoiceHandlers,
-  resolveNewApiCredentials,
-} from './settings';
+import { registerAllHandlers } from './registerAllHandlers';
+import { ignoreServiceOverrides } from './remote';
+import { getSettings, modelService, resolveNewApiCredentials } from './settings';
 import {
   createMainWindow,
   filterMonitoringReport,
@@ -44,12 +26,6 @@ import {
   installConsoleMasking,
   installMonitoringConsoleCapture,
   letMainWindowCloseWhen,
-  registerFilePickerHandlers,
-  registerNavigationHandlers,
-  registerNotificationHandlers,
-  registerRumHandlers,
-  registerToolWindowHandlers,
-  reportMonitoringError,
   saveWindowBounds,
   setMainLanguage,
   setMonitoringUser,
@@ -57,13 +33,8 @@ import {
   summarizeMcpStatus,
   TrayMenu,
 } from './shell';
-import {
-  registerImageHandlers,
-  registerImageTasks,
-  registerMediaTaskHandlers,
-  taskQueueService,
-} from './tasks';
-import { registerUpdaterHandlers, registerVersionCheckHandler, updaterService } from './updates';
+import { registerImageTasks, taskQueueService } from './tasks';
+import { updaterService } from './updates';
 
 // The order in which everything comes to life, and goes down again.
 
@@ -75,7 +46,7 @@ const assetServer = new AssetServer(() => [getAppDir(), getProjectsDir(), join(t
 const running: (() => unknown)[] = [];
 let tray: TrayMenu | undefined;
 const workspaceFiles = { writeComposition: async () => {}, writeFonts: async () => {} };
-const deleteRenderWorkDirs = async () => [];
+const deleteRenderWorkDirs = async () => ({ deletedBytes: 0, deletedDirCount: 0 });
 let isQuitting = false;
 
 letMainWindowCloseWhen(() => isQuitting || updaterService.isInstallingUpdate());
@@ -85,6 +56,7 @@ void initMonitoring({
   beforeReport: filterMonitoringReport,
 });
 installConsoleMasking();
+ignoreServiceOverrides(app.isPackaged);
 app.identify({
   name: 'Tessaloom',
   id: 'com.tessaloom.app',
@@ -97,8 +69,7 @@ if (await app.lockInstance()) {
   app.on('second-instance', () => void showMainWindow());
   startMainProcess().catch((error) => {
     console.error('Tessaloom could not start:', error);
-    process.exitCode = 1;
-    app.quit();
+    app.quit(1);
   });
 } else {
   app.quit();
@@ -120,21 +91,20 @@ async function startMainProcess(): Promise<void> {
   taskQueueService.init(memoryDatabase());
   registerImageTasks();
   const personas = new PersonaService(memoryDatabase());
+  await personas.syncActiveIdFromSettings();
 
-  registerFirstHandlers(personas);
-  registerVersionCheckHandler();
-  void restoreAccount();
-  registerSecondHandlers();
-  registerNavigationHandlers();
-  registerToolWindowHandlers((error, tool) => {
-    reportMonitoringError(error, {
-      tool,
-      platform: process.platform,
-      arch: process.arch,
-      version: APP_VERSION,
-    });
+  registerAllHandlers({
+    projects: {
+      files: workspaceFiles,
+      deleteRenderWorkDirs,
+      database: memoryDatabase,
+      forgetAgentWork: async () => undefined,
+    },
+    personas,
+    assetServer,
+    version: APP_VERSION,
   });
-  registerFilePickerHandlers();
+  void restoreAccount();
 
   tray = new TrayMenu(join(app.folder('resources'), 'assets/tl-icon.png'), {
     mcpStatus: async () => {
@@ -155,38 +125,6 @@ async function startMainProcess(): Promise<void> {
   await browserReady;
   await createMainWindow();
   app.on('activate', () => void createMainWindow());
-}
-
-function registerFirstHandlers(personas: PersonaService): void {
-  registerProjectHandlers({
-    files: workspaceFiles,
-    deleteRenderWorkDirs,
-    database: memoryDatabase,
-    forgetAgentWork: async () => undefined,
-  });
-  registerSettingsHandlers();
-  registerFileHandlers({ getAssetServerUrl: () => assetServer.getBaseUrl() });
-  registerAssetHandlers();
-  registerUpdaterHandlers();
-  registerValidationHandlers();
-  registerVisualSpecHandlers();
-  registerSupabaseHandlers();
-  registerVoiceHandlers();
-  registerModelHandlers();
-  registerMiniClassroomHandlers();
-  registerAnnouncementHandlers();
-  registerHomeBannerHandlers();
-  registerPersonaHandlers(personas);
-  registerPipelineHandlers();
-  registerPromptHandlers();
-  registerOssHandlers();
-}
-
-function registerSecondHandlers(): void {
-  registerImageHandlers();
-  registerMediaTaskHandlers();
-  registerRumHandlers();
-  registerNotificationHandlers();
 }
 
 /** The start never waits for the services outside, and never fails with them. */

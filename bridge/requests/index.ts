@@ -1,5 +1,6 @@
 import type { AccountRequests } from './account';
 import type { ActivityRequests } from './activity';
+import type { CanvasShareRequests } from './canvasShares';
 import type { CompositionRequests } from './compositions';
 import type { FileRequests } from './files';
 import type { HomeRequests } from './home';
@@ -21,6 +22,7 @@ export type { PickedFiles } from './shell';
 export interface Requests
   extends AccountRequests,
     ActivityRequests,
+    CanvasShareRequests,
     CompositionRequests,
     FileRequests,
     HomeRequests,

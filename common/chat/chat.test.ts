@@ -20,7 +20,8 @@ const call = (toolName: string, status?: string): MessagePart => ({
 });
 const result: MessagePart = { type: 'tool-result', content: 'ok', status: 'complete' };
 const text = (content: string): MessagePart => ({ type: 'text', content });
-const states = (parts: MessagePart[]) => parts.flatMap(({ type, status }) => (type === 'tool-call' ? [status] : []));
+const states = (parts: MessagePart[]) =>
+  parts.flatMap(({ type, status }) => (type === 'tool-call' ? [status] : []));
 
 test.each<[string, MessagePart[], string[]]>([
   ['a result answers the call before it', [call('a'), call('b'), result], ['running', 'complete']],
@@ -48,8 +49,17 @@ test('the queue marker is set once and leaves no empty list', () => {
 
 test('a reply that delegated gains the milestones of what lies on disk', async () => {
   const script = buildFileMilestone('viral-writer', 'one\ntwö');
-  expect(script).toMatchObject({ stepIndex: 2, agentId: 'viralWriter', fileName: 'script.md', byteSize: 8, lineCount: 2 });
-  expect(buildFileMilestone('assetGraphBuilder', '{"nodes":[1,2]}')).toMatchObject({ nodeCount: 2, edgeCount: 0 });
+  expect(script).toMatchObject({
+    stepIndex: 2,
+    agentId: 'viralWriter',
+    fileName: 'script.md',
+    byteSize: 8,
+    lineCount: 2,
+  });
+  expect(buildFileMilestone('assetGraphBuilder', '{"nodes":[1,2]}')).toMatchObject({
+    nodeCount: 2,
+    edgeCount: 0,
+  });
   expect(buildRunningMilestone('video-editor')).toMatchObject({ stepIndex: 0, status: 'running' });
 
   const research = toMilestonePart(buildFileMilestone('researcher', 'found'));
@@ -65,6 +75,9 @@ test('a reply that delegated gains the milestones of what lies on disk', async (
   const known = collectMilestoneFingerprints([
     { id: '1', role: 'assistant', content: '', timestamp: '', parts: gained.parts },
   ]);
-  expect((await backfillPhaseMilestones([call('delegate')], disk, known)).backfilled).toEqual(['researcher', 'viralWriter']);
+  expect((await backfillPhaseMilestones([call('delegate')], disk, known)).backfilled).toEqual([
+    'researcher',
+    'viralWriter',
+  ]);
   expect(dropKnownMilestones([research, text('c')], known)).toEqual([text('c')]);
 });

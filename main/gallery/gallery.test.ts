@@ -4,6 +4,7 @@ import { type Doubles, startDoubles } from '../../tests/doubles';
 import { registerSupabaseHandlers } from '../account';
 import {
   registerAnnouncementHandlers,
+  registerCanvasShareHandlers,
   registerHomeBannerHandlers,
   registerMiniClassroomHandlers,
   registerOssHandlers,
@@ -24,6 +25,7 @@ beforeAll(async () => {
   registerAnnouncementHandlers(() => '1.10.0');
   registerHomeBannerHandlers();
   registerMiniClassroomHandlers();
+  registerCanvasShareHandlers();
 
   const prompt = { content: 'a cat', language: 'en', category_id: 1, featured: false, author_name: 'Li' };
   const prompts = Array.from({ length: 41 }, (_, i) => ({
@@ -139,4 +141,36 @@ test('banners open only what the program has; courses stand below their category
   expect(await ask('miniClassroom:getData')).toMatchObject({
     categories: [{ courses: [{ id: '1' }] }, { courses: [] }],
   });
+});
+
+test('an author sees all of their own shares, the newest first, and nobody sees them signed out', async () => {
+  const share = (id: string, more: object) => ({
+    id,
+    user_id: doubles.hosted.user.id,
+    title: id,
+    category_id: 1,
+    cover_oss_key: `covers/${id}.mp4`,
+    cover_media_type: 'video',
+    node_count: 3,
+    review_status: 'pending',
+    reject_reason: null,
+    submitted_at: '2026-05-01T00:00:00Z',
+    ...more,
+  });
+  doubles.hosted.table('canvas_template_categories').set([{ id: 1, name: 'Ads' }]);
+  doubles.hosted
+    .table('canvas_template_shares')
+    .set([
+      share('old', { review_status: 'rejected', reject_reason: 'Too dark' }),
+      share('new', { submitted_at: '2026-06-01T00:00:00Z' }),
+      share('of somebody else', { user_id: 'x', review_status: 'approved' }),
+    ]);
+  expect(await ask('canvasShare:listMine')).toMatchObject({
+    data: [
+      { id: 'new', categoryName: 'Ads', coverThumbnailUrl: expect.stringContaining('snapshot') },
+      { id: 'old', rejectReason: 'Too dark' },
+    ],
+  });
+  await ask('account:supabaseLogout');
+  expect(await ask('canvasShare:listMine')).toEqual({ success: false, error: 'Sign in to view your shares' });
 });

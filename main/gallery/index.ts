@@ -1,5 +1,6 @@
 export {
   registerAnnouncementHandlers,
+  registerCanvasShareHandlers,
   registerHomeBannerHandlers,
   registerMiniClassroomHandlers,
   registerOssHandlers,

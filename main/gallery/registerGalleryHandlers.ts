@@ -2,6 +2,7 @@ import { IPC_CHANNELS, ipcOk } from '../../bridge';
 import { app } from '../../platform/desktop';
 import { OssService, stsCredentialManager } from '../account';
 import { answer, registerIpcHandler } from '../shell';
+import { canvasShareService } from './CanvasShareService';
 import { readActiveAnnouncements, readHomeBanners } from './homeContent';
 import { readMiniClassroom } from './miniClassroom';
 import {
@@ -79,5 +80,12 @@ export function registerMiniClassroomHandlers(): void {
       console.error('[miniClassroom:getData] error:', error);
       return null;
     }),
+  );
+}
+
+export function registerCanvasShareHandlers(): void {
+  registerIpcHandler(
+    IPC_CHANNELS.canvasShare.listMine,
+    answer('Failed to load shares', async () => ipcOk(await canvasShareService.listMine())),
   );
 }

@@ -60,6 +60,8 @@ test('the key in use is tested at its own address only, a typed key where the us
     });
   }
   expect(doubles.files.requests).toEqual([]);
+  // The placeholder stands for the user's own key, also while the account's is in use.
+  expect(doubles.gateway.requests.at(-1)?.headers.authorization).toBe(`Bearer ${doubles.gateway.key}`);
   expect(await validate({ apiKey: 'typed-key', baseUrl: doubles.files.url })).toMatchObject({
     data: { valid: false },
   });

@@ -2,7 +2,7 @@ import { isKeyPlaceholder, isKeyPreview } from '../../common/settings';
 import { secretStore } from '../account';
 import { gatewayRoot, request } from '../remote';
 import { normalizeNewApiBaseUrl } from './baseUrl';
-import { KEY_OF_ANOTHER_ADDRESS } from './chooseGatewayKey';
+import { chooseGatewayKey, KEY_OF_ANOTHER_ADDRESS } from './chooseGatewayKey';
 import { resolveNewApiCredentials } from './credentials';
 import { getSettings } from './settingsFile';
 import { DEFAULT_KEYCHAIN_ACCOUNT, WEB_SEARCH_KEYCHAIN_SERVICE } from './settingsKeys';
@@ -15,13 +15,17 @@ interface KeyToTest {
 }
 
 /**
- * Whether the gateway accepts a key. A typed key is tested at the address given with it; an empty one, or
- * the preview or placeholder that a window holds, stands for the key in use, which goes only to its own address.
+ * Whether the gateway accepts a key. A typed key is tested at the address given with it; a placeholder stands
+ * for the key of the settings, an empty one or the preview that a window holds for the key in use. Those two
+ * go only to their own address.
  */
 export async function validateGatewayKey({ apiKey, baseUrl }: KeyToTest): Promise<boolean> {
-  const configured = (await getSettings()).newApi.baseUrl?.trim() ?? '';
+  const settings = await getSettings();
+  const configured = settings.newApi.baseUrl?.trim() ?? '';
   let [key, address] = [typedKey(apiKey), baseUrl?.trim() || configured];
-  if (!key) {
+  if (isKeyPlaceholder(apiKey)) {
+    key = await chooseGatewayKey({ ...settings, newApi: { apiKey, baseUrl: address } });
+  } else if (!key) {
     const resolved = await resolveNewApiCredentials();
     if (!resolved.apiKey) throw new Error('No New API key configured. Add one in Settings.');
     const own = resolved.baseUrl || configured;

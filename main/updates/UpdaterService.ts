@@ -21,7 +21,7 @@ export class UpdaterService {
 
   constructor(
     private readonly getUpdater: () => ReleaseSource = () => updater,
-    private readonly program: () => { version: string; quit(): void } = () => app,
+    private readonly program: () => { version: string; restart(): void } = () => app,
   ) {}
 
   /** Only what this check found can be downloaded afterwards. */
@@ -66,7 +66,7 @@ export class UpdaterService {
     if (!this.isReady) throw new Error('No update has been downloaded');
     this.getUpdater().installOnQuit();
     this.isInstalling = true;
-    this.program().quit();
+    this.program().restart();
   }
 
   on<Name extends UpdaterEvent['event']>(

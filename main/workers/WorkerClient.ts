@@ -1,5 +1,5 @@
 import { Worker } from 'node:worker_threads';
-import { findWorker } from './findWorker';
+import { findWorkerScript } from './findWorkerScript';
 import type { WorkerAnswer, WorkerRequest } from './messages';
 
 interface Waiting {
@@ -69,7 +69,7 @@ export class WorkerClient<Ops extends { [Op in keyof Ops]: { args: unknown; data
     const memoryDbPath = this.databasePath;
     if (memoryDbPath === undefined) return Promise.reject(new Error(`${name} worker path is not configured`));
 
-    const starting: Promise<Worker> = findWorker(script).then((url) => {
+    const starting: Promise<Worker> = findWorkerScript(script).then((url) => {
       if (this.starting !== starting) throw new Error(`${name} worker shut down`);
       const worker = new Worker(url, { workerData: { memoryDbPath } });
       const ifCurrent = (error: Error) => {

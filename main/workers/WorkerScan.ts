@@ -1,5 +1,5 @@
 import { Worker } from 'node:worker_threads';
-import { findWorker } from './findWorker';
+import { findWorkerScript } from './findWorkerScript';
 import type { WorkerOutcome } from './messages';
 
 export interface WorkerScanOptions {
@@ -24,7 +24,7 @@ export class WorkerScan<StartData, Result> {
 
   private async start(startData: StartData): Promise<Result> {
     const { texts, timeLimitMs = 120_000 } = this.options;
-    const worker = new Worker(await findWorker(this.options.script), { workerData: startData });
+    const worker = new Worker(await findWorkerScript(this.options.script), { workerData: startData });
     let timer: NodeJS.Timeout | undefined;
     try {
       return await new Promise<Result>((resolve, reject) => {

@@ -74,4 +74,5 @@ test('one program at a time, from a start that meets a busy browser to a quit th
   startAgain('--quit');
   expect(await program.waitForExit()).toBe(0);
   expect(processes()).toEqual([]);
+  await program.quit();
 }, 60_000);

@@ -107,7 +107,7 @@ export class TestProgram {
     return existsSync(list) ? readFileSync(list, 'utf8').trim().split('\n') : [];
   }
 
-  /** Ends the program as the system would, and answers its exit code. */
+  /** Ends the program as the system would, removes its traces, and answers its exit code. */
   async quit(): Promise<number | null> {
     await this.browser?.disconnect().catch(() => {});
     const ended = this.waitForExit();

@@ -15,7 +15,7 @@ interface EarlierStagesOptions<Step> {
   skip?: (stage: PipelineStage) => boolean;
   filterStep?: (step: Step) => boolean;
   /** The stages that have a document; without it every stage counts as having one. */
-  onlyWithDocs?: ReadonlySet<string>;
+  onlyWithDocs?: { has(stageId: string): boolean };
 }
 
 /** What the stages before one have left, for a chat about it: their documents and output files. */

@@ -13,7 +13,7 @@ export { formatChatTimestamp } from './formatChatTimestamp';
 export * from './lintFindings';
 export * from './mentions';
 export * from './modelChoice';
-export { MODEL_SETTING_LABEL_KEYS, modelTagLabel, notifyRemovedInvalidModels } from './modelSettings';
+export { MODEL_SETTING_LABEL_KEYS, notifyRemovedInvalidModels } from './modelSettings';
 export * from './numberFields';
 export { openExternal } from './openExternal';
 export { openToolWindowByKey } from './openToolWindow';

@@ -27,8 +27,3 @@ export function notifyRemovedInvalidModels(removed: readonly Pick<RemovedModelSe
     duration: 8000,
   });
 }
-
-/** "Recommended" for "recommended"; a tag without a text shows as it is. */
-export function modelTagLabel(tag: string, translate: (key: string, otherwise: string) => string): string {
-  return translate(`settings.models.tags.${tag}`, tag);
-}

@@ -9,6 +9,7 @@ export {
   layoutMasonry,
   type MasonryCell,
 } from './masonry';
+export { ModelCombobox } from './ModelCombobox';
 export { Select, type SelectOption } from './Select';
 export { StaticWaveform } from './StaticWaveform';
 export { Badge, EmptyState, Notice, Spinner, type Tone } from './Status';

@@ -35,7 +35,7 @@ test('a new user finds an empty studio; projects are opened, renamed and deleted
 
   await main.page.locator(card('Lighthouse')).hover();
   await main.click('.project-card:hover [aria-label="删除项目"]');
-  await main.click('[role="dialog"] ::-p-text(彻底删除)');
+  await main.click('[role="dialog"] .tl-button--danger');
   await main.page.waitForFunction(() => document.querySelectorAll('.project-card').length === 1);
 
   await main.click(card('雾港'));

@@ -16,9 +16,10 @@ async function readMilestone(
   step: PlanPrimitiveId,
   facts: Awaited<ReturnType<typeof readProjectTypeAndAspectRatio>>,
 ): Promise<PhaseMilestone | undefined> {
-  const content = await readFile(join(getProjectDir(projectId), getPlanArtifactSpec(step)!.fileName), 'utf8').catch(
-    () => undefined,
-  );
+  const content = await readFile(
+    join(getProjectDir(projectId), getPlanArtifactSpec(step)!.fileName),
+    'utf8',
+  ).catch(() => undefined);
   if (content === undefined || !validatePlanArtifactContent(step, content, facts).ok) return undefined;
   return buildFileMilestone(step, content);
 }

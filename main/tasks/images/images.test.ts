@@ -3,11 +3,18 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { buildSeriesCharacter, buildSeriesLocation } from '../../../common/series';
 import type { BackgroundTask } from '../../../common/tasks';
 import { ipc, type Requester } from '../../../platform/desktop';
 import { type Doubles, picture, startDoubles } from '../../../tests/doubles';
 import { openMemoryDatabase } from '../../memory';
-import { getProjectDir } from '../../projects';
+import {
+  getProjectDir,
+  readSeriesCharacter,
+  readSeriesLocation,
+  writeSeriesCharacter,
+  writeSeriesLocation,
+} from '../../projects';
 import { taskQueueService } from '../queue';
 import { compressImage } from './compressImage';
 import { registerImageTasks } from './imageTasks';
@@ -111,4 +118,49 @@ test('a picture for the gateway keeps its shape, its way up and its size when th
   };
   expect(await sizeOf(await compressImage(await photo(4000, 3000)))).toEqual([1152, 1536, 'jpeg']);
   expect(await sizeOf(await compressImage(await photo(800, 600)))).toEqual([600, 800, 'jpeg']);
+});
+
+test('an anchor is settled however its task ends', async () => {
+  const now = new Date().toISOString();
+  await writeSeriesCharacter('p', {
+    ...buildSeriesCharacter({ id: 'hero', name: 'Hero' }, now),
+    anchorStatus: 'generating',
+  });
+  const place = buildSeriesLocation({ id: 'yard', name: 'Yard' }, now);
+  await writeSeriesLocation('p', {
+    ...place,
+    timeVariants: place.timeVariants.map((day) => ({ ...day, anchorStatus: 'generating' })),
+  });
+  const hero = {
+    ...wish,
+    anchorKind: 'character',
+    characterId: 'hero',
+    targetRelativeDir: 'anchors/characters',
+    targetFileName: 'hero.jpg',
+  };
+  const yard = {
+    ...wish,
+    anchorKind: 'location',
+    locationId: 'yard',
+    timeVariantId: place.timeVariants[0]!.id,
+  };
+  const states = async () => [
+    (await readSeriesCharacter('p', 'hero')).anchorStatus,
+    (await readSeriesLocation('p', 'yard')).timeVariants[0]!.anchorStatus,
+  ];
+
+  // Cancelled before it ran, while another task for the same anchor is on its way: that one settles it.
+  const [dropped, made] = [hero, hero].map((args) => taskQueueService.enqueue('generate-image', args));
+  const place1 = taskQueueService.enqueue('generate-image', yard);
+  await Promise.all([taskQueueService.cancel(dropped!), taskQueueService.cancel(place1)]);
+  expect(await states()).toEqual(['generating', 'failed']);
+  expect((await end(made!)).result?.assetUrl).toBe('asset://p/anchors/characters/hero.jpg');
+  expect(await readSeriesCharacter('p', 'hero')).toMatchObject({
+    anchorStatus: 'ready',
+    anchorImageUrl: 'asset://p/anchors/characters/hero.jpg',
+  });
+
+  doubles.gateway.fail({ path: '/v1/images/generations' }, { status: 400, body: 'no' });
+  await end(taskQueueService.enqueue('generate-image', hero));
+  expect(await states()).toEqual(['failed', 'failed']);
 });

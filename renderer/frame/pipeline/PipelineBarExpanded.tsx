@@ -22,7 +22,7 @@ import { agentsAtWork, cardStateOf, stepsOfAgents } from './cardState';
 import { followPipeline } from './followPipeline';
 import { PipelineSummary, StopButton } from './PipelineBar';
 import { StageCard } from './StageCard';
-import { useStagesWithDocument } from './useStageDocuments';
+import { useStageDocuments } from './useStageDocuments';
 
 /** The stages of a project as cards of the agents who work them. It follows their work while it is shown. */
 export function PipelineBarExpanded({ project }: { project: ProjectRecord }) {
@@ -31,7 +31,7 @@ export function PipelineBarExpanded({ project }: { project: ProjectRecord }) {
   const [isEditing, setEditing] = useState(false);
   const [dialog, setDialog] = useState<RenderDialogMode | null>(null);
   const error = useFollowedPipeline(project);
-  const stagesWithDocument = useStagesWithDocument(project.id, project.pipelineKind);
+  const documents = useStageDocuments(project.id);
   const hiddenIds = useHiddenStagesStore((state) => state.hiddenIds);
   const pipeline = usePipelineStore((state) => state.pipelineStatus);
   const stepsAtWork = useStepsAtWork(project.pipelineKind);
@@ -40,7 +40,7 @@ export function PipelineBarExpanded({ project }: { project: ProjectRecord }) {
     .map((stage) => ({
       stage,
       isHidden: isStageHidden(stage, hiddenIds),
-      ...cardStateOf(stage, pipeline, stepsAtWork, stagesWithDocument),
+      ...cardStateOf(stage, pipeline, stepsAtWork, documents),
     }))
     .filter(({ isHidden }) => isEditing || !isHidden);
 
@@ -76,7 +76,7 @@ export function PipelineBarExpanded({ project }: { project: ProjectRecord }) {
             <StageCard
               {...card}
               project={project}
-              stagesWithDocument={stagesWithDocument}
+              documents={documents}
               navigate={navigate}
               isEditing={isEditing}
               onRender={setDialog}

@@ -6,6 +6,7 @@ import {
   type PipelineStepStatus,
   stepStatusToDocumentStatus,
 } from '../../stores';
+import type { StageDocuments } from './useStageDocuments';
 
 export interface CardState {
   step: PipelineStep;
@@ -18,7 +19,7 @@ export function cardStateOf(
   { stepId, stepName, stageId }: PipelineStage,
   pipeline: PipelineStatus,
   stepsAtWork: ReadonlySet<string>,
-  stagesWithDocument: ReadonlySet<string>,
+  documents: StageDocuments,
 ): CardState {
   const step = pipeline.steps.find(({ id }) => id === stepId) ?? {
     id: stepId,
@@ -31,9 +32,10 @@ export function cardStateOf(
   else if (step.status !== 'running' && [stepId, stageId].includes(pipeline.currentStep)) {
     if (pipeline.status === 'paused' || pipeline.status === 'error') status = pipeline.status;
   }
-  const documentStatus = stagesWithDocument.has(stageId)
-    ? 'ready'
-    : (stepStatusToDocumentStatus(step.status) ?? 'unknown');
+  const written = documents.get(stageId);
+  const ofStep = stepStatusToDocumentStatus(step.status) ?? 'unknown';
+  // A document that is there can be used, whatever its stage is doing, unless it is marked as out of date.
+  const documentStatus = written ? (written === 'stale' ? 'stale' : 'ready') : ofStep;
   return { step, status, documentStatus };
 }
 

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { StageDocument } from '../../../common/pipeline';
+import type { StageDocumentStatus } from '../../../common/pipeline';
 import type { ProjectRecord } from '../../../common/project';
 import type { WorkflowRunSummary, WorkflowTaskEvent } from '../../../common/workflow';
 import { setUiLanguage } from '../../language';
@@ -24,6 +24,11 @@ const event = (runId: string, stepId: string, status: WorkflowTaskEvent['status'
   status,
 });
 
+const written = (stageId: string, status: StageDocumentStatus) => {
+  const rest = { source: 'generated', updatedAt: '', contentPreview: '', path: '' };
+  return { stageId, stageName: stageId, status, ...rest };
+};
+
 let bridge: ReturnType<typeof installTestBridge>;
 let shown: Awaited<ReturnType<typeof renderForTest>>;
 const files = new Map<string, string>();
@@ -41,8 +46,7 @@ beforeEach(async () => {
   bridge = installTestBridge({
     'workflow:getRuns': { runs: [] },
     'agent:getStatus': ok({ runningCount: 0, runningAgents: [], recentCompletions: [] }),
-    'pipeline:getStageDocument': ({ stageId }) =>
-      ok(stageId === 'topic' ? ({ raw: '' } as StageDocument) : null),
+    'pipeline:listStageDocuments': ok([written('topic', 'ready'), written('storyboard', 'stale')]),
     'file:exists': ({ path }) => ok({ exists: files.has(path) }),
     'file:save': ({ path, content = '' }) => {
       files.set(path, content);
@@ -79,6 +83,16 @@ test('a document that is missing is begun, with the header of a stage', async ()
   expect(shown.path()).toBe('/project/p/file?path=research.md');
 });
 
+test('a card tells whether its document is there, and up to date', () => {
+  const badges = [...document.querySelectorAll('.stage-card__badge svg')];
+  expect(badges.slice(0, 4).map((badge) => badge.classList.value.split('--').at(-1))).toEqual([
+    'done',
+    'pending',
+    'pending',
+    'stale',
+  ]);
+});
+
 test('a hidden stage comes back, and the choice is kept', async () => {
   await shown.click(shown.button('Edit stages'));
   const publisher = [...document.querySelectorAll('.stage-card')].at(-1)!;
@@ -96,7 +110,7 @@ test.each([
 ] as const)(
   'a delegation that ends with %s, approved automatically: %s',
   async (outcome, autoApprove, status) => {
-    useProjectStore.setState({ activeProject: { ...project, autoApprove } });
+    await act(async () => useProjectStore.setState({ activeProject: { ...project, autoApprove } }));
     const send = (delegation: object, projectId = 'p') =>
       act(async () =>
         bridge.send('chat:supervisorStream', {

@@ -15,12 +15,14 @@ import {
 } from '../../stores';
 import { useToastStore } from '../../widgets';
 import { createProjectDocument, openMarkdownDocument } from '../documentFiles';
+import type { StageDocuments } from './useStageDocuments';
 
 /** What a card of the pipeline acts on. */
 export interface StageOnCard {
   project: ProjectRecord;
   stage: PipelineStage;
-  stagesWithDocument: ReadonlySet<string>;
+  /** Of all stages. */
+  documents: StageDocuments;
   navigate: NavigateFunction;
 }
 
@@ -46,13 +48,13 @@ export function runStage(card: StageOnCard): void {
   navigate(stageId === 'assets' ? getProjectCanvasRoute(project) : projectRoutes.overview(project.id));
 }
 
-function earlierDocuments({ project, stage, stagesWithDocument }: StageOnCard): ChatAttachment[] {
+function earlierDocuments({ project, stage, documents }: StageOnCard): ChatAttachment[] {
   const { hiddenIds } = useHiddenStagesStore.getState();
   const { steps } = usePipelineStore.getState().pipelineStatus;
   return collectEarlierStageAttachments(stage.stageId, steps, project.pipelineKind, {
     by: 'stageId',
     skip: (earlier) => isStageHidden(earlier, hiddenIds),
-    onlyWithDocs: stagesWithDocument,
+    onlyWithDocs: documents,
   });
 }
 

@@ -1,25 +1,19 @@
 import { useEffect, useState } from 'react';
-import { getPipelineStages } from '../../../common/pipeline';
+import type { StageDocumentStatus } from '../../../common/pipeline';
 
-/** The stages of a project that have a document, kept up to date. */
-export function useStagesWithDocument(projectId: string, kind: string | undefined): ReadonlySet<string> {
-  const [stageIds, setStageIds] = useState<ReadonlySet<string>>(new Set());
+export type StageDocuments = ReadonlyMap<string, StageDocumentStatus>;
+
+/** The documents of a project's stages with their status, kept up to date. */
+export function useStageDocuments(projectId: string): StageDocuments {
+  const [documents, setDocuments] = useState<StageDocuments>(new Map());
   useEffect(() => {
     let lastLoad = 0;
     async function load() {
       lastLoad += 1;
       const current = lastLoad;
-      const found = new Set<string>();
-      for (const { stageId } of getPipelineStages(kind)) {
-        try {
-          const answer = await appBridge.pipeline.getStageDocument({ projectId, stageId });
-          if (answer.success && answer.data) found.add(stageId);
-        } catch (error) {
-          console.warn(`[PipelineBar] The document of "${stageId}" cannot be read:`, error);
-        }
-        if (current !== lastLoad) return;
-      }
-      setStageIds(found);
+      const answer = await appBridge.pipeline.listStageDocuments({ projectId }).catch(() => undefined);
+      if (current !== lastLoad || !answer?.success) return;
+      setDocuments(new Map(answer.data.map(({ stageId, status }) => [stageId, status])));
     }
 
     void load();
@@ -30,6 +24,6 @@ export function useStagesWithDocument(projectId: string, kind: string | undefine
       lastLoad += 1;
       stop();
     };
-  }, [projectId, kind]);
-  return stageIds;
+  }, [projectId]);
+  return documents;
 }

@@ -9,7 +9,7 @@ const bundled = new Map<string, Promise<URL>>();
  * The script of a worker thread by the name of its file in this folder. The build puts it into "workers" beside
  * the main bundle's folder; a checkout that runs from source gets it bundled on its first use.
  */
-export async function findWorker(name: string | URL): Promise<URL> {
+export async function findWorkerScript(name: string | URL): Promise<URL> {
   if (name instanceof URL) return name;
   const built = new URL(`../workers/${name}.js`, import.meta.url);
   if (existsSync(built)) return built;

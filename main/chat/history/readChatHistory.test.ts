@@ -1,0 +1,97 @@
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test, vi } from 'vitest';
+import {
+  applyQueueMarker,
+  type ChatMessage,
+  type MessagePart,
+  parsePhaseMilestone,
+} from '../../../common/chat';
+import { openMemoryDatabase } from '../../memory';
+import { setProjectsDir, writeProjectJson } from '../../projects';
+import { type ChatReadOps, ChatSessionWriter, chatSessionReadWorkerClient, readChatSessions } from '..';
+
+const folder = mkdtempSync(join(tmpdir(), 'history-'));
+// Elsewhere than the user folder, which the reader thread cannot know by itself.
+setProjectsDir(join(folder, 'films'));
+const file = join(folder, 'memory.db');
+const database = openMemoryDatabase(file);
+const writer = new ChatSessionWriter(database);
+afterAll(() => chatSessionReadWorkerClient.shutdown());
+
+const say = (stageId: string, id: string, more: Partial<ChatMessage> = {}) =>
+  writer.upsertMessage('p', stageId, { id, role: 'assistant', content: id, timestamp: '2024', ...more });
+const read = <Op extends keyof ChatReadOps>(op: Op, ask: ChatReadOps[Op]) =>
+  readChatSessions({ database, writer }, op, ask);
+const idsOf = (histories: Record<string, ChatMessage[]>) =>
+  Object.fromEntries(
+    Object.entries(histories).map(([stage, messages]) => [stage, messages.map(({ id }) => id)]),
+  );
+
+const delegated: MessagePart[] = [
+  { type: 'tool-call', toolName: 'agent-researcher', content: '{}', status: 'complete' },
+];
+say('topic', 'a', { role: 'user' });
+say('topic', 'b', { parts: delegated, workflowAgentId: 'orchestrator' });
+say('topic', 'c', { parts: delegated, workflowAgentId: 'viral-writer' });
+say('topic', 'd', { parts: applyQueueMarker(undefined, true) });
+say('topic', 'e', {
+  parts: [{ type: 'text', content: 'plain' }],
+  toolCalls: [{ id: '1', name: 't', input: '{}', status: 'complete' }],
+});
+say('script', 'f');
+writer.ensureSession('p', 'empty');
+database.execute("UPDATE chat_messages SET parts_json = '[{' WHERE id = 'f'");
+
+test.each(['in the main process', 'in the reader thread'])('histories are read %s', async (where) => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  if (where.includes('thread')) chatSessionReadWorkerClient.configure(file);
+  const project = { projectId: 'p', stageIds: ['topic', 'script', 'empty', 'none'] };
+  expect(idsOf(await read('loadProjectHistories', project))).toEqual({ script: ['f'], topic: [...'abcde'] });
+  expect(await read('loadProjectHistories', { projectId: 'p' })).toEqual({});
+  expect(await read('loadSession', { projectId: 'p', stageId: 'none' })).toEqual({ none: [] });
+  expect(idsOf(await read('loadSessionSince', { projectId: 'p', afterSortOrder: 2 }))).toEqual({
+    topic: ['d', 'e'],
+  });
+  await expect(read('drop' as 'loadSession', { projectId: 'p' })).rejects.toThrow(
+    'Unknown chat session read op: drop',
+  );
+
+  const { topic } = await read('loadSession', { projectId: 'p' });
+  expect(topic![3]).toMatchObject({ orchestratorQueueStatus: 'queued', sortOrder: 3 });
+  expect(topic![4]).toMatchObject({ toolCalls: [{ id: '1' }], isInterrupted: false });
+});
+
+test('a reply gains what its agents wrote meanwhile, and keeps it', async () => {
+  const now = '2026-01-01T00:00:00.000Z';
+  await writeProjectJson({
+    id: 'p',
+    slug: 'p',
+    topic: 'p',
+    projectType: 'general',
+    createdAt: now,
+    updatedAt: now,
+    currentStep: '',
+    status: 'idle',
+    pipeline: [],
+  });
+  const project = join(folder, 'films', 'p');
+  mkdirSync(project, { recursive: true });
+  writeFileSync(join(project, 'research.md'), `## 核心结论\n${'有据可查的结论。'.repeat(40)}`);
+  writeFileSync(join(project, 'script.md'), 'too short');
+
+  const milestones = async () => {
+    const { topic } = await read('loadSession', { projectId: 'p' });
+    return topic!.map(({ parts = [] }) =>
+      parts.flatMap(({ content }) => parsePhaseMilestone(content)?.agentId ?? []),
+    );
+  };
+  expect(chatSessionReadWorkerClient.isConfigured()).toBe(true);
+  expect(await milestones()).toEqual([[], ['researcher'], [], [], []]);
+  const stored = () => database.execute("SELECT parts_json FROM chat_messages WHERE id = 'b'").rows;
+  const before = stored();
+  expect(JSON.stringify(before)).toContain('phase-milestone');
+  expect(await milestones()).toEqual([[], ['researcher'], [], [], []]);
+  expect(stored()).toEqual(before);
+});

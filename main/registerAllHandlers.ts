@@ -1,0 +1,73 @@
+import { registerSupabaseHandlers } from './account';
+import {
+  registerAnnouncementHandlers,
+  registerHomeBannerHandlers,
+  registerMiniClassroomHandlers,
+  registerOssHandlers,
+  registerPromptHandlers,
+} from './gallery';
+import { type PersonaService, registerPersonaHandlers } from './personas';
+import {
+  type AssetServer,
+  type ProjectServices,
+  registerAssetHandlers,
+  registerFileHandlers,
+  registerPipelineHandlers,
+  registerProjectHandlers,
+  registerVisualSpecHandlers,
+} from './projects';
+import {
+  registerModelHandlers,
+  registerSettingsHandlers,
+  registerValidationHandlers,
+  registerVoiceHandlers,
+} from './settings';
+import {
+  registerFilePickerHandlers,
+  registerNavigationHandlers,
+  registerNotificationHandlers,
+  registerRumHandlers,
+  registerToolWindowHandlers,
+  reportMonitoringError,
+} from './shell';
+import { registerImageHandlers, registerMediaTaskHandlers } from './tasks';
+import { registerUpdaterHandlers, registerVersionCheckHandler } from './updates';
+
+export interface HandlerServices {
+  projects: ProjectServices;
+  personas: PersonaService;
+  assetServer: AssetServer;
+  version: string;
+}
+
+/** Everything that windows may ask, family by family. */
+export function registerAllHandlers({ projects, personas, assetServer, version }: HandlerServices): void {
+  registerProjectHandlers(projects);
+  registerSettingsHandlers();
+  registerFileHandlers({ getAssetServerUrl: () => assetServer.getBaseUrl() });
+  registerAssetHandlers();
+  registerUpdaterHandlers();
+  registerValidationHandlers();
+  registerVisualSpecHandlers();
+  registerSupabaseHandlers();
+  registerVoiceHandlers();
+  registerModelHandlers();
+  registerMiniClassroomHandlers();
+  registerAnnouncementHandlers();
+  registerHomeBannerHandlers();
+  registerPersonaHandlers(personas);
+  registerPipelineHandlers();
+  registerPromptHandlers();
+  registerOssHandlers();
+  registerVersionCheckHandler();
+
+  registerImageHandlers();
+  registerMediaTaskHandlers();
+  registerRumHandlers();
+  registerNotificationHandlers();
+  registerNavigationHandlers();
+  registerToolWindowHandlers((error, tool) => {
+    reportMonitoringError(error, { tool, platform: process.platform, arch: process.arch, version });
+  });
+  registerFilePickerHandlers();
+}

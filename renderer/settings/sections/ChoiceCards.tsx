@@ -1,0 +1,41 @@
+import { Check } from 'lucide-react';
+import { RadioGroup } from 'radix-ui';
+import type { ReactNode } from 'react';
+import './ChoiceCards.css';
+
+interface ChoiceCardsProps<Value extends string> {
+  label: string;
+  value: Value | undefined;
+  onChange: (value: Value) => void;
+  choices: readonly { value: Value; picture: ReactNode; label: string; hint?: string }[];
+}
+
+/** A choice among a few things that are better seen than read. */
+export function ChoiceCards<Value extends string>({
+  label,
+  value,
+  onChange,
+  choices,
+}: ChoiceCardsProps<Value>) {
+  return (
+    <RadioGroup.Root
+      className="choice-cards"
+      aria-label={label}
+      value={value ?? ''}
+      onValueChange={(next) => onChange(next as Value)}
+    >
+      {choices.map((choice) => (
+        <RadioGroup.Item key={choice.value} value={choice.value} className="choice-cards__card">
+          {choice.picture}
+          <span className="choice-cards__label">
+            {choice.label}
+            {choice.hint && <small>{choice.hint}</small>}
+          </span>
+          <RadioGroup.Indicator className="choice-cards__tick">
+            <Check size={12} strokeWidth={3} />
+          </RadioGroup.Indicator>
+        </RadioGroup.Item>
+      ))}
+    </RadioGroup.Root>
+  );
+}
