@@ -3,9 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { ChatMessage } from '../../common/chat';
 import type { Database } from '../../platform/database';
-import { ChatSessionWriter, chatSessionReadWorkerClient } from '../chat';
+import { ChatSessionWriter, chatSessionReadWorkerClient, readChatSessions } from '../chat';
 import { openMemoryDatabase } from '../memory';
-import { getProjectsDir } from '../projects';
 import { TaskQueueService } from './queue';
 
 export async function bench(): Promise<{ name: string; value: string; aim: string }[]> {
@@ -61,7 +60,8 @@ async function runTrivialTasks(database: Database, count: number): Promise<numbe
 }
 
 async function readLongChat(database: Database, file: string, length: number) {
-  new ChatSessionWriter(database).saveSession({
+  const writer = new ChatSessionWriter(database);
+  writer.saveSession({
     id: 'bench',
     projectId: 'bench',
     stageId: 'topic',
@@ -72,13 +72,12 @@ async function readLongChat(database: Database, file: string, length: number) {
     messages: Array.from({ length }, (_, index) => message(index)),
   });
   chatSessionReadWorkerClient.configure(file);
-  const ask = { read: { projectId: 'bench', stageId: 'topic' }, projectsDir: getProjectsDir() };
   const rounds: { milliseconds: number; longestPause: number }[] = [];
   // The first rounds start the thread and warm it up.
   for (let round = 0; round < 9; round++) {
     const pauses = watchPauses();
     const start = performance.now();
-    await chatSessionReadWorkerClient.run('loadSession', ask);
+    await readChatSessions({ database, writer }, 'loadSession', { projectId: 'bench' });
     const milliseconds = Math.round(performance.now() - start);
     rounds.push({ milliseconds, longestPause: await pauses.longest() });
   }

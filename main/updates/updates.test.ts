@@ -80,12 +80,12 @@ test('the newest published release of the channel counts, with the package of th
   expect(await checkVersion('1.4.2')).toBeNull();
 });
 
-test('an update comes only from the feed of the last check, and is installed by quitting', async () => {
+test('an update comes only from the feed of the last check, and is installed by restarting', async () => {
   const source = new PlayedUpdater();
-  const quit = vi.fn();
+  const restart = vi.fn();
   const service = new UpdaterService(
     () => source,
-    () => ({ version: '1.4.2', quit }),
+    () => ({ version: '1.4.2', restart }),
   );
   registerUpdaterHandlers(service);
   registerVersionCheckHandler(service);
@@ -121,7 +121,7 @@ test('an update comes only from the feed of the last check, and is installed by 
   expect([
     service.isInstallingUpdate(),
     source.installOnQuit.mock.calls.length,
-    quit.mock.calls.length,
+    restart.mock.calls.length,
   ]).toEqual([true, 1, 1]);
 
   source.isPackaged = false;

@@ -3,6 +3,7 @@ import { findWorkerScript } from './findWorkerScript';
 import type { WorkerAnswer, WorkerRequest } from './messages';
 
 interface Waiting {
+  onPart?(part: unknown): void;
   resolve(data: unknown): void;
   reject(error: Error): void;
   timer: NodeJS.Timeout;
@@ -43,13 +44,18 @@ export class WorkerClient<Ops extends { [Op in keyof Ops]: { args: unknown; data
     return this.databasePath !== undefined;
   }
 
-  async run<Op extends keyof Ops & string>(op: Op, args: Ops[Op]['args']): Promise<Ops[Op]['data']> {
+  /** Some operations hand parts of their answer to `onPart` before they end with the rest. */
+  async run<Op extends keyof Ops & string>(
+    op: Op,
+    args: Ops[Op]['args'],
+    onPart?: (part: Ops[Op]['data']) => void,
+  ): Promise<Ops[Op]['data']> {
     const worker = await this.ensureWorker();
     if (worker !== this.worker) throw new Error(`${this.options.name} worker is not available`);
     const requestId = ++this.lastRequestId;
     return new Promise((resolve, reject) => {
       const timer = setTimeout(() => this.timeOut(requestId, op), this.options.timeLimitMs ?? 60_000);
-      this.waiting.set(requestId, { resolve, reject, timer });
+      this.waiting.set(requestId, { resolve, reject, timer, onPart });
       worker.postMessage({ requestId, op, args } satisfies WorkerRequest);
     });
   }
@@ -90,6 +96,7 @@ export class WorkerClient<Ops extends { [Op in keyof Ops]: { args: unknown; data
   }
 
   private receive(answer: WorkerAnswer): void {
+    if ('part' in answer) return this.waiting.get(answer.requestId)?.onPart?.(answer.part);
     const waiting = this.take(answer.requestId);
     if (answer.success) waiting?.resolve(answer.data);
     else waiting?.reject(new Error(answer.error ?? `${this.options.name} failed`));

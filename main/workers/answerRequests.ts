@@ -1,15 +1,17 @@
 import { parentPort } from 'node:worker_threads';
 import type { WorkerAnswer, WorkerOutcome, WorkerRequest } from './messages';
 
-type Work = (op: string, args: unknown) => unknown;
+/** `sendPart` sends a piece of a long answer ahead, so that nobody has to take it in at one go. */
+type Work = (op: string, args: unknown, sendPart: (part: unknown) => void) => unknown;
 
 /** The worker's side of a long-lived thread. `oneByOne` starts a request only when the one before is answered. */
 export function answerRequests(failure: string, work: Work, options: { oneByOne?: boolean } = {}): void {
   let last: Promise<void> = Promise.resolve();
   parentPort!.on('message', ({ requestId, op, args }: WorkerRequest) => {
     const answer = async () => {
-      const outcome = await settle(failure, () => work(op, args));
-      parentPort!.postMessage({ requestId, ...outcome } satisfies WorkerAnswer);
+      const send = (answer: WorkerOutcome | { part: unknown }) =>
+        parentPort!.postMessage({ requestId, ...answer } satisfies WorkerAnswer);
+      send(await settle(failure, () => work(op, args, (part) => send({ part }))));
     };
     if (options.oneByOne) last = last.then(answer);
     else void answer();

@@ -6,8 +6,8 @@ import { answerRequests } from './answerRequests';
 
 const database = openDatabase(workerData.memoryDbPath, { readonly: true });
 
-answerRequests('Chat session read failed', (op, args) => {
+answerRequests('Chat session read failed', (op, args, sendPart) => {
   const { read, projectsDir } = args as { read: ChatReadOps[keyof ChatReadOps]; projectsDir: string };
   setProjectsDir(projectsDir);
-  return runChatSessionReadOp(database, op as keyof ChatReadOps, read);
+  return runChatSessionReadOp(database, op as keyof ChatReadOps, read, sendPart);
 });

@@ -7,4 +7,5 @@ export interface WorkerRequest {
 
 export type WorkerOutcome = { success: true; data: unknown } | { success: false; error?: string };
 
-export type WorkerAnswer = { requestId: number } & WorkerOutcome;
+/** A long answer may send parts ahead. */
+export type WorkerAnswer = { requestId: number } & (WorkerOutcome | { part: unknown });

@@ -18,8 +18,7 @@ const card = (topic: string) => `.project-card ::-p-text(${topic})`;
 test('a new user finds an empty studio; projects are opened, renamed and deleted, and outlive a restart', async () => {
   studio = await startStudio({ home });
   let main = await studio.window();
-  await main.waitFor('.project-list-recent');
-  expect(await main.text('.project-list-recent')).toContain('暂无项目');
+  await main.waitFor('.project-grid__hint');
 
   await main.evaluate(async () => {
     const { project } = (globalThis as unknown as { appBridge: AppBridge }).appBridge;

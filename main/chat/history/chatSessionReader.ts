@@ -25,8 +25,24 @@ export async function readChatSessions<Op extends keyof ChatReadOps>(
   read: ChatReadOps[Op],
 ): Promise<ChatReadResult['histories']> {
   const { histories, dirty } = chatSessionReadWorkerClient.isConfigured()
-    ? await chatSessionReadWorkerClient.run(op, { read, projectsDir: getProjectsDir() })
+    ? await readInThread(op, read)
     : await runChatSessionReadOp(database, op, read);
   for (const { messageId, parts } of dirty) writer.updateMessageParts(messageId, parts);
   return histories;
+}
+
+async function readInThread<Op extends keyof ChatReadOps>(
+  op: Op,
+  read: ChatReadOps[Op],
+): Promise<ChatReadResult> {
+  const whole: ChatReadResult = { histories: {}, dirty: [] };
+  const add = ({ histories, dirty }: ChatReadResult) => {
+    for (const [stage, messages] of Object.entries(histories)) {
+      whole.histories[stage] ??= [];
+      whole.histories[stage].push(...messages);
+    }
+    whole.dirty.push(...dirty);
+  };
+  add(await chatSessionReadWorkerClient.run(op, { read, projectsDir: getProjectsDir() }, add));
+  return whole;
 }

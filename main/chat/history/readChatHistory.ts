@@ -34,25 +34,32 @@ SELECT s.stage_id, m.id AS msg_id, m.role AS msg_role, m.content AS msg_content,
   m.reasoning_content, m.workflow_run_id, m.workflow_step_id, m.workflow_agent_id, m.sort_order
 FROM chat_sessions s LEFT JOIN chat_messages m ON m.session_id = s.id`;
 
-/** Runs in the main process and in the reader thread alike. Only reads. */
+/** So many messages make a page. */
+const PAGE_LENGTH = 500;
+
+/**
+ * Runs in the main process and in the reader thread alike. Only reads. With `onPage` a long history is handed
+ * over page by page, and the answer is the last one.
+ */
 export async function runChatSessionReadOp<Op extends keyof ChatReadOps>(
   database: Database,
   op: Op,
   args: ChatReadOps[Op],
+  onPage?: (page: ChatReadResult) => void,
 ): Promise<ChatReadResult> {
   if (op === 'loadProjectHistories') {
     const { projectId, stageIds = [] } = args as ChatReadOps['loadProjectHistories'];
     if (stageIds.length === 0) return { histories: {}, dirty: [] };
     const stages = stageIds.map(() => '?').join(', ');
     const sql = `${HISTORY_SELECT} WHERE s.project_id = ? AND s.stage_id IN (${stages}) ORDER BY s.stage_id, m.sort_order`;
-    return assemble(projectId, database.execute({ sql, args: [projectId, ...stageIds] }).rows, {});
+    return assemble(projectId, database.execute({ sql, args: [projectId, ...stageIds] }).rows, {}, onPage);
   }
   if (op === 'loadSession' || op === 'loadSessionSince') {
     const { projectId, stageId = 'topic', afterSortOrder = -1 } = args as ChatReadOps['loadSessionSince'];
     const since = op === 'loadSessionSince' ? 'AND m.sort_order > ?' : '';
     const sql = `${HISTORY_SELECT} WHERE s.project_id = ? AND s.stage_id = ? ${since} ORDER BY m.sort_order`;
     const values = [projectId, stageId, ...(since ? [afterSortOrder] : [])];
-    return assemble(projectId, database.execute({ sql, args: values }).rows, { [stageId]: [] });
+    return assemble(projectId, database.execute({ sql, args: values }).rows, { [stageId]: [] }, onPage);
   }
   throw new Error(`Unknown chat session read op: ${op}`);
 }
@@ -61,27 +68,32 @@ async function assemble(
   projectId: string,
   rows: SqlRow[],
   histories: Record<string, ChatMessage[]>,
+  onPage?: (page: ChatReadResult) => void,
 ): Promise<ChatReadResult> {
-  const dirty: ChatReadResult['dirty'] = [];
+  let page: ChatReadResult = { histories, dirty: [] };
   // The files are the same for every message of the read.
   let milestones: Promise<PhaseMilestone[]> | undefined;
   const onDisk = () => (milestones ??= readDiskMilestones(projectId));
 
-  for (const row of rows) {
+  for (const [index, row] of rows.entries()) {
     if (row.msg_id === null) continue;
+    if (onPage && index > 0 && index % PAGE_LENGTH === 0) {
+      onPage(page);
+      page = { histories: {}, dirty: [] };
+    }
     const message = rowToChatMessage(row);
     const stage = String(row.stage_id);
-    histories[stage] ??= [];
-    histories[stage].push(message);
+    page.histories[stage] ??= [];
+    page.histories[stage].push(message);
 
     if (message.parts?.some(isQueueMarker)) message.orchestratorQueueStatus = 'queued';
     if (!message.parts?.some(showsDelegation) || !isOrchestratorReply(message)) continue;
     const { parts } = await backfillPhaseMilestones(message.parts, onDisk);
     if (parts === message.parts) continue;
     message.parts = parts;
-    dirty.push({ messageId: message.id, parts });
+    page.dirty.push({ messageId: message.id, parts });
   }
-  return { histories, dirty };
+  return page;
 }
 
 function isOrchestratorReply({ role, workflowAgentId }: ChatMessage): boolean {

@@ -164,3 +164,20 @@ test('an anchor is settled however its task ends', async () => {
   await end(taskQueueService.enqueue('generate-image', hero));
   expect(await states()).toEqual(['failed', 'failed']);
 });
+
+test('a node reads one picture at a time, until that is called off', async () => {
+  taskQueueService.registerHandler({
+    type: 'generate-reverse-prompt',
+    run: () => new Promise(() => undefined),
+  });
+  const request = { projectId: 'p', imageUrl: 'asset://p/images/own.png', nodeId: 'reader' };
+  expect(await ask('reversePrompt', request)).toMatchObject({ success: true });
+  expect(await ask('reversePrompt', request)).toEqual({
+    success: false,
+    error: '该节点已有进行中的反推任务',
+  });
+  expect(await ask('abortReversePrompt', request)).toEqual({ success: true, data: { nodeId: 'reader' } });
+  expect(await ask('abortReversePrompt', request)).toMatchObject({
+    error: 'No active reverse prompt for this node',
+  });
+});

@@ -159,6 +159,21 @@ test('lost answers do not end a job that was paid for', async () => {
   expect(handler.submits).toBe(1);
 });
 
+test('a computer that sleeps through the deadline asks again when it wakes', async () => {
+  const handler = remote({ poll: [{ status: 'running' }] });
+  const { queue, end } = await start(handler);
+  const awake = performance.now.bind(performance);
+  let slept = 0;
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => awake() + slept);
+  handler.poll = async () => {
+    if (slept > 0) return done;
+    slept = 8 * 3_600_000;
+    throw new NoAnswer('asleep');
+  };
+  expect((await end(queue.enqueue('generate-video', quick))).status).toBe('completed');
+  clock.mockRestore();
+});
+
 test.each([
   ['a refusal', [{ status: 'failed', error: 'bad prompt' }], 'bad prompt'],
   ['a refusal without a reason', [{ status: 'failed' }], 'Task failed'],

@@ -5,6 +5,7 @@ import type { RemoteTaskHandler, TaskPollResult, TaskRunContext } from './TaskHa
 
 const DEFAULT_MAX_POLL_MS = 3_600_000;
 const DEFAULT_POLL_INTERVAL_MS = 15_000;
+const LONGEST_ROUND_MS = 60_000;
 
 /**
  * Orders the job unless it was ordered before, and asks for it until it is done. Lost answers change nothing:
@@ -25,8 +26,9 @@ export async function followRemoteJob(
 
   const { maxPollMs = DEFAULT_MAX_POLL_MS, pollIntervalMs = DEFAULT_POLL_INTERVAL_MS } = (task.args
     .pollConfig ?? {}) as { maxPollMs?: number; pollIntervalMs?: number };
-  let deadline = performance.now() + maxPollMs;
-  while (performance.now() < deadline) {
+  let left = maxPollMs;
+  while (left > 0) {
+    const start = performance.now();
     context.signal.throwIfAborted();
     const answer = await unlessLost(() => handler.poll(jobId, context));
     if (answer?.status === 'failed') throw new Error(answer.error || 'Task failed');
@@ -35,11 +37,9 @@ export async function followRemoteJob(
       const paths = await unlessLost(() => download(handler, answer, task, destDir, context));
       if (paths) return { result: answer.result ?? {}, paths };
     }
-
-    const before = performance.now();
     await sleep(pollIntervalMs, undefined, { signal: context.signal });
-    // A computer that slept did not wait: the job gets that time on top.
-    deadline += Math.max(0, performance.now() - before - pollIntervalMs);
+    // A round that took much longer was a computer asleep: the job does not lose that time.
+    left -= Math.min(performance.now() - start, pollIntervalMs + LONGEST_ROUND_MS);
   }
   throw new Error('Task timed out');
 }

@@ -1,4 +1,4 @@
-import { NoAnswer, RequestTimeout } from '../../remote';
+import { NoAnswer } from '../../remote';
 
 /** An answer of a remote service that says nothing about the job: an error page, or a refusal for now. */
 export class LostAnswer extends Error {
@@ -10,11 +10,10 @@ export class LostAnswer extends Error {
  * that is not JSON. The job itself may well go on.
  */
 export function isLostAnswer(error: unknown): boolean {
-  if (error instanceof NoAnswer || error instanceof RequestTimeout || error instanceof LostAnswer)
-    return true;
-  if (error instanceof SyntaxError) return true;
+  if (error instanceof NoAnswer || error instanceof LostAnswer || error instanceof SyntaxError) return true;
   // What `fetch` and the reading of a body fail with when the connection breaks.
   if (error instanceof TypeError && /fetch failed|terminated|network/i.test(error.message)) return true;
-  const status = (error as { status?: unknown } | undefined)?.status;
+  const { name, status } = (error ?? {}) as { name?: unknown; status?: unknown };
+  if (name === 'TimeoutError') return true;
   return typeof status === 'number' && (status >= 500 || status === 429 || status === 408);
 }

@@ -1,3 +1,4 @@
+import type { Colours } from './render/convertColours';
 import { runTool } from './runTool';
 
 export interface VideoFacts {
@@ -5,9 +6,7 @@ export interface VideoFacts {
   width: number;
   height: number;
   hasAlpha: boolean;
-  /** The colour matrix and range in the words of FFmpeg's colour filter. */
-  matrix: string;
-  range: 'tv' | 'pc';
+  colours: Colours;
 }
 
 export interface MediaFacts {
@@ -41,7 +40,7 @@ export async function probeMedia(file: string): Promise<MediaFacts> {
   };
 }
 
-const MATRICES: Record<string, string> = {
+const MATRICES: Record<string, Colours['matrix']> = {
   bt709: 'bt709',
   fcc: 'fcc',
   bt470bg: 'bt470bg',
@@ -67,7 +66,9 @@ function videoFacts({
     height,
     // WebM carries alpha beside the picture, where only a mark in the container tells of it.
     hasAlpha: /^(yuva|rgba|bgra|argb|abgr|gbrap|ya\d|pal8)/.test(pix_fmt) || tags?.alpha_mode === '1',
-    matrix: MATRICES[colour.color_space ?? ''] ?? usual,
-    range: colour.color_range === 'pc' ? 'pc' : 'tv',
+    colours: {
+      matrix: MATRICES[colour.color_space ?? ''] ?? usual,
+      range: colour.color_range === 'pc' ? 'pc' : 'tv',
+    },
   };
 }

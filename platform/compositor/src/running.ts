@@ -26,9 +26,11 @@ export async function makeScratchFolder(): Promise<string> {
 }
 
 export function endChild(child: ChildProcess): void {
+  // Killing a process that never started would hit our own group.
+  if (!child.pid) return;
   // A browser is the head of a process group; its helpers go with it.
   try {
-    if (process.platform !== 'win32' && child.pid) process.kill(-child.pid, 'SIGKILL');
+    if (process.platform !== 'win32') process.kill(-child.pid, 'SIGKILL');
   } catch {
     // Not the head of a group.
   }

@@ -40,6 +40,12 @@ installFilmClock(settings.epoch);
 addHidingRule();
 const showMedia = settings.media === 'film' ? videoPictures(settings) : playingMedia(settings);
 
+// A script that broke will hardly register its timeline any more.
+let registrationWait = WAIT_MS;
+window.addEventListener('error', ({ error }) => {
+  if (error) registrationWait = 1000;
+});
+
 let isReady = false;
 // Scripts may build their scene in an animation frame. Until the film begins, time stands still but frames come.
 const beat = (): void => {
@@ -51,13 +57,9 @@ real.after(beat, 16);
 
 const pause = (milliseconds: number): Promise<void> => new Promise((done) => real.after(done, milliseconds));
 
-async function until(holds: () => boolean): Promise<boolean> {
-  const end = real.now() + WAIT_MS;
-  while (!holds()) {
-    if (real.now() > end) return false;
-    await pause(15);
-  }
-  return true;
+async function until(holds: () => boolean, limit = () => WAIT_MS): Promise<void> {
+  const start = real.now();
+  while (!holds() && real.now() - start < limit()) await pause(15);
 }
 
 async function loadNamedFonts(): Promise<void> {
@@ -77,7 +79,7 @@ window.__film = {
     await Promise.all([
       until(() => [...document.images].every((image) => image.complete)),
       Promise.race([loadNamedFonts(), pause(WAIT_MS)]),
-      settings.usesGsap && until(() => registeredTimelines().length > 0),
+      settings.usesGsap && until(() => registeredTimelines().length > 0, () => registrationWait),
     ]);
     isReady = true;
     adoptTimelines();

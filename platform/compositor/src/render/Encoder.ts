@@ -135,17 +135,19 @@ function soundInput(sound: string): string[] {
 }
 
 function pictureFilters({ format, picture }: RenderPlan, { width, height }: PageSize): string {
-  const toVideo =
-    picture.type === 'jpeg'
-      ? convertColours(JPEG_COLOURS, FILM_COLOURS)
-      : 'scale=out_color_matrix=bt709:out_range=limited';
-  if (format === 'mov') return `${toVideo},format=yuva444p10le`;
-  // H.264 needs even sides: the last column or row is repeated.
+  if (picture.type === 'png') return 'scale=out_color_matrix=bt709:out_range=limited,format=yuva444p10le';
   const right = width % 2;
   const bottom = height % 2;
-  const isOdd = format === 'mp4' && right + bottom > 0;
-  const even = `pad=${width + right}:${height + bottom},fillborders=right=${right}:bottom=${bottom}:mode=smear,`;
-  return `${toVideo},${isOdd ? even : ''}format=yuv420p`;
+  if (format !== 'mp4' || right + bottom === 0) {
+    return `${convertColours(JPEG_COLOURS, FILM_COLOURS, { width, height })},format=yuv420p`;
+  }
+  // H.264 needs even sides: the last column or row is repeated.
+  const even = { width: width + right, height: height + bottom };
+  return [
+    `pad=${even.width}:${even.height}`,
+    `fillborders=right=${right}:bottom=${bottom}:mode=smear`,
+    convertColours(JPEG_COLOURS, FILM_COLOURS, even),
+  ].join(',');
 }
 
 function codecArguments({ format, quality }: RenderPlan): string[] {

@@ -113,7 +113,7 @@ export class VideoFrames {
   }
 
   private arguments(): string[] {
-    const { codec, hasAlpha, matrix, range } = this.facts.video;
+    const { codec, hasAlpha, colours, ...size } = this.facts.video;
     const { rate, quality } = this.plan;
     // A little earlier, so that the picture that shows at the first frame is there even if it began before.
     const seek = Math.max(0, this.sourceStart - 0.5);
@@ -127,7 +127,7 @@ export class VideoFrames {
       `fps=${rate.frames}/${rate.seconds}:round=up:start_time=0`,
       'scale=w=iw*sar:h=ih',
       'setsar=1',
-      hasAlpha ? 'format=rgba' : `${convertColours({ matrix, range }, JPEG_COLOURS)},format=yuvj420p`,
+      hasAlpha ? 'format=rgba' : `${convertColours(colours, JPEG_COLOURS, size)},format=yuvj420p`,
     ];
     return [
       ...decoder,

@@ -1,5 +1,7 @@
+import type { PageSize } from '../engine/Engine';
+
 export interface Colours {
-  matrix: string;
+  matrix: 'bt709' | 'fcc' | 'bt470bg' | 'smpte170m' | 'smpte240m' | 'bt2020ncl';
   range: 'tv' | 'pc';
 }
 
@@ -7,11 +9,17 @@ export interface Colours {
 export const JPEG_COLOURS: Colours = { matrix: 'smpte170m', range: 'pc' };
 export const FILM_COLOURS: Colours = { matrix: 'bt709', range: 'tv' };
 
-/** FFmpeg's filter between two ways to write colours as numbers; several times quicker than its general scaler. */
-export function convertColours(from: Colours, to: Colours): string {
-  const sameLight = 'trc=bt709:itrc=bt709:primaries=bt709:iprimaries=bt709:fast=1';
+/** The FFmpeg filter between two ways to write colours as numbers. */
+export function convertColours(from: Colours, to: Colours, { width, height }: PageSize): string {
+  if (width % 2 === 0 && height % 2 === 0) {
+    // Several times quicker than the general scaler, but for even sides only.
+    const sameLight = 'trc=bt709:itrc=bt709:primaries=bt709:iprimaries=bt709:fast=1:format=yuv420p';
+    return `colorspace=ispace=${from.matrix}:space=${to.matrix}:irange=${from.range}:range=${to.range}:${sameLight}`;
+  }
+  const name = ({ matrix }: Colours): string =>
+    matrix === 'bt2020ncl' ? 'bt2020' : matrix === 'bt470bg' ? 'bt601' : matrix;
   return (
-    `colorspace=ispace=${from.matrix}:space=${to.matrix}:irange=${from.range}:range=${to.range}:` +
-    `${sameLight}:format=yuv420p`
+    `scale=in_color_matrix=${name(from)}:out_color_matrix=${name(to)}:` +
+    `in_range=${from.range}:out_range=${to.range}`
   );
 }

@@ -9,8 +9,7 @@ beforeAll(async () => {
 });
 
 const film = (duration: number, body: string, size = 'data-width="64" data-height="48"') => `<!doctype html>
-<html><head><script src="https://cdn.example/gsap@3/gsap.min.js" integrity="sha384-x"></script>
-<style>body{background:#000} .box{position:absolute;width:16px;height:16px}</style></head><body>
+<html><head><style>body{background:#000} .box{position:absolute;width:16px;height:16px}</style></head><body>
 <div id="root" data-composition-id="film" data-start="0" data-duration="${duration}" ${size}>${body}</div></body></html>`;
 
 test('a frame depends on its time alone, whoever draws it', async () => {
@@ -18,7 +17,8 @@ test('a frame depends on its time alone, whoever draws it', async () => {
   const folder = makeWorkspace(
     film(
       3,
-      `<style>@keyframes fade{from{opacity:0}to{opacity:1}}</style>
+      `<script src="https://cdn.example/gsap@3/gsap.min.js" integrity="sha384-x"></script>
+<style>@keyframes fade{from{opacity:0}to{opacity:1}}</style>
 <div class="box clip" id="a" data-start="0.3" data-duration="0.4" style="left:0;background:#f00"></div>
 <div class="box" id="b" style="left:0;top:16px;background:#0f0"></div>
 <div class="box" style="left:16px;background:#fff;animation:fade 3s linear both"></div>
@@ -126,8 +126,8 @@ test('videos show the very picture of each time, sounds come when and as loud as
   expect({ code, stderr }).toEqual({ code: 0, stderr: '' });
   const shown = readFilm(output, 64, 48);
   const light = [5, 6, 9, 12, 13, 29].map((frame) => shown.pixel(frame, 16, 24)[1]!);
-  // 0.4 s into the file at the start; after its end the last picture stays. Limited range: 16 is black.
-  const wanted = [4, 5, 8, 11, 11, 11].map((step) => ((Math.max(16, step * 20) - 16) * 255) / 219);
+  // 0.4 s into the file at the start; after its end the last picture stays.
+  const wanted = [4, 5, 8, 11, 11, 11].map((step) => step * 20);
   expect(
     light.map((value, index) => Math.abs(value - wanted[index]!)).filter((difference) => difference > 6),
   ).toEqual([]);
@@ -193,7 +193,7 @@ test('every format goes to the one output, in any order, and odd sizes are padde
     }
     if (format === 'mp4') {
       const [red, green, blue] = readFilm(output, 46, 28).pixel(2, 45, 27);
-      expect([red! < 40, green! > 220, blue! < 40]).toEqual([true, true, true]);
+      expect([red, green, blue]).toEqual([0, 255, 0]);
     }
   }
   expect(kinds).toMatchObject({ mp4: 'ftypisom', mov: 'ftypqt  ' });
@@ -218,12 +218,13 @@ test('what is wrong is told in one sentence, and the earlier film stays', async 
   expect(await render(['--quality', 'best'])).toBe(
     '2 --quality must be one of draft, standard, high, not "best"',
   );
+  writeFileSync(join(folder, 'index.html'), film(1, ''));
   expect(await render([], { PATH: '/nowhere' })).toMatch(
     /^1 FF\w+ was not found: install FFmpeg and try again$/,
   );
-  writeFileSync(join(folder, 'index.html'), film(1, '<script>gsap.timeline(); missing();</script>'));
+  writeFileSync(join(folder, 'index.html'), film(1, '<script>gsap.timeline()</script>'));
   expect(await render([])).toMatch(
-    /^1 The page uses GSAP but registers no timeline.*missing is not defined$/,
+    /^1 The page uses GSAP but registers no timeline.*gsap is not defined$/,
   );
   expect(readdirSync(join(folder, 'exports'))).toEqual(['final.mp4']);
   expect(readFileSync(join(folder, 'exports/final.mp4'), 'utf8')).toBe('old');

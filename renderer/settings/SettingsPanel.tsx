@@ -1,0 +1,197 @@
+import {
+  Cable,
+  Compass,
+  FolderOutput,
+  Info,
+  Languages,
+  type LucideIcon,
+  Palette,
+  ShieldBan,
+  Bell,
+  X,
+} from 'lucide-react';
+import { type ComponentType, useEffect, useRef, useState } from 'react';
+import { useLocation, useNavigate } from 'react-router';
+import { RoomButton } from '../frame';
+import { useTranslation } from '../language';
+import { useProjectStore, useSettingsStore } from '../stores';
+import { Button, EmptyState, IconButton, Spinner } from '../widgets';
+import { AboutSection } from './sections/AboutSection';
+import { ApiSettingsSection } from './sections/ApiSettingsSection';
+import { AppearanceSection } from './sections/AppearanceSection';
+import { InspirationAdFilterSection } from './sections/InspirationAdFilterSection';
+import { LanguageSection } from './sections/LanguageSection';
+import { NotificationsSection } from './sections/NotificationsSection';
+import { OutputSection } from './sections/OutputSection';
+import type { SectionProps } from './sections/SectionProps';
+import { useWorkingCopy } from './useWorkingCopy';
+import './SettingsPanel.css';
+
+interface SettingsSection {
+  id: string;
+  titleKey: string;
+  textKey?: string;
+  Icon: LucideIcon;
+  Section: ComponentType<SectionProps>;
+}
+
+/** In the order of the list and of the page. */
+const SETTINGS_SECTIONS: SettingsSection[] = [
+  {
+    id: 'appearance',
+    titleKey: 'settings.appearance',
+    textKey: 'settings.appearanceDesc',
+    Icon: Palette,
+    Section: AppearanceSection,
+  },
+  {
+    id: 'language',
+    titleKey: 'settings.language',
+    textKey: 'settings.languageDesc',
+    Icon: Languages,
+    Section: LanguageSection,
+  },
+  {
+    id: 'api',
+    titleKey: 'settings.apiConfig',
+    textKey: 'settings.apiConfigDesc',
+    Icon: Cable,
+    Section: ApiSettingsSection,
+  },
+  {
+    id: 'output',
+    titleKey: 'settings.output',
+    textKey: 'settings.outputDesc',
+    Icon: FolderOutput,
+    Section: OutputSection,
+  },
+  {
+    id: 'notifications',
+    titleKey: 'settings.notifications',
+    textKey: 'settings.notificationsDesc',
+    Icon: Bell,
+    Section: NotificationsSection,
+  },
+  {
+    id: 'inspirationAdFilter',
+    titleKey: 'settings.inspirationAdFilter.title',
+    textKey: 'settings.inspirationAdFilter.desc',
+    Icon: ShieldBan,
+    Section: InspirationAdFilterSection,
+  },
+  { id: 'about', titleKey: 'about.title', Icon: Info, Section: AboutSection },
+];
+
+/** Another page may be still on its way in when it asks for a section. */
+const SCROLL_DELAY_MS = 100;
+
+export function SettingsPanel({ onShowOnboarding }: { onShowOnboarding: () => void }) {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  const { localSettings, setLocalSettings, isDirty, status, save } = useWorkingCopy();
+  const { column, activeId, goTo } = useSectionNavigation();
+  useModelCatalog();
+
+  return (
+    <div className="settings-panel">
+      <header className="settings-panel__head">
+        <h1>{t('settings.title')}</h1>
+        <RoomButton
+          room="onboarding"
+          label={t('settings.onboardingGuide')}
+          hint={t('settings.onboardingGuideTitle')}
+          showsLabel
+          className="tl-button tl-button--quiet"
+          onClick={onShowOnboarding}
+        >
+          <Compass size={14} />
+          {t('settings.onboardingGuide')}
+        </RoomButton>
+        <IconButton label={t('common.close')} onClick={() => navigate('/')}>
+          <X size={16} />
+        </IconButton>
+      </header>
+      {localSettings ? (
+        <div className="settings-panel__body">
+          <nav className="settings-panel__nav" aria-label={t('settings.title')}>
+            {SETTINGS_SECTIONS.map(({ id, titleKey, Icon }) => (
+              <button
+                key={id}
+                type="button"
+                aria-current={id === activeId || undefined}
+                onClick={() => goTo(id)}
+              >
+                <Icon size={15} />
+                {t(titleKey)}
+              </button>
+            ))}
+          </nav>
+          <div ref={column} className="settings-panel__column">
+            {SETTINGS_SECTIONS.map(({ id, titleKey, textKey, Section }) => (
+              <section key={id} data-settings-anchor={id} className="settings-panel__section">
+                <h2>{t(titleKey)}</h2>
+                {textKey && <p className="settings-panel__text">{t(textKey)}</p>}
+                <Section localSettings={localSettings} setLocalSettings={setLocalSettings} />
+              </section>
+            ))}
+          </div>
+        </div>
+      ) : (
+        <EmptyState icon={<Spinner />} title={t('common.loading')} />
+      )}
+      {(isDirty || status !== 'idle') && (
+        <footer className="settings-panel__save">
+          <span role="status" data-status={status}>
+            {t(
+              status === 'success'
+                ? 'common.saved'
+                : status === 'error'
+                  ? 'common.saveFailed'
+                  : 'settings.unsavedChanges',
+            )}
+          </span>
+          <Button tone="primary" disabled={!isDirty || status === 'saving'} onClick={save}>
+            {t(status === 'saving' ? 'common.saving' : 'settings.saveSettings')}
+          </Button>
+        </footer>
+      )}
+    </div>
+  );
+}
+
+/** Brings a section to the top when the user, or the page they come from, asks for it. */
+function useSectionNavigation() {
+  const column = useRef<HTMLDivElement>(null);
+  const asked: string | undefined = useLocation().state?.section;
+  const [activeId, setActiveId] = useState(SETTINGS_SECTIONS[0]?.id);
+
+  const scrollTo = (id: string) =>
+    column.current
+      ?.querySelector(`[data-settings-anchor="${id}"]`)
+      ?.scrollIntoView({ behavior: 'smooth', block: 'start' });
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the column stays the same
+  useEffect(() => {
+    if (!asked) return;
+    setActiveId(asked);
+    const timer = setTimeout(() => scrollTo(asked), SCROLL_DELAY_MS);
+    return () => clearTimeout(timer);
+  }, [asked]);
+
+  return {
+    column,
+    activeId,
+    goTo(id: string) {
+      setActiveId(id);
+      scrollTo(id);
+    },
+  };
+}
+
+/** The account has its own catalog: read when the page opens, and when somebody signs in. */
+function useModelCatalog(): void {
+  const isLoggedIn = useProjectStore((state) => state.accountLoggedIn);
+  useEffect(() => {
+    if (isLoggedIn) void useSettingsStore.getState().loadModels();
+  }, [isLoggedIn]);
+}

@@ -1,0 +1,32 @@
+import { useState } from 'react';
+import { useTranslation } from '../../language';
+import { requestNotificationPermission } from '../../stores';
+import { Button, Switch } from '../../widgets';
+import { Card, Row } from './Card';
+import type { SectionProps } from './SectionProps';
+
+export function NotificationsSection({ localSettings, setLocalSettings }: SectionProps) {
+  const { t } = useTranslation();
+  const [permission, setPermission] = useState(() => globalThis.Notification?.permission ?? 'denied');
+  const permissionKey = `settings.permission${permission[0]?.toUpperCase()}${permission.slice(1)}`;
+
+  return (
+    <Card>
+      <Row label={t('settings.enableNotifications')} hint={t('settings.enableNotificationsDesc')}>
+        <Switch
+          label={t('settings.enableNotifications')}
+          checked={localSettings.notifications?.enabled ?? false}
+          onChange={(enabled) => setLocalSettings((settings) => ({ ...settings, notifications: { enabled } }))}
+        />
+      </Row>
+      <Row label={t('settings.browserPermission')} hint={t(permissionKey)}>
+        <Button
+          disabled={permission === 'granted'}
+          onClick={async () => setPermission(await requestNotificationPermission())}
+        >
+          {t('settings.requestPermission')}
+        </Button>
+      </Row>
+    </Card>
+  );
+}

@@ -1,0 +1,68 @@
+import { FolderOpen } from 'lucide-react';
+import { useTranslation } from '../../language';
+import { Button, Field, Input, Tooltip } from '../../widgets';
+import { Card } from './Card';
+import { ChoiceCards } from './ChoiceCards';
+import type { SectionProps } from './SectionProps';
+import './OutputSection.css';
+
+const RESOLUTION_OPTIONS = [
+  { value: '1920x1080', ratio: '16:9' },
+  { value: '1080x1920', ratio: '9:16' },
+  { value: '1280x720', ratio: '16:9' },
+];
+const DEFAULT_PROJECTS_DIR = '~/.tessaloom/projects';
+
+export function OutputSection({ localSettings, setLocalSettings }: SectionProps) {
+  const { t } = useTranslation();
+  const setProjectDir = (projectDir: string) => setLocalSettings((settings) => ({ ...settings, projectDir }));
+
+  async function pickDirectory() {
+    const answer = await appBridge.file.pickDirectory().catch(() => undefined);
+    if (answer?.success && answer.data?.path) setProjectDir(answer.data.path);
+  }
+
+  return (
+    <>
+      <Card title={t('settings.projectDir')}>
+        <div className="output-section__folder">
+          <Field
+            label={<span className="tl-visually-hidden">{t('settings.projectDir')}</span>}
+            hint={
+              <>
+                {t('settings.projectDirHint')} <code>{DEFAULT_PROJECTS_DIR}</code>
+              </>
+            }
+          >
+            <Input
+              spellCheck={false}
+              value={localSettings.projectDir ?? ''}
+              placeholder={t('settings.projectDirPlaceholder', { path: DEFAULT_PROJECTS_DIR })}
+              onChange={(event) => setProjectDir(event.target.value)}
+            />
+          </Field>
+          <Tooltip text={t('settings.selectDirectory')}>
+            <Button size="large" onClick={pickDirectory}>
+              <FolderOpen size={14} />
+              {t('settings.browse')}
+            </Button>
+          </Tooltip>
+        </div>
+      </Card>
+      <Card title={t('settings.outputDir')} text={t('settings.outputDirHint')} />
+      <Card title={t('settings.defaultResolution')}>
+        <ChoiceCards
+          label={t('settings.defaultResolution')}
+          value={localSettings.defaultResolution}
+          onChange={(defaultResolution) => setLocalSettings((settings) => ({ ...settings, defaultResolution }))}
+          choices={RESOLUTION_OPTIONS.map(({ value, ratio }) => ({
+            value,
+            label: value.replace('x', '×'),
+            hint: ratio,
+            picture: <span className="resolution-frame" style={{ aspectRatio: ratio.replace(':', ' / ') }} aria-hidden />,
+          }))}
+        />
+      </Card>
+    </>
+  );
+}

@@ -1,0 +1,150 @@
+// Makes the fonts that ship with the program: `npx tsx scripts/makeFonts.ts`. The result lies in resources/fonts and
+// is kept there, so that no build needs the large packages it comes from.
+import { execFileSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import fontkit from '@pdf-lib/fontkit';
+import subsetFont from 'subset-font';
+import { x as extract } from 'tar';
+
+const target = join(dirname(import.meta.dirname), 'resources', 'fonts');
+const scratch = mkdtempSync(join(tmpdir(), 'fonts-'));
+
+interface Source {
+  package: string;
+  /** The file of a weight inside the package, which holds every character that the font has. */
+  files: Record<number, string>;
+}
+
+const SANS = {
+  package: '@expo-google-fonts/noto-sans-sc@0.4.3',
+  files: {
+    400: '400Regular/NotoSansSC_400Regular.ttf',
+    500: '500Medium/NotoSansSC_500Medium.ttf',
+    700: '700Bold/NotoSansSC_700Bold.ttf',
+    900: '900Black/NotoSansSC_900Black.ttf',
+  },
+};
+const SERIF = {
+  package: '@expo-google-fonts/noto-serif-sc@0.4.3',
+  files: { 300: '300Light/NotoSerifSC_300Light.ttf', 400: '400Regular/NotoSerifSC_400Regular.ttf' },
+};
+const PLAYFUL = {
+  package: '@expo-google-fonts/zcool-kuaile@0.4.2',
+  files: { 400: '400Regular/ZCOOLKuaiLe_400Regular.ttf' },
+};
+const HANDWRITTEN = {
+  package: '@fontsource/long-cang@5.3.0',
+  files: { 400: 'files/long-cang-chinese-simplified-400-normal.woff2' },
+};
+const PIXELS = {
+  package: '@expo-google-fonts/press-start-2p@0.4.1',
+  files: { 400: '400Regular/PressStart2P_400Regular.ttf' },
+};
+
+/** By weight: where its shapes come from. The Noto families are the Source Han ones under another name. */
+const FONTS: { fontId: string; familyName: string; weights: Record<number, [Source, number]> }[] = [
+  {
+    fontId: 'source-han-sans',
+    familyName: 'Source Han Sans SC',
+    weights: { 400: [SANS, 400], 700: [SANS, 700], 900: [SANS, 900] },
+  },
+  {
+    fontId: 'source-han-serif',
+    familyName: 'Source Han Serif SC',
+    weights: { 300: [SERIF, 300], 400: [SERIF, 400] },
+  },
+  // The next four may not be changed, or lack simplified characters: the nearest free shapes stand in for them.
+  { fontId: 'harmonyos-sans', familyName: 'HarmonyOS Sans SC', weights: { 500: [SANS, 500] } },
+  {
+    fontId: 'alibaba-puhuiti',
+    familyName: 'Alibaba PuHuiTi',
+    weights: { 500: [SANS, 500], 700: [SANS, 700] },
+  },
+  { fontId: 'alimama-shuheiti', familyName: 'Alimama ShuHeiTi', weights: { 700: [SANS, 900] } },
+  { fontId: 'jf-open-huninn', familyName: 'jf open 粉圆', weights: { 400: [PLAYFUL, 400] } },
+  { fontId: 'long-cang', familyName: 'Long Cang', weights: { 400: [HANDWRITTEN, 400] } },
+  { fontId: 'press-start-2p', familyName: 'Press Start 2P', weights: { 400: [PIXELS, 400] } },
+];
+
+const wanted = wantedCharacters();
+const folders = new Map<Source, Promise<string>>();
+const made = new Map<string, { sha256: string; characters: Set<number> }>();
+const licences = new Map<string, string>();
+
+rmSync(target, { recursive: true, force: true });
+mkdirSync(target, { recursive: true });
+
+const fonts = [];
+for (const { fontId, familyName, weights } of FONTS) {
+  const entries = [];
+  const names = new Set<string>();
+  for (const [weight, [source, shapes]] of Object.entries(weights)) {
+    const name = source.package.replace(/^@[^/]+\/|@[^@]*$/g, '');
+    const file = `${name}-${shapes}.woff2`;
+    if (!made.has(file)) made.set(file, await makeFile(source, shapes, name, file));
+    entries.push({ weight: Number(weight), style: 'normal', file, sha256: made.get(file)!.sha256 });
+    names.add(name);
+  }
+  fonts.push({ fontId, familyName, license: `OFL-1.1 (${[...names].join(', ')})`, weights: entries });
+}
+
+// A few rare characters are missing in one font or the other; the list names what all Chinese ones have.
+const chinese = [...made.values()].filter(({ characters }) => characters.has('的'.codePointAt(0)!));
+const shared = [...wanted].filter((sign) =>
+  chinese.every(({ characters }) => characters.has(sign.codePointAt(0)!)),
+);
+const manifest = { version: 1, generatedAt: new Date().toISOString(), fonts };
+writeFileSync(join(target, 'manifest.json'), `${JSON.stringify(manifest, null, 2)}\n`);
+writeFileSync(join(target, 'subset-chars.txt'), `${shared.join('')}\n`);
+writeFileSync(join(target, 'LICENSES.txt'), [...licences.values()].join(`\n${'='.repeat(80)}\n\n`));
+rmSync(scratch, { recursive: true });
+console.log(`${made.size} files, ${shared.length} of ${wanted.size} characters in all of them`);
+
+async function makeFile(source: Source, weight: number, name: string, file: string) {
+  const pending = folders.get(source) ?? unpack(source);
+  folders.set(source, pending);
+  const folder = await pending;
+  licences.set(name, readLicence(folder));
+  const font = readFileSync(join(folder, source.files[weight]!));
+  const subset = await subsetFont(font, [...wanted].join(''), { targetFormat: 'woff2' });
+  writeFileSync(join(target, file), subset);
+  console.log(`${file}: ${Math.round(subset.length / 1000)} kB`);
+  const plain = await subsetFont(font, [...wanted].join(''), { targetFormat: 'truetype' });
+  const characters = new Set(fontkit.create(plain).characterSet);
+  return { sha256: createHash('sha256').update(subset).digest('hex'), characters };
+}
+
+async function unpack(source: Source): Promise<string> {
+  const folder = mkdtempSync(join(scratch, 'package-'));
+  const args = ['pack', source.package, '--silent', '--pack-destination', folder];
+  const archive = execFileSync('npm', args, { encoding: 'utf8' }).trim();
+  await extract({ file: join(folder, archive), cwd: folder, strip: 1 });
+  return folder;
+}
+
+function readLicence(folder: string): string {
+  for (const name of ['LICENSE_FONT', 'LICENSE', 'LICENSE.md']) {
+    try {
+      const text = readFileSync(join(folder, name), 'utf8');
+      if (/SIL Open Font License/i.test(text)) return text;
+    } catch {
+      // Each publisher has a name of its own for it.
+    }
+  }
+  throw new Error(`No font licence in ${folder}`);
+}
+
+/** Latin with its accents, and of GB 2312 the signs, the numbers, the wide forms and the 3,755 common characters. */
+function wantedCharacters(): Set<string> {
+  const gb = new TextDecoder('gb18030');
+  const signs = [...'€•￥'];
+  for (let code = 0x20; code <= 0xff; code++) signs.push(String.fromCharCode(code));
+  for (let row = 0xa1; row <= 0xd7; row++) {
+    if (row > 0xa3 && row < 0xb0) continue;
+    for (let cell = 0xa1; cell <= 0xfe; cell++) signs.push(gb.decode(new Uint8Array([row, cell])));
+  }
+  return new Set(signs.filter((sign) => /^[^\p{C}\s]$/u.test(sign) || sign === ' '));
+}
