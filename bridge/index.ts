@@ -2,4 +2,4 @@ export { type AppBridge, type BridgeTransport, createAppBridge } from './appBrid
 export { EVENT_CHANNELS, IPC_CHANNELS } from './channels';
 export * from './envelope';
 export type { EventPayload, Events, FileChangeScope } from './events';
-export type { AnswerOf, AskOf, RequestChannel, Requests } from './requests';
+export type { AnswerOf, AskOf, ChatHistoryUpload, RequestChannel, Requests } from './requests';

@@ -4,7 +4,12 @@ import { dirname, join } from 'node:path';
 import { app, type QuitEvent } from '../platform/desktop';
 import { supabaseAuthService } from './account';
 import { chatSessionReadWorkerClient } from './chat';
-import { memoryDatabase, memoryDatabasePath, startMemoryDatabase } from './memory';
+import {
+  memoryDatabase,
+  memoryDatabasePath,
+  seedWorkspaceInstructionFiles,
+  startMemoryDatabase,
+} from './memory';
 import { PersonaService } from './personas';
 import {
   AssetServer,
@@ -87,6 +92,7 @@ async function startMainProcess(): Promise<void> {
   registerProjectFileProtocol();
 
   running.push(startMemoryDatabase());
+  await seedWorkspaceInstructionFiles();
   chatSessionReadWorkerClient.configure(memoryDatabasePath());
   taskQueueService.init(memoryDatabase());
   registerImageTasks();

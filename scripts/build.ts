@@ -1,8 +1,10 @@
-// Bundles the main process, its worker threads, the bridge script and the page into dist/.
-import { existsSync, readdirSync, rmSync } from 'node:fs';
+// Bundles the main process, its worker threads, the bridge script and the page into dist/, and the film renderer beside it.
+import { rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { type BuildOptions, build } from 'esbuild';
 import { build as buildPage } from 'vite';
+import { bundleWorkers } from '../main/workers/bundleWorkers';
+import { buildCompositor } from '../platform/compositor/build';
 
 const root = dirname(import.meta.dirname);
 /** Another folder lets two builds run side by side. */
@@ -20,18 +22,10 @@ const node: BuildOptions = {
 
 rmSync(dist, { recursive: true, force: true });
 
-const workersFolder = join(root, 'main/workers');
-const workers = existsSync(workersFolder)
-  ? readdirSync(workersFolder).filter((name) => name.endsWith('Worker.ts'))
-  : [];
-
 await Promise.all([
   build({ ...node, entryPoints: [join(root, 'main/start.ts')], outdir: join(dist, 'main') }),
-  build({
-    ...node,
-    entryPoints: workers.map((name) => join(workersFolder, name)),
-    outdir: join(dist, 'workers'),
-  }),
+  bundleWorkers({ outdir: join(dist, 'workers'), sourcemap: true }),
+  buildCompositor(),
   build({
     bundle: true,
     platform: 'browser',

@@ -8,6 +8,7 @@ import { dirname, join } from 'node:path';
 import fontkit from '@pdf-lib/fontkit';
 import subsetFont from 'subset-font';
 import { x as extract } from 'tar';
+import { compress } from 'wawoff2';
 
 const target = join(dirname(import.meta.dirname), 'resources', 'fonts');
 const scratch = mkdtempSync(join(tmpdir(), 'fonts-'));
@@ -16,6 +17,8 @@ interface Source {
   package: string;
   /** The file of a weight inside the package, which holds every character that the font has. */
   files: Record<number, string>;
+  /** Its licence lets only the whole font keep its name. */
+  isWhole?: boolean;
 }
 
 const SANS = {
@@ -40,6 +43,7 @@ const HANDWRITTEN = {
   files: { 400: 'files/long-cang-chinese-simplified-400-normal.woff2' },
 };
 const PIXELS = {
+  isWhole: true,
   package: '@expo-google-fonts/press-start-2p@0.4.1',
   files: { 400: '400Regular/PressStart2P_400Regular.ttf' },
 };
@@ -91,10 +95,10 @@ for (const { fontId, familyName, weights } of FONTS) {
   fonts.push({ fontId, familyName, license: `OFL-1.1 (${[...names].join(', ')})`, weights: entries });
 }
 
-// A few rare characters are missing in one font or the other; the list names what all Chinese ones have.
+// The list names what all Chinese fonts have. The dot inside foreign names counts: only the handwritten one lacks it.
 const chinese = [...made.values()].filter(({ characters }) => characters.has('的'.codePointAt(0)!));
-const shared = [...wanted].filter((sign) =>
-  chinese.every(({ characters }) => characters.has(sign.codePointAt(0)!)),
+const shared = [...wanted].filter(
+  (sign) => sign === '·' || chinese.every(({ characters }) => characters.has(sign.codePointAt(0)!)),
 );
 const manifest = { version: 1, generatedAt: new Date().toISOString(), fonts };
 writeFileSync(join(target, 'manifest.json'), `${JSON.stringify(manifest, null, 2)}\n`);
@@ -109,12 +113,13 @@ async function makeFile(source: Source, weight: number, name: string, file: stri
   const folder = await pending;
   licences.set(name, readLicence(folder));
   const font = readFileSync(join(folder, source.files[weight]!));
-  const subset = await subsetFont(font, [...wanted].join(''), { targetFormat: 'woff2' });
-  writeFileSync(join(target, file), subset);
-  console.log(`${file}: ${Math.round(subset.length / 1000)} kB`);
-  const plain = await subsetFont(font, [...wanted].join(''), { targetFormat: 'truetype' });
+  const text = [...wanted].join('');
+  const plain = source.isWhole ? font : await subsetFont(font, text, { targetFormat: 'truetype' });
+  const packed = await compress(plain);
+  writeFileSync(join(target, file), packed);
+  console.log(`${file}: ${Math.round(packed.length / 1000)} kB`);
   const characters = new Set(fontkit.create(plain).characterSet);
-  return { sha256: createHash('sha256').update(subset).digest('hex'), characters };
+  return { sha256: createHash('sha256').update(packed).digest('hex'), characters };
 }
 
 async function unpack(source: Source): Promise<string> {

@@ -16,6 +16,7 @@ import type { ToolServerRequests } from './toolServers';
 import type { WorkflowRequests } from './workflows';
 
 export type { StageDocumentEntry } from './projects';
+export type { ChatHistoryUpload } from './services';
 export type { PickedFiles } from './shell';
 
 /** What the windows may ask, by channel: the payload and the answer. One file an area; join yours here. */

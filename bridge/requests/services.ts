@@ -3,6 +3,14 @@ import type { PromptGalleryItem, PromptGalleryPage } from '../../common/prompts'
 import type { AppSettings, PreflightReport } from '../../common/settings';
 import type { IpcResult } from '../envelope';
 
+/** How many chats were sent, were there already, and failed. */
+export interface ChatHistoryUpload {
+  uploaded: number;
+  skipped: number;
+  errored: number;
+  total: number;
+}
+
 /** What the hosted services offer beside the account itself. */
 export interface ServiceRequests {
   /** Pages count from 0. */
@@ -21,6 +29,8 @@ export interface ServiceRequests {
   'miniClassroom:getData': { ask: undefined; answer: MiniClassroomData | null };
   'oss:getStsToken': { ask: undefined; answer: IpcResult<{ expiration: string }> };
   'oss:invalidateStsToken': { ask: undefined; answer: IpcResult<null> };
+  /** Every stored chat of the signed-in account. */
+  'chat:uploadHistory': { ask: undefined; answer: IpcResult<ChatHistoryUpload> };
   'oss:testConnection': { ask: undefined; answer: { success: boolean; message: string } };
   'rum:sendTestException': { ask: undefined; answer: IpcResult<{ sent: true }> };
   /** Tests the settings given here. Their key may be a placeholder, if the address is the stored one. */

@@ -1,2 +1,3 @@
 export * from './assetFiles';
 export * from './assetUrls';
+export * from './projectAssets';

@@ -32,11 +32,13 @@ export interface SeriesBible {
 
 export type EpisodeTitleStyle = 'short-drama' | 'generic';
 
+export function isValidEpisodeCount(count: unknown): count is number {
+  return Number.isInteger(count) && (count as number) >= 1 && (count as number) <= MAX_EPISODES;
+}
+
 export function validateEpisodeCount(count: unknown): number {
-  if (!Number.isInteger(count) || (count as number) < 1 || (count as number) > MAX_EPISODES) {
-    throw new Error('invalidEpisodeCount');
-  }
-  return count as number;
+  if (!isValidEpisodeCount(count)) throw new Error('invalidEpisodeCount');
+  return count;
 }
 
 export function defaultEpisodeTitle(

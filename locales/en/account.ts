@@ -28,7 +28,28 @@ export default {
     passwordMismatch: 'Passwords do not match',
     passwordMinLength: 'Password must be at least 6 characters',
     changing: 'Changing...',
+    unnamed: 'User',
+    useOwnGateway: 'Use the address and key of your own gateway',
+    showPassword: 'Show password',
+    hidePassword: 'Hide password',
+    stsTokenRefresh: 'Refresh STS Token',
+    stsTokenRefreshing: 'Refreshing...',
+    credential: {
+      title: 'API Credential',
+      hosted: 'Hosted',
+      manual: 'Set by hand',
+    },
     usage: {
+      trend: 'Usage · last 7 days',
+      byModel: 'Usage by model',
+      total: '{{tokens}} tokens in total',
+      noTrend: 'No trend yet',
+      noUsage: 'Nothing used yet',
+      noModels: 'No models yet',
+      confirmStats:
+        'The balance is up to date, but there is no recent usage. Check on the website of New API that the data dashboard is on, and that the API has been called.',
+      enableStats:
+        'Turn on the data dashboard in the admin pages of New API (Settings → Dashboard), and check that the API has been called.',
       accountQuota: 'Account quota',
       used: 'Total used',
       remaining: 'Available balance',

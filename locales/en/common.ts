@@ -32,6 +32,13 @@ export default {
     error: 'Something went wrong',
     loadFailed: 'Failed to load. Please try again.',
   },
+  player: {
+    play: 'Play',
+    pause: 'Pause',
+    seek: 'Seek',
+    noPreview: 'No preview',
+    downloadAudio: 'Download audio',
+  },
   managedBySupabase: 'Managed by Supabase',
   fetchingCredentials: 'Fetching credentials...',
   credentialError: 'Failed to fetch credentials',

@@ -68,6 +68,7 @@ export default {
       platformOther: 'Other',
       sourceMaterial: {
         label: 'Novel / screenplay (optional)',
+        choose: 'Choose file',
         hint: '.txt / .md only, up to {{max}} characters; cannot upload after create',
         selected: '{{name}} · {{count}} chars',
         clear: 'Clear',

@@ -28,7 +28,28 @@ export default {
     passwordMismatch: '两次输入的密码不一致',
     passwordMinLength: '密码长度至少需要6个字符',
     changing: '修改中...',
+    unnamed: '用户',
+    useOwnGateway: '改用自己的网关地址和 Key',
+    showPassword: '显示密码',
+    hidePassword: '隐藏密码',
+    stsTokenRefresh: '刷新 STS Token',
+    stsTokenRefreshing: '刷新中...',
+    credential: {
+      title: 'API 凭证',
+      hosted: '托管中',
+      manual: '手动配置',
+    },
     usage: {
+      trend: '用量趋势 · 近 7 天',
+      byModel: '模型用量分布',
+      total: '总计 {{tokens}} tokens',
+      noTrend: '暂无趋势数据',
+      noUsage: '暂无使用数据',
+      noModels: '暂无模型数据',
+      confirmStats:
+        '账户余额已同步，但近期暂无用量记录。请在 New API 网页后台确认数据看板已启用，并确认已有 API 调用产生用量。',
+      enableStats:
+        '请在 New API 管理后台开启「启用数据看板」（设置 → 仪表盘设置），并确认已有 API 调用产生用量记录。',
       accountQuota: '账户额度',
       used: '累计消耗',
       remaining: '可用余额',

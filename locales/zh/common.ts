@@ -32,6 +32,13 @@ export default {
     error: '操作失败',
     loadFailed: '加载失败，请重试',
   },
+  player: {
+    play: '播放',
+    pause: '暂停',
+    seek: '播放进度',
+    noPreview: '无法预览',
+    downloadAudio: '下载音频',
+  },
   managedBySupabase: '由 Supabase 管理',
   fetchingCredentials: '正在获取凭证...',
   credentialError: '获取凭证失败',

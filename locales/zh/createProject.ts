@@ -66,6 +66,7 @@ export default {
       platformOther: '其他',
       sourceMaterial: {
         label: '小说 / 剧本（选填）',
+        choose: '选择文件',
         hint: '仅支持 .txt / .md，最多 {{max}} 字；创建后不可补传',
         selected: '{{name}} · {{count}} 字',
         clear: '清除',

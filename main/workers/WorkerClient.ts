@@ -96,7 +96,10 @@ export class WorkerClient<Ops extends { [Op in keyof Ops]: { args: unknown; data
   }
 
   private receive(answer: WorkerAnswer): void {
-    if ('part' in answer) return this.waiting.get(answer.requestId)?.onPart?.(answer.part);
+    if ('part' in answer) {
+      this.waiting.get(answer.requestId)?.onPart?.(answer.part);
+      return;
+    }
     const waiting = this.take(answer.requestId);
     if (answer.success) waiting?.resolve(answer.data);
     else waiting?.reject(new Error(answer.error ?? `${this.options.name} failed`));

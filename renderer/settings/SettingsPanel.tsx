@@ -134,28 +134,34 @@ export function SettingsPanel({ onShowOnboarding }: { onShowOnboarding: () => vo
                 <Section localSettings={localSettings} setLocalSettings={setLocalSettings} />
               </section>
             ))}
+            {(isDirty || status !== 'idle') && <SaveBar isDirty={isDirty} status={status} onSave={save} />}
           </div>
         </div>
       ) : (
         <EmptyState icon={<Spinner />} title={t('common.loading')} />
       )}
-      {(isDirty || status !== 'idle') && (
-        <footer className="settings-panel__save">
-          <span role="status" data-status={status}>
-            {t(
-              status === 'success'
-                ? 'common.saved'
-                : status === 'error'
-                  ? 'common.saveFailed'
-                  : 'settings.unsavedChanges',
-            )}
-          </span>
-          <Button tone="primary" disabled={!isDirty || status === 'saving'} onClick={save}>
-            {t(status === 'saving' ? 'common.saving' : 'settings.saveSettings')}
-          </Button>
-        </footer>
-      )}
     </div>
+  );
+}
+
+type WorkingCopy = ReturnType<typeof useWorkingCopy>;
+
+const STATUS_KEYS: Partial<Record<WorkingCopy['status'], string>> = {
+  success: 'common.saved',
+  error: 'common.saveFailed',
+};
+
+function SaveBar({ isDirty, status, onSave }: Pick<WorkingCopy, 'isDirty' | 'status'> & { onSave: () => void }) {
+  const { t } = useTranslation();
+  return (
+    <footer className="settings-panel__save">
+      <span role="status" data-status={status}>
+        {t(STATUS_KEYS[status] ?? 'settings.unsavedChanges')}
+      </span>
+      <Button tone="primary" disabled={!isDirty || status === 'saving'} onClick={onSave}>
+        {t(status === 'saving' ? 'common.saving' : 'settings.saveSettings')}
+      </Button>
+    </footer>
   );
 }
 
@@ -165,10 +171,10 @@ function useSectionNavigation() {
   const asked: string | undefined = useLocation().state?.section;
   const [activeId, setActiveId] = useState(SETTINGS_SECTIONS[0]?.id);
 
-  const scrollTo = (id: string) =>
-    column.current
-      ?.querySelector(`[data-settings-anchor="${id}"]`)
-      ?.scrollIntoView({ behavior: 'smooth', block: 'start' });
+  function scrollTo(id: string) {
+    const anchor = column.current?.querySelector<HTMLElement>(`[data-settings-anchor="${id}"]`);
+    column.current?.scrollTo({ top: anchor?.offsetTop, behavior: 'smooth' });
+  }
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the column stays the same
   useEffect(() => {

@@ -4,6 +4,7 @@ import { ChatCollapsedBar, PipelineBar, ProjectSidebar, StatusBar } from '../fra
 import { PROJECT_ROUTE_PATTERNS, projectRoutes, useProjectStore } from '../stores';
 import { AnnouncementModal } from './AnnouncementModal';
 import { ClosedPage } from './ClosedPage';
+import { CreateProjectDialog } from './CreateProjectDialog';
 import { HomePage } from './HomePage';
 import { OverlayPage, useLeaveOverlay } from './OverlayPage';
 import { RightPanel } from './RightPanel';
@@ -117,6 +118,8 @@ function Dialogs({
   const CreateProject = findRoom('createProject');
   const Onboarding = findRoom('onboarding');
 
+  const closeCreateDialog = () => store.setShowCreateDialog(false);
+
   function closeAnnouncements() {
     store.setShowLaunchAnnouncement(false);
     store.setAnnouncements([]);
@@ -125,7 +128,9 @@ function Dialogs({
   return (
     <>
       {showCreateDialog && CreateProject && (
-        <CreateProject onClose={() => store.setShowCreateDialog(false)} />
+        <CreateProjectDialog onClose={closeCreateDialog}>
+          <CreateProject onClose={closeCreateDialog} />
+        </CreateProjectDialog>
       )}
       {showOnboarding && Onboarding && (
         <Onboarding

@@ -1,6 +1,6 @@
 import type { ProjectRecord } from '../../common/project';
 import { projectTypeOrGeneral } from '../stores';
-import { PROJECT_TYPE_ICONS } from './projectTypeIcons';
+import { PROJECT_TYPE_ICONS } from '../widgets';
 import './ProjectFrame.css';
 
 interface ProjectFrameProps {

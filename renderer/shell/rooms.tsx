@@ -1,4 +1,6 @@
 import type { ComponentType } from 'react';
+import { CreateProjectWizard } from '../screens';
+import { AccountPanel, SettingsPanel } from '../settings';
 import { type ClosedRoom, isRoomClosed } from '../stores';
 import { ProjectOverview } from './ProjectOverview';
 import { ToolsMarketplace } from './ToolsMarketplace';
@@ -45,6 +47,9 @@ type OpenRooms = {
 };
 
 const OPEN_ROOMS: OpenRooms = {
+  account: AccountPanel,
+  settings: SettingsPanel,
+  createProject: CreateProjectWizard,
   'tools-marketplace': ToolsMarketplace,
   overview: ProjectOverview,
 };

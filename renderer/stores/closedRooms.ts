@@ -6,15 +6,14 @@ import { HOME_LINK_TARGETS } from '../../common/home';
  */
 export const CLOSED_ROOMS = [
   // Dialogs
-  'createProject',
   'onboarding',
+  // Types of new projects
+  'viral-replicate',
   // Pages over the whole window, by their route
-  'account',
   'canvas-templates',
   'editing-library',
   'inspiration',
   'memory',
-  'settings',
   'skills-marketplace',
   // Pages of a project, by their name in `projectRoutes`
   'assetPreview',

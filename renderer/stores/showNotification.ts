@@ -5,3 +5,8 @@ export function showNotification(title: string, body = '', options: { silent?: b
     .show({ title, body, silent: options.silent })
     .catch((error) => console.warn('[showNotification] Not shown:', error));
 }
+
+/** Asks the user, once; afterwards the answer stands. */
+export async function requestNotificationPermission(): Promise<NotificationPermission> {
+  return (await globalThis.Notification?.requestPermission().catch(() => 'denied' as const)) ?? 'denied';
+}

@@ -27,23 +27,6 @@ export function formatMinutesSeconds(seconds: number): string {
   return `${Math.floor(seconds / 60)}:${twoDigits(Math.floor(seconds % 60))}`;
 }
 
-/** When a document was last changed: "今天 09:05", "昨天 09:05", "周三 09:05", "03/05 09:05"; "" for no time. */
-export function formatDocumentTime(time: number | string | Date, now = new Date()): string {
-  const date = new Date(time);
-  if (Number.isNaN(date.getTime())) return '';
-  const clock = formatClockTime(date.getTime());
-  const days = calendarDaysSince(date, now);
-  if (days === 0) return `今天 ${clock}`;
-  if (days === 1) return `昨天 ${clock}`;
-  if (days > 1 && days < 7) return `${date.toLocaleDateString('zh-CN', { weekday: 'short' })} ${clock}`;
-  return `${date.toLocaleDateString('zh-CN', { month: '2-digit', day: '2-digit' })} ${clock}`;
-}
-
-export function lastModifiedTooltip(text: string, time?: number | string | Date): string {
-  const formatted = time === undefined ? '' : formatDocumentTime(time);
-  return formatted ? `${text}\n最后修改：${formatted}` : text;
-}
-
 /** The day of a project card: "today", "3 days ago", "Mar 5", "Mar 5, 2025". */
 export function formatProjectDate(
   value: string | number | undefined,
@@ -52,13 +35,20 @@ export function formatProjectDate(
 ): string {
   const date = new Date(value ?? Number.NaN);
   if (Number.isNaN(date.getTime())) return '';
-  const locale = language === 'zh' ? 'zh-CN' : 'en-US';
+  const locale = localeOf(language);
   const days = calendarDaysSince(date, now);
-  if (days >= 0 && days < 7) {
-    return new Intl.RelativeTimeFormat(locale, { numeric: 'auto' }).format(-days, 'day');
-  }
+  if (days >= 0 && days < 7) return relativeDay(locale, days);
   const year = date.getFullYear() === now.getFullYear() ? undefined : 'numeric';
   return date.toLocaleDateString(locale, { month: 'short', day: 'numeric', year });
+}
+
+export function localeOf(language: string): string {
+  return language === 'zh' ? 'zh-CN' : 'en-US';
+}
+
+/** "today", "3 days ago" */
+export function relativeDay(locale: string, daysAgo: number): string {
+  return new Intl.RelativeTimeFormat(locale, { numeric: 'auto' }).format(-daysAgo, 'day');
 }
 
 function twoDigits(value: number): string {

@@ -5,6 +5,7 @@ import { type Announcement, getHomeLinkTarget, type HomeBanner } from '../../com
 import type { CreateProjectRequest, ProjectRecord, ProjectType } from '../../common/project';
 import { type EpisodeSummary, isSeriesProject, isSeriesWorkspace } from '../../common/series';
 import type { VisualSpec } from '../../common/visual-spec';
+import { useToastStore } from '../widgets';
 import { dataOf } from './dataOf';
 import { keptFieldsStorage } from './keptFieldsStorage';
 import { openToolWindowByKey } from './openToolWindow';
@@ -315,8 +316,12 @@ export const useProjectStore = create<Facts & Setters & Verbs>()(
         async openProject(projectId) {
           const answer = await appBridge.project.open({ projectId });
           if (!answer.success || !answer.data) throw new Error(await explainFailedOpen(projectId, answer));
+          const { migrationWarning, ...opened } = answer.data;
+          // The project opens all the same, with its film as an older version left it.
+          if (migrationWarning)
+            useToastStore.getState().addToast({ message: migrationWarning, duration: 8000 });
           const visualSpec = await readVisualSpec(projectId).catch(() => null);
-          const project = withFirstEpisode(answer.data);
+          const project = withFirstEpisode(opened);
           set({ activeProject: project, visualSpec, rightPanelMode: 'chat' });
           return project;
         },

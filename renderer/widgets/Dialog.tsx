@@ -5,7 +5,7 @@ import { t } from '../language';
 import { IconButton } from './Button';
 
 interface DialogProps {
-  title: string;
+  title: ReactNode;
   /** A line under the title. */
   subtitle?: string;
   /** Escape, the backdrop and the corner button; without it the dialog can only be left by its own buttons. */
@@ -27,6 +27,8 @@ export function Dialog({ title, subtitle, onClose, mustAnswer, width, children, 
             className="tl-dialog"
             aria-describedby={undefined}
             onOpenAutoFocus={focusFirstField}
+            // Escape also drops a Chinese word that is being composed, which is no wish to leave.
+            onEscapeKeyDown={(event) => event.isComposing && event.preventDefault()}
             style={width ? ({ '--tl-dialog-width': `${width}px` } as CSSProperties) : undefined}
           >
             <header className="tl-dialog__head">

@@ -38,10 +38,11 @@ interface ToggleProps {
 }
 
 /** `label` is its name for assistive technology; the visible text stands beside it. */
-export function Switch({ checked, onChange, label, disabled }: ToggleProps) {
+export function Switch({ checked, onChange, label, disabled, size }: ToggleProps & { size?: 'sm' }) {
   return (
     <RadixSwitch.Root
       className="tl-switch"
+      data-size={size}
       checked={checked}
       onCheckedChange={onChange}
       disabled={disabled}

@@ -110,7 +110,10 @@ export function ModelCombobox({ value, onChange, models, loading, label }: Model
                 ref={index === marked ? showInList : undefined}
                 role="option"
                 aria-selected={model.id === value}
-                className={joinClassNames('model-combobox__model', index === marked && 'model-combobox__model--marked')}
+                className={joinClassNames(
+                  'model-combobox__model',
+                  index === marked && 'model-combobox__model--marked',
+                )}
                 onPointerMove={() => setMarked(index)}
                 // The field keeps the focus.
                 onPointerDown={(event) => event.preventDefault()}

@@ -42,6 +42,8 @@ say('topic', 'e', {
 });
 say('script', 'f');
 writer.ensureSession('p', 'empty');
+const long = Array.from({ length: 1200 }, (_, index) => `long-${index}`);
+database.transaction(() => long.forEach((id) => void say('long', id)));
 database.execute("UPDATE chat_messages SET parts_json = '[{' WHERE id = 'f'");
 
 test.each(['in the main process', 'in the reader thread'])('histories are read %s', async (where) => {
@@ -57,6 +59,8 @@ test.each(['in the main process', 'in the reader thread'])('histories are read %
   await expect(read('drop' as 'loadSession', { projectId: 'p' })).rejects.toThrow(
     'Unknown chat session read op: drop',
   );
+
+  expect(idsOf(await read('loadSession', { projectId: 'p', stageId: 'long' }))).toEqual({ long });
 
   const { topic } = await read('loadSession', { projectId: 'p' });
   expect(topic![3]).toMatchObject({ orchestratorQueueStatus: 'queued', sortOrder: 3 });

@@ -22,6 +22,10 @@ export interface ImageGenerationRequest {
   referenceImageDataUrls?: string[];
   targetDir?: string;
   targetFileName?: string;
+  /** The address of a picture that this very order made before: it is only fetched. */
+  madeAt?: unknown;
+  /** Told the address of the new picture before it is fetched. */
+  onMade?(address: string): void;
 }
 
 export interface VideoGenerationOptions {
@@ -174,9 +178,23 @@ export class NewApiService {
       size: required(wanted.size, 'Image generation size is required'),
       model: required(wanted.model, 'Image generation model is required'),
     };
+    const image = wanted.madeAt ? { url: wanted.madeAt } : await this.orderImage({ ...wanted, ...fields });
+    if (typeof image.url === 'string' && !image.b64_json) wanted.onMade?.(image.url);
+    const [bytes, extension] = image.b64_json
+      ? [Buffer.from(image.b64_json, 'base64'), '.png']
+      : await this.downloadImage(image.url);
+    const imagePath = join(
+      wanted.targetDir ?? join(process.cwd(), 'assets', 'images'),
+      wanted.targetFileName ?? `${Date.now()}-${randomUUID()}${extension}`,
+    );
+    await writeFileAtomic(imagePath, bytes);
+    return { imagePath };
+  }
+
+  private async orderImage(wanted: ImageGenerationRequest): Promise<{ url?: unknown; b64_json?: string }> {
+    const { prompt, size, model } = wanted;
     const references = wanted.referenceImageDataUrls?.filter(Boolean) ?? [];
     const words = { label: 'Image generation request', fallback: 'New API image generation failed' };
-    const { prompt, size, model } = fields;
     const quality = wanted.quality ? { quality: wanted.quality } : {};
     const response =
       references.length === 0
@@ -189,15 +207,7 @@ export class NewApiService {
 
     const image = (await response.json())?.data?.[0];
     if (!image) throw new Error('New API image generation returned no image data');
-    const [bytes, extension] = image.b64_json
-      ? [Buffer.from(image.b64_json, 'base64'), '.png']
-      : await this.downloadImage(image.url);
-    const imagePath = join(
-      wanted.targetDir ?? join(process.cwd(), 'assets', 'images'),
-      wanted.targetFileName ?? `${Date.now()}-${randomUUID()}${extension}`,
-    );
-    await writeFileAtomic(imagePath, bytes);
-    return { imagePath };
+    return image;
   }
 
   /** Describes a picture and the prompt that would make it. */

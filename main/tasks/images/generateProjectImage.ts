@@ -20,6 +20,9 @@ export interface ProjectImageRequest {
   targetRelativeDir?: string;
   targetFileName?: string;
   nodeId?: string;
+  /** See `ImageGenerationRequest`: a picture that was made, but not fetched, before a restart. */
+  madeAt?: unknown;
+  onMade?(address: string): void;
 }
 
 /** Has the gateway make a picture and writes it into the project. `imagePath` is relative to the project's assets. */
@@ -48,6 +51,8 @@ export async function generateProjectImage(
     referenceImageDataUrls: references,
     targetDir: output.outputDir,
     targetFileName: fileName,
+    madeAt: request.madeAt,
+    onMade: request.onMade,
   });
 
   const folder = targetRelativeDir?.trim().replace(/^\/+|\/+$/g, '');

@@ -10,7 +10,7 @@ import { settleAnchorOnTaskEnd, showNewAnchor } from './seriesAnchors';
 
 export const generateImageHandler: RunTaskHandler = {
   type: 'generate-image',
-  async run(args, _destDir, { signal }) {
+  async run(args, _destDir, { signal, remember, remembered }) {
     const text = (key: string) => (typeof args[key] === 'string' ? args[key] : undefined);
     const result = await generateProjectImage({
       prompt: text('prompt') ?? '',
@@ -23,6 +23,8 @@ export const generateImageHandler: RunTaskHandler = {
       targetRelativeDir: text('targetRelativeDir'),
       targetFileName: text('targetFileName'),
       referenceImageUrls: readReferenceImageUrls(args),
+      madeAt: remembered.madeAt,
+      onMade: (madeAt) => remember({ madeAt }),
     });
     signal.throwIfAborted();
     await showNewAnchor(args, result.assetUrl);

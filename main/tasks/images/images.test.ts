@@ -25,6 +25,7 @@ let stop: () => void;
 const ended: BackgroundTask[] = [];
 beforeAll(async () => {
   vi.spyOn(console, 'error').mockReturnValue();
+  vi.spyOn(console, 'warn').mockReturnValue();
   doubles = await startDoubles();
   doubles.useHere();
   taskQueueService.init(openMemoryDatabase(':memory:'));
@@ -79,6 +80,30 @@ test('a picture with references lands in the project, and the stored references 
   expect(form!.filter(([name]) => name === 'image[]')).toHaveLength(4);
   expect(doubles.gateway.seen({ path: '/v1/images/edits' })).toHaveLength(1);
 });
+
+test('a picture that was made before the program ended is only fetched at the next start', async () => {
+  const bytes = await picture('64x32', 'a blue door');
+  const url = doubles.files.put('/blue.png', bytes);
+  doubles.gateway.answer({ path: '/v1/images/generations' }, { json: { data: [{ url }] } });
+  doubles.files.answer({ path: '/blue.png' }, { body: neverEnding(bytes) });
+  const database = openMemoryDatabase(':memory:');
+  stop();
+  taskQueueService.init(database);
+  stop = await taskQueueService.startDispatching();
+  const { taskId } = await ask('generate', { ...wish, prompt: 'a blue door', nodeId: 'node-blue' });
+  await doubles.files.waitFor({ path: '/blue.png' });
+
+  stop();
+  taskQueueService.init(database);
+  stop = await taskQueueService.startDispatching();
+  expect(await end(taskId)).toMatchObject({ status: 'completed' });
+  expect(doubles.gateway.seen({ path: '/v1/images/generations' })).toHaveLength(1);
+});
+
+async function* neverEnding(bytes: Buffer) {
+  yield bytes.subarray(0, bytes.length / 2);
+  await new Promise(() => undefined);
+}
 
 test.each([
   [

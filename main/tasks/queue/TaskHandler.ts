@@ -8,6 +8,10 @@ export interface TaskRunContext {
   signal: AbortSignal;
   /** Percent. Does nothing once the task has ended. */
   updateProgress(percent: number): void;
+  /** What `remember` stored before the program ended in the middle of this task. */
+  remembered: Record<string, unknown>;
+  /** Stores how far the task has come, so that a restart need not begin (and pay) anew. */
+  remember(facts: Record<string, unknown>): void;
 }
 
 interface AnyTaskHandler {

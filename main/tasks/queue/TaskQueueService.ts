@@ -285,6 +285,8 @@ export class TaskQueueService {
       taskId: task.id,
       signal,
       updateProgress: (progress) => store({ progress }),
+      remembered: task.result ?? {},
+      remember: (result) => store({ result }),
     };
     if (isRunTaskHandler(handler)) return handler.run(task.args, this.destDir, context);
     return followRemoteJob(handler, task, this.destDir, context, (externalTaskId) =>

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { version } from '../../../package.json';
 import { useTranslation } from '../../language';
-import { isRoomClosed, messageOf, useProjectStore } from '../../stores';
+import { dataOf, isRoomClosed, messageOf, useProjectStore } from '../../stores';
 import { Button, Spinner } from '../../widgets';
 import { Card } from './Card';
 import { describeUpload } from './describeUpload';
@@ -84,10 +84,10 @@ function ChatHistoryCard() {
     setIsUploading(true);
     setOutcome(undefined);
     try {
-      const answer = await appBridge.chat.uploadHistory();
-      setOutcome(describeUpload(answer));
+      const counts = dataOf(await appBridge.chat.uploadHistory(), t('about.upload.failed'));
+      setOutcome({ isGood: counts.errored === 0, text: describeUpload(counts, t) });
     } catch (error) {
-      setOutcome({ isGood: false, text: messageOf(error, 'Unknown error') });
+      setOutcome({ isGood: false, text: messageOf(error, t('about.upload.failed')) });
     }
     setIsUploading(false);
   }

@@ -51,7 +51,7 @@ function GatewayCard({ localSettings, setLocalSettings }: SectionProps) {
   return (
     <Card
       title={t('settings.newApi')}
-      text={t('settings.newApiDesc')}
+      text={`${t('settings.newApiDesc')} ${t(isLoggedIn ? 'settings.gateway.signedInHint' : 'settings.gateway.signedOutHint')}`}
       action={
         isLoggedIn ? (
           <Badge tone="success">{t('settings.gateway.fromAccount')}</Badge>
@@ -60,9 +60,6 @@ function GatewayCard({ localSettings, setLocalSettings }: SectionProps) {
         )
       }
     >
-      <p className="api-section__hint">
-        {t(isLoggedIn ? 'settings.gateway.signedInHint' : 'settings.gateway.signedOutHint')}
-      </p>
       <Field label={t('settings.baseUrl')}>
         <Input
           name="gateway-address"
@@ -96,7 +93,11 @@ function ModelsCard({ localSettings, setLocalSettings }: SectionProps) {
   return (
     <Card
       title={t('settings.models.title')}
-      text={t(isLoggedIn ? 'settings.models.desc' : 'settings.models.loginRequired')}
+      text={
+        isLoggedIn
+          ? t('settings.models.desc')
+          : `${t('settings.models.loginRequired')} · ${t('settings.models.typeHint')}`
+      }
       action={
         isLoggedIn && (
           // A failure stays in the store, and shows below.

@@ -1,3 +1,5 @@
+import type { FilmOutline } from './playerMessages';
+
 /** What the program tells the script that it puts into the page. */
 export interface RuntimeSettings {
   /** 'film': pictures of videos come from outside. 'live': the elements play. */
@@ -9,6 +11,9 @@ export interface RuntimeSettings {
   usesGsap: boolean;
   /** Declared font families that the page does not name, so they need not be loaded. */
   unnamedFamilies: string[];
+  /** The origin of the page that plays this one in a frame. */
+  player?: string;
+  outline?: Omit<FilmOutline, 'clips'>;
   fps?: number;
   videos?: VideoPictures[];
 }

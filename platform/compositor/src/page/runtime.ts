@@ -1,6 +1,7 @@
 import { addHidingRule, showClips } from './clips';
 import { installFilmClock, real, runFrameCallbacks, setFilmClock } from './filmClock';
 import { adoptTimelines, registeredTimelines, seekTimelines } from './gsapTimelines';
+import { obeyPlayer } from './obeyPlayer';
 import { playingMedia } from './playingMedia';
 import type { RuntimeSettings } from './RuntimeSettings';
 import { seekStyleAnimations } from './styleAnimations';
@@ -79,7 +80,11 @@ window.__film = {
     await Promise.all([
       until(() => [...document.images].every((image) => image.complete)),
       Promise.race([loadNamedFonts(), pause(WAIT_MS)]),
-      settings.usesGsap && until(() => registeredTimelines().length > 0, () => registrationWait),
+      settings.usesGsap &&
+        until(
+          () => registeredTimelines().length > 0,
+          () => registrationWait,
+        ),
     ]);
     isReady = true;
     adoptTimelines();
@@ -98,3 +103,5 @@ window.__film = {
 
   drawn: () => new Promise((done) => real.frame(() => real.frame(() => done()))),
 };
+
+if (settings.media === 'live') void obeyPlayer(window.__film, settings);

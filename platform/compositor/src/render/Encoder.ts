@@ -136,17 +136,16 @@ function soundInput(sound: string): string[] {
 
 function pictureFilters({ format, picture }: RenderPlan, { width, height }: PageSize): string {
   if (picture.type === 'png') return 'scale=out_color_matrix=bt709:out_range=limited,format=yuva444p10le';
+  const toFilm = `${convertColours(JPEG_COLOURS, FILM_COLOURS, { width, height })},format=yuv420p`;
   const right = width % 2;
   const bottom = height % 2;
-  if (format !== 'mp4' || right + bottom === 0) {
-    return `${convertColours(JPEG_COLOURS, FILM_COLOURS, { width, height })},format=yuv420p`;
-  }
-  // H.264 needs even sides: the last column or row is repeated.
-  const even = { width: width + right, height: height + bottom };
+  if (format !== 'mp4' || right + bottom === 0) return toFilm;
+  // H.264 needs even sides: the last column or row is repeated, which takes a colour for every pixel.
   return [
-    `pad=${even.width}:${even.height}`,
+    'format=yuvj444p',
+    `pad=${width + right}:${height + bottom}`,
     `fillborders=right=${right}:bottom=${bottom}:mode=smear`,
-    convertColours(JPEG_COLOURS, FILM_COLOURS, even),
+    toFilm,
   ].join(',');
 }
 

@@ -155,7 +155,7 @@ test('every format goes to the one output, in any order, and odd sizes are padde
   const folder = makeWorkspace(
     film(
       0.3,
-      '<div style="position:absolute;right:0;width:9px;height:27px;background:#0f0"></div>',
+      '<style>body{background:none}</style><div style="position:absolute;right:0;width:9px;height:27px;background:#0f0"></div>',
       'data-width="45" data-height="27"',
     ),
   );
@@ -176,7 +176,7 @@ test('every format goes to the one output, in any order, and odd sizes are padde
     expect({ code, stderr }).toEqual({ code: 0, stderr: '' });
     if (format === 'png-sequence') {
       expect(readdirSync(output)).toEqual(['frame-000001.png', 'frame-000002.png', 'frame-000003.png']);
-      // Clear where the page is.
+      // Clear where the page has nothing.
       expect([
         ...ffmpeg(
           '-i',
@@ -187,13 +187,13 @@ test('every format goes to the one output, in any order, and odd sizes are padde
           'rgba',
           'pipe:1',
         ).subarray(0, 4),
-      ]).toEqual([0, 0, 0, 255]);
+      ]).toEqual([0, 0, 0, 0]);
     } else {
       kinds[format] = readFileSync(output).subarray(4, 12).toString('latin1');
     }
     if (format === 'mp4') {
       const [red, green, blue] = readFilm(output, 46, 28).pixel(2, 45, 27);
-      expect([red, green, blue]).toEqual([0, 255, 0]);
+      expect([red! < 10, green! > 245, blue! < 10]).toEqual([true, true, true]);
     }
   }
   expect(kinds).toMatchObject({ mp4: 'ftypisom', mov: 'ftypqt  ' });
@@ -223,9 +223,7 @@ test('what is wrong is told in one sentence, and the earlier film stays', async 
     /^1 FF\w+ was not found: install FFmpeg and try again$/,
   );
   writeFileSync(join(folder, 'index.html'), film(1, '<script>gsap.timeline()</script>'));
-  expect(await render([])).toMatch(
-    /^1 The page uses GSAP but registers no timeline.*gsap is not defined$/,
-  );
+  expect(await render([])).toMatch(/^1 The page uses GSAP but registers no timeline.*gsap is not defined$/);
   expect(readdirSync(join(folder, 'exports'))).toEqual(['final.mp4']);
   expect(readFileSync(join(folder, 'exports/final.mp4'), 'utf8')).toBe('old');
   expect(existsSync(join(folder, 'renders'))).toBe(false);

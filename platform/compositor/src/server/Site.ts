@@ -85,6 +85,7 @@ export class Site {
     response.setHeader('X-Content-Type-Options', 'nosniff');
     if (path === '/' || path === '/index.html') return this.sendPage(response);
     if (path.startsWith(`${OWN}/`)) return this.answerOwn(path.split('/').slice(2), request, response);
+    if (/\/\./.test(path)) return refuse(response, 404);
     const file = findInWorkspace(this.options.workspace, decodeURIComponent(path));
     return file ? this.sendFile(file, request, response) : refuse(response, 404);
   }
@@ -149,6 +150,12 @@ export class Site {
       ticket,
       epoch: this.epoch,
       start: composition?.start ?? 0,
+      outline: composition && {
+        width: composition.width,
+        height: composition.height,
+        start: composition.start,
+        duration: composition.duration,
+      },
       usesGsap: /gsap/i.test(text),
       unnamedFamilies: await unnamedFamilies(workspace, text),
       ...this.settings,

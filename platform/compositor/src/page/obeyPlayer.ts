@@ -1,0 +1,64 @@
+import { spanOnFilm } from '../composition/times';
+import { documentReader } from './clips';
+import { real } from './filmClock';
+import type { FilmOutline, FromFilm, ToFilm } from './playerMessages';
+import { setFilmPlays } from './playingMedia';
+import type { RuntimeSettings } from './RuntimeSettings';
+import type { FilmRuntime } from './runtime';
+
+/** Lets the player around this page run the film: it asks, the film keeps the time. */
+export async function obeyPlayer(film: FilmRuntime, { player, outline }: RuntimeSettings): Promise<void> {
+  if (!player || !outline || window.parent === window) return;
+  const tell = (message: FromFilm): void => window.parent.postMessage(message, player);
+  const fail = (error: unknown): void => {
+    tell({ film: 'error', message: error instanceof Error ? error.message : String(error) });
+  };
+  window.addEventListener('error', ({ message }) => message && fail(message));
+  window.addEventListener('unhandledrejection', ({ reason }) => fail(reason));
+
+  const end = outline.start + outline.duration;
+  let time = outline.start;
+  let plays = false;
+  // The true time at which the film's clock would have stood at 0.
+  let zero = 0;
+
+  const show = async (): Promise<void> => {
+    setFilmPlays(plays);
+    await film.seek(time).catch(fail);
+    tell({ film: 'time', time, plays });
+  };
+  const tick = async (): Promise<void> => {
+    if (!plays) return;
+    time = Math.min(end, (real.now() - zero) / 1000);
+    if (time >= end) plays = false;
+    await show();
+    real.frame(() => void tick());
+  };
+
+  window.addEventListener('message', ({ data, origin, source }: MessageEvent<ToFilm>) => {
+    if (origin !== player || source !== window.parent) return;
+    const wasPlaying = plays;
+    if (data.film === 'seek') time = Math.min(end, Math.max(outline.start, data.time));
+    else plays = data.film === 'play';
+    if (plays && time >= end - 0.001) time = outline.start;
+    zero = real.now() - time * 1000;
+    if (plays && !wasPlaying) void tick();
+    else if (!plays) void show();
+  });
+
+  await film.ready();
+  tell({ film: 'ready', outline: { ...outline, clips: clipsOfPage(outline) } });
+  await show();
+}
+
+function clipsOfPage({ start, duration }: Omit<FilmOutline, 'clips'>): FilmOutline['clips'] {
+  return [...document.querySelectorAll('[data-track-index][data-start]')].map((element) => {
+    const span = spanOnFilm(element, documentReader);
+    return {
+      id: element.id || element.localName,
+      track: Number(element.getAttribute('data-track-index')) || 0,
+      start: span.start,
+      duration: (span.end ?? start + duration) - span.start,
+    };
+  });
+}

@@ -1,0 +1,83 @@
+import { readFile } from 'node:fs/promises';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { join } from 'node:path';
+import { assetsFolder } from '../assets';
+import { messageOf, Problem } from '../Problem';
+import { refuse, type Site, send } from './Site';
+
+/**
+ * The player at "localhost", the film's page at "127.0.0.1": two origins on one port, so that the page's code
+ * cannot take over the player. Both are for this machine's browser alone, and for no other site in it.
+ */
+export async function openPreviewServer(site: Site, port: number): Promise<{ changed(): void }> {
+  const watchers = new Set<ServerResponse>();
+  const answer = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
+    const isFilm = request.headers.host === `127.0.0.1:${port}`;
+    const isPlayer = [`localhost:${port}`, `[::1]:${port}`].includes(request.headers.host ?? '');
+    if (!(isFilm || isPlayer) || isFromElsewhere(request, isFilm)) return refuse(response, 403);
+    // Whoever waits for the preview to start asks for this, and need not wait for the page.
+    if (request.method === 'HEAD' && request.url === '/') return refuse(response, 200);
+    if (isFilm) return site.answer(request, response);
+    switch (request.url) {
+      case '/':
+        response.setHeader('Content-Security-Policy', playerPolicy(port));
+        return send(
+          response,
+          'text/html; charset=utf-8',
+          await readFile(join(assetsFolder(), 'player.html')),
+        );
+      case '/player.js':
+        return send(response, 'text/javascript', await readFile(join(assetsFolder(), 'player.js')));
+      case '/changes':
+        response.writeHead(200, { 'Content-Type': 'text/event-stream', 'Cache-Control': 'no-store' });
+        response.write(': waiting\n\n');
+        watchers.add(response);
+        response.on('close', () => watchers.delete(response));
+        return;
+      default:
+        return refuse(response, 404);
+    }
+  };
+
+  const listen = (host: string): Promise<void> =>
+    new Promise((resolve, reject) => {
+      createServer((request, response) => {
+        answer(request, response).catch((error) => {
+          if (response.headersSent) response.destroy();
+          else response.writeHead(500, { 'Content-Type': 'text/plain; charset=utf-8' }).end(messageOf(error));
+        });
+      })
+        .once('error', reject)
+        .listen(port, host, resolve);
+    });
+  // "localhost" may mean either of the two; a machine without the newer one is well served by the first.
+  for (const host of ['127.0.0.1', '::1']) {
+    await listen(host).catch((error: NodeJS.ErrnoException) => {
+      if (error.code === 'EADDRINUSE') throw new Problem(`Port ${port} is in use by another program`);
+      if (host === '127.0.0.1') throw error;
+    });
+  }
+  return {
+    changed() {
+      for (const watcher of watchers) watcher.write('data: changed\n\n');
+    },
+  };
+}
+
+/** Requests that another site causes; the one across origins that we want is the player's for its frame. */
+function isFromElsewhere({ headers, url }: IncomingMessage, isFilm: boolean): boolean {
+  const site = headers['sec-fetch-site'] ?? 'none';
+  if (site === 'none' || site === 'same-origin') return false;
+  return !(isFilm && url === '/' && headers['sec-fetch-dest'] === 'iframe');
+}
+
+function playerPolicy(port: number): string {
+  return [
+    "default-src 'none'",
+    "script-src 'self'",
+    "style-src 'unsafe-inline'",
+    "connect-src 'self'",
+    `frame-src http://127.0.0.1:${port}`,
+    "frame-ancestors 'none'",
+  ].join('; ');
+}

@@ -1,0 +1,27 @@
+import { dataOf } from '../../stores';
+
+/** Where the text of an editor comes from and goes to. */
+export interface TextSource {
+  /** Names the text for as long as it is unsaved, over restarts too. */
+  key: string;
+  /** Nothing when there is no file. */
+  read(): Promise<string | undefined>;
+  /** Answers what is kept when that is not the very text. */
+  write(text: string): Promise<string | undefined>;
+}
+
+/** A file of a project, or of one of its episodes. */
+export function fileSource(file: { projectId: string; path: string; episodeId?: string }): TextSource {
+  const { projectId, path, episodeId = '' } = file;
+  return {
+    key: [projectId, episodeId, path].join('/'),
+    async read() {
+      const { exists } = dataOf(await appBridge.file.exists(file), 'Failed to read file');
+      return exists ? dataOf(await appBridge.file.readFile(file), 'Failed to read file').content : undefined;
+    },
+    async write(content) {
+      dataOf(await appBridge.file.save({ ...file, content }), 'Failed to save file');
+      return undefined;
+    },
+  };
+}

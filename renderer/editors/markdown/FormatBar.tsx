@@ -1,0 +1,129 @@
+import { toggleLinkCommand } from '@milkdown/kit/component/link-tooltip';
+import type { CmdKey } from '@milkdown/kit/core';
+import {
+  addBlockTypeCommand,
+  createCodeBlockCommand,
+  insertHrCommand,
+  toggleEmphasisCommand,
+  toggleInlineCodeCommand,
+  toggleStrongCommand,
+  wrapInBlockquoteCommand,
+  wrapInBlockTypeCommand,
+  wrapInBulletListCommand,
+  wrapInHeadingCommand,
+  wrapInOrderedListCommand,
+} from '@milkdown/kit/preset/commonmark';
+import { insertTableCommand, toggleStrikethroughCommand } from '@milkdown/kit/preset/gfm';
+import type { EditorState } from '@milkdown/kit/prose/state';
+import {
+  Bold,
+  ChevronDown,
+  Code,
+  Image,
+  Italic,
+  Link,
+  List,
+  ListOrdered,
+  ListTodo,
+  type LucideIcon,
+  Minus,
+  SquareCode,
+  Strikethrough,
+  Table,
+  TextQuote,
+} from 'lucide-react';
+import { useTranslation } from '../../language';
+import { Button, IconButton, Menu } from '../../widgets';
+import type { RichMarkdownEditor } from './createRichMarkdownEditor';
+
+interface Tool {
+  key: string;
+  Icon: LucideIcon;
+  command: CmdKey<never>;
+  payload?: (state: EditorState) => unknown;
+  /** The mark it switches. */
+  mark?: string;
+}
+
+const tool = <Payload,>(
+  key: string,
+  Icon: LucideIcon,
+  command: { key: CmdKey<Payload> },
+  rest: { mark?: string; payload?: (state: EditorState) => Payload } = {},
+): Tool => ({ key, Icon, command: command.key as CmdKey<never>, ...rest });
+
+const GROUPS: Tool[][] = [
+  [
+    tool('bold', Bold, toggleStrongCommand, { mark: 'strong' }),
+    tool('italic', Italic, toggleEmphasisCommand, { mark: 'emphasis' }),
+    tool('strikethrough', Strikethrough, toggleStrikethroughCommand, { mark: 'strike_through' }),
+    tool('code', Code, toggleInlineCodeCommand, { mark: 'inlineCode' }),
+    tool('link', Link, toggleLinkCommand, { mark: 'link' }),
+  ],
+  [
+    tool('bulletList', List, wrapInBulletListCommand),
+    tool('orderedList', ListOrdered, wrapInOrderedListCommand),
+    tool('taskList', ListTodo, wrapInBlockTypeCommand, {
+      payload: ({ schema }) => ({ nodeType: schema.nodes.list_item!, attrs: { checked: false } }),
+    }),
+    tool('quote', TextQuote, wrapInBlockquoteCommand),
+  ],
+  [
+    tool('image', Image, addBlockTypeCommand, {
+      payload: ({ schema }) => ({ nodeType: schema.nodes['image-block']! }),
+    }),
+    tool('table', Table, insertTableCommand, { payload: () => ({ row: 3, col: 3 }) }),
+    tool('codeBlock', SquareCode, createCodeBlockCommand),
+    tool('divider', Minus, insertHrCommand),
+  ],
+];
+
+const HEADINGS = ['paragraph', 'heading1', 'heading2', 'heading3'] as const;
+
+/** What can be done to the text at the caret, in reach of mouse and keyboard. */
+export function FormatBar({ editor, state }: { editor: RichMarkdownEditor; state: EditorState }) {
+  const { t } = useTranslation();
+  const label = (key: string) => t(`fileEditor.markdown.${key}`);
+  const { parent } = state.selection.$from;
+  const level = parent.type.name === 'heading' ? Number(parent.attrs.level) : 0;
+
+  return (
+    <div className="format-bar" role="toolbar" aria-label={label('toolbar')}>
+      <Menu
+        trigger={
+          <Button tone="quiet" className="format-bar__heading">
+            {level > 3 ? `H${level}` : label(HEADINGS[level]!)}
+            <ChevronDown size={13} />
+          </Button>
+        }
+        entries={HEADINGS.map((key, depth) => ({
+          label: label(key),
+          checked: depth === level,
+          onSelect: () => editor.run(wrapInHeadingCommand.key, depth),
+        }))}
+      />
+      {GROUPS.map((tools) => (
+        <span key={tools[0]!.key} className="format-bar__group">
+          {tools.map(({ key, Icon, command, payload, mark }) => (
+            <IconButton
+              key={key}
+              label={label(key)}
+              aria-pressed={mark ? hasMark(state, mark) : undefined}
+              onClick={() => editor.run(command, payload?.(state) as never)}
+            >
+              <Icon size={15} />
+            </IconButton>
+          ))}
+        </span>
+      ))}
+    </div>
+  );
+}
+
+function hasMark({ doc, schema, selection, storedMarks }: EditorState, name: string): boolean {
+  const mark = schema.marks[name];
+  if (!mark) return false;
+  const { from, to, empty, $from } = selection;
+  if (empty) return (storedMarks ?? $from.marks()).some(({ type }) => type === mark);
+  return doc.rangeHasMark(from, to, mark);
+}

@@ -1,0 +1,54 @@
+import { lazy, type ReactNode, type Ref, Suspense, useImperativeHandle, useRef } from 'react';
+import { Spinner } from '../../widgets';
+import { SourceMarkdownEditor } from './SourceMarkdownEditor';
+import './MarkdownEditor.css';
+
+// The formatted editor is large, and most windows never show one.
+const RichMarkdownEditorInner = lazy(() => import('./RichMarkdownEditorInner'));
+
+/** What a page can do with an editor besides giving it its text. Nothing happens before the editor is there. */
+export interface MarkdownEditorHandle {
+  /** "" before the editor is there. */
+  getMarkdown(): string;
+  /** Replaces the whole text; `onChange` does not hear of it. */
+  setMarkdown(markdown: string): void;
+  /** At the selection; `onChange` hears of it as of typing. */
+  insertMarkdown(markdown: string): void;
+}
+
+export interface MarkdownEditorProps {
+  /** The text as the page knows it. Giving back what `onChange` reported costs nothing. */
+  content: string;
+  onChange: (markdown: string) => void;
+  readOnly?: boolean;
+  /** Stands in the bar above the text. */
+  toolbarExtra?: ReactNode;
+  contentClassName?: string;
+  /** Shows the YAML header of a document as a block of its own. */
+  enableFrontmatter?: boolean;
+  ref?: Ref<MarkdownEditorHandle>;
+}
+
+/** Markdown to write as it will look, or in "source" mode as it is. */
+export function MarkdownEditor({
+  mode = 'rich',
+  ref,
+  ...props
+}: MarkdownEditorProps & { mode?: 'rich' | 'source' }) {
+  const editor = useRef<MarkdownEditorHandle>(null);
+  useImperativeHandle(
+    ref,
+    () => ({
+      getMarkdown: () => editor.current?.getMarkdown() ?? '',
+      setMarkdown: (markdown) => editor.current?.setMarkdown(markdown),
+      insertMarkdown: (markdown) => editor.current?.insertMarkdown(markdown),
+    }),
+    [],
+  );
+  if (mode === 'source') return <SourceMarkdownEditor {...props} ref={editor} />;
+  return (
+    <Suspense fallback={<Spinner />}>
+      <RichMarkdownEditorInner {...props} ref={editor} />
+    </Suspense>
+  );
+}

@@ -1,0 +1,67 @@
+import type { EditorState } from '@milkdown/kit/prose/state';
+import { useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { Spinner } from '../../widgets';
+import { createRichMarkdownEditor, type RichMarkdownEditor } from './createRichMarkdownEditor';
+import { FormatBar } from './FormatBar';
+import type { MarkdownEditorProps } from './MarkdownEditor';
+import './RichMarkdownEditorInner.css';
+
+/** The formatted editor in its frame. It is built once, with the text of that moment, and follows `content`. */
+export default function RichMarkdownEditorInner({
+  content,
+  onChange,
+  readOnly = false,
+  toolbarExtra,
+  contentClassName = '',
+  enableFrontmatter = true,
+  ref,
+}: MarkdownEditorProps) {
+  const root = useRef<HTMLDivElement>(null);
+  const [editor, setEditor] = useState<RichMarkdownEditor>();
+  const [state, setState] = useState<EditorState>();
+  const latest = useRef({ content, onChange, readOnly });
+  latest.current = { content, onChange, readOnly };
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the header setting holds from the next editor on
+  useEffect(() => {
+    const making = createRichMarkdownEditor({
+      root: root.current!,
+      content: latest.current.content,
+      enableFrontmatter,
+      readOnly: latest.current.readOnly,
+      onChange: (markdown) => latest.current.onChange(markdown),
+      onStateChange: setState,
+    });
+    let isGone = false;
+    void making.then((made) => !isGone && setEditor(made));
+    return () => {
+      isGone = true;
+      void making.then((made) => made.destroy());
+    };
+  }, []);
+
+  useEffect(() => editor?.setMarkdown(content), [editor, content]);
+  useEffect(() => editor?.setReadOnly(readOnly), [editor, readOnly]);
+  useImperativeHandle(
+    ref,
+    () => ({
+      getMarkdown: () => editor?.getMarkdown() ?? '',
+      setMarkdown: (markdown) => editor?.setMarkdown(markdown),
+      insertMarkdown: (markdown) => editor?.insertMarkdown(markdown),
+    }),
+    [editor],
+  );
+
+  return (
+    <div className={`md-editor__inner ${contentClassName}`}>
+      {!readOnly && (
+        <div className="md-editor__bar">
+          {editor && state && <FormatBar editor={editor} state={state} />}
+          {toolbarExtra && <div className="md-editor__toolbar-extra">{toolbarExtra}</div>}
+        </div>
+      )}
+      {!editor && <Spinner />}
+      <div ref={root} className="md-editor__page" />
+    </div>
+  );
+}

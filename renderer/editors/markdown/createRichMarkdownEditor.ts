@@ -1,0 +1,248 @@
+import { LanguageDescription } from '@codemirror/language';
+import { oneDark } from '@codemirror/theme-one-dark';
+import { CrepeBuilder } from '@milkdown/crepe/builder';
+import { blockEdit } from '@milkdown/crepe/feature/block-edit';
+import { codeMirror } from '@milkdown/crepe/feature/code-mirror';
+import { imageBlock } from '@milkdown/crepe/feature/image-block';
+import { linkTooltip } from '@milkdown/crepe/feature/link-tooltip';
+import { listItem } from '@milkdown/crepe/feature/list-item';
+import { table } from '@milkdown/crepe/feature/table';
+import { toolbar } from '@milkdown/crepe/feature/toolbar';
+import { imageBlockSchema } from '@milkdown/kit/component/image-block';
+import { type CmdKey, commandsCtx, editorViewCtx, parserCtx, serializerCtx } from '@milkdown/kit/core';
+import { remarkPreserveEmptyLinePlugin } from '@milkdown/kit/preset/commonmark';
+import type { Node } from '@milkdown/kit/prose/model';
+import { type EditorState, Plugin } from '@milkdown/kit/prose/state';
+import { $prose, insert } from '@milkdown/kit/utils';
+import { t } from '../../language';
+import { codeEditorLanguageSupport } from '../files/codeEditorLanguageSupport';
+import { documentImageUrl, uploadDocumentImage } from './documentImages';
+import { FRONTMATTER_NODE_TYPE, frontmatterPlugins } from './frontmatter';
+import { keepUntouchedBlocks } from './keepUntouchedBlocks';
+
+/** The languages offered for code blocks. */
+export const MARKDOWN_CODE_LANGUAGES = [
+  { name: 'JavaScript', alias: 'js' },
+  { name: 'TypeScript', alias: 'ts' },
+  { name: 'Python', alias: 'python' },
+  { name: 'CSS', alias: 'css' },
+  { name: 'HTML', alias: 'html' },
+  { name: 'JSON', alias: 'json' },
+  { name: 'Bash', alias: 'bash' },
+] as const;
+
+interface Options {
+  root: HTMLElement;
+  content: string;
+  enableFrontmatter: boolean;
+  readOnly: boolean;
+  /** Hears of every change the user makes, with the whole new text. */
+  onChange: (markdown: string) => void;
+  /** The selection or the text around it is another one now. */
+  onStateChange: (state: EditorState) => void;
+}
+
+export type RichMarkdownEditor = Awaited<ReturnType<typeof createRichMarkdownEditor>>;
+
+export async function createRichMarkdownEditor(options: Options) {
+  /** What the editor and the page agree on. */
+  let snapshot = options.content;
+  let write: ((doc: Node) => string) | undefined;
+
+  const follow = $prose(
+    () =>
+      new Plugin({
+        view: () => ({
+          update(view, before) {
+            options.onStateChange(view.state);
+            if (!write || view.state.doc === before.doc) return;
+            const markdown = write(view.state.doc);
+            if (markdown === snapshot) return;
+            snapshot = markdown;
+            options.onChange(markdown);
+          },
+        }),
+      }),
+  );
+
+  const builder = build(options);
+  const { editor } = builder;
+  editor.use(follow);
+  if (options.enableFrontmatter) editor.use(frontmatterPlugins);
+  // An empty paragraph is no "<br />", least of all in the cells of a table that others read.
+  await editor.remove(remarkPreserveEmptyLinePlugin);
+  builder.setReadonly(options.readOnly);
+  await builder.create();
+
+  const ctx = editor.ctx;
+  const view = ctx.get(editorViewCtx);
+  const blocksOf = createBlockWriter(ctx.get(serializerCtx));
+  remember(options.content);
+  options.onStateChange(view.state);
+
+  function remember(source: string): void {
+    const join = keepUntouchedBlocks(source, blocksOf(view.state.doc));
+    write = (doc) => join(blocksOf(doc));
+  }
+
+  return {
+    getMarkdown: () => snapshot,
+    /** Replaces the text and reports nothing. What both texts share stays, and the caret in it. */
+    setMarkdown(markdown: string): void {
+      if (markdown === snapshot) return;
+      write = undefined;
+      replaceDocument(view, ctx.get(parserCtx)(markdown));
+      snapshot = markdown;
+      remember(markdown);
+    },
+    insertMarkdown: (markdown: string) => insert(markdown)(ctx),
+    run<Payload>(command: CmdKey<Payload>, payload?: Payload): void {
+      ctx.get(commandsCtx).call(command, payload);
+      view.focus();
+    },
+    setReadOnly: (readOnly: boolean) => void builder.setReadonly(readOnly),
+    destroy: () => builder.destroy(),
+  };
+}
+
+function build({ root, content }: Options): CrepeBuilder {
+  const text = (key: string) => t(`fileEditor.markdown.${key}`);
+  const entry = (key: string) => ({ label: text(key) });
+  const isLight = document.documentElement.dataset.theme === 'light';
+  const builder = new CrepeBuilder({ root, defaultValue: content })
+    .addFeature(toolbar, {
+      boldLabel: text('bold'),
+      italicLabel: text('italic'),
+      strikethroughLabel: text('strikethrough'),
+      codeLabel: text('code'),
+      linkLabel: text('link'),
+    })
+    .addFeature(listItem)
+    .addFeature(linkTooltip, { inputPlaceholder: text('linkPlaceholder') })
+    .addFeature(imageBlock, {
+      onUpload: uploadDocumentImage,
+      proxyDomURL: documentImageUrl,
+      inlineUploadButton: text('upload'),
+      inlineUploadPlaceholderText: text('orPasteLink'),
+      blockUploadButton: text('upload'),
+      blockConfirmButton: t('common.confirm'),
+      blockCaptionPlaceholderText: text('caption'),
+      blockUploadPlaceholderText: text('orPasteLink'),
+    })
+    .addFeature(blockEdit, {
+      textGroup: {
+        label: text('textGroup'),
+        text: entry('paragraph'),
+        h1: entry('heading1'),
+        h2: entry('heading2'),
+        h3: entry('heading3'),
+        h4: null,
+        h5: null,
+        h6: null,
+        quote: entry('quote'),
+        divider: entry('divider'),
+      },
+      listGroup: {
+        label: text('listGroup'),
+        bulletList: entry('bulletList'),
+        orderedList: entry('orderedList'),
+        taskList: entry('taskList'),
+      },
+      advancedGroup: {
+        label: text('insertGroup'),
+        image: entry('image'),
+        codeBlock: entry('codeBlock'),
+        table: entry('table'),
+        math: null,
+      },
+    })
+    .addFeature(codeMirror, {
+      theme: isLight ? [] : oneDark,
+      languages: MARKDOWN_CODE_LANGUAGES.map(({ name, alias }) =>
+        LanguageDescription.of({
+          name,
+          alias: [alias],
+          load: async () => codeEditorLanguageSupport(`.${alias === 'python' ? 'py' : alias}`)[0]!,
+        }),
+      ),
+      searchPlaceholder: text('searchLanguage'),
+      noResultText: text('noLanguage'),
+      copyText: text('copy'),
+    })
+    .addFeature(table);
+  builder.editor.config((ctx) => ctx.update(imageBlockSchema.key, keepAltText));
+  return builder;
+}
+
+type ImageSchema = Parameters<Parameters<typeof imageBlockSchema.extendSchema>[0]>[0];
+
+/** The kit keeps an image's size where Markdown has its alternative text; here a text that is no size stays. */
+function keepAltText(original: ImageSchema): ImageSchema {
+  return (ctx) => {
+    const schema = original(ctx);
+    return {
+      ...schema,
+      attrs: { ...schema.attrs, alt: { default: '', validate: 'string' } },
+      parseMarkdown: {
+        ...schema.parseMarkdown,
+        runner: (state, node, type) => {
+          const text = String(node.alt ?? '');
+          const ratio = Number(text) || 0;
+          const attrs = { src: node.url, caption: node.title ?? '', ratio: ratio || 1 };
+          state.addNode(type, { ...attrs, alt: ratio ? '' : text });
+        },
+      },
+      toMarkdown: {
+        ...schema.toMarkdown,
+        runner: (state, { attrs }) => {
+          const alt = attrs.alt || (attrs.ratio === 1 ? '' : Number(attrs.ratio).toFixed(2));
+          state.openNode('paragraph');
+          state.addNode('image', undefined, undefined, { title: attrs.caption || null, url: attrs.src, alt });
+          state.closeNode();
+        },
+      },
+    };
+  };
+}
+
+/** The top blocks of a document as Markdown, each written once and again only when it has changed. */
+function createBlockWriter(serialize: (doc: Node) => string): (doc: Node) => string[] {
+  const written = new WeakMap<Node, string>();
+
+  function writeBlocks(doc: Node, blocks: Node[]): string {
+    return serialize(doc.type.create(null, blocks)).trim();
+  }
+
+  return (doc) => {
+    const groups: Node[][] = [];
+    doc.forEach((block) => {
+      const group = groups.at(-1);
+      // Only their writer knows how two lists in a row are kept apart.
+      if (isList(block) && group?.[0] && isList(group[0])) group.push(block);
+      // Markdown knows a header nowhere but at the top.
+      else if (block.type.name === FRONTMATTER_NODE_TYPE) groups.unshift([block]);
+      else groups.push([block]);
+    });
+    return groups
+      .map((group) => {
+        const [block, ...others] = group as [Node, ...Node[]];
+        if (others.length > 0) return writeBlocks(doc, group);
+        const text = written.get(block) ?? writeBlocks(doc, group);
+        written.set(block, text);
+        return text;
+      })
+      .filter((text) => text !== '');
+  };
+}
+
+const isList = (block: Node) => /_list$/.test(block.type.name);
+
+function replaceDocument(view: { state: EditorState; dispatch: (change: EditorState['tr']) => void }, next: Node) {
+  const { doc, tr } = view.state;
+  const start = doc.content.findDiffStart(next.content);
+  const end = doc.content.findDiffEnd(next.content);
+  if (start === null || !end) return;
+  const overlap = Math.max(0, start - Math.min(end.a, end.b));
+  const slice = next.slice(start, end.b + overlap);
+  view.dispatch(tr.replace(start, end.a + overlap, slice).setMeta('addToHistory', false));
+}

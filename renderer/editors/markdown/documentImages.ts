@@ -1,0 +1,28 @@
+import { type ProjectAsset, projectFilePageUrl, toPageUrl, toProjectAssetUrl } from '../../../common/assets';
+import { useProjectStore } from '../../stores';
+
+/** Where the page finds a picture of a document: a stored address, a web address or a file of the project. */
+export function documentImageUrl(address: string): string {
+  const { activeProject } = useProjectStore.getState();
+  if (address === '' || !activeProject || /^([a-z][a-z0-9+.-]*:|\/)/i.test(address)) return toPageUrl(address);
+  return projectFilePageUrl(activeProject.id, decodeAddress(address).replace(/^\.\//, ''));
+}
+
+function decodeAddress(address: string): string {
+  try {
+    return decodeURIComponent(address);
+  } catch {
+    return address;
+  }
+}
+
+/** Puts a picture the user dropped or pasted among the project's assets, and answers its address there. */
+export async function uploadDocumentImage(file: File): Promise<string> {
+  const { activeProject, uploadProjectAsset } = useProjectStore.getState();
+  if (!activeProject) throw new Error('No project is open');
+  // Every pasted picture is called image.png, and an asset replaces another of its name.
+  const [, name = 'image', extension = 'png'] = /^(.*)\.([^.]+)$/.exec(file.name) ?? [];
+  const fileName = `${name}-${Date.now().toString(36)}.${extension}`;
+  const asset = await uploadProjectAsset(activeProject.id, file, fileName);
+  return toProjectAssetUrl(activeProject.id, asset as ProjectAsset);
+}

@@ -1,0 +1,146 @@
+import { type ComponentType, useEffect, useRef, useState } from 'react';
+import { useNavigate } from 'react-router';
+import { useTranslation } from '../../language';
+import { messageOf, projectRoutes, useProjectStore } from '../../stores';
+import { Button, Dialog, Notice, Spinner } from '../../widgets';
+import { EMPTY_DRAFT, hasOwnWork, type ProjectDraft, withChanges, withProjectType } from './ProjectDraft';
+import type { StepProps } from './StepProps';
+import { DetailsStep } from './steps/DetailsStep';
+import { MediaStep } from './steps/MediaStep';
+import { ProjectTypeStep } from './steps/ProjectTypeStep';
+import { SeriesStep } from './steps/SeriesStep';
+import { ShortDramaDetailsStep } from './steps/ShortDramaDetailsStep';
+import { TvcOptionalStep } from './steps/TvcOptionalStep';
+import { TvcRequiredStep } from './steps/TvcRequiredStep';
+import { submitProjectDraft } from './submitProjectDraft';
+import { WizardProgress } from './WizardProgress';
+import { isStepComplete, listWizardSteps, type WizardStepId } from './wizardSteps';
+import './CreateProjectWizard.css';
+
+/** The screens between the choice of a type and the new project. The type of breakdowns is closed as yet. */
+const SCREENS: Partial<Record<WizardStepId, ComponentType<StepProps>>> = {
+  series: SeriesStep,
+  details: DetailsStep,
+  media: MediaStep,
+  'tvc-required': TvcRequiredStep,
+  'tvc-optional': TvcOptionalStep,
+  'short-drama-details': ShortDramaDetailsStep,
+};
+
+/** Asks for a new project step by step, makes it and opens it. Nothing is written before the last step. */
+export function CreateProjectWizard({ onClose }: { onClose: () => void }) {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  const [draft, setDraft] = useDraftWithInspiration();
+  const [step, setStep] = useState(1);
+  const [direction, setDirection] = useState<'forward' | 'back'>('forward');
+  const [isSubmitting, setIsSubmitting] = useState(false);
+  const [error, setError] = useState<string>();
+  const isOpen = useIsMounted();
+
+  const steps = listWizardSteps(draft);
+  const stepId = steps[step - 1]!;
+  const isLast = step === steps.length;
+  const Screen = SCREENS[stepId];
+  const change = (changes: Partial<ProjectDraft>) => setDraft((last) => withChanges(last, changes));
+
+  function move(towards: 'forward' | 'back') {
+    setDirection(towards);
+    setStep(towards === 'forward' ? step + 1 : step - 1);
+    setError(undefined);
+  }
+
+  async function submit() {
+    setIsSubmitting(true);
+    setError(undefined);
+    try {
+      const project = await submitProjectDraft(draft);
+      navigate(projectRoutes.overview(project.id));
+      // The user may have closed this wizard meanwhile, and be at work in the next.
+      if (isOpen.current) onClose();
+    } catch (failure) {
+      setError(messageOf(failure, t('createProject.createFailed')));
+    } finally {
+      setIsSubmitting(false);
+    }
+  }
+
+  return (
+    <Dialog
+      width={720}
+      onClose={onClose}
+      // A stray click beside the dialog closes it only while there is nothing to lose.
+      mustAnswer={hasOwnWork(draft)}
+      title={
+        <span className="create-project-wizard__head">
+          <WizardProgress step={step} total={steps.length} />
+          <span key={step} className="create-project-wizard__count">
+            {t('createProject.step', { current: step, total: steps.length })}
+          </span>
+        </span>
+      }
+      footer={
+        <>
+          {step > 1 && (
+            <Button
+              size="large"
+              className="create-project-wizard__back"
+              disabled={isSubmitting}
+              onClick={() => move('back')}
+            >
+              {t('createProject.back')}
+            </Button>
+          )}
+          <Button
+            tone="primary"
+            size="large"
+            disabled={isSubmitting || !isStepComplete(stepId, draft)}
+            onClick={isLast ? submit : () => move('forward')}
+          >
+            {isSubmitting && <Spinner />}
+            {t(`createProject.${isSubmitting ? 'creating' : isLast ? 'create' : 'next'}`)}
+          </Button>
+        </>
+      }
+    >
+      <div key={step} className="create-project-wizard__body">
+        <fieldset
+          disabled={isSubmitting}
+          className={`create-project-wizard__step create-project-wizard__step--enter-${direction}`}
+        >
+          {stepId === 'type' && (
+            <ProjectTypeStep
+              projectType={draft.projectType}
+              onChoose={(type) => setDraft((last) => withProjectType(last, type))}
+            />
+          )}
+          {Screen && <Screen draft={draft} change={change} />}
+          {error && <Notice tone="danger">{error}</Notice>}
+        </fieldset>
+      </div>
+    </Dialog>
+  );
+}
+
+/** The draft; a topic handed over by the inspiration reader becomes its description, also while it is open. */
+function useDraftWithInspiration() {
+  const [draft, setDraft] = useState(EMPTY_DRAFT);
+  const topic = useProjectStore((state) => state.inspirationTopic);
+  useEffect(() => {
+    if (!topic) return;
+    setDraft((last) => ({ ...last, description: topic }));
+    useProjectStore.getState().setInspirationTopic(null);
+  }, [topic]);
+  return [draft, setDraft] as const;
+}
+
+function useIsMounted() {
+  const isMounted = useRef(true);
+  useEffect(() => {
+    isMounted.current = true;
+    return () => {
+      isMounted.current = false;
+    };
+  }, []);
+  return isMounted;
+}

@@ -1,0 +1,39 @@
+import { TOPIC_MAX_LENGTH } from '../../../../common/create-project';
+import { useTranslation } from '../../../language';
+import { Field, Input, joinClassNames } from '../../../widgets';
+import { FIELD_TEXTS } from '../fieldTexts';
+import type { StepProps } from '../StepProps';
+
+/** From here on the counter warns of the end. */
+const WARNING_LENGTH = TOPIC_MAX_LENGTH * 0.8;
+
+export function TopicField({ draft: { projectType = 'general', topic }, change }: StepProps) {
+  const { t } = useTranslation();
+  const key = FIELD_TEXTS[projectType].topic;
+  return (
+    <Field
+      label={
+        <span className="create-project-wizard__counted">
+          {t(key)}
+          <span
+            aria-hidden
+            className={joinClassNames(
+              'create-project-wizard__char-count',
+              topic.length >= WARNING_LENGTH && 'create-project-wizard__char-count--warn',
+            )}
+          >
+            {t('createProject.titleLimit', { current: topic.length, max: TOPIC_MAX_LENGTH })}
+          </span>
+        </span>
+      }
+    >
+      <Input
+        autoFocus
+        maxLength={TOPIC_MAX_LENGTH}
+        placeholder={t(`${key}Placeholder`)}
+        value={topic}
+        onChange={(event) => change({ topic: event.target.value })}
+      />
+    </Field>
+  );
+}

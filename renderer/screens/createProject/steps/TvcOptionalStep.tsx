@@ -1,0 +1,34 @@
+import { useTranslation } from '../../../language';
+import { Field, Input } from '../../../widgets';
+import { DemoTextArea } from '../controls/DemoTextArea';
+import { StepHeading } from '../controls/StepHeading';
+import type { StepProps } from '../StepProps';
+
+export function TvcOptionalStep({ draft, change }: StepProps) {
+  const { t } = useTranslation();
+  return (
+    <>
+      <StepHeading
+        title={t('createProject.tvc.optionalStep.title')}
+        text={t('createProject.tvc.optionalStep.desc')}
+      />
+      <Field label={t('createProject.tvc.audience')}>
+        <DemoTextArea
+          autoFocus
+          rows={2}
+          placeholder={t('createProject.tvc.audiencePlaceholder')}
+          demo={t('createProject.tvc.audienceDemo')}
+          value={draft.tvcAudience}
+          onChange={(tvcAudience) => change({ tvcAudience })}
+        />
+      </Field>
+      <Field label={t('createProject.tvc.slogan')}>
+        <Input
+          placeholder={t('createProject.tvc.sloganPlaceholder')}
+          value={draft.tvcSlogan}
+          onChange={(event) => change({ tvcSlogan: event.target.value })}
+        />
+      </Field>
+    </>
+  );
+}

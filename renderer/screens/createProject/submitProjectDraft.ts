@@ -1,0 +1,34 @@
+import type { ProjectRecord } from '../../../common/project';
+import { t } from '../../language';
+import { useProjectStore } from '../../stores';
+import { useToastStore } from '../../widgets';
+import { buildCreateProjectRequest } from './buildCreateProjectRequest';
+import { listUploads } from './listUploads';
+import type { ProjectDraft } from './ProjectDraft';
+
+/** Makes the project with its media and opens it. Throws only while there is no project yet. */
+export async function submitProjectDraft(draft: ProjectDraft): Promise<ProjectRecord> {
+  const { createProject, openProject, setActiveProject } = useProjectStore.getState();
+  const project = await createProject(buildCreateProjectRequest(draft));
+  await uploadMedia(project.id, draft);
+  // Opening also follows the project's files on disk and reads its look.
+  await openProject(project.id).catch((error) => {
+    console.error('[CreateProjectWizard] New project not opened:', error);
+    setActiveProject(project);
+  });
+  return project;
+}
+
+async function uploadMedia(projectId: string, draft: ProjectDraft): Promise<void> {
+  const { uploadProjectAsset } = useProjectStore.getState();
+  const failed: string[] = [];
+  for (const { file, name } of listUploads(draft)) {
+    await uploadProjectAsset(projectId, file, name).catch((error) => {
+      console.error(`[CreateProjectWizard] Upload of ${name} failed:`, error);
+      failed.push(name);
+    });
+  }
+  if (failed.length === 0) return;
+  const message = t('createProject.uploadPartialFail', { files: failed.join(', ') });
+  useToastStore.getState().addToast({ message, duration: 6000 });
+}

@@ -1,0 +1,1 @@
+export { CreateProjectWizard } from './createProject/CreateProjectWizard';

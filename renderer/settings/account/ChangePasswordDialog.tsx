@@ -1,0 +1,112 @@
+import { Eye, EyeOff } from 'lucide-react';
+import { type FormEvent, useEffect, useId, useState } from 'react';
+import { useTranslation } from '../../language';
+import { messageOf } from '../../stores';
+import { Button, Dialog, Field, Input, Notice } from '../../widgets';
+import { findPasswordFault } from './findPasswordFault';
+import './ChangePasswordDialog.css';
+
+const CLOSE_DELAY_MS = 1500;
+
+export function ChangePasswordDialog({ onClose }: { onClose: () => void }) {
+  const { t } = useTranslation();
+  const formId = useId();
+  const [passwords, setPasswords] = useState({ old: '', new: '', again: '' });
+  const [error, setError] = useState('');
+  const [progress, setProgress] = useState<'open' | 'changing' | 'changed'>('open');
+
+  useEffect(() => {
+    if (progress !== 'changed') return;
+    const timer = setTimeout(onClose, CLOSE_DELAY_MS);
+    return () => clearTimeout(timer);
+  }, [progress, onClose]);
+
+  async function submit(event: FormEvent) {
+    event.preventDefault();
+    const fault = findPasswordFault(passwords);
+    setError(fault ? t(fault) : '');
+    if (fault) return;
+    setProgress('changing');
+    const fallback = t('account.passwordChangeFailed');
+    try {
+      const request = { oldPassword: passwords.old, newPassword: passwords.new };
+      const answer = await appBridge.account.changePassword(request);
+      if (!answer.success) throw new Error(answer.error || fallback);
+      setProgress('changed');
+    } catch (failure) {
+      setError(messageOf(failure, fallback));
+      setProgress('open');
+    }
+  }
+
+  const isBusy = progress !== 'open';
+  const field = (name: keyof typeof passwords, labelKey: string) => (
+    <PasswordField
+      label={t(labelKey)}
+      isNew={name !== 'old'}
+      disabled={isBusy}
+      value={passwords[name]}
+      onChange={(value) => setPasswords((all) => ({ ...all, [name]: value }))}
+    />
+  );
+  return (
+    <Dialog
+      title={t('account.changePassword')}
+      onClose={onClose}
+      width={400}
+      footer={
+        <>
+          <Button disabled={isBusy} onClick={onClose}>
+            {t('common.cancel')}
+          </Button>
+          <Button type="submit" form={formId} tone="primary" disabled={isBusy}>
+            {t(progress === 'changing' ? 'account.changing' : 'account.changePassword')}
+          </Button>
+        </>
+      }
+    >
+      <form id={formId} className="change-password" onSubmit={submit}>
+        {error && <Notice tone="danger">{error}</Notice>}
+        {progress === 'changed' && <Notice tone="success">{t('account.passwordChanged')}</Notice>}
+        {field('old', 'account.oldPassword')}
+        {field('new', 'account.newPassword')}
+        {field('again', 'account.confirmNewPassword')}
+      </form>
+    </Dialog>
+  );
+}
+
+interface PasswordFieldProps {
+  label: string;
+  isNew: boolean;
+  disabled: boolean;
+  value: string;
+  onChange: (value: string) => void;
+}
+
+function PasswordField({ label, isNew, disabled, value, onChange }: PasswordFieldProps) {
+  const { t } = useTranslation();
+  const [isShown, setIsShown] = useState(false);
+  return (
+    <Field label={label}>
+      <span className="change-password__field">
+        <Input
+          type={isShown ? 'text' : 'password'}
+          autoComplete={isNew ? 'new-password' : 'current-password'}
+          disabled={disabled}
+          value={value}
+          onChange={(event) => onChange(event.target.value)}
+        />
+        <Button
+          tone="quiet"
+          tabIndex={-1}
+          aria-label={t(isShown ? 'account.hidePassword' : 'account.showPassword')}
+          className="tl-button--icon"
+          onClick={() => setIsShown(!isShown)}
+        >
+          {isShown ? <EyeOff size={14} /> : <Eye size={14} />}
+        </Button>
+      </span>
+    </Field>
+  );
+}

@@ -1,0 +1,73 @@
+import { KeyRound } from 'lucide-react';
+import { useState } from 'react';
+import { useTranslation } from '../../language';
+import { Badge, Button, Field, Input } from '../../widgets';
+import { AccountCheckIcon } from '../glyphs';
+import { KeyCheckButton } from '../KeyCheckButton';
+import { Card, Row } from '../sections/Card';
+import { useKeyCheck } from '../useKeyCheck';
+import { maskGatewayKey, maskGatewayUrl } from './accountFormats';
+import './GatewayCredentialCard.css';
+
+interface GatewayCredentialCardProps {
+  source: 'supabase' | 'local' | null;
+  /** A preview: the key itself never comes to a window. */
+  apiKey: string;
+  baseUrl: string;
+  loading: boolean;
+  error: string | null;
+  onRetry: () => void;
+}
+
+/** The gateway that is in use now, wherever its key comes from. */
+export function GatewayCredentialCard(props: GatewayCredentialCardProps) {
+  const { t } = useTranslation();
+  const title = (
+    <span className="gateway-credential__title">
+      <KeyRound size={14} />
+      {t('account.credential.title')}
+      {props.source === 'supabase' && (
+        <Badge tone="success">
+          <AccountCheckIcon />
+          {t('account.credential.hosted')}
+        </Badge>
+      )}
+      {props.source === 'local' && <Badge>{t('account.credential.manual')}</Badge>}
+    </span>
+  );
+  return (
+    <Card title={title}>
+      {props.loading ? (
+        <div className="account-placeholder gateway-credential__placeholder" aria-busy />
+      ) : props.error ? (
+        <Row label={<span role="alert">{props.error}</span>}>
+          <Button onClick={props.onRetry}>{t('common.retry')}</Button>
+        </Row>
+      ) : (
+        <Credential apiKey={props.apiKey} baseUrl={props.baseUrl} />
+      )}
+    </Card>
+  );
+}
+
+function Credential({ apiKey, baseUrl }: { apiKey: string; baseUrl: string }) {
+  const [isFocused, setIsFocused] = useState(false);
+  // An empty key stands for the one in use.
+  const check = useKeyCheck({ key: '', service: 'newApi', baseUrl });
+  return (
+    <div className="gateway-credential">
+      <Field label="Key">
+        <Input readOnly value={maskGatewayKey(apiKey)} />
+      </Field>
+      <Field label="URL" error={check.reason}>
+        <Input
+          readOnly
+          value={isFocused ? baseUrl : maskGatewayUrl(baseUrl)}
+          onFocus={() => setIsFocused(true)}
+          onBlur={() => setIsFocused(false)}
+        />
+      </Field>
+      <KeyCheckButton check={check} disabled={!apiKey || !baseUrl} />
+    </div>
+  );
+}

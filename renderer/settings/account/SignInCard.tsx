@@ -1,0 +1,71 @@
+import { type FormEvent, useState } from 'react';
+import { useNavigate } from 'react-router';
+import { useTranslation } from '../../language';
+import { messageOf } from '../../stores';
+import { Button, Field, Input, Notice, Spinner } from '../../widgets';
+import { UserIcon } from '../glyphs';
+import { signIn } from './accountRequests';
+import './SignInCard.css';
+
+export function SignInCard() {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  const [email, setEmail] = useState('');
+  const [password, setPassword] = useState('');
+  const [isSigningIn, setIsSigningIn] = useState(false);
+  const [error, setError] = useState('');
+
+  async function submit(event: FormEvent) {
+    event.preventDefault();
+    if (!email.trim() || !password.trim()) return setError(t('account.emailPasswordRequired'));
+    setIsSigningIn(true);
+    setError('');
+    try {
+      await signIn(email.trim(), password, t('account.loginFailed'));
+    } catch (failure) {
+      setError(messageOf(failure, t('account.loginFailed')));
+    }
+    setIsSigningIn(false);
+  }
+
+  return (
+    <div className="sign-in">
+      <form className="sign-in__card" onSubmit={submit} noValidate>
+        <h2>
+          <UserIcon />
+          {t('account.signIn')}
+        </h2>
+        {error && <Notice tone="danger">{error}</Notice>}
+        <Field label={t('account.email')}>
+          <Input
+            type="email"
+            autoComplete="username"
+            // biome-ignore lint/a11y/noAutofocus: whoever comes here wants to sign in
+            autoFocus
+            disabled={isSigningIn}
+            value={email}
+            placeholder="name@example.com"
+            onChange={(event) => setEmail(event.target.value)}
+          />
+        </Field>
+        <Field label={t('account.password')}>
+          <Input
+            type="password"
+            autoComplete="current-password"
+            disabled={isSigningIn}
+            value={password}
+            placeholder="********"
+            onChange={(event) => setPassword(event.target.value)}
+          />
+        </Field>
+        <Button type="submit" tone="primary" size="large" disabled={isSigningIn}>
+          {isSigningIn && <Spinner />}
+          {t(isSigningIn ? 'account.signingIn' : 'account.signIn')}
+        </Button>
+      </form>
+      <Button tone="quiet" onClick={() => navigate('/settings', { state: { section: 'api' } })}>
+        {t('account.useOwnGateway')}
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,70 @@
+import { CloudCog } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { useTranslation } from '../../language';
+import { dataOf, messageOf } from '../../stores';
+import { Button, Spinner } from '../../widgets';
+import { AccountRefreshIcon } from '../glyphs';
+import { Card } from '../sections/Card';
+import { formatDateTime, formatRelativeTime } from './accountFormats';
+
+interface TokenState {
+  expiration?: string;
+  error?: string;
+  isRefreshing?: boolean;
+}
+
+/** How long the cloud storage can be used without asking again. */
+export function StorageTokenCard() {
+  const { t, language } = useTranslation();
+  const [{ expiration, error, isRefreshing }, setState] = useState<TokenState>({});
+
+  useEffect(() => {
+    // Without an answer the card says what the token is for.
+    readExpiration('').then(
+      (found) => setState((state) => ({ expiration: found, ...state })),
+      () => {},
+    );
+  }, []);
+
+  async function refresh() {
+    setState({ isRefreshing: true });
+    const fallback = t('account.stsTokenRefreshFailed');
+    try {
+      await appBridge.oss.invalidateStsToken();
+      setState({ expiration: await readExpiration(fallback) });
+    } catch (failure) {
+      setState({ error: messageOf(failure, fallback) });
+    }
+  }
+
+  function describe(): string {
+    if (!expiration) return t('account.stsTokenDesc');
+    const datetime = formatDateTime(expiration, language);
+    const isOver = new Date(expiration).getTime() <= Date.now();
+    return isOver
+      ? t('account.stsTokenExpired', { datetime })
+      : t('account.stsTokenValidUntil', { datetime, relative: formatRelativeTime(expiration, language) });
+  }
+
+  return (
+    <Card
+      title={
+        <span className="gateway-credential__title">
+          <CloudCog size={14} />
+          STS Token
+        </span>
+      }
+      text={error ? <span role="alert">{error}</span> : describe()}
+      action={
+        <Button disabled={isRefreshing} onClick={refresh}>
+          {isRefreshing ? <Spinner /> : <AccountRefreshIcon />}
+          {t(isRefreshing ? 'account.stsTokenRefreshing' : 'account.stsTokenRefresh')}
+        </Button>
+      }
+    />
+  );
+}
+
+async function readExpiration(fallback: string): Promise<string> {
+  return dataOf(await appBridge.oss.getStsToken(), fallback).expiration;
+}

@@ -1,0 +1,23 @@
+import { dataOf, useProjectStore, useSettingsStore } from '../../stores';
+
+/** Signs in and takes up what the account brings with it; fails with the service's own words. */
+export async function signIn(email: string, password: string, fallback: string): Promise<void> {
+  const answer = await appBridge.account.supabaseLogin({ email, password }).catch(() => {
+    throw new Error(fallback);
+  });
+  const { user } = dataOf(answer, fallback);
+  if (!user) throw new Error(fallback);
+  const { setAccountLoggedIn, setAccountUser } = useProjectStore.getState();
+  setAccountLoggedIn(true);
+  setAccountUser(user);
+  const { loadVoices, loadModels, fetchNewApiCredentials } = useSettingsStore.getState();
+  loadVoices().catch(() => {});
+  void loadModels();
+  await fetchNewApiCredentials();
+}
+
+/** This window is signed out in any case, also when the service does not answer. */
+export async function signOut(): Promise<void> {
+  await appBridge.account.supabaseLogout().catch(() => {});
+  useProjectStore.getState().clearAccount();
+}

@@ -1,0 +1,2 @@
+export { AccountPanel } from './account/AccountPanel';
+export { SettingsPanel } from './SettingsPanel';

@@ -1,0 +1,183 @@
+import { Pause, Play } from 'lucide-react';
+import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { toPageUrl } from '../../../common/assets';
+import { t } from '../../language';
+import { joinClassNames } from '../joinClassNames';
+import { formatPlayTime } from './formatPlayTime';
+import { claimVideoPlayback, releaseVideoPlayback } from './videoSlot';
+import './UnifiedVideoPlayer.css';
+
+interface UnifiedVideoPlayerProps {
+  /** Stored addresses of the project's files too. */
+  src: string;
+  className?: string;
+  poster?: string;
+  ariaLabel?: string;
+  /** Given, the caller decides whether it plays, and `onPlayingChange` only asks. */
+  playing?: boolean;
+  defaultPlaying?: boolean;
+  onPlayingChange?: (playing: boolean) => void;
+  autoPlay?: boolean;
+  loop?: boolean;
+  muted?: boolean;
+  preload?: 'none' | 'metadata' | 'auto';
+  /** How long the controls stay after the pointer has left. */
+  hideDelayMs?: number;
+  onError?: () => void;
+  onReady?: () => void;
+  /** "controlled": a click on the picture does nothing. */
+  interactionMode?: 'default' | 'controlled';
+  /** "fill" takes the room it is given, "intrinsic" the video's own proportions. */
+  layout?: 'intrinsic' | 'fill';
+  ref?: Ref<HTMLVideoElement>;
+}
+
+/** The video player of every window. Starting one pauses the one that played before. */
+export function UnifiedVideoPlayer({
+  src,
+  className,
+  poster,
+  ariaLabel,
+  autoPlay = false,
+  playing,
+  defaultPlaying = autoPlay,
+  onPlayingChange,
+  loop,
+  muted,
+  preload = 'metadata',
+  hideDelayMs = 1200,
+  onError,
+  onReady,
+  interactionMode = 'default',
+  layout = 'intrinsic',
+  ref,
+}: UnifiedVideoPlayerProps) {
+  const video = useRef<HTMLVideoElement>(null);
+  useImperativeHandle(ref, () => video.current!, []);
+  const [ownPlaying, setOwnPlaying] = useState(defaultPlaying);
+  const isPlaying = playing ?? ownPlaying;
+  const [time, setTime] = useState({ current: 0, total: 0 });
+  const overlay = useOverlay(isPlaying, hideDelayMs);
+
+  const latest = useRef(onPlayingChange);
+  latest.current = onPlayingChange;
+  // One function for the player's whole life: it is what the window's slot knows the player by.
+  const change = useRef((next: boolean) => {
+    setOwnPlaying(next);
+    latest.current?.(next);
+  }).current;
+  const stop = useRef(() => change(false)).current;
+  useEffect(() => () => releaseVideoPlayback(stop), [stop]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another source starts anew
+  useEffect(() => {
+    const element = video.current!;
+    if (!isPlaying) element.pause();
+    // Refused while there is nothing to play, or when it is paused before it could begin.
+    else element.play().catch((error) => error.name === 'NotAllowedError' && stop());
+  }, [isPlaying, src, stop]);
+
+  function toggle() {
+    change(!isPlaying);
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the button in the middle does the same for keyboards
+    // biome-ignore lint/a11y/useKeyWithClickEvents: see above
+    <div
+      className={joinClassNames('video-player', `video-player--${layout}`, className)}
+      onPointerEnter={overlay.enter}
+      onPointerLeave={overlay.leave}
+      onClick={interactionMode === 'default' ? toggle : undefined}
+    >
+      {/* biome-ignore lint/a11y/useMediaCaption: films bring their subtitles in the picture */}
+      <video
+        ref={video}
+        src={src ? toPageUrl(src) : undefined}
+        poster={poster}
+        aria-label={ariaLabel}
+        loop={loop}
+        muted={muted}
+        preload={preload}
+        playsInline
+        onPlay={() => {
+          claimVideoPlayback(stop);
+          if (!isPlaying) change(true);
+        }}
+        onPause={() => isPlaying && change(false)}
+        onEnded={stop}
+        onError={onError}
+        onCanPlay={onReady}
+        onTimeUpdate={({ currentTarget }) => setTime({ ...time, current: currentTarget.currentTime })}
+        onDurationChange={({ currentTarget: { duration, currentTime } }) =>
+          setTime({ current: currentTime, total: Number.isFinite(duration) ? duration : 0 })
+        }
+      />
+      <div className="video-player__overlay" data-hidden={!overlay.isVisible || undefined}>
+        <button
+          type="button"
+          className="video-player__toggle"
+          aria-label={t(isPlaying ? 'player.pause' : 'player.play')}
+          data-playing={isPlaying || undefined}
+          onClick={(event) => {
+            event.stopPropagation();
+            toggle();
+          }}
+        >
+          {isPlaying ? <Pause size={20} /> : <Play size={20} />}
+        </button>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: only keeps clicks on the slider from the player */}
+        {/* biome-ignore lint/a11y/useKeyWithClickEvents: see above */}
+        <div className="video-player__bar" onClick={(event) => event.stopPropagation()}>
+          <input
+            type="range"
+            aria-label={t('player.seek')}
+            min={0}
+            max={1}
+            step={0.001}
+            value={time.total ? time.current / time.total : 0}
+            onChange={({ target }) => {
+              const current = Number(target.value) * time.total;
+              setTime({ ...time, current });
+              video.current!.currentTime = current;
+            }}
+          />
+          <span>
+            {formatPlayTime(time.current)} / {formatPlayTime(time.total)}
+          </span>
+        </div>
+      </div>
+    </div>
+  );
+}
+
+/** The controls hide some time after the pointer has left a playing video. */
+function useOverlay(isPlaying: boolean, hideDelayMs: number) {
+  const [isHovered, setHovered] = useState(false);
+  const [isElapsed, setElapsed] = useState(false);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+
+  function cancel() {
+    clearTimeout(timer.current);
+    setElapsed(false);
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the state of the video counts
+  useEffect(() => {
+    if (!isPlaying) cancel();
+    return () => clearTimeout(timer.current);
+  }, [isPlaying]);
+
+  return {
+    isVisible: !isPlaying || isHovered || !isElapsed,
+    enter() {
+      setHovered(true);
+      cancel();
+    },
+    leave() {
+      setHovered(false);
+      if (!isPlaying) return;
+      cancel();
+      timer.current = setTimeout(() => setElapsed(true), hideDelayMs);
+    },
+  };
+}

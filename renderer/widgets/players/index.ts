@@ -1,0 +1,7 @@
+export { AudioPlayerManager, type Playback, sharedAudioPlayer } from './AudioPlayerManager';
+export { fetchMediaBytes } from './fetchMediaBytes';
+export { formatPlayTime } from './formatPlayTime';
+export { UnifiedVideoPlayer } from './UnifiedVideoPlayer';
+export { claimVideoPlayback, releaseVideoPlayback } from './videoSlot';
+export { WaveformPlayer } from './WaveformPlayer';
+export { readPeaks, waveformBarLayout, waveformRatioToX, waveformXToRatio } from './waveform';
