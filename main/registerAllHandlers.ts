@@ -1,6 +1,7 @@
 import { registerSupabaseHandlers } from './account';
 import {
   registerAnnouncementHandlers,
+  registerCanvasShareHandlers,
   registerHomeBannerHandlers,
   registerMiniClassroomHandlers,
   registerOssHandlers,
@@ -16,6 +17,7 @@ import {
   registerProjectHandlers,
   registerVisualSpecHandlers,
 } from './projects';
+import { registerSeriesHandlers } from './series';
 import {
   registerModelHandlers,
   registerSettingsHandlers,
@@ -30,6 +32,7 @@ import {
   registerToolWindowHandlers,
   reportMonitoringError,
 } from './shell';
+import { registerGiphyHandlers, registerPexelsHandlers } from './stock';
 import { registerImageHandlers, registerMediaTaskHandlers } from './tasks';
 import { registerUpdaterHandlers, registerVersionCheckHandler } from './updates';
 
@@ -56,12 +59,16 @@ export function registerAllHandlers({ projects, personas, assetServer, version }
   registerAnnouncementHandlers();
   registerHomeBannerHandlers();
   registerPersonaHandlers(personas);
+  registerPexelsHandlers();
+  registerGiphyHandlers();
   registerPipelineHandlers();
   registerPromptHandlers();
   registerOssHandlers();
+  registerCanvasShareHandlers();
   registerVersionCheckHandler();
 
   registerImageHandlers();
+  registerSeriesHandlers(projects);
   registerMediaTaskHandlers();
   registerRumHandlers();
   registerNotificationHandlers();

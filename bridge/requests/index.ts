@@ -11,6 +11,7 @@ import type { SeriesRequests } from './series';
 import type { ServiceRequests } from './services';
 import type { SettingsRequests } from './settings';
 import type { ShellRequests } from './shell';
+import type { StockRequests } from './stock';
 import type { TaskRequests } from './tasks';
 import type { ToolServerRequests } from './toolServers';
 import type { WorkflowRequests } from './workflows';
@@ -34,6 +35,7 @@ export interface Requests
     ServiceRequests,
     SettingsRequests,
     ShellRequests,
+    StockRequests,
     TaskRequests,
     ToolServerRequests,
     WorkflowRequests {}

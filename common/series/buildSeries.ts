@@ -78,6 +78,24 @@ export function buildEpisodeSummaries(
   );
 }
 
+/** Counts on from the highest number, which in an old list can be more than its length. */
+export function nextEpisodeNumber(episodes: readonly Pick<EpisodeSummary, 'episodeNumber'>[]): number {
+  return Math.max(0, ...episodes.map(({ episodeNumber }) => episodeNumber)) + 1;
+}
+
+/** Keeps the first episodes of a short drama and adds new ones at the end until there are `count`. */
+export function resizeEpisodeList(
+  existing: readonly EpisodeSummary[],
+  count: number,
+  now: string,
+): EpisodeSummary[] {
+  const episodes = existing.slice(0, count).map((episode) => ({ ...episode, updatedAt: now }));
+  while (episodes.length < count) {
+    episodes.push(buildEpisodeSummary(nextEpisodeNumber(episodes), 'short-drama', undefined, now));
+  }
+  return episodes;
+}
+
 export function buildEpisodeRecord(episode: EpisodeSummary, now: string): EpisodeRecord {
   const { id, episodeNumber, title, status } = episode;
   return { id, episodeNumber, title, status, pipeline: [], updatedAt: now };
@@ -108,6 +126,28 @@ export function buildSeriesBible(
     genre,
     episodes: episodes.map(({ id, episodeNumber, title }) => ({ id, episodeNumber, title })),
     updatedAt: now,
+  };
+}
+
+/** The bible for a changed list of episodes. What was written about the ones that stay is taken over, all else begins anew. */
+export function rebuildSeriesBible(
+  previous: Partial<SeriesBible> | undefined,
+  values: Pick<SeriesBible, 'logline' | 'genrePlaybookId' | 'genre'> & { episodes: EpisodeSummary[] },
+  now: string,
+): SeriesBible {
+  const logline = previous?.logline?.trim() || values.logline;
+  const bible = buildSeriesBible({ ...values, logline }, now);
+  return {
+    ...bible,
+    episodes: bible.episodes.map((episode) => {
+      const known = previous?.episodes?.find(({ id }) => id === episode.id);
+      return {
+        ...episode,
+        title: known?.title?.trim() || episode.title,
+        ...(known?.logline !== undefined && { logline: known.logline }),
+        ...(known?.cliffhangerIntent !== undefined && { cliffhangerIntent: known.cliffhangerIntent }),
+      };
+    }),
   };
 }
 

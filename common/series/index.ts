@@ -1,4 +1,6 @@
 export * from './buildSeries';
 export * from './cast';
+export * from './continuity';
 export * from './episodes';
+export * from './referenceVoice';
 export * from './shortDrama';

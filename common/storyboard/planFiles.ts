@@ -47,12 +47,19 @@ export function isPlanMarkdownPath(path: string): boolean {
   return name.endsWith('.md') && Object.hasOwn(PLAN_FILE_PRIMITIVES, name);
 }
 
-export function summarizePlanFileStatus(done: Record<string, unknown>) {
+/** How far the planning of an episode is: which of its plan files are finished. */
+export interface EpisodePlanProgress {
+  completed: number;
+  total: number;
+  files: Record<(typeof EPISODE_PLAN_FILES)[number], boolean>;
+}
+
+export function summarizePlanFileStatus(done: Record<string, unknown>): EpisodePlanProgress {
   const files = Object.fromEntries(EPISODE_PLAN_FILES.map((name) => [name, done[name] === true]));
   return {
     completed: Object.values(files).filter(Boolean).length,
     total: EPISODE_PLAN_FILES.length,
-    files: files as Record<(typeof EPISODE_PLAN_FILES)[number], boolean>,
+    files: files as EpisodePlanProgress['files'],
   };
 }
 

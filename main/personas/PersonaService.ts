@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { prettifyError } from 'zod';
 import {
   type Persona,
   type PersonaInput,
@@ -92,7 +93,7 @@ export class PersonaService {
 
   create(input: PersonaInput): PersonaInput {
     const { name, description, personality, character, platformTemplates, systemPrompt, postPrompt } = input;
-    const persona = personaInputSchema.parse({
+    const persona = readPersonaInput({
       name,
       description,
       personality,
@@ -107,7 +108,7 @@ export class PersonaService {
 
   async update(id: string, patch: PersonaPatch): Promise<PersonaInput> {
     const current = this.require(id);
-    const persona = personaInputSchema.parse({
+    const persona = readPersonaInput({
       ...current,
       ...patch,
       personality: { ...current.personality, ...patch.personality },
@@ -142,7 +143,7 @@ export class PersonaService {
   }
 
   import(text: string): PersonaInput {
-    return this.create(personaInputSchema.parse(JSON.parse(text)));
+    return this.create(readPersonaInput(JSON.parse(text)));
   }
 
   /** Takes up the active persona of the last run. An id whose persona is gone leaves the settings too. */
@@ -182,6 +183,13 @@ export function preparePersonaTable(database: Database): void {
     const now = Date.now();
     if (rows.length === 0) for (const persona of DEFAULT_PERSONAS) insertPersona(database, persona, now);
   });
+}
+
+/** Refuses anything else than a persona, in words that the window can show. */
+function readPersonaInput(input: unknown): PersonaInput {
+  const { data, error } = personaInputSchema.safeParse(input);
+  if (error) throw new Error(prettifyError(error));
+  return data;
 }
 
 function insertPersona(database: Database, persona: (typeof DEFAULT_PERSONAS)[number], now: number): void {

@@ -48,7 +48,9 @@ export async function listProjectAssets({
 async function episodeFolders(projectId: string): Promise<string[]> {
   const folder = join(dirname(projectAssetsDir(projectId)), 'episodes');
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
-  return entries.filter((entry) => entry.isDirectory()).map(({ name }) => join(folder, name));
+  // Hidden ones are episodes that are just being made or deleted.
+  const episodes = entries.filter((entry) => entry.isDirectory() && !entry.name.startsWith('.'));
+  return episodes.map(({ name }) => join(folder, name));
 }
 
 async function episodeMediaFolders(projectId: string): Promise<string[]> {

@@ -41,6 +41,7 @@ export {
 } from './planChecks';
 export { type PlanArtifactPath, readPlanArtifact, resolvePlanArtifactPath } from './planFiles';
 export {
+  assertSafePathSegment,
   assertSafeProjectId,
   getProjectDir,
   getProjectJsonPath,

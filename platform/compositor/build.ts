@@ -26,7 +26,7 @@ export async function buildCompositor(target = join(here, 'dist')): Promise<void
       target: 'node20',
       // Packages inside the bundle still ask for Node's own modules in the old way.
       banner: {
-        js: "import { createRequire } from 'node:module'; const require = createRequire(import.meta.url);",
+        js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);",
       },
       logLevel: 'warning',
     }),

@@ -1,4 +1,5 @@
 import {
+  Bell,
   Cable,
   Compass,
   FolderOutput,
@@ -7,7 +8,6 @@ import {
   type LucideIcon,
   Palette,
   ShieldBan,
-  Bell,
   X,
 } from 'lucide-react';
 import { type ComponentType, useEffect, useRef, useState } from 'react';
@@ -126,14 +126,16 @@ export function SettingsPanel({ onShowOnboarding }: { onShowOnboarding: () => vo
               </button>
             ))}
           </nav>
-          <div ref={column} className="settings-panel__column">
-            {SETTINGS_SECTIONS.map(({ id, titleKey, textKey, Section }) => (
-              <section key={id} data-settings-anchor={id} className="settings-panel__section">
-                <h2>{t(titleKey)}</h2>
-                {textKey && <p className="settings-panel__text">{t(textKey)}</p>}
-                <Section localSettings={localSettings} setLocalSettings={setLocalSettings} />
-              </section>
-            ))}
+          <div className="settings-panel__page">
+            <div ref={column} className="settings-panel__column">
+              {SETTINGS_SECTIONS.map(({ id, titleKey, textKey, Section }) => (
+                <section key={id} data-settings-anchor={id} className="settings-panel__section">
+                  <h2>{t(titleKey)}</h2>
+                  {textKey && <p className="settings-panel__text">{t(textKey)}</p>}
+                  <Section localSettings={localSettings} setLocalSettings={setLocalSettings} />
+                </section>
+              ))}
+            </div>
             {(isDirty || status !== 'idle') && <SaveBar isDirty={isDirty} status={status} onSave={save} />}
           </div>
         </div>
@@ -151,16 +153,22 @@ const STATUS_KEYS: Partial<Record<WorkingCopy['status'], string>> = {
   error: 'common.saveFailed',
 };
 
-function SaveBar({ isDirty, status, onSave }: Pick<WorkingCopy, 'isDirty' | 'status'> & { onSave: () => void }) {
+function SaveBar({
+  isDirty,
+  status,
+  onSave,
+}: Pick<WorkingCopy, 'isDirty' | 'status'> & { onSave: () => void }) {
   const { t } = useTranslation();
   return (
     <footer className="settings-panel__save">
-      <span role="status" data-status={status}>
-        {t(STATUS_KEYS[status] ?? 'settings.unsavedChanges')}
-      </span>
-      <Button tone="primary" disabled={!isDirty || status === 'saving'} onClick={onSave}>
-        {t(status === 'saving' ? 'common.saving' : 'settings.saveSettings')}
-      </Button>
+      <div>
+        <span role="status" data-status={status}>
+          {t(STATUS_KEYS[status] ?? 'settings.unsavedChanges')}
+        </span>
+        <Button tone="primary" size="large" disabled={!isDirty || status === 'saving'} onClick={onSave}>
+          {t(status === 'saving' ? 'common.saving' : 'settings.saveSettings')}
+        </Button>
+      </div>
     </footer>
   );
 }

@@ -62,7 +62,10 @@ export const ScheduleClockIcon = memory(
     <path d="M12 6.5V12l3.6 2.1" />
   </>,
 );
-export const SyncIcon = memory(14, <path d="M4 12a8 8 0 0 1 14-5.3L20 9M20 4v5h-5M20 12a8 8 0 0 1-14 5.3L4 15M4 20v-5h5" />);
+export const SyncIcon = memory(
+  14,
+  <path d="M4 12a8 8 0 0 1 14-5.3L20 9M20 4v5h-5M20 12a8 8 0 0 1-14 5.3L4 15M4 20v-5h5" />,
+);
 export const FolderOutlineIcon = memory(
   14,
   <path d="M3.5 6.5a1.5 1.5 0 0 1 1.5-1.5h4.3l2.2 2.5H19a1.5 1.5 0 0 1 1.5 1.5v8.5A1.5 1.5 0 0 1 19 19H5a1.5 1.5 0 0 1-1.5-1.5z" />,

@@ -11,7 +11,11 @@ export interface KeyCheck {
 }
 
 /** Asks a service whether it accepts a key. */
-export function useKeyCheck(subject: { key: string; service: 'newApi' | 'searxng'; baseUrl: string }): KeyCheck {
+export function useKeyCheck(subject: {
+  key: string;
+  service: 'newApi' | 'searxng';
+  baseUrl: string;
+}): KeyCheck {
   const [{ verdict, reason }, setResult] = useState<Pick<KeyCheck, 'verdict' | 'reason'>>(NOT_CHECKED);
   return {
     verdict,

@@ -4,7 +4,6 @@ import { ChatCollapsedBar, PipelineBar, ProjectSidebar, StatusBar } from '../fra
 import { PROJECT_ROUTE_PATTERNS, projectRoutes, useProjectStore } from '../stores';
 import { AnnouncementModal } from './AnnouncementModal';
 import { ClosedPage } from './ClosedPage';
-import { CreateProjectDialog } from './CreateProjectDialog';
 import { HomePage } from './HomePage';
 import { OverlayPage, useLeaveOverlay } from './OverlayPage';
 import { RightPanel } from './RightPanel';
@@ -118,8 +117,6 @@ function Dialogs({
   const CreateProject = findRoom('createProject');
   const Onboarding = findRoom('onboarding');
 
-  const closeCreateDialog = () => store.setShowCreateDialog(false);
-
   function closeAnnouncements() {
     store.setShowLaunchAnnouncement(false);
     store.setAnnouncements([]);
@@ -128,9 +125,7 @@ function Dialogs({
   return (
     <>
       {showCreateDialog && CreateProject && (
-        <CreateProjectDialog onClose={closeCreateDialog}>
-          <CreateProject onClose={closeCreateDialog} />
-        </CreateProjectDialog>
+        <CreateProject onClose={() => store.setShowCreateDialog(false)} />
       )}
       {showOnboarding && Onboarding && (
         <Onboarding

@@ -123,16 +123,19 @@ test('of two banner requests the later one counts, whichever answers first', asy
 
 test('the layout and the list are kept, once for many changes; the open project is not', () => {
   vi.useFakeTimers();
-  const write = vi.spyOn(Storage.prototype, 'setItem');
+  localStorage.clear();
+  const kept = () => JSON.parse(localStorage.getItem('tessaloom-projects') ?? 'null')?.state;
   useProjectStore.setState({ activeProject: project('p'), projectList: [project('p')] });
   for (let width = 300; width <= 1000; width += 10) store().setRightPanelWidth(width);
   store().setLeftSidebarWidth(100);
+  expect(kept()).toBeUndefined();
   vi.runAllTimers();
+  expect(kept()).toMatchObject({ rightPanelWidth: 600, leftSidebarWidth: 180, projectList: [{ id: 'p' }] });
+  expect(kept().activeProject).toBeUndefined();
+
+  localStorage.clear();
   store().setShowCreateDialog(true);
   vi.runAllTimers();
-  expect(write).toHaveBeenCalledTimes(1);
-  const { state } = JSON.parse(localStorage.getItem('tessaloom-projects') ?? '');
-  expect(state).toMatchObject({ rightPanelWidth: 600, leftSidebarWidth: 180, projectList: [{ id: 'p' }] });
-  expect(state.activeProject).toBeUndefined();
+  expect(kept()).toBeUndefined();
   vi.useRealTimers();
 });

@@ -27,6 +27,8 @@ export interface OpenedFile {
   content: string;
   savedContent: string;
   episodeId?: string;
+  /** Where a media file lies, when its path tells only part of it. */
+  absPath?: string;
 }
 
 /** What the last version check said. */

@@ -1,8 +1,6 @@
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
-import { assetsFolder } from './assets';
 import { messageOf, Problem } from './Problem';
 import { leaveNothing, onStop } from './running';
+import { readVersion } from './version';
 
 const HELP = `Usage: zeravurarus <command> [options]
 
@@ -53,8 +51,7 @@ async function main([name = '--help', ...args]: string[]): Promise<number> {
     return 0;
   }
   if (name === '--version') {
-    const { version } = JSON.parse(readFileSync(join(assetsFolder(), '../../package.json'), 'utf8'));
-    process.stdout.write(`${version}\n`);
+    process.stdout.write(`${readVersion()}\n`);
     return 0;
   }
   const load = Object.hasOwn(COMMANDS, name) ? COMMANDS[name] : undefined;

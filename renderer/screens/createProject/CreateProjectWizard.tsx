@@ -73,6 +73,7 @@ export function CreateProjectWizard({ onClose }: { onClose: () => void }) {
       mustAnswer={hasOwnWork(draft)}
       title={
         <span className="create-project-wizard__head">
+          <span className="tl-visually-hidden">{t('projects.createProject')}</span>
           <WizardProgress step={step} total={steps.length} />
           <span key={step} className="create-project-wizard__count">
             {t('createProject.step', { current: step, total: steps.length })}

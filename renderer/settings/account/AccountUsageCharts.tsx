@@ -42,7 +42,9 @@ export function AccountUsageCharts({ usageData, loading, error, onRetry }: Usage
         {dailyTrend.length > 0 ? (
           <UsageTrendChart days={days} />
         ) : (
-          <p className="usage-charts__none">{t(hasNoStats ? 'account.usage.noTrend' : 'account.usage.noUsage')}</p>
+          <p className="usage-charts__none">
+            {t(hasNoStats ? 'account.usage.noTrend' : 'account.usage.noUsage')}
+          </p>
         )}
         <footer className="usage-charts__total">{total}</footer>
       </Card>

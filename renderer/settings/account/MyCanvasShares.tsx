@@ -26,7 +26,9 @@ export function MyCanvasShares() {
     <Card title={t('account.myCanvasShares.title')}>
       {error && <p role="alert">{error}</p>}
       {isEmpty && !error && (
-        <p className="my-canvas-shares__none">{t(loading ? 'common.loading' : 'account.myCanvasShares.empty')}</p>
+        <p className="my-canvas-shares__none">
+          {t(loading ? 'common.loading' : 'account.myCanvasShares.empty')}
+        </p>
       )}
       {!isEmpty && (
         <ul className="my-canvas-shares">

@@ -40,7 +40,6 @@ export function SignInCard() {
           <Input
             type="email"
             autoComplete="username"
-            // biome-ignore lint/a11y/noAutofocus: whoever comes here wants to sign in
             autoFocus
             disabled={isSigningIn}
             value={email}

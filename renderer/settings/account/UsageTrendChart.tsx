@@ -29,7 +29,8 @@ export function UsageTrendChart({ days }: { days: Days }) {
   const shown = pointed === undefined ? undefined : days[pointed];
 
   function point({ clientX, currentTarget }: React.PointerEvent<SVGSVGElement>) {
-    const share = (clientX - currentTarget.getBoundingClientRect().left - MARGIN.left) / (x(days.length - 1) - x(0));
+    const share =
+      (clientX - currentTarget.getBoundingClientRect().left - MARGIN.left) / (x(days.length - 1) - x(0));
     setPointed(Math.min(days.length - 1, Math.max(0, Math.round(share * (days.length - 1)))));
   }
 
@@ -37,12 +38,7 @@ export function UsageTrendChart({ days }: { days: Days }) {
     <div ref={box} className="usage-trend">
       {width > 0 && (
         // biome-ignore lint/a11y/noSvgWithoutTitle: the card around it has the title
-        <svg
-          width={width}
-          height={HEIGHT}
-          onPointerMove={point}
-          onPointerLeave={() => setPointed(undefined)}
-        >
+        <svg width={width} height={HEIGHT} onPointerMove={point} onPointerLeave={() => setPointed(undefined)}>
           {Array.from({ length: GRID_LINES + 1 }, (_, step) => (step / GRID_LINES) * top).map((tokens) => (
             <g key={tokens}>
               <line x1={MARGIN.left} x2={width - MARGIN.right} y1={y(tokens)} y2={y(tokens)} />

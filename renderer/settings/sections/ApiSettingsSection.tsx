@@ -51,7 +51,13 @@ function GatewayCard({ localSettings, setLocalSettings }: SectionProps) {
   return (
     <Card
       title={t('settings.newApi')}
-      text={`${t('settings.newApiDesc')} ${t(isLoggedIn ? 'settings.gateway.signedInHint' : 'settings.gateway.signedOutHint')}`}
+      text={
+        <>
+          {t('settings.newApiDesc')}
+          <br />
+          {t(isLoggedIn ? 'settings.gateway.signedInHint' : 'settings.gateway.signedOutHint')}
+        </>
+      }
       action={
         isLoggedIn ? (
           <Badge tone="success">{t('settings.gateway.fromAccount')}</Badge>
@@ -120,7 +126,10 @@ function ModelsCard({ localSettings, setLocalSettings }: SectionProps) {
               models={modelsOfType(catalog, MODEL_SETTING_TYPES[key])}
               value={pickModelForSetting(key, localSettings.newApi, availableModels)}
               onChange={(model) =>
-                setLocalSettings((settings) => ({ ...settings, newApi: { ...settings.newApi, [key]: model } }))
+                setLocalSettings((settings) => ({
+                  ...settings,
+                  newApi: { ...settings.newApi, [key]: model },
+                }))
               }
             />
           </Field>

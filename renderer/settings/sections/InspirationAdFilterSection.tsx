@@ -59,7 +59,9 @@ export function InspirationAdFilterSection({ localSettings, setLocalSettings }: 
       </form>
       <TagList
         tags={customKeywords}
-        onRemove={(removed) => change({ customKeywords: customKeywords.filter((keyword) => keyword !== removed) })}
+        onRemove={(removed) =>
+          change({ customKeywords: customKeywords.filter((keyword) => keyword !== removed) })
+        }
       />
     </Card>
   );

@@ -16,7 +16,9 @@ export function NotificationsSection({ localSettings, setLocalSettings }: Sectio
         <Switch
           label={t('settings.enableNotifications')}
           checked={localSettings.notifications?.enabled ?? false}
-          onChange={(enabled) => setLocalSettings((settings) => ({ ...settings, notifications: { enabled } }))}
+          onChange={(enabled) =>
+            setLocalSettings((settings) => ({ ...settings, notifications: { enabled } }))
+          }
         />
       </Row>
       <Row label={t('settings.browserPermission')} hint={t(permissionKey)}>

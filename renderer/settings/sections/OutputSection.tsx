@@ -54,12 +54,20 @@ export function OutputSection({ localSettings, setLocalSettings }: SectionProps)
         <ChoiceCards
           label={t('settings.defaultResolution')}
           value={localSettings.defaultResolution}
-          onChange={(defaultResolution) => setLocalSettings((settings) => ({ ...settings, defaultResolution }))}
+          onChange={(defaultResolution) =>
+            setLocalSettings((settings) => ({ ...settings, defaultResolution }))
+          }
           choices={RESOLUTION_OPTIONS.map(({ value, ratio }) => ({
             value,
             label: value.replace('x', '×'),
             hint: ratio,
-            picture: <span className="resolution-frame" style={{ aspectRatio: ratio.replace(':', ' / ') }} aria-hidden />,
+            picture: (
+              <span
+                className="resolution-frame"
+                style={{ aspectRatio: ratio.replace(':', ' / ') }}
+                aria-hidden
+              />
+            ),
           }))}
         />
       </Card>

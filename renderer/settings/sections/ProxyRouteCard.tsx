@@ -74,7 +74,10 @@ export function ProxyRouteCard({ route, onUpdate, onRemove }: ProxyRouteCardProp
               {t('settings.extraHeaders')}
             </button>
             {showsHeaders && (
-              <ExtraHeaders headers={route.extraHeaders} onChange={(extraHeaders) => change({ extraHeaders })} />
+              <ExtraHeaders
+                headers={route.extraHeaders}
+                onChange={(extraHeaders) => change({ extraHeaders })}
+              />
             )}
           </div>
         </div>

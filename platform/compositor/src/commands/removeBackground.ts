@@ -1,3 +1,61 @@
-export async function run(_: string[]): Promise<number> {
-  return 1;
+import { rename } from 'node:fs/promises';
+import { basename, dirname, extname, join, resolve } from 'node:path';
+import { messageOf, Problem } from '../Problem';
+import { type MediaFacts, probeMedia } from '../probeMedia';
+import { readArguments, wrongArguments } from '../readArguments';
+import { isTemporary } from '../running';
+import { runTool } from '../runTool';
+
+/** Makes one colour clear: a picture becomes a PNG, a video a WebM with alpha. */
+export async function run(args: string[]): Promise<number> {
+  const { values, file } = readArguments(
+    args,
+    { key: { type: 'string' }, output: { type: 'string' } },
+    'picture or video',
+  );
+  const source = resolve(file);
+  const facts = await probeMedia(source).catch((error): MediaFacts => {
+    throw error instanceof Problem ? error : new Problem(`${file} cannot be read: ${messageOf(error)}`);
+  });
+  if (!facts.video) throw new Problem(`There is no picture in ${file}`);
+  if (!values.key) {
+    throw new Problem(
+      'No model that finds people by itself is installed: name the colour behind them, as in --key "#00ff00"',
+    );
+  }
+  const key = /^#?([0-9a-f]{6})$/i.exec(values.key)?.[1] ?? /^[a-z]+$/i.exec(values.key)?.[0];
+  if (!key) throw wrongArguments(`--key must be a colour such as "#00ff00" or "green", not "${values.key}"`);
+
+  const isVideo = facts.duration > 0 && !/^(png|mjpeg|webp|bmp|gif|tiff)$/.test(facts.video.codec);
+  const stem = basename(source, extname(source));
+  const output = values.output
+    ? resolve(values.output)
+    : join(dirname(source), `${stem}-clear.${isVideo ? 'webm' : 'png'}`);
+  const unfinished = isTemporary(join(dirname(output), `${basename(output)}.${process.pid}.tmp`));
+  const colour = /^[0-9a-f]{6}$/i.test(key) ? `0x${key}` : key;
+  const filter = `colorkey=${colour}:0.28:0.08${withoutGlow(colour)}`;
+  await runTool('ffmpeg', [
+    ...['-i', `file:${source}`],
+    ...(isVideo
+      ? ['-vf', `${filter},format=yuva420p`, '-c:v', 'libvpx-vp9', '-crf', '24', '-b:v', '0', '-row-mt', '1']
+      : ['-vf', `${filter},format=rgba`, '-frames:v', '1', '-c:v', 'png']),
+    ...(isVideo ? ['-auto-alt-ref', '0', '-c:a', 'libopus', '-f', 'webm'] : ['-f', 'image2', '-update', '1']),
+    `file:${unfinished}`,
+  ]).catch((error) => {
+    throw error instanceof Problem
+      ? error
+      : new Problem(`The result could not be written: ${messageOf(error)}`);
+  });
+  await rename(unfinished, output);
+  process.stdout.write(`${output}\n`);
+  return 0;
+}
+
+/** A green or blue screen also shines on the edges of what stands before it. */
+function withoutGlow(colour: string): string {
+  const named: Record<string, string> = { green: '0x008000', lime: '0x00ff00', blue: '0x0000ff' };
+  const light = Number(named[colour.toLowerCase()] ?? colour);
+  const [red, green, blue] = [light >> 16, (light >> 8) & 255, light & 255];
+  if (green > red && green > blue) return ',despill=type=green';
+  return blue > red && blue > green ? ',despill=type=blue' : '';
 }

@@ -1,3 +1,72 @@
-export async function run(_: string[]): Promise<number> {
-  return 1;
+import { join, resolve } from 'node:path';
+import { writeFileAtomic } from '../../../files';
+import { type AsrChunk, checkSpeechModel, mergeChunkWords, openRecogniser } from '../../../speech';
+import { messageOf, Problem } from '../Problem';
+import { probeMedia } from '../probeMedia';
+import { readArguments, readChoice } from '../readArguments';
+import { makeScratchFolder } from '../running';
+import { runTool } from '../runTool';
+import { speechModelFolder } from '../speechModelFolder';
+
+/** Chunks bound the memory of one recognition; their overlap keeps words at the edges whole. */
+const CHUNK_SECONDS = 60;
+const OVERLAP_SECONDS = 2;
+
+export async function run(args: string[]): Promise<number> {
+  const { values, file } = readArguments(
+    args,
+    {
+      language: { type: 'string', default: 'auto' },
+      model: { type: 'string' },
+      output: { type: 'string' },
+      // The answer is JSON in any case.
+      json: { type: 'boolean' },
+    },
+    'recording',
+  );
+  const language = readChoice('language', values.language, ['auto', 'zh', 'en', 'ja', 'ko', 'yue']);
+  const folder = values.model ?? (await speechModelFolder());
+  const model = await checkSpeechModel(folder);
+  if (!model.ready) {
+    throw new Problem(
+      `There is no speech model in ${folder} (${model.error}): download it under Settings, speech recognition`,
+    );
+  }
+  const facts = await probeMedia(resolve(file)).catch((error) => {
+    throw error instanceof Problem ? error : new Problem(`${file} cannot be read: ${messageOf(error)}`);
+  });
+  if (!facts.hasAudio) throw new Problem(`There is no sound in ${file}`);
+
+  const chunk = join(await makeScratchFolder(), 'chunk.wav');
+  const recognise = openRecogniser(model.resolvedModelPath, language);
+  const chunks: AsrChunk[] = [];
+  const texts: string[] = [];
+  for (let offset = 0; ; offset += CHUNK_SECONDS - OVERLAP_SECONDS) {
+    await runTool('ffmpeg', [
+      ...['-ss', String(offset), '-t', String(CHUNK_SECONDS), '-i', `file:${resolve(file)}`],
+      ...['-map', '0:a:0', '-ac', '1', '-ar', '16000', '-c:a', 'pcm_s16le', chunk],
+    ]);
+    const { text, words } = recognise(chunk);
+    chunks.push({ offset, words });
+    texts.push(text);
+    if (offset + CHUNK_SECONDS >= facts.duration) break;
+  }
+  const words = mergeChunkWords(chunks, OVERLAP_SECONDS);
+  const transcript = {
+    text: texts.length === 1 ? texts[0] : words.map(({ word }) => word).join(''),
+    words: words.map(({ word, start, end }, index) => ({
+      id: `w${index}`,
+      text: word,
+      start: rounded(start),
+      end: rounded(end),
+    })),
+  };
+  const written = `${JSON.stringify(transcript, null, 2)}\n`;
+  if (values.output) await writeFileAtomic(resolve(values.output), written);
+  process.stdout.write(written);
+  return 0;
+}
+
+function rounded(seconds: number): number {
+  return Math.round(seconds * 1000) / 1000;
 }

@@ -1,0 +1,95 @@
+import { copyFile, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { AAC, H264, letterbox } from './editVideo';
+import { type MediaFacts, type MediaStream, pictureOf, probeMedia, rotationOf } from './probeMedia';
+import { writeWithFfmpeg } from './runFfmpeg';
+
+/**
+ * Joins films in their order. "copy" keeps their data as it is, "filter" encodes anew at the first one's size,
+ * with sound when every film has some.
+ */
+export async function concatVideos(inputs: string[], output: string): Promise<'single' | 'copy' | 'filter'> {
+  const [first] = inputs;
+  if (!first) throw new Error('NO_SEGMENT_OUTPUTS');
+  if (inputs.length === 1) {
+    await copyFile(first, output);
+    return 'single';
+  }
+  const facts = await Promise.all(inputs.map(probeMedia));
+  if (areAlike(facts)) {
+    const isCopied = await joinByCopy(inputs, output).then(
+      () => true,
+      () => false,
+    );
+    if (isCopied) return 'copy';
+  }
+  await writeWithFfmpeg(buildConcatFilterArgs(inputs, facts), output, { timeoutMs: 600_000 });
+  return 'filter';
+}
+
+/** What a player takes from the start of a film and expects to hold until its end. */
+const STEADY: (keyof MediaStream)[] = [
+  'codec_type',
+  'codec_name',
+  'profile',
+  'width',
+  'height',
+  'pix_fmt',
+  'sample_aspect_ratio',
+  'time_base',
+  'sample_rate',
+  'channels',
+];
+
+function areAlike(facts: MediaFacts[]): boolean {
+  const marks = facts.map(({ streams }) =>
+    JSON.stringify(streams.map((stream) => [...STEADY.map((key) => stream[key]), rotationOf(stream)])),
+  );
+  return new Set(marks).size === 1;
+}
+
+async function joinByCopy(inputs: string[], output: string): Promise<void> {
+  const folder = await mkdtemp(join(tmpdir(), 'concat-'));
+  const list = join(folder, 'list.txt');
+  try {
+    await writeFile(list, buildConcatList(inputs));
+    const args = ['-f', 'concat', '-safe', '0', '-i', list, '-c', 'copy'];
+    await writeWithFfmpeg(args, output, { timeoutMs: 300_000 });
+  } finally {
+    await rm(folder, { recursive: true, force: true });
+  }
+}
+
+export function buildConcatList(inputs: string[]): string {
+  return inputs.map((path) => `file '${path.replaceAll("'", "'\\''")}'`).join('\n');
+}
+
+function buildConcatFilterArgs(inputs: string[], facts: MediaFacts[]): string[] {
+  const frame = letterbox(...uprightSize(facts[0]!));
+  const hasSound = facts.every(({ streams }) => streams.some(({ codec_type }) => codec_type === 'audio'));
+  const tracks = inputs.map((_, at) => {
+    const picture = `[${at}:v:0]${frame},setsar=1[v${at}]`;
+    return hasSound
+      ? `${picture};[${at}:a:0]aformat=sample_rates=48000:channel_layouts=stereo[a${at}]`
+      : picture;
+  });
+  const order = inputs.map((_, at) => (hasSound ? `[v${at}][a${at}]` : `[v${at}]`)).join('');
+  const join = `${order}concat=n=${inputs.length}:v=1:a=${hasSound ? '1[v][a]' : '0[v]'}`;
+  return [
+    ...inputs.flatMap((input) => ['-i', input]),
+    '-filter_complex',
+    [...tracks, join].join(';'),
+    '-map',
+    '[v]',
+    ...(hasSound ? ['-map', '[a]', ...AAC] : []),
+    ...H264,
+  ];
+}
+
+/** As the film is seen: a phone stores an upright film lying down. */
+function uprightSize(facts: MediaFacts): [width: number, height: number] {
+  const video = pictureOf(facts);
+  const [width, height] = [video?.width || 1280, video?.height || 720];
+  return rotationOf(video) % 180 === 0 ? [width, height] : [height, width];
+}

@@ -1,0 +1,27 @@
+import { writeWithFfmpeg } from './runFfmpeg';
+
+/** One channel at 16 kHz, as speech recognition wants it. */
+const SPEECH_WAV = ['-ac', '1', '-ar', '16000', '-acodec', 'pcm_s16le', '-f', 'wav'];
+
+/** The sound of a film or sound file as WAV for speech recognition. */
+export function extractAudio(input: string, output: string): Promise<string> {
+  return writeWithFfmpeg(['-i', input, '-vn', ...SPEECH_WAV], output);
+}
+export const convertToWav = extractAudio;
+
+/** A stretch of it, in seconds. */
+export function extractWavSegment(
+  input: string,
+  start: number,
+  duration: number,
+  output: string,
+): Promise<string> {
+  const stretch = ['-ss', String(start), '-i', input, '-t', String(duration)];
+  return writeWithFfmpeg([...stretch, '-vn', ...SPEECH_WAV], output);
+}
+
+/** The film with another sound; it ends with the shorter of the two. */
+export function mergeAudioVideo(audio: string, video: string, output: string): Promise<string> {
+  const tracks = ['-map', '0:v:0', '-map', '1:a:0', '-vcodec', 'copy', '-acodec', 'aac', '-shortest'];
+  return writeWithFfmpeg(['-i', video, '-i', audio, ...tracks], output);
+}

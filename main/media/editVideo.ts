@@ -1,0 +1,54 @@
+import { writeWithFfmpeg } from './runFfmpeg';
+
+/** The shortest segment, in seconds, that cutting accepts. */
+export const MIN_SEGMENT_SEC = 1;
+/** Encoders end on a whole frame, so a cut may come out a little longer than asked. */
+const TRIM_DURATION_TOLERANCE_SEC = 0.15;
+
+export function isTrimDurationWithinLimit(duration: number, limit: number): boolean {
+  return duration >= MIN_SEGMENT_SEC && duration <= limit + TRIM_DURATION_TOLERANCE_SEC;
+}
+
+export const H264 = ['-c:v', 'libx264', '-preset', 'fast', '-crf', '23', '-movflags', '+faststart'];
+export const AAC = ['-c:a', 'aac', '-b:a', '128k'];
+
+/** H.264 takes even sides only, and official sizes such as 853x480 are odd. */
+const EVEN_SIDES = 'pad=ceil(iw/2)*2:ceil(ih/2)*2,format=yuv420p';
+
+/** Fits a picture into a frame, in its own proportions, with black around it. */
+export function letterbox(width: number, height: number): string {
+  const [w, h] = [width, height].map((side) => Math.ceil(side / 2) * 2);
+  return `scale=${w}:${h}:force_original_aspect_ratio=decrease,pad=${w}:${h}:(ow-iw)/2:(oh-ih)/2,format=yuv420p`;
+}
+
+export function resizeVideo(input: string, output: string, width: number, height: number): Promise<string> {
+  return writeWithFfmpeg(['-i', input, '-vf', letterbox(width, height), '-c:a', 'copy'], output);
+}
+
+/** Cuts a stretch out to the frame, so it encodes anew. */
+export async function trimVideoAccurate(
+  input: string,
+  output: string,
+  start: number,
+  duration: number,
+): Promise<void> {
+  const stretch = ['-ss', String(start), '-i', input, '-t', String(duration)];
+  const args = ['-abort_on', 'empty_output', ...stretch, '-vf', EVEN_SIDES, ...H264, ...AAC];
+  await writeWithFfmpeg(args, output, { timeoutMs: 120_000 });
+}
+
+/** The ways to turn a picture upright, by what `getVideoRotation` answers. */
+const UPRIGHT: Record<number, string> = {
+  90: 'transpose=1',
+  180: 'transpose=1,transpose=1',
+  270: 'transpose=2',
+};
+
+/** The picture shown at a time (seconds), in the format of the output's ending. Fails behind the end of the film. */
+export function extractFrame(video: string, time: number, output: string, rotation = 0): Promise<string> {
+  const turn = UPRIGHT[rotation];
+  const picture = ['-frames:v', '1', '-update', '1', '-q:v', '1', ...(turn ? ['-vf', turn] : [])];
+  const args = ['-abort_on', 'empty_output', '-noautorotate', '-ss', String(time), '-i', video, ...picture];
+  // A film without an index is read from its start.
+  return writeWithFfmpeg(args, output, { timeoutMs: 10_000 + time * 200 });
+}

@@ -1,0 +1,160 @@
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import {
+  concatVideos,
+  extractFrame,
+  extractWavSegment,
+  getDuration,
+  getVideoInfo,
+  isTrimDurationWithinLimit,
+  probeMedia,
+  recordLiveStream,
+  resizeVideo,
+  runFfmpeg,
+  trimVideoAccurate,
+} from '.';
+import { buildConcatList } from './concatVideos';
+import { isAppFfmpegPath, listFfmpegCandidates } from './findFfmpeg';
+import { parseFrameRate, rotationOf } from './probeMedia';
+
+const folder = mkdtempSync(join(tmpdir(), 'media-'));
+const at = (name: string) => join(folder, name);
+afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
+/** Every picture is a little brighter than the one before, so that its brightness tells its time. */
+async function makeFilm(name: string, { size = '160x90', seconds = 2, sound = true } = {}): Promise<string> {
+  const picture = `color=black:size=${size}:rate=10:duration=${seconds},format=gray,geq=lum=N*2`;
+  const tone = ['-f', 'lavfi', '-i', `sine=duration=${seconds}`, '-shortest'];
+  await runFfmpeg(['-f', 'lavfi', '-i', picture, ...(sound ? tone : []), at(name)]);
+  return at(name);
+}
+
+async function brightnessOf(file: string): Promise<number> {
+  const { stdout } = await runFfmpeg([
+    '-i',
+    file,
+    '-vf',
+    'scale=1:1',
+    '-f',
+    'rawvideo',
+    '-pix_fmt',
+    'gray',
+    '-',
+  ]);
+  return stdout[0]!;
+}
+
+let film: string;
+beforeAll(async () => {
+  film = await makeFilm("it's.mp4");
+});
+
+test('ffmpeg is looked for in our own folders, then where the system keeps it', () => {
+  const own = join('/app/resources', 'ffmpeg', 'bin', 'ffmpeg');
+  const machine = { arch: 'arm64', resources: '/app/resources', workingFolder: '/w', exists: () => false };
+  expect(
+    listFfmpegCandidates('ffmpeg', { ...machine, platform: 'linux', exists: (path) => path === own }),
+  ).toEqual([own, '/usr/bin/ffmpeg', '/usr/local/bin/ffmpeg', 'ffmpeg']);
+  expect(listFfmpegCandidates('ffprobe', { ...machine, platform: 'darwin', exists: () => true })[1]).toBe(
+    '/w/vendor/ffmpeg/darwin-arm64/bin/ffprobe',
+  );
+  expect(listFfmpegCandidates('ffprobe', { ...machine, platform: 'win32' }).at(-1)).toBe('ffprobe.exe');
+  expect(isAppFfmpegPath('C:\\App\\Resources\\ffmpeg\\bin\\ffmpeg.exe')).toBe(true);
+  expect(isAppFfmpegPath('/usr/bin/ffmpeg')).toBe(false);
+});
+
+test.each([
+  ['30000/1001', 29.97],
+  ['25', 25],
+  ['0/0', 0],
+  ['abc', 0],
+  ['', 0],
+])('frame rate "%s"', (text, rate) => expect(parseFrameRate(text)).toBeCloseTo(rate, 2));
+
+test.each([
+  [{ side_data_list: [{}, { rotation: -90 }] }, 90],
+  [{ side_data_list: [{ rotation: 90 }] }, 270],
+  [{ side_data_list: [{ rotation: -180 }], tags: { rotate: '90' } }, 180],
+  [{ tags: { rotate: '270' } }, 270],
+  [{ side_data_list: [{ rotation: 0 }] }, 0],
+  [undefined, 0],
+])('a phone video %j is turned by %i', (stream, rotation) => expect(rotationOf(stream)).toBe(rotation));
+
+test('a segment may be a little longer than its limit, and never short', () => {
+  const accepted = [10.15, 10.16, 0.99, 1].filter((length) => isTrimDurationWithinLimit(length, 10));
+  expect(accepted).toEqual([10.15, 1]);
+});
+
+test('a frame is the one shown at its time; behind the end there is none', async () => {
+  const long = await makeFilm('long.mp4', { seconds: 12, sound: false });
+  const [early, late] = [await extractFrame(long, 1, at('a.png')), await extractFrame(long, 11, at('b.png'))];
+  // Ten pictures a second, each two of 219 steps brighter.
+  const pictures = (((await brightnessOf(late)) - (await brightnessOf(early))) / 255) * (219 / 2);
+  expect(Math.round(pictures)).toBe(100);
+  await expect(extractFrame(long, 20, at('none.png'))).rejects.toThrow('FFmpeg command failed');
+  expect(readdirSync(folder).filter((name) => /none|^\./.test(name))).toEqual([]);
+});
+
+test('odd sizes become films too', async () => {
+  await runFfmpeg(['-f', 'lavfi', '-i', 'testsrc=size=85x47:duration=2', '-c:v', 'mjpeg', at('odd.avi')]);
+  await trimVideoAccurate(at('odd.avi'), at('cut.mp4'), 0.5, 1);
+  expect(await getVideoInfo(at('cut.mp4'))).toMatchObject({ width: 86, height: 48, duration: 1 });
+  await resizeVideo(film, at('resized.mp4'), 85, 47);
+  expect(await getVideoInfo(at('resized.mp4'))).toMatchObject({ width: 86, height: 48 });
+  expect(await getDuration(await extractWavSegment(film, 1, 0.5, at('part.wav')))).toBeCloseTo(0.5, 1);
+});
+
+test('films are joined as they are when they are alike, else at the size of the first with their sound', async () => {
+  await expect(concatVideos([], at('x.mp4'))).rejects.toThrow('NO_SEGMENT_OUTPUTS');
+  expect(await concatVideos([film], at('one.mp4'))).toBe('single');
+  expect(await concatVideos([film, film], at('alike.mp4'))).toBe('copy');
+  const small = await makeFilm('small.mp4', { size: '64x64' });
+  expect(await concatVideos([film, small], at('mixed.mp4'))).toBe('filter');
+  const silent = await makeFilm('silent.mp4', { sound: false });
+  expect(await concatVideos([film, silent], at('half.mp4'))).toBe('filter');
+
+  for (const [name, tracks] of [
+    ['alike.mp4', 'video audio'],
+    ['mixed.mp4', 'video audio'],
+    ['half.mp4', 'video'],
+  ] as const) {
+    const { width, height, duration } = await getVideoInfo(at(name));
+    expect([width, height, Math.round(duration)], name).toEqual([160, 90, 4]);
+    expect((await probeMedia(at(name))).streams.map(({ codec_type }) => codec_type).join(' ')).toBe(tracks);
+  }
+  expect(buildConcatList([film])).toBe(`file '${folder}/it'\\''s.mp4'`);
+});
+
+test('a recording that is stopped can be played', async () => {
+  const show = await makeFilm('show.mp4', { seconds: 12 });
+  const { stdout: stream } = await runFfmpeg(['-i', show, '-c', 'copy', '-f', 'flv', '-']);
+  const server = await serve((send) => send(stream));
+  const stop = new AbortController();
+  const output = at('live/room.mp4');
+  const recording = recordLiveStream({ flvUrl: server.url, outputPath: output, signal: stop.signal });
+  setTimeout(() => stop.abort(), 1500);
+  await expect(recording).rejects.toThrow('Cancelled');
+  await expect.poll(() => getDuration(output).catch(() => 0), { timeout: 8000 }).toBeGreaterThan(1);
+  server.close();
+
+  const secret = at('secret.flv');
+  writeFileSync(secret, stream);
+  const local = recordLiveStream({
+    flvUrl: `file:${secret}`,
+    outputPath: output,
+    signal: AbortSignal.timeout(9e3),
+  });
+  await expect(local).rejects.toThrow(/ffmpeg exited with code 1: .*whitelist/s);
+});
+
+/** A live stream: it sends what there is and stays open. */
+async function serve(play: (send: (bytes: Buffer) => void) => void) {
+  const server: Server = createServer((_, response) => play((bytes) => void response.write(bytes)));
+  await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready));
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/live.flv`;
+  return { url, close: () => void server.close().closeAllConnections() };
+}

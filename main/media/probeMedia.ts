@@ -1,0 +1,86 @@
+import { runFfprobe } from './runFfmpeg';
+
+export interface VideoInfo {
+  /** Pixels as stored, before any rotation; 0 without a picture. */
+  width: number;
+  height: number;
+  /** Frames per second. */
+  fps: number;
+  /** Seconds. */
+  duration: number;
+}
+
+export interface MediaStream {
+  codec_type?: 'video' | 'audio' | 'subtitle' | 'data' | 'attachment';
+  codec_name?: string;
+  profile?: string;
+  width?: number;
+  height?: number;
+  pix_fmt?: string;
+  sample_aspect_ratio?: string;
+  avg_frame_rate?: string;
+  r_frame_rate?: string;
+  time_base?: string;
+  sample_rate?: string;
+  channels?: number;
+  channel_layout?: string;
+  side_data_list?: { rotation?: number }[];
+  tags?: Record<string, string>;
+}
+
+export interface MediaFacts {
+  streams: MediaStream[];
+  format: { duration?: string };
+}
+
+export async function probeMedia(file: string): Promise<MediaFacts> {
+  const answer = await runFfprobe(['-show_streams', '-show_format', file]);
+  const { streams = [], format = {} } = answer as Partial<MediaFacts>;
+  return { streams, format };
+}
+
+/** Seconds; 0 when the file does not tell. */
+export async function getDuration(file: string): Promise<number> {
+  return durationOf(await probeMedia(file));
+}
+
+export async function getVideoInfo(file: string): Promise<VideoInfo> {
+  return videoInfoOf(await probeMedia(file));
+}
+
+export function videoInfoOf(facts: MediaFacts): VideoInfo {
+  const video = pictureOf(facts);
+  return {
+    width: video?.width ?? 0,
+    height: video?.height ?? 0,
+    fps: parseFrameRate(video?.avg_frame_rate ?? video?.r_frame_rate),
+    duration: durationOf(facts),
+  };
+}
+
+export function pictureOf({ streams }: MediaFacts): MediaStream | undefined {
+  return streams.find(({ codec_type }) => codec_type === 'video');
+}
+
+function durationOf({ format }: MediaFacts): number {
+  return Number(format.duration) || 0;
+}
+
+/** "30000/1001" or "25"; 0 for anything else. */
+export function parseFrameRate(text = ''): number {
+  const [count, seconds = '1'] = text.split('/');
+  const rate = count ? Number(count) / Number(seconds) : 0;
+  return Number.isFinite(rate) ? rate : 0;
+}
+
+/** How far the picture must be turned clockwise to stand upright: 0, 90, 180 or 270 for every phone. */
+export async function getVideoRotation(file: string): Promise<number> {
+  return rotationOf(pictureOf(await probeMedia(file)));
+}
+
+export function rotationOf(video: MediaStream | undefined): number {
+  // Side data counts counter-clockwise with a sign, the older tag clockwise.
+  const turned = video?.side_data_list?.find(({ rotation }) => rotation)?.rotation;
+  const clockwise = turned === undefined ? Number(video?.tags?.rotate) || 0 : -turned;
+  return (clockwise + 360) % 360;
+}

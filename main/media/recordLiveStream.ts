@@ -1,0 +1,66 @@
+import { mkdir } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import { reasonOf, spawnFfmpeg } from './runFfmpeg';
+
+export interface LiveRecording {
+  /** A web address. */
+  flvUrl: string;
+  /** The MP4 to write. */
+  outputPath: string;
+  userAgent?: string;
+  signal: AbortSignal;
+  /** Called every five seconds while it records. */
+  onHeartbeat?(): void;
+}
+
+/** What live hosts expect to hear from a viewer. */
+export const DEFAULT_LIVE_USER_AGENT =
+  'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/139.0.0.0 Safari/537.36';
+
+const HEARTBEAT_MS = 5000;
+const FINISH_MS = 5000;
+const KEPT_TEXT = 1000;
+
+/**
+ * Records until the stream ends. An abort fails with "Cancelled" at once; what was recorded stays, and is closed
+ * a moment later.
+ */
+export async function recordLiveStream(recording: LiveRecording): Promise<void> {
+  const { flvUrl, outputPath, userAgent = DEFAULT_LIVE_USER_AGENT, signal, onHeartbeat } = recording;
+  if (signal.aborted) throw new Error('Cancelled');
+  await mkdir(dirname(outputPath), { recursive: true });
+  // The address comes from a web page, so it may lead to the web only, whatever it or a redirect says.
+  const source = ['-protocol_whitelist', 'http,https,tls,tcp', '-user_agent', userAgent, '-i', flvUrl];
+  const child = await spawnFfmpeg([...source, '-c', 'copy', '-f', 'mp4', outputPath]);
+  let stderr = '';
+  child.stderr!.setEncoding('utf8').on('data', (text: string) => {
+    stderr = (stderr + text).slice(-KEPT_TEXT);
+  });
+  // The program may end before it is asked to.
+  child.stdin!.on('error', () => undefined);
+
+  const heartbeat = onHeartbeat && setInterval(onHeartbeat, HEARTBEAT_MS);
+  let cancel: () => void = () => undefined;
+  try {
+    await new Promise<void>((resolve, reject) => {
+      cancel = () => {
+        // Windows has no signal that lets the program close its file; elsewhere the signal also ends a stalled stream.
+        if (process.platform === 'win32') child.stdin!.end('q');
+        else child.kill('SIGTERM');
+        const force = setTimeout(() => child.kill('SIGKILL'), FINISH_MS);
+        child.once('exit', () => clearTimeout(force));
+        reject(new Error('Cancelled'));
+      };
+      child.once('error', reject);
+      child.once('close', (code) => {
+        if (code === 0) resolve();
+        else reject(new Error(`ffmpeg exited with code ${code}: ${reasonOf(stderr)}`));
+      });
+      if (signal.aborted) cancel();
+      else signal.addEventListener('abort', cancel);
+    });
+  } finally {
+    clearInterval(heartbeat);
+    signal.removeEventListener('abort', cancel);
+  }
+}

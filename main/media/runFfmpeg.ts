@@ -1,0 +1,100 @@
+import { type ChildProcess, execFile, spawn } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
+import { mkdir, rename, rm } from 'node:fs/promises';
+import { dirname, extname, join } from 'node:path';
+import { findFfmpeg } from './findFfmpeg';
+
+// The only file that starts ffmpeg and ffprobe.
+
+export interface FfmpegOptions {
+  /** No limit when absent. */
+  timeoutMs?: number;
+  signal?: AbortSignal;
+}
+
+export interface FfmpegOutput {
+  stdout: Buffer;
+  stderr: string;
+}
+
+const MAX_OUTPUT = 100 * 1024 * 1024;
+/** The end of what ffmpeg says is where the reason stands. */
+const REASON_LENGTH = 500;
+
+export class FfmpegError extends Error {
+  override readonly name = 'FfmpegError';
+  constructor(
+    message: string,
+    /** All that the program wrote, for callers that look for a certain failure. */
+    readonly stderr: string,
+  ) {
+    super(message);
+  }
+}
+
+/** Runs ffmpeg to its end. It writes only errors unless the arguments set `-v` themselves. */
+export async function runFfmpeg(args: string[], options: FfmpegOptions = {}): Promise<FfmpegOutput> {
+  const { ffmpeg } = await findFfmpeg();
+  const quiet = ['-hide_banner', '-nostdin', '-v', 'error', '-y'];
+  return start(ffmpeg, [...quiet, ...args], 'FFmpeg command failed', options);
+}
+
+/** Runs ffmpeg with `output` as its last argument. The file appears there when it is complete, or not at all. */
+export async function writeWithFfmpeg(
+  args: string[],
+  output: string,
+  options?: FfmpegOptions,
+): Promise<string> {
+  const folder = dirname(output);
+  await mkdir(folder, { recursive: true });
+  // The ending stays: ffmpeg chooses the format by it.
+  const unfinished = join(folder, `.${randomUUID()}${extname(output)}`);
+  try {
+    await runFfmpeg([...args, unfinished], options);
+    await rename(unfinished, output);
+    return output;
+  } catch (error) {
+    await rm(unfinished, { force: true });
+    throw error;
+  }
+}
+
+/** What ffprobe says about a file, as JSON. */
+export async function runFfprobe(args: string[]): Promise<unknown> {
+  const { ffprobe } = await findFfmpeg();
+  const { stdout } = await start(ffprobe, ['-v', 'error', '-of', 'json', ...args], 'FFprobe failed', {});
+  return JSON.parse(stdout.toString());
+}
+
+/** Starts an ffmpeg that works until it is told to stop; it can be told by `q` on its input. */
+export async function spawnFfmpeg(args: string[]): Promise<ChildProcess> {
+  const { ffmpeg } = await findFfmpeg();
+  return spawn(ffmpeg, ['-hide_banner', '-v', 'error', '-y', ...args], {
+    stdio: ['pipe', 'ignore', 'pipe'],
+    windowsHide: true,
+  });
+}
+
+export function reasonOf(stderr: string): string {
+  return stderr.trim().slice(-REASON_LENGTH);
+}
+
+function start(
+  program: string,
+  args: string[],
+  failure: string,
+  { timeoutMs = 0, signal }: FfmpegOptions,
+): Promise<FfmpegOutput> {
+  return new Promise((resolve, reject) => {
+    const limits = { timeout: timeoutMs, signal, killSignal: 'SIGKILL', maxBuffer: MAX_OUTPUT } as const;
+    const whenDone = (error: Error | null, stdout: Buffer, errors: Buffer) => {
+      const stderr = errors.toString();
+      if (!error) return resolve({ stdout, stderr });
+      if (signal?.aborted) return reject(signal.reason);
+      const tookTooLong = timeoutMs > 0 && (error as { killed?: boolean }).killed;
+      const reason = tookTooLong ? `no end after ${timeoutMs / 1000} s` : reasonOf(stderr) || error.message;
+      reject(new FfmpegError(`${failure}: ${reason}`, stderr));
+    };
+    execFile(program, args, { ...limits, encoding: 'buffer', windowsHide: true }, whenDone);
+  });
+}

@@ -1,0 +1,168 @@
+import { createHash } from 'node:crypto';
+import { readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { ProjectRecord } from '../../common/project';
+import {
+  type AdaptationDecisionReceipt,
+  isSeriesWorkspace,
+  rebuildSeriesBible,
+  resizeEpisodeList,
+  type ShortDramaProfile,
+} from '../../common/series';
+import {
+  type AdaptationAnswer,
+  type AdaptationProposal,
+  applyAdaptationOverride,
+  parseAdaptationProposal,
+} from '../../common/series/adaptation';
+import { resolveGenreLabel } from '../../common/series/playbooks';
+import { writeFileAtomic } from '../../platform/files';
+import {
+  getProjectDir,
+  readProjectById,
+  resolveSafePath,
+  type WorkspaceFiles,
+  withProjectLock,
+  writeProjectJson,
+  writeSeriesBible,
+} from '../projects';
+import { makeEpisodeFolder, removeEpisodeFolders, removeFolder } from './episodeFolders';
+
+/** The researcher's proposal as research.md holds it now, with the hash that names it. */
+export async function readAdaptationProposal(
+  projectId: string,
+): Promise<{ proposal: AdaptationProposal; proposalHash: string }> {
+  const research = await readFile(resolveSafePath(projectId, 'research.md'), 'utf8');
+  const proposal = parseAdaptationProposal(research);
+  return { proposal, proposalHash: hashAdaptationProposal(proposal) };
+}
+
+/** The same for the same values, however the block is laid out. */
+export function hashAdaptationProposal(proposal: AdaptationProposal): string {
+  return createHash('sha256')
+    .update(JSON.stringify(sortKeys(proposal)))
+    .digest('hex');
+}
+
+function sortKeys(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(sortKeys);
+  if (typeof value !== 'object' || value === null) return value;
+  const entries = Object.entries(value).sort(([one], [other]) => (one < other ? -1 : 1));
+  return Object.fromEntries(entries.map(([key, part]) => [key, sortKeys(part)]));
+}
+
+/**
+ * Records the user's decision and, unless the settings stay, gives the series its new length and genre.
+ * After a failure everything is as it was. Episodes beyond the new length are deleted with their workspaces.
+ */
+export function applyAdaptationDecision(
+  projectId: string,
+  answer: AdaptationAnswer,
+  files: WorkspaceFiles,
+): Promise<{ project: ProjectRecord; proposal: AdaptationProposal; proposalHash: string }> {
+  return withProjectLock(projectId, async () => {
+    const { project, profile } = await readShortDrama(projectId);
+    const { proposal: proposed, proposalHash } = await readAdaptationProposal(projectId);
+    checkSourceKind(profile, proposed);
+    if (proposalHash !== answer.proposalHash) {
+      throw new Error(`stale proposalHash: expected ${answer.proposalHash}, got ${proposalHash}`);
+    }
+    const { decision, override } = answer;
+    const proposal = decision === 'apply_override' ? applyAdaptationOverride(proposed, override) : proposed;
+    const now = new Date().toISOString();
+    const receipt = { decision, proposalHash, decidedAt: now };
+    if (decision === 'keep_existing') {
+      const kept = withDecision(project, profile, receipt);
+      await writeProjectJson(kept);
+      return { project: kept, proposal, proposalHash };
+    }
+    return {
+      project: await changeSeries(project, profile, receipt, proposal, files),
+      proposal,
+      proposalHash,
+    };
+  });
+}
+
+async function readShortDrama(
+  projectId: string,
+): Promise<{ project: ProjectRecord; profile: ShortDramaProfile }> {
+  const project = await readProjectById(projectId);
+  if (project?.projectType !== 'short-drama' || !isSeriesWorkspace(project)) {
+    throw new Error('notShortDramaSeriesProject');
+  }
+  if (!project.shortDramaProfile) throw new Error('shortDramaProfileMissing');
+  return { project, profile: project.shortDramaProfile };
+}
+
+function checkSourceKind({ sourceMaterial }: ShortDramaProfile, { sourceKind }: AdaptationProposal): void {
+  const kind = sourceMaterial?.kind;
+  if (!kind) throw new Error('sourceMaterial metadata is required before adaptation confirm');
+  if (kind !== sourceKind) throw new Error(`sourceKind mismatch: proposal=${sourceKind} profile=${kind}`);
+}
+
+function withDecision(
+  project: ProjectRecord,
+  profile: ShortDramaProfile,
+  receipt: AdaptationDecisionReceipt,
+): ProjectRecord {
+  return {
+    ...project,
+    shortDramaProfile: { ...profile, adaptationDecision: receipt },
+    updatedAt: receipt.decidedAt,
+  };
+}
+
+async function changeSeries(
+  project: ProjectRecord,
+  profile: ShortDramaProfile,
+  receipt: AdaptationDecisionReceipt,
+  proposal: AdaptationProposal,
+  files: WorkspaceFiles,
+): Promise<ProjectRecord> {
+  const now = receipt.decidedAt;
+  const { genrePlaybookId } = proposal;
+  const genre = resolveGenreLabel(genrePlaybookId, proposal.customGenre) ?? genrePlaybookId;
+  const existing = project.episodes ?? [];
+  const episodes = resizeEpisodeList(existing, proposal.episodeCount, now);
+  const settings = { episodeCount: episodes.length, genrePlaybookId, genre };
+  const changed: ProjectRecord = {
+    ...withDecision(project, { ...profile, ...settings }, { ...receipt, ...settings }),
+    episodes,
+    activeEpisodeId: episodes[0]?.id,
+  };
+
+  const folder = getProjectDir(project.id);
+  const undo: (() => Promise<unknown>)[] = [];
+  try {
+    const previousBible = await readIfThere(join(folder, 'series-bible.json'));
+    const values = { logline: profile.logline, genrePlaybookId, genre, episodes };
+    const bible = rebuildSeriesBible(previousBible && JSON.parse(previousBible), values, now);
+    for (const episode of episodes.slice(existing.length)) {
+      const made = await makeEpisodeFolder(project, episode, { now, files });
+      undo.push(() => removeFolder(made));
+    }
+    for (const name of ['series-bible.json', 'series-bible.md']) {
+      const file = join(folder, name);
+      const text = await readIfThere(file);
+      undo.push(() => (text === undefined ? rm(file, { force: true }) : writeFileAtomic(file, text)));
+    }
+    await writeSeriesBible(folder, bible);
+    await writeProjectJson(changed);
+  } catch (error) {
+    for (const step of undo.reverse()) await step().catch(() => undefined);
+    throw error;
+  }
+  // Only now, when nothing can bring them back into the list.
+  await removeEpisodeFolders(project.id, existing.slice(episodes.length));
+  return changed;
+}
+
+async function readIfThere(file: string): Promise<string | undefined> {
+  try {
+    return await readFile(file, 'utf8');
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined;
+    throw error;
+  }
+}

@@ -1,0 +1,98 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { AskOf } from '../../bridge';
+import { isPlainObject } from '../../common/json';
+import type { ProjectRecord } from '../../common/project';
+import {
+  buildEpisodeRecord,
+  buildEpisodeSummary,
+  type EpisodeSummary,
+  MAX_EPISODES,
+  nextEpisodeNumber,
+} from '../../common/series';
+import { writeJsonAtomic } from '../../platform/files';
+import { type WorkspaceFiles, withProjectLock, writeProjectJson } from '../projects';
+import { episodeFolder, makeEpisodeFolder, removeFolder } from './episodeFolders';
+import { requireSeriesProject } from './requireSeriesProject';
+
+interface ChangedEpisode {
+  episode: EpisodeSummary;
+  project: ProjectRecord;
+}
+
+/** Adds an episode at the end and makes it the active one. */
+export function addSeriesEpisode(
+  request: AskOf<'series:addEpisode'>,
+  files: WorkspaceFiles,
+): Promise<ChangedEpisode> {
+  return withProjectLock(request.projectId, async () => {
+    const project = await requireSeriesProject(request.projectId);
+    const title = requireTitle(request.title);
+    const { episodes = [], shortDramaProfile } = project;
+    if (episodes.length >= MAX_EPISODES) throw new Error('episodeLimitReached');
+
+    const now = new Date().toISOString();
+    const logline = request.logline?.trim();
+    const episode: EpisodeSummary = {
+      ...buildEpisodeSummary(nextEpisodeNumber(episodes), 'generic', title, now),
+      ...(logline && { logline }),
+    };
+    const changed: ProjectRecord = {
+      ...project,
+      episodes: [...episodes, episode],
+      activeEpisodeId: episode.id,
+      updatedAt: now,
+      ...(shortDramaProfile && {
+        shortDramaProfile: { ...shortDramaProfile, episodeCount: episodes.length + 1 },
+      }),
+    };
+    const folder = await makeEpisodeFolder(project, episode, { now, files });
+    try {
+      await writeProjectJson(changed);
+    } catch (error) {
+      await removeFolder(folder);
+      throw error;
+    }
+    return { episode, project: changed };
+  });
+}
+
+/** The workspace keeps its name, and the series bible its own titles. */
+export function renameSeriesEpisode(request: AskOf<'series:renameEpisode'>): Promise<ChangedEpisode> {
+  return withProjectLock(request.projectId, async () => {
+    const project = await requireSeriesProject(request.projectId);
+    const title = requireTitle(request.title);
+    const old = project.episodes?.find(({ id }) => id === request.episodeId);
+    if (!old) throw new Error('episodeNotFound');
+
+    const now = new Date().toISOString();
+    const episode = { ...old, title, updatedAt: now };
+    await renameInWorkspace(project.id, episode, now);
+    const changed: ProjectRecord = {
+      ...project,
+      episodes: project.episodes?.map((other) => (other === old ? episode : other)),
+      updatedAt: now,
+    };
+    await writeProjectJson(changed);
+    return { episode, project: changed };
+  });
+}
+
+async function renameInWorkspace(projectId: string, episode: EpisodeSummary, now: string): Promise<void> {
+  const folder = episodeFolder(projectId, episode);
+  if (!folder) return;
+  const file = join(folder, 'episode.json');
+  const stored: unknown = await readFile(file, 'utf8')
+    .then(JSON.parse)
+    .catch(() => undefined);
+  const record = isPlainObject(stored)
+    ? { ...stored, title: episode.title, updatedAt: now }
+    : buildEpisodeRecord(episode, now);
+  await writeJsonAtomic(file, record);
+}
+
+function requireTitle(title: string): string {
+  const trimmed = title.trim();
+  if (!trimmed) throw new Error('titleRequired');
+  return trimmed;
+}

@@ -1,0 +1,3 @@
+export { applyAdaptationDecision } from './adaptation';
+export { createConfirmShortDramaAdaptationTool } from './confirmAdaptationTool';
+export { registerSeriesHandlers } from './registerSeriesHandlers';

@@ -1,0 +1,134 @@
+import { copyFile, mkdir, rename, rm } from 'node:fs/promises';
+import { dirname, extname, join } from 'node:path';
+import { buildAssetUrl } from '../../common/assets';
+import {
+  isReferenceAudioExtension,
+  isValidReferenceAudioDuration,
+  REFERENCE_AUDIO_EXTENSIONS,
+  type ReferenceAudioImport,
+  type SeriesCharacter,
+} from '../../common/series';
+import { withKeyedLock } from '../../platform/files';
+import { getDuration } from '../media';
+import {
+  assertSafePathSegment,
+  changeSeriesCharacter,
+  getProjectDir,
+  readSeriesCharacter,
+  resolveAssetUrlToPath,
+} from '../projects';
+import { request, saveBody } from '../remote';
+import { requireSeriesProject } from './requireSeriesProject';
+
+const DOWNLOAD_MS = 60_000;
+
+/** Gives a character the recording its voice is cloned from. After a failure it has the one it had before. */
+export async function importCharacterReferenceAudio(
+  projectId: string,
+  characterId: string,
+  recording: ReferenceAudioImport,
+): Promise<SeriesCharacter> {
+  await requireSeriesProject(projectId);
+  return withVoiceLock(projectId, characterId, async (voiceFile) => {
+    await readSeriesCharacter(projectId, characterId);
+    const extension = extensionOf(recording);
+    const incoming = voiceFile(`.importing${extension}`);
+    try {
+      await fetchRecording(recording, incoming);
+      if (!isValidReferenceAudioDuration(await getDuration(incoming))) {
+        throw new Error('Reference audio must be between 5 seconds and 1 minute');
+      }
+      const target = voiceFile(extension);
+      const character = await replaceFile(incoming, target, voiceFile('.voice-restore.bak'), () =>
+        changeSeriesCharacter(projectId, characterId, () => ({
+          referenceAudioUrl: buildAssetUrl(projectId, ['audio', 'characters', `${characterId}${extension}`]),
+          referenceAudioSource: recording.source,
+          sourceVoiceId: recording.source === 'voice' ? recording.sourceVoiceId : undefined,
+          voiceStatus: 'ready',
+        })),
+      );
+      await removeFiles(REFERENCE_AUDIO_EXTENSIONS.filter((other) => other !== extension).map(voiceFile));
+      return character;
+    } finally {
+      await removeFiles([incoming]);
+    }
+  });
+}
+
+/** The record comes first: it must never name a recording that is gone. */
+export async function clearCharacterReferenceAudio(
+  projectId: string,
+  characterId: string,
+): Promise<SeriesCharacter> {
+  await requireSeriesProject(projectId);
+  return withVoiceLock(projectId, characterId, async (voiceFile) => {
+    const character = await changeSeriesCharacter(projectId, characterId, () => ({
+      referenceAudioUrl: undefined,
+      voiceStatus: 'missing',
+    }));
+    await removeFiles([...REFERENCE_AUDIO_EXTENSIONS, '.voice-restore.bak'].map(voiceFile));
+    return character;
+  });
+}
+
+/** `voiceFile` gives the path of the character's recording with the given ending. */
+function withVoiceLock<Result>(
+  projectId: string,
+  characterId: string,
+  work: (voiceFile: (ending: string) => string) => Promise<Result>,
+): Promise<Result> {
+  const name = assertSafePathSegment(characterId, 'id');
+  const recording = join(getProjectDir(projectId), 'assets', 'audio', 'characters', name);
+  return withKeyedLock(recording, () => work((ending) => `${recording}${ending}`));
+}
+
+/** The previews of the voice catalog are MP3. */
+function extensionOf(recording: ReferenceAudioImport): string {
+  if (recording.source === 'voice') return '.mp3';
+  if (!recording.sourcePath) throw new Error('sourcePath is required');
+  const extension = extname(recording.sourcePath).toLowerCase();
+  if (!isReferenceAudioExtension(extension)) throw new Error('Unsupported reference audio format');
+  return extension;
+}
+
+async function fetchRecording(recording: ReferenceAudioImport, target: string): Promise<void> {
+  if (recording.source === 'manual') {
+    await mkdir(dirname(target), { recursive: true });
+    await copyFile(await resolveAssetUrlToPath(recording.sourcePath), target);
+    return;
+  }
+  const { previewUrl, sourceVoiceId } = recording;
+  if (!previewUrl || !sourceVoiceId) throw new Error('previewUrl and sourceVoiceId are required');
+  const response = await request(previewUrl, { within: DOWNLOAD_MS });
+  if (!response.ok) throw new Error(`Failed to fetch preview: ${response.status}`);
+  await saveBody(response, target);
+}
+
+/** Puts a file in the place of another, and that one back when `then` fails. */
+async function replaceFile<Result>(
+  incoming: string,
+  target: string,
+  backup: string,
+  then: () => Promise<Result>,
+): Promise<Result> {
+  const hadOne = await copyFile(target, backup).then(
+    () => true,
+    (error: NodeJS.ErrnoException) => {
+      if (error.code !== 'ENOENT') throw error;
+      return false;
+    },
+  );
+  try {
+    await rename(incoming, target);
+    return await then();
+  } catch (error) {
+    await (hadOne ? rename(backup, target) : rm(target, { force: true }));
+    throw error;
+  } finally {
+    await removeFiles([backup]);
+  }
+}
+
+async function removeFiles(files: string[]): Promise<void> {
+  for (const file of files) await rm(file, { force: true });
+}

@@ -1,0 +1,76 @@
+import { IPC_CHANNELS, ipcOk } from '../../bridge';
+import type { WorkspaceFiles } from '../projects';
+import { answer, registerIpcHandler } from '../shell';
+import { generateCharacterAnchor, generateLocationAnchor } from './anchors';
+import { listSeriesCharacters, listSeriesLocations, saveSeriesCharacter, saveSeriesLocation } from './cast';
+import { addSeriesEpisode, renameSeriesEpisode } from './episodes';
+import { getEpisodesPlanProgress } from './planProgress';
+import { clearCharacterReferenceAudio, importCharacterReferenceAudio } from './referenceVoice';
+import { requireShortDramaProject } from './requireSeriesProject';
+import { runContinuityReview } from './runContinuityReview';
+
+const FALLBACK = 'Unknown error';
+
+export function registerSeriesHandlers({ files }: { files: WorkspaceFiles }): void {
+  const { series } = IPC_CHANNELS;
+  registerIpcHandler(
+    series.listCharacters,
+    answer(FALLBACK, async ({ projectId }) => ipcOk({ characters: await listSeriesCharacters(projectId) })),
+  );
+  registerIpcHandler(
+    series.listLocations,
+    answer(FALLBACK, async ({ projectId }) => ipcOk({ locations: await listSeriesLocations(projectId) })),
+  );
+  registerIpcHandler(
+    series.saveCharacter,
+    answer(FALLBACK, async (request) => ipcOk(await saveSeriesCharacter(request))),
+  );
+  registerIpcHandler(
+    series.saveLocation,
+    answer(FALLBACK, async (request) => ipcOk(await saveSeriesLocation(request))),
+  );
+  registerIpcHandler(
+    series.generateCharacterAnchor,
+    answer(FALLBACK, async (request) => ({
+      success: true as const,
+      taskId: await generateCharacterAnchor(request),
+    })),
+  );
+  registerIpcHandler(
+    series.generateLocationAnchor,
+    answer(FALLBACK, async (request) => ({
+      success: true as const,
+      taskId: await generateLocationAnchor(request),
+    })),
+  );
+  registerIpcHandler(
+    series.importCharacterReferenceAudio,
+    answer(FALLBACK, async ({ projectId, characterId, ...recording }) =>
+      ipcOk(await importCharacterReferenceAudio(projectId, characterId, recording)),
+    ),
+  );
+  registerIpcHandler(
+    series.clearCharacterReferenceAudio,
+    answer(FALLBACK, async ({ projectId, characterId }) =>
+      ipcOk(await clearCharacterReferenceAudio(projectId, characterId)),
+    ),
+  );
+  registerIpcHandler(
+    series.getEpisodeProgress,
+    answer(FALLBACK, async ({ projectId }) => ipcOk({ episodes: await getEpisodesPlanProgress(projectId) })),
+  );
+  registerIpcHandler(
+    series.addEpisode,
+    answer(FALLBACK, async (request) => ipcOk(await addSeriesEpisode(request, files))),
+  );
+  registerIpcHandler(
+    series.renameEpisode,
+    answer(FALLBACK, async (request) => ipcOk(await renameSeriesEpisode(request))),
+  );
+  registerIpcHandler(
+    series.runContinuityReview,
+    answer(FALLBACK, async ({ projectId }) =>
+      ipcOk(await runContinuityReview(await requireShortDramaProject(projectId))),
+    ),
+  );
+}

@@ -1,0 +1,2 @@
+export { registerGiphyHandlers, registerPexelsHandlers } from './registerStockHandlers';
+export { createPexelsSelectPhotosTool, createPexelsSelectVideosTool } from './stockTools';

@@ -1,0 +1,55 @@
+import { mkdirSync, mkdtempSync, truncateSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { checkSpeechModel, MIN_ASR_MODEL_BYTES, mergeChunkWords, SENSE_VOICE_MODEL_DIR_NAME } from '.';
+import { toAsrResult } from './openRecogniser';
+
+test('the model is found directly or in its unpacked archive, and not while it is incomplete', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'speech-'));
+  expect(await checkSpeechModel(folder)).toMatchObject({
+    ready: false,
+    error: expect.stringContaining('ENOENT'),
+  });
+  const unpacked = join(folder, SENSE_VOICE_MODEL_DIR_NAME);
+  mkdirSync(unpacked);
+  writeFileSync(join(unpacked, 'tokens.txt'), '');
+  const model = join(unpacked, 'model.int8.onnx');
+  writeFileSync(model, '');
+  truncateSync(model, MIN_ASR_MODEL_BYTES - 1);
+  expect(await checkSpeechModel(folder)).toEqual({
+    ready: false,
+    error: 'model.int8.onnx appears incomplete',
+  });
+  truncateSync(model, MIN_ASR_MODEL_BYTES);
+  expect(await checkSpeechModel(folder)).toEqual({ ready: true, resolvedModelPath: unpacked });
+  expect(await checkSpeechModel(unpacked)).toEqual({ ready: true, resolvedModelPath: unpacked });
+});
+
+test('a word in the overlap of two chunks is kept once, a later one of the same text again', () => {
+  const word = (start: number) => ({ word: '好', start, end: start + 0.2 });
+  const merged = mergeChunkWords(
+    [
+      { offset: 0, words: [word(59.1)] },
+      { offset: 58, words: [word(1), word(3.5)] },
+    ],
+    2,
+  );
+  expect(merged.map(({ start }) => start)).toEqual([59.1, 61.5]);
+});
+
+test('blank tokens and tokens without a time are no words', () => {
+  const heard = {
+    text: ' 你 好 ',
+    tokens: ['你', ' ', '好', '!'],
+    timestamps: [0.5, 0.6, 1],
+    durations: [0.3],
+  };
+  expect(toAsrResult(heard)).toEqual({
+    text: '你 好',
+    words: [
+      { word: '你', start: 0.5, end: 0.8 },
+      { word: '好', start: 1, end: 1.2 },
+    ],
+  });
+});

@@ -1,0 +1,188 @@
+import { ChevronDown, Clapperboard, Film, SquarePlay } from 'lucide-react';
+import { type ComponentType, useEffect, useMemo, useState } from 'react';
+import { Navigate, useLocation, useParams } from 'react-router';
+import type { ProjectRecord } from '../../../common/project';
+import { type EpisodeSummary, findEpisode, isSeriesProject } from '../../../common/series';
+import { ZeravuraruRenderDialog } from '../../frame';
+import { useTranslation } from '../../language';
+import { EPISODE_ARTIFACT_TABS, isRoomClosed, projectRoutes, useProjectStore } from '../../stores';
+import { Button, Menu, Tabs } from '../../widgets';
+import { VideoPreview } from '../previews/VideoPreview';
+import { EpisodeDocumentPane } from './EpisodeDocumentPane';
+import { isUnsaved } from './TextDocument';
+import { fileSource } from './TextSource';
+import { useSaveShortcut } from './useSaveShortcut';
+import { useTextDocument } from './useTextDocument';
+import { useTextDocuments } from './useTextDocuments';
+import './EpisodeWorkspace.css';
+
+/** The pages of others that have their place in an episode; one that is closed is not handed over. */
+export interface EpisodeRooms {
+  CanvasView?: ComponentType;
+  AssetLibrary?: ComponentType<{ episodeId?: string; initialFilter?: string }>;
+}
+
+const VIEW_TABS = [
+  { id: 'canvas', labelKey: 'episodeWorkspace.tabCanvas' },
+  { id: 'assets', labelKey: 'sidebar.assets' },
+  { id: 'preview', labelKey: 'sidebar.preview' },
+] as const;
+type EpisodeTab = (typeof EPISODE_ARTIFACT_TABS)[number]['id'] | (typeof VIEW_TABS)[number]['id'];
+
+/** How others open the page at a certain place. */
+export interface EpisodeWorkspaceState {
+  tab?: EpisodeTab;
+  assetsFilter?: string;
+}
+
+/** All that belongs to one episode of a series. A project without episodes has its canvas here. */
+export function EpisodeWorkspace({ CanvasView, AssetLibrary }: EpisodeRooms) {
+  const { episodeId } = useParams();
+  const project = useProjectStore((state) => state.activeProject);
+  if (!project) return null;
+  if (!isSeriesProject(project)) return CanvasView ? <CanvasView /> : null;
+  const episode = findEpisode(project, episodeId);
+  if (!episode) return <Navigate replace to={projectRoutes.seriesOverview(project.id)} />;
+  return (
+    <Episode
+      key={`${project.id}/${episode.id}`}
+      project={project}
+      episode={episode}
+      CanvasView={CanvasView}
+      AssetLibrary={AssetLibrary}
+    />
+  );
+}
+
+interface EpisodeProps extends EpisodeRooms {
+  project: ProjectRecord;
+  episode: EpisodeSummary;
+}
+
+function Episode({ project, episode, CanvasView, AssetLibrary }: EpisodeProps) {
+  const { t } = useTranslation();
+  const state = (useLocation().state ?? {}) as EpisodeWorkspaceState;
+  const [tab, setTab] = useState<EpisodeTab>(state.tab ?? 'script');
+  useEffect(() => setTab(state.tab ?? 'script'), [state.tab]);
+  const documents = useEpisodeDocuments(project.id, episode.id);
+  const shown = documents.find(({ id }) => id === tab);
+
+  const isActive = project.activeEpisodeId === episode.id;
+  useEffect(() => {
+    if (isActive) return;
+    // Only the other pages' memory of it: this one shows its episode anyway.
+    useProjectStore
+      .getState()
+      .setActiveEpisodeId(project.id, episode.id)
+      .catch(() => {});
+  }, [isActive, project.id, episode.id]);
+
+  useSaveShortcut(() => {
+    if (shown && isUnsaved(shown.document)) void useTextDocuments.getState().save(shown.source);
+  });
+
+  const isClosed = { canvas: !CanvasView, assets: !AssetLibrary, preview: false };
+  const tabs = [
+    ...documents.map(({ id, titleKey, document }) => ({
+      value: id as EpisodeTab,
+      label: (
+        <>
+          {t(titleKey)}
+          {isUnsaved(document) && <i className="episode-workspace__unsaved" title={t('fileEditor.unsavedChanges')} />}
+        </>
+      ),
+    })),
+    ...VIEW_TABS.map(({ id, labelKey }) => ({
+      value: id as EpisodeTab,
+      label: isClosed[id] ? <span title={t('rooms.notYet')}>{t(labelKey)}</span> : t(labelKey),
+      disabled: isClosed[id],
+    })),
+  ];
+
+  return (
+    <div className="episode-workspace">
+      <header className="episode-workspace__head">
+        <span className="episode-workspace__title" title={episode.title}>
+          <small>{episode.episodeNumber}</small>
+          {episode.title}
+        </span>
+        <Tabs label={t('episodeWorkspace.tabsAria')} value={tab} onChange={setTab} tabs={tabs} />
+        <EditingMenu projectId={project.id} episodeId={episode.id} />
+      </header>
+      <div className="episode-workspace__panel">
+        {shown && (
+          <EpisodeDocumentPane
+            key={shown.id}
+            source={shown.source}
+            document={shown.document}
+            fileName={shown.fileName}
+            labelKey={shown.titleKey}
+          />
+        )}
+        {tab === 'canvas' && CanvasView && <CanvasView />}
+        {tab === 'assets' && AssetLibrary && (
+          <AssetLibrary episodeId={episode.id} initialFilter={state.assetsFilter} />
+        )}
+        {tab === 'preview' && <VideoPreview episodeId={episode.id} />}
+      </div>
+    </div>
+  );
+}
+
+function useEpisodeDocuments(projectId: string, episodeId: string) {
+  const sources = useMemo(
+    () => EPISODE_ARTIFACT_TABS.map(({ fileName: path }) => fileSource({ projectId, episodeId, path })),
+    [projectId, episodeId],
+  );
+  // The tabs are always the same ones, in the same order.
+  return EPISODE_ARTIFACT_TABS.map((tab, index) => ({
+    ...tab,
+    source: sources[index]!,
+    document: useTextDocument(projectId, sources[index]!),
+  }));
+}
+
+function EditingMenu({ projectId, episodeId }: { projectId: string; episodeId: string }) {
+  const { t } = useTranslation();
+  const [mode, setMode] = useState<'studio' | 'render'>();
+  const isClosed = isRoomClosed('compositions');
+  const hint = isClosed && t('rooms.notYet');
+  return (
+    <>
+      <Menu
+        align="end"
+        trigger={
+          <Button tone="quiet">
+            <Clapperboard size={14} />
+            {t('sidebar.editing')}
+            <ChevronDown size={13} />
+          </Button>
+        }
+        entries={[
+          {
+            label: t('sidebar.editingPreview'),
+            icon: <SquarePlay size={14} />,
+            disabled: isClosed,
+            hint,
+            onSelect: () => setMode('studio'),
+          },
+          {
+            label: t('sidebar.editingGenerateVideo'),
+            icon: <Film size={14} />,
+            disabled: isClosed,
+            hint,
+            onSelect: () => setMode('render'),
+          },
+        ]}
+      />
+      {mode && (
+        <ZeravuraruRenderDialog
+          projectId={projectId}
+          episodeId={episodeId}
+          mode={mode}
+          onClose={() => setMode(undefined)}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,28 @@
+import { EDITING_BACKENDS, type EditingBackendId } from '../../../common/pipeline';
+import { useTranslation } from '../../language';
+import { Select } from '../../widgets';
+
+interface EditingBackendSelectProps {
+  value: EditingBackendId;
+  onChange: (backend: EditingBackendId) => void;
+  disabled?: boolean;
+}
+
+export function EditingBackendSelect({ value, onChange, disabled }: EditingBackendSelectProps) {
+  const { t } = useTranslation();
+  return (
+    <div className="tl-field" title={t('project.editingBackend.title')}>
+      <span className="tl-field__label">{t('project.editingBackend.label')}</span>
+      <Select
+        label={t('project.editingBackend.label')}
+        value={value}
+        onChange={onChange}
+        disabled={disabled}
+        options={EDITING_BACKENDS.map((id) => ({
+          value: id,
+          label: t(`project.editingBackend.options.${id}`),
+        }))}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,121 @@
+import { RadioGroup } from 'radix-ui';
+import { type FormEvent, useState } from 'react';
+import { EDITING_BACKENDS, getProjectDefaultEditingBackend } from '../../../common/pipeline';
+import type { ProjectRecord } from '../../../common/project';
+import { useTranslation } from '../../language';
+import {
+  BASIC_INFO_PROJECT_TYPES,
+  getProjectTypeLabelKey,
+  projectTypeOrGeneral,
+  useProjectStore,
+} from '../../stores';
+import { Button, Field, Input, Notice } from '../../widgets';
+import { EditingBackendSelect } from './EditingBackendSelect';
+import './ProjectBasicInfoForm.css';
+
+/** Name, type and editing backend of the open project. */
+export function ProjectBasicInfoForm() {
+  const project = useProjectStore((state) => state.activeProject);
+  return project && <BasicInfoForm key={project.id} project={project} />;
+}
+
+function storedValues(project: ProjectRecord) {
+  const backend = getProjectDefaultEditingBackend(project);
+  return {
+    topic: project.topic ?? '',
+    projectType: projectTypeOrGeneral(project.projectType),
+    editingBackend: EDITING_BACKENDS.find((id) => id === backend) ?? EDITING_BACKENDS[0],
+  };
+}
+type Values = ReturnType<typeof storedValues>;
+
+function BasicInfoForm({ project }: { project: ProjectRecord }) {
+  const { t } = useTranslation();
+  const stored = storedValues(project);
+  // Only what the user changed: the rest follows the project, which others may change meanwhile.
+  const [edits, setEdits] = useState<Partial<Values>>({});
+  const [status, setStatus] = useState<'editing' | 'saving' | 'saved' | 'failed' | 'nameless'>('editing');
+  const values = { ...stored, ...edits };
+  const changed = (Object.keys(edits) as (keyof Values)[]).filter((name) => edits[name] !== stored[name]);
+
+  function edit(change: Partial<Values>) {
+    setEdits((before) => ({ ...before, ...change }));
+    setStatus('editing');
+  }
+
+  async function submit(event: FormEvent) {
+    event.preventDefault();
+    const topic = values.topic.trim();
+    if (topic === '') return setStatus('nameless');
+    const { renameProject, setProjectType, setProjectEditingBackend } = useProjectStore.getState();
+    setStatus('saving');
+    try {
+      if (changed.includes('topic')) await renameProject(project.id, project.id, topic);
+      if (changed.includes('projectType')) await setProjectType(project.id, values.projectType);
+      if (changed.includes('editingBackend')) {
+        await setProjectEditingBackend(project.id, values.editingBackend);
+      }
+      setEdits({});
+      setStatus('saved');
+    } catch (error) {
+      console.error('[ProjectBasicInfoForm] Not saved:', error);
+      setStatus('failed');
+    }
+  }
+
+  const isSaving = status === 'saving';
+  return (
+    <form className="basic-info" onSubmit={submit}>
+      <Field
+        label={t('documents.spec.projectName')}
+        error={status === 'nameless' && t('documents.spec.projectNameRequired')}
+      >
+        <Input
+          autoComplete="off"
+          placeholder={t('documents.spec.projectNamePlaceholder')}
+          aria-invalid={status === 'nameless'}
+          value={values.topic}
+          onChange={({ target }) => edit({ topic: target.value })}
+        />
+      </Field>
+      <EditingBackendSelect
+        value={values.editingBackend}
+        onChange={(editingBackend) => edit({ editingBackend })}
+        disabled={isSaving}
+      />
+      <div className="tl-field">
+        <span className="tl-field__label">{t('documents.spec.projectType')}</span>
+        <RadioGroup.Root
+          className="basic-info__types"
+          aria-label={t('documents.spec.projectType')}
+          value={values.projectType}
+          onValueChange={(projectType) => edit({ projectType: projectType as Values['projectType'] })}
+        >
+          {typesFor(stored.projectType).map((type) => (
+            <RadioGroup.Item
+              key={type}
+              value={type}
+              className={`basic-info__type project-type-tone--${type}`}
+              disabled={isSaving}
+            >
+              {t(getProjectTypeLabelKey(type) ?? type)}
+            </RadioGroup.Item>
+          ))}
+        </RadioGroup.Root>
+      </div>
+      {status === 'failed' && <Notice tone="danger">{t('fileEditor.saveFailed')}</Notice>}
+      <footer className="basic-info__foot">
+        <Button type="submit" tone="primary" disabled={isSaving || changed.length === 0}>
+          {t(isSaving ? 'fileEditor.saving' : 'fileEditor.save')}
+        </Button>
+        {status === 'saved' && <span role="status">{t('fileEditor.saved')}</span>}
+      </footer>
+    </form>
+  );
+}
+
+/** A short drama can become another type, but nothing becomes a short drama later. */
+function typesFor(current: Values['projectType']): readonly Values['projectType'][] {
+  const offered: readonly Values['projectType'][] = BASIC_INFO_PROJECT_TYPES;
+  return offered.includes(current) ? offered : [current, ...offered];
+}

@@ -1,0 +1,89 @@
+import { useMemo } from 'react';
+import {
+  ASPECT_RATIOS,
+  defaultPromptAnchorForStyle,
+  VISUAL_STYLES,
+  type VisualSpec,
+} from '../../../common/visual-spec';
+import { useTranslation } from '../../language';
+import { messageOf } from '../../stores';
+import { Field, Notice, Select, TextArea } from '../../widgets';
+import { readVisualSpecDraft, writeVisualSpecText } from './visualSpecText';
+import './VisualSpecEditor.css';
+
+interface VisualSpecEditorProps {
+  /** The whole spec as JSON. */
+  content: string;
+  onChange: (content: string) => void;
+}
+
+/** Frame and look of a project's pictures, as a form. */
+export function VisualSpecEditor({ content, onChange }: VisualSpecEditorProps) {
+  const { t } = useTranslation();
+  const { spec, error } = useMemo(() => readSpec(content), [content]);
+  const text = (key: string) => t(`fileEditor.visualSpec.${key}`);
+  if (!spec) return <Notice tone="danger">{error || text('parseError')}</Notice>;
+  const change = (changes: Partial<VisualSpec>) => onChange(writeVisualSpecText({ ...spec, ...changes }));
+
+  return (
+    <div className="visual-spec">
+      <dl className="visual-spec__meta" aria-label={text('meta')}>
+        {[
+          ['revision', spec.revision],
+          ['source', text(`sources.${spec.source}`)],
+          ['updatedAt', new Date(spec.updatedAt).toLocaleString()],
+        ].map(([key, value]) => (
+          <div key={key}>
+            <dt>{text(String(key))}</dt>
+            <dd>{value}</dd>
+          </div>
+        ))}
+      </dl>
+      <div className="visual-spec__row">
+        <div className="tl-field">
+          <span className="tl-field__label">{text('aspectRatio')}</span>
+          <Select
+            label={text('aspectRatio')}
+            value={spec.aspectRatio}
+            options={ASPECT_RATIOS.map((value) => ({ value, label: value }))}
+            onChange={(aspectRatio) => change({ aspectRatio })}
+          />
+          <span className="tl-field__hint">{text('aspectRatioHint')}</span>
+        </div>
+        <div className="tl-field">
+          <span className="tl-field__label">{text('style')}</span>
+          <Select
+            label={text('style')}
+            value={spec.style}
+            options={VISUAL_STYLES.map((value) => ({ value, label: text(`styles.${value}`) }))}
+            // An anchor describes its style: the old one would speak against the new.
+            onChange={(style) => change({ style, promptAnchor: defaultPromptAnchorForStyle(style) })}
+          />
+        </div>
+      </div>
+      <Field label={text('promptAnchor')} hint={text('promptAnchorHint')}>
+        <TextArea
+          rows={4}
+          value={spec.promptAnchor}
+          onChange={({ target }) => change({ promptAnchor: target.value })}
+        />
+      </Field>
+      <Field label={text('notes')}>
+        <TextArea
+          rows={3}
+          placeholder={text('notesPlaceholder')}
+          value={spec.notes ?? ''}
+          onChange={({ target }) => change({ notes: target.value || undefined })}
+        />
+      </Field>
+    </div>
+  );
+}
+
+function readSpec(content: string): { spec?: VisualSpec; error?: string } {
+  try {
+    return { spec: readVisualSpecDraft(content) };
+  } catch (error) {
+    return { error: messageOf(error, '') };
+  }
+}

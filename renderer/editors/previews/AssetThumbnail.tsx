@@ -1,0 +1,24 @@
+import { type ProjectAsset, toPageUrl, toProjectAssetUrl } from '../../../common/assets';
+import { toProjectFileUrl } from '../../../common/tasks';
+import { assetTypeBadge, isExportAsset } from '../../stores';
+import { StaticWaveform } from '../../widgets';
+import { VideoThumbnail } from './VideoThumbnail';
+import './AssetThumbnail.css';
+
+/** An asset in a list: its picture, a still, a wave or the name of its kind. */
+export function AssetThumbnail({ projectId, asset }: { projectId: string; asset: ProjectAsset }) {
+  if (asset.type === 'image') {
+    return (
+      <img className="asset-thumbnail" loading="lazy" alt="" src={toPageUrl(toProjectAssetUrl(projectId, asset))} />
+    );
+  }
+  if (asset.type === 'video') {
+    const src = isExportAsset(asset) ? toProjectFileUrl(projectId, asset.path) : undefined;
+    return <VideoThumbnail projectId={projectId} asset={asset} src={src} />;
+  }
+  return (
+    <span className="asset-thumbnail asset-thumbnail--tile">
+      {asset.type === 'audio' ? <StaticWaveform /> : assetTypeBadge(asset.type)}
+    </span>
+  );
+}

@@ -1,0 +1,49 @@
+import { useState } from 'react';
+import { toPageUrl } from '../../../common/assets';
+import { EmptyState, UnifiedVideoPlayer, WaveformPlayer } from '../../widgets';
+import { useTranslation } from '../../language';
+import { NoPreview } from './VideoThumbnail';
+import './MediaView.css';
+
+interface MediaViewProps {
+  kind: 'image' | 'video' | 'audio';
+  /** A stored or a page address. */
+  url: string;
+  name: string;
+  autoPlay?: boolean;
+}
+
+/** A picture, a film or a sound, as large as its place allows. */
+export function MediaView({ kind, url, name, autoPlay }: MediaViewProps) {
+  return (
+    <div className={`media-view media-view--${kind}`}>
+      {kind === 'image' && <Picture key={url} url={url} name={name} />}
+      {kind === 'video' && <Film key={url} url={url} name={name} autoPlay={autoPlay} />}
+      {kind === 'audio' && <WaveformPlayer audioUrl={url} label={name} variant="canvas" />}
+    </div>
+  );
+}
+
+function Picture({ url, name }: { url: string; name: string }) {
+  const { t } = useTranslation();
+  const [isBroken, setBroken] = useState(false);
+  if (isBroken) return <EmptyState title={t('previews.failed')} text={name} />;
+  return <img src={toPageUrl(url)} alt={name} onError={() => setBroken(true)} />;
+}
+
+function Film({ url, name, autoPlay }: { url: string; name: string; autoPlay?: boolean }) {
+  const [isReady, setReady] = useState(false);
+  return (
+    <>
+      <UnifiedVideoPlayer
+        src={url}
+        ariaLabel={name}
+        layout="fill"
+        autoPlay={autoPlay}
+        onReady={() => setReady(true)}
+        onError={() => setReady(false)}
+      />
+      {!isReady && <NoPreview />}
+    </>
+  );
+}

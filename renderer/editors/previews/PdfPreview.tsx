@@ -1,0 +1,63 @@
+import { TriangleAlert } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { Document, Page } from 'react-pdf';
+import { useTranslation } from '../../language';
+import { EmptyState, Spinner } from '../../widgets';
+import { PDF_OPTIONS } from './pdfFiles';
+
+const MAX_PAGES = 10;
+const MAX_WIDTH = 900;
+const WINDOW_SHARE = 0.7;
+
+/** The first pages of a PDF file. */
+export default function PdfPreview({ blobUrl }: { blobUrl: string }) {
+  const { t } = useTranslation();
+  const width = usePageWidth();
+  const [count, setCount] = useState(0);
+  const [error, setError] = useState<string>();
+  const drawn = Math.min(count, MAX_PAGES);
+
+  if (error) {
+    return (
+      <EmptyState
+        icon={<TriangleAlert size={24} />}
+        title={t('previews.pdfFailed')}
+        text={error}
+      />
+    );
+  }
+  return (
+    <Document
+      className="pdf-preview"
+      file={blobUrl}
+      options={PDF_OPTIONS}
+      loading={<Spinner label={t('previews.loadingDocument')} />}
+      onLoadSuccess={({ numPages }) => setCount(numPages)}
+      onLoadError={({ message }) => setError(message)}
+    >
+      {Array.from({ length: drawn }, (_, index) => (
+        <Page
+          // biome-ignore lint/suspicious/noArrayIndexKey: pages keep their order
+          key={index}
+          pageNumber={index + 1}
+          width={width}
+          renderAnnotationLayer={false}
+          renderTextLayer={false}
+          loading=""
+        />
+      ))}
+      {count > 0 && <footer className="pdf-preview__foot">{t('previews.pages', { drawn, count })}</footer>}
+    </Document>
+  );
+}
+
+function usePageWidth(): number {
+  const measure = () => Math.min(window.innerWidth * WINDOW_SHARE, MAX_WIDTH);
+  const [width, setWidth] = useState(measure);
+  useEffect(() => {
+    const follow = () => setWidth(measure());
+    window.addEventListener('resize', follow);
+    return () => window.removeEventListener('resize', follow);
+  });
+  return width;
+}

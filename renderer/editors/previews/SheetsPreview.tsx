@@ -1,0 +1,66 @@
+import readWorkbook from 'read-excel-file/browser';
+import { useEffect, useState } from 'react';
+import { Notice, Spinner, Tabs } from '../../widgets';
+import { decodeText } from './decodeText';
+import { parseCsv } from './parseCsv';
+
+const MAX_ROWS = 1000;
+
+interface Sheet {
+  sheet: string;
+  data: readonly (readonly unknown[])[];
+}
+
+/** The cells of a workbook or of a CSV file. */
+export default function SheetsPreview({ bytes, isCsv }: { bytes: ArrayBuffer; isCsv: boolean }) {
+  const [sheets, setSheets] = useState<Sheet[]>();
+  const [shown, setShown] = useState('0');
+  const [error, setError] = useState<string>();
+
+  useEffect(() => {
+    let isGone = false;
+    const reading: Promise<Sheet[]> = isCsv
+      ? Promise.resolve([{ sheet: '', data: parseCsv(decodeText(bytes)) }])
+      : readWorkbook(new Blob([bytes]));
+    reading.then((read) => !isGone && setSheets(read)).catch((failure) => setError(String(failure)));
+    return () => {
+      isGone = true;
+    };
+  }, [bytes, isCsv]);
+
+  if (error) return <Notice tone="danger">{error}</Notice>;
+  if (!sheets) return <Spinner />;
+  return (
+    <div className="sheets-preview">
+      {sheets.length > 1 && (
+        <Tabs
+          label="Sheets"
+          value={shown}
+          onChange={setShown}
+          tabs={sheets.map(({ sheet }, index) => ({ value: String(index), label: sheet }))}
+        />
+      )}
+      <div className="sheets-preview__cells">
+        <table>
+          <tbody>
+            {sheets[Number(shown)]?.data.slice(0, MAX_ROWS).map((row, index) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: rows keep their order
+              <tr key={index}>
+                <th>{index + 1}</th>
+                {row.map((cell, at) => (
+                  // biome-ignore lint/suspicious/noArrayIndexKey: cells keep their order
+                  <td key={at}>{writeCell(cell)}</td>
+                ))}
+              </tr>
+            ))}
+          </tbody>
+        </table>
+      </div>
+    </div>
+  );
+}
+
+function writeCell(cell: unknown): string {
+  if (cell instanceof Date) return cell.toISOString().slice(0, 10);
+  return cell === null || cell === undefined ? '' : String(cell);
+}

@@ -1,0 +1,37 @@
+import { renderAsync } from 'docx-preview';
+import { useEffect, useRef, useState } from 'react';
+import { Notice } from '../../widgets';
+
+const SAFE_LINK = /^(https?:|mailto:|#)/i;
+
+/** A Word document as pages. */
+export default function WordPreview({ bytes }: { bytes: ArrayBuffer }) {
+  const page = useRef<HTMLDivElement>(null);
+  const [error, setError] = useState<string>();
+
+  useEffect(() => {
+    // A later document gets a container of its own: drawing cannot be stopped.
+    const container = document.createElement('div');
+    page.current?.replaceChildren(container);
+    renderAsync(bytes, container, container, { useBase64URL: true, renderAltChunks: false, breakPages: true })
+      .then(() => disarmLinks(container))
+      .catch((failure) => setError(String(failure)));
+    return () => container.remove();
+  }, [bytes]);
+
+  return (
+    <>
+      {error && <Notice tone="danger">{error}</Notice>}
+      <div ref={page} className="word-preview" />
+    </>
+  );
+}
+
+/** The file may come from anyone: its links lead to web pages, which the system's browser shows. */
+function disarmLinks(container: HTMLElement): void {
+  for (const link of container.querySelectorAll('a')) {
+    const address = link.getAttribute('href') ?? '';
+    if (!SAFE_LINK.test(address)) link.removeAttribute('href');
+    else if (!address.startsWith('#')) link.target = '_blank';
+  }
+}
