@@ -69,6 +69,7 @@ app.identify({
   icon: join(app.folder('resources'), 'assets/tl-icon.png'),
 });
 app.on('before-quit', handleBeforeQuit);
+app.on('files-picked', ({ paths }) => assetServer.allowFiles(paths));
 
 if (await app.lockInstance()) {
   app.on('second-instance', () => void showMainWindow());

@@ -23,6 +23,7 @@ export default {
     discard: 'Discard',
     visualSpecSaved: 'Visual spec saved (revision {{revision}})',
     visualSpecStaleHint: 'Re-run storyboard or prompts to apply changes',
+    missing: 'The file is no longer there.',
     draftNotKept: 'Unsaved text cannot be kept on this computer for now. Please save the file soon.',
     otherVersion: {
       notice: 'The file was changed elsewhere. Your unsaved text is still here too.',
@@ -161,5 +162,15 @@ export default {
       visual: 'Visual reference',
       visualStyle: 'Style',
     },
+  },
+  previews: {
+    loadingDocument: 'Loading document...',
+    failed: 'This file cannot be previewed',
+    pdfFailed: 'The PDF file cannot be opened',
+    pages: 'Showing {{drawn}} of {{count}} pages',
+    unknownKind: 'This kind of file has no preview here',
+    unknownKindDesc: 'Find it in the file manager and open it with another program.',
+    showInFolder: 'Show in folder',
+    notDrawn: 'The preview does not draw this ({{kind}})',
   },
 };

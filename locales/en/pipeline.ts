@@ -100,6 +100,10 @@ export default {
     expand: 'Expand',
   },
   stageEditor: {
+    subtitle: 'Edit the stage document. After saving, decide about the stages that follow.',
+    backToPipeline: 'Back to the project',
+    fullSize: 'Full size',
+    leaveFullSize: 'Leave full size',
     sourceGenerated: 'Generated',
     sourceManualEdited: 'Edited manually',
     sourceImported: 'Imported',

@@ -23,6 +23,7 @@ export default {
     discard: '不保存',
     visualSpecSaved: '视觉规范已保存（revision {{revision}}）',
     visualSpecStaleHint: '请手动重新运行分镜或提示词以应用变更',
+    missing: '文件已不存在。',
     draftNotKept: '未保存的文字暂时无法在本机备份，请尽快保存文件。',
     otherVersion: {
       notice: '文件在别处被修改过，您未保存的文字也还在。',
@@ -160,5 +161,15 @@ export default {
       visual: '画面参考',
       visualStyle: '风格',
     },
+  },
+  previews: {
+    loadingDocument: '正在加载文档...',
+    failed: '无法预览此文件',
+    pdfFailed: '无法打开 PDF 文件',
+    pages: '显示 {{drawn}} / {{count}} 页',
+    unknownKind: '这种文件无法在此预览',
+    unknownKindDesc: '可以在文件管理器中找到它，用其他程序打开。',
+    showInFolder: '在文件夹中显示',
+    notDrawn: '此处的内容无法在预览中绘制（{{kind}}）',
   },
 };

@@ -100,6 +100,10 @@ export default {
     expand: '展开',
   },
   stageEditor: {
+    subtitle: '编辑阶段文档，保存后可决定是否更新下游阶段。',
+    backToPipeline: '返回项目',
+    fullSize: '全屏',
+    leaveFullSize: '退出全屏',
     sourceGenerated: 'AI 生成',
     sourceManualEdited: '手动编辑',
     sourceImported: '导入',

@@ -1,5 +1,5 @@
 import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
-import { createServer, type Server } from 'node:http';
+import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -132,11 +132,11 @@ test('films are joined as they are when they are alike, else at the size of the 
 test('a recording that is stopped can be played', async () => {
   const show = await makeFilm('show.mp4', { seconds: 12 });
   const { stdout: stream } = await runFfmpeg(['-i', show, '-c', 'copy', '-f', 'flv', '-']);
-  const server = await serve((send) => send(stream));
+  const server = await broadcast(stream);
   const stop = new AbortController();
   const output = at('live/room.mp4');
   const recording = recordLiveStream({ flvUrl: server.url, outputPath: output, signal: stop.signal });
-  setTimeout(() => stop.abort(), 1500);
+  setTimeout(() => stop.abort(), 2000);
   await expect(recording).rejects.toThrow('Cancelled');
   await expect.poll(() => getDuration(output).catch(() => 0), { timeout: 8000 }).toBeGreaterThan(1);
   server.close();
@@ -151,9 +151,15 @@ test('a recording that is stopped can be played', async () => {
   await expect(local).rejects.toThrow(/ffmpeg exited with code 1: .*whitelist/s);
 });
 
-/** A live stream: it sends what there is and stays open. */
-async function serve(play: (send: (bytes: Buffer) => void) => void) {
-  const server: Server = createServer((_, response) => play((bytes) => void response.write(bytes)));
+/** Sends a little of the stream at a time, and never ends. */
+async function broadcast(stream: Buffer) {
+  const piece = Math.ceil(stream.length / 40);
+  const server = createServer(async (_, response) => {
+    for (let sent = 0; !response.destroyed; sent += piece) {
+      response.write(stream.subarray(sent, sent + piece));
+      await new Promise((wait) => setTimeout(wait, 100));
+    }
+  });
   await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready));
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/live.flv`;
   return { url, close: () => void server.close().closeAllConnections() };

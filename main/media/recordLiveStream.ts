@@ -44,9 +44,8 @@ export async function recordLiveStream(recording: LiveRecording): Promise<void> 
   try {
     await new Promise<void>((resolve, reject) => {
       cancel = () => {
-        // Windows has no signal that lets the program close its file; elsewhere the signal also ends a stalled stream.
-        if (process.platform === 'win32') child.stdin!.end('q');
-        else child.kill('SIGTERM');
+        // Asked in this way it closes the file properly on every system.
+        child.stdin!.end('q');
         const force = setTimeout(() => child.kill('SIGKILL'), FINISH_MS);
         child.once('exit', () => clearTimeout(force));
         reject(new Error('Cancelled'));

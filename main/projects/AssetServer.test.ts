@@ -18,7 +18,7 @@ beforeAll(async () => {
   writeFileSync(join(own, 'clip.mp4'), '0123456789');
   writeFileSync(join(folder, 'secret.mp4'), 'secret');
   writeFileSync(join(folder, 'picked.mp4'), 'picked');
-  server.allowFile(join(folder, 'picked.mp4'));
+  server.allowFiles([join(folder, 'picked.mp4')]);
   port = await server.start(0);
 });
 afterAll(() => server.stop());

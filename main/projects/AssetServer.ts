@@ -51,9 +51,9 @@ export class AssetServer {
     return `${this.getBaseUrl()}/?path=${encodeURIComponent(path)}`;
   }
 
-  /** A file that the user picked may be shown, wherever it lies. */
-  allowFile(path: string): void {
-    this.pickedFiles.add(resolve(path));
+  /** Files that the user picked may be shown, wherever they lie. */
+  allowFiles(paths: string[]): void {
+    for (const path of paths) this.pickedFiles.add(resolve(path));
   }
 
   async stop(): Promise<void> {

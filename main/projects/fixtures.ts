@@ -2,11 +2,11 @@
 import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import type { AnswerOf, AskOf, IpcFailure, IpcSuccess } from '../../bridge';
 import type { ProjectRecord } from '../../common/project';
 import { buildEpisodeSummaries } from '../../common/series';
-import { ipc, type Requester } from '../../platform/desktop';
 import { getProjectDir, writeProjectJson } from '.';
+
+export { ask, dataOf } from '../../tests/askAsWindow';
 
 /** A home folder of the test's own. */
 export function useFreshHome(): string {
@@ -47,23 +47,4 @@ export function putFile(projectId: string, path: string, content: string | Uint8
 
 export function readText(projectId: string, path: string): string {
   return readFileSync(join(getProjectDir(projectId), path), 'utf8');
-}
-
-const someWindow: Requester = {
-  id: 1,
-  isDestroyed: () => false,
-  send: () => {},
-  onDestroyed: () => () => {},
-};
-
-/** Asks as a window would. */
-export function ask<C extends string>(channel: C, payload?: AskOf<C>): Promise<AnswerOf<C>> {
-  return ipc.invoke(someWindow, channel, payload) as Promise<AnswerOf<C>>;
-}
-
-/** The data of a good answer; throws the error of a failed one. */
-export async function dataOf<Data>(answer: Promise<IpcSuccess<Data> | IpcFailure>): Promise<Data> {
-  const result = await answer;
-  if (!result.success) throw new Error(result.error);
-  return result.data as Data;
 }

@@ -30,6 +30,8 @@ export interface AppEvents {
   /** The user asked for the running program; comes after `second-instance`. */
   activate: undefined;
   'window-all-closed': undefined;
+  /** The user chose these files or folders, in a dialog or by dropping them on a window. */
+  'files-picked': { paths: string[] };
 }
 
 export interface App {

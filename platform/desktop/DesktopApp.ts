@@ -49,6 +49,7 @@ export class DesktopApp implements App {
       schemes: parts.schemes,
       openExternal: (address) => parts.system.openExternal(address),
       log: (message) => console.error(`[Desktop] ${message}`),
+      onFilesPicked: (paths) => this.filesPicked(paths),
       onAllClosed: () => this.events.emit('window-all-closed', undefined),
     });
   }
@@ -136,6 +137,10 @@ export class DesktopApp implements App {
 
   on<E extends keyof AppEvents>(event: E, listener: (event: AppEvents[E]) => void): () => void {
     return this.events.on(event, listener);
+  }
+
+  filesPicked(paths: string[]): void {
+    if (paths.length > 0) this.events.emit('files-picked', { paths });
   }
 
   folder(kind: AppFolder): string {

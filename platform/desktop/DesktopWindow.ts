@@ -403,6 +403,7 @@ export class DesktopWindow implements Window {
       }),
     );
     await session.send('Runtime.releaseObjectGroup', { objectGroup }).catch(() => {});
+    this.host.filesPicked(paths.filter((path) => path !== ''));
     return paths;
   }
 

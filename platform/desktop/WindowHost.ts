@@ -20,6 +20,7 @@ export interface Stage {
 }
 
 export interface WindowHostOptions {
+  onFilesPicked(paths: string[]): void;
   ipc: Ipc;
   schemes: Schemes;
   /** Hands an address to the system's program for it. */
@@ -59,6 +60,10 @@ export class WindowHost {
 
   setStage(stage: Stage): void {
     this.stage = stage;
+  }
+
+  filesPicked(paths: string[]): void {
+    this.options.onFilesPicked(paths);
   }
 
   create(options: WindowOptions, layerPage?: LayerPage): DesktopWindow {

@@ -35,7 +35,11 @@ const desktop = new DesktopApp({
 });
 
 export const app: App = desktop;
-export const dialogs = new Dialogs((request) => chooseFiles(request, desktop.windows));
+export const dialogs = new Dialogs(async (request) => {
+  const paths = await chooseFiles(request, desktop.windows);
+  desktop.filesPicked(paths);
+  return paths;
+});
 export const notifications = new Notifications(desktop.windows);
 export const updater = new Updater({
   programFolder: () => app.folder('program'),

@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react';
+import { EpisodeWorkspace, FileEditor, StageEditor, VideoPreview } from '../editors';
 import { CreateProjectWizard } from '../screens';
 import { AccountPanel, SettingsPanel } from '../settings';
 import { type ClosedRoom, isRoomClosed } from '../stores';
@@ -52,7 +53,16 @@ const OPEN_ROOMS: OpenRooms = {
   createProject: CreateProjectWizard,
   'tools-marketplace': ToolsMarketplace,
   overview: ProjectOverview,
+  preview: VideoPreview,
+  episodeCanvas: EpisodePage,
+  stage: StageEditor,
+  file: FileEditor,
 };
+
+/** An episode shows the project's canvas and assets in its own frame. */
+function EpisodePage() {
+  return <EpisodeWorkspace CanvasView={findRoom('canvas')} AssetLibrary={findRoom('assets')} />;
+}
 
 /** The component of a room, or nothing while it is closed. */
 export function findRoom<Room extends keyof RoomProps>(

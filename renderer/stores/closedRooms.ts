@@ -20,13 +20,9 @@ export const CLOSED_ROOMS = [
   'assets',
   'canvas',
   'characters',
-  'episodeCanvas',
-  'file',
   'locations',
-  'preview',
   'seriesBible',
   'seriesOverview',
-  'stage',
   'visualSpec',
   // What the right panel shows, by its mode
   'chat',

@@ -50,7 +50,7 @@ const tool = <Payload,>(
   Icon: LucideIcon,
   command: { key: CmdKey<Payload> },
   rest: { mark?: string; payload?: (state: EditorState) => Payload } = {},
-): Tool => ({ key, Icon, command: command.key as CmdKey<never>, ...rest });
+): Tool => ({ key, Icon, command: command.key as unknown as CmdKey<never>, ...rest });
 
 const GROUPS: Tool[][] = [
   [

@@ -33,7 +33,8 @@ export function SidebarNav({ views = SIDEBAR_VIEWS }: { views?: readonly Sidebar
         return (
           <RoomButton
             key={view}
-            room={view}
+            // The canvas of a series lies with the rest of its current episode.
+            room={view === 'canvas' && isSeriesProject(project) ? 'episodeCanvas' : view}
             label={t(labelKey)}
             showsLabel={!isCollapsed}
             className="sidebar-row"

@@ -5,7 +5,7 @@ import { readSlides, type Slide, type SlideDeck, type SlideShape, type SlideText
 import './SlidesPreview.css';
 
 /** The slides of a presentation, drawn from its file. */
-export function SlidesPreview({ bytes }: { bytes: ArrayBuffer }) {
+export default function SlidesPreview({ bytes }: { bytes: ArrayBuffer }) {
   const [deck, setDeck] = useState<SlideDeck>();
   const [error, setError] = useState<string>();
   useEffect(() => {

@@ -1,4 +1,4 @@
-import { Clapperboard, ListVideo } from 'lucide-react';
+import { Film, ListVideo } from 'lucide-react';
 import { isValidEpisodeCount, MAX_EPISODES } from '../../../../common/series';
 import { useTranslation } from '../../../language';
 import { Field, Input } from '../../../widgets';
@@ -20,8 +20,18 @@ export function SeriesStep({ draft, change }: StepProps) {
         value={seriesMode}
         onChoose={(mode) => change({ seriesMode: mode })}
         cards={[
-          { id: 'single', label: t('createProject.series.single'), icon: Clapperboard },
-          { id: 'multi', label: t('createProject.series.multi'), icon: ListVideo },
+          {
+            id: 'single',
+            label: t('createProject.series.single'),
+            text: t('createProject.series.singleDesc'),
+            icon: Film,
+          },
+          {
+            id: 'multi',
+            label: t('createProject.series.multi'),
+            text: t('createProject.series.multiDesc', { max: MAX_EPISODES }),
+            icon: ListVideo,
+          },
         ]}
       />
       {seriesMode === 'multi' && (

@@ -1,0 +1,158 @@
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { beforeEach, expect, test } from 'vitest';
+import type { AdaptationProposal } from '../../common/series/adaptation';
+import { RequestContext } from '../../platform/agents';
+import { getProjectDir, readProjectById } from '../projects';
+import { applyAdaptationDecision, hashAdaptationProposal } from './adaptation';
+import { createConfirmShortDramaAdaptationTool } from './confirmAdaptationTool';
+import { files, filesOf, makeShortDrama } from './fixtures';
+
+const proposal: AdaptationProposal = {
+  episodeCount: 2,
+  genrePlaybookId: 'revenge',
+  cutSummary: '删去支线',
+  conflicts: [],
+  sourceKind: 'novel',
+  hasMaterialChanges: true,
+};
+const proposalHash = hashAdaptationProposal(proposal);
+const episodeFolders = (id: string) => readdirSync(join(getProjectDir(id), 'episodes')).sort();
+
+beforeEach(() => {
+  process.env.HOME = mkdtempSync(join(tmpdir(), 'adaptation-'));
+});
+
+/** A drama of three episodes made from a novel, with the researcher's proposal. */
+async function makeAdaptation(proposed: object = proposal): Promise<string> {
+  const sourceMaterial = { kind: 'novel' as const, fileName: 'book.txt', content: '从前……' };
+  const { id } = await makeShortDrama(3, { sourceMaterial });
+  propose(id, proposed);
+  return id;
+}
+
+function propose(id: string, proposed: object): void {
+  filesOf(id).write(
+    'research.md',
+    `\`\`\`adaptation-proposal\n${JSON.stringify(proposed, null, 2)}\n\`\`\`\n`,
+  );
+}
+
+test('the hash stands for the values, not for their layout', () => {
+  const turned = Object.fromEntries(Object.entries(proposal).reverse()) as AdaptationProposal;
+  expect(hashAdaptationProposal(turned)).toBe(proposalHash);
+  expect(hashAdaptationProposal({ ...proposal, cutSummary: '删去主线' })).not.toBe(proposalHash);
+});
+
+test('an accepted proposal shortens the series and keeps what was written about the rest', async () => {
+  const id = await makeAdaptation();
+  const drama = filesOf(id);
+  const bible = drama.readJson('series-bible.json');
+  bible.episodes[0].cliffhangerIntent = '门开了';
+  drama.write('series-bible.json', { ...bible, logline: ' 归来 ' });
+
+  const answer = { decision: 'accept_recommended', proposalHash } as const;
+  const { project } = await applyAdaptationDecision(id, answer, files);
+  expect(project).toEqual(await readProjectById(id));
+  expect(project).toMatchObject({
+    activeEpisodeId: 'ep-001',
+    shortDramaProfile: {
+      episodeCount: 2,
+      genre: '复仇爽剧',
+      adaptationDecision: { ...answer, episodeCount: 2, genrePlaybookId: 'revenge', genre: '复仇爽剧' },
+    },
+  });
+  expect(episodeFolders(id)).toEqual(['ep-001', 'ep-002']);
+  expect(drama.readJson('series-bible.json')).toMatchObject({
+    logline: '归来',
+    genrePlaybookId: 'revenge',
+    episodes: [{ id: 'ep-001', cliffhangerIntent: '门开了' }, { id: 'ep-002' }],
+  });
+  expect(drama.read('series-bible.md')).toContain('| 1 | EP01 |  | 门开了 |');
+});
+
+test('an override can lengthen the series instead', async () => {
+  const id = await makeAdaptation();
+  const override = { episodeCount: 5, genrePlaybookId: 'custom', customGenre: ' 武侠 ' } as const;
+  const { project } = await applyAdaptationDecision(
+    id,
+    { decision: 'apply_override', proposalHash, override },
+    files,
+  );
+  expect(project.episodes?.map(({ title }) => title)).toEqual(['EP01', 'EP02', 'EP03', 'EP04', 'EP05']);
+  expect(project.shortDramaProfile?.genre).toBe('武侠');
+  expect(filesOf(id).read('episodes/ep-005/script.md')).toBe('# EP05\n\n');
+});
+
+test('settings that stay get a receipt and nothing else', async () => {
+  const id = await makeAdaptation();
+  const before = await readProjectById(id);
+  const answer = { decision: 'keep_existing', proposalHash } as const;
+  const { project } = await applyAdaptationDecision(id, answer, files);
+  const { adaptationDecision, ...profile } = project.shortDramaProfile!;
+  expect(adaptationDecision).toEqual({ ...answer, decidedAt: project.updatedAt });
+  expect({ ...project, shortDramaProfile: profile, updatedAt: '' }).toEqual({ ...before, updatedAt: '' });
+});
+
+test.each([
+  [proposal, { proposalHash: 'seen before' }, 'stale proposalHash: expected seen before, got '],
+  [{ ...proposal, sourceKind: 'screenplay' }, {}, 'sourceKind mismatch: proposal=screenplay profile=novel'],
+])('%j with the answer %j changes nothing', async (proposed, changes, reason) => {
+  const id = await makeAdaptation(proposed);
+  const before = filesOf(id).read('project.json');
+  const answer = { decision: 'accept_recommended', proposalHash, ...changes } as const;
+  await expect(applyAdaptationDecision(id, answer, files)).rejects.toThrow(reason);
+  expect(filesOf(id).read('project.json')).toBe(before);
+});
+
+test('a failure at the last step leaves the series as it was', async () => {
+  const longer = { ...proposal, episodeCount: 5 };
+  const id = await makeAdaptation(longer);
+  const drama = filesOf(id);
+  const bible = () => [drama.read('series-bible.json'), drama.has('series-bible.md')];
+  rmSync(join(getProjectDir(id), 'series-bible.md'));
+  const before = bible();
+  // While the new episodes are made, a folder takes the place of project.json: it cannot be saved any more.
+  const hostile = {
+    ...files,
+    async writeComposition() {
+      rmSync(join(getProjectDir(id), 'project.json'), { recursive: true });
+      drama.write('project.json/in-the-way', '');
+    },
+  };
+  const answer = { decision: 'accept_recommended', proposalHash: hashAdaptationProposal(longer) } as const;
+  await expect(applyAdaptationDecision(id, answer, hostile)).rejects.toThrow(/project\.json/);
+  expect(bible()).toEqual(before);
+  expect(episodeFolders(id)).toEqual(['ep-001', 'ep-002', 'ep-003']);
+});
+
+test('the tool asks until the answer fits the proposal of the moment', async () => {
+  const id = await makeAdaptation();
+  const tool = createConfirmShortDramaAdaptationTool(files);
+  const questions: Record<string, string>[] = [];
+  const run = (resumeData?: unknown) =>
+    tool.execute({ projectId: 'another', message: ' 请看 ' }, {
+      requestContext: new RequestContext([['projectId', id]]),
+      agent: { resumeData, suspend: async (question: never) => void questions.push(question) },
+    } as never);
+
+  await run();
+  expect(questions[0]).toEqual({
+    message: '请看',
+    reason: '短剧改编设定确认',
+    proposalHash,
+    cutSummary: '删去支线',
+  });
+  await run({ decision: 'maybe', proposalHash });
+  expect(questions[1]?.error).toContain('resume schema invalid: ');
+
+  const newer = { ...proposal, cutSummary: '全保留' };
+  propose(id, newer);
+  await run({ decision: 'accept_recommended', proposalHash });
+  expect(questions[2]).toMatchObject({ cutSummary: '全保留', error: expect.stringContaining('stale') });
+  expect(questions[2]?.message).toBe(`${questions[2]?.error}\n\n请看`);
+  const answer = { decision: 'accept_recommended', proposalHash: questions[2]!.proposalHash };
+  expect(await run(answer)).toEqual({ ok: true, ...answer, projectId: id });
+  expect(questions).toHaveLength(3);
+});

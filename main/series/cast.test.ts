@@ -1,0 +1,178 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { normalizeCharacter } from '../../common/series';
+import { ask, dataOf } from '../../tests/askAsWindow';
+import { type Doubles, picture, startDoubles, tone } from '../../tests/doubles';
+import { openMemoryDatabase } from '../memory';
+import { getProjectDir, readSeriesCharacter } from '../projects';
+import { registerImageTasks, taskQueueService } from '../tasks';
+import { files, filesOf, makeShortDrama } from './fixtures';
+import { registerSeriesHandlers } from './registerSeriesHandlers';
+
+let doubles: Doubles;
+let stop: () => void;
+let projectId: string;
+let drama: ReturnType<typeof filesOf>;
+beforeAll(async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.spyOn(console, 'warn').mockReturnValue();
+  doubles = await startDoubles();
+  doubles.useHere();
+  taskQueueService.init(openMemoryDatabase(':memory:'));
+  registerImageTasks();
+  registerSeriesHandlers({ files });
+  stop = await taskQueueService.startDispatching();
+  ({ id: projectId } = await makeShortDrama(1));
+  drama = filesOf(projectId);
+});
+afterAll(async () => {
+  stop();
+  await doubles.stop();
+});
+
+const addCharacter = (id: string, name: string) =>
+  dataOf(ask('series:saveCharacter', { projectId, id, name }));
+
+test('the narrator leads the list, and a broken file hides only itself', async () => {
+  await addCharacter('char-zhou', '周');
+  await addCharacter('char-an', '安');
+  drama.write('characters/broken.json', '{');
+  const { characters } = await dataOf(ask('series:listCharacters', { projectId }));
+  expect(characters.map(({ name }) => name)).toEqual(['旁白', '安', '周']);
+  drama.write('locations/broken.json', 'null');
+  expect(await dataOf(ask('series:listLocations', { projectId }))).toEqual({ locations: [] });
+});
+
+test('a second of the same name never replaces the first', async () => {
+  const first = await addCharacter('char-lin', '林');
+  const record = { ...first, fixedTraits: ['短发'] };
+  await dataOf(ask('series:saveCharacter', { projectId, id: first.id, name: '林', record }));
+  const [second, third] = await Promise.all([addCharacter('char-lin', '林'), addCharacter('char-lin', '林')]);
+  expect([second.id, third.id]).toEqual(['char-lin-2', 'char-lin-3']);
+  expect((await readSeriesCharacter(projectId, 'char-lin')).fixedTraits).toEqual(['短发']);
+
+  const add = () => dataOf(ask('series:saveLocation', { projectId, id: 'loc-roof', name: '天台' }));
+  expect([(await add()).id, (await add()).id]).toEqual(['loc-roof', 'loc-roof-2']);
+});
+
+test('a saved profile keeps the voice, and cannot become another character', async () => {
+  const stored = normalizeCharacter({
+    id: 'char-mei',
+    name: '梅',
+    age: '28',
+    anchorStatus: 'ready',
+    referenceAudioUrl: 'asset://p/audio/characters/char-mei.mp3',
+    voiceStatus: 'ready',
+  });
+  drama.write('characters/char-mei.json', stored);
+  const { age: _, ...record } = stored;
+  const changes = {
+    anchorStatus: 'generating',
+    referenceAudioUrl: 'asset://p/x.mp3',
+    voiceStatus: 'missing',
+  } as const;
+  const save = (id: string) =>
+    ask('series:saveCharacter', { projectId, id, name: ' 小梅 ', record: { ...record, ...changes } });
+  const { updatedAt, ...saved } = await dataOf(save('char-mei'));
+  expect(saved).toEqual({ ...record, name: '小梅', updatedAt: undefined });
+  expect(updatedAt > stored.updatedAt).toBe(true);
+  expect(await save('char-narrator')).toEqual({ success: false, error: 'systemCharacterLocked' });
+});
+
+test('an anchor is made by the queue and lands in its character', async () => {
+  await addCharacter('char-hero', '英雄');
+  const dataUrl = `data:image/png;base64,${(await picture('40x20', 'red')).toString('base64')}`;
+  const wish = { projectId, prompt: 'a hero' };
+  const request = { ...wish, characterId: 'char-hero', referenceImageDataUrls: Array(6).fill(dataUrl) };
+  const { success, taskId } = (await ask('series:generateCharacterAnchor', request)) as never;
+  expect(success).toBe(true);
+  expect(taskQueueService.getTaskById(taskId)?.args.referenceImageDataUrls).toHaveLength(4);
+  await vi.waitFor(async () => {
+    expect(await readSeriesCharacter(projectId, 'char-hero')).toMatchObject({
+      anchorStatus: 'ready',
+      anchorPrompt: 'a hero',
+      anchorImageUrl: `asset://${projectId}/anchors/characters/char-hero.jpg`,
+    });
+  }, 5000);
+
+  const refused = { ...request, referenceImageDataUrls: ['https://host.example/a.png'] };
+  expect(await ask('series:generateCharacterAnchor', refused)).toMatchObject({ success: false });
+  expect((await readSeriesCharacter(projectId, 'char-hero')).anchorStatus).toBe('failed');
+  expect(await ask('series:generateCharacterAnchor', { ...wish, characterId: '' })).toEqual({
+    success: false,
+    error: 'characterId is required',
+  });
+
+  await dataOf(ask('series:saveLocation', { projectId, id: 'loc-yard', name: '院子' }));
+  const yard = { ...wish, locationId: 'loc-yard' };
+  expect(await ask('series:generateLocationAnchor', { ...yard, timeVariantId: 'day' })).toMatchObject({
+    success: true,
+  });
+  expect(await ask('series:generateLocationAnchor', { ...yard, timeVariantId: 'night' })).toMatchObject({
+    success: false,
+  });
+  await vi.waitFor(() => expect(drama.has('assets/anchors/locations/loc-yard-day.jpg')).toBe(true), 5000);
+});
+
+test('a reference voice replaces the one before it, and only when it is good', async () => {
+  await addCharacter('char-voice', '声');
+  const sounds = () => readdirSync(join(getProjectDir(projectId), 'assets/audio/characters'));
+  const short = drama.write('temp/short.wav', tone(3));
+  const long = drama.write('temp/LONG.WAV', tone(6));
+  const character = { projectId, characterId: 'char-voice' };
+  const upload = (sourcePath: string) =>
+    ask('series:importCharacterReferenceAudio', { ...character, source: 'manual', sourcePath });
+  const pick = (previewUrl: string) =>
+    ask('series:importCharacterReferenceAudio', {
+      ...character,
+      source: 'voice',
+      previewUrl,
+      sourceVoiceId: 'v1',
+    });
+
+  const preview = doubles.files.put('/voices/v1.mp3', tone(6));
+  expect(await dataOf(pick(preview))).toMatchObject({
+    referenceAudioUrl: `asset://${projectId}/audio/characters/char-voice.mp3`,
+    sourceVoiceId: 'v1',
+    voiceStatus: 'ready',
+  });
+  const failures = [upload(short), upload(`${long}.aac`), pick(`${preview}.gone`)];
+  expect((await Promise.all(failures)).map((answer) => !answer.success && answer.error)).toEqual([
+    'Reference audio must be between 5 seconds and 1 minute',
+    'Unsupported reference audio format',
+    'Failed to fetch preview: 404',
+  ]);
+  expect(sounds()).toEqual(['char-voice.mp3']);
+
+  const uploaded = await dataOf(upload(long));
+  expect(uploaded).toMatchObject({ referenceAudioSource: 'manual', voiceStatus: 'ready' });
+  expect(uploaded).not.toHaveProperty('sourceVoiceId');
+  expect(sounds()).toEqual(['char-voice.wav']);
+
+  expect(await dataOf(ask('series:clearCharacterReferenceAudio', character))).toMatchObject({
+    voiceStatus: 'missing',
+  });
+  expect(sounds()).toEqual([]);
+});
+
+test('the review reads the files of the drama and keeps its findings there', async () => {
+  const fresh = await makeShortDrama(2, { shortDramaGenrePlaybookId: 'revenge' });
+  const review = () => ask('series:runContinuityReview', { projectId: fresh.id });
+  const { path, issues, reviewFocus } = await dataOf(review());
+  expect(reviewFocus).toHaveLength(4);
+  expect(issues.map(({ episodeId, message }) => `${episodeId ?? ''} ${message}`)).not.toContainEqual(
+    expect.stringMatching(/缺少 .*\.md/),
+  );
+  expect(path).toBe(join(getProjectDir(fresh.id), 'continuity-issues.json'));
+  expect(filesOf(fresh.id).readJson('continuity-issues.json')).toMatchObject({ issues, reviewFocus });
+
+  filesOf(fresh.id).write('locations/roof.json', { id: 'loc-roof', name: '天台' });
+  expect(await review()).toEqual({
+    success: false,
+    error: 'Location loc-roof needs an id and a list of timeVariants',
+  });
+  expect(await ask('series:runContinuityReview', { projectId: 'none' })).toMatchObject({
+    error: 'notShortDramaProject',
+  });
+});

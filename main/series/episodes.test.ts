@@ -1,0 +1,102 @@
+import { mkdtempSync, readdirSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { ask, dataOf } from '../../tests/askAsWindow';
+import { createProject, getProjectDir, readProjectById, saveProjectById } from '../projects';
+import { files, filesOf, makeShortDrama } from './fixtures';
+import { registerSeriesHandlers } from './registerSeriesHandlers';
+
+vi.spyOn(console, 'error').mockReturnValue();
+registerSeriesHandlers({ files });
+beforeEach(() => {
+  process.env.HOME = mkdtempSync(join(tmpdir(), 'series-'));
+});
+
+const episodeFolders = (projectId: string) => readdirSync(join(getProjectDir(projectId), 'episodes')).sort();
+
+test('two episodes added at once both stay, each with its workspace', async () => {
+  const { id } = await makeShortDrama(2);
+  const add = (title: string, logline?: string) =>
+    dataOf(ask('series:addEpisode', { projectId: id, title, logline }));
+  const added = await Promise.all([add(' Third ', ' a twist '), add('Fourth', '  ')]);
+  expect(added.map(({ episode }) => [episode.id, episode.title, episode.logline])).toEqual([
+    ['ep-003', 'Third', 'a twist'],
+    ['ep-004', 'Fourth', undefined],
+  ]);
+  const project = await readProjectById(id);
+  expect(project).toEqual(added[1]!.project);
+  expect(project).toMatchObject({ activeEpisodeId: 'ep-004', shortDramaProfile: { episodeCount: 4 } });
+  expect(episodeFolders(id)).toEqual(['ep-001', 'ep-002', 'ep-003', 'ep-004']);
+  expect(filesOf(id).read('episodes/ep-003/storyboard.md')).toBe('# Storyboard — Third\n\n');
+});
+
+test('a list with gaps goes on after its highest number', async () => {
+  const project = await makeShortDrama(3);
+  project.episodes = project.episodes!.map((episode) => ({
+    ...episode,
+    episodeNumber: episode.episodeNumber + 4,
+  }));
+  await saveProjectById(project);
+  const { episode } = await dataOf(ask('series:addEpisode', { projectId: project.id, title: 'Next' }));
+  expect(episode.id).toBe('ep-008');
+});
+
+test('what cannot be added or renamed leaves the project as it was', async () => {
+  const { id } = await makeShortDrama(24);
+  const single = await createProject({ topic: 'One' }, files);
+  const refusals = [
+    ask('series:addEpisode', { projectId: id, title: 'Too many' }),
+    ask('series:addEpisode', { projectId: id, title: ' ' }),
+    ask('series:addEpisode', { projectId: single.id, title: 'x' }),
+    ask('series:renameEpisode', { projectId: id, episodeId: 'ep-001', title: ' ' }),
+    ask('series:renameEpisode', { projectId: id, episodeId: 'ep-099', title: 'x' }),
+  ];
+  expect((await Promise.all(refusals)).map((answer) => !answer.success && answer.error)).toEqual([
+    'episodeLimitReached',
+    'titleRequired',
+    'notSeriesProject',
+    'titleRequired',
+    'episodeNotFound',
+  ]);
+  expect(episodeFolders(id)).toHaveLength(24);
+});
+
+test('a workspace that cannot take its place is removed, and what lies there stays', async () => {
+  const { id } = await makeShortDrama(1);
+  filesOf(id).write('episodes/ep-002/notes.md', 'mine');
+  expect(await ask('series:addEpisode', { projectId: id, title: 'Second' })).toMatchObject({
+    success: false,
+  });
+  expect(episodeFolders(id)).toEqual(['ep-001', 'ep-002']);
+  expect(filesOf(id).read('episodes/ep-002/notes.md')).toBe('mine');
+  expect((await readProjectById(id))?.episodes).toHaveLength(1);
+});
+
+test('a new title reaches the workspace, whose other fields stay', async () => {
+  const { id } = await makeShortDrama(2);
+  const drama = filesOf(id);
+  drama.write('episodes/ep-001/episode.json', { id: 'ep-001', title: 'EP01', mood: 'dark' });
+  drama.write('episodes/ep-002/episode.json', '{ broken');
+  for (const episodeId of ['ep-001', 'ep-002']) {
+    const renamed = await dataOf(ask('series:renameEpisode', { projectId: id, episodeId, title: ' New ' }));
+    expect(renamed.episode.title).toBe('New');
+  }
+  expect(drama.readJson('episodes/ep-001/episode.json')).toMatchObject({ title: 'New', mood: 'dark' });
+  expect(drama.readJson('episodes/ep-002/episode.json')).toMatchObject({ title: 'New', pipeline: [] });
+  expect((await readProjectById(id))?.episodes?.map(({ title }) => title)).toEqual(['New', 'New']);
+});
+
+test('progress counts the plan files of each episode that pass their check', async () => {
+  const { id } = await makeShortDrama(2);
+  filesOf(id).write(
+    'episodes/ep-002/script.md',
+    `# 第2集\n\n△ 雨夜，门开了。\n${'林晨：你终于来了。\n'.repeat(40)}`,
+  );
+  const { episodes } = await dataOf(ask('series:getEpisodeProgress', { projectId: id }));
+  expect(episodes['ep-001']).toMatchObject({ completed: 0, total: 4 });
+  expect(episodes['ep-002']).toMatchObject({
+    completed: 1,
+    files: { 'script.md': true, 'canvas.json': false },
+  });
+});

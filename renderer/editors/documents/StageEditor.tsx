@@ -1,0 +1,159 @@
+import { ArrowLeft, Maximize2, Minimize2 } from 'lucide-react';
+import { useMemo, useState } from 'react';
+import { useNavigate } from 'react-router';
+import type { StageDocumentHeader } from '../../../common/pipeline';
+import { useTranslation } from '../../language';
+import {
+  dataOf,
+  messageOf,
+  projectRoutes,
+  STAGE_STATUS_LABEL_KEYS,
+  type StageContext,
+  useProjectStore,
+} from '../../stores';
+import { Badge, Button, Dialog, IconButton, Spinner, type Tone } from '../../widgets';
+import { DocumentEditor } from './DocumentEditor';
+import { OtherVersionNotice } from './OtherVersionNotice';
+import { SaveButton } from './SaveButton';
+import type { TextSource } from './TextSource';
+import { useSaveShortcut } from './useSaveShortcut';
+import { useTextDocument } from './useTextDocument';
+import { useTextDocuments } from './useTextDocuments';
+import './EditorPage.css';
+import './StageEditor.css';
+
+const STATUS_TONES: Partial<Record<string, Tone>> = {
+  ready: 'success',
+  stale: 'warning',
+  generating: 'accent',
+  failed: 'danger',
+};
+
+/** The document of the pipeline stage that the chat has asked to edit. */
+export function StageEditor() {
+  const projectId = useProjectStore((state) => state.activeProject?.id);
+  const stage = useProjectStore((state) => state.editingStage);
+  return projectId && stage && <Stage key={projectId + stage.stageId} projectId={projectId} stage={stage} />;
+}
+
+function Stage({ projectId, stage }: { projectId: string; stage: StageContext }) {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  const { stageId, stageName } = stage;
+  const { source, header } = useStageSource(projectId, stageId);
+  const document = useTextDocument(projectId, source);
+  const [failure, setFailure] = useState<string>();
+  const [isFull, setFull] = useState(false);
+  const [isAsking, setAsking] = useState(false);
+  const { read, save } = useTextDocuments.getState();
+  useSaveShortcut(store);
+
+  async function store() {
+    setFailure(undefined);
+    if (!(await save(source))) return;
+    setAsking(true);
+    await read(source);
+  }
+  async function markStale() {
+    try {
+      dataOf(await appBridge.pipeline.markStageStale({ projectId, stageId }), 'Failed to mark stale');
+      await read(source);
+    } catch (error) {
+      setFailure(messageOf(error, t('common.error')));
+    }
+  }
+  function close() {
+    navigate(projectRoutes.overview(projectId));
+    useProjectStore.getState().setEditingStage(null);
+  }
+  async function markDownstreamStale() {
+    close();
+    try {
+      const answer = await appBridge.pipeline.markDownstreamStale({ projectId, fromStageId: stageId });
+      dataOf(answer, 'No answer');
+    } catch (error) {
+      console.error('[StageEditor] Failed to mark downstream stale:', error);
+    }
+  }
+
+  const error = failure ?? document.error;
+  const status = header && (header.status in STAGE_STATUS_LABEL_KEYS ? header.status : 'unknown');
+  return (
+    <section className="editor-page stage-editor" data-full={isFull || undefined}>
+      <header className="editor-page__head">
+        <IconButton label={t('stageEditor.backToPipeline')} onClick={close}>
+          <ArrowLeft size={15} />
+        </IconButton>
+        <div className="stage-editor__title">
+          <h2>{stageName}</h2>
+          <p>{t('stageEditor.subtitle')}</p>
+        </div>
+        {status && (
+          <span className="editor-page__status" title={new Date(header.updatedAt).toLocaleString()}>
+            <Badge tone={STATUS_TONES[status]}>{t(STAGE_STATUS_LABEL_KEYS[status])}</Badge>
+          </span>
+        )}
+        <IconButton
+          label={t(isFull ? 'stageEditor.leaveFullSize' : 'stageEditor.fullSize')}
+          onClick={() => setFull(!isFull)}
+        >
+          {isFull ? <Minimize2 size={15} /> : <Maximize2 size={15} />}
+        </IconButton>
+        <Button onClick={() => void markStale()}>{t('stageEditor.markStale')}</Button>
+        <SaveButton document={document} onSave={() => void store()} />
+      </header>
+      {error && (
+        <p className="editor-page__error stage-editor__error" role="alert">
+          {error}
+        </p>
+      )}
+      <OtherVersionNotice source={source} document={document} />
+      {document.isLoading ? (
+        <Spinner label={t('common.loading')} />
+      ) : (
+        <DocumentEditor
+          source={source}
+          document={document}
+          contentClassName="stage-editor__mdx-editor-container"
+        />
+      )}
+      {isAsking && (
+        <Dialog
+          title={t('stageEditor.downstreamPrompt')}
+          onClose={() => setAsking(false)}
+          footer={
+            <>
+              <Button onClick={close}>{t('stageEditor.keepDownstream')}</Button>
+              <Button tone="primary" onClick={() => void markDownstreamStale()}>
+                {t('stageEditor.markDownstreamStale')}
+              </Button>
+            </>
+          }
+        />
+      )}
+    </section>
+  );
+}
+
+/** The body of a stage's document is its text; the header goes along with each reading. */
+function useStageSource(projectId: string, stageId: string) {
+  const [header, setHeader] = useState<StageDocumentHeader>();
+  const source = useMemo<TextSource>(
+    () => ({
+      key: `${projectId}/stage:${stageId}`,
+      async read() {
+        const answer = await appBridge.pipeline.getStageDocument({ projectId, stageId });
+        if (!answer.success) throw new Error(answer.error || 'Failed to load stage document');
+        setHeader(answer.data?.frontmatter);
+        return answer.data?.content;
+      },
+      async write(content) {
+        const request = { projectId, stageId, content, source: 'manual-edited' };
+        dataOf(await appBridge.pipeline.saveStageDocument(request), 'Failed to save');
+        return undefined;
+      },
+    }),
+    [projectId, stageId],
+  );
+  return { source, header };
+}

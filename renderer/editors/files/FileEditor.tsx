@@ -1,0 +1,213 @@
+import { FileX2, X } from 'lucide-react';
+import { lazy, type ReactNode, Suspense, useMemo, useState } from 'react';
+import { Navigate, useNavigate } from 'react-router';
+import { useTranslation } from '../../language';
+import { type OpenedFile, projectRoutes, useProjectStore } from '../../stores';
+import { Badge, Button, Dialog, EmptyState, IconButton, Spinner } from '../../widgets';
+import { VudeziBriefFileView } from '../breakdown/VudeziBriefFileView';
+import { DocumentEditor } from '../documents/DocumentEditor';
+import { OtherVersionNotice } from '../documents/OtherVersionNotice';
+import { SaveButton } from '../documents/SaveButton';
+import { isUnsaved } from '../documents/TextDocument';
+import { fileSource } from '../documents/TextSource';
+import { useSaveShortcut } from '../documents/useSaveShortcut';
+import { useTextDocument } from '../documents/useTextDocument';
+import { useTextDocuments } from '../documents/useTextDocuments';
+import { DocumentFilePreview } from './DocumentFilePreview';
+import { MediaPreview } from './MediaPreview';
+import { ProjectBasicInfoForm } from './ProjectBasicInfoForm';
+import { VisualSpecEditor } from './VisualSpecEditor';
+import { visualSpecSource } from './visualSpecText';
+import '../documents/EditorPage.css';
+
+const CodeEditor = lazy(() => import('./CodeEditor'));
+
+const SAVED_SHOWN_MS = 1500;
+
+/** The file that was opened last, in the editor or the preview of its kind. */
+export function FileEditor() {
+  const projectId = useProjectStore((state) => state.activeProject?.id);
+  const file = useProjectStore((state) => state.openedFile);
+  const navigate = useNavigate();
+  if (!projectId) return null;
+  if (!file) return <Navigate replace to={projectRoutes.overview(projectId)} />;
+
+  const close = () => {
+    navigate(projectRoutes.overview(projectId));
+    useProjectStore.getState().setOpenedFile(null);
+  };
+  const place = { projectId, file, onClose: close };
+  const key = [projectId, file.episodeId, file.path].join('/');
+  switch (file.kind) {
+    case 'image':
+    case 'video':
+    case 'audio':
+      return (
+        <FilePage {...place}>
+          <MediaPreview file={file} />
+        </FilePage>
+      );
+    case 'document':
+      return (
+        <FilePage {...place}>
+          <DocumentFilePreview file={file} />
+        </FilePage>
+      );
+    case 'project-config':
+      return (
+        <FilePage {...place} isScrolling>
+          <ProjectBasicInfoForm />
+        </FilePage>
+      );
+    case 'vudezi-brief':
+      return <BriefPage key={key} {...place} />;
+    default:
+      return <TextPage key={key} {...place} />;
+  }
+}
+
+interface Place {
+  projectId: string;
+  file: OpenedFile;
+  onClose: () => void;
+}
+
+interface FilePageProps extends Place {
+  /** Stands between the name and the button that closes the file. */
+  head?: ReactNode;
+  foot?: ReactNode;
+  isScrolling?: boolean;
+  children: ReactNode;
+}
+
+function FilePage({ file, onClose, head, foot, isScrolling, children }: FilePageProps) {
+  const { t } = useTranslation();
+  return (
+    <section className="editor-page">
+      <header className="editor-page__head">
+        <h2 title={file.path}>{file.name}</h2>
+        {head}
+        <IconButton label={t('fileEditor.close')} onClick={onClose}>
+          <X size={15} />
+        </IconButton>
+      </header>
+      <div className={`editor-page__body ${isScrolling ? 'editor-page__body--scrolling' : ''}`}>{children}</div>
+      {foot && <footer className="editor-page__foot">{foot}</footer>}
+    </section>
+  );
+}
+
+function BriefPage(place: Place) {
+  const { t } = useTranslation();
+  const source = useSource(place);
+  const { content, isLoading } = useTextDocument(place.projectId, source);
+  return (
+    <FilePage {...place} isScrolling head={<Badge>{t('fileEditor.vudeziBrief.readonly')}</Badge>}>
+      {isLoading ? <Spinner /> : <VudeziBriefFileView content={content} />}
+    </FilePage>
+  );
+}
+
+function TextPage(place: Place) {
+  const { t } = useTranslation();
+  const { projectId, file, onClose } = place;
+  const source = useSource(place);
+  const document = useTextDocument(projectId, source);
+  const { content, isLoading, exists, error } = document;
+  const revision = useProjectStore((state) => state.visualSpec?.revision);
+  const [outcome, setOutcome] = useState<'saved' | 'failed'>();
+  const [isLeaving, setLeaving] = useState(false);
+  const isUnsavedText = isUnsaved(document);
+  const isSpec = file.kind === 'visual-spec';
+  const { save, discard, type } = useTextDocuments.getState();
+
+  async function store(): Promise<boolean> {
+    setOutcome(undefined);
+    const isKept = await save(source);
+    setOutcome(isKept ? 'saved' : 'failed');
+    // The word about a spec stays: it says what is left to do.
+    if (isKept && !isSpec) setTimeout(() => setOutcome(undefined), SAVED_SHOWN_MS);
+    return isKept;
+  }
+  useSaveShortcut(() => void store());
+
+  async function leave(how: 'saved' | 'discarded') {
+    setLeaving(false);
+    if (how === 'discarded') discard(source);
+    else if (!(await store())) return;
+    onClose();
+  }
+
+  const savedText = isSpec
+    ? `${t('fileEditor.visualSpecSaved', { revision: revision ?? 0 })} · ${t('fileEditor.visualSpecStaleHint')}`
+    : t('fileEditor.saved');
+
+  return (
+    <>
+      <FilePage
+        {...place}
+        onClose={() => (isUnsavedText ? setLeaving(true) : onClose())}
+        isScrolling={isSpec}
+        head={
+          <>
+            {outcome === 'failed' && error ? (
+              <span className="editor-page__error" role="alert" title={error}>
+                {t('fileEditor.saveFailed')}
+              </span>
+            ) : (
+              <span className="editor-page__status" role="status">
+                {outcome === 'saved' && savedText}
+              </span>
+            )}
+            <SaveButton document={document} onSave={() => void store()} />
+          </>
+        }
+        foot={
+          <>
+            <span>{t('fileEditor.characters', { count: content.length })}</span>
+            {isUnsavedText && <span>{t('fileEditor.unsavedChanges')}</span>}
+          </>
+        }
+      >
+        <OtherVersionNotice source={source} document={document} />
+        {isLoading ? (
+          <Spinner label={t('common.loading')} />
+        ) : !exists && !isUnsavedText ? (
+          <EmptyState icon={<FileX2 size={28} strokeWidth={1.4} />} title={error ?? t('fileEditor.missing')} />
+        ) : file.kind === 'markdown' ? (
+          <DocumentEditor source={source} document={document} />
+        ) : isSpec ? (
+          <VisualSpecEditor content={content} onChange={(text) => type(source, text)} />
+        ) : (
+          <Suspense fallback={<Spinner />}>
+            <CodeEditor value={content} onChange={(text) => type(source, text)} filePath={file.path} />
+          </Suspense>
+        )}
+      </FilePage>
+      {isLeaving && (
+        <Dialog
+          title={file.name}
+          onClose={() => setLeaving(false)}
+          footer={
+            <>
+              <Button onClick={() => void leave('discarded')}>{t('fileEditor.discard')}</Button>
+              <Button tone="primary" onClick={() => void leave('saved')}>
+                {t('fileEditor.saveAndClose')}
+              </Button>
+            </>
+          }
+        >
+          {t('fileEditor.unsavedChangesConfirm')}
+        </Dialog>
+      )}
+    </>
+  );
+}
+
+function useSource({ projectId, file: { path, episodeId, kind } }: Place) {
+  return useMemo(
+    () =>
+      kind === 'visual-spec' ? visualSpecSource(projectId, path) : fileSource({ projectId, path, episodeId }),
+    [projectId, path, episodeId, kind],
+  );
+}

@@ -1,0 +1,21 @@
+import type { AnswerOf, AskOf, IpcFailure, IpcSuccess } from '../bridge';
+import { ipc, type Requester } from '../platform/desktop';
+
+const someWindow: Requester = {
+  id: 1,
+  isDestroyed: () => false,
+  send: () => {},
+  onDestroyed: () => () => {},
+};
+
+/** Asks the handlers of this process as a window would. */
+export function ask<C extends string>(channel: C, payload?: AskOf<C>): Promise<AnswerOf<C>> {
+  return ipc.invoke(someWindow, channel, payload) as Promise<AnswerOf<C>>;
+}
+
+/** The data of a good answer; throws the error of a failed one. */
+export async function dataOf<Data>(answer: Promise<IpcSuccess<Data> | IpcFailure>): Promise<Data> {
+  const result = await answer;
+  if (!result.success) throw new Error(result.error);
+  return result.data as Data;
+}
