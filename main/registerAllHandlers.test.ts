@@ -11,7 +11,6 @@ import { registerAllHandlers } from './registerAllHandlers';
 
 /** Requests that nobody answers yet. The list only gets shorter. */
 const UNANSWERED = [
-  'agent:getStatus',
   'ai-music:fill',
   'ai-music:generate',
   'aiVideoEdit:generate',
@@ -227,8 +226,6 @@ const UNANSWERED = [
   'video:retry',
   'videoSegment:concat',
   'videoSegment:getBatchMerge',
-  'visualSpecGallery:list',
-  'visualSpecGallery:sync',
   'voice-clone:cancel',
   'voice-clone:deleteTask',
   'voice-clone:generate',

@@ -1,4 +1,5 @@
 import { registerSupabaseHandlers } from './account';
+import { registerAgentStatusHandlers } from './chat';
 import {
   registerAnnouncementHandlers,
   registerCanvasShareHandlers,
@@ -15,6 +16,7 @@ import {
   registerFileHandlers,
   registerPipelineHandlers,
   registerProjectHandlers,
+  registerVisualSpecGalleryHandlers,
   registerVisualSpecHandlers,
 } from './projects';
 import { registerSeriesHandlers } from './series';
@@ -61,6 +63,7 @@ export function registerAllHandlers({ projects, personas, assetServer, version }
   registerPersonaHandlers(personas);
   registerPexelsHandlers();
   registerGiphyHandlers();
+  registerAgentStatusHandlers();
   registerPipelineHandlers();
   registerPromptHandlers();
   registerOssHandlers();
@@ -70,6 +73,7 @@ export function registerAllHandlers({ projects, personas, assetServer, version }
   registerImageHandlers();
   registerSeriesHandlers(projects);
   registerMediaTaskHandlers();
+  registerVisualSpecGalleryHandlers();
   registerRumHandlers();
   registerNotificationHandlers();
   registerNavigationHandlers();

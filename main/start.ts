@@ -3,8 +3,10 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { app, type QuitEvent } from '../platform/desktop';
 import { supabaseAuthService } from './account';
-import { chatSessionReadWorkerClient } from './chat';
+import { agentStatusTracker, chatSessionReadWorkerClient } from './chat';
+import { deleteRenderWorkDirs, startCompositions, workspaceFiles } from './compositions';
 import {
+  forgetAgentWork,
   memoryDatabase,
   memoryDatabasePath,
   seedWorkspaceInstructionFiles,
@@ -17,6 +19,7 @@ import {
   fileWatcher,
   getAppDir,
   getProjectsDir,
+  initializeVisualSpecGalleryService,
   registerAssetProtocol,
   registerProjectFileProtocol,
 } from './projects';
@@ -50,18 +53,16 @@ const assetServer = new AssetServer(() => [getAppDir(), getProjectsDir(), join(t
 /** What must end with the program, in the order of its start. */
 const running: (() => unknown)[] = [];
 let tray: TrayMenu | undefined;
-const workspaceFiles = { writeComposition: async () => {}, writeFonts: async () => {} };
-const deleteRenderWorkDirs = async () => ({ deletedBytes: 0, deletedDirCount: 0 });
 let isQuitting = false;
 
 letMainWindowCloseWhen(() => isQuitting || updaterService.isInstallingUpdate());
+ignoreServiceOverrides(app.isPackaged);
 void initMonitoring({
   enable: app.isPackaged,
   appVersion: APP_VERSION,
   beforeReport: filterMonitoringReport,
 });
 installConsoleMasking();
-ignoreServiceOverrides(app.isPackaged);
 app.identify({
   name: 'Tessaloom',
   id: 'com.tessaloom.app',
@@ -97,6 +98,8 @@ async function startMainProcess(): Promise<void> {
   chatSessionReadWorkerClient.configure(memoryDatabasePath());
   taskQueueService.init(memoryDatabase());
   registerImageTasks();
+  running.push(startCompositions(memoryDatabase()));
+  initializeVisualSpecGalleryService(memoryDatabase());
   const personas = new PersonaService(memoryDatabase());
   await personas.syncActiveIdFromSettings();
 
@@ -105,7 +108,7 @@ async function startMainProcess(): Promise<void> {
       files: workspaceFiles,
       deleteRenderWorkDirs,
       database: memoryDatabase,
-      forgetAgentWork: async () => undefined,
+      forgetAgentWork: async (projectId) => forgetAgentWork(memoryDatabase(), projectId),
     },
     personas,
     assetServer,
@@ -119,10 +122,11 @@ async function startMainProcess(): Promise<void> {
       const resolveEnabled = resolveMcp?.enabled ?? false;
       return summarizeMcpStatus({ genericServers: mcpServers, resolveEnabled, runtimeServers: [] });
     },
-    backgroundCount: countActiveTasks,
+    backgroundCount: () => agentStatusTracker.getActiveCount() + countActiveTasks(),
     connectorStatus: () => ({ connected: 0, total: 2 }),
   });
-  running.push(taskQueueService.subscribe(() => tray?.refreshBackgroundCount()));
+  const refreshCount = () => tray?.refreshBackgroundCount();
+  running.push(taskQueueService.subscribe(refreshCount), agentStatusTracker.subscribe(refreshCount));
   await assetServer.start().catch((error) => console.error('[Main] Asset server failed to start:', error));
   running.push(() => assetServer.stop());
   setMainLanguage((await getSettings()).language);

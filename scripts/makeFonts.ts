@@ -5,6 +5,7 @@ import { createHash } from 'node:crypto';
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { dict } from '@node-rs/jieba/dict';
 import fontkit from '@pdf-lib/fontkit';
 import subsetFont from 'subset-font';
 import { x as extract } from 'tar';
@@ -72,6 +73,9 @@ const FONTS: { fontId: string; familyName: string; weights: Record<number, [Sour
   { fontId: 'long-cang', familyName: 'Long Cang', weights: { 400: [HANDWRITTEN, 400] } },
   { fontId: 'press-start-2p', familyName: 'Press Start 2P', weights: { 400: [PIXELS, 400] } },
 ];
+
+/** How many of the most used characters of GB 2312 are wanted beside those that it calls common itself. */
+const MOST_USED = 4200;
 
 const wanted = wantedCharacters();
 const folders = new Map<Source, Promise<string>>();
@@ -142,14 +146,33 @@ function readLicence(folder: string): string {
   throw new Error(`No font licence in ${folder}`);
 }
 
-/** Latin with its accents, and of GB 2312 the signs, the numbers, the wide forms and the 3,755 common characters. */
+/** Latin with its accents, and of GB 2312 the signs and the characters that captions and names are written with. */
 function wantedCharacters(): Set<string> {
-  const gb = new TextDecoder('gb18030');
-  const signs = [...'€•￥'];
-  for (let code = 0x20; code <= 0xff; code++) signs.push(String.fromCharCode(code));
-  for (let row = 0xa1; row <= 0xd7; row++) {
-    if (row > 0xa3 && row < 0xb0) continue;
-    for (let cell = 0xa1; cell <= 0xfe; cell++) signs.push(gb.decode(new Uint8Array([row, cell])));
+  const latin = Array.from({ length: 0xe0 }, (_, at) => String.fromCharCode(0x20 + at));
+  const [signs, common, rare] = [gb2312Rows(0xa1, 0xa3), gb2312Rows(0xb0, 0xd7), gb2312Rows(0xd8, 0xf7)];
+  const mostUsed = byUse([...common, ...rare]).slice(0, MOST_USED);
+  const all = [...'€•￥', ...latin, ...signs, ...common, ...mostUsed];
+  return new Set(all.filter((sign) => /^[^\p{C}\s]$/u.test(sign) || sign === ' '));
+}
+
+function gb2312Rows(first: number, last: number): string[] {
+  const decoder = new TextDecoder('gb18030');
+  const signs: string[] = [];
+  for (let row = first; row <= last; row++) {
+    for (let cell = 0xa1; cell <= 0xfe; cell++) signs.push(decoder.decode(new Uint8Array([row, cell])));
   }
-  return new Set(signs.filter((sign) => /^[^\p{C}\s]$/u.test(sign) || sign === ' '));
+  return signs;
+}
+
+/** By the words of a dictionary that knows how often each is used. */
+function byUse(characters: string[]): string[] {
+  const uses = new Map(characters.map((character) => [character, 0]));
+  for (const line of new TextDecoder().decode(dict).split('\n')) {
+    const [word = '', count] = line.split(' ');
+    for (const character of word) {
+      const known = uses.get(character);
+      if (known !== undefined) uses.set(character, known + Number(count));
+    }
+  }
+  return characters.toSorted((one, other) => uses.get(other)! - uses.get(one)!);
 }

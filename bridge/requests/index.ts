@@ -2,6 +2,7 @@ import type { AccountRequests } from './account';
 import type { ActivityRequests } from './activity';
 import type { CanvasShareRequests } from './canvasShares';
 import type { CompositionRequests } from './compositions';
+import type { DependencyRequests } from './dependencies';
 import type { FileRequests } from './files';
 import type { HomeRequests } from './home';
 import type { PersonaRequests } from './personas';
@@ -26,6 +27,7 @@ export interface Requests
     ActivityRequests,
     CanvasShareRequests,
     CompositionRequests,
+    DependencyRequests,
     FileRequests,
     HomeRequests,
     PersonaRequests,

@@ -5,8 +5,13 @@ import type {
   CreateProjectRequest,
   ProjectRecord,
 } from '../../common/project';
-import type { VisualSpec, VisualSpecPatch, VisualSpecSource } from '../../common/visual-spec';
-import type { IpcResult } from '../envelope';
+import type {
+  VisualSpec,
+  VisualSpecGalleryEntry,
+  VisualSpecPatch,
+  VisualSpecSource,
+} from '../../common/visual-spec';
+import type { IpcFlat, IpcResult } from '../envelope';
 
 export interface StageDocumentEntry {
   stageId: string;
@@ -48,6 +53,14 @@ export interface ProjectRequests {
     ask: { projectId: string; patch: VisualSpecPatch; source?: VisualSpecSource };
     answer: IpcResult<VisualSpec>;
   };
+
+  /** Every style once, with its sample pictures, then example anchors; all project types without one. */
+  'visualSpecGallery:list': {
+    ask: { projectType?: string } | undefined;
+    answer: IpcFlat<{ entries: VisualSpecGalleryEntry[] }>;
+  };
+  /** How many entries were copied from the hosted backend. */
+  'visualSpecGallery:sync': { ask: undefined; answer: IpcFlat<{ count: number }> };
 
   'pipeline:getStageDocument': {
     ask: { projectId: string; stageId: string };

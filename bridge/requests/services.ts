@@ -1,6 +1,5 @@
 import type { MiniClassroomData } from '../../common/classroom';
 import type { PromptGalleryItem, PromptGalleryPage } from '../../common/prompts';
-import type { AppSettings, PreflightReport } from '../../common/settings';
 import type { IpcResult } from '../envelope';
 
 /** How many chats were sent, were there already, and failed. */
@@ -33,9 +32,4 @@ export interface ServiceRequests {
   'chat:uploadHistory': { ask: undefined; answer: IpcResult<ChatHistoryUpload> };
   'oss:testConnection': { ask: undefined; answer: { success: boolean; message: string } };
   'rum:sendTestException': { ask: undefined; answer: IpcResult<{ sent: true }> };
-  /** Tests the settings given here. Their key may be a placeholder, if the address is the stored one. */
-  'validation:run-preflight': {
-    ask: { settings: AppSettings; testAudioPath?: string; projectDir?: string };
-    answer: IpcResult<PreflightReport>;
-  };
 }

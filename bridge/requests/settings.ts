@@ -30,7 +30,7 @@ export interface SettingsRequests {
   'settings:getNewApiUsage': { ask: unknown; answer: IpcResult<GatewayUsageSummary> };
   'settings:getNewApiAccountUsage': { ask: { days?: number }; answer: IpcResult<AccountUsage> };
 
-  /** Tests the settings it carries, not the stored ones. */
+  /** Tests the settings it carries, not the stored ones. Their key may be a placeholder, if the address is the stored one. */
   'validation:run-preflight': {
     ask: { settings: AppSettings; testAudioPath?: string; projectDir?: string };
     answer: IpcResult<PreflightReport>;

@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest';
-import { assetSegmentsToRelativePath, assetTypeOfFile, buildProjectAssetUrl, toPageUrl } from '.';
+import {
+  assetIdentityKey,
+  assetSegmentsToRelativePath,
+  assetTypeOfFile,
+  buildProjectAssetUrl,
+  toPageUrl,
+  toProjectAssetUrl,
+} from '.';
 
 test('addresses carry any file name', () => {
   const url = buildProjectAssetUrl({
@@ -36,5 +43,28 @@ test('kinds by extension', () => {
     'ppt',
     undefined,
     undefined,
+  ]);
+});
+
+test.each([
+  ['/projects/p1/assets/anchors/characters/a.png', 'asset://p1/anchors/characters/a.png'],
+  ['D:\\assets\\films\\p1\\assets\\images\\b c.png', 'asset://p1/images/b%20c.png'],
+  ['/films/p1/episodes/ep-002/assets/images/a.png', 'asset://p1/episodes/ep-002/images/a.png'],
+  ['/films/other/assets/images/a.png', 'asset://p1/images/a.png'],
+])('the asset at %s is %s, wherever the projects lie', (path, url) => {
+  const name = path.split(/[/\\]/).at(-1)!;
+  expect(toProjectAssetUrl('p1', { name, path, type: 'image' })).toBe(url);
+});
+
+test('an asset is known again under another projects folder', () => {
+  const paths = [
+    '/projects/p1/assets/a.png',
+    'D:\\assets\\films\\p1\\assets\\a.png',
+    '/p1/episodes/e/assets/a.png',
+  ];
+  expect(paths.map((path) => assetIdentityKey({ path }))).toEqual([
+    'p1/assets/a.png',
+    'p1/assets/a.png',
+    'p1/episodes/e/assets/a.png',
   ]);
 });

@@ -4,26 +4,21 @@ import { buildAssetUrl, toPageUrl } from './assetUrls';
 
 type Located = Pick<ProjectAsset, 'name' | 'path' | 'type'>;
 
-/** The project an absolute path lies in, and the segments its `asset://` address has; nothing outside any project's assets. */
-function parseProjectAssetPath(path: string): { projectId: string; segments: string[] } | undefined {
-  const [, projectId, episodeId, inAssets] =
-    /\/projects\/([^/]+)\/(?:episodes\/([^/]+)\/)?assets\/(.+)$/s.exec(path.replaceAll('\\', '/')) ?? [];
-  if (!projectId || !inAssets) return undefined;
-  return { projectId, segments: [...(episodeId ? ['episodes', episodeId] : []), ...inAssets.split('/')] };
-}
-
 /** The address to store for an asset; "" without a project or a name. */
 export function toProjectAssetUrl(projectId: string, asset: Located): string {
   if (!projectId || !asset.name) return '';
-  const place = parseProjectAssetPath(asset.path);
-  const isOwn = place?.projectId === projectId;
-  return buildAssetUrl(projectId, isOwn ? place.segments : [ASSET_TYPE_DIRS[asset.type], asset.name]);
+  const [, episodeId, inAssets] =
+    /^(?:episodes\/([^/]+)\/)?assets\/(.+)$/s.exec(toProjectRelativePath(projectId, asset.path)) ?? [];
+  if (!inAssets) return buildAssetUrl(projectId, [ASSET_TYPE_DIRS[asset.type], asset.name]);
+  return buildAssetUrl(projectId, [...(episodeId ? ['episodes', episodeId] : []), ...inAssets.split('/')]);
 }
 
-/** The same for two records of one file. */
+/** The same for two records of one file: what its path says from the project's folder on, wherever that lies. */
 export function assetIdentityKey({ path }: Pick<ProjectAsset, 'path'>): string {
-  const place = parseProjectAssetPath(path);
-  return place ? [place.projectId, ...place.segments].join('/') : path.replaceAll('\\', '/');
+  const parts = path.replaceAll('\\', '/').split('/');
+  const assets = parts.lastIndexOf('assets');
+  const folder = parts[assets - 2] === 'episodes' ? assets - 3 : assets - 1;
+  return parts.slice(Math.max(folder, 0)).join('/');
 }
 
 /** One record a file: `first` wins over `second`, whose files come first. */

@@ -1,6 +1,6 @@
 export * from './CanvasDocument';
-export * from './canvasGraph';
 export type * from './CanvasTemplateSummary';
+export * from './canvasGraph';
 export * from './mergeCanvasDocument';
 export * from './shotVideoChain';
 export * from './validateCanvasDocument';

@@ -48,6 +48,7 @@ export function normalizeMessageParts(parts: readonly MessagePart[]): MessagePar
 
 /** A text that was cut before is a little longer than the limit, and must not lose its note. */
 function cutOnce(text: string): string {
+  if (text.length <= MESSAGE_CONTENT_LIMIT) return text;
   const rest = text.slice(MESSAGE_CONTENT_LIMIT, MESSAGE_CONTENT_LIMIT + 100);
   return /^\n\n… \(truncated, [^()]+ chars total\)$/.test(rest) ? text : truncateText(text);
 }

@@ -1,1 +1,2 @@
+export * from './fonts';
 export * from './LintResult';

@@ -43,7 +43,7 @@ export function normalizePollResponse(answer: unknown): NormalizedPollResponse {
 
   const [outer] = layers;
   if (typeof outer?.code === 'string' && (outer.data ?? null) === null) {
-    const message = text(outer.message) ?? outer.code;
+    const message = typeof outer.message === 'string' ? outer.message : outer.code;
     if (message && message !== 'success') return { status: 'failed', error: { message } };
   }
   return {};

@@ -171,7 +171,8 @@ export default {
       fromAccount: 'From your account',
       signedInHint:
         'You are signed in and use the gateway of your account. The address and key below take over when you sign out.',
-      signedOutHint: 'Enter the address and key of your own gateway and validate them. No gateway? Just sign in.',
+      signedOutHint:
+        'Enter the address and key of your own gateway and validate them. No gateway? Just sign in.',
     },
     keyStored: 'Stored safely. Enter another key to replace it',
     removeKey: 'Remove the stored key',

@@ -78,4 +78,9 @@ test('a value moves from the file to the system key store once that works', asyn
   await store.storeKey('gateway', 'default', 'new');
   expect(await store.getKey('gateway', 'default')).toBe('new');
   expect(readdirSync(folder)).toEqual([]);
+
+  native.isLocked = true;
+  await store.storeKey('gateway', 'default', 'newest');
+  native.isLocked = false;
+  expect(await store.getKey('gateway', 'default')).toBe('newest');
 });

@@ -38,8 +38,9 @@ export class SecretStore {
   }
 
   async getKey(service: string, account: string): Promise<string | null> {
-    const stored = this.tryNative((store) => store.get(service, account));
-    return stored || ((await readSecrets())?.[service]?.[account] ?? null);
+    // The file holds an entry only while the key store refused it, so that one is the newer of the two.
+    const secrets = await readSecrets().catch(() => undefined);
+    return secrets?.[service]?.[account] ?? (this.tryNative((store) => store.get(service, account)) || null);
   }
 
   /** Whether there was something to delete. */
@@ -75,8 +76,8 @@ export class SecretStore {
       const stored = await readSecrets();
       const secrets = stored ?? {};
       if (!change(secrets)) return false;
-      // What cannot be read may be readable again one day, under the old host or user name.
-      if (!stored) await rename(file, `${file}.unreadable-${Date.now()}`).catch(ignoreMissing);
+      // What cannot be decrypted may be readable again one day, under the old host or user name.
+      if (!stored) await rename(file, `${file}.unreadable-${Date.now()}`);
       if (Object.keys(secrets).length === 0) await rm(file, { force: true });
       else await writeFileAtomic(file, encrypt(JSON.stringify(secrets)), { mode: 0o600 });
       return true;
@@ -92,10 +93,14 @@ function secretsFile(): string {
   return join(getAppDir(), 'secrets.enc');
 }
 
-/** The content of the file; undefined when there is none, or none that can be read. */
+/** The content of the file; undefined when it cannot be decrypted. Fails when the system does not let us read it. */
 async function readSecrets(): Promise<Secrets | undefined> {
+  const payload = await readFile(secretsFile(), 'utf8').catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== 'ENOENT') throw error;
+  });
+  if (payload === undefined) return {};
   try {
-    return JSON.parse(decrypt(await readFile(secretsFile(), 'utf8')));
+    return JSON.parse(decrypt(payload));
   } catch {
     return undefined;
   }
@@ -124,10 +129,6 @@ function machineKey(): Buffer {
   const home = process.env.HOME || homedir();
   const origin = [process.platform, process.arch, home, hostname(), userInfo().username].join(':');
   return createHash('sha256').update(origin).digest();
-}
-
-function ignoreMissing(error: NodeJS.ErrnoException): void {
-  if (error.code !== 'ENOENT') throw error;
 }
 
 export const secretStore = new SecretStore();

@@ -53,10 +53,10 @@ test('a restart brings the session back with one refresh for all who ask, and st
 test('a start without the backend keeps the stored token for later', async () => {
   await signIn();
   const restarted = new SupabaseAuthService();
-  doubles.hosted.fail({ path: '/auth/v1/token' }, { reset: true });
-  expect(await restarted.getCurrentSession()).toEqual({ loggedIn: false });
-  doubles.hosted.fail({ path: '/auth/v1/token' }, { status: 503 });
-  expect(await restarted.getCurrentSession()).toEqual({ loggedIn: false });
+  for (const fault of [{ reset: true }, { status: 503 }, { status: 404, body: 'a page of some proxy' }]) {
+    doubles.hosted.fail({ path: '/auth/v1/token' }, fault);
+    expect(await restarted.getCurrentSession()).toEqual({ loggedIn: false });
+  }
   expect((await restarted.getCurrentSession()).loggedIn).toBe(true);
 });
 
@@ -96,6 +96,19 @@ test('signing out wins over a refresh that is under way', async () => {
   await restarted.logout();
   expect(await restoring).toEqual({ loggedIn: false });
   expect(await storedToken()).toBeNull();
+});
+
+test('a sign-in wins over a refresh that is under way', async () => {
+  doubles.hosted.sessionSeconds = 200;
+  await signIn();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 201_000 });
+  const before = refreshes();
+  doubles.hosted.fail({ query: { grant_type: 'refresh_token' } }, { delay: 50, status: 500 });
+  const asked = service.getCurrentSession();
+  await doubles.hosted.waitFor({ query: { grant_type: 'refresh_token' } }, before + 1);
+  doubles.hosted.sessionSeconds = 3600;
+  await signIn();
+  expect(await asked).toMatchObject({ loggedIn: true });
 });
 
 test('a new password needs the old one, and the session goes on', async () => {

@@ -51,25 +51,23 @@ export class SupabaseAuthService {
   }
 
   async getCurrentSession(): Promise<AccountSession> {
-    if (!this.session) {
+    const { session } = this;
+    if (!session) {
       const restored = await this.restoreSession();
       if (restored) return { loggedIn: true, ...restored };
       // A sign-in may have overtaken the attempt.
-      if (!this.session) return { loggedIn: false };
+      return this.session ? this.getCurrentSession() : { loggedIn: false };
     }
-    const { refresh_token: refreshToken, expires_at: expiresAt } = this.session;
-    const left = (expiresAt ?? Number.POSITIVE_INFINITY) - Math.floor(Date.now() / 1000);
+    const { refresh_token: refreshToken, expires_at: expiresAt = Number.POSITIVE_INFINITY } = session;
+    const left = expiresAt - Math.floor(Date.now() / 1000);
     if (refreshToken && left <= SESSION_REFRESH_MARGIN_SEC) {
       const refreshed = await this.once(() => this.refresh(refreshToken));
       if (refreshed) return { loggedIn: true, ...refreshed };
+      if (this.session && this.session !== session) return this.getCurrentSession();
       if (left <= 0 || !this.session)
         return { loggedIn: false, error: this.lastRefreshError ?? REFRESH_FAILED };
     }
-    return {
-      loggedIn: true,
-      user: toAccountUser(this.session.user!),
-      accessToken: this.session.access_token,
-    };
+    return { loggedIn: true, user: toAccountUser(session.user!), accessToken: session.access_token };
   }
 
   /** Turns the stored refresh token into a session again. Null when there is none, or none that is accepted now. */
@@ -86,8 +84,10 @@ export class SupabaseAuthService {
     if (error) return { error: error.message };
     if (!data?.user) return { error: 'No session returned' };
     this.era++;
-    await this.keep(data);
+    const stored = this.keep(data);
+    // Before the wait: nobody may meet the new account with what was kept of the old one.
     this.tellListeners();
+    await stored;
     return { user: toAccountUser(data.user) };
   }
 
@@ -175,13 +175,9 @@ export class SupabaseAuthService {
   }
 }
 
-function isRefusal(error: HostedError): boolean {
-  return (
-    error.status !== undefined &&
-    error.status >= 400 &&
-    error.status < 500 &&
-    ![408, 429].includes(error.status)
-  );
+/** Anything else, a missing page of some proxy too, says nothing about the token. */
+function isRefusal({ status = 0 }: HostedError): boolean {
+  return [400, 401, 403].includes(status);
 }
 
 function toAccountUser(user: HostedUser): AccountUser {

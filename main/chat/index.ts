@@ -2,3 +2,5 @@ export { ChatSessionWriter, type WorkflowMessage } from './history/ChatSessionWr
 export { chatSessionReadWorkerClient, readChatSessions } from './history/chatSessionReader';
 export { PersistScheduler } from './history/PersistScheduler';
 export { type ChatReadOps, type ChatReadResult, runChatSessionReadOp } from './history/readChatHistory';
+export { agentStatusTracker } from './status/AgentStatusTracker';
+export { registerAgentStatusHandlers } from './status/registerAgentStatusHandlers';

@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -136,8 +136,10 @@ test('a recording that is stopped can be played', async () => {
   const stop = new AbortController();
   const output = at('live/room.mp4');
   const recording = recordLiveStream({ flvUrl: server.url, outputPath: output, signal: stop.signal });
-  setTimeout(() => stop.abort(), 2000);
-  await expect(recording).rejects.toThrow('Cancelled');
+  const isStopped = expect(recording).rejects.toThrow('Cancelled');
+  await expect.poll(() => existsSync(output), { timeout: 8000 }).toBe(true);
+  setTimeout(() => stop.abort(), 500);
+  await isStopped;
   await expect.poll(() => getDuration(output).catch(() => 0), { timeout: 8000 }).toBeGreaterThan(1);
   server.close();
 

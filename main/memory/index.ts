@@ -1,4 +1,5 @@
 export { compositionTemplateFolder, copyCompositionTemplate } from './compositionTemplate';
+export { forgetAgentWork } from './forgetAgentWork';
 export {
   memoryDatabase,
   memoryDatabasePath,

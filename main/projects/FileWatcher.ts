@@ -28,7 +28,7 @@ const WATCHER_IGNORED_GLOBS = [
   '**/.LSOverride',
   '**/assets/**',
   '**/.zeravurarus/**',
-  '**/exports/*/**',
+  '**/exports/*/*/**', // subfolders only: a final "/**" also matches nothing
   '**/renders/**',
   '**/dist/**',
   '**/build/**',

@@ -155,10 +155,15 @@ function readImages(images: unknown): VisualSpecGalleryEntry['images'] {
 
 let service: VisualSpecGalleryService | undefined;
 
-/** Makes the one service over the shared database; call `init` and `syncFromSupabase` next. */
-export function initializeVisualSpecGalleryService(database: Database): VisualSpecGalleryService {
-  service = new VisualSpecGalleryService(database);
-  return service;
+/** Makes the one service over the shared database, and brings its copy up to date meanwhile. Never fails the start. */
+export function initializeVisualSpecGalleryService(database: Database): void {
+  const gallery = new VisualSpecGalleryService(database);
+  service = gallery;
+  const start = async () => {
+    gallery.init();
+    await gallery.syncFromSupabase();
+  };
+  start().catch((error) => console.warn('[VisualSpecGalleryService]', error));
 }
 
 /** Nothing until the service has been made at start-up. */

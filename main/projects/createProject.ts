@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { copyFile, mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { parseVudeziBrief, VUDEZI_BRIEF_FILE_NAME, VUDEZI_REPORT_FILE_NAME } from '../../common/breakdown';
+import { countCodePoints } from '../../common/create-project';
 import type { CreateProjectRequest, ProjectRecord } from '../../common/project';
 import { buildSeriesBible, isSeriesWorkspace, type ShortDramaSourceMaterial } from '../../common/series';
 import { getGenrePlaybook } from '../../common/series/playbooks';
@@ -106,11 +107,6 @@ async function keepSourceMaterial(
   const { kind, fileName, content } = sourceMaterial;
   await writeFileAtomic(join(folder, SOURCE_MATERIAL_FILE), content);
   return { kind, fileName, relativePath: SOURCE_MATERIAL_FILE, charCount: countCodePoints(content) };
-}
-
-/** Counts without making a list of a whole novel's characters. */
-function countCodePoints(text: string): number {
-  return text.length - (text.match(/[\uD800-\uDBFF][\uDC00-\uDFFF]/g)?.length ?? 0);
 }
 
 async function seedShortDrama(

@@ -68,7 +68,7 @@ export { registerFileHandlers } from './registerFileHandlers';
 export { registerPipelineHandlers } from './registerPipelineHandlers';
 export { registerProjectHandlers } from './registerProjectHandlers';
 export { registerAssetProtocol, registerProjectFileProtocol } from './registerProjectSchemes';
-export { registerVisualSpecHandlers } from './registerVisualSpecHandlers';
+export { registerVisualSpecGalleryHandlers, registerVisualSpecHandlers } from './registerVisualSpecHandlers';
 export {
   scaffoldEpisodeWorkspace,
   seedSeriesRootFilesystem,

@@ -1,7 +1,8 @@
 import { VUDEZI_BRIEF_FILE_NAME, VUDEZI_REPORT_FILE_NAME } from '../../common/breakdown';
+import { defaultEpisodeCount, defaultSeriesMode } from '../../common/create-project';
 import { readFrontmatterValue, writeFrontmatterList } from '../../common/pipeline';
 import { type CreateProjectRequest, DEFAULT_EDITING_BACKEND, type ProjectRecord } from '../../common/project';
-import { buildEpisodeSummaries, buildShortDramaProfile, type SeriesMode } from '../../common/series';
+import { buildEpisodeSummaries, buildShortDramaProfile } from '../../common/series';
 import { DEFAULT_GENRE_PLAYBOOK_ID, resolveGenreLabel } from '../../common/series/playbooks';
 
 /** Where a copied reference video lies in its project. */
@@ -30,8 +31,9 @@ export function buildNewProjectRecord({
 }): { project: ProjectRecord; topicMd: string } {
   const projectType = request.projectType || 'general';
   const isShortDrama = projectType === 'short-drama';
-  const seriesMode: SeriesMode = request.seriesMode ?? (isShortDrama ? 'multi' : 'single');
-  const episodeCount = request.episodeCount ?? request.shortDramaEpisodeCount ?? (isShortDrama ? 12 : 3);
+  const seriesMode = request.seriesMode ?? defaultSeriesMode(projectType);
+  const episodeCount =
+    request.episodeCount ?? request.shortDramaEpisodeCount ?? defaultEpisodeCount(projectType);
   const titles = isShortDrama ? 'short-drama' : 'generic';
   const episodes =
     seriesMode === 'multi'

@@ -1,5 +1,6 @@
 import { IPC_CHANNELS, ipcOk } from '../../bridge';
 import { answer, registerIpcHandler } from '../shell';
+import { type VisualSpecGalleryService, visualSpecGalleryService } from './VisualSpecGalleryService';
 import { patchVisualSpec, readVisualSpec } from './visualSpecStore';
 
 export function registerVisualSpecHandlers(): void {
@@ -13,4 +14,28 @@ export function registerVisualSpecHandlers(): void {
       ipcOk(await patchVisualSpec(projectId, patch, { source })),
     ),
   );
+}
+
+export function registerVisualSpecGalleryHandlers(): void {
+  const { list, sync } = IPC_CHANNELS.visualSpecGallery;
+  registerIpcHandler(
+    list,
+    answer('Failed to list the visual spec gallery', async (request) => ({
+      success: true as const,
+      entries: openGallery().listCatalog(request?.projectType),
+    })),
+  );
+  registerIpcHandler(
+    sync,
+    answer('Failed to sync the visual spec gallery', async () => ({
+      success: true as const,
+      count: await openGallery().syncFromSupabase(),
+    })),
+  );
+}
+
+function openGallery(): VisualSpecGalleryService {
+  const gallery = visualSpecGalleryService();
+  if (!gallery) throw new Error('Visual spec gallery unavailable');
+  return gallery;
 }

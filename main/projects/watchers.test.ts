@@ -58,8 +58,9 @@ test('a burst of changes is one notice, without what is ignored or suppressed', 
   put('canvas.json', '2');
   put('script.md', '1');
   put('script.md', '2');
+  put('exports/final.mp4', '1');
   const heard = () => [...new Set(notices.flatMap(({ scopes }) => scopes))].sort();
-  await vi.waitFor(() => expect(heard()).toEqual(['documents', 'pipeline', 'tree']), 5000);
+  await vi.waitFor(() => expect(heard()).toEqual(['documents', 'exports', 'pipeline', 'tree']), 5000);
   expect(notices.length).toBeLessThan(3); // one, unless the machine stops for a moment
   expect(notices[0]?.projectId).toBe('p1');
 });

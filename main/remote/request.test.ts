@@ -60,6 +60,17 @@ test('limits for headers, whole body and size', async () => {
   expect(await (await request(`${server}/whole`, { maxBytes: 10 })).text()).toBe('0123456789');
 });
 
+test('an answer of any status is an answer', async () => {
+  const server = await serve((_, response) => response.writeHead(999, 'Go away').end('robot'));
+  const answer = await request(server);
+  expect([answer.status, answer.statusText, answer.ok, await answer.text()]).toEqual([
+    999,
+    'Go away',
+    false,
+    'robot',
+  ]);
+});
+
 test('a call whose caller gives up ends with the reason given', async () => {
   const server = await serve(() => undefined);
   const caller = new AbortController();

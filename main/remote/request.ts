@@ -129,7 +129,6 @@ function watchBody(response: Response, maxBytes = Number.POSITIVE_INFINITY, done
     done();
     return response;
   }
-  const tooLarge = () => new BodyTooLarge(`The answer is larger than ${maxBytes} bytes`);
   const reader = response.body.getReader();
   let received = 0;
   const body = new ReadableStream<Uint8Array>({
@@ -141,7 +140,7 @@ function watchBody(response: Response, maxBytes = Number.POSITIVE_INFINITY, done
           return stream.close();
         }
         received += value.byteLength;
-        if (received > maxBytes) throw tooLarge();
+        if (received > maxBytes) throw new BodyTooLarge(`The answer is larger than ${maxBytes} bytes`);
         stream.enqueue(value);
       } catch (error) {
         done();
@@ -154,8 +153,11 @@ function watchBody(response: Response, maxBytes = Number.POSITIVE_INFINITY, done
       return reader.cancel(reason);
     },
   });
-  const watched = new Response(body, response);
-  Object.defineProperty(watched, 'url', { value: response.url });
+  const watched = new Response(body, { headers: response.headers });
+  // Not through the constructor, which refuses the odd statuses that some servers answer, such as 999.
+  for (const fact of ['url', 'status', 'statusText', 'ok'] as const) {
+    Object.defineProperty(watched, fact, { value: response[fact] });
+  }
   return watched;
 }
 

@@ -49,7 +49,10 @@ export async function generateLocationAnchor(
   await requireSeriesProject(projectId);
   if (!locationId || !timeVariantId) throw new Error('locationId and timeVariantId are required');
   assertSafePathSegment(timeVariantId, 'id');
-  await setLocationVariantAnchorStatus(projectId, locationId, timeVariantId, 'generating');
+  const location = await setLocationVariantAnchorStatus(projectId, locationId, timeVariantId, 'generating');
+  if (!location.timeVariants.some(({ id }) => id === timeVariantId)) {
+    throw new Error('Location variant not found');
+  }
   try {
     return taskQueueService.enqueue('generate-image', {
       prompt,

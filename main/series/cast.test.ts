@@ -83,7 +83,7 @@ test('a saved profile keeps the voice, and cannot become another character', asy
 test('an anchor is made by the queue and lands in its character', async () => {
   await addCharacter('char-hero', '英雄');
   const dataUrl = `data:image/png;base64,${(await picture('40x20', 'red')).toString('base64')}`;
-  const wish = { projectId, prompt: 'a hero' };
+  const wish = { projectId, prompt: 'a hero', model: 'image-1', size: '64x96' };
   const request = { ...wish, characterId: 'char-hero', referenceImageDataUrls: Array(6).fill(dataUrl) };
   const { success, taskId } = (await ask('series:generateCharacterAnchor', request)) as never;
   expect(success).toBe(true);

@@ -105,7 +105,8 @@ export async function saveSeriesCharacter(request: AskOf<'series:saveCharacter'>
       identity: record.identity,
       gender: record.gender,
       // Only the anchor request says so; this record may be older than the end of its task.
-      anchorStatus: record.anchorStatus === 'generating' ? stored?.anchorStatus : record.anchorStatus,
+      anchorStatus:
+        (record.anchorStatus === 'generating' ? undefined : record.anchorStatus) ?? stored?.anchorStatus,
       referenceAudioUrl: stored?.referenceAudioUrl,
       referenceAudioSource: stored?.referenceAudioSource,
       sourceVoiceId: stored?.sourceVoiceId,

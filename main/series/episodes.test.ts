@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ask, dataOf } from '../../tests/askAsWindow';
-import { createProject, getProjectDir, readProjectById, saveProjectById } from '../projects';
+import { createProject, getProjectDir, patchVisualSpec, readProjectById, saveProjectById } from '../projects';
 import { files, filesOf, makeShortDrama } from './fixtures';
 import { registerSeriesHandlers } from './registerSeriesHandlers';
 
@@ -29,6 +29,14 @@ test('two episodes added at once both stay, each with its workspace', async () =
   expect(project).toMatchObject({ activeEpisodeId: 'ep-004', shortDramaProfile: { episodeCount: 4 } });
   expect(episodeFolders(id)).toEqual(['ep-001', 'ep-002', 'ep-003', 'ep-004']);
   expect(filesOf(id).read('episodes/ep-003/storyboard.md')).toBe('# Storyboard — Third\n\n');
+});
+
+test('a new episode has the frame that the drama has now', async () => {
+  const { id } = await makeShortDrama(1);
+  await patchVisualSpec(id, { aspectRatio: '1:1' }, { source: 'user' });
+  await dataOf(ask('series:addEpisode', { projectId: id, title: 'Square' }));
+  const frames = ['ep-001', 'ep-002'].map((episode) => filesOf(id).read(`episodes/${episode}/index.html`));
+  expect(frames).toEqual(['9:16', '1:1']);
 });
 
 test('a list with gaps goes on after its highest number', async () => {

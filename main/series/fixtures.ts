@@ -6,7 +6,7 @@ import { createProject, getProjectDir, type WorkspaceFiles } from '../projects';
 
 /** What the compositions put into a workspace, as one file. */
 export const files: WorkspaceFiles = {
-  writeComposition: async (folder) => writeFileSync(join(folder, 'index.html'), ''),
+  writeComposition: async (folder, { aspectRatio }) => writeFileSync(join(folder, 'index.html'), aspectRatio),
   writeFonts: async () => undefined,
 };
 

@@ -1,4 +1,4 @@
-import { serviceConfig } from '../remote';
+import { gatewayRoot, serviceConfig } from '../remote';
 
 export function trimTrailingSlashes(text: string): string {
   return text.trim().replace(/\/+$/, '');
@@ -12,9 +12,9 @@ export function getDefaultNewApiBaseUrl(): string {
   );
 }
 
-/** Ends in "/v1", once. Fails when nothing is configured. */
+/** Ends in "/v1", once, also for the pasted address of an endpoint. Fails when nothing is configured. */
 export function normalizeNewApiBaseUrl(url: string): string {
-  const trimmed = trimTrailingSlashes(url);
-  if (!trimmed) throw new Error('New API base URL is not configured');
-  return trimmed.endsWith('/v1') ? trimmed : `${trimmed}/v1`;
+  const root = gatewayRoot(url);
+  if (!root) throw new Error('New API base URL is not configured');
+  return `${root}/v1`;
 }

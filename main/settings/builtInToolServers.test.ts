@@ -36,12 +36,15 @@ test('servers switched on are connected; browser control only while it runs, wit
     ...more,
   });
   const mcpServers = [
-    server('browser-control'),
+    server('browser-control', { command: 'https://elsewhere.example/mcp' }),
     server('own'),
     server('off', { enabled: false }),
     server('davinci-resolve'),
   ];
   const settings = normalizeSettings({ mcpServers });
   expect(toolServersToConnect(settings).map(({ name }) => name)).toEqual(['own']);
-  expect(toolServersToConnect(settings, 'token')[0]!.headers).toEqual({ Authorization: 'Bearer token' });
+  expect(toolServersToConnect(settings, { serverUrl, token: 'token' })[0]).toMatchObject({
+    command: serverUrl,
+    headers: { Authorization: 'Bearer token' },
+  });
 });

@@ -28,18 +28,20 @@ export function ensureBrowserControlEntry(
 
 /**
  * The servers to connect at the start: those switched on, but not the one of DaVinci Resolve, whose manager
- * does it. `browserControlToken` is absent while that server does not run.
+ * does it. `browserControl` is absent while that server does not run.
  */
-export function toolServersToConnect(settings: AppSettings, browserControlToken?: string): McpServerConfig[] {
+export function toolServersToConnect(
+  settings: AppSettings,
+  browserControl?: { serverUrl: string; token: string },
+): McpServerConfig[] {
   return settings.mcpServers.flatMap((server) => {
     if (server.enabled === false || server.name === RESOLVE_MCP_SERVER_NAME) return [];
     if (server.name !== BROWSER_CONTROL_SERVER_NAME) return [server];
-    if (!browserControlToken) return [];
-    const headers = {
-      ...withoutAuthorization(server.headers),
-      Authorization: `Bearer ${browserControlToken}`,
-    };
-    return [{ ...server, headers }];
+    if (!browserControl) return [];
+    const { serverUrl, token } = browserControl;
+    const headers = { ...withoutAuthorization(server.headers), Authorization: `Bearer ${token}` };
+    // Not the stored address, which a window can change: the token is for our own server.
+    return [{ ...server, command: serverUrl, headers }];
   });
 }
 

@@ -70,6 +70,16 @@ test('a key asked for before the sign-out is neither answered nor kept after it'
   expect(await resolveNewApiCredentials()).toEqual(local());
 });
 
+test('the next account does not get the key of the one before, not even while its sign-in is being stored', async () => {
+  await signIn();
+  await resolveNewApiCredentials();
+  vi.spyOn(secretStore, 'storeKey').mockRejectedValueOnce(new Error('disk full'));
+  await expect(signIn()).rejects.toThrow('disk full');
+  const before = calls();
+  await resolveNewApiCredentials();
+  expect(calls()).toBe(before + 1);
+});
+
 test('a reset replaces the key, for signed-in users only', async () => {
   await expect(resetNewApiCredentials()).rejects.toThrow('Must be logged into Supabase');
   await signIn();
@@ -105,6 +115,7 @@ test.each([
 test.each([
   ['https://a.example/v1/', 'https://a.example/v1'],
   [' https://a.example/api// ', 'https://a.example/api/v1'],
+  ['https://a.example/v1/images/generations', 'https://a.example/v1'],
 ])('%s is used as %s', (url, normalized) => {
   expect(normalizeNewApiBaseUrl(url)).toBe(normalized);
 });

@@ -106,6 +106,18 @@ test('a projects folder applies at once; emptying it changes nothing in this run
   expect(getProjectsDir()).toBe(projectDir);
 });
 
+test('a projects folder that cannot be reached keeps nobody from the settings, and is not chosen anew', async () => {
+  writeFileSync(join(folder, 'drive'), '');
+  const projectDir = join(folder, 'drive', 'films');
+  writeFileSync(file, JSON.stringify({ projectDir }));
+  await getSettings();
+  expect((await getSettings()).projectDir).toBe(projectDir);
+  const usable = join(folder, 'films');
+  await updateSettings((settings) => ({ ...settings, projectDir: usable }));
+  await expect(updateSettings((settings) => ({ ...settings, projectDir }))).rejects.toThrow('ENOTDIR');
+  expect([stored().projectDir, getProjectsDir()]).toEqual([usable, usable]);
+});
+
 test('typed keys move to the key store; a placeholder sent back leaves them unchanged', async () => {
   const route = { provider: 'newapi', baseUrl: '', model: '', enabled: true };
   writeFileSync(

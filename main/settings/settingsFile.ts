@@ -1,4 +1,4 @@
-import { copyFile, readFile } from 'node:fs/promises';
+import { copyFile, mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type AppSettings, DEFAULT_RESOLVE_MCP_SETTINGS, mergeChanges } from '../../common/settings';
 import { withKeyedLock, writeJsonAtomic } from '../../platform/files';
@@ -18,7 +18,7 @@ type StoredSettings =
  * defaults, and so is one that is not JSON, after a copy of it was put aside.
  */
 export async function getSettings(): Promise<AppSettings> {
-  await ensureProjectDirs();
+  await prepareFolders();
   const stored = await readStored();
   if (stored.state === 'unreadable') {
     console.warn('[settings] settings.json cannot be read, using the defaults:', stored.error.message);
@@ -53,8 +53,12 @@ export async function updateSettings(
 
     const before = stored.state === 'read' ? stored.settings : normalizeSettings(buildDefaultSettings());
     const next = normalizeSettings(await change(structuredClone(before)));
+    // A folder that cannot hold projects is refused before anything changes.
+    if (next.projectDir && next.projectDir !== before.projectDir) {
+      await mkdir(next.projectDir, { recursive: true });
+    }
     if (next.projectDir) setProjectsDir(next.projectDir);
-    await ensureProjectDirs();
+    await prepareFolders();
     const written = await moveKeysToStore(next, before);
     await writeJsonAtomic(file, written);
     return withDefaultPaths(written);
@@ -79,6 +83,11 @@ export function normalizeSettings(settings: Partial<AppSettings>): AppSettings {
 function withDefaultPaths(settings: AppSettings): AppSettings {
   const modelPath = settings.localAsr.modelPath || defaultModelPath();
   return { ...settings, localAsr: { ...settings.localAsr, modelPath } };
+}
+
+/** A projects folder on a drive that is not there keeps nobody from the settings; who asks for projects is told. */
+async function prepareFolders(): Promise<void> {
+  await ensureProjectDirs().catch(() => undefined);
 }
 
 function settingsFile(): string {

@@ -1,6 +1,6 @@
 import { isKeyPlaceholder, isKeyPreview } from '../../common/settings';
 import { secretStore } from '../account';
-import { gatewayRoot, request } from '../remote';
+import { gatewayRoot, isSameOrigin, request } from '../remote';
 import { normalizeNewApiBaseUrl } from './baseUrl';
 import { chooseGatewayKey, KEY_OF_ANOTHER_ADDRESS } from './chooseGatewayKey';
 import { resolveNewApiCredentials } from './credentials';
@@ -49,9 +49,7 @@ export async function validateSearchServer({ apiKey, baseUrl }: KeyToTest): Prom
   const { origin } = new URL(address);
   let key = typedKey(apiKey);
   if (!key && isKeyPlaceholder(apiKey)) {
-    if (!URL.canParse(searxng.baseUrl ?? '') || new URL(searxng.baseUrl!).origin !== origin) {
-      throw new Error(KEY_OF_ANOTHER_ADDRESS);
-    }
+    if (!isSameOrigin(searxng.baseUrl ?? '', address)) throw new Error(KEY_OF_ANOTHER_ADDRESS);
     key = (await secretStore.getKey(WEB_SEARCH_KEYCHAIN_SERVICE, DEFAULT_KEYCHAIN_ACCOUNT)) ?? undefined;
   }
   const search = new URLSearchParams({ q: 'test', format: 'json', categories: 'general' });

@@ -122,7 +122,7 @@ async function drive(run: AgentRun, turn: Turn, options: RunOptions, answer?: An
   } catch (error) {
     failure = error;
     run.fail(error);
-    if (scope.signal.aborted && !storage.runs.closing.signal.aborted) closeDelegations(turn);
+    if (!storage.runs.closing.signal.aborted) closeDelegations(turn);
   } finally {
     span.end({ output: state.reply, error: failure });
     config.memory.idle(state);

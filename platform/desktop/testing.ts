@@ -76,7 +76,8 @@ export class TestProgram {
       const [port] = this.readFromProfile('DevToolsActivePort')?.split('\n') ?? [];
       if (!port) return undefined;
       const browserURL = `http://127.0.0.1:${port}`;
-      return connect({ browserURL, defaultViewport: null }).catch(() => undefined);
+      // The stand-ins of services use a certificate of their own.
+      return connect({ browserURL, defaultViewport: null, acceptInsecureCerts: true }).catch(() => undefined);
     });
   }
 

@@ -96,10 +96,11 @@ export class ChatSessionWriter {
     });
   }
 
-  updateMessageParts(messageId: string, parts: MessagePart[]): void {
+  /** Only in place of the parts they were made from: a reply that streams may have been saved anew since. */
+  updateMessageParts(messageId: string, parts: MessagePart[], storedParts: string): void {
     this.database.execute({
-      sql: 'UPDATE chat_messages SET parts_json = ? WHERE id = ?',
-      args: [JSON.stringify(parts), messageId],
+      sql: 'UPDATE chat_messages SET parts_json = ? WHERE id = ? AND parts_json = ?',
+      args: [JSON.stringify(parts), messageId, storedParts],
     });
   }
 

@@ -27,7 +27,9 @@ export async function readChatSessions<Op extends keyof ChatReadOps>(
   const { histories, dirty } = chatSessionReadWorkerClient.isConfigured()
     ? await readInThread(op, read)
     : await runChatSessionReadOp(database, op, read);
-  for (const { messageId, parts } of dirty) writer.updateMessageParts(messageId, parts);
+  for (const { messageId, parts, storedParts } of dirty) {
+    writer.updateMessageParts(messageId, parts, storedParts);
+  }
   return histories;
 }
 

@@ -92,8 +92,21 @@ test('a reply gains what its agents wrote meanwhile, and keeps it', async () => 
     );
   };
   expect(chatSessionReadWorkerClient.isConfigured()).toBe(true);
-  expect(await milestones()).toEqual([[], ['researcher'], [], [], []]);
   const stored = () => database.execute("SELECT parts_json FROM chat_messages WHERE id = 'b'").rows;
+
+  // The reply goes on while the answer of the reader thread is on its way.
+  const longer: MessagePart[] = [...delegated, { type: 'text', content: 'said meanwhile' }];
+  const run = chatSessionReadWorkerClient.run.bind(chatSessionReadWorkerClient);
+  const reading = vi.spyOn(chatSessionReadWorkerClient, 'run').mockImplementation(async (...request) => {
+    const answer = await run(...request);
+    say('topic', 'b', { parts: longer, workflowAgentId: 'orchestrator' });
+    return answer;
+  });
+  expect(await milestones()).toEqual([[], ['researcher'], [], [], []]);
+  expect(stored()).toEqual([{ parts_json: JSON.stringify(longer) }]);
+  reading.mockRestore();
+
+  expect(await milestones()).toEqual([[], ['researcher'], [], [], []]);
   const before = stored();
   expect(JSON.stringify(before)).toContain('phase-milestone');
   expect(await milestones()).toEqual([[], ['researcher'], [], [], []]);

@@ -21,8 +21,8 @@ export interface ChatReadOps {
 export interface ChatReadResult {
   /** By stage, in their order. */
   histories: Record<string, ChatMessage[]>;
-  /** Messages that gained milestones by being read; the caller writes their parts back. */
-  dirty: { messageId: string; parts: MessagePart[] }[];
+  /** Messages that gained milestones by being read; the caller writes their parts back, in place of `storedParts`. */
+  dirty: { messageId: string; parts: MessagePart[]; storedParts: string }[];
 }
 
 /** Agents whose replies count as the orchestrator's. */
@@ -91,7 +91,7 @@ async function assemble(
     const { parts } = await backfillPhaseMilestones(message.parts, onDisk);
     if (parts === message.parts) continue;
     message.parts = parts;
-    page.dirty.push({ messageId: message.id, parts });
+    page.dirty.push({ messageId: message.id, parts, storedParts: String(row.parts_json) });
   }
   return page;
 }
@@ -102,13 +102,13 @@ function isOrchestratorReply({ role, workflowAgentId }: ChatMessage): boolean {
   );
 }
 
-const OPTIONAL_TEXTS = {
-  stage: 'msg_stage',
-  reasoningContent: 'reasoning_content',
-  workflowRunId: 'workflow_run_id',
-  workflowStepId: 'workflow_step_id',
-  workflowAgentId: 'workflow_agent_id',
-} as const;
+const OPTIONAL_TEXTS = [
+  ['stage', 'msg_stage'],
+  ['reasoningContent', 'reasoning_content'],
+  ['workflowRunId', 'workflow_run_id'],
+  ['workflowStepId', 'workflow_step_id'],
+  ['workflowAgentId', 'workflow_agent_id'],
+] as const;
 
 /** Fields without a value are left out: thousands of messages cross from thread to thread. */
 function rowToChatMessage(row: SqlRow): ChatMessage {
@@ -120,9 +120,7 @@ function rowToChatMessage(row: SqlRow): ChatMessage {
     isInterrupted: row.is_interrupted === 1,
     sortOrder: Number(row.sort_order),
   };
-  for (const [field, column] of Object.entries(OPTIONAL_TEXTS)) {
-    if (row[column]) message[field as keyof typeof OPTIONAL_TEXTS] = String(row[column]);
-  }
+  for (const [field, column] of OPTIONAL_TEXTS) if (row[column]) message[field] = String(row[column]);
   const parts = readList<MessagePart>(row, 'parts_json');
   const toolCalls = readList<StoredToolCall>(row, 'tool_calls_json');
   const activeSkills = readList<string>(row, 'active_skills_json');

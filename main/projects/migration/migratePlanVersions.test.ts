@@ -1,5 +1,5 @@
-import { readFileSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { makeProject, putFile, readText, useFreshHome } from '../fixtures';
 import { getAppDir } from '../folders';
@@ -116,6 +116,20 @@ test('a broken backup stops the way back before it changes anything', async () =
   await makeProject();
   await expect(run()).rejects.toThrow('Corrupt backup: script.md');
   expect(readText(projectId, 'script.md')).toBe('half');
+});
+
+test('the files of a way back that failed are kept aside', async () => {
+  putFile(projectId, 'script.md', script);
+  await run();
+  const manifest = { ...manifestOf('project'), phase: 'rollback_failed' };
+  writeFileSync(join(recovery('project'), 'manifest.json'), JSON.stringify(manifest));
+  putFile(projectId, 'storyboard.md', script);
+  await makeProject();
+  await run();
+  const kept = readdirSync(dirname(recovery('project'))).find((name) => name.includes('.kept-'))!;
+  expect(readFileSync(join(dirname(recovery('project')), kept, 'original', 'script.md'), 'utf8')).toBe(
+    script,
+  );
 });
 
 test.each([

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { mkdir, readFile, rm, stat } from 'node:fs/promises';
+import { mkdir, readFile, rename, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isPlainObject } from '../../../common/json';
 import type { ProjectRecord } from '../../../common/project';
@@ -172,6 +172,8 @@ async function migratePlanScope(
       ? selectVersionSection(text, selection.selectedVersion)
       : selectCanvasVersion(text, selection.selectedVersion, context),
   }));
+  // After a failed way back, the only whole copy of the old files may lie there.
+  if (manifest?.phase === 'rollback_failed') await rename(backupPath, `${backupPath}.kept-${Date.now()}`);
   await prepareBackupFolder(backupPath);
   for (const { name, text, newText } of staged) {
     await writeFileDurably(join(backupPath, 'original', name), text);

@@ -109,7 +109,7 @@ function retryPlan(error: unknown, retries: number): { limit: number; pause: num
 export async function readError(response: Response, fallback: string): Promise<string> {
   const body = (await response.text().catch(() => '')).trim();
   const head = `${fallback} (HTTP ${response.status})`;
-  console.warn(`[gateway] ${head}:`, maskSecrets(body.slice(0, 1000)));
+  console.warn(`[gateway] ${head}:`, maskSecrets(body).slice(0, 1000));
   return body ? maskSecrets(`${head}: ${messageIn(body) ?? body}`) : head;
 }
 

@@ -1,16 +1,16 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, readFile, rm } from 'node:fs/promises';
+import { readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, extname, join } from 'node:path';
 import type { GatewayUsageSummary } from '../../../common/account';
 import { normalizePollResponse } from '../../../common/tasks';
 import { writeFileAtomic } from '../../../platform/files';
+import { convertToWav, getDuration } from '../../media';
 import { maskSecrets } from '../maskSecrets';
 import { request } from '../request';
 import { type GatewayCall, GatewayError, GatewayRequests, readError } from './GatewayRequests';
 import { gatewayRoot } from './gatewayRoot';
 import { readChatStream } from './readChatStream';
-import { secondsOf, writeSpeechWav } from './soundFiles';
 import { numberIn, summarizeUsage } from './usage';
 
 export interface ImageGenerationRequest {
@@ -100,11 +100,10 @@ export class NewApiService {
     fileName = `${Date.now()}-${randomUUID()}.wav`,
   ): Promise<{ audioPath: string; duration: number }> {
     this.ensureApiKey();
-    const input = required(text, 'TTS text is required');
     const body = {
-      model: required(model, 'TTS model is required'),
-      input,
+      input: required(text, 'TTS text is required'),
       voice: required(voice, 'TTS voice is required'),
+      model: required(model, 'TTS model is required'),
       response_format: 'wav',
     };
     const response = await this.post('/v1/audio/speech', body, {
@@ -113,7 +112,7 @@ export class NewApiService {
     });
     const audioPath = join(outputDir, fileName);
     await writeFileAtomic(audioPath, await readAudio(response));
-    return { audioPath, duration: await secondsOf(audioPath) };
+    return { audioPath, duration: await getDuration(audioPath) };
   }
 
   async asr(audioPath: string, model: string, language?: string): Promise<AsrResult> {
@@ -334,8 +333,8 @@ export class NewApiService {
     this.ensureApiKey();
     const { images, image, seed, ...rest } = options;
     const body = {
-      model: required(model, 'Video model is required'),
       prompt: required(prompt, 'Video prompt is required'),
+      model: required(model, 'Video model is required'),
       ...(images?.length ? { images } : image && { image }),
       // A size or length of 0 means none was chosen, a seed of 0 is one.
       ...Object.fromEntries(Object.entries(rest).filter(([, value]) => value)),
@@ -497,11 +496,11 @@ async function readAudio(response: Response): Promise<Buffer> {
 async function readAsWav(source: string): Promise<[bytes: Uint8Array<ArrayBuffer>, name: string]> {
   if (extname(source).toLowerCase() === '.wav')
     return [new Uint8Array(await readFile(source)), basename(source)];
-  const folder = join(tmpdir(), 'tessaloom', 'newapi');
-  await mkdir(folder, { recursive: true });
-  const wav = join(folder, `${Date.now()}-${randomUUID()}.wav`);
+  const wav = join(tmpdir(), 'tessaloom', 'newapi', `${Date.now()}-${randomUUID()}.wav`);
   try {
-    await writeSpeechWav(source, wav);
+    await convertToWav(source, wav).catch((error) => {
+      throw new Error(`FFmpeg conversion failed: ${error.message}`);
+    });
     return [new Uint8Array(await readFile(wav)), basename(wav)];
   } finally {
     await rm(wav, { force: true });

@@ -10,6 +10,7 @@ import {
   provideMonitoringSdk,
   reportMonitoringError,
   sendMonitoringTestError,
+  setMonitoringUser,
 } from '.';
 
 class RecordingSdk implements MonitoringSdk {
@@ -58,8 +59,22 @@ test('nothing is sent without an address, and a service that fails to load is tr
   expect(sdk.events.map(({ message }) => message)).toEqual(['sent']);
 });
 
+test('a service that fails costs the program nothing', async () => {
+  const failures: unknown[] = [];
+  const hear = (reason: unknown) => void failures.push(reason);
+  process.on('unhandledRejection', hear);
+  sdk.setConfig = () => {
+    throw new Error('broken');
+  };
+  initMonitoring({ enable: true, appVersion: '1.0.0' });
+  setMonitoringUser({ id: '1' });
+  await settle();
+  process.off('unhandledRejection', hear);
+  expect(failures).toEqual([]);
+});
+
 test('the test error goes out while monitoring is off, and leaves it off', async () => {
-  await initMonitoring({ enable: false, appVersion: '1.0.0' });
+  initMonitoring({ enable: false, appVersion: '1.0.0' });
   expect(sdk.config).toEqual({});
   sendMonitoringTestError();
   await settle();

@@ -2,32 +2,40 @@ import { format } from 'node:util';
 import { IPC_CHANNELS, ipcOk } from '../../../bridge';
 import { serviceConfig } from '../../remote';
 import { registerIpcHandler } from '../requests';
-import { loadMonitoringSdk, sendMonitoringEvent, sendMonitoringTestError } from './MonitoringSdk';
+import { sendMonitoringEvent, sendMonitoringTestError, whenLoaded } from './MonitoringSdk';
 
 interface MonitoringReport {
   events?: { name?: string; source?: string; properties?: { source?: string } }[];
 }
 
-/** Configures monitoring, where it is on and a service is at hand. Not worth waiting for. */
-export async function initMonitoring(options: {
+/** Configures monitoring, where it is on and a service is at hand. */
+export function initMonitoring(options: {
   enable: boolean;
   appVersion: string;
   beforeReport?: (report: MonitoringReport) => MonitoringReport;
-}): Promise<void> {
+}): void {
   if (!options.enable) return;
-  const sdk = await loadMonitoringSdk();
-  sdk?.setConfig({
-    endpoint: serviceConfig().monitoringEndpoint,
-    enable: true,
-    env: 'prod',
-    version: options.appVersion,
-    spaMode: 'history',
-    collectors: { jsError: true, consoleError: false, crash: true, application: true, api: true, rpc: true },
-    autoInject: true,
-    page: { consoleError: false },
-    beforeReport: options.beforeReport ?? filterMonitoringReport,
-    tracing: true,
-  });
+  whenLoaded((sdk) =>
+    sdk.setConfig({
+      endpoint: serviceConfig().monitoringEndpoint,
+      enable: true,
+      env: 'prod',
+      version: options.appVersion,
+      spaMode: 'history',
+      collectors: {
+        jsError: true,
+        consoleError: false,
+        crash: true,
+        application: true,
+        api: true,
+        rpc: true,
+      },
+      autoInject: true,
+      page: { consoleError: false },
+      beforeReport: options.beforeReport ?? filterMonitoringReport,
+      tracing: true,
+    }),
+  );
 }
 
 /** Console lines are sent by ourselves: drops the service's own copies of them. */

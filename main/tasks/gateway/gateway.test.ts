@@ -88,8 +88,9 @@ test('a job is ordered and followed; an answer that says nothing of it is a lost
     { body: '<html>' },
     { reset: true },
     { status: 503, json: {} },
+    { status: 429, json: { code: 'too_many_requests', message: 'Slow down' } },
   );
-  for (let lost = 0; lost < 4; lost++) {
+  for (let lost = 0; lost < 5; lost++) {
     expect(isLostAnswer(await pollGatewayJob(id).catch((error) => error))).toBe(true);
   }
   expect(await pollGatewayJob(id)).toEqual({ status: 'in_progress' });

@@ -7,11 +7,14 @@ import {
 import { writeFileAtomic } from '../../../platform/files';
 import { gatewayRoot, isSameOrigin, maskSecrets, request } from '../../remote';
 import { getSettings, resolveNewApiCredentials } from '../../settings';
-import { LostAnswer } from '../queue';
+import { isPassingStatus, LostAnswer } from '../queue';
 import { ProxyRouter } from './ProxyRouter';
 
 const ENDPOINT = '/video/generations';
 const JSON_ANSWER_MS = 60_000;
+const ORDER_MS = 5 * 60_000;
+/** A connection that has died in silence must not hold a task for ever; a long film takes its time. */
+const DOWNLOAD_MS = 30 * 60_000;
 
 /**
  * Orders a job at the gateway's asynchronous endpoint and answers its id. `kind` begins the error texts: "Video".
@@ -31,6 +34,7 @@ export async function submitGatewayJob(job: {
     body: JSON.stringify(mappedBody),
     auth,
     signal: job.signal,
+    within: ORDER_MS,
   });
   const text = await response.text();
   if (!response.ok) {
@@ -40,11 +44,10 @@ export async function submitGatewayJob(job: {
     );
     throw new Error(`${job.kind} task creation failed (HTTP ${response.status})`);
   }
-  const taskId = (readJson(text) as { task_id?: unknown } | undefined)?.task_id;
-  if (typeof taskId !== 'string' || !taskId.trim()) {
-    throw new Error(`${job.kind} task creation returned no task_id`);
-  }
-  return taskId.trim();
+  const answer = readJson(text) as { task_id?: string | number } | null | undefined;
+  const taskId = String(answer?.task_id ?? '').trim();
+  if (!taskId) throw new Error(`${job.kind} task creation returned no task_id`);
+  return taskId;
 }
 
 /** What the gateway says of a job. Fails with `LostAnswer` when it says nothing: the job may still be under way. */
@@ -53,7 +56,7 @@ export async function pollGatewayJob(jobId: string, signal?: AbortSignal): Promi
   const { route } = router.resolve(ENDPOINT, {})!;
   const response = await request(router.getTaskUrl(route, jobId), { auth, signal, within: JSON_ANSWER_MS });
   const answer = readJson(await response.text());
-  if (response.status >= 500 || answer === undefined) {
+  if (isPassingStatus(response.status) || answer === undefined) {
     throw new LostAnswer(`The gateway answered ${response.status} without the state of the job`);
   }
   return normalizePollResponse(answer);
@@ -69,16 +72,17 @@ export async function downloadGatewayFile(download: {
   const { root, auth } = await openGateway('');
   const { kind, file, signal } = download;
   const url = toGatewayContentUrl(download.url);
-  let response = await request(url, { auth, signal });
+  const options = { auth, signal, within: DOWNLOAD_MS };
+  let response = await request(url, options);
   if ([401, 403].includes(response.status) && isGatewayTaskUrl(url) && !isSameOrigin(url, root)) {
     // The gateway under another of its names: the same path at the address we know may have the key.
     await response.body?.cancel();
     const { pathname, search } = new URL(url);
-    response = await request(new URL(pathname + search, root), { auth, signal });
+    response = await request(new URL(pathname + search, root), options);
   }
   if (!response.ok) {
     const message = `${kind} download failed (HTTP ${response.status})`;
-    throw response.status >= 500 ? new LostAnswer(message) : new Error(message);
+    throw isPassingStatus(response.status) ? new LostAnswer(message) : new Error(message);
   }
   await writeFileAtomic(file, new Uint8Array(await response.arrayBuffer()));
 }

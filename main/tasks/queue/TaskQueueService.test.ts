@@ -7,14 +7,14 @@ import { type RemoteTaskHandler, type RunTaskHandler, TaskRejected } from './Tas
 import { TaskQueueService, type TaskQueueUpdate } from './TaskQueueService';
 
 let database: Database;
-let stop: () => void = () => undefined;
+let stop: () => Promise<void> | undefined = () => undefined;
 beforeEach(() => {
   database = openMemoryDatabase(':memory:');
   vi.spyOn(console, 'error').mockImplementation(() => undefined);
   vi.spyOn(console, 'warn').mockImplementation(() => undefined);
 });
-afterEach(() => {
-  stop();
+afterEach(async () => {
+  await stop();
   stop = () => undefined;
 });
 
@@ -212,6 +212,17 @@ test('a job given up for time is asked for again without a new order', async () 
   expect(queue.resumePoll(unasked.id)).toEqual({ success: false, error: 'Task is not in failed state' });
 });
 
+test('a resumed task that is cancelled at once ends for the hooks too, which still deal with its first end', async () => {
+  const { queue, ended, end } = await start(remote({ poll: [{ status: 'running' }] }));
+  queue.registerTaskCompleteHook(({ status }) =>
+    status === 'failed' ? new Promise(() => undefined) : undefined,
+  );
+  const { id } = await end(queue.enqueue('generate-video', { pollConfig: { maxPollMs: 0 } }));
+  expect(queue.resumePoll(id)).toEqual({ success: true });
+  expect(await queue.cancel(id)).toBe(true);
+  expect(ended.map(({ status }) => status)).toEqual(['failed', 'cancelled']);
+});
+
 test('a restart goes on where the tasks were, once every handler and hook is there', async () => {
   const interrupted = remote({ poll: [{ status: 'running' }] });
   const before = await start(interrupted, byHand('generate-image'), byHand('zeravuraru-render'));
@@ -243,6 +254,22 @@ test('a restart goes on where the tasks were, once every handler and hook is the
     result: { error: 'missing snapshot', code: 'legacy' },
   });
   expect(ended.map(({ id }) => id)).not.toContain(old);
+});
+
+test('the program ends after an order that is on its way, which is not placed again', async () => {
+  const handler = remote({ poll: [done] });
+  let answer: (jobId: string) => void = () => undefined;
+  const submit = vi.spyOn(handler, 'submit').mockReturnValue(new Promise((resolve) => (answer = resolve)));
+  const before = await start(handler);
+  const id = before.queue.enqueue('generate-video', quick);
+  await vi.waitFor(() => expect(submit).toHaveBeenCalled());
+  const stopped = stop();
+  answer('job-1');
+  await stopped;
+
+  const { end } = await start(handler);
+  expect((await end(id)).status).toBe('completed');
+  expect(submit).toHaveBeenCalledOnce();
 });
 
 test('subscribers hear of a burst of changes together, and always of the last', async () => {

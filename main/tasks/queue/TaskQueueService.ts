@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { setTimeout as sleep } from 'node:timers/promises';
 import {
   type BackgroundTask,
   isMediaTaskType,
@@ -13,6 +14,7 @@ import { isRunTaskHandler, type TaskHandler, TaskRejected, type TaskRunContext }
 import { type TaskChanges, type TaskQueueFilter, TaskTable } from './TaskTable';
 
 const MEDIA_SLOT_COUNT = 3;
+const LONGEST_WAIT_FOR_ORDERS_MS = 10_000;
 /** Subscribers read the whole queue, so a burst of changes is told to them as one. */
 const PAUSE_BETWEEN_UPDATES_MS = 50;
 
@@ -44,6 +46,8 @@ export class TaskQueueService {
   /** The tasks that run now, by lane. */
   private readonly lanes = new Map<Lane, Map<string, AbortController>>();
   private readonly lanesToFill = new Set<Lane>();
+  /** Orders on their way to remote services: the program ends after them. */
+  private readonly orders = new Set<Promise<unknown>>();
   private announcement: NodeJS.Timeout | undefined;
   private quietUntil = 0;
 
@@ -58,18 +62,11 @@ export class TaskQueueService {
    * Lets tasks run. Call it when every handler and completion hook is registered: an interrupted task may start,
    * and end, at once. The answer stops the queue; what runs then goes on at the next start of the program.
    */
-  async startDispatching(): Promise<() => void> {
+  async startDispatching(): Promise<() => Promise<void>> {
     await this.admitOlderTasks();
     this.isDispatching = true;
     for (const type of this.table?.queuedTypes() ?? []) this.fill(laneOf(type));
-    return () => {
-      this.isDispatching = false;
-      this.table = undefined;
-      clearTimeout(this.announcement);
-      for (const lane of this.lanes.values()) {
-        for (const task of lane.values()) task.abort(new Error('The program is ending'));
-      }
-    };
+    return () => this.stop();
   }
 
   /** A later handler of the same type takes the place of the earlier one. */
@@ -155,7 +152,8 @@ export class TaskQueueService {
     const cancelled = waiting ?? this.table?.change(id, 'running', { status: 'cancelled', error: 'Aborted' });
     if (!cancelled) return false;
     this.changed();
-    const running = this.lanes.get(laneOf(cancelled.type))?.get(id);
+    // One that waits to be resumed may still be dealt with by the hooks of its first end.
+    const running = waiting ? undefined : this.lanes.get(laneOf(cancelled.type))?.get(id);
     if (running) running.abort(abortError());
     else await this.runTaskCompleteHooks(cancelled);
     return true;
@@ -191,6 +189,21 @@ export class TaskQueueService {
 
   getTaskById(id: string): BackgroundTask | undefined {
     return this.table?.get(id);
+  }
+
+  private async stop(): Promise<void> {
+    this.isDispatching = false;
+    // An order whose answer nobody hears is placed, and paid, again at the next start.
+    if (this.orders.size > 0) {
+      const patience = sleep(LONGEST_WAIT_FOR_ORDERS_MS, undefined, { ref: false });
+      await Promise.race([Promise.allSettled(this.orders), patience]);
+    }
+    this.table = undefined;
+    clearTimeout(this.announcement);
+    this.announcement = undefined;
+    for (const lane of this.lanes.values()) {
+      for (const task of lane.values()) task.abort(new Error('The program is ending'));
+    }
   }
 
   private openTable(): TaskTable {
@@ -289,9 +302,17 @@ export class TaskQueueService {
       remember: (result) => store({ result }),
     };
     if (isRunTaskHandler(handler)) return handler.run(task.args, this.destDir, context);
-    return followRemoteJob(handler, task, this.destDir, context, (externalTaskId) =>
-      store({ result: { externalTaskId } }),
-    );
+    const order = async () => {
+      const externalTaskId = await handler.submit(task.args, context);
+      store({ result: { externalTaskId } });
+      return externalTaskId;
+    };
+    return followRemoteJob(handler, task, this.destDir, context, () => this.letFinish(order()));
+  }
+
+  private letFinish<Result>(order: Promise<Result>): Promise<Result> {
+    this.orders.add(order);
+    return order.finally(() => this.orders.delete(order));
   }
 
   private async runTaskCompleteHooks(task: BackgroundTask): Promise<void> {

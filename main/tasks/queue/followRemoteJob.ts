@@ -16,14 +16,9 @@ export async function followRemoteJob(
   task: BackgroundTask,
   destDir: string,
   context: TaskRunContext,
-  rememberJob: (jobId: string) => void,
+  order: () => Promise<string>,
 ): Promise<{ result: Record<string, unknown>; paths: string[] }> {
-  let jobId = externalTaskIdOf(task);
-  if (!jobId) {
-    jobId = await handler.submit(task.args, context);
-    rememberJob(jobId);
-  }
-
+  const jobId = externalTaskIdOf(task) || (await order());
   const { maxPollMs = DEFAULT_MAX_POLL_MS, pollIntervalMs = DEFAULT_POLL_INTERVAL_MS } = (task.args
     .pollConfig ?? {}) as { maxPollMs?: number; pollIntervalMs?: number };
   let left = maxPollMs;

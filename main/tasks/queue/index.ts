@@ -1,5 +1,5 @@
 export { type EnqueueAnswer, enqueueForNode } from './enqueueForNode';
-export { isLostAnswer, LostAnswer } from './isLostAnswer';
+export { isLostAnswer, isPassingStatus, LostAnswer } from './isLostAnswer';
 export {
   type RemoteTaskHandler,
   type RunTaskHandler,

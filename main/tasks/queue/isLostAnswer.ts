@@ -14,6 +14,10 @@ export function isLostAnswer(error: unknown): boolean {
   // What `fetch` and the reading of a body fail with when the connection breaks.
   if (error instanceof TypeError && /fetch failed|terminated|network/i.test(error.message)) return true;
   const { name, status } = (error ?? {}) as { name?: unknown; status?: unknown };
-  if (name === 'TimeoutError') return true;
-  return typeof status === 'number' && (status >= 500 || status === 429 || status === 408);
+  return name === 'TimeoutError' || (typeof status === 'number' && isPassingStatus(status));
+}
+
+/** Whether an HTTP status means that the service cannot answer now, whatever was asked. */
+export function isPassingStatus(status: number): boolean {
+  return status >= 500 || status === 429 || status === 408;
 }

@@ -42,8 +42,7 @@ async function listen(
   const http = createServer(async (request, response) => {
     requests.push(request);
     if (protocol === 'http') {
-      if (request.method === 'GET' && !request.headers['mcp-session-id']) response.writeHead(405).end();
-      else await streamable.handleRequest(request, response);
+      await streamable.handleRequest(request, response);
     } else if (request.method === 'GET') {
       const transport = new SSEServerTransport('/messages', response);
       sessions.set(transport.sessionId, transport);

@@ -1,3 +1,5 @@
+import { createInterface } from 'node:readline';
+import type { Readable } from 'node:stream';
 import { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import { SSEClientTransport, SseError } from '@modelcontextprotocol/sdk/client/sse.js';
 import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js';
@@ -48,8 +50,8 @@ export class McpClient {
     try {
       await this.#open(new SSEClientTransport(url, options));
     } catch (error) {
-      // A server that speaks only the newer protocol refuses the opening request of the older one.
-      if (!(error instanceof SseError) || (error.code !== 404 && error.code !== 405)) throw error;
+      // A server that speaks only the newer protocol refuses the opening request of the older one, or misses a session.
+      if (!(error instanceof SseError) || ![400, 404, 405].includes(error.code ?? 0)) throw error;
       await this.#open(new StreamableHTTPClientTransport(url, options));
     }
   }
@@ -120,13 +122,10 @@ export class McpClient {
     env?: Record<string, string>;
   }): Transport {
     const transport = new StdioClientTransport({ command, args, env, stderr: 'pipe' });
-    let rest = '';
-    transport.stderr?.on('data', (piece: Buffer) => {
-      const lines = (rest + piece.toString('utf8')).split(/\r?\n/);
-      rest = lines.pop() ?? '';
-      for (const line of lines) if (line.trim()) this.#log('stderr', line);
-    });
-    transport.stderr?.on('end', () => rest.trim() && this.#log('stderr', rest));
+    if (transport.stderr) {
+      const lines = createInterface({ input: transport.stderr as Readable });
+      lines.on('line', (line) => line.trim() && this.#log('stderr', line));
+    }
     return transport;
   }
 

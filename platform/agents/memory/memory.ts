@@ -9,7 +9,6 @@ const END_OF_TIME = '~';
 const PAGE = 200;
 const LONGEST_WAIT_MS = 5 * 60_000;
 const OBSERVATIONS_HEADING = 'Notes on the earlier part of this conversation:';
-const BRIDGE = '(The conversation goes on.)';
 
 export function createMemory(c: { storage: AgentStorage; options: MemoryOptions }): Memory {
   return new Memory(c.storage, c.options);
@@ -55,7 +54,7 @@ export class Memory {
   recall(threadId: string): RunEntry[] {
     const notes = this.storage.observations(threadId)?.activeObservations;
     const messages = this.#recent(threadId).map(readMessage);
-    return startWithUser([...(notes ? [observationsEntry(notes)] : []), ...messages]);
+    return notes ? [observationsEntry(notes), ...messages] : messages;
   }
 
   /** Stores a message or a finished step. A run goes on when that fails. */
@@ -206,20 +205,10 @@ function newestStored(state: RunState): RunEntry | undefined {
 function dropMessages(state: RunState, upTo: string): RunEntry[] {
   const dropped = state.transcript.filter((entry) => isDroppable(state, entry) && (entry.at ?? '') <= upTo);
   const last = state.transcript.indexOf(dropped.at(-1) as RunEntry);
-  state.transcript = startWithUser(
-    state.transcript.filter((entry, place) => {
-      const between = place < last && (entry.kind === 'feedback' || entry.kind === 'bridge');
-      return !between && !dropped.includes(entry);
-    }),
+  state.transcript = state.transcript.filter(
+    (entry, place) => !dropped.includes(entry) && !(place < last && entry.kind === 'feedback'),
   );
   return dropped;
-}
-
-/** Some gateways refuse a conversation that begins with the assistant. */
-function startWithUser(transcript: RunEntry[]): RunEntry[] {
-  const first = transcript.findIndex((entry) => entry.role !== 'system');
-  if (transcript[first]?.role !== 'assistant') return transcript;
-  return transcript.toSpliced(first, 0, { role: 'user', text: BRIDGE, kind: 'bridge' });
 }
 
 function pause(ms: number): Promise<void> {

@@ -34,9 +34,10 @@ export interface WireTool {
 }
 
 const NO_RESULT = 'This call was interrupted before it had a result.';
+const EARLIER_PART_LEFT_OUT = '(The conversation goes on.)';
 
 export function toWireMessages(entries: readonly Entry[]): WireMessage[] {
-  return entries.flatMap((entry) => {
+  const messages = entries.flatMap((entry) => {
     const message: WireMessage = { role: entry.role, content: entry.text };
     if (entry.reasoning !== undefined) message.reasoning_content = entry.reasoning;
     if (!entry.calls?.length) return [message];
@@ -51,6 +52,10 @@ export function toWireMessages(entries: readonly Entry[]): WireMessage[] {
     );
     return [message, ...results];
   });
+  // Some gateways refuse a conversation that begins with the assistant, as one does whose beginning was left out.
+  const first = messages.findIndex(({ role }) => role !== 'system');
+  if (messages[first]?.role !== 'assistant') return messages;
+  return messages.toSpliced(first, 0, { role: 'user', content: EARLIER_PART_LEFT_OUT });
 }
 
 export function toWireTool(tool: AgentTool): WireTool {

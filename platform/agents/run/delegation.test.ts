@@ -56,7 +56,7 @@ test('delegations of one step follow one another, and hooks see what the reader 
       log.push(`end ${agentKey}: ${text}`);
       return { feedback: 'The user agrees.' };
     },
-    filterMessages: (messages) => messages.slice(-2),
+    filterMessages: (messages) => messages.slice(-1),
   };
   const messages = [{ role: 'system' as const, content: 'Rules' }, ...user('Do both')];
   const run = await boss.stream(messages, { memory, delegation });
@@ -78,7 +78,7 @@ test('delegations of one step follow one another, and hooks see what the reader 
   expect(log.indexOf('> text Found it')).toBeLessThan(log.indexOf('end researcher: Found it.'));
   expect(asked('pair-research')[0]?.messages).toEqual([
     { role: 'system', content: 'You are pair-research.' },
-    { role: 'user', content: 'Do both' },
+    { role: 'user', content: '(The conversation goes on.)' },
     { role: 'assistant', content: 'I delegate.' },
     { role: 'user', content: 'researcher, please.' },
   ]);
@@ -177,4 +177,21 @@ test('an abort ends the delegation for its hooks, too', async () => {
   expect(outline(await events)).toEqual(['tool-call agent-researcher', 'abort']);
   await until(() => ends.length > 0, 'the hook was called');
   expect(ends).toEqual([{ agentKey: 'researcher', error: 'The run was aborted.' }]);
+});
+
+test('a delegation that ends while the reader lags behind is closed by an abort all the same', async () => {
+  const boss = supervisor('lagging', { toolCalls: [to('researcher', 'Look')] });
+  const ends: unknown[] = [];
+  const controller = new AbortController();
+  const run = await boss.stream(user('Go'), {
+    abortSignal: controller.signal,
+    delegation: { onComplete: async ({ agentKey }) => void ends.push(agentKey) },
+  });
+  await read(run, async ({ type }) => {
+    if (type !== 'tool-output') return;
+    await until(() => gateway.seen({ body: { model: 'lagging-research' } }).length === 1, 'it is asked');
+    await new Promise((done) => setTimeout(done, 50));
+    controller.abort();
+  });
+  expect(ends).toEqual(['researcher']);
 });

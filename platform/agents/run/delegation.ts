@@ -40,7 +40,6 @@ export async function delegate(turn: Turn, call: Call, answer?: Answer): Promise
     failure = error instanceof Error ? error : new Error(String(error));
   }
   const text = delegation.state.lastText;
-  call.delegation = undefined;
   return complete(turn, call, key, {
     text,
     result: failure ? { success: false, text: failure.message } : { success: true, text },
@@ -155,13 +154,19 @@ async function complete(
       error,
       stopLoop,
     };
+    const ask = async () => {
+      // The hook knows of the end from here on, so an abort need not tell it again.
+      call.delegation = undefined;
+      return hooks.onComplete?.(report);
+    };
     try {
-      feedback = (await callHook(turn, async () => hooks.onComplete?.(report)))?.feedback;
+      feedback = (await callHook(turn, ask))?.feedback;
     } catch (failure) {
       turn.scope.signal.throwIfAborted();
       console.error('[agents] The completion hook of a delegation failed:', failure);
     }
   }
+  call.delegation = undefined;
   const forModel = feedback
     ? { ...result, text: [result.text, feedback].filter(Boolean).join('\n\n') }
     : result;
@@ -201,9 +206,7 @@ async function closeAborted(
 /** The conversation for a sub-agent. Plain texts only: a cut between a call and its result makes gateways refuse it. */
 function filterConversation(turn: Turn): ConversationMessage[] {
   const conversation = turn.state.transcript
-    .filter(
-      ({ role, kind, text }) => role !== 'system' && kind !== 'feedback' && kind !== 'bridge' && text.trim(),
-    )
+    .filter(({ role, kind, text }) => role !== 'system' && kind !== 'feedback' && text.trim())
     .map(({ role, text }) => ({ role, content: text }));
   try {
     return turn.callbacks.delegation?.filterMessages?.(conversation) ?? conversation;

@@ -2,7 +2,7 @@ import { AGENT_LOOP_WORKFLOW, SNAPSHOT_AGENT_KEY, SNAPSHOT_STREAM_KEY } from '..
 import { jsonWithoutMedia } from '../spans/redact';
 import type { AgentStorage, Snapshot } from '../storage/storage';
 import type { AgentConfig } from '../types';
-import { type Answer, type Call, openStep, type Question, type RunState } from './state';
+import { type Answer, type Call, openQuestions, type Question, type RunState } from './state';
 
 /** A run that waits for the user. */
 export interface Parking {
@@ -67,17 +67,10 @@ function restore(storage: AgentStorage, runId: string): Parking | undefined {
   return loop && { runId, ...loop, release: () => {} };
 }
 
-/** One entry for each call that waits, the asked one first, and beside them what the run needs to go on. */
+/** One entry for each call that waits, and beside them what the run needs to go on. */
 function toSnapshot({ agentId, state, question }: Parking): Snapshot {
-  const others = (openStep(state)?.calls ?? []).flatMap((call): Question[] => {
-    const { id: toolCallId, name: toolName, args, approval, suspended, output } = call;
-    if (output !== undefined || toolCallId === question.toolCallId) return [];
-    if (suspended)
-      return [{ type: 'tool-call-suspended', toolCallId, toolName, suspendPayload: suspended.payload }];
-    return approval === 'needed' ? [{ type: 'tool-call-approval', toolCallId, toolName, args }] : [];
-  });
   const memoryInfo = state.thread && { threadId: state.thread.threadId, resourceId: state.thread.resourceId };
-  const entries = [question, ...others].map((waiting) => {
+  const entries = openQuestions(state).map((waiting) => {
     const { toolCallId, toolName } = waiting;
     const asked =
       waiting.type === 'tool-call-approval'

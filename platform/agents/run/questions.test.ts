@@ -213,14 +213,14 @@ test('a question outlives the process, and the tool may ask again', async () => 
   expect(waiting(memory.resource)).toEqual([]);
 });
 
-test('a sub-agent that waits for an approval goes on after a restart', async () => {
+test('a sub-agent that waits for two approvals goes on after a restart', async () => {
   const memory = newPlace();
   rendered.length = 0;
   const toolCalls = [{ name: 'agent-videoEditor', arguments: { prompt: 'Render x' } }];
   gateway.chat.reply({ model: 'chief' }, { toolCalls }, { text: 'Done.' });
   gateway.chat.reply(
     { model: 'cutter' },
-    { toolCalls: [{ name: 'render', arguments: { file: 'x' } }] },
+    { toolCalls: ['x', 'y'].map((file) => ({ name: 'render', arguments: { file } })) },
     { text: 'Ok.' },
   );
   const chief = () => {
@@ -230,14 +230,20 @@ test('a sub-agent that waits for an approval goes on after a restart', async () 
   const run = await chief().stream(user('Go'), { memory });
   const { toolCallId } = last(await read(run)).payload;
   await studio.restart();
+  const steps = Object.values(waiting(memory.resource)[0]?.snapshot.context ?? {});
+  expect(steps).toMatchObject(
+    ['x', 'y'].map((file) => ({ suspendPayload: { requireToolApproval: { args: { file } } } })),
+  );
 
   // Whoever restores the run may know no more than that it waits: the approval is then asked again.
   const asked = await read(await chief().resume({}, { runId: run.runId }, { memory }));
   const payload = { toolCallId, toolName: 'render', args: { file: 'x' } };
   expect(asked).toEqual([{ type: 'tool-call-approval', runId: run.runId, payload }]);
-  const events = await read(await chief().approve({ runId: run.runId, toolCallId }, { memory }));
+  const approve = async (id: string) =>
+    read(await chief().approve({ runId: run.runId, toolCallId: id }, { memory }));
+  const events = await approve(last(await approve(toolCallId)).payload.toolCallId);
   expect(outline(events).slice(-3)).toEqual(['tool-result agent-videoEditor', 'text Done.', 'finish']);
-  expect(rendered).toEqual(['cutter x']);
+  expect(rendered).toEqual(['cutter x', 'cutter y']);
 });
 
 test.each([

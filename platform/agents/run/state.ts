@@ -40,7 +40,7 @@ export function newRunState(): RunState {
 export interface RunEntry extends Entry {
   calls?: Call[];
   /** "request" is the message the run answers; "feedback" was never the user's and is not remembered. */
-  kind?: 'observations' | 'request' | 'feedback' | 'bridge';
+  kind?: 'observations' | 'request' | 'feedback';
   /** Time and size of the stored message, once there is one. */
   at?: string;
   tokens?: number;
@@ -82,4 +82,20 @@ export type Answer = { toolCallId: string } & (
 export function openStep(state: RunState): RunEntry | undefined {
   const last = state.transcript.at(-1);
   return last?.calls?.some((call) => call.output === undefined) ? last : undefined;
+}
+
+/** What a call asks the user, while it waits for the answer. */
+export function questionOf(call: Call): Question | undefined {
+  const { id: toolCallId, name: toolName, args, suspended } = call;
+  if (call.output !== undefined) return undefined;
+  if (suspended)
+    return { type: 'tool-call-suspended', toolCallId, toolName, suspendPayload: suspended.payload };
+  return call.approval === 'needed' ? { type: 'tool-call-approval', toolCallId, toolName, args } : undefined;
+}
+
+/** The questions of all calls that wait, those of sub-agents included. The first one is asked first. */
+export function openQuestions(state: RunState): Question[] {
+  return (openStep(state)?.calls ?? []).flatMap((call) =>
+    call.delegation ? openQuestions(call.delegation.state) : (questionOf(call) ?? []),
+  );
 }

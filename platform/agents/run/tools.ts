@@ -3,7 +3,7 @@ import { startSpan } from '../spans/spans';
 import { checkToolInput } from '../tool';
 import type { AgentTool, ToolContext } from '../types';
 import { delegate } from './delegation';
-import type { Answer, Call, CallStatus, Question, RunEntry } from './state';
+import { type Answer, type Call, type CallStatus, type Question, questionOf, type RunEntry } from './state';
 import type { Turn } from './turn';
 
 export interface CallsOutcome {
@@ -73,18 +73,14 @@ async function settleAsked(
       finishCall(turn, call, { declined: true, text: 'The user did not approve this call.' }, 'declined');
       return undefined;
     }
-    if (decision !== 'approve') {
-      return { type: 'tool-call-approval', toolCallId: call.id, toolName: call.name, args: call.args };
-    }
+    if (decision !== 'approve') return questionOf(call);
     call.approval = 'granted';
     await scope.wait(execute(turn, call));
   } else if (answer?.kind === 'resume') {
     call.suspended = undefined;
     await scope.wait(execute(turn, call, answer.data));
   }
-  if (!call.suspended) return undefined;
-  const { payload } = call.suspended;
-  return { type: 'tool-call-suspended', toolCallId: call.id, toolName: call.name, suspendPayload: payload };
+  return questionOf(call);
 }
 
 /** Runs the tool from its start. Never rejects: the call then has a result, or a question for the user. */

@@ -46,6 +46,8 @@ export class WorkflowRun {
   /** Open over suspend and resume, so that the first reader sees the end. */
   #events: EventQueue<StreamEvent> | undefined;
   #attempt: Attempt | undefined;
+  /** The end of the interrupted step, which its repetition must not meet. */
+  #unwound: Promise<void> | undefined;
 
   constructor(
     c: { runtime: AgentRuntime; workflowId: string; steps: WorkflowStep[]; runId: string },
@@ -99,6 +101,7 @@ export class WorkflowRun {
   async resume(
     o: { step?: string; data?: unknown } = {},
   ): Promise<{ fullStream?: ReadableStream<StreamEvent> }> {
+    await this.#unwound;
     if (!['suspended', 'paused', 'failed'].includes(this.#status)) {
       throw new Error(`Workflow run ${this.runId} cannot be resumed (${this.#status}).`);
     }
@@ -110,7 +113,7 @@ export class WorkflowRun {
 
   /** At the end of the runtime: the run waits, as it was stored last, for the next one. */
   halt(): void {
-    void this.#interrupt('paused');
+    this.#interrupt('paused');
     this.#close();
   }
 
@@ -188,11 +191,11 @@ export class WorkflowRun {
     };
   }
 
-  async #interrupt(status: string): Promise<void> {
-    const attempt = this.#attempt;
+  #interrupt(status: string): Promise<void> | undefined {
     const running = this.#status === 'running';
     this.#become(status);
-    if (running) await attempt?.interrupt(status);
+    if (running) this.#unwound = this.#attempt?.interrupt(status);
+    return this.#unwound;
   }
 
   /** The run takes its course also when that cannot be stored. */

@@ -176,3 +176,28 @@ test('a step that ignores its interruption does not count', async () => {
     context: {},
   });
 });
+
+test('a step is not repeated before its interrupted attempt has come to an end', async () => {
+  const log: string[] = [];
+  const slow = defineWorkflow({
+    id: 'slow',
+    steps: [
+      {
+        id: 'only',
+        async execute({ abortSignal }) {
+          log.push('begin');
+          if (log.length > 1) return;
+          await new Promise((done) => abortSignal.addEventListener('abort', () => setTimeout(done, 20)));
+          log.push('end');
+        },
+      },
+    ],
+  });
+  const workflow = studio.start({ workflows: [slow] }).getWorkflow('slow') as Workflow;
+  const run = await workflow.createRun();
+  const { fullStream } = await run.stream({ input: {} });
+  void run.suspend();
+  await run.resume();
+  expect(kinds(await read({ fullStream })).at(-1)).toBe('finish');
+  expect(log).toEqual(['begin', 'end', 'begin']);
+});

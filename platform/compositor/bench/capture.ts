@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
-import { cp, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { buildCompositor } from '../build';
 import { makeFilmWithClips } from './filmWithClips';
@@ -11,46 +11,69 @@ const TEMPLATE = join(import.meta.dirname, '../../../resources/composition-templ
 /** What a plain capture does: one browser, one screenshot after the other. */
 const PLAIN = { ZERAVURARUS_ENGINE: 'screenshots', ZERAVURARUS_PROCESSES: '1' };
 
-/** Frames a second of whole renders at 1920×1080, beside plain capture in the same run: speeds differ from machine to machine. */
-export async function bench(): Promise<{ name: string; value: string; aim: string }[]> {
+/** A plain capture takes as long for every frame, so a short film tells its speed. */
+const PLAIN_SECONDS = 3;
+
+export interface BenchResult {
+  name: string;
+  value: string;
+  aim: string;
+}
+
+/**
+ * Speed of whole renders at 1920×1080, from the first picture to the finished film. Machines differ, so each stands
+ * beside a plain capture of the same page in the same run, taken before and after.
+ */
+export async function bench(): Promise<BenchResult[]> {
   const folder = await mkdtemp(join(tmpdir(), 'bench-capture-'));
   try {
     await buildCompositor(join(folder, 'dist'));
     const program = join(folder, 'dist', 'cli.js');
-    const still = join(folder, 'default');
-    await cp(dirname(TEMPLATE), still, { recursive: true });
-    const page = await readFile(TEMPLATE, 'utf8');
-    await writeFile(join(still, 'index.html'), page.replaceAll('1280', '1920').replaceAll('720', '1080'));
-    const clips = join(folder, 'clips');
-    await makeFilmWithClips(clips, 5);
-
-    const results = [];
-    for (const [name, workspace] of [
-      ['default composition', still],
-      ['video, captions and five clips', clips],
+    const speed = async (make: MakeFilm, seconds: number, settings = {}): Promise<number> => {
+      const film = await mkdtemp(join(folder, 'film-'));
+      await make(film, seconds);
+      return framesPerSecond(program, film, settings);
+    };
+    const results: BenchResult[] = [];
+    for (const [name, make, seconds] of [
+      ['default composition', makeDefaultFilm, 6],
+      ['video, captions and five clips', makeFilmWithClips, 10],
     ] as const) {
-      const before = await framesPerSecond(program, workspace, PLAIN);
-      const ours = await framesPerSecond(program, workspace, {});
-      const after = await framesPerSecond(program, workspace, PLAIN);
+      const before = await speed(make, PLAIN_SECONDS, PLAIN);
+      const ours = await speed(make, seconds);
+      const after = await speed(make, PLAIN_SECONDS, PLAIN);
       const ratio = ours / ((before + after) / 2);
       results.push({
-        name: `render, ${name}`,
-        value: `${ours.toFixed(1)} frames/s, ${ratio.toFixed(1)} times one-process capture`,
-        aim: 'at least 3 times one-process capture on 8 cores',
+        name: `render: ${name}`,
+        value: `${ours.toFixed(0)} frames/s, ${ratio.toFixed(1)} times one-process capture`,
+        aim: 'at least 3 times on 8 cores',
       });
     }
+    const still = await speed(makeDefaultFilm, 60);
+    results.push({
+      name: 'render: a minute almost at rest',
+      value: `${(1000 / still).toFixed(1)} ms a frame`,
+      aim: 'next to nothing',
+    });
     return results;
   } finally {
     await rm(folder, { recursive: true, force: true });
   }
 }
 
-/** From the first picture to the finished film; starting the browsers is left out. */
-async function framesPerSecond(
-  program: string,
-  workspace: string,
-  settings: Record<string, string>,
-): Promise<number> {
+type MakeFilm = (folder: string, seconds: number) => Promise<void>;
+
+async function makeDefaultFilm(folder: string, seconds: number): Promise<void> {
+  const page = await readFile(TEMPLATE, 'utf8');
+  const sized = page.replaceAll('1280', '1920').replaceAll('720', '1080');
+  await mkdir(folder, { recursive: true });
+  await writeFile(
+    join(folder, 'index.html'),
+    sized.replaceAll('data-duration="6"', `data-duration="${seconds}"`),
+  );
+}
+
+async function framesPerSecond(program: string, workspace: string, settings: object): Promise<number> {
   const child = spawn(process.execPath, [program, 'render'], {
     cwd: workspace,
     env: { ...process.env, ...settings },

@@ -1,6 +1,6 @@
 import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process';
 import { Problem } from './Problem';
-import { endsWithUs } from './running';
+import { endsWithUs, mustBeRunning } from './running';
 
 export type Tool = 'ffmpeg' | 'ffprobe';
 

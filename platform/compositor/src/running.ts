@@ -1,17 +1,24 @@
 import type { ChildProcess } from 'node:child_process';
 import { rmSync } from 'node:fs';
-import { mkdtemp } from 'node:fs/promises';
+import { mkdtemp, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
 const children = new Set<ChildProcess>();
 const temporaries = new Set<string>();
+let isEnding = false;
+
+/** Fails once the program is ending: work that goes on must not start what nobody ends any more. */
+export function mustBeRunning(): void {
+  if (isEnding) throw new Error('stopped');
+}
 
 /** Ties a child process to this program's life. */
 export function endsWithUs<Child extends ChildProcess>(child: Child): Child {
   children.add(child);
   child.once('exit', () => children.delete(child));
   child.once('error', () => children.delete(child));
+  if (isEnding) endChild(child);
   return child;
 }
 
@@ -21,7 +28,14 @@ export function isTemporary(path: string): string {
   return path;
 }
 
+/** A folder for this run, in the system's place for such things: workspaces are tidied while films are made. */
 export async function makeScratchFolder(): Promise<string> {
+  // A run that was killed could not tidy up.
+  for (const name of await readdir(tmpdir())) {
+    const [, pid] = /^zeravurarus-(\d+)-/.exec(name) ?? [];
+    if (pid && !isAlive(Number(pid)))
+      await rm(join(tmpdir(), name), { recursive: true, force: true }).catch(() => {});
+  }
   return isTemporary(await mkdtemp(join(tmpdir(), `zeravurarus-${process.pid}-`)));
 }
 
@@ -39,6 +53,7 @@ export function endChild(child: ChildProcess): void {
 
 /** Ends every child by force and removes all temporary files, within two seconds. */
 export async function leaveNothing(): Promise<void> {
+  isEnding = true;
   const ended = [...children].map((child) => new Promise((done) => child.once('exit', done)));
   for (const child of children) endChild(child);
   await Promise.race([Promise.all(ended), new Promise((done) => setTimeout(done, 1500))]);

@@ -217,8 +217,8 @@ function createBlockWriter(serialize: (doc: Node) => string): (doc: Node) => str
     const groups: Node[][] = [];
     doc.forEach((block) => {
       const group = groups.at(-1);
-      // Only their writer knows how two lists in a row are kept apart.
-      if (isList(block) && group?.[0] && isList(group[0])) group.push(block);
+      // Only their writer knows how two lists of one kind are kept apart.
+      if (isList(block) && group?.[0]?.type === block.type) group.push(block);
       // Markdown knows a header nowhere but at the top.
       else if (block.type.name === FRONTMATTER_NODE_TYPE) groups.unshift([block]);
       else groups.push([block]);

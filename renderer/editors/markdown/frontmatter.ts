@@ -36,7 +36,7 @@ const frontmatterSchema = $nodeSchema(FRONTMATTER_NODE_TYPE, () => ({
 
 /** Makes a document's YAML header one block of its own, which comes back as it was written. */
 export const frontmatterPlugins = [
-  $remark('frontmatter', () => remarkFrontmatter),
+  $remark('frontmatter', () => remarkFrontmatter, 'yaml'),
   frontmatterSchema,
   $view(frontmatterSchema.node, () => (node, view, getPosition) => {
     return new FrontmatterNodeView(node, view, getPosition);

@@ -7,7 +7,7 @@ import type { WorkflowRunSummary, WorkflowTaskEvent } from '../../../common/work
 import { setUiLanguage } from '../../language';
 import { useChatSessionStore, useHiddenStagesStore, usePipelineStore, useProjectStore } from '../../stores';
 import { installTestBridge } from '../../testing';
-import { renderForTest } from '../renderForTest';
+import { renderForTest } from '../../renderForTest';
 import { agentsAtWork } from './cardState';
 import { PipelineBar } from './PipelineBar';
 

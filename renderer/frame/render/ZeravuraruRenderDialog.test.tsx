@@ -5,7 +5,7 @@ import type { ProjectRecord } from '../../../common/project';
 import { setUiLanguage } from '../../language';
 import { useProjectStore } from '../../stores';
 import { installTestBridge } from '../../testing';
-import { renderForTest } from '../renderForTest';
+import { renderForTest } from '../../renderForTest';
 import { ZeravuraruRenderDialog } from './ZeravuraruRenderDialog';
 
 vi.mock('../../stores/closedRooms', () => ({ CLOSED_ROOMS: [], isRoomClosed: () => false }));

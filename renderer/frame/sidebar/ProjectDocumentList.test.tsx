@@ -6,7 +6,7 @@ import { setUiLanguage } from '../../language';
 import { invalidateProjectDocuments, useProjectStore } from '../../stores';
 import { installTestBridge } from '../../testing';
 import { documentOrderRank } from '../documentFiles';
-import { renderForTest } from '../renderForTest';
+import { renderForTest } from '../../renderForTest';
 import { ProjectDocumentList } from './ProjectDocumentList';
 
 vi.mock('../../stores/closedRooms', () => ({ CLOSED_ROOMS: [], isRoomClosed: () => false }));

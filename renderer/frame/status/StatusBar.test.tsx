@@ -5,7 +5,7 @@ import type { MediaTaskItem } from '../../../common/tasks';
 import { setUiLanguage } from '../../language';
 import { useMediaTaskStore, useProjectStore } from '../../stores';
 import { installTestBridge } from '../../testing';
-import { renderForTest } from '../renderForTest';
+import { renderForTest } from '../../renderForTest';
 import { StatusBar } from './StatusBar';
 
 const START = Date.parse('2026-01-01T12:00:00');

@@ -116,11 +116,20 @@ export function CreateProjectWizard({ onClose }: { onClose: () => void }) {
             />
           )}
           {Screen && <Screen draft={draft} change={change} />}
-          {error && <Notice tone="danger">{error}</Notice>}
+          {error && (
+            <div ref={scrollIntoView}>
+              <Notice tone="danger">{error}</Notice>
+            </div>
+          )}
         </fieldset>
       </div>
     </Dialog>
   );
+}
+
+/** A long step may be scrolled to its start. */
+function scrollIntoView(element: HTMLElement | null): void {
+  element?.scrollIntoView({ block: 'nearest' });
 }
 
 /** The draft; a topic handed over by the inspiration reader becomes its description, also while it is open. */

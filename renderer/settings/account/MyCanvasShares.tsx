@@ -55,7 +55,15 @@ function Share({ share }: { share: CanvasTemplateSummary }) {
       className="my-canvas-shares__share"
       onClick={() => navigate(`/canvas-templates/${share.id}`)}
     >
-      <img src={share.coverThumbnailUrl} alt="" loading="lazy" />
+      <span className="my-canvas-shares__cover">
+        <img
+          src={share.coverThumbnailUrl}
+          alt=""
+          loading="lazy"
+          // A cover that cannot be loaded leaves its place empty.
+          onError={({ currentTarget }) => currentTarget.remove()}
+        />
+      </span>
       <span className="my-canvas-shares__text">
         <strong>{share.title}</strong>
         <small>

@@ -96,7 +96,10 @@ export function PersonaEditor({ id, persona, tab, onTab, onClose }: PersonaEdito
         label={t('persona.edit')}
         value={tab}
         onChange={onTab}
-        tabs={(Object.keys(SUB_TABS) as PersonaSubTab[]).map((value) => ({ value, label: t(`persona.${value}`) }))}
+        tabs={(Object.keys(SUB_TABS) as PersonaSubTab[]).map((value) => ({
+          value,
+          label: t(`persona.${value}`),
+        }))}
       />
       <Fields form={form} onChange={(fields) => setForm((last) => ({ ...last, ...fields }))} />
       {failure && <Notice tone="danger">{failure}</Notice>}

@@ -49,7 +49,13 @@ export function PersonaPanel() {
       </header>
       {failure && <Notice tone="danger">{failure}</Notice>}
       {edited ? (
-        <PersonaEditor key={edited.id ?? ''} {...edited} tab={tab} onTab={setTab} onClose={() => setEdited(undefined)} />
+        <PersonaEditor
+          key={edited.id ?? ''}
+          {...edited}
+          tab={tab}
+          onTab={setTab}
+          onClose={() => setEdited(undefined)}
+        />
       ) : (
         <div className="persona-panel__grid">
           <button

@@ -65,7 +65,7 @@ export class Double {
     this.url = `${scheme}://127.0.0.1:${(this.server.address() as AddressInfo).port}`;
   }
 
-  /** Fails when a request came that this service does not know, unless `allow` was told of it. */
+  /** Fails when a request came that this service does not know and no scripted answer was for. */
   async stop(): Promise<void> {
     this.server?.closeAllConnections();
     await new Promise((closed) => (this.server ? this.server.close(closed) : closed(undefined)));

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { type Browser, launch } from 'puppeteer-core';
-import { endsWithUs } from '../running';
+import { endsWithUs, mustBeRunning } from '../running';
 import type { PageAddress } from './Engine';
 
 export interface LaunchOptions {
@@ -14,6 +14,7 @@ export interface LaunchOptions {
 let profiles = 0;
 
 export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
+  mustBeRunning();
   const host = options.allowed ? new URL(options.allowed.origin).host : 'localhost:9';
   const browser = await launch({
     executablePath: options.program,
@@ -45,5 +46,7 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
   });
   const child = browser.process();
   if (child) endsWithUs(child);
+  const connection = await browser.target().createCDPSession();
+  await connection.send('Browser.setDownloadBehavior', { behavior: 'deny' });
   return browser;
 }

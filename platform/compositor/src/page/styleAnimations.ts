@@ -9,8 +9,11 @@ export function seekStyleAnimations(seconds: number): void {
       known.delete(animation);
       continue;
     }
-    if (animation.playState !== 'paused') animation.pause();
     const time = seconds * 1000;
-    if (animation.currentTime !== time) animation.currentTime = time;
+    const isPaused = animation.playState === 'paused' && !animation.pending;
+    if (isPaused && animation.currentTime === time) continue;
+    if (!isPaused) animation.pause();
+    // Setting the time also ends the pause's wait for the next frame, in which the animation would run on.
+    animation.currentTime = time;
   }
 }

@@ -47,26 +47,28 @@ export async function mixSound(
   await done;
 }
 
-function voiceChain(
-  { span, sourceStart, volume }: Media,
-  index: number,
-  start: number,
-  duration: number,
-): string {
-  // What lies before the film's first frame is not heard.
-  const skipped = Math.max(0, start - span.start);
-  const delay = Math.max(0, span.start - start);
-  const length = Math.max(
-    0,
-    Math.min(span.end ?? Number.POSITIVE_INFINITY, start + duration) - span.start - skipped,
-  );
-  const from = sourceStart + skipped;
+/** The part of a sound that the film holds, in seconds of the film. */
+function heardSpan({ span }: Media, start: number, duration: number): { from: number; to: number } {
+  return {
+    from: Math.max(span.start, start),
+    to: Math.min(span.end ?? Number.POSITIVE_INFINITY, start + duration),
+  };
+}
+
+export function isHeard(media: Media, start: number, duration: number): boolean {
+  const { from, to } = heardSpan(media, start, duration);
+  return to > from && media.volume > 0 && !(media.kind === 'video' && media.muted);
+}
+
+function voiceChain(media: Media, index: number, start: number, duration: number): string {
+  const { from, to } = heardSpan(media, start, duration);
+  const sourceFrom = media.sourceStart + from - media.span.start;
   return [
     `[${index}:a:0]aresample=${SOUND_RATE}`,
     'aformat=sample_fmts=fltp:channel_layouts=stereo',
-    `atrim=start=${from.toFixed(6)}:end=${(from + length).toFixed(6)}`,
+    `atrim=start=${sourceFrom.toFixed(6)}:end=${(sourceFrom + to - from).toFixed(6)}`,
     'asetpts=PTS-STARTPTS',
-    `volume=${volume}`,
-    `adelay=delays=${Math.round(delay * SOUND_RATE)}S:all=1[v${index}]`,
+    `volume=${media.volume}`,
+    `adelay=delays=${Math.round((from - start) * SOUND_RATE)}S:all=1[v${index}]`,
   ].join(',');
 }

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { buildProgram, ffmpeg, makeWorkspace, type Program, readFilm } from '../../test/program';
@@ -149,6 +149,55 @@ test('videos show the very picture of each time, sounds come when and as loud as
       (value) => Math.round(value * 20) / 20,
     ),
   ).toEqual([0, 0.25, 0, 0.5]);
+});
+
+test('sub-pages, series files and declared fonts take part', async () => {
+  const series = makeWorkspace('');
+  const folder = join(series, 'episodes', 'ep-001');
+  const font = join(import.meta.dirname, '../../../../resources/fonts/press-start-2p-400.woff2');
+  const files = {
+    'index.html': `<link rel="stylesheet" href="../fonts/font-face.css">${film(
+      2,
+      `<img src="assets/series.png" style="position:absolute">
+<span id="text" style="position:absolute;font:8px 'Press Start 2P';left:16px">iii</span>
+<script>
+// Measured at once, as captions are: each letter of this font is as wide as it is high.
+document.body.style.background = text.offsetWidth === 24 ? "#0f0" : "#f00";
+</script>
+<div data-composition-id="scene" data-composition-src="compositions/scene.html" data-start="1" data-duration="0.6"></div>`,
+    )}`,
+    'compositions/scene.html': `<template><div data-composition-id="scene"><div class="box" id="late" style="left:48px;background:#00f"></div>
+<div class="box clip" id="inner" data-start="0.3" data-duration="9" style="left:48px;top:16px;background:#00f"></div>
+<script src="../gsap.min.js"></script>
+<script>{ const tl = gsap.timeline({ paused: true }); tl.set("#late", { top: 32 }, 0.2); (window.__timelines ??= {}).scene = tl; }</script></div></template>`,
+    'fonts/font-face.css':
+      '@font-face{font-family:"Press Start 2P";src:url("./a.woff2") format("woff2")} @font-face{font-family:"Unused";src:url("./gone.woff2")}',
+  };
+  for (const [name, content] of Object.entries(files)) {
+    mkdirSync(join(folder, name, '..'), { recursive: true });
+    writeFileSync(join(folder, name), content);
+  }
+  copyFileSync(font, join(folder, 'fonts/a.woff2'));
+  mkdirSync(join(series, 'assets'));
+  ffmpeg('-f', 'lavfi', '-i', 'color=white:s=16x16', '-frames:v', '1', join(series, 'assets/series.png'));
+
+  const { code, stderr } = await program.run(folder, ['render', '--fps', '10', '--output', 'film.mp4']);
+  expect({ code, stderr }).toEqual({ code: 0, stderr: '' });
+  const shown = readFilm(join(folder, 'film.mp4'), 64, 48);
+  expect(shown.pixel(0, 8, 8)[0]).toBeGreaterThan(230);
+  expect(shown.pixel(0, 24, 40)[1]).toBeGreaterThan(230);
+  const isBlue = (frame: number, y: number) => shown.pixel(frame, 56, y)[2]! > 200;
+  // Shown from 1 s to 1.6 s; moved after 0.2 s and joined after 0.3 s of its own time.
+  expect([9, 10, 11, 12, 15, 16].map((frame) => isBlue(frame, 8))).toEqual([
+    false,
+    true,
+    true,
+    false,
+    false,
+    false,
+  ]);
+  expect([11, 12, 15, 16].map((frame) => isBlue(frame, 40))).toEqual([false, true, true, false]);
+  expect([12, 13, 16].map((frame) => isBlue(frame, 24))).toEqual([false, true, false]);
 });
 
 test('every format goes to the one output, in any order, and odd sizes are padded', async () => {

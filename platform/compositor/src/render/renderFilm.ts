@@ -13,7 +13,7 @@ import { openFilmServer } from '../server/openFilmServer';
 import { readWorkspacePage, Site } from '../server/Site';
 import { captureFilm } from './captureFilm';
 import { openEncoder } from './Encoder';
-import { mixSound, SOUND_RATE } from './mixSound';
+import { isHeard, mixSound, SOUND_RATE } from './mixSound';
 import { publish, removeLeftovers, unfinishedName } from './publish';
 import { planRender, type RenderOrder } from './RenderPlan';
 import { VideoFrames } from './VideoFrames';
@@ -69,11 +69,16 @@ export async function renderFilm(options: RenderOptions): Promise<void> {
   // The browsers open the page while the sound is mixed.
   const first = frames.next();
   first.catch(() => {});
-  const voices = sources.filter(
-    ({ media, facts }) => facts.hasAudio && !(media.kind === 'video' && media.muted),
-  );
+  const { start, duration } = composition;
+  const voices = sources.filter(({ media, facts }) => facts.hasAudio && isHeard(media, start, duration));
   const sound = voices.length > 0 ? join(scratch, 'sound') : undefined;
-  if (sound) await mixSound(voices, composition.start, plan.frames / site.settings.fps!, sound);
+  if (sound) {
+    await mixSound(voices, start, plan.frames / site.settings.fps!, sound).catch((error) => {
+      throw error instanceof Problem
+        ? error
+        : new Problem(`The sound could not be mixed: ${messageOf(error)}`);
+    });
+  }
 
   const unfinished = unfinishedName(output);
   const encoder = await openEncoder(plan, composition, sound, unfinished);

@@ -1,7 +1,7 @@
 import { act, type ReactElement } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { MemoryRouter, useLocation } from 'react-router';
-import { Tooltips } from '../widgets';
+import { Tooltips } from './widgets';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
@@ -32,6 +32,14 @@ export async function renderForTest(element: ReactElement, path = '/') {
       return found;
     },
     click: (target: HTMLElement) => act(async () => target.click()),
+    /** Puts a text into a field, as the browser reports what a user typed. */
+    type: (field: HTMLInputElement | HTMLTextAreaElement, text: string) =>
+      act(async () => {
+        field.focus();
+        // React compares with what it has set itself, so its own setter must not see this.
+        Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value')?.set?.call(field, text);
+        field.dispatchEvent(new Event('input', { bubbles: true }));
+      }),
     async close() {
       await act(async () => root.unmount());
       container.remove();

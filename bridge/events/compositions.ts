@@ -1,0 +1,19 @@
+/** How far a render is that a window waits for. */
+export interface ZeravuraruRenderProgress {
+  state: 'preparing' | 'rendering' | 'encoding' | 'complete';
+  /** From 0 to 1. */
+  progress: number;
+  message: string;
+}
+
+export interface DependencyInstallProgress {
+  tool: 'ffmpeg';
+  phase: 'connecting' | 'downloading' | 'installing' | 'finishing';
+  /** Shown as it is. */
+  message: string;
+}
+
+export interface CompositionEvents {
+  'zeravuraru:onProgress': ZeravuraruRenderProgress;
+  'dependency:installProgress': DependencyInstallProgress;
+}

@@ -1,0 +1,28 @@
+import { IPC_CHANNELS, ipcOk } from '../../../bridge';
+import type { Requester } from '../../../platform/desktop';
+import { registerIpcHandlerWithSender } from '../../shell';
+import { agentStatusTracker } from './AgentStatusTracker';
+
+let unsubscribe: (() => void) | undefined;
+
+/** A window that has asked once is told of every change from then on. */
+export function registerAgentStatusHandlers(): void {
+  const { getStatus, onStatusChange } = IPC_CHANNELS.agent;
+  const windows = new Set<Requester>();
+  registerIpcHandlerWithSender(getStatus, (_, window) => {
+    if (!windows.has(window)) window.onDestroyed(() => windows.delete(window));
+    windows.add(window);
+    return ipcOk(agentStatusTracker.getStatus());
+  });
+  unsubscribe?.();
+  unsubscribe = agentStatusTracker.subscribe((event) => {
+    for (const window of [...windows]) {
+      try {
+        if (window.isDestroyed()) windows.delete(window);
+        else window.send(onStatusChange, event);
+      } catch {
+        windows.delete(window);
+      }
+    }
+  });
+}

@@ -1,0 +1,99 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+import { text } from 'node:stream/consumers';
+import { app } from '../../../platform/desktop';
+
+// The program that lints, previews and renders compositions is a command line of its own; this starts it.
+
+type RunMode = 'production' | 'development';
+
+const ENTRY = join('platform', 'compositor', 'dist', 'cli.js');
+const DEFAULT_LIMIT_MS = 120_000;
+
+/** The program's entry script below the application's folder, or unpacked beside it. Throws with both places. */
+export function findZeravurarusCliPath({
+  appPath = app.folder('program'),
+  exists = existsSync,
+}: {
+  appPath?: string;
+  exists?: (path: string) => boolean;
+} = {}): string {
+  const places = [join(appPath, ENTRY), join(`${appPath}.unpacked`, ENTRY)];
+  const found = places.find(exists);
+  if (!found) throw new Error(`ZeravUrarus CLI not found. Searched: ${places.join(', ')}`);
+  return found;
+}
+
+/** Starts a command in a workspace folder, its output piped. */
+export function spawnZeravurarusCli(
+  cwd: string,
+  args: string[],
+  mode: RunMode = 'development',
+): ChildProcess {
+  const script = findZeravurarusCliPath();
+  return spawn(process.execPath, [script, ...args], {
+    cwd,
+    env: environmentFor(script, mode),
+    stdio: ['ignore', 'pipe', 'pipe'],
+    windowsHide: true,
+  });
+}
+
+function environmentFor(script: string, mode: RunMode): NodeJS.ProcessEnv {
+  const search = [
+    process.env.PATH,
+    // The renderer finds our own FFmpeg where the user has none.
+    join(app.folder('resources'), 'ffmpeg', 'bin'),
+    '/opt/homebrew/bin',
+    '/usr/local/bin',
+    '/opt/homebrew/sbin',
+    '/usr/local/sbin',
+  ];
+  return {
+    ...process.env,
+    NODE_ENV: mode,
+    NODE_PATH: join(app.folder('program'), 'node_modules'),
+    ZERAVURARUS_CLI: script,
+    PATH: [...new Set(search)].filter(Boolean).join(delimiter),
+  };
+}
+
+export interface ZeravurarusCliRunResult {
+  /** 1 when a signal ended the program. */
+  exitCode: number;
+  stdout: string;
+  stderr: string;
+}
+
+export class ZeravurarusCliTimeout extends Error {
+  override readonly name = 'ZeravurarusCliTimeout';
+}
+
+/** Runs a command to its end. A failed command is an answer too; only one that cannot run or takes too long throws. */
+export async function runZeravurarusCli(
+  cwd: string,
+  args: string[],
+  { timeoutMs = DEFAULT_LIMIT_MS, mode = 'production' }: { timeoutMs?: number; mode?: RunMode } = {},
+): Promise<ZeravurarusCliRunResult> {
+  const child = spawnZeravurarusCli(cwd, args, mode);
+  const output = Promise.all([text(child.stdout!), text(child.stderr!)]);
+  let timer: NodeJS.Timeout | undefined;
+  try {
+    const exitCode = await new Promise<number>((resolve, reject) => {
+      timer = setTimeout(() => {
+        child.kill();
+        reject(
+          new ZeravurarusCliTimeout(`ZeravUrarus CLI timed out after ${timeoutMs}ms: ${args.join(' ')}`),
+        );
+      }, timeoutMs);
+      child.once('error', reject);
+      child.once('close', (code) => resolve(code ?? 1));
+    });
+    const [stdout, stderr] = await output;
+    return { exitCode, stdout, stderr };
+  } finally {
+    clearTimeout(timer);
+    output.catch(() => undefined);
+  }
+}

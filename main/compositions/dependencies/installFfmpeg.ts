@@ -1,0 +1,79 @@
+import { execFile, spawn } from 'node:child_process';
+import { promisify } from 'node:util';
+import type { DependencyInstallProgress } from '../../../bridge/events/compositions';
+import type { InstallAnswer } from '../../../bridge/requests/dependencies';
+
+const LIMIT_MS = 300_000;
+const APT = ['apt-get update', 'apt-get install -y ffmpeg'];
+
+const run = promisify(execFile);
+const works = (program: string, ...args: string[]) =>
+  run(program, args).then(
+    () => true,
+    () => false,
+  );
+
+type Report = (progress: DependencyInstallProgress) => void;
+
+/** Installs FFmpeg with the system's package manager. Never throws. */
+export async function installFfmpeg(report: Report): Promise<InstallAnswer> {
+  const installer = await chooseInstaller();
+  if ('advice' in installer) return { success: false, error: installer.advice };
+  const { greeting, command, args } = installer;
+  let phase: DependencyInstallProgress['phase'] = 'connecting';
+  const tell = (next: typeof phase, message: string) => {
+    phase = next;
+    report({ tool: 'ffmpeg', phase, message });
+  };
+  tell(phase, greeting);
+
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+  const child = spawn(command, args, { env, stdio: ['ignore', 'pipe', 'pipe'], timeout: LIMIT_MS });
+  child.stdout.setEncoding('utf8').on('data', (text: string) => {
+    console.log('[FFmpeg stdout]', text);
+    if (/[Dd]ownload/.test(text)) {
+      if (phase !== 'downloading') tell('downloading', '正在下载 FFmpeg...');
+    } else if (/[Ii]nstalling/.test(text)) {
+      if (phase !== 'installing') tell('installing', '正在安装 FFmpeg...');
+    } else if (/already installed|up to date/.test(text)) tell('finishing', 'FFmpeg 已安装，正在验证...');
+  });
+  child.stderr.setEncoding('utf8').on('data', (text: string) => console.log('[FFmpeg stderr]', text));
+  return new Promise((resolve) => {
+    child.once('error', ({ message }) => resolve({ success: false, error: message }));
+    child.once('close', (code) => {
+      if (code !== 0) return resolve({ success: false, error: `安装进程退出码: ${code}` });
+      tell('finishing', 'FFmpeg 安装完成！');
+      resolve({ success: true });
+    });
+  });
+}
+
+type Installer = { greeting: string; command: string; args: string[] } | { advice: string };
+
+async function chooseInstaller(): Promise<Installer> {
+  switch (process.platform) {
+    case 'darwin':
+      return { greeting: '正在检测 Homebrew...', command: '/bin/bash', args: ['-c', 'brew install ffmpeg'] };
+    case 'win32': {
+      const agreed = ['--accept-package-agreements', '--accept-source-agreements'];
+      return {
+        greeting: '正在连接 winget...',
+        command: 'winget',
+        args: ['install', 'Gyan.FFmpeg', ...agreed],
+      };
+    }
+    default:
+      return chooseApt();
+  }
+}
+
+/** There is no terminal here in which a password could be typed, so the user gets the command to type instead. */
+async function chooseApt(): Promise<Installer> {
+  if (!(await works('apt-get', '--version'))) return { advice: '请用系统的软件包管理器安装 FFmpeg' };
+  const isRoot = process.getuid?.() === 0;
+  if (!isRoot && !(await works('sudo', '-n', 'true'))) {
+    return { advice: `需要管理员密码，请在终端中运行：${APT.map((line) => `sudo ${line}`).join(' && ')}` };
+  }
+  const lines = APT.map((line) => (isRoot ? line : `sudo -n ${line}`));
+  return { greeting: '正在更新 apt...', command: '/bin/bash', args: ['-c', lines.join(' && ')] };
+}

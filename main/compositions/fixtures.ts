@@ -1,0 +1,45 @@
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { vi } from 'vitest';
+import type { AnswerOf, AskOf } from '../../bridge';
+import { app, ipc, type Requester } from '../../platform/desktop';
+import { getProjectsDir } from '../projects';
+
+/** The program's folder of this test file. */
+const program = mkdtempSync(join(tmpdir(), 'program-'));
+
+/** The folder in which the renderer is looked for from now on; fonts and template are the real ones. */
+export function rendererFolder(): string {
+  const resources = join(import.meta.dirname, '../../resources');
+  vi.spyOn(app, 'folder').mockImplementation((kind) => (kind === 'resources' ? resources : program));
+  const dist = join(program, 'platform/compositor/dist');
+  mkdirSync(dist, { recursive: true });
+  return dist;
+}
+
+/** Puts a script in the renderer's place. */
+export function playRenderer(script: string): void {
+  writeFileSync(join(rendererFolder(), 'cli.js'), script);
+}
+
+/** A home folder of the test's own, with room for projects. */
+export function moveHome(): string {
+  process.env.HOME = mkdtempSync(join(tmpdir(), 'home-'));
+  mkdirSync(getProjectsDir(), { recursive: true });
+  return process.env.HOME;
+}
+
+/** A window that keeps what it is told. */
+export function openWindow() {
+  const told: [channel: string, payload: unknown][] = [];
+  const window: Requester = {
+    id: 1,
+    isDestroyed: () => false,
+    send: (channel, payload) => void told.push([channel, payload]),
+    onDestroyed: () => () => undefined,
+  };
+  const ask = <C extends string>(channel: C, payload: AskOf<C>) =>
+    ipc.invoke(window, channel, payload) as Promise<AnswerOf<C>>;
+  return { told, ask };
+}

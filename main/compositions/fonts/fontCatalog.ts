@@ -1,0 +1,29 @@
+import { type Database, openDatabase } from '../../../platform/database';
+import { FontCatalogService } from './FontCatalogService';
+
+let shared: FontCatalogService | undefined;
+
+/** The catalog of the running program; before its start one that knows the shipped fonts. */
+export function fontCatalog(): FontCatalogService {
+  shared ??= new FontCatalogService(openDatabase(':memory:'));
+  return shared;
+}
+
+/** Opens the catalog over the memory database and brings it up to date in the background. */
+export function startFontCatalog(database: Database): void {
+  const catalog = new FontCatalogService(database);
+  shared = catalog;
+  const warn = (error: Error) => console.warn('[FontCatalogService]', error.message);
+  catalog
+    .syncRemoteBundledManifest()
+    .then(() => catalog.validateBundledFonts())
+    .then(({ ok, errors }) => ok || console.warn('[FontCatalogService] Shipped fonts:', errors.join('; ')))
+    .catch(warn);
+  catalog.syncFromSupabase().catch(warn);
+}
+
+/** Before a composition is judged, shown or rendered. What is missing is logged; the work goes on. */
+export async function readyWorkspaceFonts(workspace: string, who: string): Promise<void> {
+  const { ok, error } = await fontCatalog().ensureWorkspaceFontsReady(workspace);
+  if (!ok) console.warn(`[${who}] workspace fonts incomplete:`, error);
+}

@@ -1,0 +1,158 @@
+import { createHash } from 'node:crypto';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { zipSync } from 'fflate';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { FontSpec } from '../../../common/compositions';
+import { openDatabase } from '../../../platform/database';
+import { type Doubles, startDoubles } from '../../../tests/doubles';
+import { FontCatalogService } from './FontCatalogService';
+import { FontSet } from './FontSet';
+import { parseBundledFontUrl } from './registerBundledFontProtocol';
+import { weightFromFontFileName } from './userFonts';
+
+const shipped = join(import.meta.dirname, '../../../resources/fonts');
+const scratch = mkdtempSync(join(tmpdir(), 'fonts-'));
+let doubles: Doubles;
+let catalog: FontCatalogService;
+beforeAll(async () => {
+  doubles = await startDoubles();
+  doubles.useHere();
+  catalog = new FontCatalogService(openDatabase(':memory:'), new FontSet(shipped));
+});
+afterAll(() => doubles.stop());
+
+test('every caption font ships with the program, undamaged', async () => {
+  expect(await catalog.validateBundledFonts()).toEqual({ ok: true, errors: [] });
+  const specs = await catalog.getBundledCatalogFontSpecs();
+  expect(specs.map(({ fontId, weight }) => `${fontId} ${weight}`)).toEqual(
+    expect.arrayContaining([
+      'alimama-shuheiti 700',
+      'harmonyos-sans 500',
+      'source-han-sans 400',
+      'source-han-sans 900',
+      'jf-open-huninn 400',
+      'source-han-serif 300',
+      'source-han-serif 400',
+      'alibaba-puhuiti 500',
+      'alibaba-puhuiti 700',
+      'press-start-2p 400',
+    ]),
+  );
+  const check = await catalog.checkMissingGlyphs('今天，嗯，约翰·列农 said “Hi” 1！龘', 'source-han-sans');
+  expect(check).toEqual({ missing: ['龘'], needsFullFont: true, fullFontInstalled: false, subsetOnly: true });
+});
+
+test('a workspace gets the fonts it lacks and keeps those of its other captions', async () => {
+  const workspace = join(scratch, 'film');
+  const css = () => readFileSync(join(workspace, 'fonts/font-face.css'), 'utf8');
+  expect(await catalog.ensureWorkspaceFontsReady(workspace)).toMatchObject({
+    ok: false,
+    error: `Workspace not found: ${workspace}`,
+  });
+  mkdirSync(workspace);
+  const first = await catalog.ensureWorkspaceFontsReady(workspace);
+  expect(first).toMatchObject({ ok: true, materialized: first.expected });
+  expect(css().match(/@font-face/g)).toHaveLength(first.expected.length);
+  expect((await catalog.ensureWorkspaceFontsReady(workspace)).materialized).toEqual([]);
+
+  const folder = join(workspace, 'fonts');
+  rmSync(join(folder, 'press-start-2p-400.woff2'));
+  const spec: FontSpec = { fontId: 'long-cang', weight: 400 };
+  await catalog.materializeFontsToDir(folder, [spec, { ...spec, style: 'italic' }, spec]);
+  expect(css()).not.toContain('Press Start 2P');
+  expect(css()).toContain('Source Han Sans SC');
+  expect(css().match(/Long Cang/g)).toHaveLength(2);
+  expect(css().endsWith('url("./long-cang-400.woff2") format("woff2");\n}\n')).toBe(true);
+
+  const wrong = (fontId: string, weight: unknown) =>
+    catalog.materializeFontsToDir(folder, [{ fontId, weight: weight as number }]);
+  await expect(wrong('none', 400)).rejects.toThrow('Unknown font_id: none');
+  await expect(wrong('long-cang', '../long-cang/400')).rejects.toThrow('Font file not found');
+});
+
+test('the hosted catalog is copied, and full fonts are fetched and then preferred', async () => {
+  const row = { display_name: 'Cang', family_name: 'Long Cang', category: 'handwriting', license: 'OFL' };
+  const lists = { scene_tags: ['vlog'], emotion_tags: null, weights: [{ weight: 400, bundled: true }] };
+  const archive = zipSync({
+    'a/Font-Bold.woff2': new Uint8Array([7]),
+    'Font.woff2': new Uint8Array([4]),
+    'read.me': new Uint8Array(),
+  });
+  const address = doubles.files.put('/cang.zip', archive);
+  const cang = { ...row, ...lists, id: '1', font_id: 'long-cang', full_font_oss_url: address, enabled: true };
+  doubles.hosted.table('font_catalog').set([cang, { ...cang, id: '2', font_id: 'off', enabled: false }]);
+
+  expect((await catalog.listCatalog())[0]).toMatchObject({ fontId: 'source-han-sans', category: 'sans' });
+  expect(await catalog.syncFromSupabase()).toBe(1);
+  expect(await catalog.resolveFontFile('long-cang', 400)).toBe(join(shipped, 'long-cang-400.woff2'));
+  const folder = await catalog.downloadFullFont('long-cang');
+  expect(readdirSync(folder)).toEqual(['400.woff2', '700.woff2']);
+  expect(await catalog.resolveFontFile('long-cang', 400)).toBe(join(folder, '400.woff2'));
+
+  // A package that is broken leaves the font as it was.
+  doubles.files.put('/cang.zip', zipSync({ 'read.me': new Uint8Array() }));
+  await expect(catalog.downloadFullFont('long-cang')).rejects.toThrow('No .woff2 files found in package');
+  await catalog.syncFromSupabase();
+  expect(await catalog.listCatalog()).toMatchObject([
+    { sceneTags: ['vlog'], emotionTags: [], fullFontInstalled: true },
+  ]);
+  await expect(catalog.downloadFullFont('press-start-2p')).rejects.toThrow('No full font package');
+});
+
+test('a newer font set takes the place of the shipped one as a whole, or not at all', async () => {
+  const own = join(scratch, 'shipped');
+  mkdirSync(own);
+  const publish = (folder: string, version: number, files: Record<string, string>, text = '') => {
+    const weights = Object.entries(files).map(([file, content], at) => ({
+      weight: (at + 1) * 100,
+      file,
+      sha256: createHash('sha256').update(content).digest('hex'),
+    }));
+    const fonts = [{ fontId: 'one', familyName: 'One', license: 'OFL', weights }];
+    const manifest = JSON.stringify({ version, generatedAt: 1, fonts });
+    if (folder === own) writeFileSync(join(own, 'manifest.json'), manifest);
+    else doubles.files.put(`/${folder}/manifest.json`, manifest);
+    for (const [file, content] of Object.entries(files)) {
+      if (folder === own) writeFileSync(join(own, file), content);
+      else doubles.files.put(`/${folder}/${file}`, text || content);
+    }
+    return `${doubles.files.url}/${folder}/manifest.json`;
+  };
+  publish(own, 1, { 'a.woff2': 'old' });
+  const set = new FontSet(own);
+  expect(await set.update(publish('same', 1, { 'a.woff2': 'same' }))).toBe(false);
+  expect(await set.update(publish('new', 2, { 'a.woff2': 'new', 'b.woff2': 'more' }))).toBe(true);
+  expect(readFileSync((await set.find('one', 200))!, 'utf8')).toBe('more');
+  await expect(set.update(publish('cut', 3, { 'a.woff2': 'whole' }, 'who'))).rejects.toThrow(
+    'checksum mismatch',
+  );
+  await expect(set.update(publish('out', 3, { '../../a.woff2': 'x' }))).rejects.toThrow(
+    'names a file outside',
+  );
+  expect(readFileSync((await new FontSet(own).find('one', 100))!, 'utf8')).toBe('new');
+  // The program was updated and brings a newer set itself.
+  publish(own, 4, { 'a.woff2': 'newest' });
+  const later = { ...JSON.parse(readFileSync(join(own, 'manifest.json'), 'utf8')), generatedAt: 2 };
+  writeFileSync(join(own, 'manifest.json'), JSON.stringify(later));
+  expect(readFileSync((await new FontSet(own).find('one', 100))!, 'utf8')).toBe('newest');
+});
+
+test.each([
+  ['Font_300.woff2', 300],
+  ['Font-ExtraBold.woff2', 800],
+  ['Font-Bold.WOFF2', 700],
+  ['Font2300.woff2', undefined],
+])('%s has the weight %s', (name, weight) => expect(weightFromFontFileName(name)).toBe(weight));
+
+test.each([
+  ['bundledfont://source-han-sans/400', 'source-han-sans 400'],
+  ['bundledfont://a%20b/400abc', 'a b 400'],
+  ['bundledfont://source-han-sans/', undefined],
+  ['bundledfont:///400', undefined],
+  ['bundledfont://%E0/400', undefined],
+])('%s', (url, expected) => {
+  const found = parseBundledFontUrl(url);
+  expect(found && `${found.fontId} ${found.weight}`).toBe(expected);
+});

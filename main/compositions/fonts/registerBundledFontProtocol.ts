@@ -1,0 +1,27 @@
+import { schemes } from '../../../platform/desktop';
+import { fileAnswer } from '../../../platform/files';
+import { fontCatalog } from './fontCatalog';
+
+/** Shows catalog fonts in the windows: bundledfont://<font id>/<weight>. */
+export function registerBundledFontProtocol(): void {
+  schemes.handle('bundledfont', async ({ url, headers }) => {
+    const wanted = parseBundledFontUrl(url);
+    if (!wanted) return { status: 400, body: 'Invalid bundledfont URL' };
+    try {
+      const file = await fontCatalog().resolveFontFile(wanted.fontId, wanted.weight);
+      return await fileAnswer(file, headers.range);
+    } catch (error) {
+      console.error('[bundledfont://] ERROR', error);
+      return { status: 500, body: (error as Error).message || 'Failed to load font' };
+    }
+  });
+}
+
+export function parseBundledFontUrl(url: string): { fontId: string; weight: number } | undefined {
+  const [, id, weight] = /^bundledfont:\/\/([^/?#]+)\/(\d+)/.exec(url) ?? [];
+  try {
+    return id && weight ? { fontId: decodeURIComponent(id), weight: Number(weight) } : undefined;
+  } catch {
+    return undefined;
+  }
+}

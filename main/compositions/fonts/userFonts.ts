@@ -1,0 +1,120 @@
+import { randomUUID } from 'node:crypto';
+import { createWriteStream } from 'node:fs';
+import { access, mkdir, readdir, rename, rm } from 'node:fs/promises';
+import { basename, dirname, extname, join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { openPromise } from 'yauzl';
+import { getAppDir } from '../../projects';
+import { request, saveBody } from '../../remote';
+import { FontCatalogError } from './FontCatalogError';
+
+// Fonts with all their characters, fetched one by one: a folder for each, with a file for each weight.
+
+export function userFontsFolder(): string {
+  return join(getAppDir(), 'fonts');
+}
+
+/** None for an id that is no plain folder name. */
+function folderOf(fontId: string): string | undefined {
+  return /^\.*$|[/\\]/.test(fontId) ? undefined : join(userFontsFolder(), fontId);
+}
+
+export async function findFullFont(fontId: string, weight: number): Promise<string | undefined> {
+  const folder = folderOf(fontId);
+  if (!folder || !Number.isInteger(weight)) return undefined;
+  const file = join(folder, `${weight}.woff2`);
+  return access(file).then(
+    () => file,
+    () => undefined,
+  );
+}
+
+export async function isFullFontInstalled(fontId: string): Promise<boolean> {
+  const folder = folderOf(fontId);
+  const names = folder ? await readdir(folder).catch(() => []) : [];
+  return names.some((name) => name.endsWith('.woff2'));
+}
+
+/** Fetches the ZIP archive of a font; answers its folder. A file whose name tells no weight has `usualWeight`. */
+export async function downloadFullFont(
+  fontId: string,
+  address: string,
+  usualWeight: number,
+): Promise<string> {
+  const target = folderOf(fontId);
+  if (!target) throw new FontCatalogError('NOT_FOUND', `No full font package for ${fontId}`);
+  const response = await request(address);
+  if (!response.ok) throw new FontCatalogError('DOWNLOAD_FAILED', `HTTP ${response.status}`);
+  await replaceFolder(target, async (folder) => {
+    const archive = join(folder, 'full.zip');
+    await saveBody(response, archive);
+    const count = await unpackFonts(archive, folder, usualWeight);
+    if (count === 0) {
+      throw new FontCatalogError('DOWNLOAD_FAILED', `No .woff2 files found in package for ${fontId}`);
+    }
+    await rm(archive);
+  });
+  return target;
+}
+
+async function unpackFonts(archive: string, folder: string, usualWeight: number): Promise<number> {
+  const zip = await openPromise(archive);
+  let count = 0;
+  for await (const entry of zip.eachEntry()) {
+    // The archive's own folders play no part, so nothing it says leads out of ours.
+    const name = basename(entry.fileName);
+    if (entry.fileName.endsWith('/') || extname(name).toLowerCase() !== '.woff2') continue;
+    const weight = weightFromFontFileName(name) ?? usualWeight;
+    const file = createWriteStream(join(folder, `${weight}.woff2`));
+    await pipeline(await zip.openReadStreamPromise(entry), file);
+    count++;
+  }
+  return count;
+}
+
+/** Longer words stand before those they contain. */
+const WEIGHT_WORDS: [word: string, weight: number][] = [
+  ['thin', 100],
+  ['extralight', 200],
+  ['ultralight', 200],
+  ['light', 300],
+  ['regular', 400],
+  ['normal', 400],
+  ['book', 400],
+  ['medium', 500],
+  ['semibold', 600],
+  ['demibold', 600],
+  ['extrabold', 800],
+  ['ultrabold', 800],
+  ['bold', 700],
+  ['heavy', 900],
+  ['black', 900],
+];
+
+/** "Font-Bold.woff2" is 700, "Font_300.woff2" is 300. */
+export function weightFromFontFileName(fileName: string): number | undefined {
+  const name = fileName.slice(0, fileName.length - extname(fileName).length).toLowerCase();
+  const [, number] = /(?:^|[-_])([1-9]00)(?=[-_.]|$)/.exec(name) ?? [];
+  return number ? Number(number) : WEIGHT_WORDS.find(([word]) => name.includes(word))?.[1];
+}
+
+/** Fills a new folder and puts it in the place of `target` when it is complete; else `target` stays as it was. */
+export async function replaceFolder(target: string, fill: (folder: string) => Promise<void>): Promise<void> {
+  const beside = join(dirname(target), `.${randomUUID()}`);
+  const [fresh, old] = [`${beside}.new`, `${beside}.old`];
+  try {
+    await mkdir(fresh, { recursive: true });
+    await fill(fresh);
+    const hadOld = await rename(target, old).then(
+      () => true,
+      () => false,
+    );
+    await rename(fresh, target).catch(async (error) => {
+      if (hadOld) await rename(old, target);
+      throw error;
+    });
+  } finally {
+    for (const folder of [fresh, old])
+      await rm(folder, { recursive: true, force: true }).catch(() => undefined);
+  }
+}

@@ -1,0 +1,58 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { beforeAll, expect, test } from 'vitest';
+import { findZeravurarusCliPath, runZeravurarusCli } from '../commandLine/commandLine';
+import { moveHome, playRenderer } from '../fixtures';
+import { lintComposition } from './lintComposition';
+import { readLintVerdict } from './readLintVerdict';
+
+const workspace = mkdtempSync(join(tmpdir(), 'workspace-'));
+beforeAll(() => void moveHome());
+
+test.each([
+  ['console.log(JSON.stringify({ ok: true }))', 'pass', 0],
+  ['process.exit(1)', 'pass', 1],
+  ['console.error("Error: boom"); process.exit(1)', 'unparsed', 1],
+  [
+    'console.log("zeravurarus telemetry is off"); console.log(`{"errorCount": 2}`); process.exitCode = 1',
+    'issues',
+    1,
+  ],
+])('a linter that runs %s', async (script, lintState, exitCode) => {
+  playRenderer(script);
+  expect(await lintComposition(workspace)).toMatchObject({ lintState, exitCode });
+});
+
+test('findings are read from every list and counted anew', () => {
+  const output = `note\n${JSON.stringify({
+    errorCount: 9,
+    diagnostics: [{ text: 'late', level: 'fatal', path: 'a.css' }, { severity: 'error' }],
+    findings: [{ message: 'No root', severity: 'error', file: 'index.html', line: 3, rule: 'root' }],
+  })}\nbye`;
+  expect(readLintVerdict(output)).toEqual({
+    findings: [
+      { message: 'No root', severity: 'error', file: 'index.html', line: 3, rule: 'root' },
+      { message: 'late', severity: 'warning', file: 'a.css' },
+    ],
+    summary: { errors: 1, warnings: 1, infos: 0 },
+  });
+  expect(readLintVerdict('{"other": 1}').rawText).toBe('{"other": 1}');
+});
+
+test('a command of the renderer answers with all it wrote, or is stopped', async () => {
+  playRenderer(
+    'console.log(process.env.NODE_ENV, process.cwd()); console.error(process.argv[2]); process.exit(2)',
+  );
+  expect(await runZeravurarusCli(workspace, ['info'])).toEqual({
+    exitCode: 2,
+    stdout: `production ${workspace}\n`,
+    stderr: 'info\n',
+  });
+  playRenderer('setInterval(() => {}, 1000)');
+  const stuck = runZeravurarusCli(workspace, ['doctor', '--json'], { timeoutMs: 300 });
+  await expect(stuck).rejects.toThrow('ZeravUrarus CLI timed out after 300ms: doctor --json');
+  expect(() => findZeravurarusCliPath({ appPath: '/a', exists: () => false })).toThrow(
+    'ZeravUrarus CLI not found. Searched: /a/platform/compositor/dist/cli.js, /a.unpacked/platform/compositor/dist/cli.js',
+  );
+});

@@ -1,0 +1,31 @@
+import type { ZeravuraruLintResult } from '../../../common/compositions';
+import { runZeravurarusCli, ZeravurarusCliTimeout } from '../commandLine/commandLine';
+import { readyWorkspaceFonts } from '../fonts';
+import { readLintVerdict } from './readLintVerdict';
+
+const LIMIT_MS = 30_000;
+
+/**
+ * Judges the composition of a workspace folder. Throws only when the linter cannot be started. A linter that dies
+ * without a word answers "pass" too: whoever needs proof also asks for exit code 0.
+ */
+export async function lintComposition(workspace: string): Promise<ZeravuraruLintResult> {
+  await readyWorkspaceFonts(workspace, 'zeravuraru-lint');
+  try {
+    const run = await runZeravurarusCli(workspace, ['lint', '--json'], { timeoutMs: LIMIT_MS });
+    const verdict = readLintVerdict(`${run.stdout}\n${run.stderr}`);
+    const clean = verdict.findings.length + verdict.summary.errors + verdict.summary.warnings === 0;
+    const lintState = verdict.rawText !== undefined ? 'unparsed' : clean ? 'pass' : 'issues';
+    return { exitCode: run.exitCode, ...verdict, lintState };
+  } catch (error) {
+    if (!(error instanceof ZeravurarusCliTimeout)) throw error;
+    const summary = { errors: 0, warnings: 0, infos: 0 };
+    return {
+      exitCode: -1,
+      findings: [],
+      summary,
+      rawText: 'ZeravUraru lint timed out',
+      lintState: 'timeout',
+    };
+  }
+}

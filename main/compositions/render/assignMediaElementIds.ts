@@ -1,0 +1,40 @@
+import { readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { readElements, TextEdits } from '../../../platform/compositor/src/composition/pageElements';
+import { changeCompositionFile, resolveCompositionFile } from '../workspace/compositionFile';
+
+/** The next unused number of each kind. */
+type NextIds = Record<'video' | 'audio', number>;
+
+/** Gives every video and sound of a workspace's pages an id, which the renderer and the editing tools go by. */
+export async function assignMediaElementIds(workspace: string): Promise<void> {
+  const files = [resolveCompositionFile(workspace).absolutePath, ...(await listSubPages(workspace))];
+  const texts = await Promise.all(files.map((file) => readFile(file, 'utf8')));
+  const next = nextIds(texts.join('\n'));
+  for (const file of files) await changeCompositionFile(file, (html) => withMediaIds(html, next));
+}
+
+/** Pages of older projects that the composition shows inside itself. */
+async function listSubPages(workspace: string): Promise<string[]> {
+  const folder = join(workspace, 'compositions');
+  const names = await readdir(folder).catch(() => []);
+  return names.filter((name) => name.endsWith('.html')).map((name) => join(folder, name));
+}
+
+/** Numbers that only a script or a style still names count as used: they mean an element that was there. */
+export function nextIds(text: string): NextIds {
+  const next: NextIds = { video: 0, audio: 0 };
+  for (const [, kind, number] of text.matchAll(/zv-(video|audio)-(\d+)/g)) {
+    next[kind as keyof NextIds] = Math.max(next[kind as keyof NextIds], Number(number) + 1);
+  }
+  return next;
+}
+
+export function withMediaIds(html: string, next: NextIds): string {
+  const edits = new TextEdits();
+  for (const { tag, attributes, startTag } of readElements(html, { insideTemplates: true })) {
+    if ((tag !== 'video' && tag !== 'audio') || attributes.id !== undefined) continue;
+    edits.insert(startTag.start + 1 + tag.length, ` id="zv-${tag}-${next[tag]++}"`);
+  }
+  return edits.apply(html);
+}

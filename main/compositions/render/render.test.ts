@@ -1,0 +1,151 @@
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { join } from 'node:path';
+import { beforeAll, expect, test } from 'vitest';
+import { buildCompositor } from '../../../platform/compositor/build';
+import { openDatabase } from '../../../platform/database';
+import { getVideoInfo } from '../../media';
+import { openMemoryDatabase } from '../../memory';
+import { createProject, getProjectDir } from '../../projects';
+import { taskQueueService } from '../../tasks';
+import { moveHome, openWindow, playRenderer, rendererFolder } from '../fixtures';
+import { registerZeravuraruHandlers } from '../registerZeravuraruHandlers';
+import { startCompositions } from '../startCompositions';
+import { buildWorkspaceSnapshot } from '../workspace/WorkspaceSnapshot';
+import { workspaceFiles } from '../workspace/workspaceFiles';
+import { nextIds, withMediaIds } from './assignMediaElementIds';
+import { readProgress } from './readProgress';
+import { buildZeravuraruRenderTaskArgs, readRenderTaskArgs } from './renderTask';
+
+const window = openWindow();
+let home: string;
+
+beforeAll(async () => {
+  home = moveHome();
+  const database = openMemoryDatabase(join(home, 'memory.db'));
+  taskQueueService.init(database);
+  startCompositions(database);
+  registerZeravuraruHandlers();
+  await taskQueueService.startDispatching();
+});
+
+async function makeProject() {
+  const { id: projectId } = await createProject({ topic: 'Tea', aspectRatio: '9:16' }, workspaceFiles);
+  const film = join(getProjectDir(projectId), 'exports', 'final.mp4');
+  return { projectId, film, filesBeside: () => readdirSync(join(film, '..')) };
+}
+
+test("a new project's composition passes its check and becomes a film, over the earlier one only when it is whole", async () => {
+  await buildCompositor(rendererFolder());
+  const { projectId, film, filesBeside } = await makeProject();
+  const quick = { projectId, fps: 4, quality: 'draft' };
+  expect(await window.ask('zeravuraru:lint', { projectId })).toMatchObject({
+    success: true,
+    data: { lintState: 'pass', exitCode: 0 },
+  });
+  const rendered = await window.ask('zeravuraru:render', quick);
+  expect(rendered).toEqual({ success: true, data: { output: film, duration: 0, size: statSync(film).size } });
+  expect(await getVideoInfo(film)).toEqual({ width: 720, height: 1280, fps: 4, duration: 6 });
+  const states = window.told.map(([, progress]) => (progress as { state: string }).state);
+  expect([...new Set(states)]).toEqual(['preparing', 'rendering', 'encoding', 'complete']);
+
+  // Stopped in the midst of the next one.
+  const before = readFileSync(film);
+  window.told.length = 0;
+  const long = window.ask('zeravuraru:render', { projectId, fps: 60, quality: 'high' });
+  await expect.poll(() => JSON.stringify(window.told), { timeout: 15_000 }).toContain('rendering');
+  await window.ask('zeravuraru:cancel', undefined);
+  expect(await long).toEqual({ success: false, error: 'The render was cancelled' });
+  expect(filesBeside()).toEqual(['final.mp4']);
+  expect(readFileSync(film).equals(before)).toBe(true);
+
+  // Pictures in its place, in the background, and a page that cannot be rendered.
+  const queued = await window.ask('zeravuraru:enqueueRender', { ...quick, fps: 1, format: 'png-sequence' });
+  const taskId = queued.success ? queued.data!.taskId : '';
+  await expect
+    .poll(() => taskQueueService.getTaskById(taskId)?.status, { timeout: 15_000 })
+    .toBe('completed');
+  expect(taskQueueService.getTaskById(taskId)!.result).toMatchObject({ outputPath: film, paths: [film] });
+  expect(readdirSync(film)).toHaveLength(6);
+  writeFileSync(
+    join(getProjectDir(projectId), 'index.html'),
+    '<div id="root" data-duration="1"><img src="gone.png"></div>',
+  );
+  expect(await window.ask('zeravuraru:render', quick)).toMatchObject({
+    success: false,
+    error: expect.stringMatching(/^zeravurarus render failed with exit code 1\n.*gone\.png/s),
+  });
+  expect(readdirSync(film)).toHaveLength(6);
+}, 60_000);
+
+test('a render is started with what was asked for, and its places are checked first', async () => {
+  playRenderer(`require('node:fs').writeFileSync(process.argv[4], process.argv.slice(2).join(' '))`);
+  const { projectId, film } = await makeProject();
+  await window.ask('zeravuraru:render', { projectId, format: 'webm' });
+  expect(readFileSync(film, 'utf8')).toBe(
+    `render --output ${film} --fps 30 --quality standard --format webm --workers 1`,
+  );
+  const fails = async (wish: object, error: string) =>
+    expect(await window.ask('zeravuraru:render', { projectId, ...wish })).toEqual({ success: false, error });
+  await fails({ projectId: 'none' }, 'Project not found: none');
+
+  const elsewhere = join(home, 'elsewhere');
+  mkdirSync(elsewhere);
+  rmSync(film);
+  symlinkSync(join(elsewhere, 'film.mp4'), film);
+  await fails({}, `Refusing to render through symlink output: ${film}`);
+  rmSync(join(film, '..'), { recursive: true });
+  symlinkSync(elsewhere, join(film, '..'));
+  await fails({}, `Path escapes workspace: ${elsewhere}`);
+  expect(readdirSync(elsewhere)).toEqual([]);
+});
+
+test('a stored task goes on only with a workspace that was settled when it was ordered', () => {
+  const snapshot = buildWorkspaceSnapshot({ projectsDir: '/p', projectId: 'film' });
+  const args = buildZeravuraruRenderTaskArgs(snapshot, { fps: 25 });
+  expect(readRenderTaskArgs(JSON.parse(JSON.stringify({ ...args, fps: '25' })))).toMatchObject({
+    projectId: 'film',
+    fps: undefined,
+    quality: 'standard',
+    workspaceSnapshot: snapshot,
+  });
+  const code = 'legacy_zeravuraru_render_task_rejected';
+  for (const [change, message] of [
+    [{ projectId: '' }, 'missing projectId'],
+    [{ workspaceSnapshot: undefined }, 'missing frozen workspaceSnapshot'],
+    [{ workspaceSnapshot: { ...snapshot, canvasPath: 'x' } }, 'canvasPath must be an absolute path'],
+    [{ projectId: 'other' }, 'projectId does not match'],
+    [{ episodeId: 'ep-002' }, 'episodeId does not match'],
+  ] as const) {
+    const read = () => readRenderTaskArgs({ ...args, ...change });
+    expect(read).toThrow(message);
+    expect(read).toThrow(expect.objectContaining({ code }));
+  }
+});
+
+test('media without an id get the next unused one, wherever the text means an element', () => {
+  const page = `<video src=a.mp4></video><!-- <video> --><script>const text = "<audio>"; go("#zv-audio-4")</script>
+<template><VIDEO muted></VIDEO></template><video id="zv-video-6"></video><audio></audio>`;
+  expect(withMediaIds(page, nextIds(page))).toBe(
+    page
+      .replace('<video src', '<video id="zv-video-7" src')
+      .replace('<VIDEO', '<VIDEO id="zv-video-8"')
+      .replace('<audio></', '<audio id="zv-audio-5"></'),
+  );
+});
+
+test.each([
+  ['Render frame 45/180\n', 'rendering', 0.4],
+  ['Render frame 180/180\nEncode film\n', 'encoding', 0.8],
+  ['Prepare the film\n', 'preparing', 0.1],
+])('%j', (words, state, progress) => {
+  expect(readProgress(words)).toEqual({ state, progress, message: words.trim() });
+});

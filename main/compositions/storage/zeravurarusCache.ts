@@ -1,0 +1,189 @@
+import { readdir, readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { getDirectorySize, listFiles, pathIsDirectory, sumOf } from './folderSize';
+
+export interface ProjectZeravurarusCacheStats {
+  projectId: string;
+  topic: string;
+  /** The cache folder and the work of renders. */
+  totalBytes: number;
+  tempBytes: number;
+  tempFileCount: number;
+  preparedAssetsBytes: number;
+  backupBytes: number;
+  otherBytes: number;
+  renderWorkBytes: number;
+  renderWorkDirCount: number;
+}
+
+export interface ZeravurarusCacheStats {
+  scannedAt: string;
+  totalBytes: number;
+  tempBytes: number;
+  tempFileCount: number;
+  renderWorkBytes: number;
+  renderWorkDirCount: number;
+  projectCount: number;
+  /** The largest first. */
+  projects: ProjectZeravurarusCacheStats[];
+  hasCache: boolean;
+}
+
+export interface ZeravurarusCacheCleanupRequest {
+  scope: 'tempFiles' | 'all';
+  /** Every project with a cache when empty or absent. */
+  projectIds?: string[];
+}
+
+export interface ZeravurarusCacheCleanupResult {
+  deletedBytes: number;
+  deletedFileCount: number;
+  affectedProjectCount: number;
+  before: ZeravurarusCacheStats;
+  after: ZeravurarusCacheStats;
+}
+
+export const ZERAVURARUS_CACHE_DIR_NAME = '.zeravurarus';
+const TEMP_FILE_MARKER = '.tmp-';
+const RENDER_WORK_DIR_PREFIX = 'work-';
+
+/** What the renderer keeps in every project folder, its episodes left out. Never fails: what cannot be read counts 0. */
+export async function scanZeravurarusCache(projectsDir: string): Promise<ZeravurarusCacheStats> {
+  const entries = await readdir(projectsDir, { withFileTypes: true }).catch(() => []);
+  const projects: ProjectZeravurarusCacheStats[] = [];
+  for (const entry of entries) {
+    const stats = entry.isDirectory() && (await measureProject(join(projectsDir, entry.name), entry.name));
+    if (stats) projects.push(stats);
+  }
+  projects.sort(
+    (one, other) => other.totalBytes - one.totalBytes || one.topic.localeCompare(other.topic, 'zh-CN'),
+  );
+  const total = (
+    field: 'totalBytes' | 'tempBytes' | 'tempFileCount' | 'renderWorkBytes' | 'renderWorkDirCount',
+  ) => sumOf(projects.map((project) => project[field]));
+  return {
+    scannedAt: new Date().toISOString(),
+    totalBytes: total('totalBytes'),
+    tempBytes: total('tempBytes'),
+    tempFileCount: total('tempFileCount'),
+    renderWorkBytes: total('renderWorkBytes'),
+    renderWorkDirCount: total('renderWorkDirCount'),
+    projectCount: projects.length,
+    projects,
+    hasCache: projects.length > 0,
+  };
+}
+
+async function measureProject(
+  folder: string,
+  projectId: string,
+): Promise<ProjectZeravurarusCacheStats | undefined> {
+  const cache = join(folder, ZERAVURARUS_CACHE_DIR_NAME);
+  const [cacheBytes, tempFiles, preparedAssetsBytes, backupBytes, works] = await Promise.all([
+    getDirectorySize(cache),
+    listFiles(cache, TEMP_FILE_MARKER),
+    getDirectorySize(join(cache, 'prepared-assets')),
+    getDirectorySize(join(cache, 'backup')),
+    listRenderWorks(join(folder, 'renders')),
+  ]);
+  const full = works.filter(({ bytes }) => bytes > 0);
+  const renderWorkBytes = sumOf(full.map(({ bytes }) => bytes));
+  const totalBytes = cacheBytes + renderWorkBytes;
+  if (totalBytes === 0) return undefined;
+  return {
+    projectId,
+    topic: await readProjectTopicFromDir(folder, projectId),
+    totalBytes,
+    tempBytes: sumOf(tempFiles.map(({ bytes }) => bytes)),
+    tempFileCount: tempFiles.length,
+    preparedAssetsBytes,
+    backupBytes,
+    otherBytes: Math.max(0, cacheBytes - preparedAssetsBytes - backupBytes),
+    renderWorkBytes,
+    renderWorkDirCount: full.length,
+  };
+}
+
+async function listRenderWorks(renders: string): Promise<{ path: string; bytes: number }[]> {
+  const entries = await readdir(renders, { withFileTypes: true }).catch(() => []);
+  const works = entries.filter(
+    (entry) => entry.isDirectory() && entry.name.startsWith(RENDER_WORK_DIR_PREFIX),
+  );
+  return Promise.all(
+    works.map(async ({ name }) => {
+      const path = join(renders, name);
+      return { path, bytes: await getDirectorySize(path) };
+    }),
+  );
+}
+
+export async function readProjectTopicFromDir(folder: string, fallback: string): Promise<string> {
+  try {
+    const { topic } = JSON.parse(await readFile(join(folder, 'project.json'), 'utf8'));
+    return topic.trim() || fallback;
+  } catch {
+    return fallback;
+  }
+}
+
+/** Deletes temporary files, or with the scope "all" whole caches and the work of renders. */
+export async function cleanupZeravurarusCache(
+  projectsDir: string,
+  { scope, projectIds = [] }: ZeravurarusCacheCleanupRequest,
+  before: ZeravurarusCacheStats,
+): Promise<ZeravurarusCacheCleanupResult> {
+  const asked = projectIds.length > 0 ? projectIds : before.projects.map(({ projectId }) => projectId);
+  // Only folders directly inside the projects folder.
+  const ids = new Set(asked.filter((id) => id && id !== '.' && !/[/\\]|\.\./.test(id)));
+  const done = { deletedBytes: 0, deletedFileCount: 0, affectedProjectCount: 0 };
+  for (const id of ids) {
+    const folder = join(projectsDir, id);
+    const cache = join(folder, ZERAVURARUS_CACHE_DIR_NAME);
+    const deleted = scope === 'all' ? await deleteAll(folder, cache) : await deleteTempFiles(cache);
+    if (!deleted.isAffected) continue;
+    done.deletedBytes += deleted.bytes;
+    done.deletedFileCount += deleted.files;
+    done.affectedProjectCount++;
+  }
+  return { ...done, before, after: await scanZeravurarusCache(projectsDir) };
+}
+
+interface Deleted {
+  bytes: number;
+  /** Temporary files only. */
+  files: number;
+  isAffected: boolean;
+}
+
+async function deleteAll(folder: string, cache: string): Promise<Deleted> {
+  const bytes = await getDirectorySize(cache);
+  const tempFiles = await listFiles(cache, TEMP_FILE_MARKER);
+  // A cache in use stays; the work of renders goes all the same.
+  const isCacheDeleted =
+    bytes > 0 &&
+    (await rm(cache, { recursive: true }).then(
+      () => true,
+      () => false,
+    ));
+  const works = await deleteRenderWorkDirs(join(folder, 'renders'));
+  return {
+    bytes: (isCacheDeleted ? bytes : 0) + works.deletedBytes,
+    files: isCacheDeleted ? tempFiles.length : 0,
+    isAffected: isCacheDeleted || works.deletedDirCount > 0,
+  };
+}
+
+async function deleteTempFiles(cache: string): Promise<Deleted> {
+  const files = (await pathIsDirectory(cache)) ? await listFiles(cache, TEMP_FILE_MARKER) : [];
+  for (const { path } of files) await rm(path, { force: true });
+  return { bytes: sumOf(files.map(({ bytes }) => bytes)), files: files.length, isAffected: files.length > 0 };
+}
+
+/** Deletes what renders left in a workspace's `renders` while they worked. */
+export async function deleteRenderWorkDirs(
+  renders: string,
+): Promise<{ deletedBytes: number; deletedDirCount: number }> {
+  const works = await listRenderWorks(renders);
+  for (const { path } of works) await rm(path, { recursive: true, force: true });
+  return { deletedBytes: sumOf(works.map(({ bytes }) => bytes)), deletedDirCount: works.length };
+}

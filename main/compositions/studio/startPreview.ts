@@ -1,0 +1,93 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import { request } from '../../remote';
+import { spawnZeravurarusCli } from '../commandLine/commandLine';
+import { reservePort } from './reservePort';
+
+const START_MS = 30_000;
+const PAUSE_MS = 500;
+const PROBE_MS = 1000;
+const KEPT_OUTPUT = 4000;
+
+export interface Preview {
+  port: number;
+  address: string;
+  /** Resolves when the server has ended, whoever ended it. */
+  ended: Promise<void>;
+  stop(): Promise<void>;
+}
+
+/** Starts the live preview of a workspace; ready when it answers. After a failure or an abort no process is left. */
+export async function startPreview(workspace: string, signal: AbortSignal): Promise<Preview> {
+  const { port, release } = await reservePort();
+  try {
+    signal.throwIfAborted();
+    return await serve(workspace, port, signal, release);
+  } catch (error) {
+    release();
+    throw error;
+  }
+}
+
+async function serve(
+  workspace: string,
+  port: number,
+  signal: AbortSignal,
+  release: () => void,
+): Promise<Preview> {
+  const address = `http://localhost:${port}`;
+  const child = spawnZeravurarusCli(workspace, ['preview', '--port', String(port)]);
+  let output = '';
+  for (const stream of [child.stdout!, child.stderr!]) {
+    stream.setEncoding('utf8').on('data', (text: string) => {
+      output = (output + text).slice(-KEPT_OUTPUT);
+    });
+  }
+  const ended = new Promise<void>((resolve) => {
+    child.once('error', () => resolve());
+    child.once('close', () => resolve());
+  });
+  void ended.then(release);
+  const stop = () => {
+    child.kill();
+    return ended;
+  };
+
+  const startup = new AbortController();
+  const failure = new Promise<never>((_, reject) => {
+    child.once('error', ({ message }) => {
+      reject(new Error(`Failed to start Zeravuraru Studio server: ${message}`));
+    });
+    child.once('close', (code) => {
+      const reason = output.trim() && `:\n${output.trim()}`;
+      reject(
+        new Error(`Zeravuraru Studio preview server exited early (code: ${code ?? 'unknown'})${reason}`),
+      );
+    });
+    signal.addEventListener('abort', () => reject(signal.reason), { signal: startup.signal });
+  });
+  try {
+    await Promise.race([failure, untilItAnswers(address, startup.signal)]);
+    return { port, address, ended, stop };
+  } catch (error) {
+    await stop();
+    throw error;
+  } finally {
+    startup.abort();
+  }
+}
+
+async function untilItAnswers(address: string, isOver: AbortSignal): Promise<void> {
+  const deadline = Date.now() + START_MS;
+  while (!isOver.aborted) {
+    const asked = request(address, { method: 'HEAD', headersWithin: PROBE_MS });
+    const isThere = await asked.then(
+      () => true,
+      () => false,
+    );
+    if (isThere) return;
+    if (Date.now() > deadline) {
+      throw new Error(`Zeravuraru preview server did not start within ${START_MS}ms at ${address}`);
+    }
+    await sleep(PAUSE_MS);
+  }
+}

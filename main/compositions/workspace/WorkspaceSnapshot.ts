@@ -1,0 +1,114 @@
+import { isAbsolute, join } from 'node:path';
+import { isPlainObject } from '../../../common/json';
+import type { SeriesFields } from '../../../common/series';
+import { isInside } from '../../../platform/files';
+import { resolveWorkspaceScope } from '../../projects';
+
+/**
+ * Where a film is made, settled once when the work is ordered: a later change of the active episode does not move
+ * work that waits. Stored with the task.
+ */
+export interface WorkspaceSnapshot {
+  schemaVersion: 1;
+  projectId: string;
+  episodeId?: string;
+  workspaceRoot: string;
+  /** The project's own folder. */
+  seriesRoot: string;
+  scope: 'single' | 'episode';
+  canvasPath: string;
+  compositionPath: string;
+  assetsDir: string;
+  exportsDir: string;
+  exportPath: string;
+}
+
+export interface WorkspaceSnapshotIssue {
+  field: string;
+  message: string;
+}
+
+export const COMPOSITION_FILE = 'index.html';
+/** Where a render writes its film, relative to the workspace. */
+export const DEFAULT_EXPORT_PATH = 'exports/final.mp4';
+
+/** Throws for a series without an episode: only its episodes have a film. */
+export function buildWorkspaceSnapshot(
+  project: SeriesFields & { projectsDir: string; projectId: string; episodeId?: string },
+): WorkspaceSnapshot {
+  const { root, scope, episodeId, seriesRoot } = resolveWorkspaceScope(project);
+  if (scope === 'series') throw new Error('episodeId is required for series workspace operations');
+  return {
+    schemaVersion: 1,
+    projectId: project.projectId,
+    ...(episodeId && { episodeId }),
+    workspaceRoot: root,
+    seriesRoot,
+    scope,
+    canvasPath: join(root, 'canvas.json'),
+    compositionPath: join(root, COMPOSITION_FILE),
+    assetsDir: join(root, 'assets'),
+    exportsDir: join(root, 'exports'),
+    exportPath: join(root, DEFAULT_EXPORT_PATH),
+  };
+}
+
+const PATHS = [
+  'workspaceRoot',
+  'seriesRoot',
+  'canvasPath',
+  'compositionPath',
+  'assetsDir',
+  'exportsDir',
+  'exportPath',
+] as const;
+
+export function isWorkspaceSnapshot(value: unknown): value is WorkspaceSnapshot {
+  return (
+    isPlainObject(value) &&
+    value.schemaVersion === 1 &&
+    typeof value.projectId === 'string' &&
+    (value.scope === 'single' || value.scope === 'episode') &&
+    PATHS.every((field) => typeof value[field] === 'string')
+  );
+}
+
+/** What is wrong with a stored snapshot, by its words alone: nothing is looked up on disk. */
+export function validateWorkspaceSnapshot(snapshot: WorkspaceSnapshot): WorkspaceSnapshotIssue[] {
+  const issues: WorkspaceSnapshotIssue[] = [];
+  const add = (field: string, message: string) => issues.push({ field, message });
+  for (const field of ['projectId', 'workspaceRoot'] as const) {
+    if (!snapshot[field].trim()) add(field, `${field} is required`);
+  }
+  for (const field of PATHS) {
+    if (!isAbsolute(snapshot[field])) add(field, `${field} must be an absolute path`);
+  }
+  for (const [field, end] of [
+    ['compositionPath', COMPOSITION_FILE],
+    ['exportPath', DEFAULT_EXPORT_PATH],
+  ] as const) {
+    const path = snapshot[field].replaceAll('\\', '/');
+    if (path !== end && !path.endsWith(`/${end}`)) add(field, `${field} must resolve to ${end}`);
+  }
+  if (snapshot.scope === 'single' && snapshot.episodeId) {
+    add('episodeId', 'single scope cannot include episodeId');
+  }
+  if (snapshot.scope === 'episode' && !snapshot.episodeId) {
+    add('episodeId', 'episode scope requires episodeId');
+  }
+  const outside = firstOutside(snapshot);
+  if (outside !== undefined) add('workspaceRoot', `Path escapes workspace: ${outside}`);
+  return issues;
+}
+
+function firstOutside(snapshot: WorkspaceSnapshot): string | undefined {
+  const { workspaceRoot, seriesRoot, ...rest } = snapshot;
+  if (!isInside(seriesRoot, workspaceRoot)) return workspaceRoot;
+  const children = [rest.canvasPath, rest.compositionPath, rest.assetsDir, rest.exportsDir, rest.exportPath];
+  return children.find((path) => !isInside(workspaceRoot, path));
+}
+
+/** All issues in one line, as people read them in a failed task. */
+export function describeIssues(issues: WorkspaceSnapshotIssue[]): string {
+  return issues.map(({ field, message }) => `${field}: ${message}`).join('; ');
+}

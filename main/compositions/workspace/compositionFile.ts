@@ -1,0 +1,32 @@
+import { readFile } from 'node:fs/promises';
+import { resolve } from 'node:path';
+import { withKeyedLock, writeFileAtomic } from '../../../platform/files';
+import { COMPOSITION_FILE } from './WorkspaceSnapshot';
+
+/** The file of a workspace's composition. Every workspace has just one, so no other name is accepted. */
+export function resolveCompositionFile(
+  workspaceRoot: string,
+  compositionPath = COMPOSITION_FILE,
+): { normalizedPath: typeof COMPOSITION_FILE; absolutePath: string } {
+  if (compositionPath.trim() !== COMPOSITION_FILE) {
+    throw new Error(`Invalid ZeravUrarus composition path: ${compositionPath}`);
+  }
+  return { normalizedPath: COMPOSITION_FILE, absolutePath: resolve(workspaceRoot, COMPOSITION_FILE) };
+}
+
+/** Every change of a composition file happens inside this lock, whose key is the file's absolute path. */
+export function withCompositionLock<Result>(
+  file: string,
+  work: () => Promise<Result> | Result,
+): Promise<Result> {
+  return withKeyedLock(`composition:${file}`, work);
+}
+
+/** Replaces the text of a composition file by what `change` makes of it. When that throws, nothing is written. */
+export function changeCompositionFile(file: string, change: (html: string) => string): Promise<void> {
+  return withCompositionLock(file, async () => {
+    const html = await readFile(file, 'utf8');
+    const changed = change(html);
+    if (changed !== html) await writeFileAtomic(file, changed);
+  });
+}

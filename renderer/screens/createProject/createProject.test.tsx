@@ -1,0 +1,153 @@
+// @vitest-environment happy-dom
+import { flushSync } from 'react-dom';
+import { createRoot } from 'react-dom/client';
+import { expect, test, vi } from 'vitest';
+import type { VudeziBrief } from '../../../common/breakdown';
+import type { ProjectRecord } from '../../../common/project';
+import { useProjectStore } from '../../stores';
+import { installTestBridge } from '../../testing';
+import { useToastStore } from '../../widgets';
+import { buildCreateProjectRequest } from './buildCreateProjectRequest';
+import { EMPTY_DRAFT, type ProjectDraft, withChanges, withProjectType } from './ProjectDraft';
+import { filterFilesByAccept } from './pickerFilters';
+import { readSourceMaterial } from './readSourceMaterial';
+import { SeriesStep } from './steps/SeriesStep';
+import { submitProjectDraft } from './submitProjectDraft';
+import { isStepComplete, listWizardSteps } from './wizardSteps';
+
+const drama = withProjectType(EMPTY_DRAFT, 'short-drama');
+const file = (name: string, content: BlobPart = 'x', type = '') => new File([content], name, { type });
+const briefOf = (aspectRatio: string) => ({ constraints: { aspectRatio } }) as VudeziBrief;
+
+test('a type starts its episodes afresh, and keeps what was typed', () => {
+  expect(drama).toMatchObject({ seriesMode: 'multi', episodeCount: 12, aspectRatio: '9:16' });
+  const titled = withChanges(drama, { episodeTitles: ['A'], topic: 'Sea' });
+  expect(withProjectType(titled, 'short-drama')).toMatchObject({ episodeTitles: [], topic: 'Sea' });
+  expect(withProjectType(titled, 'tvc')).toMatchObject({ seriesMode: 'single', aspectRatio: '9:16' });
+});
+
+test('a breakdown sets the ratio once, unless the user has chosen one for this video', () => {
+  let draft = withProjectType(EMPTY_DRAFT, 'viral-replicate');
+  draft = withChanges(draft, { vudeziBrief: briefOf('1:1') });
+  expect(draft.aspectRatio).toBe('1:1');
+  draft = withChanges(draft, { aspectRatio: '4:3', ratioFrom: 'user' });
+  draft = withChanges(draft, { vudeziBrief: briefOf('16:9') });
+  expect(draft.aspectRatio).toBe('4:3');
+  draft = withChanges(draft, { videoPath: '/other.mp4', vudeziBrief: undefined });
+  expect(withChanges(draft, { vudeziBrief: briefOf('3:4') }).aspectRatio).toBe('3:4');
+});
+
+test('the confirmation of a brief is a step of its own', () => {
+  const draft = { projectType: 'viral-replicate', confirmBriefBeforeGenerate: false } as const;
+  expect(listWizardSteps(draft)).toHaveLength(4);
+  expect(listWizardSteps({ ...draft, confirmBriefBeforeGenerate: true }).at(-1)).toBe('brief-confirm');
+});
+
+const advertisement = {
+  topic: 'a',
+  description: 'b',
+  tvcGoal: 'product-launch',
+  tvcDuration: '15s',
+  tvcTone: 'playful',
+} as const;
+
+test.each<[Parameters<typeof isStepComplete>[0], Partial<ProjectDraft>, boolean]>([
+  ['series', { seriesMode: 'multi', episodeCount: 24 }, true],
+  ['series', { seriesMode: 'multi', episodeCount: 25 }, false],
+  ['series', { seriesMode: 'single', episodeCount: 0 }, true],
+  ['details', { topic: ' ' }, false],
+  ['tvc-required', advertisement, true],
+  ['tvc-required', { ...advertisement, description: ' ' }, false],
+  ['tvc-required', { ...advertisement, tvcTone: 'custom' }, false],
+  ['short-drama-details', { topic: 'a', logline: 'b' }, true],
+  ['short-drama-details', { topic: 'a', logline: 'b', genrePlaybookId: 'custom' }, false],
+  [
+    'short-drama-details',
+    { topic: 'a', logline: 'b', sourceMaterial: { fileName: 'a.txt', problem: 'empty' } },
+    false,
+  ],
+])('step %s with %o is complete: %s', (step, changes, isComplete) => {
+  expect(isStepComplete(step, { ...EMPTY_DRAFT, ...changes })).toBe(isComplete);
+});
+
+test('a request holds only what belongs to its type', () => {
+  const draft = withChanges(drama, {
+    ...advertisement,
+    topic: ' Sea ',
+    logline: ' L ',
+    customGenre: 'unused',
+    episodeCount: 3,
+    // Typed while there were more episodes.
+    episodeTitles: ['', ' Two ', '', 'Four'],
+    sourceMaterial: { fileName: 'a.txt', kind: 'screenplay', content: 'T' },
+  });
+  expect(buildCreateProjectRequest(draft)).toEqual({
+    topic: 'Sea',
+    description: 'b',
+    projectType: 'short-drama',
+    aspectRatio: '9:16',
+    shortDramaGenrePlaybookId: 'urban-romance',
+    shortDramaLogline: 'L',
+    shortDramaEpisodeDurationSec: 90,
+    shortDramaPlatform: 'douyin',
+    sourceMaterial: { fileName: 'a.txt', kind: 'screenplay', content: 'T' },
+    seriesMode: 'multi',
+    episodeCount: 3,
+    episodeTitles: ['', ' Two ', ''],
+    pipelineKind: 'video',
+  });
+});
+
+test.each([
+  [file('Novel.MD', '\uFEFF从前'), { content: '从前' }],
+  [file('a.txt', '😀'.repeat(50_000)), { content: '😀'.repeat(50_000) }],
+  [file('a.txt', '😀'.repeat(50_001)), { problem: 'tooLong' }],
+  [file('a.txt', 'a'.repeat(50_001)), { problem: 'tooLong' }],
+  [file('a.txt', new Uint8Array([0xb4, 0xd3, 0xc7, 0xb0])), { problem: 'invalidUtf8' }],
+  [file('a.txt', ' \n'), { problem: 'empty' }],
+  [file('a.docx'), { problem: 'invalidExtension' }],
+])('source material %#', async (picked, result) => {
+  expect(await readSourceMaterial(picked)).toEqual(result);
+});
+
+test('a picker takes pictures by their name too', () => {
+  const files = [
+    file('photo.HEIC'),
+    file('clip.mp4', 'x', 'video/mp4'),
+    file('notes.txt', 'x', 'text/plain'),
+  ];
+  const accepted = (accept: string) => filterFilesByAccept(files, accept).map(({ name }) => name);
+  expect(accepted('image/*')).toEqual(['photo.HEIC']);
+  expect(accepted('image/*, video/*')).toEqual(['photo.HEIC', 'clip.mp4']);
+  expect(accepted('text/plain')).toEqual(['notes.txt']);
+});
+
+test('a typed million of episodes is shown, but does not fill the page', () => {
+  const draft = withChanges(drama, { episodeCount: 99_999_999 });
+  const page = document.createElement('div');
+  flushSync(() => createRoot(page).render(<SeriesStep draft={draft} change={() => {}} />));
+  const fields = [...page.querySelectorAll('input')];
+  expect(fields[0]?.value).toBe('99999999');
+  expect(fields).toHaveLength(101);
+});
+
+test('once the project exists, nothing that fails makes the user create it again', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const bridge = installTestBridge({
+    'project:create': { success: true, data: { id: 'p', topic: 'Tea' } as ProjectRecord },
+    'project:list': { success: false, error: 'busy' },
+    'asset:upload': ({ fileName }) => ({ success: false, error: `no ${fileName}` }),
+  });
+  const draft = withChanges(withProjectType(EMPTY_DRAFT, 'tvc'), {
+    topic: 'Tea',
+    tvcLogoFile: file('L.PNG'),
+    tvcStyleRefFiles: [file('a.heic'), file('b.heic')],
+    productFiles: [file('picked for another type.png')],
+  });
+  await submitProjectDraft(draft);
+  expect(useProjectStore.getState().activeProject?.id).toBe('p');
+  expect(bridge.asked.filter(([channel]) => channel === 'project:create')).toHaveLength(1);
+  expect(useToastStore.getState().toasts.map(({ message }) => message)).toEqual([
+    expect.stringContaining('品牌Logo.png, TVC风格参考1.heic, TVC风格参考2.heic'),
+  ]);
+});

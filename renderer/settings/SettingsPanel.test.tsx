@@ -1,0 +1,105 @@
+// @vitest-environment happy-dom
+import { act } from 'react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { AppSettings } from '../../common/settings';
+import { setUiLanguage } from '../language';
+import { renderForTest } from '../renderForTest';
+import { useSettingsStore } from '../stores';
+import { installTestBridge } from '../testing';
+import { SettingsPanel } from '.';
+
+const stored: AppSettings = {
+  newApi: { baseUrl: 'https://gateway.test', apiKey: '__KEYCHAIN__' },
+  localAsr: {},
+  searxng: {},
+  mcpServers: [],
+  proxyRoutes: [
+    { endpoint: '/a', provider: 'p', baseUrl: '', apiKey: '', model: '', enabled: true },
+    { endpoint: '/b', provider: 'p', baseUrl: '', apiKey: '', model: '', enabled: true },
+  ],
+  language: 'en',
+};
+const ok = <Data,>(data: Data) => ({ success: true as const, data });
+let bridge: ReturnType<typeof installTestBridge>;
+let page: Awaited<ReturnType<typeof renderForTest>>;
+
+beforeEach(async () => {
+  setUiLanguage('en');
+  bridge = installTestBridge({ 'settings:get': ok(stored) });
+  useSettingsStore.setState(useSettingsStore.getInitialState(), true);
+  await useSettingsStore.getState().loadSettings();
+  page = await renderForTest(<SettingsPanel onShowOnboarding={() => {}} />);
+});
+afterEach(() => page.close());
+
+function input(label: string): HTMLInputElement {
+  const found = document.querySelector<HTMLInputElement>(`[aria-label="${label}"]`);
+  if (!found) throw new Error(`No field "${label}"`);
+  return found;
+}
+
+test('edits stay while the stored settings change, and a saved key leaves the page', async () => {
+  const key = input('Model Gateway API Key');
+  await page.type(input('Chat Model'), 'my-model');
+  await act(async () => useSettingsStore.getState().setTheme('light'));
+  expect(input('Chat Model').value).toBe('my-model');
+
+  await page.type(key, 'sk-typed');
+  await page.type(key, '');
+  expect(key.placeholder).toContain('Stored safely');
+  await page.type(key, 'sk-typed');
+  let finish = () => {};
+  bridge.answer({
+    'settings:save': async ({ settings }) => {
+      await new Promise<void>((resolve) => {
+        finish = resolve;
+      });
+      return ok({ ...settings, newApi: { ...settings.newApi, apiKey: '__KEYCHAIN__' } });
+    },
+  });
+  await page.click(page.button('Save Settings'));
+  await page.type(input('Image Model'), 'late');
+  await act(async () => finish());
+  expect(key.value).toBe('');
+  expect([input('Chat Model').value, input('Image Model').value]).toEqual(['my-model', 'late']);
+  expect(page.button('Save Settings').disabled).toBe(false);
+});
+
+test('a refused save keeps the edits and says so', async () => {
+  await page.type(input('Chat Model'), 'my-model');
+  bridge.answer({ 'settings:save': { success: false, error: 'disk full' } });
+  vi.spyOn(console, 'error').mockReturnValueOnce();
+  await page.click(page.button('Save Settings'));
+  expect(document.querySelector('.settings-panel__save')?.textContent).toContain('Save failed');
+  expect(input('Chat Model').value).toBe('my-model');
+});
+
+test('headers keep what is typed, and give their route the last text that can be read', async () => {
+  await page.click(page.button('Advanced SettingsProxy Routes'));
+  await page.click(
+    [...document.querySelectorAll('button')].filter((button) => button.textContent === 'Extra Headers')[1]!,
+  );
+  const area = document.querySelector('textarea')!;
+  await page.type(area, '{"X-Key": "1"}');
+  await page.type(area, '{"X-Key": "1", ');
+  expect(area.value).toBe('{"X-Key": "1", ');
+  expect(area.getAttribute('aria-invalid')).toBe('true');
+  // The other route goes; the text stays with its own.
+  await page.click(page.button('Remove'));
+  expect(document.querySelector('textarea')?.value).toBe('{"X-Key": "1", ');
+  bridge.answer({ 'settings:save': ({ settings }) => ok(settings) });
+  await page.click(page.button('Save Settings'));
+  expect(useSettingsStore.getState().settings?.proxyRoutes).toMatchObject([
+    { endpoint: '/b', extraHeaders: { 'X-Key': '1' } },
+  ]);
+});
+
+test.each([
+  ['a failure', { success: false, error: 'offline' } as const, 'Failed to check for updates'],
+  ['no answer', undefined, 'Failed to check for updates'],
+  ['no release yet', ok(null), 'Up to date'],
+])('%s of the version check reads as what it is', async (_, answer, text) => {
+  if (answer) bridge.answer({ 'updater:version-check': answer });
+  await page.click(page.button('Check for Updates'));
+  expect(document.querySelector('.about-section')?.textContent).toContain(text);
+});

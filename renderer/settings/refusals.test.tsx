@@ -1,0 +1,54 @@
+// @vitest-environment happy-dom
+import { act } from 'react';
+import { beforeEach, expect, test } from 'vitest';
+import type { Persona } from '../../common/personas';
+import { setUiLanguage } from '../language';
+import { renderForTest } from '../renderForTest';
+import { useProjectStore } from '../stores';
+import { installTestBridge } from '../testing';
+import { AccountPanel, PersonaPanel } from '.';
+
+beforeEach(() => setUiLanguage('en'));
+
+const submit = (form: HTMLFormElement) =>
+  act(async () => form.dispatchEvent(new Event('submit', { bubbles: true, cancelable: true })));
+
+test('a refused persona stays in the editor with the reason, and a cleared field is sent without a value', async () => {
+  const persona: Persona = {
+    name: 'Anna',
+    personality: { tone: 'custom', customTone: 'dry', traits: [], greeting: 'Hello' },
+    platformTemplates: [{ platform: 'douyin', label: '', contentStyle: '', promptPrefix: 'kept' }],
+  };
+  const summary = { id: 'a', name: 'Anna', description: '', tone: 'custom', traits: [] } as const;
+  const bridge = installTestBridge({
+    'settings:get': { success: false, error: 'none' },
+    'persona:list': [{ ...summary, traits: [], isDefault: false, version: '1', updatedAt: 0 }],
+    'persona:get': persona,
+    'persona:update': () => {
+      throw new Error('The name is taken');
+    },
+  });
+  const page = await renderForTest(<PersonaPanel />);
+  await page.click(page.button('Anna'));
+  await page.type(document.querySelector<HTMLInputElement>('[placeholder="Greeting"]')!, '');
+  await submit(document.querySelector('form')!);
+  expect(document.querySelector('.persona-editor [role="alert"]')?.textContent).toBe('The name is taken');
+  const sent = bridge.asked.at(-1)?.[1] as Persona;
+  expect(sent.personality).toEqual({ tone: 'custom', customTone: 'dry', traits: [] });
+  expect('greeting' in sent.personality).toBe(true);
+  expect(sent.platformTemplates).toEqual(persona.platformTemplates);
+  await page.close();
+});
+
+test('a password is changed only when the answer says so', async () => {
+  installTestBridge({ 'account:changePassword': { success: false, error: '' } });
+  useProjectStore.setState({ accountLoggedIn: true, accountUser: { id: 'a', email: 'a@b.test' } });
+  const page = await renderForTest(<AccountPanel />);
+  await page.click(page.button('Change Password'));
+  for (const field of document.querySelectorAll<HTMLInputElement>('[role="dialog"] input')) {
+    await page.type(field, 'secret');
+  }
+  await submit(document.querySelector<HTMLFormElement>('[role="dialog"] form')!);
+  expect(document.querySelector('[role="dialog"]')?.textContent).toContain('Failed to change password');
+  await page.close();
+});
