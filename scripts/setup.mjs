@@ -5,37 +5,16 @@ import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { delimiter, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { findBrowser } from '../platform/desktop/browser/findBrowser.js';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const stamp = join(root, 'node_modules', '.cache', 'installed-lock');
-
-const BROWSER_PATHS = {
-  darwin: [
-    '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
-    '/Applications/Chromium.app/Contents/MacOS/Chromium',
-    '/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge',
-  ],
-  win32: ['PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'].flatMap((folder) => [
-    join(process.env[folder] ?? 'C:\\', 'Google\\Chrome\\Application\\chrome.exe'),
-    join(process.env[folder] ?? 'C:\\', 'Microsoft\\Edge\\Application\\msedge.exe'),
-  ]),
-};
 
 const NEEDS = [
   {
     name: 'a Chromium-based browser',
     required: true,
-    found: () =>
-      Boolean(process.env.TESSALOOM_BROWSER) ||
-      (BROWSER_PATHS[process.platform] ?? []).some(existsSync) ||
-      [
-        'chromium',
-        'chromium-browser',
-        'google-chrome',
-        'google-chrome-stable',
-        'microsoft-edge',
-        'chrome',
-      ].some(onPath),
+    found: hasBrowser,
     packages: {
       apt: ['chromium'],
       dnf: ['chromium'],
@@ -91,10 +70,7 @@ export function setUp({ everything = false } = {}) {
     fail(`Tessaloom needs Node.js 20.19 or later; this is ${process.version}.`);
   }
   installPackages();
-  const missing = NEEDS.filter((need) => !need.found());
-  if (missing.length > 0) installPrograms(missing);
-  const blocking = missing.filter((need) => (everything || need.required) && !need.found());
-  if (blocking.length > 0) fail(`Still missing: ${blocking.map((need) => need.name).join(', ')}.`);
+  installPrograms((need) => everything || need.required);
 }
 
 function installPackages() {
@@ -111,44 +87,67 @@ function installPackages() {
     stdio: 'inherit',
     shell: npm[0] === 'npm.cmd',
     // The set-up also runs inside `npm start` of a production shell, where the build tools would be left out.
-    env: { ...process.env, NODE_ENV: 'development' },
+    env: { ...nodeHeaders(), ...process.env, NODE_ENV: 'development' },
   });
   if (result.status !== 0) fail('The packages could not be installed; npm says why above.');
   mkdirSync(dirname(stamp), { recursive: true });
   writeFileSync(stamp, lock);
 }
 
-function installPrograms(missing) {
-  const manager = Object.entries(MANAGERS).find(([, { command }]) => onPath(command));
-  const names = missing.map((need) => need.name).join(', ');
-  if (!manager) {
-    console.error(`Please install ${names}, then start again.`);
-    return;
-  }
-  const [kind, { command, install, refresh, asUser }] = manager;
-  const isRoot = process.getuid?.() === 0;
+/** A package that has to be compiled here needs the headers of Node.js. Where they came with it, nothing is downloaded. */
+function nodeHeaders() {
+  const folder = dirname(dirname(process.execPath));
+  return existsSync(join(folder, 'include/node/node.h')) ? { npm_config_nodedir: folder } : {};
+}
+
+function installPrograms(isNeeded) {
+  const missing = NEEDS.filter((need) => !need.found());
+  if (missing.length === 0) return;
+  const [kind, manager] = Object.entries(MANAGERS).find(([, { command }]) => onPath(command)) ?? [];
+  const isOwn = manager?.asUser || process.getuid?.() === 0;
   // `sudo -n` never asks for a password: it works at once or not at all.
-  const prefix = asUser || isRoot ? [] : ['sudo'];
-  const allowed = asUser || isRoot || (onPath('sudo') && run('sudo', ['-n', 'true']).status === 0);
-  const wanted = missing.map((need) => need.packages[kind] ?? []).filter((packages) => packages.length > 0);
-  // Homebrew and winget take one program a call.
-  const calls = asUser ? wanted : [wanted.flat()];
-  if (!allowed) {
-    const lines = calls.map((packages) => [...prefix, command, ...install, ...packages].join(' '));
-    console.error(`Tessaloom needs ${names}. Please type: ${lines.join(' && ')}`);
-    return;
+  const isAllowed = manager && (isOwn || (onPath('sudo') && run('sudo', ['-n', 'true']).status === 0));
+  const commands = (needs) => {
+    const wanted = needs.flatMap((need) => (need.packages[kind] ? [need.packages[kind]] : []));
+    // Homebrew and winget take one program a call.
+    const calls = manager?.asUser ? wanted : [wanted.flat()];
+    return calls.map((packages) => [
+      ...(isOwn ? [] : ['sudo']),
+      manager.command,
+      ...manager.install,
+      ...packages,
+    ]);
+  };
+
+  if (isAllowed) {
+    console.log(`Installing ${namesOf(missing)} ...`);
+    const options = {
+      stdio: ['ignore', 'ignore', 'inherit'],
+      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    };
+    const refresh = manager.refresh && [...(isOwn ? [] : ['sudo']), manager.command, ...manager.refresh];
+    for (const [program, ...args] of [...(refresh ? [refresh] : []), ...commands(missing)]) {
+      run(program, args, options);
+    }
   }
-  console.log(`Installing ${names} ...`);
-  const options = {
-    stdio: ['ignore', 'ignore', 'inherit'],
-    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-  };
-  const call = (args) => {
-    const line = [...prefix, command, ...args];
-    return run(line[0], line.slice(1), options).status === 0;
-  };
-  if (refresh) call(refresh);
-  for (const packages of calls) call([...install, ...packages]);
+  const left = missing.filter((need) => !need.found());
+  if (left.length === 0) return;
+  const lines = manager && commands(left).map((command) => command.join(' '));
+  const way = lines ? `Please type: ${lines.join(' && ')}` : 'Please install it, then start again.';
+  console.error(`Tessaloom needs ${namesOf(left)}. ${way}`);
+  if (left.some(isNeeded)) process.exit(1);
+}
+
+const namesOf = (needs) => needs.map((need) => need.name).join(', ');
+
+function hasBrowser() {
+  // One that is named but cannot be started is for the program to complain about.
+  if (process.env.TESSALOOM_BROWSER) return true;
+  try {
+    return Boolean(findBrowser());
+  } catch {
+    return false;
+  }
 }
 
 function onPath(program) {

@@ -15,6 +15,7 @@ export function rendererFolder(): string {
   vi.spyOn(app, 'folder').mockImplementation((kind) => (kind === 'resources' ? resources : program));
   const dist = join(program, 'platform/compositor/dist');
   mkdirSync(dist, { recursive: true });
+  writeFileSync(join(dist, '../package.json'), '{ "type": "module", "version": "1.2.3" }');
   return dist;
 }
 

@@ -130,8 +130,8 @@ function reported<Rest extends unknown[], Answer>(
       return await work(wish, ...rest);
     } catch (error) {
       const { platform, arch } = process;
-      const { projectId } = wish;
-      reportMonitoringError(error, { source: 'zeravuraru', platform, arch, action, projectId });
+      const facts = { source: 'zeravuraru', platform, arch, action, projectId: wish.projectId };
+      if ((error as Error).name !== 'AbortError') reportMonitoringError(error, facts);
       throw error;
     }
   };

@@ -44,14 +44,15 @@ export async function deleteProject(
   const names = [request.id, request.projectId].filter((name) => name !== undefined);
   if (names.length === 0) names.push('');
   names.forEach(assertSafeProjectId);
-  for (const name of names) {
-    fileWatcher.stopWatching(name);
-    exportSync.stop(name);
-  }
   const records = await Promise.all(names.map(readProjectById));
-  // The second name counts only when it leads to the same project: a slug can be another project's folder.
   const projectId = records[0]?.id ?? names[0]!;
   assertSafeProjectId(projectId);
+  // The second name counts only when it leads to the same project: a slug can be another project's folder.
+  const folders = new Set([projectId, ...names.filter((_, at) => records[at]?.id === projectId)]);
+  for (const folder of folders) {
+    fileWatcher.stopWatching(folder);
+    exportSync.stop(folder);
+  }
 
   // First the snapshots: part of them is found through the run index.
   await services.forgetAgentWork(projectId).catch((error) => console.error('[Projects] agent work:', error));
@@ -65,12 +66,14 @@ export async function deleteProject(
     return projectId;
   }
   await marked.catch(() => undefined);
-  const folders = names.filter((name, at) => name === projectId || records[at]?.id === projectId);
-  for (const folder of new Set([projectId, ...folders])) {
-    await rm(getProjectDir(folder), { recursive: true, force: true }).catch((error) =>
-      console.error(`[Projects] could not remove ${folder}:`, error),
-    );
-  }
+  // Under the lock: a change that is still being written would bring the folder back.
+  await withProjectLock(projectId, async () => {
+    for (const folder of folders) {
+      await rm(getProjectDir(folder), { recursive: true, force: true }).catch((error) =>
+        console.error(`[Projects] could not remove ${folder}:`, error),
+      );
+    }
+  });
   return projectId;
 }
 

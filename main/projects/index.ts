@@ -84,7 +84,6 @@ export {
   readProjectTypeAndAspectRatio,
   readVisualSpec,
   seedVisualSpec,
-  tryReadVisualSpec,
 } from './visualSpecStore';
 export { exportSync, fileWatcher } from './watching';
 export type { WorkspaceFiles } from './workspaceFiles';

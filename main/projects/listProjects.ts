@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { setImmediate as yieldToOthers } from 'node:timers/promises';
 import type { ProjectRecord } from '../../common/project';
 import { ensureProjectDirs, getProjectsDir } from './folders';
+import { newestFirst } from './newestFirst';
 import { assertSafePathSegment, getProjectDir, getProjectJsonPath } from './projectPaths';
 import {
   DELETED_MARKER,
@@ -32,11 +33,7 @@ export async function listProjects(): Promise<ProjectRecord[]> {
     }
     await yieldToOthers();
   }
-  const changed = (project: ProjectRecord) => project.updatedAt || project.createdAt || '';
-  return [...byId.values()].sort((one, other) => {
-    if (changed(one) === changed(other)) return 0;
-    return changed(one) < changed(other) ? 1 : -1;
-  });
+  return [...byId.values()].sort(newestFirst(({ updatedAt, createdAt }) => updatedAt || createdAt || ''));
 }
 
 /** Synchronous on purpose: through the thread pool, a thousand small files take ten times as long. */
@@ -51,7 +48,9 @@ function readAtOnce(folder: string): ProjectRecord | null {
 
 async function bringUpToDate(folder: string, stored: ProjectRecord): Promise<ProjectRecord | null> {
   const project = stored.id === folder ? stored : await reconcileProjectFolderName(folder, stored);
-  return project && !project.projectType ? ensureProjectType(project.id) : project;
+  if (!project || project.projectType) return project;
+  // A disk that cannot be written must not empty the list.
+  return ensureProjectType(project.id).catch(() => ({ ...project, projectType: 'general' }));
 }
 
 /** Folders of older projects are named after their title: they are moved to the id, the name that all else expects. */

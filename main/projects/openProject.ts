@@ -1,6 +1,5 @@
 import type { AnswerOf } from '../../bridge';
 import { isSeriesWorkspace, resolveRoutableEpisodeId } from '../../common/series';
-import { resolveProjectAspectRatio } from '../../common/visual-spec';
 import { getProjectsDir } from './folders';
 import {
   assertCanonicalCompositionMigrated,
@@ -14,7 +13,7 @@ import {
   withProjectLock,
   writeProjectJson,
 } from './projectRecord';
-import { readVisualSpec } from './visualSpecStore';
+import { readProjectTypeAndAspectRatio } from './visualSpecStore';
 import { exportSync, fileWatcher } from './watching';
 import { resolveWorkspaceScope } from './workspaceScope';
 
@@ -27,8 +26,10 @@ export async function openProject(
 ): Promise<OpenedProject> {
   await readNormalizedProject(projectId);
   await migratePlanArtifactsToSingleVersion(projectId);
+  const { aspectRatio } = await readProjectTypeAndAspectRatio(projectId);
   const project = await withProjectLock(projectId, async () => {
-    const opened = withBumpedUpdatedAt(await readNormalizedProject(projectId));
+    const known = await readNormalizedProject(projectId);
+    const opened = withBumpedUpdatedAt({ ...known, visualSpecAspectRatio: aspectRatio });
     await writeProjectJson(opened);
     return opened;
   });
@@ -43,11 +44,8 @@ export async function openProject(
   setImmediate(() => fileWatcher.startWatching(projectId, root));
   await exportSync.start(projectId, root, deleteRenderWorkDirs);
 
-  const { projectType = 'general', tvcTone } = project;
-  const seed = { projectType, aspectRatio: resolveProjectAspectRatio(project), tvcTone };
-  const { aspectRatio } = await readVisualSpec(projectId, seed);
   const migrationWarning = warnings.find((warning) => warning !== undefined);
-  return { ...project, visualSpecAspectRatio: aspectRatio, ...(migrationWarning && { migrationWarning }) };
+  return { ...project, ...(migrationWarning && { migrationWarning }) };
 }
 
 /** On a machine that cannot check compositions the project opens as it is; the answer says why it is unchanged. */
@@ -56,7 +54,7 @@ async function migrateComposition(projectId: string, episodeId?: string): Promis
     await assertCanonicalCompositionMigrated(projectId, episodeId);
     return undefined;
   } catch (error) {
-    if (error instanceof CanonicalCompositionMigrationError && error.isLinterMissing) return error.message;
+    if (error instanceof CanonicalCompositionMigrationError && error.isUnchecked) return error.message;
     throw error;
   }
 }

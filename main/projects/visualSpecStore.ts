@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises';
 import { type VudeziBrief, vudeziBriefAspectRatio } from '../../common/breakdown';
 import { normalizeProjectType, type ProjectType } from '../../common/project';
 import {
@@ -8,7 +7,6 @@ import {
   normalizeAspectRatio,
   parseVisualSpec,
   resolveProjectAspectRatio,
-  resolveVisualSpecAspectRatio,
   VISUAL_SPEC_FILE_NAME,
   VISUAL_SPEC_PATCH_KEYS,
   type VisualSpec,
@@ -16,9 +14,9 @@ import {
   type VisualSpecSeed,
   type VisualSpecSource,
 } from '../../common/visual-spec';
-import { withKeyedLock, writeJsonAtomic } from '../../platform/files';
+import { readTextIfThere, withKeyedLock, writeJsonAtomic } from '../../platform/files';
 import { resolveSafePath } from './projectPaths';
-import { readProjectById } from './projectRecord';
+import { readProjectById, withProjectLock, writeProjectJson } from './projectRecord';
 
 // The only writer of visual-spec.json. Each change runs under the file's lock, so that a patch sees the one before it.
 
@@ -48,7 +46,7 @@ export function patchVisualSpec(
     const changesStyle = patch.style !== undefined && patch.style !== current.style;
     const followingAnchor = () =>
       changesStyle ? defaultPromptAnchorForStyle(String(patch.style)) : current.promptAnchor;
-    return write(projectId, {
+    const changed = await write(projectId, {
       ...current,
       ...patch,
       promptAnchor: patch.promptAnchor ?? followingAnchor(),
@@ -56,6 +54,17 @@ export function patchVisualSpec(
       source,
       updatedAt: new Date().toISOString(),
     });
+    await noteFrame(projectId, changed);
+    return changed;
+  });
+}
+
+/** project.json repeats the frame for those who list projects or add episodes. */
+function noteFrame(projectId: string, { aspectRatio }: VisualSpec): Promise<void> {
+  return withProjectLock(projectId, async () => {
+    const project = await readProjectById(projectId);
+    if (!project || project.visualSpecAspectRatio === aspectRatio) return;
+    await writeProjectJson({ ...project, visualSpecAspectRatio: aspectRatio });
   });
 }
 
@@ -67,26 +76,24 @@ export function importFromVudeziBrief(projectId: string, brief: VudeziBrief): Pr
   return withSpecLock(projectId, () => write(projectId, { ...first, ...brief.visual }));
 }
 
-/** What the checks of plan files and the planning tools need to know; nothing without a readable project. */
+/**
+ * What the checks of plan files and the planning tools need to know; nothing without a readable project.
+ * Of a broken spec the project's record knows the last frame.
+ */
 export async function readProjectTypeAndAspectRatio(
   projectId: string,
 ): Promise<{ projectType?: ProjectType; aspectRatio?: AspectRatio }> {
   const project = await readProjectById(projectId);
   if (!project) return {};
   const projectType = normalizeProjectType(project.projectType);
-  const spec = await readVisualSpec(projectId, { projectType }).catch(() => project);
-  return { projectType, aspectRatio: resolveVisualSpecAspectRatio(spec, projectType) };
+  const spec = await readVisualSpec(projectId, { projectType }).catch(() => undefined);
+  return { projectType, aspectRatio: spec?.aspectRatio ?? resolveProjectAspectRatio(project) };
 }
 
 /** Nothing when there is no file; any other failure is raised. */
-export async function tryReadVisualSpec(projectId: string): Promise<VisualSpec | undefined> {
-  const file = resolveSafePath(projectId, VISUAL_SPEC_FILE_NAME);
-  try {
-    return parseVisualSpec(JSON.parse(await readFile(file, 'utf8')));
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined;
-    throw error;
-  }
+async function tryReadVisualSpec(projectId: string): Promise<VisualSpec | undefined> {
+  const text = await readTextIfThere(resolveSafePath(projectId, VISUAL_SPEC_FILE_NAME));
+  return text === undefined ? undefined : parseVisualSpec(JSON.parse(text));
 }
 
 async function readOrSeed(projectId: string, seed?: VisualSpecSeed): Promise<VisualSpec> {

@@ -5,7 +5,7 @@ import type { ProjectRecord } from '../../common/project';
 import type { EpisodeSummary } from '../../common/series';
 import { resolveProjectAspectRatio } from '../../common/visual-spec';
 import { resolveInside } from '../../platform/files';
-import { getProjectDir, scaffoldEpisodeWorkspace, tryReadVisualSpec, type WorkspaceFiles } from '../projects';
+import { getProjectDir, scaffoldEpisodeWorkspace, type WorkspaceFiles } from '../projects';
 
 /** The folder that an episode's record names; nothing when that lies outside the project's episodes. */
 export function episodeFolder(projectId: string, episode: EpisodeSummary): string | undefined {
@@ -22,9 +22,7 @@ export async function makeEpisodeFolder(
 ): Promise<string> {
   const folder = join(getProjectDir(project.id), 'episodes', episode.id);
   const staging = join(getProjectDir(project.id), 'episodes', `.staging-${randomUUID()}`);
-  // The record keeps the frame that the project was made with; the user may have chosen another since.
-  const spec = await tryReadVisualSpec(project.id).catch(() => undefined);
-  const aspectRatio = spec?.aspectRatio ?? resolveProjectAspectRatio(project);
+  const aspectRatio = resolveProjectAspectRatio(project);
   try {
     await scaffoldEpisodeWorkspace(staging, episode, { aspectRatio, now, files });
     await rename(staging, folder);

@@ -6,6 +6,7 @@ import type { Readable } from 'node:stream';
 const CONTENT_TYPES: Record<string, string> = {
   '.aac': 'audio/aac',
   '.avi': 'video/x-msvideo',
+  '.bmp': 'image/bmp',
   '.flac': 'audio/flac',
   '.gif': 'image/gif',
   '.jpeg': 'image/jpeg',

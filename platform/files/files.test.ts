@@ -3,14 +3,15 @@ import { readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { resolveInside, withKeyedLock, writeFileAtomic } from '.';
+import { copyFileAtomic, resolveInside, withKeyedLock, writeFileAtomic } from '.';
 
 const folder = mkdtempSync(join(tmpdir(), 'files-'));
 
 test('a failed write keeps the old file and leaves no temporary one', async () => {
   const file = join(folder, 'kept', 'a.txt');
-  await writeFileAtomic(file, 'old');
+  await writeFileAtomic(file, 'old', { durable: true });
   await expect(writeFileAtomic(file, 42 as never)).rejects.toThrow();
+  await expect(copyFileAtomic(join(folder, 'gone'), file)).rejects.toThrow('ENOENT');
   expect(await readFile(file, 'utf8')).toBe('old');
   expect(readdirSync(join(folder, 'kept'))).toEqual(['a.txt']);
 });
@@ -37,9 +38,11 @@ test('a named path stays inside its root, links included', () => {
   mkdirSync(join(folder, 'project-two'));
   writeFileSync(join(folder, 'secret'), '');
   symlinkSync(folder, join(root, 'assets', 'out'));
+  symlinkSync(join(folder, 'not-yet'), join(root, 'broken'));
   expect(resolveInside(root, 'assets/new/picture.png')).toBe(join(root, 'assets/new/picture.png'));
   expect(resolveInside(root, '..name.md')).toBe(join(root, '..name.md'));
-  for (const path of ['../secret', '../project-two/a', join(folder, 'secret'), 'assets/out/secret', 'a\0b']) {
+  const outside = ['../secret', '../project-two/a', join(folder, 'secret'), 'assets/out/secret', 'broken'];
+  for (const path of [...outside, 'broken/a', 'a\0b']) {
     expect(resolveInside(root, path), path).toBeUndefined();
   }
 });

@@ -5,6 +5,7 @@ export {
   fileAnswer,
   parseRangeHeader,
 } from './fileAnswer';
+export { readTextIfThere } from './readTextIfThere';
 export { isInside, resolveInside } from './resolveInside';
 export { withKeyedLock } from './withKeyedLock';
-export { writeFileAtomic, writeJsonAtomic } from './writeFileAtomic';
+export { type AtomicWriteOptions, copyFileAtomic, writeFileAtomic, writeJsonAtomic } from './writeFileAtomic';

@@ -1,4 +1,4 @@
-import { realpathSync } from 'node:fs';
+import { readlinkSync, realpathSync } from 'node:fs';
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 
 /** Whether `path` is `root` or lies below it, compared by whole segments (no links followed). */
@@ -15,14 +15,27 @@ export function isInside(root: string, path: string): boolean {
 export function resolveInside(root: string, path: string): string | undefined {
   const target = resolve(root, path);
   if (path.includes('\0') || !isInside(resolve(root), target)) return undefined;
-  return isInside(followLinks(resolve(root)), followLinks(target)) ? target : undefined;
+  const [realRoot, realTarget] = [followLinks(resolve(root)), followLinks(target)];
+  return realRoot && realTarget && isInside(realRoot, realTarget) ? target : undefined;
 }
 
-function followLinks(path: string): string {
+/** Nothing for a link whose end is missing: what is written through it appears there, wherever that is. */
+function followLinks(path: string): string | undefined {
   try {
     return realpathSync(path);
   } catch {
     const parent = dirname(path);
-    return parent === path ? path : join(followLinks(parent), basename(path));
+    if (parent === path) return path;
+    const folder = isLink(path) ? undefined : followLinks(parent);
+    return folder && join(folder, basename(path));
+  }
+}
+
+function isLink(path: string): boolean {
+  try {
+    readlinkSync(path);
+    return true;
+  } catch {
+    return false;
   }
 }

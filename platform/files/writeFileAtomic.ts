@@ -1,6 +1,13 @@
 import { randomBytes } from 'node:crypto';
-import { mkdir, open, rename, rm } from 'node:fs/promises';
+import { constants } from 'node:fs';
+import { copyFile, mkdir, open, rename, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
+
+export interface AtomicWriteOptions {
+  mode?: number;
+  /** On the disk when the write returns, so that it outlives a loss of power. Slower. */
+  durable?: boolean;
+}
 
 /**
  * Writes a file so that a reader sees the old content or the new one, never a part:
@@ -9,17 +16,39 @@ import { dirname } from 'node:path';
 export async function writeFileAtomic(
   file: string,
   content: string | Uint8Array,
-  options: { mode?: number } = {},
+  { mode, durable = false }: AtomicWriteOptions = {},
 ): Promise<void> {
-  await mkdir(dirname(file), { recursive: true });
-  const temporary = `${file}.${process.pid}.${randomBytes(4).toString('hex')}.tmp`;
-  try {
-    const handle = await open(temporary, 'w', options.mode);
+  await putInPlace(file, async (temporary) => {
+    const handle = await open(temporary, 'w', mode);
     try {
       await handle.writeFile(content);
+      if (durable) await handle.sync();
     } finally {
       await handle.close();
     }
+  });
+  if (durable) await syncFolder(dirname(file));
+}
+
+/** JSON with two-space indentation and a closing newline. */
+export async function writeJsonAtomic(
+  file: string,
+  value: unknown,
+  options?: AtomicWriteOptions,
+): Promise<void> {
+  await writeFileAtomic(file, `${JSON.stringify(value, null, 2)}\n`, options);
+}
+
+/** Copies a file in the same way: the target is never a part of it. */
+export function copyFileAtomic(source: string, target: string): Promise<void> {
+  return putInPlace(target, (temporary) => copyFile(source, temporary, constants.COPYFILE_FICLONE));
+}
+
+async function putInPlace(file: string, fill: (temporary: string) => Promise<void>): Promise<void> {
+  await mkdir(dirname(file), { recursive: true });
+  const temporary = `${file}.${process.pid}.${randomBytes(4).toString('hex')}.tmp`;
+  try {
+    await fill(temporary);
     await rename(temporary, file);
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => undefined);
@@ -27,11 +56,15 @@ export async function writeFileAtomic(
   }
 }
 
-/** JSON with two-space indentation and a closing newline. */
-export async function writeJsonAtomic(
-  file: string,
-  value: unknown,
-  options?: { mode?: number },
-): Promise<void> {
-  await writeFileAtomic(file, `${JSON.stringify(value, null, 2)}\n`, options);
+const IS_WINDOWS = process.platform === 'win32';
+const CANNOT_SYNC = ['EINVAL', 'ENOTSUP', ...(IS_WINDOWS ? ['EPERM', 'EACCES', 'EISDIR'] : [])];
+
+/** Makes the rename itself last. Some systems cannot sync a folder, which is no failure. */
+async function syncFolder(folder: string): Promise<void> {
+  try {
+    const handle = await open(folder, 'r');
+    await handle.sync().finally(() => handle.close());
+  } catch (error) {
+    if (!CANNOT_SYNC.includes((error as NodeJS.ErrnoException).code ?? '')) throw error;
+  }
 }

@@ -1,4 +1,4 @@
 export { AccountPanel } from './account/AccountPanel';
 export * from './glyphs';
-export { PersonaPanel } from './personas/PersonaPanel';
+export { MemoryPanel } from './MemoryPanel';
 export { SettingsPanel } from './SettingsPanel';

@@ -6,7 +6,8 @@ import { setUiLanguage } from '../language';
 import { renderForTest } from '../renderForTest';
 import { useProjectStore } from '../stores';
 import { installTestBridge } from '../testing';
-import { AccountPanel, PersonaPanel } from '.';
+import { AccountPanel } from '.';
+import { PersonaPanel } from './personas/PersonaPanel';
 
 beforeEach(() => setUiLanguage('en'));
 

@@ -1,8 +1,15 @@
 import { MessageSquare } from 'lucide-react';
+import { Link } from 'react-router';
 import { getPipelineKindDefinition } from '../../common/pipeline';
 import { isSeriesProject } from '../../common/series';
 import { useTranslation } from '../language';
-import { formatProjectDate, getProjectTypeLabelKey, projectTypeOrGeneral, useProjectStore } from '../stores';
+import {
+  formatProjectDate,
+  getProjectTypeLabelKey,
+  projectRoutes,
+  projectTypeOrGeneral,
+  useProjectStore,
+} from '../stores';
 import { ProjectFrame } from './ProjectFrame';
 import './ProjectOverview.css';
 
@@ -57,9 +64,11 @@ export function ProjectOverview() {
             <ol className="project-overview__episodes">
               {project.episodes?.map(({ id, episodeNumber, title, logline }) => (
                 <li key={id}>
-                  <span>{episodeNumber}</span>
-                  <strong>{title}</strong>
-                  {logline && <p>{logline}</p>}
+                  <Link to={projectRoutes.episodeCanvas(project.id, id)}>
+                    <span>{episodeNumber}</span>
+                    <strong>{title}</strong>
+                    {logline && <p>{logline}</p>}
+                  </Link>
                 </li>
               ))}
             </ol>

@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react';
-import { EpisodeWorkspace, FileEditor, StageEditor, VideoPreview } from '../editors';
+import { AssetsPage, EpisodeWorkspace, FileEditor, StageEditor, VideoPreview } from '../editors';
 import { CreateProjectWizard } from '../screens';
-import { AccountPanel, SettingsPanel } from '../settings';
+import { AccountPanel, MemoryPanel, SettingsPanel } from '../settings';
 import { type ClosedRoom, isRoomClosed } from '../stores';
 import { ProjectOverview } from './ProjectOverview';
 import { ToolsMarketplace } from './ToolsMarketplace';
@@ -49,10 +49,12 @@ type OpenRooms = {
 
 const OPEN_ROOMS: OpenRooms = {
   account: AccountPanel,
+  memory: MemoryPanel,
   settings: SettingsPanel,
   createProject: CreateProjectWizard,
   'tools-marketplace': ToolsMarketplace,
   overview: ProjectOverview,
+  assets: AssetsPage,
   preview: VideoPreview,
   episodeCanvas: EpisodePage,
   stage: StageEditor,
@@ -61,7 +63,7 @@ const OPEN_ROOMS: OpenRooms = {
 
 /** An episode shows the project's canvas and assets in its own frame. */
 function EpisodePage() {
-  return <EpisodeWorkspace CanvasView={findRoom('canvas')} AssetLibrary={findRoom('assets')} />;
+  return <EpisodeWorkspace CanvasView={findRoom('canvas')} AssetLibrary={AssetsPage} />;
 }
 
 /** The component of a room, or nothing while it is closed. */

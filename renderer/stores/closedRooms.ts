@@ -13,11 +13,13 @@ export const CLOSED_ROOMS = [
   'canvas-templates',
   'editing-library',
   'inspiration',
-  'memory',
   'skills-marketplace',
+  // Tabs of the memory page
+  'dataStorage',
+  'mediaTasks',
+  'scheduledTasks',
   // Pages of a project, by their name in `projectRoutes`
   'assetPreview',
-  'assets',
   'canvas',
   'characters',
   'locations',

@@ -1,17 +1,7 @@
-import {
-  existsSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  statSync,
-  symlinkSync,
-  writeFileSync,
-} from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { buildCompositor } from '../../../platform/compositor/build';
-import { openDatabase } from '../../../platform/database';
 import { getVideoInfo } from '../../media';
 import { openMemoryDatabase } from '../../memory';
 import { createProject, getProjectDir } from '../../projects';
@@ -30,6 +20,7 @@ let home: string;
 
 beforeAll(async () => {
   home = moveHome();
+  await buildCompositor(rendererFolder());
   const database = openMemoryDatabase(join(home, 'memory.db'));
   taskQueueService.init(database);
   startCompositions(database);
@@ -44,16 +35,15 @@ async function makeProject() {
 }
 
 test("a new project's composition passes its check and becomes a film, over the earlier one only when it is whole", async () => {
-  await buildCompositor(rendererFolder());
   const { projectId, film, filesBeside } = await makeProject();
-  const quick = { projectId, fps: 4, quality: 'draft' };
+  const quick = { projectId, fps: 6, quality: 'draft' };
   expect(await window.ask('zeravuraru:lint', { projectId })).toMatchObject({
     success: true,
     data: { lintState: 'pass', exitCode: 0 },
   });
   const rendered = await window.ask('zeravuraru:render', quick);
   expect(rendered).toEqual({ success: true, data: { output: film, duration: 0, size: statSync(film).size } });
-  expect(await getVideoInfo(film)).toEqual({ width: 720, height: 1280, fps: 4, duration: 6 });
+  expect(await getVideoInfo(film)).toEqual({ width: 720, height: 1280, fps: 6, duration: 6 });
   const states = window.told.map(([, progress]) => (progress as { state: string }).state);
   expect([...new Set(states)]).toEqual(['preparing', 'rendering', 'encoding', 'complete']);
 
@@ -75,19 +65,18 @@ test("a new project's composition passes its check and becomes a film, over the 
     .toBe('completed');
   expect(taskQueueService.getTaskById(taskId)!.result).toMatchObject({ outputPath: film, paths: [film] });
   expect(readdirSync(film)).toHaveLength(6);
-  writeFileSync(
-    join(getProjectDir(projectId), 'index.html'),
-    '<div id="root" data-duration="1"><img src="gone.png"></div>',
-  );
+  writeFileSync(join(getProjectDir(projectId), 'index.html'), '<div id="root" data-duration="1"></div>');
   expect(await window.ask('zeravuraru:render', quick)).toMatchObject({
     success: false,
-    error: expect.stringMatching(/^zeravurarus render failed with exit code 1\n.*gone\.png/s),
+    error: expect.stringMatching(/^zeravurarus render failed with exit code 1\n.*has no size/s),
   });
   expect(readdirSync(film)).toHaveLength(6);
 }, 60_000);
 
 test('a render is started with what was asked for, and its places are checked first', async () => {
-  playRenderer(`require('node:fs').writeFileSync(process.argv[4], process.argv.slice(2).join(' '))`);
+  playRenderer(
+    `import fs from 'node:fs'; fs.writeFileSync(process.argv[4], process.argv.slice(2).join(' '))`,
+  );
   const { projectId, film } = await makeProject();
   await window.ask('zeravuraru:render', { projectId, format: 'webm' });
   expect(readFileSync(film, 'utf8')).toBe(

@@ -59,26 +59,40 @@ test('a series has compositions in its episodes alone', async () => {
   expect(await entryOf('episode:ep-001')).toMatchObject({ status: 'completed' });
 });
 
-test('a failed check takes everything back but not what changed meanwhile', async () => {
+test('a failed check leaves everything as it is by then', async () => {
   await withVariants(variant);
   putFile(projectId, 'index.html', 'old');
   putFile(projectId, 'compositions/b.html', 'new');
   lint.mockImplementation(async () => {
+    putFile(projectId, 'compositions/b.html', 'newer');
     const project = await readProjectById(projectId);
     await writeProjectJson(withBumpedUpdatedAt({ ...project!, topic: 'Renamed' }));
     return { lintState: 'issues', exitCode: 1, rawText: 'no timeline' };
   });
   await expect(migrate()).rejects.toThrow(/^ZeravUrarus lint failed .*: no timeline$/);
   expect(readText(projectId, 'index.html')).toBe('old');
+  expect(readText(projectId, 'compositions/b.html')).toBe('newer');
   expect(await readProjectById(projectId)).toMatchObject({ topic: 'Renamed', variants: [variant] });
   expect(await entryOf()).toMatchObject({ status: 'failed', selectedVariantId: 'b' });
 });
 
-test('a machine without a linter is told apart from a faulty composition', async () => {
+test('a failure after the check puts the old composition back', async () => {
+  await withVariants(variant);
+  putFile(projectId, 'index.html', 'old');
+  putFile(projectId, 'compositions/b.html', 'new');
+  putFile(projectId, 'exports', 'no folder');
+  await expect(migrate()).rejects.toThrow('EEXIST');
+  expect(readText(projectId, 'index.html')).toBe('old');
+  expect(await readProjectById(projectId)).toHaveProperty('variants');
+});
+
+test('a linter without a verdict is told apart from a faulty composition', async () => {
   await withVariants(variant);
   putFile(projectId, 'compositions/b.html', 'new');
-  lint.mockRejectedValue(new Error('spawn ENOENT'));
-  await expect(migrate()).rejects.toMatchObject({ isLinterMissing: true });
+  lint.mockRejectedValueOnce(new Error('spawn ENOENT'));
+  await expect(migrate()).rejects.toMatchObject({ isUnchecked: true });
+  lint.mockResolvedValue({ lintState: 'timeout', exitCode: -1 });
+  await expect(migrate()).rejects.toMatchObject({ isUnchecked: true });
   expect(existsSync(join(getProjectDir(projectId), 'index.html'))).toBe(false);
 });
 

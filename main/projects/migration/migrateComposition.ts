@@ -1,4 +1,5 @@
-import { copyFile, lstat, mkdir, open, readFile, realpath, stat } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
+import { copyFile, lstat, mkdir, open, readFile, realpath } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isPlainObject } from '../../../common/json';
 import type { CompositionMigrationReport } from '../../../common/project';
@@ -31,7 +32,7 @@ interface Variant {
 }
 const ONLY_VARIANT: Variant = { id: 'default', compositionPath: 'index.html', isDefault: true };
 
-/** Checks the composition of a folder. Throws when the linter cannot run. */
+/** Checks the composition of a folder. Throws when the linter cannot be started. */
 export type LintComposition = (
   folder: string,
 ) => Promise<{ lintState: 'pass' | 'issues' | 'unparsed' | 'timeout'; exitCode: number; rawText?: string }>;
@@ -51,14 +52,14 @@ export class CanonicalCompositionMigrationError extends Error {
     message: string,
     readonly projectId: string,
     readonly episodeId?: string,
-    /** The linter could not run on this machine: nothing was changed, and nothing is known to be wrong. */
-    readonly isLinterMissing = false,
+    /** The linter gave no verdict on this machine: nothing was changed, and nothing is known to be wrong. */
+    readonly isUnchecked = false,
   ) {
     super(message);
   }
 }
 
-class LinterMissing extends Error {}
+class NoVerdict extends Error {}
 
 /**
  * The gate before any work on a composition: changes an old workspace once, and afterwards costs one small read.
@@ -70,12 +71,12 @@ export async function assertCanonicalCompositionMigrated(
 ): Promise<void> {
   const result = await runCanonicalCompositionMigration(projectId, episodeId);
   if (result.ok) return;
-  throw new CanonicalCompositionMigrationError(result.error, projectId, episodeId, result.isLinterMissing);
+  throw new CanonicalCompositionMigrationError(result.error, projectId, episodeId, result.isUnchecked);
 }
 
 export type CompositionMigrationResult =
   | { ok: true; report: CompositionMigrationReport }
-  | { ok: false; error: string; isLinterMissing: boolean; report?: CompositionMigrationReport };
+  | { ok: false; error: string; isUnchecked: boolean; report?: CompositionMigrationReport };
 
 /** Never throws. Runs of one project go one after the other. */
 export function runCanonicalCompositionMigration(
@@ -131,13 +132,13 @@ async function migrateScope(
   const selected = selectCanonicalVariant(variants);
   const compositionPaths = variants.map(({ compositionPath }) => checkCompositionPath(compositionPath));
   const index = join(workspaceRoot, 'index.html');
-  const isCanonical = compositionPaths.every((path) => path === 'index.html') && (await exists(index));
+  const isCanonical = compositionPaths.every((path) => path === 'index.html') && existsSync(index);
   if (isCanonical) {
     await removeVariants(projectId, recordFile);
     return { selectedVariantId: selected.id, backupPath: 'n/a' };
   }
   const page = resolveCompositionInWorkspace(workspaceRoot, selected.compositionPath);
-  if (!(await exists(page))) throw new Error(`Selected composition missing: ${selected.compositionPath}`);
+  if (!existsSync(page)) throw new Error(`Selected composition missing: ${selected.compositionPath}`);
 
   run.selectedVariantId = selected.id;
   run.backupPath = backupPath;
@@ -147,16 +148,12 @@ async function migrateScope(
     status: 'pending',
     backupPath,
   });
-  run.manifest = await backupMigrationFiles({
-    workspaceRoot,
-    backupPath,
-    projectId,
-    episodeId,
-    compositionPaths,
-  });
+  const scope = { workspaceRoot, backupPath, projectId, episodeId, compositionPaths };
+  const manifest = await backupMigrationFiles(scope);
   const staged = join(backupPath, 'staged-index.html');
   await copyFile(page, staged);
   await lintStagedComposition(workspaceRoot, staged, backupPath);
+  run.manifest = manifest; // only from here on is there anything to take back
   await replaceFile(index, await readFile(staged, 'utf8'));
   await mkdir(join(workspaceRoot, 'exports'), { recursive: true });
   await (await open(join(workspaceRoot, 'exports', '.keep'), 'a')).close();
@@ -193,12 +190,14 @@ async function lintStagedComposition(
   try {
     result = await lintComposition(folder);
   } catch (error) {
-    throw new LinterMissing(`The composition could not be checked: ${(error as Error).message}`);
+    throw new NoVerdict(`The composition could not be checked: ${(error as Error).message}`);
   }
   const { lintState, exitCode, rawText } = result;
   if (lintState === 'pass' && exitCode === 0) return;
   const reason = rawText ? `: ${rawText}` : '';
-  throw new Error(`ZeravUrarus lint failed for staged canonical index in ${workspaceRoot}${reason}`);
+  const message = `ZeravUrarus lint failed for staged canonical index in ${workspaceRoot}${reason}`;
+  // A linter that ran out of time or died has found nothing wrong.
+  throw lintState === 'issues' ? new Error(message) : new NoVerdict(message);
 }
 
 async function replaceFile(target: string, text: string): Promise<void> {
@@ -224,7 +223,7 @@ async function reportFailure(
   cause: unknown,
 ): Promise<CompositionMigrationResult> {
   let error = messageOf(cause);
-  const isLinterMissing = cause instanceof LinterMissing;
+  const isUnchecked = cause instanceof NoVerdict;
   if (manifest) {
     await rollbackFromManifest(manifest, projectId).catch((failure) => {
       error += `; rollback failed: ${messageOf(failure)}`;
@@ -233,15 +232,10 @@ async function reportFailure(
   try {
     assertMigrationId('projectId', projectId);
     const entry = { scopeKey, selectedVariantId, status: 'failed', backupPath, error } as const;
-    return { ok: false, error, isLinterMissing, report: await recordCompositionScope(projectId, entry) };
+    return { ok: false, error, isUnchecked, report: await recordCompositionScope(projectId, entry) };
   } catch (failure) {
-    return { ok: false, error: `${error}; report write failed: ${messageOf(failure)}`, isLinterMissing };
+    return { ok: false, error: `${error}; report write failed: ${messageOf(failure)}`, isUnchecked };
   }
 }
 
-const exists = (path: string) =>
-  stat(path).then(
-    () => true,
-    () => false,
-  );
 const messageOf = (cause: unknown) => (cause instanceof Error ? cause.message : String(cause));

@@ -5,7 +5,7 @@ import { isPlainObject } from '../../../common/json';
 import type { ProjectRecord } from '../../../common/project';
 import { isSeriesWorkspace } from '../../../common/series';
 import { EPISODE_PLAN_FILES } from '../../../common/storyboard';
-import { withKeyedLock } from '../../../platform/files';
+import { readTextIfThere, withKeyedLock, writeFileAtomic, writeJsonAtomic } from '../../../platform/files';
 import { assertSafeProjectId, getProjectDir, getProjectJsonPath } from '../projectPaths';
 import { withProjectLock } from '../projectRecord';
 import { readProjectTypeAndAspectRatio } from '../visualSpecStore';
@@ -22,13 +22,14 @@ import {
   selectCanvasVersion,
   selectVersionSection,
 } from './selectPlanVersion';
-import { writeFileDurably, writeJsonDurably } from './writeFileDurably';
 
 // Plan documents once held several versions side by side, of which project.json named the chosen one. This keeps
 // that version alone. Each scope stores its old and new files first, so that a crash in between can be settled.
 
 const MIGRATION = 'single-plan-v1';
 const DEFAULT_VERSION = 'VERSION_001';
+/** What the next run relies on must outlive a loss of power. */
+const DURABLE = { durable: true };
 
 interface Selection {
   selectedVersion: string;
@@ -176,8 +177,8 @@ async function migratePlanScope(
   if (manifest?.phase === 'rollback_failed') await rename(backupPath, `${backupPath}.kept-${Date.now()}`);
   await prepareBackupFolder(backupPath);
   for (const { name, text, newText } of staged) {
-    await writeFileDurably(join(backupPath, 'original', name), text);
-    await writeFileDurably(join(backupPath, 'staged', name), newText);
+    await writeFileAtomic(join(backupPath, 'original', name), text, DURABLE);
+    await writeFileAtomic(join(backupPath, 'staged', name), newText, DURABLE);
   }
   const prepared: Manifest = {
     version: MIGRATION,
@@ -210,7 +211,7 @@ interface PlanFile {
 
 async function readPlanFiles(workspaceRoot: string): Promise<PlanFile[]> {
   const files = EPISODE_PLAN_FILES.map(async (name): Promise<PlanFile[]> => {
-    const text = await readIfThere(join(workspaceRoot, name));
+    const text = await readTextIfThere(join(workspaceRoot, name));
     return text === undefined ? [] : [{ name, text }];
   });
   return (await Promise.all(files)).flat();
@@ -230,7 +231,8 @@ async function install(manifest: Manifest): Promise<void> {
   try {
     for (const file of manifest.files) {
       const target = join(workspaceRoot, file.relativePath);
-      await writeFileDurably(target, await readFile(join(backupPath, 'staged', file.relativePath), 'utf8'));
+      const newText = await readFile(join(backupPath, 'staged', file.relativePath), 'utf8');
+      await writeFileAtomic(target, newText, DURABLE);
       file.targetHash = hashOf(await readFile(target, 'utf8'));
       if (file.targetHash !== file.stagedHash)
         throw new Error(`Installed hash mismatch: ${file.relativePath}`);
@@ -254,7 +256,7 @@ async function install(manifest: Manifest): Promise<void> {
 async function settlePreparedScope(manifest: Manifest): Promise<Manifest> {
   const installed = await Promise.all(
     manifest.files.map(async ({ relativePath, stagedHash }) => {
-      const text = await readIfThere(join(manifest.workspaceRoot, relativePath));
+      const text = await readTextIfThere(join(manifest.workspaceRoot, relativePath));
       return text !== undefined && hashOf(text) === stagedHash;
     }),
   );
@@ -274,8 +276,8 @@ async function rollBack(manifest: Manifest): Promise<void> {
   const stored = [];
   for (const file of files) {
     const name = file.relativePath;
-    const original = await readIfThere(join(backupPath, 'original', name));
-    const staged = await readIfThere(join(backupPath, 'staged', name));
+    const original = await readTextIfThere(join(backupPath, 'original', name));
+    const staged = await readTextIfThere(join(backupPath, 'staged', name));
     if (original === undefined || hashOf(original) !== file.sourceHash)
       throw new Error(`Corrupt backup: ${name}`);
     if (staged === undefined || hashOf(staged) !== file.stagedHash)
@@ -286,7 +288,7 @@ async function rollBack(manifest: Manifest): Promise<void> {
   try {
     await enter('restoring');
     for (const { file, original, target } of stored) {
-      await writeFileDurably(target, original);
+      await writeFileAtomic(target, original, DURABLE);
       file.restoreState = 'restored';
       await writeManifest(manifest);
     }
@@ -297,7 +299,7 @@ async function rollBack(manifest: Manifest): Promise<void> {
     }
   } catch (cause) {
     for (const { file, staged, target } of stored.filter(({ file }) => file.restoreState === 'restored')) {
-      await writeFileDurably(target, staged);
+      await writeFileAtomic(target, staged, DURABLE);
       file.restoreState = 'pending';
     }
     throw cause;
@@ -321,12 +323,12 @@ async function prepareBackupFolder(backupPath: string): Promise<void> {
 }
 
 async function readManifest(backupPath: string): Promise<Manifest | undefined> {
-  const text = await readIfThere(join(backupPath, 'manifest.json'));
+  const text = await readTextIfThere(join(backupPath, 'manifest.json'));
   return text === undefined ? undefined : (JSON.parse(text) as Manifest);
 }
 
 function writeManifest(manifest: Manifest): Promise<void> {
-  return writeJsonDurably(join(manifest.backupPath, 'manifest.json'), manifest);
+  return writeJsonAtomic(join(manifest.backupPath, 'manifest.json'), manifest, DURABLE);
 }
 
 async function finish(manifest: Manifest, outcome: Partial<Manifest>): Promise<Manifest> {
@@ -338,7 +340,7 @@ async function finish(manifest: Manifest, outcome: Partial<Manifest>): Promise<M
 async function writeReport(projectId: string, scopes: ScopeResult[]): Promise<void> {
   const completedAt = new Date().toISOString();
   const report = { version: MIGRATION, projectId, completedAt, scopes };
-  await writeJsonDurably(migrationReportPath(MIGRATION, projectId), report);
+  await writeJsonAtomic(migrationReportPath(MIGRATION, projectId), report, DURABLE);
 }
 
 /** Adds the failure to the report of earlier runs. */
@@ -347,7 +349,7 @@ async function reportFailure(
   failure: ScopeResult & { error: string },
 ): Promise<ScopeResult> {
   try {
-    const text = await readIfThere(migrationReportPath(MIGRATION, projectId));
+    const text = await readTextIfThere(migrationReportPath(MIGRATION, projectId));
     const { scopes = [] } = text ? (JSON.parse(text) as { scopes?: ScopeResult[] }) : {};
     const others = scopes.filter(({ scopeKey }) => scopeKey !== PROJECT_SCOPE_KEY);
     await writeReport(projectId, [...others, failure]);
@@ -360,17 +362,9 @@ async function reportFailure(
 function markProject(projectId: string): Promise<void> {
   return withProjectLock(projectId, async () => {
     const { selectedScriptVersions: _, ...project } = await readRawProject(projectId);
-    await writeJsonDurably(getProjectJsonPath(projectId), { ...project, planArtifactSchemaVersion: 1 });
+    const marked = { ...project, planArtifactSchemaVersion: 1 };
+    await writeJsonAtomic(getProjectJsonPath(projectId), marked, DURABLE);
   });
-}
-
-async function readIfThere(file: string): Promise<string | undefined> {
-  try {
-    return await readFile(file, 'utf8');
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined;
-    throw error;
-  }
 }
 
 const hashOf = (text: string) => createHash('sha256').update(text).digest('hex');

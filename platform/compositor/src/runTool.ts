@@ -17,6 +17,7 @@ export function startTool<Child extends ChildProcess>(
   args: string[],
   stdio: SpawnOptions['stdio'],
 ): RunningTool<Child> {
+  mustBeRunning();
   const quiet =
     tool === 'ffmpeg' ? ['-hide_banner', '-nostats', '-loglevel', 'error', '-y'] : ['-v', 'error'];
   const child = endsWithUs(spawn(tool, [...quiet, ...args], { stdio, windowsHide: true })) as Child;

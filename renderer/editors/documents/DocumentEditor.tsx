@@ -1,5 +1,5 @@
 import { ImagePlus } from 'lucide-react';
-import { type RefObject, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, useRef, useState } from 'react';
 import { toProjectAssetUrl } from '../../../common/assets';
 import { useTranslation } from '../../language';
 import { useProjectStore } from '../../stores';
@@ -14,10 +14,12 @@ interface DocumentEditorProps {
   source: TextSource;
   document: TextDocument;
   contentClassName?: string;
+  /** Stands at the end of the bar. */
+  children?: ReactNode;
 }
 
 /** A Markdown document in its editor, with the project's pictures at hand. */
-export function DocumentEditor({ source, document, contentClassName }: DocumentEditorProps) {
+export function DocumentEditor({ source, document, contentClassName, children }: DocumentEditorProps) {
   const editor = useRef<MarkdownEditorHandle>(null);
   return (
     <MarkdownEditor
@@ -26,7 +28,12 @@ export function DocumentEditor({ source, document, contentClassName }: DocumentE
       content={document.content}
       onChange={(markdown) => useTextDocuments.getState().type(source, markdown)}
       contentClassName={contentClassName}
-      toolbarExtra={<InsertPictureButton editor={editor} />}
+      toolbarExtra={
+        <>
+          <InsertPictureButton editor={editor} />
+          {children}
+        </>
+      }
     />
   );
 }

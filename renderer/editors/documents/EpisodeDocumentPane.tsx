@@ -47,19 +47,18 @@ export function EpisodeDocumentPane({ source, document, fileName, labelKey }: Ep
       />
     );
   }
+  const name = getDocumentDisplayName({ relativePath: fileName, translate: t });
   return (
-    <section className="editor-page">
-      <header className="editor-page__head">
-        <h2>{getDocumentDisplayName({ relativePath: fileName, translate: t })}</h2>
+    <section className="editor-page" aria-label={name}>
+      <OtherVersionNotice source={source} document={document} />
+      <DocumentEditor source={source} document={document}>
         {error && (
           <span className="editor-page__error" role="alert">
             {error}
           </span>
         )}
         <SaveButton document={document} onSave={() => void save(source)} />
-      </header>
-      <OtherVersionNotice source={source} document={document} />
-      <DocumentEditor source={source} document={document} />
+      </DocumentEditor>
     </section>
   );
 }

@@ -1,25 +1,31 @@
 import { ChevronDown, Clapperboard, Film, SquarePlay } from 'lucide-react';
 import { type ComponentType, useEffect, useMemo, useState } from 'react';
-import { Navigate, useLocation, useParams } from 'react-router';
+import { Navigate, useLocation, useNavigate, useParams } from 'react-router';
 import type { ProjectRecord } from '../../../common/project';
 import { type EpisodeSummary, findEpisode, isSeriesProject } from '../../../common/series';
 import { ZeravuraruRenderDialog } from '../../frame';
 import { useTranslation } from '../../language';
-import { EPISODE_ARTIFACT_TABS, isRoomClosed, projectRoutes, useProjectStore } from '../../stores';
+import {
+  type AssetPickerFilter,
+  EPISODE_ARTIFACT_TABS,
+  isRoomClosed,
+  projectRoutes,
+  useProjectStore,
+} from '../../stores';
 import { Button, Menu, Tabs } from '../../widgets';
 import { VideoPreview } from '../previews/VideoPreview';
 import { EpisodeDocumentPane } from './EpisodeDocumentPane';
 import { isUnsaved } from './TextDocument';
 import { fileSource } from './TextSource';
 import { useSaveShortcut } from './useSaveShortcut';
-import { useTextDocument } from './useTextDocument';
+import { useTextDocumentList } from './useTextDocument';
 import { useTextDocuments } from './useTextDocuments';
 import './EpisodeWorkspace.css';
 
 /** The pages of others that have their place in an episode; one that is closed is not handed over. */
 export interface EpisodeRooms {
   CanvasView?: ComponentType;
-  AssetLibrary?: ComponentType<{ episodeId?: string; initialFilter?: string }>;
+  AssetLibrary?: ComponentType<{ episodeId?: string; initialFilter?: AssetPickerFilter }>;
 }
 
 const VIEW_TABS = [
@@ -32,7 +38,7 @@ type EpisodeTab = (typeof EPISODE_ARTIFACT_TABS)[number]['id'] | (typeof VIEW_TA
 /** How others open the page at a certain place. */
 export interface EpisodeWorkspaceState {
   tab?: EpisodeTab;
-  assetsFilter?: string;
+  assetsFilter?: AssetPickerFilter;
 }
 
 /** All that belongs to one episode of a series. A project without episodes has its canvas here. */
@@ -88,7 +94,9 @@ function Episode({ project, episode, CanvasView, AssetLibrary }: EpisodeProps) {
       label: (
         <>
           {t(titleKey)}
-          {isUnsaved(document) && <i className="episode-workspace__unsaved" title={t('fileEditor.unsavedChanges')} />}
+          {isUnsaved(document) && (
+            <i className="episode-workspace__unsaved" title={t('fileEditor.unsavedChanges')} />
+          )}
         </>
       ),
     })),
@@ -102,10 +110,7 @@ function Episode({ project, episode, CanvasView, AssetLibrary }: EpisodeProps) {
   return (
     <div className="episode-workspace">
       <header className="episode-workspace__head">
-        <span className="episode-workspace__title" title={episode.title}>
-          <small>{episode.episodeNumber}</small>
-          {episode.title}
-        </span>
+        <EpisodeMenu project={project} episode={episode} />
         <Tabs label={t('episodeWorkspace.tabsAria')} value={tab} onChange={setTab} tabs={tabs} />
         <EditingMenu projectId={project.id} episodeId={episode.id} />
       </header>
@@ -129,16 +134,37 @@ function Episode({ project, episode, CanvasView, AssetLibrary }: EpisodeProps) {
   );
 }
 
+function EpisodeMenu({ project, episode }: { project: ProjectRecord; episode: EpisodeSummary }) {
+  const navigate = useNavigate();
+  return (
+    <Menu
+      trigger={
+        <Button tone="quiet" className="episode-workspace__title" title={episode.title}>
+          <small>{episode.episodeNumber}</small>
+          <span>{episode.title}</span>
+          <ChevronDown size={13} />
+        </Button>
+      }
+      entries={(project.episodes ?? []).map(({ id, episodeNumber, title }) => ({
+        key: id,
+        label: `${episodeNumber}  ${title}`,
+        checked: id === episode.id,
+        onSelect: () => navigate(projectRoutes.episodeCanvas(project.id, id)),
+      }))}
+    />
+  );
+}
+
 function useEpisodeDocuments(projectId: string, episodeId: string) {
   const sources = useMemo(
     () => EPISODE_ARTIFACT_TABS.map(({ fileName: path }) => fileSource({ projectId, episodeId, path })),
     [projectId, episodeId],
   );
-  // The tabs are always the same ones, in the same order.
+  const documents = useTextDocumentList(projectId, sources);
   return EPISODE_ARTIFACT_TABS.map((tab, index) => ({
     ...tab,
     source: sources[index]!,
-    document: useTextDocument(projectId, sources[index]!),
+    document: documents[index]!,
   }));
 }
 

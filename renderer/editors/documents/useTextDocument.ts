@@ -5,17 +5,25 @@ import { useTextDocuments } from './useTextDocuments';
 
 /** The text of a source while an editor shows it. It is read again whenever a file of the project changes. */
 export function useTextDocument(projectId: string, source: TextSource): TextDocument {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the key names the source
+  return useTextDocumentList(projectId, [source])[0]!;
+}
+
+/** The same for several sources, in their order. */
+export function useTextDocumentList(projectId: string, sources: readonly TextSource[]): TextDocument[] {
+  const keys = sources.map(({ key }) => key).join('\n');
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the keys name the sources
   useEffect(() => {
     const { read, leave } = useTextDocuments.getState();
-    void read(source);
+    const readAll = () => sources.forEach((source) => void read(source));
+    readAll();
     const stop = appBridge.file.onFileChanged(['tree'], (change) => {
-      if (change.projectId === projectId) void read(source);
+      if (change.projectId === projectId) readAll();
     });
     return () => {
       stop();
-      leave(source);
+      sources.forEach(leave);
     };
-  }, [projectId, source.key]);
-  return useTextDocuments(({ documents }) => documents[source.key]) ?? NEW_DOCUMENT;
+  }, [projectId, keys]);
+  const documents = useTextDocuments((state) => state.documents);
+  return sources.map(({ key }) => documents[key] ?? NEW_DOCUMENT);
 }

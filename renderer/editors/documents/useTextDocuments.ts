@@ -61,7 +61,11 @@ export const useTextDocuments = create<TextDocuments>()((set, get) => {
         const found = await source.read();
         next = (document) => withFileText(document, found);
       } catch (error) {
-        next = (document) => ({ ...document, isLoading: false, error: messageOf(error, t('common.loadFailed')) });
+        next = (document) => ({
+          ...document,
+          isLoading: false,
+          error: messageOf(error, t('common.loadFailed')),
+        });
       }
       // A text read before the last save, or before a later reading, is an old one.
       if (lastReads.get(source.key) === number && get().documents[source.key]) change(source, next);
@@ -87,7 +91,11 @@ export const useTextDocuments = create<TextDocuments>()((set, get) => {
         });
         return true;
       } catch (error) {
-        change(source, (document) => ({ ...document, isSaving: false, error: messageOf(error, t('common.saveFailed')) }));
+        change(source, (document) => ({
+          ...document,
+          isSaving: false,
+          error: messageOf(error, t('common.saveFailed')),
+        }));
         return false;
       }
     },

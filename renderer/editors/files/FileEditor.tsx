@@ -91,7 +91,9 @@ function FilePage({ file, onClose, head, foot, isScrolling, children }: FilePage
           <X size={15} />
         </IconButton>
       </header>
-      <div className={`editor-page__body ${isScrolling ? 'editor-page__body--scrolling' : ''}`}>{children}</div>
+      <div className={`editor-page__body ${isScrolling ? 'editor-page__body--scrolling' : ''}`}>
+        {children}
+      </div>
       {foot && <footer className="editor-page__foot">{foot}</footer>}
     </section>
   );
@@ -173,7 +175,10 @@ function TextPage(place: Place) {
         {isLoading ? (
           <Spinner label={t('common.loading')} />
         ) : !exists && !isUnsavedText ? (
-          <EmptyState icon={<FileX2 size={28} strokeWidth={1.4} />} title={error ?? t('fileEditor.missing')} />
+          <EmptyState
+            icon={<FileX2 size={28} strokeWidth={1.4} />}
+            title={error ?? t('fileEditor.missing')}
+          />
         ) : file.kind === 'markdown' ? (
           <DocumentEditor source={source} document={document} />
         ) : isSpec ? (

@@ -1,8 +1,13 @@
 import { z } from 'zod';
-import { parseVisualSpec, type VisualSpec, type VisualSpecPatch, visualSpecSchema } from '../../../common/visual-spec';
+import {
+  parseVisualSpec,
+  type VisualSpec,
+  type VisualSpecPatch,
+  visualSpecSchema,
+} from '../../../common/visual-spec';
 import { patchVisualSpec, useProjectStore } from '../../stores';
-import { fileSource } from '../documents/TextSource';
 import type { TextSource } from '../documents/TextSource';
+import { fileSource } from '../documents/TextSource';
 
 /** While it is written, an anchor may be empty. */
 const draftSchema = visualSpecSchema.extend({ promptAnchor: z.string() });

@@ -2,7 +2,13 @@ import { useImperativeHandle, useRef } from 'react';
 import { useTranslation } from '../../language';
 import type { MarkdownEditorProps } from './MarkdownEditor';
 
-export function SourceMarkdownEditor({ content, onChange, readOnly, contentClassName, ref }: MarkdownEditorProps) {
+export function SourceMarkdownEditor({
+  content,
+  onChange,
+  readOnly,
+  contentClassName,
+  ref,
+}: MarkdownEditorProps) {
   const { t } = useTranslation();
   const input = useRef<HTMLTextAreaElement>(null);
   useImperativeHandle(

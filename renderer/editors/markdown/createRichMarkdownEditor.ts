@@ -237,7 +237,10 @@ function createBlockWriter(serialize: (doc: Node) => string): (doc: Node) => str
 
 const isList = (block: Node) => /_list$/.test(block.type.name);
 
-function replaceDocument(view: { state: EditorState; dispatch: (change: EditorState['tr']) => void }, next: Node) {
+function replaceDocument(
+  view: { state: EditorState; dispatch: (change: EditorState['tr']) => void },
+  next: Node,
+) {
   const { doc, tr } = view.state;
   const start = doc.content.findDiffStart(next.content);
   const end = doc.content.findDiffEnd(next.content);

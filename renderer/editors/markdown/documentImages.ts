@@ -4,7 +4,8 @@ import { useProjectStore } from '../../stores';
 /** Where the page finds a picture of a document: a stored address, a web address or a file of the project. */
 export function documentImageUrl(address: string): string {
   const { activeProject } = useProjectStore.getState();
-  if (address === '' || !activeProject || /^([a-z][a-z0-9+.-]*:|\/)/i.test(address)) return toPageUrl(address);
+  if (address === '' || !activeProject || /^([a-z][a-z0-9+.-]*:|\/)/i.test(address))
+    return toPageUrl(address);
   return projectFilePageUrl(activeProject.id, decodeAddress(address).replace(/^\.\//, ''));
 }
 

@@ -1,39 +1,45 @@
-import { type ProjectAsset, toProjectAssetUrl } from '../../../common/assets';
+import { useEffect, useState } from 'react';
+import { type ProjectAsset, projectFilePageUrl, toPageUrl, toProjectAssetUrl } from '../../../common/assets';
 import { useTranslation } from '../../language';
+import { isExportAsset } from '../../stores';
 import { Badge } from '../../widgets';
 import { DocumentPreview } from './DocumentPreview';
+import { decodeText } from './decodeText';
 import { documentMimeType } from './documentKinds';
 import { MediaView } from './MediaView';
-import type { SrtEntry } from './parseSrt';
+import { parseSrt } from './parseSrt';
 import './AssetPreview.css';
 
-interface AssetPreviewProps {
-  projectId: string;
-  asset: ProjectAsset;
-  /** The first entries of a subtitle file, once they are read. */
-  subtitles?: readonly SrtEntry[];
-}
-
 /** One asset, large. */
-export function AssetPreview({ projectId, asset, subtitles }: AssetPreviewProps) {
-  const url = toProjectAssetUrl(projectId, asset);
-  const { name, type } = asset;
-  if (type === 'srt') return <Subtitles name={name} entries={subtitles} />;
+export function AssetPreview({ projectId, asset }: { projectId: string; asset: ProjectAsset }) {
+  const { name, type, path } = asset;
+  const url = isExportAsset(asset)
+    ? projectFilePageUrl(projectId, path)
+    : toPageUrl(toProjectAssetUrl(projectId, asset));
+  if (type === 'srt') return <Subtitles key={url} url={url} name={name} />;
   if (type === 'pdf' || type === 'ppt') {
     return <DocumentPreview assetUrl={url} fileName={name} mimeType={documentMimeType(name)} />;
   }
   return <MediaView kind={type} url={url} name={name} autoPlay />;
 }
 
-function Subtitles({ name, entries }: { name: string; entries?: readonly SrtEntry[] }) {
+function Subtitles({ url, name }: { url: string; name: string }) {
   const { t } = useTranslation();
+  const [content, setContent] = useState<string>();
+  useEffect(() => {
+    fetch(url)
+      .then((answer) => answer.arrayBuffer())
+      .then((bytes) => setContent(decodeText(bytes)))
+      .catch((error) => setContent(String(error)));
+  }, [url]);
+  const entries = parseSrt(content ?? '');
   return (
     <section className="subtitle-preview">
       <header>
         <Badge>SRT</Badge>
         <span>{name}</span>
       </header>
-      {entries?.map(({ index, startTime, endTime, text }) => (
+      {entries.map(({ index, startTime, endTime, text }) => (
         <div key={`${index}-${startTime}`} className="subtitle-preview__entry">
           <span>{index}</span>
           <time>
@@ -41,7 +47,8 @@ function Subtitles({ name, entries }: { name: string; entries?: readonly SrtEntr
           </time>
           <p>{text}</p>
         </div>
-      )) ?? t('assets.loadingSubtitlePreview')}
+      ))}
+      {entries.length === 0 && <pre>{content ?? t('assets.loadingSubtitlePreview')}</pre>}
     </section>
   );
 }

@@ -1,5 +1,4 @@
-import { type ProjectAsset, toPageUrl, toProjectAssetUrl } from '../../../common/assets';
-import { toProjectFileUrl } from '../../../common/tasks';
+import { type ProjectAsset, projectFilePageUrl, toPageUrl, toProjectAssetUrl } from '../../../common/assets';
 import { assetTypeBadge, isExportAsset } from '../../stores';
 import { StaticWaveform } from '../../widgets';
 import { VideoThumbnail } from './VideoThumbnail';
@@ -9,11 +8,16 @@ import './AssetThumbnail.css';
 export function AssetThumbnail({ projectId, asset }: { projectId: string; asset: ProjectAsset }) {
   if (asset.type === 'image') {
     return (
-      <img className="asset-thumbnail" loading="lazy" alt="" src={toPageUrl(toProjectAssetUrl(projectId, asset))} />
+      <img
+        className="asset-thumbnail"
+        loading="lazy"
+        alt=""
+        src={toPageUrl(toProjectAssetUrl(projectId, asset))}
+      />
     );
   }
   if (asset.type === 'video') {
-    const src = isExportAsset(asset) ? toProjectFileUrl(projectId, asset.path) : undefined;
+    const src = isExportAsset(asset) ? projectFilePageUrl(projectId, asset.path) : undefined;
     return <VideoThumbnail projectId={projectId} asset={asset} src={src} />;
   }
   return (

@@ -17,7 +17,10 @@ interface DocumentPreviewProps {
   onReveal?: () => void;
 }
 
-type Loaded = { state: 'loading' } | { state: 'failed'; reason: string } | { state: 'ready'; bytes: ArrayBuffer; blobUrl: string };
+type Loaded =
+  | { state: 'loading' }
+  | { state: 'failed'; reason: string }
+  | { state: 'ready'; bytes: ArrayBuffer; blobUrl: string };
 
 /** A document of any office kind. Nothing of it leaves this computer. */
 export function DocumentPreview({ assetUrl, fileName, mimeType, onReveal }: DocumentPreviewProps) {
@@ -26,7 +29,9 @@ export function DocumentPreview({ assetUrl, fileName, mimeType, onReveal }: Docu
   const loading = <Spinner label={t('previews.loadingDocument')} />;
   if (loaded.state === 'loading') return <div className="document-preview">{loading}</div>;
   if (loaded.state === 'failed') {
-    return <EmptyState icon={<TriangleAlert size={24} />} title={t('previews.failed')} text={loaded.reason} />;
+    return (
+      <EmptyState icon={<TriangleAlert size={24} />} title={t('previews.failed')} text={loaded.reason} />
+    );
   }
   const kind = documentKind(mimeType, fileName);
   return (
@@ -55,7 +60,8 @@ function useDocumentBytes(url: string): Loaded {
         setLoaded({ state: 'ready', bytes, blobUrl });
       })
       .catch((error) => {
-        if (!gone.signal.aborted) setLoaded({ state: 'failed', reason: messageOf(error, 'Failed to load document') });
+        if (!gone.signal.aborted)
+          setLoaded({ state: 'failed', reason: messageOf(error, 'Failed to load document') });
       });
     return () => {
       gone.abort();

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { toPageUrl } from '../../../common/assets';
-import { EmptyState, UnifiedVideoPlayer, WaveformPlayer } from '../../widgets';
 import { useTranslation } from '../../language';
+import { EmptyState, UnifiedVideoPlayer, WaveformPlayer } from '../../widgets';
 import { NoPreview } from './VideoThumbnail';
 import './MediaView.css';
 

@@ -18,13 +18,7 @@ export default function PdfPreview({ blobUrl }: { blobUrl: string }) {
   const drawn = Math.min(count, MAX_PAGES);
 
   if (error) {
-    return (
-      <EmptyState
-        icon={<TriangleAlert size={24} />}
-        title={t('previews.pdfFailed')}
-        text={error}
-      />
-    );
+    return <EmptyState icon={<TriangleAlert size={24} />} title={t('previews.pdfFailed')} text={error} />;
   }
   return (
     <Document

@@ -1,5 +1,5 @@
-import readWorkbook from 'read-excel-file/browser';
 import { useEffect, useState } from 'react';
+import readWorkbook from 'read-excel-file/browser';
 import { Notice, Spinner, Tabs } from '../../widgets';
 import { decodeText } from './decodeText';
 import { parseCsv } from './parseCsv';

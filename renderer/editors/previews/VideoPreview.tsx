@@ -10,7 +10,9 @@ import './VideoPreview.css';
 /** The finished film when there is one, else the newest video. */
 export function chooseExport(entries: readonly DirectoryEntry[]): DirectoryEntry | undefined {
   const isFinal = ({ path }: DirectoryEntry) => path.replaceAll('\\', '/').endsWith('exports/final.mp4');
-  return entries.find(isFinal) ?? entries.find(({ name, isDirectory }) => !isDirectory && isVideoFileName(name));
+  return (
+    entries.find(isFinal) ?? entries.find(({ name, isDirectory }) => !isDirectory && isVideoFileName(name))
+  );
 }
 
 /** Plays the latest film of the open project, or of one of its episodes. */

@@ -5,9 +5,9 @@ import type { StageDocumentStatus } from '../../../common/pipeline';
 import type { ProjectRecord } from '../../../common/project';
 import type { WorkflowRunSummary, WorkflowTaskEvent } from '../../../common/workflow';
 import { setUiLanguage } from '../../language';
+import { renderForTest } from '../../renderForTest';
 import { useChatSessionStore, useHiddenStagesStore, usePipelineStore, useProjectStore } from '../../stores';
 import { installTestBridge } from '../../testing';
-import { renderForTest } from '../../renderForTest';
 import { agentsAtWork } from './cardState';
 import { PipelineBar } from './PipelineBar';
 

@@ -3,9 +3,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ZeravuraruLintFinding, ZeravuraruLintResult } from '../../../common/compositions';
 import type { ProjectRecord } from '../../../common/project';
 import { setUiLanguage } from '../../language';
+import { renderForTest } from '../../renderForTest';
 import { useProjectStore } from '../../stores';
 import { installTestBridge } from '../../testing';
-import { renderForTest } from '../../renderForTest';
 import { ZeravuraruRenderDialog } from './ZeravuraruRenderDialog';
 
 vi.mock('../../stores/closedRooms', () => ({ CLOSED_ROOMS: [], isRoomClosed: () => false }));

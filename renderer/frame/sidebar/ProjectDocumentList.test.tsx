@@ -3,10 +3,10 @@ import { act } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ProjectRecord } from '../../../common/project';
 import { setUiLanguage } from '../../language';
+import { renderForTest } from '../../renderForTest';
 import { invalidateProjectDocuments, useProjectStore } from '../../stores';
 import { installTestBridge } from '../../testing';
 import { documentOrderRank } from '../documentFiles';
-import { renderForTest } from '../../renderForTest';
 import { ProjectDocumentList } from './ProjectDocumentList';
 
 vi.mock('../../stores/closedRooms', () => ({ CLOSED_ROOMS: [], isRoomClosed: () => false }));

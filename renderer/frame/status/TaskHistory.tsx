@@ -35,7 +35,7 @@ export function TaskHistory({ tasks }: { tasks: readonly MediaTaskItem[] }) {
       <header className="task-history__head">
         <h2>{t('statusBar.taskHistory')}</h2>
         <RoomButton
-          room="memory"
+          room="mediaTasks"
           label={t('statusBar.viewAllTasks')}
           showsLabel
           className="tl-button tl-button--quiet"

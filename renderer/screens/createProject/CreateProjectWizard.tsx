@@ -2,7 +2,7 @@ import { type ComponentType, useEffect, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { useTranslation } from '../../language';
 import { messageOf, projectRoutes, useProjectStore } from '../../stores';
-import { Button, Dialog, Notice, Spinner } from '../../widgets';
+import { Button, Dialog, Notice, Spinner, useToastStore } from '../../widgets';
 import { EMPTY_DRAFT, hasOwnWork, type ProjectDraft, withChanges, withProjectType } from './ProjectDraft';
 import type { StepProps } from './StepProps';
 import { DetailsStep } from './steps/DetailsStep';
@@ -59,7 +59,9 @@ export function CreateProjectWizard({ onClose }: { onClose: () => void }) {
       // The user may have closed this wizard meanwhile, and be at work in the next.
       if (isOpen.current) onClose();
     } catch (failure) {
-      setError(messageOf(failure, t('createProject.createFailed')));
+      const message = messageOf(failure, t('createProject.createFailed'));
+      if (isOpen.current) setError(message);
+      else useToastStore.getState().addToast({ message });
     } finally {
       setIsSubmitting(false);
     }

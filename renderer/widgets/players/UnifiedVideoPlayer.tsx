@@ -90,7 +90,6 @@ export function UnifiedVideoPlayer({
       onPointerLeave={overlay.leave}
       onClick={interactionMode === 'default' ? toggle : undefined}
     >
-      {/* biome-ignore lint/a11y/useMediaCaption: films bring their subtitles in the picture */}
       <video
         ref={video}
         src={src ? toPageUrl(src) : undefined}

@@ -60,7 +60,6 @@ export function WaveformPlayer({
           <span title={label}>{label}</span>
         </header>
       )}
-      {/* biome-ignore lint/a11y/useKeyWithClickEvents: the button plays from where it stands */}
       <canvas
         ref={surface}
         className="waveform-player__wave"

@@ -13,6 +13,9 @@ const page = (
 ) => `<body style="margin:0"><div data-composition-id="film" data-start="0" data-duration="4" data-width="100" data-height="100">
 <div id="a" class="clip" data-start="1" data-duration="2" data-track-index="3" style="height:100px;background:${colour}"></div></div>`;
 
+declare const play: HTMLElement;
+declare const time: HTMLElement;
+
 let program: Program;
 let folder: string;
 let port: number;
@@ -95,12 +98,12 @@ test('the player shows the film at any time and takes up changes of the page', a
     expect(await player.$eval('#error', (error) => error.textContent)).toContain('missing is not defined');
 
     // Played to its end, the film stops there.
+    const state = () => player.evaluate(() => `${play.ariaLabel} ${time.textContent}`);
     await player.keyboard.press('End');
     await player.keyboard.press('ArrowLeft');
+    await vi.waitFor(async () => expect(await state()).toBe('Play 0:03.97 / 0:04.00'), 8000);
     await player.keyboard.press(' ');
-    const time = () => player.$eval('#time', (time) => time.textContent);
-    await vi.waitFor(async () => expect(await time()).toBe('0:04.00 / 0:04.00'), 8000);
-    expect(await player.$eval('#play', (play) => play.ariaLabel)).toBe('Play');
+    await vi.waitFor(async () => expect(await state()).toBe('Play 0:04.00 / 0:04.00'), 8000);
   } finally {
     await browser.close();
   }

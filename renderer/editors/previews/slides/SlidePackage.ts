@@ -79,7 +79,10 @@ function resolve(folder: string, target: string): string {
 
 export function slidePaths(presentation: Part): string[] {
   return findAll(find(presentation.root, 'sldIdLst'), 'sldId').flatMap((slide) => {
-    const id = slide.getAttributeNS('http://schemas.openxmlformats.org/officeDocument/2006/relationships', 'id');
+    const id = slide.getAttributeNS(
+      'http://schemas.openxmlformats.org/officeDocument/2006/relationships',
+      'id',
+    );
     return presentation.related.get(id ?? '')?.path ?? [];
   });
 }

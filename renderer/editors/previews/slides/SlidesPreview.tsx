@@ -70,7 +70,9 @@ function ShapeView({ shape }: { shape: SlideShape }) {
     <div className="slides-preview__shape" style={style}>
       {picture && <img src={picture} alt="" />}
       {text && <TextView text={text} />}
-      {missing && <span className="slides-preview__missing">{t('previews.notDrawn', { kind: missing })}</span>}
+      {missing && (
+        <span className="slides-preview__missing">{t('previews.notDrawn', { kind: missing })}</span>
+      )}
       {table && (
         <table>
           <colgroup>
@@ -108,7 +110,10 @@ function TextView({ text }: { text: SlideText }) {
           style={{ textAlign: align as 'left', paddingLeft: wide((indent + (bullet ? 1 : 0)) * 0.022) }}
         >
           {bullet && runs.length > 0 && (
-            <span className="slides-preview__bullet" style={{ fontSize: wide(runs[0]!.size), color: runs[0]!.color }}>
+            <span
+              className="slides-preview__bullet"
+              style={{ fontSize: wide(runs[0]!.size), color: runs[0]!.color }}
+            >
               {bullet}
             </span>
           )}

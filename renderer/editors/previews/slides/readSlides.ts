@@ -91,7 +91,8 @@ class SlideReader {
       const background = find(part.root, 'cSld', 'bg');
       const properties = find(background, 'bgPr');
       slide.background =
-        readColor(find(properties, 'solidFill') ?? find(background, 'bgRef'), this.colors) ?? slide.background;
+        readColor(find(properties, 'solidFill') ?? find(background, 'bgRef'), this.colors) ??
+        slide.background;
       const picture = this.file.pictureUrl(part, find(properties, 'blipFill', 'blip'));
       if (properties) slide.backgroundPicture = picture;
       const tree = find(part.root, 'cSld', 'spTree');
@@ -137,11 +138,15 @@ class SlideReader {
       );
       const index = placeholder.getAttribute('idx');
       const same = shapes.find(([, other]) => other && index !== null && other.getAttribute('idx') === index);
-      return (same ?? shapes.find(([, other]) => other && (other.getAttribute('type') ?? 'body') === type))?.[0];
+      return (same ??
+        shapes.find(([, other]) => other && (other.getAttribute('type') ?? 'body') === type))?.[0];
     });
     const styles = find(this.master?.root, 'txStyles', /title/i.test(type) ? 'titleStyle' : 'bodyStyle');
     const shape = [inLayout, inMaster].find((candidate) => find(candidate, 'spPr', 'xfrm')) ?? inLayout;
-    return { shape, styles: find(inLayout, 'txBody', 'lstStyle', 'lvl1pPr') ? find(inLayout, 'txBody', 'lstStyle') : styles };
+    return {
+      shape,
+      styles: find(inLayout, 'txBody', 'lstStyle', 'lvl1pPr') ? find(inLayout, 'txBody', 'lstStyle') : styles,
+    };
   }
 
   private readShape(element: Element, part: Part, below: Below): SlideShape | undefined {
@@ -161,9 +166,13 @@ class SlideReader {
       fill: readColor(find(properties, 'solidFill'), this.colors),
       line: lineColor ? { color: lineColor, width: this.toShare(numberOf(outline, 'w') ?? 9525) } : undefined,
       isRound: /ellipse|round/i.test(form),
-      picture: this.file.pictureUrl(part, find(element, 'blipFill', 'blip') ?? find(properties, 'blipFill', 'blip')),
+      picture: this.file.pictureUrl(
+        part,
+        find(element, 'blipFill', 'blip') ?? find(properties, 'blipFill', 'blip'),
+      ),
       text: body && this.readText(body, below),
-      columns: table && findAll(find(table, 'tblGrid'), 'gridCol').map((column) => numberOf(column, 'w') ?? 1),
+      columns:
+        table && findAll(find(table, 'tblGrid'), 'gridCol').map((column) => numberOf(column, 'w') ?? 1),
       table: table && findAll(table, 'tr').map((row) => this.readRow(row)),
       missing: data && !table ? (data.firstElementChild?.localName ?? 'object') : undefined,
     };
@@ -188,7 +197,9 @@ class SlideReader {
         const level = numberOf(own, 'lvl') ?? 0;
         const style = find(styles, `lvl${level + 1}pPr`);
         const bullet = [own, style].find((from) => find(from, 'buChar') || find(from, 'buNone'));
-        const texts = [...paragraph.children].filter(({ localName }) => ['r', 'fld', 'br'].includes(localName));
+        const texts = [...paragraph.children].filter(({ localName }) =>
+          ['r', 'fld', 'br'].includes(localName),
+        );
         return {
           align: alignOf(own) ?? alignOf(style),
           bullet: find(bullet, 'buChar')?.getAttribute('char') ?? undefined,

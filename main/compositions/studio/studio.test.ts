@@ -1,0 +1,69 @@
+import { mkdirSync } from 'node:fs';
+import { createServer } from 'node:net';
+import { join } from 'node:path';
+import { afterEach, beforeAll, expect, test } from 'vitest';
+import { moveHome, playRenderer } from '../fixtures';
+import { closeAllStudios, closeStudio, openStudio } from './studioSessions';
+
+let workspace: string;
+beforeAll(() => {
+  workspace = join(moveHome(), 'film');
+  mkdirSync(workspace);
+});
+afterEach(closeAllStudios);
+
+/** Answers with the number of its process. */
+const PREVIEW = `import { createServer } from 'node:http';
+createServer((_, response) => response.end(String(process.pid))).listen(Number(process.argv[4]), '127.0.0.1');`;
+const open = (key: string) => openStudio(workspace, key, { showWindow: false });
+const read = async (port: number) => (await fetch(`http://127.0.0.1:${port}`)).text();
+const isAlive = (pid: number) => {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
+};
+
+test('each workspace has one preview on a port of its own, also when several start at once', async () => {
+  playRenderer(PREVIEW);
+  const [a, again, b] = await Promise.all([open('a'), open('a'), open('b')]);
+  expect(again.port).toBe(a.port);
+  expect(b.port).not.toBe(a.port);
+  const pid = Number(await read(a.port));
+  expect(pid).not.toBe(Number(await read(b.port)));
+
+  // Its process ends by itself: the next request starts another.
+  process.kill(pid, 'SIGKILL');
+  await expect.poll(() => open('a').then(({ port }) => read(port)), { timeout: 5000 }).not.toBe(String(pid));
+  await closeStudio('a');
+  await expect(read(a.port)).rejects.toThrow();
+  await closeStudio('never opened');
+});
+
+test('a port that somebody else holds is passed over', async () => {
+  playRenderer(PREVIEW);
+  const first = await open('a');
+  await closeStudio('a');
+  const other = createServer();
+  await new Promise<void>((ready) => other.listen(first.port, '127.0.0.1', ready));
+  expect((await open('a')).port).not.toBe(first.port);
+  other.close();
+});
+
+test('a preview that cannot start says why, and one that is closed meanwhile leaves no process', async () => {
+  playRenderer('console.error("There is no index.html"); process.exit(1)');
+  await expect(open('a')).rejects.toThrow('exited early (code: 1):\nThere is no index.html');
+
+  playRenderer(
+    `import fs from 'node:fs'; fs.writeFileSync('pid', String(process.pid)); setInterval(() => {}, 1000)`,
+  );
+  const starting = open('a');
+  const isRefused = expect(starting).rejects.toThrow('The preview was closed');
+  const { readFile } = await import('node:fs/promises');
+  const pid = () => readFile(join(workspace, 'pid'), 'utf8').then(Number, () => 0);
+  await expect.poll(pid, { timeout: 5000 }).toBeGreaterThan(0);
+  await closeStudio('a');
+  await isRefused;
+  expect(isAlive(await pid())).toBe(false);
+});

@@ -1,0 +1,59 @@
+import { useState } from 'react';
+import type { ProjectRecord } from '../../../common/project';
+import { isSeriesWorkspace, resolveRoutableEpisodeId } from '../../../common/series';
+import {
+  type AssetPickerFilter,
+  defaultPickerFilter,
+  resolvePickerFilter,
+  visiblePickerFilters,
+} from '../../stores';
+import { listPickableAssets } from './pickableAssets';
+import { useAssetLists } from './useAssetLists';
+
+interface AssetBrowserOptions {
+  project: ProjectRecord;
+  /** Shows what lies in this episode, and nothing else. */
+  withinEpisodeId?: string;
+  defaultFilter?: AssetPickerFilter;
+  /** The kinds that suit the caller; none means all. */
+  allowedFilters?: AssetPickerFilter[];
+}
+
+export type AssetBrowserState = ReturnType<typeof useAssetBrowser>;
+
+/** What a project holds, by kind and by name. */
+export function useAssetBrowser({
+  project,
+  withinEpisodeId,
+  defaultFilter = 'all',
+  allowedFilters: allowed,
+}: AssetBrowserOptions) {
+  const isSeries = isSeriesWorkspace(project) && !withinEpisodeId;
+  const episodeId = isSeries ? resolveRoutableEpisodeId(project) : undefined;
+  const hasAnchors = isSeries && (!allowed?.length || allowed.includes('image'));
+  const tabs = visiblePickerFilters(allowed, { anchors: hasAnchors, episode: episodeId !== undefined });
+
+  const first = resolvePickerFilter(defaultFilter, allowed);
+  const [chosen, setFilter] = useState(first);
+  // The tab of an episode goes with the episode.
+  const filter = tabs.some(({ value }) => value === chosen) ? chosen : first;
+  const [search, setSearch] = useState('');
+
+  const { main, anchors, episode, exports } = useAssetLists(project.id, {
+    withinEpisodeId,
+    episodeId,
+    hasAnchors: isSeries,
+  });
+  const source = { episode, exports }[filter as string] ?? main;
+  const assets = listPickableAssets(
+    {
+      project: main.assets,
+      anchors: hasAnchors ? anchors.assets : undefined,
+      episode: episode.assets,
+      exports: exports.assets,
+    },
+    filter,
+    { search, episodeKind: defaultPickerFilter(allowed) },
+  );
+  return { projectId: project.id, tabs, filter, setFilter, search, setSearch, source, assets };
+}

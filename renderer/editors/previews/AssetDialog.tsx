@@ -1,0 +1,37 @@
+import { FolderOpen } from 'lucide-react';
+import type { ProjectAsset } from '../../../common/assets';
+import { useTranslation } from '../../language';
+import { Button, Dialog } from '../../widgets';
+import { AssetPreview } from './AssetPreview';
+
+interface AssetDialogProps {
+  projectId: string;
+  asset: ProjectAsset;
+  onClose: () => void;
+}
+
+/** One asset over the window, as large as it allows. */
+export function AssetDialog({ projectId, asset, onClose }: AssetDialogProps) {
+  const { t } = useTranslation();
+  const isSound = asset.type === 'audio';
+  return (
+    <Dialog
+      title={asset.name}
+      width={isSound ? 560 : 1100}
+      onClose={onClose}
+      footer={
+        <Button
+          tone="quiet"
+          onClick={() => void appBridge.file.open({ path: asset.path, projectId, reveal: true })}
+        >
+          <FolderOpen size={14} />
+          {t('previews.showInFolder')}
+        </Button>
+      }
+    >
+      <div className="asset-dialog" data-low={isSound || undefined}>
+        <AssetPreview projectId={projectId} asset={asset} />
+      </div>
+    </Dialog>
+  );
+}
