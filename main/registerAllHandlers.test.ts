@@ -67,8 +67,6 @@ const UNANSWERED = [
   'connector:setPlatformEnabled',
   'connector:testPlatform',
   'connector:testPush',
-  'dependency:check',
-  'dependency:install',
   'douyin-download:cancel',
   'douyin-download:checkReady',
   'douyin-download:collect',
@@ -250,12 +248,6 @@ const UNANSWERED = [
   'xhs-download:checkReady',
   'xhs-download:collect',
   'xhs-download:start',
-  'zeravuraru:cancel',
-  'zeravuraru:enqueueRender',
-  'zeravuraru:lint',
-  'zeravuraru:render',
-  'zeravuraru:studio:close',
-  'zeravuraru:studio:open',
 ];
 
 test('every request of the bridge is answered, but for those of subsystems still to come', () => {

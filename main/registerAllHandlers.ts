@@ -1,5 +1,6 @@
 import { registerSupabaseHandlers } from './account';
 import { registerAgentStatusHandlers } from './chat';
+import { registerDependencyHandlers, registerZeravuraruHandlers } from './compositions';
 import {
   registerAnnouncementHandlers,
   registerCanvasShareHandlers,
@@ -52,6 +53,7 @@ export function registerAllHandlers({ projects, personas, assetServer, version }
   registerFileHandlers({ getAssetServerUrl: () => assetServer.getBaseUrl() });
   registerAssetHandlers();
   registerUpdaterHandlers();
+  registerZeravuraruHandlers();
   registerValidationHandlers();
   registerVisualSpecHandlers();
   registerSupabaseHandlers();
@@ -61,6 +63,7 @@ export function registerAllHandlers({ projects, personas, assetServer, version }
   registerAnnouncementHandlers();
   registerHomeBannerHandlers();
   registerPersonaHandlers(personas);
+  registerDependencyHandlers();
   registerPexelsHandlers();
   registerGiphyHandlers();
   registerAgentStatusHandlers();

@@ -4,7 +4,12 @@ import { dirname, join } from 'node:path';
 import { app, type QuitEvent } from '../platform/desktop';
 import { supabaseAuthService } from './account';
 import { agentStatusTracker, chatSessionReadWorkerClient } from './chat';
-import { deleteRenderWorkDirs, startCompositions, workspaceFiles } from './compositions';
+import {
+  deleteRenderWorkDirs,
+  registerBundledFontProtocol,
+  startCompositions,
+  workspaceFiles,
+} from './compositions';
 import {
   forgetAgentWork,
   memoryDatabase,
@@ -92,6 +97,7 @@ async function startMainProcess(): Promise<void> {
   running.push(installMonitoringConsoleCapture(app.isPackaged));
   registerAssetProtocol();
   registerProjectFileProtocol();
+  registerBundledFontProtocol();
 
   running.push(startMemoryDatabase());
   await seedWorkspaceInstructionFiles();

@@ -35,7 +35,10 @@ export interface SeriesRequests {
     ask: { projectId: string };
     answer: IpcResult<{ locations: SeriesLocation[] }>;
   };
-  /** Without a record a new character is added; when its id is taken it gets another, which the answer tells. */
+  /**
+   * Without a record a new character is added; when its id is taken it gets another, which the answer tells.
+   * Anchor picture and voice of a stored character stay as they are: they have requests of their own.
+   */
   'series:saveCharacter': {
     ask: {
       projectId: string;

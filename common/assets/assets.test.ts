@@ -4,6 +4,8 @@ import {
   assetSegmentsToRelativePath,
   assetTypeOfFile,
   buildProjectAssetUrl,
+  mergeAssetLists,
+  projectFilePageUrl,
   toPageUrl,
   toProjectAssetUrl,
 } from '.';
@@ -67,4 +69,17 @@ test('an asset is known again under another projects folder', () => {
     'p1/assets/a.png',
     'p1/episodes/e/assets/a.png',
   ]);
+});
+
+test('one file listed twice is one asset, and the first list tells more', () => {
+  const known = { path: '/projects/p1/assets/a.png', size: 0 };
+  const listed = { path: '/films/p1/assets/a.png', size: 7 };
+  const other = { path: '/tmp/c.png', size: 1 };
+  expect(mergeAssetLists([listed], [known, other])).toEqual([listed, other]);
+});
+
+test('a page finds files of any name', () => {
+  const name = '第 1 集 #2 100%.mp4';
+  const url = `/~projectfile/p1/exports/${encodeURIComponent(name)}`;
+  expect(projectFilePageUrl('p1', `/films/p1/exports/${name}`)).toBe(url);
 });

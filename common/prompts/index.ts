@@ -1,3 +1,5 @@
+export * from './hashtags';
+
 /** A prompt of the hosted gallery with its example pictures. */
 export interface PromptGalleryItem {
   id: number;

@@ -178,17 +178,20 @@ export function normalizeStoryboardShot(
   const entries = isPlainObject(raw) ? Object.entries(raw) : [];
   const own = new Map<string, unknown>(entries);
   const byAlias = new Map<string, unknown>();
-  const custom = new Map(Object.entries((toCustomFields(own.get('customFields')) ?? {}) as object));
+  const custom = new Map<string, unknown>();
+  const keep = (key: string, value: unknown) => {
+    const copy = toJsonSafeValue(value);
+    if (copy !== undefined) custom.set(key, copy);
+  };
+  const customFields = own.get('customFields');
+  if (isPlainObject(customFields)) for (const [key, value] of Object.entries(customFields)) keep(key, value);
 
   for (const [key, value] of entries) {
     const field = FIELD_OF_ALIAS.get(key.toLowerCase());
     const customField = CUSTOM_FIELD_OF_ALIAS.get(key.toLowerCase());
     if (field) {
       if (!byAlias.has(field)) byAlias.set(field, value);
-    } else if (customField && !custom.has(customField)) {
-      const copy = toJsonSafeValue(value);
-      if (copy !== undefined) custom.set(customField, copy);
-    }
+    } else if (customField && !custom.has(customField)) keep(customField, value);
   }
   const time = own.get('time');
   if (typeof time === 'string' && !custom.get('time')) custom.set('time', time);
@@ -210,12 +213,6 @@ export function normalizeStoryboardShot(
     duration: readDuration(given('duration'), custom.get('time')),
     customFields: Object.fromEntries(custom),
   };
-}
-
-function toCustomFields(value: unknown): object | undefined {
-  if (!isPlainObject(value)) return undefined;
-  const copies = Object.entries(value).map(([key, part]) => [key, toJsonSafeValue(part)] as const);
-  return Object.fromEntries(copies.filter(([, part]) => part !== undefined));
 }
 
 /** The first text found decides, even when it holds no number. */

@@ -1,3 +1,4 @@
 export * from './planArtifacts';
 export * from './planFiles';
 export * from './StoryboardShot';
+export * from './storyboardHeaders';

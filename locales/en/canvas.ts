@@ -6,7 +6,7 @@ export default {
     noCanvasFoundDesc: 'Parse the storyboard markdown via AI to generate a visual canvas.',
     parseFromStoryboard: 'Parse from Storyboard',
     createBlankCanvas: 'Blank Canvas',
-    parsing: 'Parsing...',
+    parsing: 'Parsing…',
     loading: 'Loading canvas...',
     generateAssets: 'Generate Assets',
     refresh: 'Refresh',
@@ -180,7 +180,7 @@ export default {
       refMaxSize: 'Max reference size',
       advanced: 'Advanced',
       generate: 'Generate',
-      generating: 'Generating…',
+      generating: 'Generating...',
       error: 'Generation failed',
       idle: 'Ready to generate',
       result: 'Result',
@@ -218,7 +218,7 @@ export default {
       batchSubmitted: 'Submitted {{count}}/{{total}} segment tasks…',
       resizeDock: 'Resize dock',
       sourceTrack: {
-        changeSource: 'Change source',
+        changeSource: 'Change source video',
         loading: 'Loading video preview…',
         noSplitNeeded: 'Video is within {{max}}s — no split needed',
         addSplit: '+ Split',
@@ -248,9 +248,9 @@ export default {
     edit: {
       title: 'Edit Node',
       label: 'Title',
-      labelPlaceholder: 'Enter node title...',
+      labelPlaceholder: 'Enter node title…',
       content: 'Content (Markdown)',
-      contentPlaceholder: 'Enter markdown content...',
+      contentPlaceholder: 'Enter markdown content…',
     },
     addChild: {
       title: 'Add Text Node',
@@ -464,7 +464,7 @@ export default {
       composerPromptPlaceholder:
         'For example: make a 90s Mandopop ballad with a female lead, wider chorus, and lyrics about summer nights and parting.',
       composerApply: 'Fill In Fields',
-      composerApplying: 'Filling in...',
+      composerApplying: 'Filling in…',
       currentSummary: 'Current Settings',
       idleBadge: 'Ready for prompt',
       summary: {
@@ -516,7 +516,7 @@ export default {
       referenceImage: 'Reference Image',
       selectImage: 'Select Image',
       prompt: 'Prompt',
-      promptPlaceholder: 'Describe the video you want...',
+      promptPlaceholder: 'Describe the video you want…',
       model: 'Model',
       resolution: 'Resolution',
       duration: 'Duration',

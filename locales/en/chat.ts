@@ -3,7 +3,7 @@ export default {
     title: 'Chat',
     hidePanel: 'Hide panel',
     showPanel: 'Show panel',
-    loadingConversation: 'Loading conversation...',
+    loadingConversation: 'Loading conversation…',
     noMessages: 'No messages yet',
     noMessagesDesc: 'Send a message to start the conversation.',
     askPlaceholder: 'Ask Tessaloom anything...',
@@ -42,7 +42,7 @@ export default {
     },
     toolActivity: {
       running: 'Running tools',
-      complete: 'Tools complete',
+      complete: 'Tools finished',
       error: 'Tool failed',
       expand: 'Expand',
       collapse: 'Collapse',
@@ -117,8 +117,8 @@ export default {
       removeLabel: 'Remove {{name}}',
       pickerTitle: 'Select attachments',
       pickerDesc: 'What you select is sent to the agent with your message.',
-      searchPlaceholder: 'Search files...',
-      loading: 'Loading...',
+      searchPlaceholder: 'Search files…',
+      loading: 'Loading…',
       empty: 'No files to attach',
       loadError: 'Failed to load files',
       stageOutput: 'Stage output',
@@ -160,13 +160,13 @@ export default {
     },
     modelSelect: {
       label: 'Model',
-      loading: 'Loading models...',
+      loading: 'Loading models…',
       empty: 'No models available',
       title: 'Choose the chat model',
     },
     supervisorSuspend: {
       title: 'Your reply is needed',
-      placeholder: 'Type your reply...',
+      placeholder: 'Type your reply…',
       submit: 'Reply and continue',
     },
     interactionDecision: {
@@ -198,7 +198,7 @@ export default {
   },
   guide: {
     welcome: 'Welcome to Tessaloom',
-    inputPlaceholder: 'Describe what you want to create...',
+    inputPlaceholder: 'Describe what you want to create…',
     stopGeneration: 'Stop generating',
     revertConfirmTitle: 'Choose what to revert',
     revertOrchestratorOnly: 'Orchestrator messages only',

@@ -28,7 +28,7 @@ export default {
     next: 'Next',
     learnMore: 'Learn more',
     copied: 'Copied',
-    downloading: 'Downloading...',
+    downloading: 'Downloading…',
     error: 'Something went wrong',
     loadFailed: 'Failed to load. Please try again.',
   },

@@ -98,7 +98,7 @@ export default {
       apocalypseRebirth: 'Apocalypse rebirth',
       comedy: 'Comedy',
       custom: 'Custom',
-      revenge: 'Revenge',
+      revenge: 'Revenge drama',
     },
     infoFeed: {
       productName: 'Product name',
@@ -215,7 +215,7 @@ export default {
       uploadSectionHint: 'Drag onto this card; under 90 seconds recommended',
       startVudezi: 'Start vudezi',
       changeVideo: 'Change video',
-      vudeziStarting: 'Starting vudezi...',
+      vudeziStarting: 'Starting vudezi…',
       vudeziDone: 'Vudezi done',
       vudeziFailed: 'Vudezi failed',
       vudeziBackground: 'Video exceeds {{sec}}s; submitted as background task',

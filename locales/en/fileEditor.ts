@@ -171,6 +171,6 @@ export default {
     unknownKind: 'This kind of file has no preview here',
     unknownKindDesc: 'Find it in the file manager and open it with another program.',
     showInFolder: 'Show in folder',
-    notDrawn: 'The preview does not draw this ({{kind}})',
+    notDrawn: 'This part cannot be previewed ({{kind}})',
   },
 };

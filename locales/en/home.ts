@@ -1,7 +1,7 @@
 export default {
   rooms: {
     notYet: 'Not in this version yet',
-    notYetDesc: 'This page comes with a later version. Your projects are not affected.',
+    notYetDesc: 'This page opens in a later version. Your projects are not affected.',
     resizePanel: 'Resize panel',
     goBack: 'Go back',
   },
@@ -36,7 +36,7 @@ export default {
     created: 'Created',
     changed: 'Last changed',
     episodes: 'Episodes',
-    chatSoon: 'The chat with the AI agents opens in a later version.',
+    chatSoon: 'The chat with the agents opens in a later version.',
     status: 'Status',
     allProjects: 'All Projects',
     runBadge: {
@@ -51,7 +51,7 @@ export default {
     titleLimit: '{{current}}/{{max}}',
     titleRequired: 'Please enter a project title',
     description: 'Description',
-    descriptionPlaceholder: 'Add background, audience, or style notes...',
+    descriptionPlaceholder: 'Add background, audience, or style notes…',
     descriptionOptional: 'Optional',
     pipelineKind: 'Workflow',
     pipelineVideo: 'Video production',
@@ -61,7 +61,7 @@ export default {
     pipelineFree: 'Free mode',
     pipelineFreeDesc: 'Show all stages',
     createProject: 'Create Project',
-    creating: 'Creating...',
+    creating: 'Creating…',
     startNewProject: 'Start a New Project',
   },
 };

@@ -50,7 +50,7 @@ export default {
     lintShowDetails: 'Show details',
     lintHideDetails: 'Hide details',
     openStudioTooltip: 'Preview and edit the film in Studio',
-    openingStudio: 'Opening Studio...',
+    openingStudio: 'Opening Studio…',
     statusPending: 'Pending',
     statusRunning: 'Running',
     stepStatus: {
@@ -100,8 +100,8 @@ export default {
     expand: 'Expand',
   },
   stageEditor: {
-    subtitle: 'Edit the stage document. After saving, decide about the stages that follow.',
-    backToPipeline: 'Back to the project',
+    subtitle: 'Edit the stage document safely, with rich Markdown text.',
+    backToPipeline: 'Back to pipeline',
     fullSize: 'Full size',
     leaveFullSize: 'Leave full size',
     sourceGenerated: 'Generated',
@@ -116,7 +116,7 @@ export default {
     statusUnknown: 'Unknown',
     save: 'Save',
     markStale: 'Mark Stale',
-    placeholder: 'Write the stage document here...',
+    placeholder: 'Write the stage document here…',
     downstreamPrompt: 'Content updated. How should downstream stages be handled?',
     keepDownstream: 'Keep downstream as-is',
     markDownstreamStale: 'Mark downstream as stale',
@@ -124,6 +124,6 @@ export default {
   editor: {
     title: 'Script Editor',
     desc: 'Write and refine the project script',
-    placeholder: 'Start writing the script...',
+    placeholder: 'Start writing the script…',
   },
 };

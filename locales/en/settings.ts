@@ -246,7 +246,7 @@ export default {
     providerPlaceholder: 'e.g. dashscope',
     extraHeaders: 'Extra Headers',
     extraHeadersDesc: 'Additional HTTP headers (JSON format)',
-    extraHeadersInvalid: 'Not a valid JSON object of texts yet, so it is not used',
+    extraHeadersInvalid: 'Not used yet: enter a JSON object whose values are texts',
     extraHeadersPlaceholder: '{"X-Header": "value"}',
     enabled: 'Enabled',
     noRoutes: 'No proxy routes configured',

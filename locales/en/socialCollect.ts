@@ -24,7 +24,7 @@ export default {
       'Collect and download XHS / Douyin / WeChat Channels / Kuaishou media (XHS, Douyin & Kuaishou require browser-control)',
     kuaishouLinksPlaceholder:
       'Paste Kuaishou post links (kuaishou.com/f/xxx, v.kuaishou.com/xxx or kuaishou.com/short-video/xxx), separated by spaces or newlines',
-    channelsPrivacyNotice: 'Share links are sent to a third-party link service for parsing',
+    channelsPrivacyNotice: 'Share links are sent to a third-party service for parsing',
     channelsLinksPlaceholder:
       'Paste WeChat Channels share links (weixin.qq.com/sph/...), separated by spaces or newlines',
     collectList: 'Collect',

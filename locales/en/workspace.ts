@@ -26,7 +26,7 @@ export default {
   documents: {
     lastModified: 'Last changed: {{time}}',
     title: 'Documents',
-    loading: 'Loading documents...',
+    loading: 'Loading documents…',
     empty: 'No documents yet',
     refresh: 'Refresh documents',
     openFolder: 'Open folder',

@@ -28,7 +28,7 @@ export default {
     next: '下一项',
     learnMore: '了解更多',
     copied: '已复制',
-    downloading: '下载中...',
+    downloading: '下载中…',
     error: '操作失败',
     loadFailed: '加载失败，请重试',
   },

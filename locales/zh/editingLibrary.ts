@@ -1,6 +1,6 @@
 export default {
   editingLibrary: {
-    title: '剪辑库',
+    title: '剪辑素材库',
     tabs: {
       effects: '特效',
       fonts: '字体',

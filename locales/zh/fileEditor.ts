@@ -26,11 +26,11 @@ export default {
     missing: '文件已不存在。',
     draftNotKept: '未保存的文字暂时无法在本机备份，请尽快保存文件。',
     otherVersion: {
-      notice: '文件在别处被修改过，您未保存的文字也还在。',
+      notice: '文件在别处被修改过，你未保存的文字也还在。',
       compare: '比较并选择',
       title: '保留哪一份？',
       subtitle: '两份不同的行已标出。',
-      typed: '您的文字',
+      typed: '你的文字',
       file: '文件中的文字',
       keepTyped: '保留我的文字',
       takeFile: '使用文件中的文字',
@@ -170,6 +170,6 @@ export default {
     unknownKind: '这种文件无法在此预览',
     unknownKindDesc: '可以在文件管理器中找到它，用其他程序打开。',
     showInFolder: '在文件夹中显示',
-    notDrawn: '此处的内容无法在预览中绘制（{{kind}}）',
+    notDrawn: '此处内容无法预览（{{kind}}）',
   },
 };

@@ -1,7 +1,7 @@
 export default {
   rooms: {
     notYet: '此版本尚未开放',
-    notYetDesc: '这个页面会随后续版本到来，你现有的项目不受影响。',
+    notYetDesc: '此页面将在后续版本开放，现有项目不受影响。',
     resizePanel: '调整面板宽度',
     goBack: '返回',
   },
@@ -33,10 +33,10 @@ export default {
     noProjectsDesc: '创建第一个项目，开始创作。',
     createProject: '创建项目',
     openProject: '打开项目',
-    created: '创建于',
-    changed: '最近修改',
+    created: '创建时间',
+    changed: '最后修改',
     episodes: '分集',
-    chatSoon: '与 AI 智能体对话的面板将随后续版本开放。',
+    chatSoon: '与 Agent 对话的面板将在后续版本开放。',
     status: '状态',
     allProjects: '全部项目',
     runBadge: {
@@ -51,7 +51,7 @@ export default {
     titleLimit: '{{current}}/{{max}}',
     titleRequired: '请输入项目标题',
     description: '描述',
-    descriptionPlaceholder: '补充背景、受众或风格要求...',
+    descriptionPlaceholder: '补充背景、受众或风格要求…',
     descriptionOptional: '选填',
     pipelineKind: '制作流程',
     pipelineVideo: '视频制作',
@@ -61,7 +61,7 @@ export default {
     pipelineFree: '自由模式',
     pipelineFreeDesc: '显示所有阶段',
     createProject: '创建项目',
-    creating: '创建中...',
+    creating: '创建中…',
     startNewProject: '开始新项目',
   },
 };

@@ -6,7 +6,7 @@ export default {
     retryFailed: '重试失败任务',
     cancel: '✕ 取消',
     idle: '空闲',
-    pipelineState: '流程状态',
+    pipelineState: '流水线状态',
     taskHistory: '任务历史',
     close: '关闭',
     noHistory: '暂无任务记录',

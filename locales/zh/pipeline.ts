@@ -50,7 +50,7 @@ export default {
     lintShowDetails: '查看详情',
     lintHideDetails: '收起详情',
     openStudioTooltip: '在 Studio 中预览和编辑影片',
-    openingStudio: '正在打开 Studio...',
+    openingStudio: '正在打开 Studio…',
     statusPending: '待开始',
     statusRunning: '运行中',
     stepStatus: {
@@ -100,14 +100,14 @@ export default {
     expand: '展开',
   },
   stageEditor: {
-    subtitle: '编辑阶段文档，保存后可决定是否更新下游阶段。',
-    backToPipeline: '返回项目',
+    subtitle: '安全编辑阶段文档，支持 Markdown 富文本编辑。',
+    backToPipeline: '返回流水线',
     fullSize: '全屏',
     leaveFullSize: '退出全屏',
     sourceGenerated: 'AI 生成',
     sourceManualEdited: '手动编辑',
     sourceImported: '导入',
-    sourceApproved: '已确认',
+    sourceApproved: '已批准',
     sourceUnknown: '来源未知',
     statusReady: '就绪',
     statusStale: '过期',
@@ -116,7 +116,7 @@ export default {
     statusUnknown: '未知',
     save: '保存',
     markStale: '标记为过期',
-    placeholder: '在这里编写阶段文档...',
+    placeholder: '在这里编写阶段文档…',
     downstreamPrompt: '内容已更新。下游阶段如何处理？',
     keepDownstream: '保持下游不变',
     markDownstreamStale: '标记下游为过期',
@@ -124,6 +124,6 @@ export default {
   editor: {
     title: '脚本编辑器',
     desc: '编写和打磨项目脚本',
-    placeholder: '开始编写脚本...',
+    placeholder: '开始编写脚本…',
   },
 };

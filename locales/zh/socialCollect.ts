@@ -24,7 +24,7 @@ export default {
       '采集并下载小红书 / 抖音 / 视频号 / 快手作品（小红书、抖音、快手需 browser-control 扩展）',
     kuaishouLinksPlaceholder:
       '粘贴快手作品链接（kuaishou.com/f/xxx、v.kuaishou.com/xxx 或 kuaishou.com/short-video/xxx），空格或换行分隔',
-    channelsPrivacyNotice: '分享链接将发送至第三方链接解析服务解析',
+    channelsPrivacyNotice: '分享链接将发送至第三方服务解析',
     channelsLinksPlaceholder: '粘贴视频号分享链接（weixin.qq.com/sph/...），空格或换行分隔',
     collectList: '采集列表',
     collecting: '采集中…',

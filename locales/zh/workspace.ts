@@ -26,7 +26,7 @@ export default {
   documents: {
     lastModified: '最后修改：{{time}}',
     title: '文档',
-    loading: '文档加载中...',
+    loading: '文档加载中…',
     empty: '暂无文档',
     refresh: '刷新文档',
     openFolder: '打开文件夹',

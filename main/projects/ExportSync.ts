@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { copyFile, mkdir, readdir, rename, rm, stat } from 'node:fs/promises';
+import { mkdir, readdir, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { type FSWatcher, watch } from 'chokidar';
+import { copyFileAtomic } from '../../platform/files';
 
 const RENDER_VIDEO_EXTENSIONS = ['.mp4', '.webm', '.mov'];
 const FINAL_EXPORT_NAMES = RENDER_VIDEO_EXTENSIONS.map((extension) => `final${extension}`);
@@ -31,7 +32,7 @@ export class ExportSync {
     // The folder itself need not exist yet: the renderer makes it.
     const watcher = watch(workspaceRoot, {
       depth: 1,
-      ignored: (path) => ![workspaceRoot, renders, dirname(path)].includes(path) && dirname(path) !== renders,
+      ignored: (path) => path !== workspaceRoot && path !== renders && dirname(path) !== renders,
       ignoreInitial: true,
       awaitWriteFinish: { stabilityThreshold: 500, pollInterval: 100 },
     });
@@ -119,7 +120,7 @@ async function moveFile(from: string, to: string): Promise<void> {
     await rename(from, to);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error;
-    await copyFile(from, to);
+    await copyFileAtomic(from, to);
     await rm(from, { force: true });
   }
 }

@@ -12,15 +12,22 @@ import { assertSafeProjectId, getProjectDir, resolveSafePath } from './projectPa
 import { readProjectById } from './projectRecord';
 import { resolveWorkspaceScope } from './workspaceScope';
 
+/** The parts of an `asset://` or `projectfile://` address, its path still encoded; nothing for any other text. */
+export function splitProjectAddress(address: string) {
+  const match = /^(asset|projectfile):\/\/([^/?#]*)\/?([^?#]*)/.exec(address);
+  if (!match) return undefined;
+  const [, scheme, host = '', path = ''] = match;
+  return { scheme, projectId: decodeURIComponent(host), path };
+}
+
 /**
  * The file behind an `asset://` or `projectfile://` address, which must exist and lie in its project,
  * links followed. Any other text, such as a path or a web address, is given back as it is.
  */
 export async function resolveAssetUrlToPath(address: string): Promise<string> {
-  const [, scheme, host = '', path = ''] =
-    /^(asset|projectfile):\/\/([^/?#]*)\/?([^?#]*)/.exec(address) ?? [];
-  if (!scheme) return address;
-  const projectId = decodeURIComponent(host);
+  const parts = splitProjectAddress(address);
+  if (!parts) return address;
+  const { scheme, projectId, path } = parts;
   if (!isProjectSlug(projectId)) throw new Error('Invalid project slug');
 
   if (scheme === 'projectfile') {
@@ -114,10 +121,10 @@ export async function resolveAudioInputPath(input: {
 }
 
 async function locateAudio(projectId: string, audioPath: string): Promise<string> {
-  const host = /^(?:asset|projectfile):\/\/([^/?#]*)/.exec(audioPath)?.[1];
-  if (host === undefined) return isAbsolute(audioPath) ? audioPath : resolveSafePath(projectId, audioPath);
-  if (decodeURIComponent(host) !== projectId) {
-    throw new Error(`asset URL project mismatch: expected ${projectId}, got ${decodeURIComponent(host)}`);
+  const address = splitProjectAddress(audioPath);
+  if (!address) return isAbsolute(audioPath) ? audioPath : resolveSafePath(projectId, audioPath);
+  if (address.projectId !== projectId) {
+    throw new Error(`asset URL project mismatch: expected ${projectId}, got ${address.projectId}`);
   }
   return resolveAssetUrlToPath(audioPath);
 }

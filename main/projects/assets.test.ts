@@ -63,6 +63,8 @@ test('of two files with one name, the one that is meant is deleted', async () =>
   expect([first!, second!, third!].map((path) => existsSync(path))).toEqual([true, false, true]);
   await remove({ fileName: 'shot-1.png', episodeId: 'ep-001' });
   expect([existsSync(first!), existsSync(third!)]).toEqual([false, true]);
+  // Relative to the folder of the assets, not to wherever the program was started.
+  expect(await preview({ fileName: 'shot-1.png', path: 'images/shot-1.png' })).toBe(third);
   const record = join(getProjectDir(projectId), 'project.json');
   await expect(remove({ fileName: 'project.json', path: record })).rejects.toThrow('Invalid asset path');
 });

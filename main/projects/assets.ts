@@ -1,5 +1,4 @@
-import { randomUUID } from 'node:crypto';
-import { copyFile, mkdir, readdir, rename, rm, stat } from 'node:fs/promises';
+import { readdir, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { AskOf } from '../../bridge';
 import {
@@ -10,8 +9,9 @@ import {
   LEGACY_VIDEO_DIR,
   type ProjectAsset,
 } from '../../common/assets';
-import { resolveInside, writeFileAtomic } from '../../platform/files';
+import { copyFileAtomic, resolveInside, writeFileAtomic } from '../../platform/files';
 import { resolveAssetUrlToPath } from './assetUrls';
+import { newestFirst } from './newestFirst';
 import { assertSafePathSegment, getProjectDir } from './projectPaths';
 
 const ANCHOR_DIRS = ['anchors/characters', 'anchors/locations'];
@@ -40,9 +40,7 @@ export async function listProjectAssets({
   const assets = (await Promise.all(scanned)).flat();
   return assets
     .filter((asset) => !type || type === 'all' || asset.type === type)
-    .sort((one, other) =>
-      one.createdAt < other.createdAt ? 1 : Number(one.createdAt !== other.createdAt) * -1,
-    );
+    .sort(newestFirst(({ createdAt }) => createdAt));
 }
 
 async function episodeFolders(projectId: string): Promise<string[]> {
@@ -127,10 +125,9 @@ function placesIn(assets: string, type: AssetType, name: string): string[] {
 async function assertListedPath(projectId: string, path: string): Promise<string> {
   const folders = [projectAssetsDir(projectId)];
   for (const episode of await episodeFolders(projectId)) folders.push(join(episode, 'assets'));
-  const folder = folders.find((candidate) => resolveInside(candidate, path));
-  const isFolderItself = folder !== undefined && resolveInside(folder, path) === folder;
-  if (!folder || isFolderItself) throw new Error('Invalid asset path');
-  return path;
+  const file = folders.map((folder) => resolveInside(folder, path)).find((found) => found !== undefined);
+  if (!file || folders.includes(file)) throw new Error('Invalid asset path');
+  return file;
 }
 
 /** Keeps the given bytes, or a copy of a local file, in the folder of its kind; replaces a file of that name. */
@@ -142,21 +139,9 @@ export async function uploadProjectAsset(upload: AskOf<'asset:upload'>): Promise
   const assets = episodeId ? episodeAssetsDir(projectId, episodeId) : projectAssetsDir(projectId);
   const path = join(assets, ASSET_TYPE_DIRS[type], name);
   if (data) await writeFileAtomic(path, data instanceof ArrayBuffer ? new Uint8Array(data) : data);
-  else if (sourcePath) await copyAtomic(await resolveAssetUrlToPath(sourcePath), path);
+  else if (sourcePath) await copyFileAtomic(await resolveAssetUrlToPath(sourcePath), path);
   else throw new Error('No upload data provided');
   const asset = await readAsset(path);
   if (!asset) throw new Error(`Unsupported asset type: ${name}`);
   return asset;
-}
-
-async function copyAtomic(source: string, target: string): Promise<void> {
-  await mkdir(dirname(target), { recursive: true });
-  const temporary = `${target}.${randomUUID()}.tmp`;
-  try {
-    await copyFile(source, temporary);
-    await rename(temporary, target);
-  } catch (error) {
-    await rm(temporary, { force: true }).catch(() => undefined);
-    throw error;
-  }
 }

@@ -1,21 +1,34 @@
-import { copyFile, mkdir, rename, rm, stat } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
+import { rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { AskOf } from '../../bridge';
 import { isProtectedProjectFile } from '../../common/project';
 import { VISUAL_SPEC_FILE_NAME } from '../../common/visual-spec';
 import { dialogs } from '../../platform/desktop';
-import { isInside, resolveInside, withKeyedLock, writeFileAtomic } from '../../platform/files';
+import {
+  copyFileAtomic,
+  isInside,
+  resolveInside,
+  withKeyedLock,
+  writeFileAtomic,
+} from '../../platform/files';
 import { resolveAssetUrlToPath } from './assetUrls';
 import { getProjectsDir } from './folders';
-import { assertSafePathSegment, normalizePath, resolveSafePath } from './projectPaths';
+import { assertSafePathSegment, resolveSafePath } from './projectPaths';
 import { resolveProjectFilePath } from './projectRecord';
 import { fileWatcher } from './watching';
 
 const CANVAS_SAVE_SILENCE_MS = 600;
 
-/** Who reads canvas.json to change it, or writes it, does so under this lock. One for all episodes of a project. */
+/**
+ * Who reads canvas.json to change it, or writes it, does so under this lock. One for all episodes of a project.
+ * The windows hear of the change, even right after a save of their own: else their next save would undo it.
+ */
 export function withCanvasLock<Result>(projectId: string, work: () => Promise<Result>): Promise<Result> {
-  return withKeyedLock(`canvas:${projectId}`, work);
+  return withKeyedLock(`canvas:${projectId}`, () => {
+    fileWatcher.suppressChange(projectId, 0);
+    return work();
+  });
 }
 
 /** A path of a project, or an absolute one inside the projects folder. */
@@ -39,11 +52,11 @@ export async function saveFile(request: AskOf<'file:save'>): Promise<string> {
     return path;
   }
   const target = await resolveProjectFilePath(projectId, path, episodeId);
-  if ([path, normalizePath(path, projectId)].includes(VISUAL_SPEC_FILE_NAME)) {
+  if (basename(target) === VISUAL_SPEC_FILE_NAME) {
     throw new Error('visual-spec.json must be updated via visual-spec:patch (not file:save)');
   }
   if (basename(target) !== 'canvas.json') {
-    await writeFileAtomic(target, content);
+    await withKeyedLock(target, () => writeFileAtomic(target, content));
     return target;
   }
   return withCanvasLock(projectId, async () => {
@@ -62,8 +75,7 @@ async function pickFolder(): Promise<string> {
 async function exportFile(source: string, folder: string): Promise<string> {
   const file = await resolveAssetUrlToPath(source);
   const target = join(folder, basename(file));
-  await mkdir(folder, { recursive: true });
-  await copyFile(file, target);
+  await copyFileAtomic(file, target);
   return target;
 }
 
@@ -77,7 +89,7 @@ export async function removeFile(file: {
   const root = await resolveProjectFilePath(file.projectId, '', file.episodeId);
   if (target === root || !isInside(root, target)) return false;
   await rm(target, { recursive: true, force: true }).catch(() => undefined);
-  return exists(target);
+  return existsSync(target);
 }
 
 export async function renameFile(request: AskOf<'file:rename'>): Promise<{ path: string; newPath: string }> {
@@ -126,9 +138,3 @@ async function moveWithoutReplacing(path: string, newPath: string): Promise<void
 function isRoot(path: string, projectId: string | undefined): boolean {
   return path === getProjectsDir() || (projectId !== undefined && path === resolveSafePath(projectId, ''));
 }
-
-export const exists = (path: string) =>
-  stat(path).then(
-    () => true,
-    () => false,
-  );

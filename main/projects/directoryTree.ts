@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DirectoryEntry, DirectoryTreeNode, MarkdownDocumentList } from '../../common/project';
+import { newestFirst } from './newestFirst';
 
 /** One answer for everybody who asks while a walk of the same folder is running. */
 function singleFlight<Answer>(
@@ -60,11 +61,10 @@ export function flattenTree(nodes: DirectoryTreeNode[]): DirectoryEntry[] {
 export async function listDirectory(folder: string): Promise<DirectoryEntry[]> {
   const names = await readdir(folder);
   const entries = await Promise.all(names.map((name) => readEntry(join(folder, name), name)));
-  return entries.filter((entry) => entry !== undefined).sort(newestFirst);
+  return entries.filter((entry) => entry !== undefined).sort(lastChangedFirst);
 }
 
-const newestFirst = (one: { updatedAt: string }, other: { updatedAt: string }) =>
-  one.updatedAt < other.updatedAt ? 1 : Number(one.updatedAt !== other.updatedAt) * -1;
+const lastChangedFirst = newestFirst<{ updatedAt: string }>(({ updatedAt }) => updatedAt);
 
 /** Nothing for an entry that has just gone, or a link that leads nowhere. */
 async function readEntry(path: string, name: string): Promise<DirectoryEntry | undefined> {
@@ -88,7 +88,7 @@ const TIMED_FILES = ['visual-spec.json', 'vudezi-brief.json', 'vudezi-report.md'
 export const listMarkdownDocuments = singleFlight(async (projectFolder): Promise<MarkdownDocumentList> => {
   const documents = await collectMarkdownFiles(projectFolder, '');
   documents.sort(
-    (one, other) => newestFirst(one, other) || byName.compare(one.relativePath, other.relativePath),
+    (one, other) => lastChangedFirst(one, other) || byName.compare(one.relativePath, other.relativePath),
   );
   const timed = await Promise.all(TIMED_FILES.map((name) => readEntry(join(projectFolder, name), name)));
   const fileTimestamps = timed.flatMap((entry) => (entry ? [[entry.name, entry.updatedAt]] : []));

@@ -1,8 +1,8 @@
 import { existsSync, mkdirSync, readdirSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { dialogs, system } from '../../platform/desktop';
-import { fileWatcher, getProjectDir, getProjectsDir, registerFileHandlers } from '.';
+import { dialogs, ipc, system } from '../../platform/desktop';
+import { fileWatcher, getProjectDir, getProjectsDir, registerFileHandlers, withCanvasLock } from '.';
 import { ask, dataOf, makeProject, putFile, readText, useFreshHome } from './fixtures';
 
 registerFileHandlers({ getAssetServerUrl: () => 'http://files' });
@@ -28,13 +28,24 @@ test('documents are saved and read where they belong', async () => {
   );
   await expect(save('../x.md', '')).rejects.toThrow('Path traversal detected');
   await expect(save('visual-spec.json', '{}')).rejects.toThrow('must be updated via visual-spec:patch');
-  await expect(save('/visual-spec.json', '{}')).rejects.toThrow('must be updated via visual-spec:patch');
+  await expect(save('./visual-spec.json', '{}')).rejects.toThrow('must be updated via visual-spec:patch');
 });
 
 test("the window's own canvas save is no news to it", async () => {
   const suppress = vi.spyOn(fileWatcher, 'suppressChange');
   await save('canvas.json', '{}', { episodeId: 'ep-001' });
   expect(suppress).toHaveBeenCalledWith(projectId, 600);
+});
+
+test("another's canvas change right after that is", async () => {
+  const sent = vi.spyOn(ipc, 'sendToAll').mockReturnValue();
+  onTestFinished(() => fileWatcher.stopAll());
+  fileWatcher.startWatching(projectId, getProjectDir(projectId));
+  await new Promise((done) => setTimeout(done, 150)); // watching begins a moment after the call
+  await save('canvas.json', '{}');
+  await withCanvasLock(projectId, async () => putFile(projectId, 'canvas.json', '{"nodes": []}'));
+  const notice = { projectId, scopes: expect.arrayContaining(['canvas']) };
+  await vi.waitFor(() => expect(sent).toHaveBeenCalledWith('file:watcher:changed', notice), 5000);
 });
 
 test('without a project only files in the projects folder are read', async () => {

@@ -58,7 +58,6 @@ export {
   readProjectById,
   readProjectIfNotDeleted,
   resolveProjectFilePath,
-  saveProjectById,
   withBumpedUpdatedAt,
   withProjectLock,
   writeProjectJson,

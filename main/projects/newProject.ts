@@ -48,14 +48,7 @@ export function buildNewProjectRecord({
     projectType,
     publishPlatform: request.publishPlatform,
     aspectRatio: request.aspectRatio || (isShortDrama ? '9:16' : undefined),
-    tvcGoal: request.tvcGoal,
-    tvcDuration: request.tvcDuration,
-    tvcAspectRatio: request.tvcAspectRatio,
-    tvcTone: request.tvcTone,
-    tvcCustomTone: request.tvcCustomTone,
-    tvcSlogan: request.tvcSlogan,
-    tvcAudience: request.tvcAudience,
-    tvcCompliance: request.tvcCompliance,
+    ...advertisementBriefOf(request),
     pipelineKind: request.pipelineKind || 'video',
     createdAt: now,
     updatedAt: now,
@@ -73,6 +66,14 @@ export function buildNewProjectRecord({
     project: Object.fromEntries(present) as unknown as ProjectRecord,
     topicMd: buildTopicMarkdown(request, now),
   };
+}
+
+/** In the order in which project.json and topic.md hold them. */
+function advertisementBriefOf(request: CreateProjectRequest) {
+  const { tvcGoal, tvcDuration, tvcAspectRatio, tvcTone } = request;
+  const { tvcCustomTone, tvcSlogan, tvcAudience, tvcCompliance } = request;
+  const wishes = { tvcGoal, tvcDuration, tvcAspectRatio, tvcTone, tvcCustomTone, tvcSlogan };
+  return { ...wishes, tvcAudience, tvcCompliance };
 }
 
 function profileOf(request: CreateProjectRequest, episodeCount: number) {
@@ -101,14 +102,7 @@ export function buildTopicMarkdown(request: CreateProjectRequest, now: string): 
     projectType,
     publishPlatform: request.publishPlatform,
     aspectRatio: projectType === 'tvc' ? undefined : request.aspectRatio,
-    tvcGoal: request.tvcGoal,
-    tvcDuration: request.tvcDuration,
-    tvcAspectRatio: request.tvcAspectRatio,
-    tvcTone: request.tvcTone,
-    tvcCustomTone: request.tvcCustomTone,
-    tvcSlogan: request.tvcSlogan,
-    tvcAudience: request.tvcAudience,
-    tvcCompliance: request.tvcCompliance,
+    ...advertisementBriefOf(request),
     ...(projectType === 'viral-replicate' && {
       referenceVideo: REFERENCE_VIDEO_PATH,
       vudeziBrief: VUDEZI_BRIEF_FILE_NAME,

@@ -1,4 +1,5 @@
-import { access, readFile } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isPlainObject } from '../../common/json';
 import { normalizeComplianceList, normalizePublishPlatforms, type ProjectRecord } from '../../common/project';
@@ -48,11 +49,7 @@ export async function readProjectById(projectId: string): Promise<ProjectRecord 
 }
 
 export async function readProjectIfNotDeleted(projectId: string): Promise<ProjectRecord | null> {
-  const deleted = await access(join(getProjectDir(projectId), DELETED_MARKER)).then(
-    () => true,
-    () => false,
-  );
-  return deleted ? null : readProjectById(projectId);
+  return existsSync(join(getProjectDir(projectId), DELETED_MARKER)) ? null : readProjectById(projectId);
 }
 
 /**
@@ -63,7 +60,6 @@ export async function writeProjectJson(project: ProjectRecord): Promise<void> {
   assertSafeProjectId(project.id);
   await writeJsonAtomic(getProjectJsonPath(project.id), project);
 }
-export const saveProjectById = writeProjectJson;
 
 export function withBumpedUpdatedAt(project: ProjectRecord, now = new Date().toISOString()): ProjectRecord {
   return { ...project, updatedAt: now };

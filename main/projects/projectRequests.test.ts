@@ -46,6 +46,9 @@ test('what is created is listed and opens', async () => {
   const opened = await open(created.id);
   expect(opened).toMatchObject({ topic: 'Tea', visualSpecAspectRatio: '9:16' });
   expect(opened.updatedAt >= created.updatedAt).toBe(true);
+  // Whoever breaks this file can mend it only in the open project.
+  putFile(created.id, 'visual-spec.json', '{');
+  expect((await open(created.id)).visualSpecAspectRatio).toBe('9:16');
   const status = await dataOf(
     ask('project:getMigrationStatus', { projectId: created.id, scopeKey: 'project' }),
   );

@@ -1,32 +1,16 @@
+import { existsSync } from 'node:fs';
 import { mkdir, readFile, stat } from 'node:fs/promises';
-import { extname, join } from 'node:path';
+import { join } from 'node:path';
 import { type AskOf, IPC_CHANNELS, ipcOk } from '../../bridge';
 import type { DirectoryEntry } from '../../common/project';
 import { dialogs, system } from '../../platform/desktop';
+import { contentTypeOf } from '../../platform/files';
 import { answer, registerIpcHandler } from '../shell';
-import {
-  deleteFile,
-  exists,
-  moveFile,
-  removeFile,
-  renameFile,
-  resolveRequestedPath,
-  saveFile,
-} from './changeFiles';
+import { deleteFile, moveFile, removeFile, renameFile, resolveRequestedPath, saveFile } from './changeFiles';
 import { flattenTree, listDirectory, listMarkdownDocuments, readDirectoryTree } from './directoryTree';
 import { getAppDir } from './folders';
 import { resolveSafePath } from './projectPaths';
 import { resolveProjectFilePath } from './projectRecord';
-
-const IMAGE_MIME_TYPES: Record<string, string> = {
-  '.png': 'image/png',
-  '.jpg': 'image/jpeg',
-  '.jpeg': 'image/jpeg',
-  '.gif': 'image/gif',
-  '.webp': 'image/webp',
-  '.svg': 'image/svg+xml',
-  '.bmp': 'image/bmp',
-};
 
 /** `getAssetServerUrl` tells where the windows load local files from. */
 export function registerFileHandlers({ getAssetServerUrl }: { getAssetServerUrl(): string }): void {
@@ -42,7 +26,7 @@ export function registerFileHandlers({ getAssetServerUrl }: { getAssetServerUrl(
   registerIpcHandler(channels.exists, async ({ remove, ...file }) => {
     const { projectId } = file;
     const look = async () => {
-      if (!remove) return exists(await resolveRequestedPath(file));
+      if (!remove) return existsSync(await resolveRequestedPath(file));
       return projectId ? removeFile({ ...file, projectId }) : false;
     };
     return ipcOk({ exists: await look().catch(() => false) });
@@ -79,7 +63,8 @@ export function registerFileHandlers({ getAssetServerUrl }: { getAssetServerUrl(
     channels.readFileAsBase64,
     answer('Failed to read file', async ({ filePath }) => {
       const filename = filePath.split(/[/\\]/).at(-1) ?? '';
-      const mimeType = IMAGE_MIME_TYPES[extname(filename).toLowerCase()] ?? 'application/octet-stream';
+      const type = contentTypeOf(filename);
+      const mimeType = type.startsWith('image/') ? type : 'application/octet-stream';
       return ipcOk({ base64: await readFile(filePath, 'base64'), mimeType, filename });
     }),
   );

@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises';
 import { isProjectSlug } from '../../common/assets';
 import { type SchemeAnswer, type SchemeRequest, schemes } from '../../platform/desktop';
 import { fileAnswer, resolveInside } from '../../platform/files';
-import { resolveAssetUrlToPath } from './assetUrls';
+import { resolveAssetUrlToPath, splitProjectAddress } from './assetUrls';
 import { getProjectDir } from './projectPaths';
 
 /** `asset://`: the media of a project. */
@@ -25,8 +25,8 @@ export async function answerAsset({ url, headers }: SchemeRequest): Promise<Sche
 
 export async function answerProjectFile({ url, headers }: SchemeRequest): Promise<SchemeAnswer> {
   try {
-    const [, host = '', path = ''] = /^projectfile:\/\/([^/?#]*)\/?([^?#]*)/.exec(url) ?? [];
-    const [projectId, filePath] = [decodeURIComponent(host), decodeURIComponent(path)];
+    const { projectId = '', path = '' } = splitProjectAddress(url) ?? {};
+    const filePath = decodeURIComponent(path);
     if (!projectId || !filePath) return { status: 400, body: 'Invalid URL' };
     const file = isProjectSlug(projectId) && resolveInside(getProjectDir(projectId), filePath);
     if (!file) return { status: 403, body: 'Forbidden' };

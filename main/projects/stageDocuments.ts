@@ -110,10 +110,11 @@ export async function listStageDocuments(folder: string): Promise<StageDocumentE
   return (await Promise.all(entries)).flat();
 }
 
+/** The editors save under the same lock: what they write between our reading and our writing must not be lost. */
 function withDocumentLock<Result>(
   folder: string,
   stageId: string,
   work: () => Promise<Result>,
 ): Promise<Result> {
-  return withKeyedLock(`stage-document:${join(folder, String(stageId))}`, work);
+  return withKeyedLock(join(folder, stageDocumentFileName(stageId)), work);
 }

@@ -16,7 +16,7 @@ import {
   parseAdaptationProposal,
 } from '../../common/series/adaptation';
 import { resolveGenreLabel } from '../../common/series/playbooks';
-import { writeFileAtomic } from '../../platform/files';
+import { readTextIfThere, writeFileAtomic } from '../../platform/files';
 import {
   getProjectDir,
   readProjectById,
@@ -135,7 +135,7 @@ async function changeSeries(
   const folder = getProjectDir(project.id);
   const undo: (() => Promise<unknown>)[] = [];
   try {
-    const previousBible = await readIfThere(join(folder, 'series-bible.json'));
+    const previousBible = await readTextIfThere(join(folder, 'series-bible.json'));
     const values = { logline: profile.logline, genrePlaybookId, genre, episodes };
     const bible = rebuildSeriesBible(previousBible && JSON.parse(previousBible), values, now);
     for (const episode of episodes.slice(existing.length)) {
@@ -144,7 +144,7 @@ async function changeSeries(
     }
     for (const name of ['series-bible.json', 'series-bible.md']) {
       const file = join(folder, name);
-      const text = await readIfThere(file);
+      const text = await readTextIfThere(file);
       undo.push(() => (text === undefined ? rm(file, { force: true }) : writeFileAtomic(file, text)));
     }
     await writeSeriesBible(folder, bible);
@@ -156,13 +156,4 @@ async function changeSeries(
   // Only now, when nothing can bring them back into the list.
   await removeEpisodeFolders(project.id, existing.slice(episodes.length));
   return changed;
-}
-
-async function readIfThere(file: string): Promise<string | undefined> {
-  try {
-    return await readFile(file, 'utf8');
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined;
-    throw error;
-  }
 }

@@ -38,9 +38,10 @@ test('the narrator leads the list, and a broken file hides only itself', async (
   await addCharacter('char-zhou', '周');
   await addCharacter('char-an', '安');
   drama.write('characters/broken.json', '{');
+  drama.write('characters/odd.json', { id: 'char-odd', name: 5 });
   const { characters } = await dataOf(ask('series:listCharacters', { projectId }));
   expect(characters.map(({ name }) => name)).toEqual(['旁白', '安', '周']);
-  drama.write('locations/broken.json', 'null');
+  drama.write('locations/broken.json', { id: 'loc-half', name: '门口' });
   expect(await dataOf(ask('series:listLocations', { projectId }))).toEqual({ locations: [] });
 });
 
@@ -56,19 +57,22 @@ test('a second of the same name never replaces the first', async () => {
   expect([(await add()).id, (await add()).id]).toEqual(['loc-roof', 'loc-roof-2']);
 });
 
-test('a saved profile keeps the voice, and cannot become another character', async () => {
+test('a saved profile keeps anchor and voice, and cannot become another character', async () => {
   const stored = normalizeCharacter({
     id: 'char-mei',
     name: '梅',
     age: '28',
     anchorStatus: 'ready',
+    anchorImageUrl: 'asset://p/anchors/characters/char-mei.jpg',
     referenceAudioUrl: 'asset://p/audio/characters/char-mei.mp3',
     voiceStatus: 'ready',
   });
   drama.write('characters/char-mei.json', stored);
   const { age: _, ...record } = stored;
+  // As the window read it before the anchor was made.
   const changes = {
     anchorStatus: 'generating',
+    anchorImageUrl: undefined,
     referenceAudioUrl: 'asset://p/x.mp3',
     voiceStatus: 'missing',
   } as const;
@@ -170,7 +174,7 @@ test('the review reads the files of the drama and keeps its findings there', asy
   filesOf(fresh.id).write('locations/roof.json', { id: 'loc-roof', name: '天台' });
   expect(await review()).toEqual({
     success: false,
-    error: 'Location loc-roof needs an id and a list of timeVariants',
+    error: 'locations/roof.json: a location needs an id and a list of timeVariants',
   });
   expect(await ask('series:runContinuityReview', { projectId: 'none' })).toMatchObject({
     error: 'notShortDramaProject',

@@ -31,7 +31,7 @@ const chinese = new Intl.Collator('zh-CN');
 export async function listSeriesCharacters(projectId: string): Promise<SeriesCharacter[]> {
   const project = await requireSeriesProject(projectId);
   if (project.projectType === 'short-drama') await ensureNarratorCharacter(projectId);
-  const characters = (await readableRecords(projectId, 'characters')).map(toCharacter);
+  const characters = onlyReadable(await readCharacters(projectId));
   return characters.sort(
     (one, other) => Number(other.isSystem ?? false) - Number(one.isSystem ?? false) || byName(one, other),
   );
@@ -39,24 +39,38 @@ export async function listSeriesCharacters(projectId: string): Promise<SeriesCha
 
 export async function listSeriesLocations(projectId: string): Promise<SeriesLocation[]> {
   await requireSeriesProject(projectId);
-  return ((await readableRecords(projectId, 'locations')) as unknown as SeriesLocation[]).sort(byName);
+  return onlyReadable(await readLocations(projectId)).sort(byName);
 }
 
 /** A broken file hides itself, not the others. */
-async function readableRecords(projectId: string, kind: CastKind): Promise<Record<string, unknown>[]> {
-  const records = await readCastRecords(projectId, kind);
-  return records.flatMap((record) => {
-    if (record.status === 'fulfilled') return [record.value];
-    console.warn(`[Series] left out of the list: ${record.reason.message}`);
+function onlyReadable<Member>(cast: PromiseSettledResult<Member>[]): Member[] {
+  return cast.flatMap((member) => {
+    if (member.status === 'fulfilled') return [member.value];
+    console.warn(`[Series] left out of the list: ${member.reason.message}`);
     return [];
   });
 }
 
-/** What each file of a cast folder holds, or why it cannot be read, in the folder's order. */
-export async function readCastRecords(
+/** What each file in characters/ holds, or why it cannot be read, in the folder's order. */
+export function readCharacters(projectId: string): Promise<PromiseSettledResult<SeriesCharacter>[]> {
+  return readCast(projectId, 'characters', (record) => normalizeCharacter({ id: 'unknown', ...record }));
+}
+
+/** The same for locations/. */
+export function readLocations(projectId: string): Promise<PromiseSettledResult<SeriesLocation>[]> {
+  return readCast(projectId, 'locations', (record) => {
+    if (typeof record.id === 'string' && Array.isArray(record.timeVariants)) {
+      return record as unknown as SeriesLocation;
+    }
+    throw new Error('a location needs an id and a list of timeVariants');
+  });
+}
+
+async function readCast<Member>(
   projectId: string,
   kind: CastKind,
-): Promise<PromiseSettledResult<Record<string, unknown>>[]> {
+  toMember: (record: Record<string, unknown>) => Member,
+): Promise<PromiseSettledResult<Member>[]> {
   const folder = join(getProjectDir(projectId), kind);
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
   const files = entries.filter((entry) => entry.isFile() && entry.name.endsWith('.json'));
@@ -64,8 +78,8 @@ export async function readCastRecords(
     files.map(async ({ name }) => {
       try {
         const record: unknown = JSON.parse(await readFile(join(folder, name), 'utf8'));
-        if (isPlainObject(record)) return record;
-        throw new Error('no record');
+        if (!isPlainObject(record)) throw new Error('no record');
+        return toMember(record);
       } catch (error) {
         throw new Error(`${kind}/${name}: ${(error as Error).message}`);
       }
@@ -73,13 +87,10 @@ export async function readCastRecords(
   );
 }
 
-export function toCharacter(record: Record<string, unknown>): SeriesCharacter {
-  return normalizeCharacter({ id: 'unknown', ...record });
-}
-
 /**
  * Lays a changed record over the stored character, or adds a new one when there is no record.
- * The reference voice and a running anchor task are not the window's to change.
+ * Its anchor picture and its reference voice are not the window's to change: they come from tasks and imports,
+ * which may have ended since the window read the record.
  */
 export async function saveSeriesCharacter(request: AskOf<'series:saveCharacter'>): Promise<SeriesCharacter> {
   const { projectId, id, name, role, record } = request;
@@ -104,9 +115,8 @@ export async function saveSeriesCharacter(request: AskOf<'series:saveCharacter'>
       age: record.age,
       identity: record.identity,
       gender: record.gender,
-      // Only the anchor request says so; this record may be older than the end of its task.
-      anchorStatus:
-        (record.anchorStatus === 'generating' ? undefined : record.anchorStatus) ?? stored?.anchorStatus,
+      anchorStatus: stored ? stored.anchorStatus : record.anchorStatus,
+      anchorImageUrl: stored ? stored.anchorImageUrl : record.anchorImageUrl,
       referenceAudioUrl: stored?.referenceAudioUrl,
       referenceAudioSource: stored?.referenceAudioSource,
       sourceVoiceId: stored?.sourceVoiceId,

@@ -3,7 +3,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ask, dataOf } from '../../tests/askAsWindow';
-import { createProject, getProjectDir, patchVisualSpec, readProjectById, saveProjectById } from '../projects';
+import {
+  createProject,
+  getProjectDir,
+  patchVisualSpec,
+  readProjectById,
+  writeProjectJson,
+} from '../projects';
 import { files, filesOf, makeShortDrama } from './fixtures';
 import { registerSeriesHandlers } from './registerSeriesHandlers';
 
@@ -45,7 +51,7 @@ test('a list with gaps goes on after its highest number', async () => {
     ...episode,
     episodeNumber: episode.episodeNumber + 4,
   }));
-  await saveProjectById(project);
+  await writeProjectJson(project);
   const { episode } = await dataOf(ask('series:addEpisode', { projectId: project.id, title: 'Next' }));
   expect(episode.id).toBe('ep-008');
 });

@@ -2,11 +2,11 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isPlainObject } from '../../common/json';
 import type { ProjectRecord } from '../../common/project';
-import type { ContinuityReport, SeriesLocation } from '../../common/series';
+import type { ContinuityReport } from '../../common/series';
 import { getGenrePlaybook } from '../../common/series/playbooks';
 import { writeJsonAtomic } from '../../platform/files';
 import { getProjectDir } from '../projects';
-import { readCastRecords, toCharacter } from './cast';
+import { readCharacters, readLocations } from './cast';
 import { episodeFolder } from './episodeFolders';
 import { type ReviewedEpisode, reviewContinuity } from './reviewContinuity';
 
@@ -14,8 +14,8 @@ import { type ReviewedEpisode, reviewContinuity } from './reviewContinuity';
 export async function runContinuityReview(
   project: ProjectRecord,
 ): Promise<Omit<ContinuityReport, 'updatedAt'> & { path: string }> {
-  const characters = (await readWholeCast(project.id, 'characters')).map(toCharacter);
-  const locations = (await readWholeCast(project.id, 'locations')).map(toLocation);
+  const characters = allOf(await readCharacters(project.id));
+  const locations = allOf(await readLocations(project.id));
   const playbookId = project.shortDramaProfile?.genrePlaybookId;
   const reviewFocus = playbookId ? getGenrePlaybook(playbookId).review_focus : [];
   const unresolvedThreads = await readUnresolvedThreads(project.id);
@@ -39,19 +39,11 @@ export async function runContinuityReview(
 }
 
 /** A review that passed over a broken file would call the series better than it is. */
-async function readWholeCast(projectId: string, kind: 'characters' | 'locations') {
-  const records = await readCastRecords(projectId, kind);
-  return records.map((record) => {
-    if (record.status === 'rejected') throw record.reason;
-    return record.value;
+function allOf<Member>(cast: PromiseSettledResult<Member>[]): Member[] {
+  return cast.map((member) => {
+    if (member.status === 'rejected') throw member.reason;
+    return member.value;
   });
-}
-
-function toLocation(record: Record<string, unknown>): SeriesLocation {
-  if (typeof record.id !== 'string' || !Array.isArray(record.timeVariants)) {
-    throw new Error(`Location ${record.id ?? record.name} needs an id and a list of timeVariants`);
-  }
-  return record as unknown as SeriesLocation;
 }
 
 async function readUnresolvedThreads(projectId: string): Promise<string[]> {

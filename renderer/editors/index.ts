@@ -12,6 +12,8 @@ export {
 export { StageEditor } from './documents/StageEditor';
 export { FileEditor } from './files/FileEditor';
 export { MarkdownEditor, type MarkdownEditorHandle } from './markdown/MarkdownEditor';
+export { NodeIdCopyButton } from './nodeControls/NodeIdCopyButton';
+export { ResultDownloadButton } from './nodeControls/ResultDownloadButton';
 export { AssetDialog } from './previews/AssetDialog';
 export { AssetPreview } from './previews/AssetPreview';
 export { AssetThumbnail } from './previews/AssetThumbnail';

@@ -30,8 +30,6 @@ export const CLOSED_ROOMS = [
   'chat',
   'node-properties',
   'node-tree',
-  // Rendering a composition, and its studio
-  'compositions',
   // A section of the home page
   'templateMarket',
   // Tool windows, by their id in `HOME_LINK_TARGETS`

@@ -13,11 +13,11 @@ interface AssetDialogProps {
 /** One asset over the window, as large as it allows. */
 export function AssetDialog({ projectId, asset, onClose }: AssetDialogProps) {
   const { t } = useTranslation();
-  const isSound = asset.type === 'audio';
+  const isLow = asset.type === 'audio' || asset.type === 'srt';
   return (
     <Dialog
       title={asset.name}
-      width={isSound ? 560 : 1100}
+      width={isLow ? 600 : 1100}
       onClose={onClose}
       footer={
         <Button
@@ -29,7 +29,7 @@ export function AssetDialog({ projectId, asset, onClose }: AssetDialogProps) {
         </Button>
       }
     >
-      <div className="asset-dialog" data-low={isSound || undefined}>
+      <div className="asset-dialog" data-low={isLow || undefined}>
         <AssetPreview projectId={projectId} asset={asset} />
       </div>
     </Dialog>

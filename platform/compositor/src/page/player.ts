@@ -77,7 +77,10 @@ function drawLanes(): void {
 }
 
 function seek(to: number): void {
-  tell({ film: 'seek', time: to });
+  // Shown at once: the next step may be asked for before the film has answered this one.
+  time = Math.min(outline.start + outline.duration, Math.max(outline.start, to));
+  showTime();
+  tell({ film: 'seek', time });
 }
 
 function toggle(): void {

@@ -41,8 +41,7 @@ export class SlidePackage {
 
   /** An address for the picture that an element embeds, until `release`. */
   pictureUrl(part: Part, blip: Element | undefined): string | undefined {
-    const id = blip && [...blip.attributes].find(({ localName }) => localName === 'embed')?.value;
-    const path = id && part.related.get(id)?.path;
+    const path = part.related.get(blip?.getAttribute('r:embed') ?? '')?.path;
     const bytes = path ? this.files[path] : undefined;
     if (!path || !bytes) return undefined;
     const extension = path.split('.').at(-1)!.toLowerCase();
@@ -78,11 +77,7 @@ function resolve(folder: string, target: string): string {
 }
 
 export function slidePaths(presentation: Part): string[] {
-  return findAll(find(presentation.root, 'sldIdLst'), 'sldId').flatMap((slide) => {
-    const id = slide.getAttributeNS(
-      'http://schemas.openxmlformats.org/officeDocument/2006/relationships',
-      'id',
-    );
-    return presentation.related.get(id ?? '')?.path ?? [];
-  });
+  return findAll(find(presentation.root, 'sldIdLst'), 'sldId').flatMap(
+    (slide) => presentation.related.get(slide.getAttribute('r:id') ?? '')?.path ?? [],
+  );
 }

@@ -1,0 +1,36 @@
+import { Check, Copy } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { useTranslation } from '../../language';
+import { Button, joinClassNames, Tooltip } from '../../widgets';
+
+const COPIED_SHOWN_MS = 1500;
+
+export function NodeIdCopyButton({ nodeId }: { nodeId: string }) {
+  const { t } = useTranslation();
+  /** Counts the copies, so that each begins its time anew. */
+  const [copies, setCopies] = useState(0);
+  useEffect(() => {
+    if (copies === 0) return;
+    const timer = setTimeout(() => setCopies(0), COPIED_SHOWN_MS);
+    return () => clearTimeout(timer);
+  }, [copies]);
+
+  const isCopied = copies > 0;
+  return (
+    <Tooltip text={isCopied ? t('canvas.nodeIdCopied') : nodeId}>
+      <Button
+        tone="quiet"
+        className={joinClassNames('tl-button--icon node-id-copy-btn', isCopied && 'node-id-copy-btn--copied')}
+        aria-label={t('canvas.copyNodeId')}
+        onClick={() => {
+          navigator.clipboard.writeText(nodeId).then(
+            () => setCopies((before) => before + 1),
+            () => {},
+          );
+        }}
+      >
+        {isCopied ? <Check size={14} /> : <Copy size={14} />}
+      </Button>
+    </Tooltip>
+  );
+}

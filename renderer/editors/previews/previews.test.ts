@@ -1,0 +1,63 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest';
+import { decodeText } from './decodeText';
+import { documentKind, documentMimeType } from './documentKinds';
+import { parseCsv } from './parseCsv';
+import { parseSrt } from './parseSrt';
+import { chooseExport } from './VideoPreview';
+
+test('subtitles: the readable entries, in their order', () => {
+  const file = [
+    '1\r\n00:00:01,000 --> 00:00:02,500\r\n你好\r\n灯塔',
+    'abc\n00:00:03,000 --> 00:00:04,000\nno number',
+    '3\n00:00:05.000-->00:00:06.000\n',
+    '4\n00:00:07.000-->00:00:08.000\nlast',
+  ];
+  expect(parseSrt(file.join('\r\n\r\n'))).toEqual([
+    { index: 1, startTime: '00:00:01.000', endTime: '00:00:02.500', text: '你好\n灯塔' },
+    { index: 4, startTime: '00:00:07.000', endTime: '00:00:08.000', text: 'last' },
+  ]);
+});
+
+test.each([
+  [
+    'a,b\r\n1,"x, ""y""\n z"\r\n',
+    [
+      ['a', 'b'],
+      ['1', 'x, "y"\n z'],
+    ],
+  ],
+  [',\n', [['', '']]],
+  ['', []],
+])('CSV %j', (text, rows) => {
+  expect(parseCsv(text)).toEqual(rows);
+});
+
+test('texts of older Chinese programs are read too', () => {
+  const bytes = (...codes: number[]) => new Uint8Array(codes).buffer;
+  expect(decodeText(bytes(0xb5, 0xc6, 0xcb, 0xfe))).toBe('灯塔');
+  expect(decodeText(new TextEncoder().encode('灯塔').buffer as ArrayBuffer)).toBe('灯塔');
+});
+
+test('the kind of a document: by its type, else by its name', () => {
+  expect(documentMimeType('REPORT.PDF')).toBe('application/pdf');
+  expect(documentMimeType('a.numbers')).toBe('application/octet-stream');
+  expect(documentKind(documentMimeType('a.PPTX'), 'a.PPTX')).toBe('pptx');
+  expect(documentKind('application/octet-stream', 'a.numbers')).toBe('numbers');
+});
+
+test.each([
+  [['clip.mov', 'final.mp4'], 'final.mp4'],
+  [['notes.txt', 'B.MP4', 'a.mov'], 'B.MP4'],
+  [['final-sequence', 'notes.txt'], undefined],
+])('of %j the preview plays %s', (names, chosen) => {
+  const entries = names.map((name) => ({
+    name,
+    path: `/p/exports/${name}`,
+    isDirectory: name === 'final-sequence',
+    size: 1,
+    createdAt: '',
+    updatedAt: '',
+  }));
+  expect(chooseExport(entries)?.name).toBe(chosen);
+});
