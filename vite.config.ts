@@ -9,5 +9,11 @@ export default defineConfig({
   build: {
     target: 'chrome120',
     chunkSizeWarningLimit: 4000,
+    rollupOptions: {
+      onwarn(warning, warn) {
+        // Comments for other bundlers, misplaced in packages that we do not write.
+        if (warning.code !== 'INVALID_ANNOTATION') warn(warning);
+      },
+    },
   },
 });

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { app, type QuitEvent } from '../platform/desktop';
+import { app, CannotStart, type QuitEvent } from '../platform/desktop';
 import { supabaseAuthService } from './account';
 import { agentStatusTracker, chatSessionReadWorkerClient } from './chat';
 import {
@@ -68,6 +68,8 @@ void initMonitoring({
   beforeReport: filterMonitoringReport,
 });
 installConsoleMasking();
+// Whatever nobody waited for must not end the work of everybody else.
+process.on('unhandledRejection', (reason) => console.error('[Main] Unhandled failure:', reason));
 app.identify({
   name: 'Tessaloom',
   id: 'com.tessaloom.app',
@@ -78,9 +80,9 @@ app.on('before-quit', handleBeforeQuit);
 app.on('files-picked', ({ paths }) => assetServer.allowFiles(paths));
 
 if (await app.lockInstance()) {
-  app.on('second-instance', () => void showMainWindow());
   startMainProcess().catch((error) => {
-    console.error('Tessaloom could not start:', error);
+    if (isQuitting) return;
+    console.error('Tessaloom could not start:', error instanceof CannotStart ? error.message : error);
     app.quit(1);
   });
 } else {
@@ -89,11 +91,10 @@ if (await app.lockInstance()) {
 
 async function startMainProcess(): Promise<void> {
   // The browser comes up while the services do; no page loads before they are all there.
-  const browserReady = app.start({
+  await app.start({
     folder: join(program, 'renderer'),
     bridgeScript: readFileSync(join(program, 'bridgeScript.js'), 'utf8'),
   });
-  browserReady.catch(() => undefined);
   running.push(installMonitoringConsoleCapture(app.isPackaged));
   registerAssetProtocol();
   registerProjectFileProtocol();
@@ -139,8 +140,9 @@ async function startMainProcess(): Promise<void> {
 
   // Every handler and hook is there: work that the last run left behind may go on.
   running.push(await taskQueueService.startDispatching());
-  await browserReady;
   await createMainWindow();
+  // Only now: a program started twice in a row is still on its way to its window.
+  app.on('second-instance', () => void showMainWindow());
   app.on('activate', () => void createMainWindow());
 }
 

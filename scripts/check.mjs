@@ -11,7 +11,7 @@ const FOLDERS = ['bridge', 'common', 'locales', 'main', 'platform', 'renderer'];
 
 const checks = await Promise.all([
   run('types', 'typescript/bin/tsc', ['-p', '.']),
-  run('linter', '@biomejs/biome/bin/biome', ['ci', '--diagnostic-level=error', '.']),
+  run('linter', '@biomejs/biome/bin/biome', ['ci', '--colors=off', '--diagnostic-level=error', '.']),
   run('import rules', 'dependency-cruiser/bin/dependency-cruise.mjs', [
     ...FOLDERS,
     '--config',

@@ -83,6 +83,8 @@ export default {
     validating: 'Validating...',
     validationSuccess: 'Validation passed',
     validationFailed: 'Validation failed',
+    invalidAddress: 'Enter the whole address, beginning with https://',
+    enterKeyAgain: 'Enter the API key again to use it with another address',
     envHint: 'Set by an environment variable. Change it there.',
     themeLight: 'Light',
     themeDark: 'Dark',

@@ -82,6 +82,8 @@ export default {
     validating: '验证中...',
     validationSuccess: '验证成功',
     validationFailed: '验证失败',
+    invalidAddress: '请填写完整的地址，以 https:// 开头',
+    enterKeyAgain: '更换地址后，请重新输入 API Key',
     envHint: '此项由环境变量提供，请在环境变量中修改。',
     themeLight: '浅色',
     themeDark: '深色',

@@ -1,6 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { beforeEach, expect, test } from 'vitest';
 import { getProjectDir, registerPipelineHandlers } from '.';
+import { saveFile } from './changeFiles';
 import { ask, dataOf, makeProject, putFile, readText, useFreshHome } from './fixtures';
 
 registerPipelineHandlers();
@@ -37,6 +38,13 @@ test('appends at the same moment all arrive', async () => {
   await save('research', 'start');
   await Promise.all(['a', 'b', 'c'].map((text) => save('research', text, { mode: 'append' })));
   expect((await read('research'))?.content).toBe('start\n\na\n\nb\n\nc');
+});
+
+test('a mark does not undo what an editor saves meanwhile', async () => {
+  await save('script', 'old');
+  const mark = dataOf(ask('pipeline:markStageStale', { projectId, stageId: 'script' }));
+  await Promise.all([mark, saveFile({ projectId, path: 'script.md', content: 'edited' })]);
+  expect((await read('script'))?.content).toBe('edited');
 });
 
 test('marks and appends keep what else a header holds', async () => {

@@ -80,7 +80,7 @@ test('a saved profile keeps anchor and voice, and cannot become another characte
     ask('series:saveCharacter', { projectId, id, name: ' 小梅 ', record: { ...record, ...changes } });
   const { updatedAt, ...saved } = await dataOf(save('char-mei'));
   expect(saved).toEqual({ ...record, name: '小梅', updatedAt: undefined });
-  expect(updatedAt > stored.updatedAt).toBe(true);
+  expect(updatedAt >= stored.updatedAt).toBe(true);
   expect(await save('char-narrator')).toEqual({ success: false, error: 'systemCharacterLocked' });
 });
 

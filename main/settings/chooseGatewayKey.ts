@@ -1,9 +1,12 @@
 import { type AppSettings, isKeyPlaceholder } from '../../common/settings';
 import { gatewayRoot } from '../remote';
+import { translateMain } from '../shell';
 import { resolveLocalNewApiKey } from './credentials';
 import { getSettings } from './settingsFile';
 
-export const KEY_OF_ANOTHER_ADDRESS = 'Enter the API key again to use it with another address';
+export function refuseOtherAddress(): never {
+  throw new Error(translateMain('settings.enterKeyAgain'));
+}
 
 /**
  * The key for settings that a window sent: the one typed there, else the stored one, which goes only to
@@ -14,7 +17,6 @@ export async function chooseGatewayKey(settings: AppSettings): Promise<string> {
   const key = await resolveLocalNewApiKey(settings);
   if (typed && !isKeyPlaceholder(typed)) return key;
   const stored = (await getSettings()).newApi.baseUrl ?? '';
-  if (gatewayRoot(settings.newApi.baseUrl ?? '') !== gatewayRoot(stored))
-    throw new Error(KEY_OF_ANOTHER_ADDRESS);
+  if (gatewayRoot(settings.newApi.baseUrl ?? '') !== gatewayRoot(stored)) refuseOtherAddress();
   return key;
 }

@@ -2,7 +2,7 @@ import { isKeyPlaceholder, isKeyPreview } from '../../common/settings';
 import { secretStore } from '../account';
 import { gatewayRoot, isSameOrigin, request } from '../remote';
 import { normalizeNewApiBaseUrl } from './baseUrl';
-import { chooseGatewayKey, KEY_OF_ANOTHER_ADDRESS } from './chooseGatewayKey';
+import { chooseGatewayKey, refuseOtherAddress } from './chooseGatewayKey';
 import { resolveNewApiCredentials } from './credentials';
 import { getSettings } from './settingsFile';
 import { DEFAULT_KEYCHAIN_ACCOUNT, WEB_SEARCH_KEYCHAIN_SERVICE } from './settingsKeys';
@@ -30,7 +30,7 @@ export async function validateGatewayKey({ apiKey, baseUrl }: KeyToTest): Promis
     if (!resolved.apiKey) throw new Error('No New API key configured. Add one in Settings.');
     const own = resolved.baseUrl || configured;
     if (baseUrl?.trim() && ![own, configured].some((known) => gatewayRoot(known) === gatewayRoot(address))) {
-      throw new Error(KEY_OF_ANOTHER_ADDRESS);
+      refuseOtherAddress();
     }
     [key, address] = [resolved.apiKey, own];
   }
@@ -49,7 +49,7 @@ export async function validateSearchServer({ apiKey, baseUrl }: KeyToTest): Prom
   const { origin } = new URL(address);
   let key = typedKey(apiKey);
   if (!key && isKeyPlaceholder(apiKey)) {
-    if (!isSameOrigin(searxng.baseUrl ?? '', address)) throw new Error(KEY_OF_ANOTHER_ADDRESS);
+    if (!isSameOrigin(searxng.baseUrl ?? '', address)) refuseOtherAddress();
     key = (await secretStore.getKey(WEB_SEARCH_KEYCHAIN_SERVICE, DEFAULT_KEYCHAIN_ACCOUNT)) ?? undefined;
   }
   const search = new URLSearchParams({ q: 'test', format: 'json', categories: 'general' });

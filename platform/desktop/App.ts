@@ -8,6 +8,9 @@ export interface AppIdentity {
   icon?: string;
 }
 
+/** Something is missing on this machine that the user can mend; the message says what, in plain words. */
+export class CannotStart extends Error {}
+
 export interface PageSettings {
   /** The built page: `index.html` and what it loads. */
   folder: string;
@@ -46,7 +49,10 @@ export interface App {
    * end. With `--quit` among the arguments the running instance quits, and the answer is always false.
    */
   lockInstance(): Promise<boolean>;
-  /** Opens the server that windows load from, and warms up the browser. Windows can be made afterwards. */
+  /**
+   * Opens the server that windows load from, and warms up the browser. Windows can be made afterwards.
+   * Fails with `CannotStart` where there is no browser or nothing to show a window on.
+   */
   start(page: PageSettings): Promise<void>;
   /** Resolves when `start` has finished. */
   whenReady(): Promise<void>;

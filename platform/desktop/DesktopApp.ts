@@ -2,7 +2,14 @@ import { spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import type { App, AppEvents, AppFolder, AppIdentity, PageSettings } from './App';
+import {
+  type App,
+  type AppEvents,
+  type AppFolder,
+  type AppIdentity,
+  CannotStart,
+  type PageSettings,
+} from './App';
 import { BrowserProcess } from './browser/BrowserProcess';
 import { findBrowser } from './browser/findBrowser';
 import { chooserPage } from './chooser/chooserPage';
@@ -95,7 +102,7 @@ export class DesktopApp implements App {
     const { environment, schemes } = this.parts;
     const headless = environment.TESSALOOM_HEADLESS === '1';
     if (!headless) requireDisplay(environment);
-    const program = findBrowser(environment);
+    const program = requireBrowser(environment);
 
     this.server = new PageServer({
       folder: page.folder,
@@ -223,10 +230,18 @@ export class DesktopApp implements App {
 
 function requireDisplay(environment: NodeJS.ProcessEnv): void {
   if (process.platform !== 'linux' || environment.DISPLAY || environment.WAYLAND_DISPLAY) return;
-  throw new Error(
+  throw new CannotStart(
     'There is no display to show windows on. Start the program from a desktop session, ' +
       'or set TESSALOOM_HEADLESS=1 to run it without one.',
   );
+}
+
+function requireBrowser(environment: NodeJS.ProcessEnv): string {
+  try {
+    return findBrowser(environment);
+  } catch (error) {
+    throw new CannotStart((error as Error).message);
+  }
 }
 
 function debuggingPort(environment: NodeJS.ProcessEnv): number | undefined {

@@ -9,7 +9,7 @@ import { system } from './System';
 import { Updater } from './Updater';
 import type { Window, WindowOptions } from './Window';
 
-export type * from './App';
+export * from './App';
 export type * from './Dialogs';
 export { Ipc, type IpcHandler, ipc, type Requester } from './Ipc';
 export { type KeyStore, keyStore } from './KeyStore';

@@ -24,7 +24,7 @@ import { LanguageSection } from './sections/LanguageSection';
 import { NotificationsSection } from './sections/NotificationsSection';
 import { OutputSection } from './sections/OutputSection';
 import type { SectionProps } from './sections/SectionProps';
-import { useWorkingCopy } from './useWorkingCopy';
+import { type SaveStatus, useWorkingCopy } from './useWorkingCopy';
 import './SettingsPanel.css';
 
 interface SettingsSection {
@@ -136,7 +136,9 @@ export function SettingsPanel({ onShowOnboarding }: { onShowOnboarding: () => vo
                 </section>
               ))}
             </div>
-            {(isDirty || status !== 'idle') && <SaveBar isDirty={isDirty} status={status} onSave={save} />}
+            {(isDirty || status.state === 'saving' || status.state === 'success') && (
+              <SaveBar isDirty={isDirty} status={status} onSave={save} />
+            )}
           </div>
         </div>
       ) : (
@@ -146,27 +148,24 @@ export function SettingsPanel({ onShowOnboarding }: { onShowOnboarding: () => vo
   );
 }
 
-type WorkingCopy = ReturnType<typeof useWorkingCopy>;
-
-const STATUS_KEYS: Partial<Record<WorkingCopy['status'], string>> = {
+const STATUS_KEYS: Partial<Record<SaveStatus['state'], string>> = {
   success: 'common.saved',
   error: 'common.saveFailed',
 };
 
-function SaveBar({
-  isDirty,
-  status,
-  onSave,
-}: Pick<WorkingCopy, 'isDirty' | 'status'> & { onSave: () => void }) {
+function SaveBar(props: { isDirty: boolean; status: SaveStatus; onSave: () => void }) {
   const { t } = useTranslation();
+  const { state } = props.status;
+  const isSaving = state === 'saving';
   return (
     <footer className="settings-panel__save">
       <div>
-        <span role="status" data-status={status}>
-          {t(STATUS_KEYS[status] ?? 'settings.unsavedChanges')}
+        <span role="status" data-status={state}>
+          {t(STATUS_KEYS[state] ?? 'settings.unsavedChanges')}
+          {props.status.state === 'error' && <small>{props.status.reason}</small>}
         </span>
-        <Button tone="primary" size="large" disabled={!isDirty || status === 'saving'} onClick={onSave}>
-          {t(status === 'saving' ? 'common.saving' : 'settings.saveSettings')}
+        <Button tone="primary" size="large" disabled={!props.isDirty || isSaving} onClick={props.onSave}>
+          {t(isSaving ? 'common.saving' : 'settings.saveSettings')}
         </Button>
       </div>
     </footer>
@@ -176,7 +175,7 @@ function SaveBar({
 /** Brings a section to the top when the user, or the page they come from, asks for it. */
 function useSectionNavigation() {
   const column = useRef<HTMLDivElement>(null);
-  const asked: string | undefined = useLocation().state?.section;
+  const { state } = useLocation();
   const [activeId, setActiveId] = useState(SETTINGS_SECTIONS[0]?.id);
 
   function scrollTo(id: string) {
@@ -186,11 +185,11 @@ function useSectionNavigation() {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the column stays the same
   useEffect(() => {
-    if (!asked) return;
-    setActiveId(asked);
-    const timer = setTimeout(() => scrollTo(asked), SCROLL_DELAY_MS);
+    if (!state?.section) return;
+    setActiveId(state.section);
+    const timer = setTimeout(() => scrollTo(state.section), SCROLL_DELAY_MS);
     return () => clearTimeout(timer);
-  }, [asked]);
+  }, [state]);
 
   return {
     column,

@@ -1,10 +1,14 @@
-import { useState } from 'react';
-import { messageOf, useSettingsStore } from '../stores';
+import { useRef, useState } from 'react';
+import { t } from '../language';
+import { isHttpUrl, messageOf, useSettingsStore } from '../stores';
 
-export interface KeyCheck {
+interface Result {
   verdict: 'none' | 'running' | 'passed' | 'failed';
   /** Why the service could not be asked. */
   reason: string;
+}
+
+export interface KeyCheck extends Result {
   run(): Promise<void>;
   /** For a key or an address that has changed since. */
   forget(): void;
@@ -16,23 +20,38 @@ export function useKeyCheck(subject: {
   service: 'newApi' | 'searxng';
   baseUrl: string;
 }): KeyCheck {
-  const [{ verdict, reason }, setResult] = useState<Pick<KeyCheck, 'verdict' | 'reason'>>(NOT_CHECKED);
+  const [result, setResult] = useState<Result>(NOT_CHECKED);
+  const latest = useRef(result);
+
+  function show(next: Result) {
+    latest.current = next;
+    setResult(next);
+  }
+
   return {
-    verdict,
-    reason,
+    ...result,
     async run() {
-      setResult({ verdict: 'running', reason: '' });
-      const { validateApiKey } = useSettingsStore.getState();
-      try {
-        const isValid = await validateApiKey(subject.key, subject.service, subject.baseUrl);
-        setResult({ verdict: isValid ? 'passed' : 'failed', reason: '' });
-      } catch (error) {
-        console.warn('[SettingsPanel] Key not checked:', error);
-        setResult({ verdict: 'failed', reason: messageOf(error, '') });
-      }
+      const running: Result = { verdict: 'running', reason: '' };
+      show(running);
+      const answer = await check(subject);
+      // A key that was changed meanwhile is not the one that was checked.
+      if (latest.current === running) show(answer);
     },
-    forget: () => setResult(NOT_CHECKED),
+    forget: () => show(NOT_CHECKED),
   };
 }
 
-const NOT_CHECKED = { verdict: 'none', reason: '' } as const;
+const NOT_CHECKED: Result = { verdict: 'none', reason: '' };
+
+async function check({ key, service, baseUrl }: Parameters<typeof useKeyCheck>[0]): Promise<Result> {
+  if (baseUrl.trim() && !isHttpUrl(baseUrl.trim())) {
+    return { verdict: 'failed', reason: t('settings.invalidAddress') };
+  }
+  try {
+    const isValid = await useSettingsStore.getState().validateApiKey(key, service, baseUrl);
+    return { verdict: isValid ? 'passed' : 'failed', reason: '' };
+  } catch (error) {
+    console.warn('[SettingsPanel] Key not checked:', error);
+    return { verdict: 'failed', reason: messageOf(error, '') };
+  }
+}

@@ -1,9 +1,11 @@
 import { useEffect, useRef, useState } from 'react';
 import { type AppSettings, mergeChanges } from '../../common/settings';
-import { useSettingsStore } from '../stores';
-import { isSettingsDirty, normalizeSettingsDraft } from './workingCopy';
+import { messageOf, useSettingsStore } from '../stores';
+import { fillSettings, isSettingsDirty, normalizeSettingsDraft } from './workingCopy';
 
 const SAVED_SHOWN_MS = 2000;
+
+export type SaveStatus = { state: 'idle' | 'saving' | 'success' } | { state: 'error'; reason: string };
 
 /**
  * The settings as the panel edits them. What is stored may change meanwhile (a theme chosen elsewhere, a model
@@ -13,36 +15,39 @@ export function useWorkingCopy() {
   const saved = useSettingsStore((state) => state.settings);
   const catalog = useSettingsStore((state) => state.availableModels);
   const [localSettings, setLocalSettings] = useState(() => saved && normalizeSettingsDraft(saved));
-  const [status, setStatus] = useState<'idle' | 'saving' | 'success' | 'error'>('idle');
-  /** What differs from this record is an edit that is not saved yet. */
-  const origin = useRef(localSettings);
+  const [status, setStatus] = useState<SaveStatus>({ state: 'idle' });
+  /** The stored values that the copy has taken: what differs from them is an edit. */
+  const taken = useRef(localSettings);
 
+  function take(stored: AppSettings, base = taken.current) {
+    const now = normalizeSettingsDraft(stored);
+    taken.current = now;
+    setLocalSettings((copy) => (copy && base ? mergeChanges(now, base, copy) : now));
+  }
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each record is taken once
   useEffect(() => {
-    if (!saved) return;
-    const [before, now] = [origin.current, normalizeSettingsDraft(saved)];
-    origin.current = now;
-    setLocalSettings((copy) => (copy && before ? mergeChanges(now, before, copy) : now));
+    if (saved) take(saved);
   }, [saved]);
 
   useEffect(() => {
-    if (status !== 'success') return;
-    const timer = setTimeout(() => setStatus('idle'), SAVED_SHOWN_MS);
+    if (status.state !== 'success') return;
+    const timer = setTimeout(() => setStatus({ state: 'idle' }), SAVED_SHOWN_MS);
     return () => clearTimeout(timer);
   }, [status]);
 
   async function save() {
     if (!localSettings || !saved) return;
-    const before = origin.current;
-    // Only what is typed from now on differs from what is being saved.
-    origin.current = localSettings;
-    setStatus('saving');
+    setStatus({ state: 'saving' });
     try {
-      await useSettingsStore.getState().saveSettings(localSettings);
-      setStatus('success');
+      const { saveSettings } = useSettingsStore.getState();
+      const stored = await saveSettings(localSettings, fillSettings(saved));
+      // A key that was sent is a placeholder now. Only what was typed since is still an edit.
+      take(stored, localSettings);
+      setStatus({ state: 'success' });
     } catch (error) {
       console.error('[SettingsPanel] Settings not saved:', error);
-      if (origin.current === localSettings) origin.current = before;
-      setStatus('error');
+      setStatus({ state: 'error', reason: messageOf(error, '') });
     }
   }
 

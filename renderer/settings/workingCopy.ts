@@ -31,15 +31,20 @@ const RENDERER_DEFAULT_SETTINGS = {
 /** Blocks whose fields are filled in one by one. */
 const MERGED = ['newApi', 'searxng', 'resolveMcp'] as const;
 
-/** A copy that the panel may edit: every key it shows has a value, and keys it does not know stay as they are. */
-export function normalizeSettingsDraft(loaded: AppSettings): AppSettings {
+/** A copy of its own in which every key that the panel shows has a value; keys it does not know stay as they are. */
+export function fillSettings(loaded: AppSettings): AppSettings {
   const present = Object.fromEntries(Object.entries(loaded).filter(([, value]) => value != null));
-  const draft = { ...RENDERER_DEFAULT_SETTINGS, ...present } as unknown as AppSettings;
+  const filled = { ...RENDERER_DEFAULT_SETTINGS, ...present } as unknown as AppSettings;
   for (const key of MERGED) {
-    Object.assign(draft, { [key]: { ...RENDERER_DEFAULT_SETTINGS[key], ...loaded[key] } });
+    Object.assign(filled, { [key]: { ...RENDERER_DEFAULT_SETTINGS[key], ...loaded[key] } });
   }
-  if (loaded.agentConfigs) draft.agentConfigs = renameAgents(loaded.agentConfigs);
-  return JSON.parse(JSON.stringify(draft));
+  return JSON.parse(JSON.stringify(filled));
+}
+
+/** What the panel begins to edit. */
+export function normalizeSettingsDraft(loaded: AppSettings): AppSettings {
+  const draft = fillSettings(loaded);
+  return draft.agentConfigs ? { ...draft, agentConfigs: renameAgents(draft.agentConfigs) } : draft;
 }
 
 /** Two agents have had other ids, under which older files keep their instructions. */
@@ -54,30 +59,38 @@ function renameAgents(configs: NonNullable<AppSettings['agentConfigs']>): typeof
   return renamed;
 }
 
-/** Whether saving the draft would change something that the panel shows. */
+/** Whether the draft holds changes of the user's. Values that were only filled in are none. */
 export function isSettingsDirty(
   draft: AppSettings,
   saved: AppSettings,
   catalog: readonly ModelCatalogEntry[] | null,
 ): boolean {
-  const differs = <Fact>(read: (settings: AppSettings) => Fact, otherwise?: Fact) =>
-    JSON.stringify(read(draft) ?? otherwise) !== JSON.stringify(read(saved) ?? otherwise);
-  return (
-    differs(({ newApi }) => newApi?.baseUrl, '') ||
-    differs(({ newApi }) => newApi?.apiKey, '') ||
+  const shown = (settings: AppSettings) => JSON.stringify(listShownValues(settings, catalog));
+  return shown(draft) !== shown(fillSettings(saved));
+}
+
+function listShownValues(
+  { newApi, searxng, localAsr, notifications, ...settings }: AppSettings,
+  catalog: readonly ModelCatalogEntry[] | null,
+) {
+  return [
+    newApi.baseUrl,
+    newApi.apiKey,
     // An empty choice and the default that it stands for are the same.
-    MODEL_SETTING_KEYS.some((key) => differs(({ newApi }) => pickModelForSetting(key, newApi, catalog))) ||
-    differs(({ searxng }) => searxng?.key, '') ||
-    differs(({ searxng }) => searxng?.baseUrl, '') ||
-    differs(({ proxyRoutes }) => proxyRoutes, []) ||
-    (['outputDir', 'projectDir', 'defaultResolution', 'theme', 'language'] as const).some((key) =>
-      differs((settings) => settings[key]),
-    ) ||
-    differs(({ notifications }) => notifications?.enabled, false) ||
-    differs(({ localAsr }) => localAsr?.enabled, false) ||
-    differs(({ localAsr }) => localAsr?.modelPath, '') ||
-    (['agentConfigs', 'inspirationAdFilter', 'resolveMcp'] as const).some((key) =>
-      differs<object | undefined>((settings) => settings[key], {}),
-    )
-  );
+    ...MODEL_SETTING_KEYS.map((key) => pickModelForSetting(key, newApi, catalog)),
+    searxng.key,
+    searxng.baseUrl,
+    localAsr.enabled,
+    localAsr.modelPath,
+    notifications?.enabled,
+    settings.proxyRoutes,
+    settings.outputDir,
+    settings.projectDir,
+    settings.defaultResolution,
+    settings.theme,
+    settings.language,
+    settings.agentConfigs,
+    settings.inspirationAdFilter,
+    settings.resolveMcp,
+  ];
 }

@@ -23,20 +23,27 @@ export function ModelCombobox({ value, onChange, models, loading, label }: Model
   const { t } = useTranslation();
   const [isOpen, setIsOpen] = useState(false);
   const [marked, setMarked] = useState(-1);
+  /** An empty choice may show a default, which must not come back while the user is about to type another id. */
+  const [isEmptied, setIsEmptied] = useState(false);
   const box = useRef<HTMLDivElement>(null);
   const listId = useId();
   if (loading) return <Input disabled aria-label={label} placeholder={t('settings.models.loading')} />;
 
   const hasList = models.length > 0;
-  const name = models.find(({ id }) => id === value)?.displayName;
+  const name = isEmptied ? undefined : models.find(({ id }) => id === value)?.displayName;
 
   function open(next: boolean) {
     setIsOpen(next && hasList);
     setMarked(models.findIndex(({ id }) => id === value));
   }
 
-  function choose(id: string) {
+  function change(id: string) {
+    setIsEmptied(!id);
     onChange(id);
+  }
+
+  function choose(id: string) {
+    change(id);
     setIsOpen(false);
   }
 
@@ -65,10 +72,11 @@ export function ModelCombobox({ value, onChange, models, loading, label }: Model
             aria-activedescendant={isOpen && marked >= 0 ? `${listId}-${marked}` : undefined}
             spellCheck={false}
             autoComplete="off"
-            placeholder={t('settings.models.placeholder')}
-            value={value}
-            onChange={(event) => onChange(event.target.value)}
+            placeholder={value || t('settings.models.placeholder')}
+            value={isEmptied ? '' : value}
+            onChange={(event) => change(event.target.value)}
             onFocus={() => open(true)}
+            onBlur={() => setIsEmptied(false)}
             onKeyDown={steer}
           />
           {name && name !== value && <span className="model-combobox__name">{name}</span>}

@@ -1,8 +1,141 @@
-import { copyFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { createRequire } from 'node:module';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, expect, test } from 'vitest';
+import { PDFDocument } from 'pdf-lib';
+import pptxgen from 'pptxgenjs';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { AppBridge } from '../../bridge';
 import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
+import { clip, picture, tone } from '../doubles/media';
 import { startStudio } from './startStudio';
+
+const home = mkdtempSync(join(tmpdir(), 'studio-'));
+const folders: Record<string, string> = {};
+let studio: TestProgram;
+let main: TestWindow;
+
+beforeAll(async () => {
+  await start();
+  for (const topic of ['Harbour', 'Lighthouse']) {
+    const id = await main.evaluate(async (name) => {
+      const { project } = (globalThis as unknown as { appBridge: AppBridge }).appBridge;
+      const made = await project.create({ topic: name });
+      return made.success ? made.data.id : '';
+    }, topic);
+    folders[topic] = join(home, '.tessaloom/projects', id);
+  }
+  await main.page.reload();
+});
+afterAll(async () => {
+  await studio.quit();
+  rmSync(home, { recursive: true, force: true });
+});
+
+async function start() {
+  studio = await startStudio({ home });
+  main = await studio.window();
+}
+
+async function openScript(topic: string) {
+  await main.click(`.project-card ::-p-text(${topic})`);
+  await main.click('.project-documents ::-p-text(创意脚本)');
+  await main.waitFor('.ProseMirror h1');
+}
+
+test('unsaved text outlives everything that happens around it', async () => {
+  const script = join(folders.Harbour!, 'script.md');
+  writeFileSync(script, '# Fog\n\n- one\n- two\n');
+  await openScript('Harbour');
+  await main.click('.ProseMirror h1');
+  await main.page.keyboard.press('End');
+  await main.page.keyboard.type(' over the harbour');
+  const typed = '.ProseMirror h1 ::-p-text(Fog over the harbour)';
+
+  // Another document appears: the open ones are read again.
+  writeFileSync(join(folders.Harbour!, 'research.md'), '# Tides\n');
+  await main.waitFor('.project-documents ::-p-text(调研报告)');
+  await main.waitFor(typed);
+
+  // The project's record changes.
+  await main.click('[aria-label="重命名项目"]');
+  await main.page.keyboard.type('Old ');
+  await main.page.keyboard.press('Enter');
+  await main.waitFor('.top-bar__project ::-p-text(Old)');
+  await main.waitFor(typed);
+
+  // The user works on another project and comes back.
+  await main.click('.top-bar__home');
+  await main.click('.project-card ::-p-text(Lighthouse)');
+  await main.waitFor('.top-bar__project ::-p-text(Lighthouse)');
+  await main.click('.top-bar__home');
+  await openScript('Old');
+  await main.waitFor(typed);
+
+  // The window closes over the last letter.
+  await main.click('.ProseMirror h1');
+  await main.page.keyboard.press('End');
+  await main.page.keyboard.type('!');
+  await main.close();
+  await studio.quit();
+  await start();
+  await openScript('Old');
+  await main.waitFor('.ProseMirror h1 ::-p-text(Fog over the harbour!)');
+
+  // Others have changed the file itself: the user chooses, and only then is it written.
+  writeFileSync(script, '# Sun\n');
+  await main.click('.other-version ::-p-text(比较并选择)');
+  await main.click('[role="dialog"] ::-p-text(保留我的文字)');
+  expect(readFileSync(script, 'utf8')).toBe('# Sun\n');
+  await main.click('.editor-page__head ::-p-text(保存)');
+  await main.waitFor('.editor-page__head ::-p-text(已保存)');
+  expect(readFileSync(script, 'utf8')).toBe('# Fog over the harbour!\n\n- one\n- two\n');
+});
+
+test('every kind of file shows what is in it', async () => {
+  const paper = await PDFDocument.create();
+  paper.addPage([300, 200]).drawRectangle({ width: 300, height: 200 });
+  const deck = new pptxgen();
+  deck.addSlide().addText('灯塔亮了', { x: 1, y: 1, w: 5, h: 1 });
+  const subtitles = '1\n00:00:01,000 --> 00:00:02,000\n雾散了\n';
+  const files: Record<string, Uint8Array | string> = {
+    'images/a #1.png': await picture('64x48'),
+    'videos/clip.mp4': clip,
+    'audio/tone.wav': tone(2),
+    'documents/lines.srt': subtitles,
+    'documents/paper.pdf': await paper.save(),
+    'documents/deck.pptx': new Uint8Array((await deck.write({ outputType: 'arraybuffer' })) as ArrayBuffer),
+  };
+  for (const [name, content] of Object.entries(files)) {
+    const path = join(folders.Lighthouse!, 'assets', name);
+    mkdirSync(join(path, '..'), { recursive: true });
+    writeFileSync(path, content);
+  }
+  await main.click('.top-bar__home');
+  await main.click('.project-card ::-p-text(Lighthouse)');
+  await main.click('.project-sidebar__nav ::-p-text(素材)');
+
+  const view = async (name: string, look: () => Promise<unknown>) => {
+    await main.click(`.asset-card [title="${name}"]`);
+    await main.waitFor(`[role="dialog"] ::-p-text(${name})`);
+    await look();
+    await main.page.keyboard.press('Escape');
+    await main.page.waitForSelector('[role="dialog"]', { hidden: true });
+  };
+  const until = (shown: () => unknown) => main.page.waitForFunction(shown);
+  await view('a #1.png', () =>
+    until(() => document.querySelector<HTMLImageElement>('[role="dialog"] img')?.naturalWidth === 64),
+  );
+  await view('clip.mp4', () =>
+    until(() => (document.querySelector<HTMLVideoElement>('[role="dialog"] video')?.currentTime ?? 0) > 0),
+  );
+  await view('tone.wav', () => main.waitFor('[role="dialog"] ::-p-text(/ 00:02)'));
+  await view('lines.srt', () => main.waitFor('[role="dialog"] ::-p-text(雾散了)'));
+  await view('deck.pptx', () => main.waitFor('[role="dialog"] ::-p-text(灯塔亮了)'));
+  await view('paper.pdf', () =>
+    until(() => {
+      const page = document.querySelector<HTMLCanvasElement>('[role="dialog"] canvas');
+      const middle = page?.getContext('2d')?.getImageData(page.width / 2, page.height / 2, 1, 1).data;
+      return middle?.join() === '0,0,0,255';
+    }),
+  );
+});

@@ -4,6 +4,7 @@ import { isPlainObject } from '../../../common/json';
 import { isInside, resolveInside, writeJsonAtomic } from '../../../platform/files';
 import { getProjectJsonPath } from '../projectPaths';
 import { withProjectLock } from '../projectRecord';
+import { makeRecoveryFolder } from './migrationPlaces';
 
 interface BackedUpFile {
   targetPath: string;
@@ -52,7 +53,7 @@ export async function backupMigrationFiles(scope: {
     ...pages.map((page) => [join(workspaceRoot, page), page] as const),
   ]);
   try {
-    await makeEmptyFolder(backupPath);
+    await makeRecoveryFolder(backupPath);
     const entries: BackedUpFile[] = [];
     for (const [targetPath, backupRelativePath] of targets) {
       const existed = await copyTarget(targetPath, join(backupPath, backupRelativePath));
@@ -74,13 +75,6 @@ async function listPages(workspaceRoot: string): Promise<string[]> {
   const entries = await readdir(folder, { withFileTypes: true });
   const pages = entries.filter((entry) => entry.isFile() && entry.name.endsWith('.html'));
   return pages.map(({ name }) => `compositions/${name}`);
-}
-
-async function makeEmptyFolder(folder: string): Promise<void> {
-  const found = await lstat(folder).catch(() => undefined);
-  if (found && !found.isDirectory()) throw new Error(`Backup path is not a directory: ${folder}`);
-  await rm(folder, { recursive: true, force: true });
-  await mkdir(folder, { recursive: true });
 }
 
 async function copyTarget(target: string, copy: string): Promise<boolean> {

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { mkdir, readFile, rename, rm, stat } from 'node:fs/promises';
+import { readFile, rename, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isPlainObject } from '../../../common/json';
 import type { ProjectRecord } from '../../../common/project';
@@ -11,6 +11,7 @@ import { withProjectLock } from '../projectRecord';
 import { readProjectTypeAndAspectRatio } from '../visualSpecStore';
 import {
   assertMigrationId,
+  makeRecoveryFolder,
   migrationRecoveryPath,
   migrationReportPath,
   migrationScopeKey,
@@ -175,7 +176,7 @@ async function migratePlanScope(
   }));
   // After a failed way back, the only whole copy of the old files may lie there.
   if (manifest?.phase === 'rollback_failed') await rename(backupPath, `${backupPath}.kept-${Date.now()}`);
-  await prepareBackupFolder(backupPath);
+  await makeRecoveryFolder(backupPath);
   for (const { name, text, newText } of staged) {
     await writeFileAtomic(join(backupPath, 'original', name), text, DURABLE);
     await writeFileAtomic(join(backupPath, 'staged', name), newText, DURABLE);
@@ -313,13 +314,6 @@ async function assertRollbackTarget(workspaceRoot: string, name: string): Promis
   const target = await stat(join(workspaceRoot, name)).catch(() => undefined);
   if (target && !target.isFile())
     throw new Error(`Invalid rollback target for ${name}: expected regular file`);
-}
-
-async function prepareBackupFolder(backupPath: string): Promise<void> {
-  const found = await stat(backupPath).catch(() => undefined);
-  if (found && !found.isDirectory()) throw new Error(`Backup path is not a directory: ${backupPath}`);
-  await rm(backupPath, { recursive: true, force: true });
-  await mkdir(backupPath, { recursive: true });
 }
 
 async function readManifest(backupPath: string): Promise<Manifest | undefined> {

@@ -1,3 +1,4 @@
+import { lstat, mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { getAppDir } from '../folders';
 import { assertSafePathSegment, assertSafeProjectId } from '../projectPaths';
@@ -35,4 +36,12 @@ export function migrationRecoveryPath(migration: string, projectId: string, scop
   assertMigrationId('projectId', projectId);
   assertMigrationScope(scopeKey);
   return join(getAppDir(), 'migration-recovery', projectId, migration, scopeKey.replace(':', '-'));
+}
+
+/** An empty folder for the earlier files; what an older run has left there is deleted. */
+export async function makeRecoveryFolder(folder: string): Promise<void> {
+  const found = await lstat(folder).catch(() => undefined);
+  if (found && !found.isDirectory()) throw new Error(`Backup path is not a directory: ${folder}`);
+  await rm(folder, { recursive: true, force: true });
+  await mkdir(folder, { recursive: true });
 }

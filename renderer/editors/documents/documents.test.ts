@@ -31,25 +31,22 @@ test('the user chooses between two texts', () => {
   expect([kept.content, isUnsaved(kept), kept.otherContent]).toEqual(['typed', true, undefined]);
 });
 
-/** A file in memory whose next reading can be held back. */
-function createFile(text: string | undefined) {
-  const file = {
-    text,
-    hold: undefined as Promise<void> | undefined,
-    source: {
-      key: `p1//${Math.random()}`,
-      async read() {
-        const { text: found, hold } = file;
-        await hold;
-        return found;
-      },
-      async write(content) {
-        file.text = content;
-        return undefined;
-      },
-    } satisfies TextSource as TextSource,
-  };
-  return file;
+/** A file in memory whose readings can be held back. */
+class File implements TextSource {
+  readonly key = `p1//${Math.random()}`;
+  hold: Promise<void> | undefined;
+
+  constructor(public text: string | undefined) {}
+
+  async read() {
+    const { text, hold } = this;
+    await hold;
+    return text;
+  }
+  async write(content: string): Promise<string | undefined> {
+    this.text = content;
+    return undefined;
+  }
 }
 
 /** The store as a window has it that opens now. */
@@ -64,70 +61,64 @@ beforeEach(() => localStorage.clear());
 afterEach(() => vi.restoreAllMocks());
 
 test('unsaved text is there again in the next window, and saving forgets it', async () => {
-  const { source } = createFile('old');
+  const file = new File('old');
   let window = await openWindow();
-  await window.read(source);
-  window.type(source, 'typed');
-  window.leave(source);
+  await window.read(file);
+  window.type(file, 'typed');
+  window.leave(file);
   dispatchEvent(new Event('pagehide'));
 
   window = await openWindow();
-  await window.read(source);
-  expect(window.textOf(source)).toMatchObject({ content: 'typed', savedContent: 'old' });
-  expect(await window.save(source)).toBe(true);
+  await window.read(file);
+  expect(window.textOf(file)).toMatchObject({ content: 'typed', savedContent: 'old' });
+  expect(await window.save(file)).toBe(true);
   dispatchEvent(new Event('pagehide'));
-  expect(Object.keys(localStorage).filter((key) => key.includes(source.key))).toEqual([]);
+  expect(Object.keys(localStorage).filter((key) => key.includes(file.key))).toEqual([]);
 });
 
 test('a save never replaces what others wrote meanwhile', async () => {
-  const file = createFile('old');
-  const { source } = file;
+  const file = new File('old');
   const window = await openWindow();
-  await window.read(source);
-  window.type(source, 'typed');
+  await window.read(file);
+  window.type(file, 'typed');
   file.text = 'theirs';
-  expect(await window.save(source)).toBe(false);
-  expect([file.text, window.textOf(source)?.otherContent]).toEqual(['theirs', 'theirs']);
-  window.choose(source, 'typed');
-  expect(await window.save(source)).toBe(true);
+  expect(await window.save(file)).toBe(false);
+  expect([file.text, window.textOf(file)?.otherContent]).toEqual(['theirs', 'theirs']);
+  window.choose(file, 'typed');
+  expect(await window.save(file)).toBe(true);
   expect(file.text).toBe('typed');
 });
 
 test('a text read before a save does not come back after it', async () => {
-  const file = createFile('old');
-  const { source } = file;
+  const file = new File('old');
   const window = await openWindow();
-  await window.read(source);
-  window.type(source, 'typed');
+  await window.read(file);
+  window.type(file, 'typed');
   let letGo = () => {};
-  file.hold = new Promise((resolve) => {
+  file.hold = new Promise<void>((resolve) => {
     letGo = resolve;
   });
-  const late = window.read(source);
+  const late = window.read(file);
   file.hold = undefined;
-  await window.save(source);
+  await window.save(file);
   letGo();
   await late;
-  expect(window.textOf(source)).toMatchObject({ content: 'typed', savedContent: 'typed' });
+  expect(window.textOf(file)).toMatchObject({ content: 'typed', savedContent: 'typed' });
 });
 
 test('a failed save keeps the text and says why; typing during a save stays unsaved', async () => {
-  const file = createFile(undefined);
-  const { source } = file;
+  const file = new File(undefined);
   const window = await openWindow();
-  await window.read(source);
-  window.type(source, 'a');
-  const { write } = source;
-  source.write = async () => {
-    throw new Error('disk full');
-  };
-  expect(await window.save(source)).toBe(false);
-  expect(window.textOf(source)).toMatchObject({ content: 'a', savedContent: '', error: 'disk full' });
+  await window.read(file);
+  window.type(file, 'a');
+  vi.spyOn(file, 'write').mockRejectedValueOnce(new Error('disk full'));
+  expect(await window.save(file)).toBe(false);
+  expect(window.textOf(file)).toMatchObject({ content: 'a', savedContent: '', error: 'disk full' });
 
-  source.write = (text) => {
-    window.type(source, 'ab');
-    return write(text);
-  };
-  await window.save(source);
-  expect(window.textOf(source)).toMatchObject({ content: 'ab', savedContent: 'a', isSaving: false });
+  vi.spyOn(file, 'write').mockImplementationOnce(async () => {
+    window.type(file, 'ab');
+    return undefined;
+  });
+  await window.save(file);
+  expect(window.textOf(file)).toMatchObject({ content: 'ab', savedContent: 'a', isSaving: false });
 });

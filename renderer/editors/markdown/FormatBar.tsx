@@ -3,7 +3,6 @@ import type { CmdKey } from '@milkdown/kit/core';
 import {
   addBlockTypeCommand,
   createCodeBlockCommand,
-  insertHrCommand,
   toggleEmphasisCommand,
   toggleInlineCodeCommand,
   toggleStrongCommand,
@@ -39,7 +38,8 @@ import type { RichMarkdownEditor } from './createRichMarkdownEditor';
 interface Tool {
   key: string;
   Icon: LucideIcon;
-  command: CmdKey<never>;
+  /** Has its key only once an editor is there. */
+  command: { key: CmdKey<never> };
   payload?: (state: EditorState) => unknown;
   /** The mark it switches. */
   mark?: string;
@@ -50,7 +50,7 @@ const tool = <Payload,>(
   Icon: LucideIcon,
   command: { key: CmdKey<Payload> },
   rest: { mark?: string; payload?: (state: EditorState) => Payload } = {},
-): Tool => ({ key, Icon, command: command.key as unknown as CmdKey<never>, ...rest });
+): Tool => ({ key, Icon, command: command as unknown as Tool['command'], ...rest });
 
 const GROUPS: Tool[][] = [
   [
@@ -74,7 +74,9 @@ const GROUPS: Tool[][] = [
     }),
     tool('table', Table, insertTableCommand, { payload: () => ({ row: 3, col: 3 }) }),
     tool('codeBlock', SquareCode, createCodeBlockCommand),
-    tool('divider', Minus, insertHrCommand),
+    tool('divider', Minus, addBlockTypeCommand, {
+      payload: ({ schema }) => ({ nodeType: schema.nodes.hr! }),
+    }),
   ],
 ];
 
@@ -109,7 +111,7 @@ export function FormatBar({ editor, state }: { editor: RichMarkdownEditor; state
               key={key}
               label={label(key)}
               aria-pressed={mark ? hasMark(state, mark) : undefined}
-              onClick={() => editor.run(command, payload?.(state) as never)}
+              onClick={() => editor.run(command.key, payload?.(state) as never)}
             >
               <Icon size={15} />
             </IconButton>

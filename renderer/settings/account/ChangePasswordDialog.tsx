@@ -44,7 +44,8 @@ export function ChangePasswordDialog({ onClose }: { onClose: () => void }) {
     <PasswordField
       label={t(labelKey)}
       isNew={name !== 'old'}
-      disabled={isBusy}
+      // Disabled, it would lose the focus, and a refused password is typed again.
+      readOnly={isBusy}
       value={passwords[name]}
       onChange={(value) => setPasswords((all) => ({ ...all, [name]: value }))}
     />
@@ -79,12 +80,12 @@ export function ChangePasswordDialog({ onClose }: { onClose: () => void }) {
 interface PasswordFieldProps {
   label: string;
   isNew: boolean;
-  disabled: boolean;
+  readOnly: boolean;
   value: string;
   onChange: (value: string) => void;
 }
 
-function PasswordField({ label, isNew, disabled, value, onChange }: PasswordFieldProps) {
+function PasswordField({ label, isNew, readOnly, value, onChange }: PasswordFieldProps) {
   const { t } = useTranslation();
   const [isShown, setIsShown] = useState(false);
   return (
@@ -93,7 +94,7 @@ function PasswordField({ label, isNew, disabled, value, onChange }: PasswordFiel
         <Input
           type={isShown ? 'text' : 'password'}
           autoComplete={isNew ? 'new-password' : 'current-password'}
-          disabled={disabled}
+          readOnly={readOnly}
           value={value}
           onChange={(event) => onChange(event.target.value)}
         />

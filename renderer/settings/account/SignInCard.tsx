@@ -41,7 +41,7 @@ export function SignInCard() {
             type="email"
             autoComplete="username"
             autoFocus
-            disabled={isSigningIn}
+            readOnly={isSigningIn}
             value={email}
             placeholder="name@example.com"
             onChange={(event) => setEmail(event.target.value)}
@@ -51,7 +51,8 @@ export function SignInCard() {
           <Input
             type="password"
             autoComplete="current-password"
-            disabled={isSigningIn}
+            // Disabled, it would lose the focus, and a wrong password is typed again.
+            readOnly={isSigningIn}
             value={password}
             placeholder="********"
             onChange={(event) => setPassword(event.target.value)}

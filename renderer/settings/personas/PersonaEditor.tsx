@@ -6,7 +6,7 @@ import { messageOf } from '../../stores';
 import { Button, Dialog, Field, Input, Notice, Tabs } from '../../widgets';
 import { downloadText } from './downloadText';
 import { CharacterFields, PersonalityFields, PlatformTemplateFields } from './PersonaFields';
-import { toPersonaContent, toPersonaForm } from './personaForm';
+import { type PersonaForm, toPersonaContent, toPersonaForm } from './personaForm';
 import { usePersonaStore } from './usePersonaStore';
 
 const SUB_TABS = {
@@ -30,10 +30,16 @@ export function PersonaEditor({ id, persona, tab, onTab, onClose }: PersonaEdito
   const { t } = useTranslation();
   const [form, setForm] = useState(() => toPersonaForm(persona));
   const [isBusy, setIsBusy] = useState(false);
+  const [isSaved, setIsSaved] = useState(false);
   const [isDeleting, setIsDeleting] = useState(false);
   const [failure, setFailure] = useState('');
   const store = usePersonaStore.getState();
   const Fields = SUB_TABS[tab];
+
+  function change(fields: Partial<PersonaForm>) {
+    setIsSaved(false);
+    setForm((last) => ({ ...last, ...fields }));
+  }
 
   async function attempt(work: () => Promise<unknown>) {
     setIsBusy(true);
@@ -47,9 +53,13 @@ export function PersonaEditor({ id, persona, tab, onTab, onClose }: PersonaEdito
     if (!form.name) return setFailure(t('persona.nameRequired'));
     const content = toPersonaContent(form);
     void attempt(async () => {
-      if (id) return store.update(id, content);
-      await store.create(content);
-      onClose();
+      if (id) {
+        await store.update(id, content);
+        setIsSaved(true);
+      } else {
+        await store.create(content);
+        onClose();
+      }
     });
   }
 
@@ -79,16 +89,17 @@ export function PersonaEditor({ id, persona, tab, onTab, onClose }: PersonaEdito
       <div className="persona-editor__names">
         <Field label={t('persona.name')}>
           <Input
+            autoFocus={!id}
             value={form.name}
             placeholder={t('persona.name')}
-            onChange={(event) => setForm({ ...form, name: event.target.value })}
+            onChange={(event) => change({ name: event.target.value })}
           />
         </Field>
         <Field label={t('persona.description')}>
           <Input
             value={form.description}
             placeholder={t('persona.description')}
-            onChange={(event) => setForm({ ...form, description: event.target.value })}
+            onChange={(event) => change({ description: event.target.value })}
           />
         </Field>
       </div>
@@ -101,13 +112,14 @@ export function PersonaEditor({ id, persona, tab, onTab, onClose }: PersonaEdito
           label: t(`persona.${value}`),
         }))}
       />
-      <Fields form={form} onChange={(fields) => setForm((last) => ({ ...last, ...fields }))} />
+      <Fields form={form} onChange={change} />
       {failure && <Notice tone="danger">{failure}</Notice>}
       <footer className="persona-editor__foot">
         <Button type="submit" tone="primary" disabled={isBusy}>
           {t('persona.save')}
         </Button>
         <Button onClick={onClose}>{t('persona.cancel')}</Button>
+        <span role="status">{isSaved && t('common.saved')}</span>
       </footer>
       {id && isDeleting && (
         <Dialog

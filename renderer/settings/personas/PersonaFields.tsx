@@ -106,6 +106,7 @@ export function PlatformTemplateFields({ form: { platformTemplates }, onChange }
           </Field>
           <IconButton
             label={t('common.remove')}
+            className="tl-button--large"
             onClick={() => onChange({ platformTemplates: platformTemplates.toSpliced(index, 1) })}
           >
             <X size={14} />

@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { Persona, PersonaSummary } from '../../../common/personas';
 import { useTranslation } from '../../language';
 import { messageOf } from '../../stores';
-import { Badge, Button, Notice, Select } from '../../widgets';
+import { Badge, Button, EmptyState, Notice, Select, Spinner } from '../../widgets';
 import { PersonaEditor, type PersonaSubTab } from './PersonaEditor';
 import { usePersonaStore } from './usePersonaStore';
 import './PersonaPanel.css';
@@ -11,7 +11,7 @@ import './PersonaPanel.css';
 /** The creator profiles: which one the agents take on, and what each is like. */
 export function PersonaPanel() {
   const { t } = useTranslation();
-  const { personas, activeId, ...store } = usePersonaStore();
+  const { personas, activeId, loading, ...store } = usePersonaStore();
   const [edited, setEdited] = useState<{ id?: string; persona?: Persona }>();
   const [tab, setTab] = useState<PersonaSubTab>('personality');
   const [failure, setFailure] = useState('');
@@ -56,6 +56,8 @@ export function PersonaPanel() {
           onTab={setTab}
           onClose={() => setEdited(undefined)}
         />
+      ) : loading && personas.length === 0 ? (
+        <EmptyState icon={<Spinner />} title={t('common.loading')} />
       ) : (
         <div className="persona-panel__grid">
           <button

@@ -16,8 +16,16 @@ interface PersonaStore {
   importPersona(text: string): Promise<void>;
 }
 
+/** What was changed is changed, also when the list cannot be read again: nobody should have to do it twice. */
+function reload(): Promise<void> {
+  return usePersonaStore
+    .getState()
+    .load()
+    .catch((error) => console.error('[usePersonaStore] Personas not reloaded:', error));
+}
+
 /** The creator profiles of the agents. A refused request fails with the reason and changes nothing here. */
-export const usePersonaStore = create<PersonaStore>((set, get) => ({
+export const usePersonaStore = create<PersonaStore>((set) => ({
   personas: [],
   activeId: null,
   loading: false,
@@ -33,15 +41,15 @@ export const usePersonaStore = create<PersonaStore>((set, get) => ({
   get: (id) => appBridge.persona.get(id),
   async create(content) {
     await appBridge.persona.create(content);
-    await get().load();
+    await reload();
   },
   async update(id, content) {
     await appBridge.persona.update({ id, ...content });
-    await get().load();
+    await reload();
   },
   async remove(id) {
     await appBridge.persona.delete(id);
-    await get().load();
+    await reload();
   },
   async activate(id) {
     await appBridge.persona.activate(id);
@@ -50,6 +58,6 @@ export const usePersonaStore = create<PersonaStore>((set, get) => ({
   exportPersona: (id) => appBridge.persona.export(id),
   async importPersona(text) {
     await appBridge.persona.import(text);
-    await get().load();
+    await reload();
   },
 }));

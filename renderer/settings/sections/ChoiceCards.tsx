@@ -6,6 +6,7 @@ import './ChoiceCards.css';
 interface ChoiceCardsProps<Value extends string> {
   label: string;
   value: Value | undefined;
+  /** Also for the choice that holds already. */
   onChange: (value: Value) => void;
   choices: readonly { value: Value; picture: ReactNode; label: string; hint?: string }[];
 }
@@ -18,14 +19,14 @@ export function ChoiceCards<Value extends string>({
   choices,
 }: ChoiceCardsProps<Value>) {
   return (
-    <RadioGroup.Root
-      className="choice-cards"
-      aria-label={label}
-      value={value ?? ''}
-      onValueChange={(next) => onChange(next as Value)}
-    >
+    <RadioGroup.Root className="choice-cards" aria-label={label} value={value ?? ''}>
       {choices.map((choice) => (
-        <RadioGroup.Item key={choice.value} value={choice.value} className="choice-cards__card">
+        <RadioGroup.Item
+          key={choice.value}
+          value={choice.value}
+          className="choice-cards__card"
+          onClick={() => onChange(choice.value)}
+        >
           {choice.picture}
           <span className="choice-cards__label">
             {choice.label}

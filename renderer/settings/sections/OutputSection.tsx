@@ -24,6 +24,7 @@ export function OutputSection({ localSettings, setLocalSettings }: SectionProps)
 
   return (
     <>
+      <Card title={t('settings.outputDir')} text={t('settings.outputDirHint')} />
       <Card title={t('settings.projectDir')}>
         <div className="output-section__folder">
           <Field
@@ -49,7 +50,6 @@ export function OutputSection({ localSettings, setLocalSettings }: SectionProps)
           </Tooltip>
         </div>
       </Card>
-      <Card title={t('settings.outputDir')} text={t('settings.outputDirHint')} />
       <Card title={t('settings.defaultResolution')}>
         <ChoiceCards
           label={t('settings.defaultResolution')}

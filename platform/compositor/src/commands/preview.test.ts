@@ -62,7 +62,7 @@ function ask(
 test('it answers this machine and no other site', async () => {
   expect(await ask('127.0.0.1', 'HEAD')).toBe(200);
   expect(await ask('127.0.0.1', 'GET', '/notes.txt')).toBe(200);
-  expect(await ask('127.0.0.1', 'GET', '/.env')).toBe(404);
+  expect(await ask('127.0.0.1', 'GET', '/%2eenv')).toBe(404);
   expect(await ask('127.0.0.1', 'GET', '/', { Host: `evil.example:${port}` })).toBe(403);
   expect(await ask('127.0.0.1', 'GET', '/notes.txt', { 'Sec-Fetch-Site': 'cross-site' })).toBe(403);
   const second = await program.run(folder, ['preview', '--port', String(port)]);

@@ -10,6 +10,7 @@ export function videoPictures({
   fps = 30,
   start,
 }: RuntimeSettings): (time: number) => Promise<void> {
+  const images = new Map<string, HTMLImageElement>();
   const loading = new Map<string, Promise<boolean>>();
   const load = (address: string): Promise<boolean> => {
     const known = loading.get(address);
@@ -25,7 +26,6 @@ export function videoPictures({
     loading.set(address, loaded);
     return loaded;
   };
-  const images = new Map<string, HTMLImageElement>();
   const forget = (address: string): void => {
     loading.delete(address);
     images.delete(address);

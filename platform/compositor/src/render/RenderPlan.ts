@@ -73,11 +73,12 @@ export function planRender({ start, duration }: Composition, order: RenderOrder)
 }
 
 export function frameRate(fps: number): FrameRate {
-  const whole = Math.round(fps);
+  if (Number.isInteger(fps)) return { frames: fps, seconds: 1 };
   // 23.976, 29.97 and 59.94 are short for whole rates slowed by a thousandth.
-  if (Math.abs((whole * 1000) / 1001 - fps) < 0.005) return { frames: whole * 1000, seconds: 1001 };
-  return Number.isInteger(fps)
-    ? { frames: fps, seconds: 1 }
+  const whole = Math.round(fps);
+  const isSlowed = Math.abs((whole * 1000) / 1001 - fps) < 0.005;
+  return isSlowed
+    ? { frames: whole * 1000, seconds: 1001 }
     : { frames: Math.round(fps * 1000), seconds: 1000 };
 }
 

@@ -3,7 +3,6 @@ import type { Readable } from 'node:stream';
 import type { Media } from '../composition/Composition';
 import type { VideoPictures } from '../page/RuntimeSettings';
 import type { MediaFacts, VideoFacts } from '../probeMedia';
-import { endChild } from '../running';
 import { startTool } from '../runTool';
 import { convertColours, JPEG_COLOURS } from './convertColours';
 import type { RenderPlan } from './RenderPlan';
@@ -28,7 +27,6 @@ export class VideoFrames {
   private wanted = -1;
   private passed = 0;
   private latest: Uint8Array | undefined;
-  private child: ChildProcessByStdio<null, Readable, Readable> | undefined;
   private state: 'idle' | 'decoding' | 'ended' = 'idle';
   private failure: unknown;
   private waiting: (() => void)[] = [];
@@ -79,12 +77,6 @@ export class VideoFrames {
     this.wake();
   }
 
-  close(): void {
-    this.state = 'ended';
-    if (this.child) endChild(this.child);
-    this.wake();
-  }
-
   private async decode(): Promise<void> {
     this.state = 'decoding';
     const { child, done } = startTool<ChildProcessByStdio<null, Readable, Readable>>(
@@ -92,7 +84,6 @@ export class VideoFrames {
       this.arguments(),
       ['ignore', 'pipe', 'pipe'],
     );
-    this.child = child;
     try {
       let number = this.span.first;
       for await (const picture of readPictures(child.stdout)) {
@@ -100,7 +91,7 @@ export class VideoFrames {
         if (number >= this.passed) this.pictures.set(number, picture);
         number++;
         this.wake();
-        while (number > this.wanted + AHEAD && this.state === 'decoding') await this.change();
+        while (number > this.wanted + AHEAD) await this.change();
       }
       await done;
     } catch (error) {
@@ -125,7 +116,8 @@ export class VideoFrames {
       'settb=AVTB',
       `setpts=PTS-${shift}`,
       `fps=${rate.frames}/${rate.seconds}:round=up:start_time=0`,
-      'scale=w=iw*sar:h=ih',
+      // Pixels that are not square are made so; the new width stays even.
+      "scale=w='if(eq(sar,1),iw,2*round(iw*sar/2))':h=ih",
       'setsar=1',
       hasAlpha ? 'format=rgba' : `${convertColours(colours, JPEG_COLOURS, size)},format=yuvj420p`,
     ];

@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, expect, test, vi } from 'vitest';
-import { buildProgram, makeWorkspace, type Program } from '../../test/program';
+import { buildProgram, makeWorkspace, type Program, readFilm } from '../../test/program';
 
 let program: Program;
 beforeAll(async () => {
@@ -60,6 +60,24 @@ test.runIf(process.platform === 'linux').each([
     expect(readdirSync(tmpdir()).filter((name) => name.startsWith(scratch))).toEqual([]);
   }
 });
+
+test.runIf(process.platform === 'linux')(
+  'a browser that dies is replaced, and no frame is lost',
+  async () => {
+    const moving =
+      '<style>@keyframes a{to{margin-left:48px}}</style><p style="width:9px;background:red;animation:a 20s linear">x</p>';
+    const folder = makeWorkspace(page(moving, 20));
+    const child = program.start(folder, ['render', '--output', 'film.mp4'], { ZERAVURARUS_PROCESSES: '2' });
+    const ended = new Promise((resolve) => child.on('exit', resolve));
+    await firstFrames(child);
+    const [browser] = processesIn(folder, `zeravurarus-${child.pid}-`).filter((id) =>
+      /--remote-debugging-pipe/.test(readFileSync(`/proc/${id}/cmdline`, 'utf8')),
+    );
+    process.kill(Number(browser), 'SIGKILL');
+    expect(await ended).toBe(0);
+    expect(readFilm(join(folder, 'film.mp4'), 64, 48).frames).toBe(600);
+  },
+);
 
 test('a page reaches nothing but its workspace', async () => {
   const asked: string[] = [];

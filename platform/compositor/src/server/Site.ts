@@ -85,8 +85,8 @@ export class Site {
     response.setHeader('X-Content-Type-Options', 'nosniff');
     if (path === '/' || path === '/index.html') return this.sendPage(response);
     if (path.startsWith(`${OWN}/`)) return this.answerOwn(path.split('/').slice(2), request, response);
-    if (/\/\./.test(path)) return refuse(response, 404);
-    const file = findInWorkspace(this.options.workspace, decodeURIComponent(path));
+    const name = decodeURIComponent(path);
+    const file = /[/\\]\./.test(name) ? undefined : findInWorkspace(this.options.workspace, name);
     return file ? this.sendFile(file, request, response) : refuse(response, 404);
   }
 

@@ -18,7 +18,7 @@ export function DemoTextArea({ value, onChange, placeholder, demo, ...rest }: De
     <span className="create-project-demo">
       <TextArea
         {...rest}
-        placeholder={demo ? undefined : placeholder}
+        placeholder={demo && !hasFocus ? undefined : placeholder}
         value={value}
         onChange={(event) => onChange(event.target.value)}
         onFocus={() => setHasFocus(true)}

@@ -1,9 +1,16 @@
 // @vitest-environment happy-dom
-import { afterEach, expect, test } from 'vitest';
+import { act } from 'react';
+import { afterEach, expect, test, vi } from 'vitest';
+import { setUiLanguage } from '../../language';
+import { renderForTest } from '../../renderForTest';
 import { createRichMarkdownEditor, type RichMarkdownEditor } from './createRichMarkdownEditor';
+import { MarkdownEditor } from './MarkdownEditor';
 
-let editor: RichMarkdownEditor;
-afterEach(() => editor.destroy());
+let editor: RichMarkdownEditor | undefined;
+afterEach(async () => {
+  await editor?.destroy();
+  editor = undefined;
+});
 
 async function open(content: string) {
   const heard: string[] = [];
@@ -17,11 +24,11 @@ async function open(content: string) {
     readOnly: false,
     onStateChange: () => {},
   });
-  return heard;
+  return { editor, heard };
 }
 
 test('the page’s own texts are not reported back, and the next edit always is', async () => {
-  const heard = await open('one\n');
+  const { editor, heard } = await open('one\n');
   editor.setMarkdown('two\n');
   // The same document in other words: the editor has nothing to replace.
   editor.setMarkdown('two\n\n');
@@ -35,7 +42,7 @@ test('the page’s own texts are not reported back, and the next edit always is'
 test('header, alternative texts and empty cells come back as they were', async () => {
   const source =
     '---\ntitle: "a: b"\n---\n\n![灯塔](asset://p1/images/a.png)\n\n| a | b |\n| - | - |\n| 1 |   |\n\nEnd\n';
-  const heard = await open('x');
+  const { editor, heard } = await open('x');
   editor.setMarkdown(source);
   editor.insertMarkdown('New');
   expect(
@@ -44,4 +51,22 @@ test('header, alternative texts and empty cells come back as they were', async (
       ?.replace('New', '')
       .replace(/\n{3,}/g, '\n\n'),
   ).toContain(source.slice(0, -4));
+});
+
+test.each([
+  ['Bullet list', '* word'],
+  ['Numbered list', '1. word'],
+  ['Task list', '* [ ] word'],
+  ['Quote', '> word'],
+  ['Code block', '```\nword\n```'],
+  ['Table', '| :- | :- | :- |'],
+  ['Divider', '***'],
+])('the bar makes a %s', async (name, markdown) => {
+  setUiLanguage('en');
+  const onChange = vi.fn();
+  const shown = await renderForTest(<MarkdownEditor content="word" onChange={onChange} />);
+  await act(() => vi.waitFor(() => shown.button(name)));
+  await shown.click(shown.button(name));
+  expect(onChange.mock.lastCall?.[0]).toContain(markdown);
+  await shown.close();
 });

@@ -1,0 +1,155 @@
+// @vitest-environment happy-dom
+import { act } from 'react';
+import { Route, Routes } from 'react-router';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { ProjectRecord } from '../../common/project';
+import { setUiLanguage } from '../language';
+import { renderForTest } from '../renderForTest';
+import { useProjectStore } from '../stores';
+import { installTestBridge } from '../testing';
+import { EpisodeWorkspace, FileEditor, StageEditor } from '.';
+import type { TextSource } from './documents/TextSource';
+import { useTextDocuments } from './documents/useTextDocuments';
+
+const ok = <Data,>(data: Data) => ({ success: true as const, data });
+const episode = (id: string, episodeNumber: number) => ({
+  id,
+  episodeNumber,
+  title: `Part ${episodeNumber}`,
+  status: '',
+  workspacePath: `episodes/${id}`,
+  updatedAt: '',
+});
+const project = { id: 'p', topic: 'Sea', projectType: 'general' } as ProjectRecord;
+const series: ProjectRecord = {
+  ...project,
+  seriesMode: 'multi',
+  episodes: [episode('ep-001', 1), episode('ep-002', 2)],
+  activeEpisodeId: 'ep-001',
+};
+
+let files: Record<string, string>;
+let bridge: ReturnType<typeof installTestBridge>;
+let shown: Awaited<ReturnType<typeof renderForTest>>;
+const asked = (...channels: string[]) =>
+  bridge.asked.filter(([channel]) => channels.includes(channel)).map(([, payload]) => payload);
+/** As if an editor reported what its user typed. */
+const type = (key: string, text: string) =>
+  act(async () => useTextDocuments.getState().type({ key } as TextSource, text));
+const press = (key: string) =>
+  act(async () => window.dispatchEvent(new KeyboardEvent('keydown', { key, ctrlKey: true })));
+
+beforeEach(() => {
+  setUiLanguage('en');
+  localStorage.clear();
+  useTextDocuments.setState({ documents: {} });
+  files = {};
+  bridge = installTestBridge({
+    'file:exists': ({ path }) => ok({ exists: path in files }),
+    'file:readFile': ({ path }) => ok({ path, content: files[path] ?? '' }),
+    'file:save': ({ path, content = '' }) => {
+      files[path] = content;
+      return ok({ path });
+    },
+    'project:update': ({ updates }) => ok({ ...useProjectStore.getState().activeProject!, ...updates }),
+  });
+});
+afterEach(() => shown.close());
+
+const showEpisode = (id: string) =>
+  renderForTest(
+    <Routes>
+      <Route path="/project/:projectId/episodes/:episodeId/canvas" element={<EpisodeWorkspace />} />
+      <Route path="*" element={null} />
+    </Routes>,
+    `/project/p/episodes/${id}/canvas`,
+  );
+
+test('an episode that is shown becomes the current one; an unknown one leads to the series', async () => {
+  useProjectStore.setState({ activeProject: series });
+  shown = await showEpisode('ep-002');
+  expect(useProjectStore.getState().activeProject?.activeEpisodeId).toBe('ep-002');
+  await shown.close();
+  shown = await showEpisode('ep-2');
+  expect(shown.path()).toBe('/project/p/series-overview');
+});
+
+test('a missing document is begun on request, and only typed text is saved', async () => {
+  useProjectStore.setState({ activeProject: series });
+  shown = await showEpisode('ep-001');
+  await press('s');
+  expect(asked('file:save')).toEqual([]);
+  await shown.click(shown.button('Create blank document'));
+  expect(files).toEqual({ 'script.md': '# Creative Script\n\n' });
+  await press('s');
+  await type('p/ep-001/script.md', '# Fog');
+  await press('s');
+  expect(asked('file:save')).toHaveLength(2);
+  expect(asked('file:save')[1]).toMatchObject({ path: 'script.md', episodeId: 'ep-001', content: '# Fog' });
+});
+
+test('a stage: saved by hand, and those after it marked when the user wants it', async () => {
+  let status = 'stale';
+  const updatedAt = '2026-01-01T00:00:00.000Z';
+  bridge.answer({
+    'pipeline:getStageDocument': () =>
+      ok({
+        frontmatter: { stage: 'script', status, source: '', updatedAt },
+        content: 'Old',
+        raw: '',
+      } as never),
+    'pipeline:saveStageDocument': ({ stageId }) => {
+      status = 'ready';
+      return ok({ stageId });
+    },
+    'pipeline:markDownstreamStale': ok({ markedStale: [] }),
+  });
+  const editingStage = { stageId: 'script', stageName: 'Script' };
+  useProjectStore.setState({ activeProject: project, editingStage });
+  shown = await renderForTest(<StageEditor />, '/project/p/stage');
+  expect(shown.container.textContent).toContain('Stale');
+  await type('p/stage:script', 'New');
+  await shown.click(shown.button('Save'));
+  expect(asked('pipeline:saveStageDocument')).toEqual([
+    { projectId: 'p', stageId: 'script', content: 'New', source: 'manual-edited' },
+  ]);
+  expect(shown.container.textContent).toContain('Ready');
+  await shown.click(shown.button('Mark downstream as stale'));
+  expect(asked('pipeline:markDownstreamStale')).toEqual([{ projectId: 'p', fromStageId: 'script' }]);
+  expect([shown.path(), useProjectStore.getState().editingStage]).toEqual(['/project/p', null]);
+});
+
+const openFile = (path: string, kind: string) => {
+  const openedFile = { path, name: path, kind, content: '', savedContent: '' };
+  useProjectStore.setState({ activeProject: project, openedFile });
+  return renderForTest(<FileEditor />, '/project/p/file');
+};
+
+test.each([
+  ['Discard', 'old', true],
+  ['Save & Close', 'new', true],
+  ['Save & Close', 'old', false],
+])('closing a file with unsaved text: %s leaves "%s"', async (answer, text, works) => {
+  files['a.json'] = 'old';
+  if (!works) bridge.answer({ 'file:save': { success: false, error: 'disk full' } });
+  shown = await openFile('a.json', 'json');
+  await type('p//a.json', 'new');
+  await shown.click(shown.button('Close'));
+  await shown.click(shown.button(answer));
+  expect([files['a.json'], shown.path()]).toEqual([text, works ? '/project/p' : '/project/p/file']);
+  if (!works) expect(shown.container.textContent).toContain('Save failed');
+});
+
+test('basic information: a name is needed, and only what changed is sent', async () => {
+  shown = await openFile('project-type.config', 'project-config');
+  const name = shown.container.querySelector('input')!;
+  await shown.type(name, '  ');
+  await shown.click(shown.button('Save'));
+  expect(shown.container.querySelector('[role="alert"]')?.textContent).toBe('Project name is required');
+  await shown.type(name, 'Sea');
+  await shown.click(shown.button('Science / edu'));
+  await shown.click(shown.button('Save'));
+  expect(asked('project:update')).toEqual([
+    expect.objectContaining({ projectId: 'p', updates: { projectType: 'science' } }),
+  ]);
+});
