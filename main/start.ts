@@ -1,5 +1,4 @@
 import { readFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { app, CannotStart, type QuitEvent } from '../platform/desktop';
 import { supabaseAuthService } from './account';
@@ -54,7 +53,7 @@ import { updaterService } from './updates';
 const APP_VERSION = '0.12.5';
 
 const program = dirname(import.meta.dirname);
-const assetServer = new AssetServer(() => [getAppDir(), getProjectsDir(), join(tmpdir(), 'tessaloom')]);
+const assetServer = new AssetServer(() => [getAppDir(), getProjectsDir()]);
 /** What must end with the program, in the order of its start. */
 const running: (() => unknown)[] = [];
 let tray: TrayMenu | undefined;

@@ -7,6 +7,7 @@ import {
   bootstrapRenderer,
   captureConsole,
   ErrorBoundary,
+  followInputDevice,
   followTheme,
   getHashRoutePath,
   isStandaloneWindowPath,
@@ -19,6 +20,7 @@ const page = document.documentElement;
 page.dataset.platform = readPlatform();
 page.dataset.standaloneWindow = String(isStandaloneWindowPath(getHashRoutePath()));
 followTheme();
+followInputDevice();
 bootstrapRenderer().catch((error) => console.error('App initialization failed:', error));
 
 createRoot(document.getElementById('root') as HTMLElement).render(

@@ -31,6 +31,7 @@ export default {
     contentStyle: '内容风格',
     addPlatform: '添加平台',
     nameRequired: '请输入名称',
+    importFailed: '这个文件不是有效的人设：{{reason}}',
     addTrait: '输入标签后按回车添加',
     addExpertise: '输入领域后按回车添加',
     platform: '平台',

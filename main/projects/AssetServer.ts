@@ -1,13 +1,16 @@
 import { readdir, stat } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { extname, join, resolve } from 'node:path';
+import { tmpdir } from 'node:os';
+import { extname, isAbsolute, join, relative, resolve } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { PAGE_HOST, refusalFor } from '../../platform/desktop';
 import { type FileAnswer, fileAnswer, resolveInside } from '../../platform/files';
 
 const FIRST_PORT = 12308;
 const LAST_PORT = 12320;
+/** What the tools leave in the system's temporary folder to be shown: thumbnails, previews, frames of a breakdown. */
+const SCRATCH_NAMES = /^(tl-thumbs-|tl-preview-|tessaloom-vudezi\b)/;
 const IMAGE_EXTENSIONS = ['.png', '.jpg', '.jpeg', '.gif', '.webp', '.svg'];
 
 /**
@@ -80,9 +83,7 @@ export class AssetServer {
     if (refusal) return say(refusal.status, refusal.text);
     const path = new URL(request.url ?? '/', this.getBaseUrl()).searchParams.get('path');
     if (!path) return say(400, 'Missing path parameter');
-    const allowed =
-      this.pickedFiles.has(resolve(path)) || this.folders().some((folder) => resolveInside(folder, path));
-    if (!allowed) return say(403, 'Not a file of this program');
+    if (!this.mayServe(path)) return say(403, 'Not a file of this program');
     try {
       const file = (await stat(path)).isDirectory() ? await findFirstImage(path) : path;
       if (!file) return say(404, 'Directory contains no images');
@@ -90,6 +91,14 @@ export class AssetServer {
       if (answer.status < 400) return answer;
     } catch {}
     return say(404, 'File not found');
+  }
+
+  private mayServe(path: string): boolean {
+    if (!isAbsolute(path)) return false;
+    if (this.pickedFiles.has(resolve(path))) return true;
+    if (this.folders().some((folder) => resolveInside(folder, path))) return true;
+    const scratch = resolveInside(tmpdir(), path);
+    return scratch !== undefined && SCRATCH_NAMES.test(relative(tmpdir(), scratch));
   }
 }
 

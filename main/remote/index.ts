@@ -1,3 +1,4 @@
+export { maskSecrets } from '../../common/secrets';
 export { gatewayRoot } from './gateway/gatewayRoot';
 export {
   type AsrResult,
@@ -23,7 +24,6 @@ export {
   type TableQuery,
 } from './HostedClient';
 export { lookupHost } from './lookupHost';
-export { maskSecrets } from './maskSecrets';
 export { AddressRefused, isPrivateAddress } from './publicAddress';
 export {
   BodyTooLarge,

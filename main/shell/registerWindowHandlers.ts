@@ -16,7 +16,7 @@ export function registerToolWindowHandlers(reportFailure: (error: unknown, tool:
     openMiniClassroom: ['mini-classroom', tools.openMiniClassroomWindow],
     openAsrTool: ['asr-tool', tools.openAsrToolWindow],
     openKeyframeExtractor: ['keyframe-extractor', () => tools.openKeyframeExtractorWindow()],
-    openXhsDownloader: ['social-collect', () => tools.openSocialCollectWindow('xhs')],
+    openXhsDownloader: ['xhs-downloader', () => tools.openSocialCollectWindow('xhs')],
     openSocialCollect: ['social-collect', () => tools.openSocialCollectWindow()],
   } satisfies Record<string, [string, (ask?: { promptId?: number }) => Promise<void>]>;
 

@@ -7,10 +7,10 @@ const translator = createTranslator(
   chooseUiLanguage(
     new URLSearchParams(location.search).get('lang'),
     localStorage.getItem(LANGUAGE_KEY),
-    navigator.language,
+    ...navigator.languages,
   ),
 );
-localStorage.setItem(LANGUAGE_KEY, translator.language());
+rememberLanguage();
 
 /** The text of a key in the window's language, for code outside components; components use `useTranslation`. */
 export const t = translator.translate;
@@ -20,7 +20,12 @@ export const uiLanguage = translator.language;
 /** Switches this window's language, and that of windows opened later. */
 export function setUiLanguage(code: string): void {
   translator.setLanguage(code);
+  rememberLanguage();
+}
+
+function rememberLanguage(): void {
   localStorage.setItem(LANGUAGE_KEY, translator.language());
+  document.documentElement.lang = translator.language();
 }
 
 /** The lookup and the language code; the component is drawn anew when the language changes. */

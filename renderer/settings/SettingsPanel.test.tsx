@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { AppSettings } from '../../common/settings';
+import { type AppSettings, mergeChanges } from '../../common/settings';
 import { setUiLanguage } from '../language';
 import { renderForTest } from '../renderForTest';
 import { useSettingsStore } from '../stores';
@@ -65,13 +65,43 @@ test('edits stay while the stored settings change, and a saved key leaves the pa
   expect(page.button('Save Settings').disabled).toBe(false);
 });
 
-test('a refused save keeps the edits and says so', async () => {
+test('a refused save says why and keeps the edits, also when the stored settings changed meanwhile', async () => {
   await page.type(input('Chat Model'), 'my-model');
-  bridge.answer({ 'settings:save': { success: false, error: 'disk full' } });
+  bridge.answer({
+    'settings:save': () => {
+      useSettingsStore.getState().setTheme('light');
+      return { success: false, error: 'disk full' };
+    },
+  });
   vi.spyOn(console, 'error').mockReturnValueOnce();
   await page.click(page.button('Save Settings'));
-  expect(document.querySelector('.settings-panel__save')?.textContent).toContain('Save failed');
+  expect(document.querySelector('.settings-panel__save')?.textContent).toContain('Save faileddisk full');
   expect(input('Chat Model').value).toBe('my-model');
+});
+
+test('only what was changed here is saved, not what the panel fills in', async () => {
+  expect(document.querySelector('.settings-panel__save')).toBeNull();
+  await page.click(page.button('Dark'));
+  bridge.answer({ 'settings:save': ({ settings }) => ok(settings) });
+  await page.click(page.button('Save Settings'));
+  const [, sent] = bridge.asked.at(-1) as [string, { settings: AppSettings; base: AppSettings }];
+  expect(mergeChanges({}, sent.base, sent.settings)).toEqual({ theme: 'dark' });
+});
+
+test('a check says nothing about a key that was changed meanwhile', async () => {
+  let finish = () => {};
+  bridge.answer({
+    'settings:validateApiKey': async () => {
+      await new Promise<void>((resolve) => {
+        finish = resolve;
+      });
+      return ok({ valid: true });
+    },
+  });
+  await page.click(page.button('Validate'));
+  await page.type(input('Model Gateway API Key'), 'sk-other');
+  await act(async () => finish());
+  expect(page.button('Validate').disabled).toBe(false);
 });
 
 test('headers keep what is typed, and give their route the last text that can be read', async () => {

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { Persona } from '../../common/personas';
 import { setUiLanguage } from '../language';
 import { renderForTest } from '../renderForTest';
@@ -38,6 +38,22 @@ test('a refused persona stays in the editor with the reason, and a cleared field
   expect(sent.personality).toEqual({ tone: 'custom', customTone: 'dry', traits: [] });
   expect('greeting' in sent.personality).toBe(true);
   expect(sent.platformTemplates).toEqual(persona.platformTemplates);
+  await page.close();
+});
+
+test('a new persona is made once, also when the list cannot be read again', async () => {
+  vi.spyOn(console, 'error').mockReturnValueOnce();
+  const bridge = installTestBridge({
+    'settings:get': { success: false, error: 'none' },
+    'persona:list': [],
+    'persona:create': { id: 'a' } as never,
+  });
+  const page = await renderForTest(<PersonaPanel />);
+  await page.click(page.button('New Persona'));
+  await page.type(document.querySelector<HTMLInputElement>('[placeholder="Name"]')!, 'Anna');
+  bridge.answer({ 'persona:list': undefined });
+  await submit(document.querySelector('form')!);
+  expect(document.querySelector('.persona-editor')).toBeNull();
   await page.close();
 });
 

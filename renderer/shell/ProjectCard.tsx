@@ -39,6 +39,7 @@ export const ProjectCard = memo(function ProjectCard(props: ProjectCardProps) {
           <button
             type="button"
             className="project-card__open"
+            data-topic-of={project.id}
             title={project.topic}
             onClick={() => onOpen(project.id)}
           >

@@ -71,6 +71,7 @@ export function ProjectSelector({ project }: { project: ProjectRecord }) {
           <button
             type="button"
             className="top-bar__project"
+            data-topic-of={project.id}
             title={project.topic}
             aria-label={t('topBar.selectProject')}
           >

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { useTranslation } from '../language';
 import { messageOf, useProjectStore } from '../stores';
 import { Input, useToastStore } from '../widgets';
@@ -17,16 +18,22 @@ export function TopicInput({ project, onDone, className }: TopicInputProps) {
   /** Leaving the field comes after Enter and Escape too, and must then do nothing. */
   const isSettled = useRef(false);
 
-  async function commit() {
+  /** Gives the focus to the name, whose place the field has taken. */
+  function leave() {
+    flushSync(onDone);
+    document.querySelector<HTMLElement>(`[data-topic-of="${project.id}"]`)?.focus();
+  }
+
+  async function commit(done = onDone) {
     if (isSettled.current) return;
     const name = topic.trim();
     const { projectList, activeProject, renameProject } = useProjectStore.getState();
     const isKnown = [activeProject, ...projectList].some((known) => known?.id === project.id);
-    if (!name || name === project.topic || !isKnown) return onDone();
+    if (!name || name === project.topic || !isKnown) return done();
     isSettled.current = true;
     try {
       await renameProject(project.id, project.id, name);
-      onDone();
+      done();
     } catch (error) {
       isSettled.current = false;
       const reason = messageOf(error, t('common.error'));
@@ -43,16 +50,16 @@ export function TopicInput({ project, onDone, className }: TopicInputProps) {
       maxLength={100}
       value={topic}
       onChange={(event) => setTopic(event.target.value)}
-      onBlur={commit}
+      onBlur={() => void commit()}
       onClick={(event) => event.stopPropagation()}
       onKeyDown={(event) => {
         event.stopPropagation();
         // Enter also ends the composition of a Chinese word, which is no end of the name.
         if (event.nativeEvent.isComposing) return;
-        if (event.key === 'Enter') void commit();
+        if (event.key === 'Enter') void commit(leave);
         if (event.key === 'Escape') {
           isSettled.current = true;
-          onDone();
+          leave();
         }
       }}
     />

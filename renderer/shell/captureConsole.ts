@@ -1,3 +1,4 @@
+import { maskSecrets } from '../../common/secrets';
 import { installConsoleCapture } from './installConsoleCapture';
 
 /** What the page uses of the crash monitoring that the main process places on it; most builds have none. */
@@ -25,7 +26,7 @@ export async function captureConsole(): Promise<void> {
         event_type: 'exception',
         type: level,
         name: level === 'error' ? 'ConsoleError' : 'ConsoleWarning',
-        message,
+        message: maskSecrets(message),
         properties: { process, source: 'console' },
       }),
   }).install();

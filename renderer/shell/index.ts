@@ -1,6 +1,7 @@
 export { bootstrapRenderer } from './bootstrapRenderer';
 export { captureConsole } from './captureConsole';
 export { ErrorBoundary } from './ErrorBoundary';
+export { followInputDevice } from './followInputDevice';
 export { followTheme } from './followTheme';
 export { RootRouter } from './RootRouter';
 export { getHashRoutePath, isStandaloneWindowPath } from './windowRoutes';

@@ -66,10 +66,18 @@ test('a changed project shows wherever the window holds it', async () => {
   expect(store().activeProject?.chatModel).toBe('m1');
   expect(store().projectList.map(({ chatModel }) => chatModel)).toEqual(['m1', undefined]);
 
+  // Whatever is open by the time a change is sent, it is a change of the project it names.
+  await store().setProjectType('b', 'science');
+  expect(bridge.asked.at(-1)).toEqual([
+    'project:update',
+    { projectId: 'b', updates: { projectType: 'science' } },
+  ]);
+  expect(store().projectList.map(({ projectType }) => projectType)).toEqual(['general', 'science']);
+
   await store().setProjectChatModel('a', '  ');
   await store().setActiveEpisodeId('a', 'ep-001');
   await expect(store().addEpisode('b', 'T')).rejects.toThrow('notSeriesProject');
-  expect(bridge.asked).toHaveLength(1);
+  expect(bridge.asked).toHaveLength(2);
 
   await store().renameProject('b', 'b', 'B');
   expect(store().projectList[0]?.topic).toBe('B');

@@ -217,8 +217,7 @@ export const useProjectStore = create<Facts & Setters & Verbs>()(
       }
 
       async function updateProject(projectId: string, updates: Partial<ProjectRecord>, fallback: string) {
-        const answer = await appBridge.project.update({ id: get().activeProject?.id, projectId, updates });
-        replaceProject(dataOf(answer, fallback));
+        replaceProject(dataOf(await appBridge.project.update({ projectId, updates }), fallback));
       }
 
       function requireSeries(projectId: string): void {

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { Dialog as Radix } from 'radix-ui';
-import type { CSSProperties, ReactNode } from 'react';
+import { type CSSProperties, type ReactNode, useState } from 'react';
 import { t } from '../language';
 import { IconButton } from './Button';
 
@@ -19,6 +19,7 @@ interface DialogProps {
 
 /** A modal dialog, open while it is mounted. */
 export function Dialog({ title, subtitle, onClose, mustAnswer, width, children, footer }: DialogProps) {
+  const [opener] = useState(findOpener);
   return (
     <Radix.Root open onOpenChange={(open) => !open && !mustAnswer && onClose?.()}>
       <Radix.Portal>
@@ -27,6 +28,7 @@ export function Dialog({ title, subtitle, onClose, mustAnswer, width, children, 
             className="tl-dialog"
             aria-describedby={undefined}
             onOpenAutoFocus={focusFirstField}
+            onCloseAutoFocus={() => opener?.focus()}
             // Escape also drops a Chinese word that is being composed, which is no wish to leave.
             onEscapeKeyDown={(event) => event.isComposing && event.preventDefault()}
             style={width ? ({ '--tl-dialog-width': `${width}px` } as CSSProperties) : undefined}
@@ -56,4 +58,11 @@ function focusFirstField(event: Event): void {
   event.preventDefault();
   const dialog = event.target as HTMLElement;
   (dialog.querySelector<HTMLElement>('input, textarea') ?? dialog).focus();
+}
+
+/** Where the focus goes back to. The entry of a menu is gone by then, the button of the menu is not. */
+function findOpener(): HTMLElement | null {
+  const focused = document.activeElement as HTMLElement | null;
+  const menu = focused?.closest('[role="menu"]');
+  return menu ? document.getElementById(menu.getAttribute('aria-labelledby') ?? '') : focused;
 }

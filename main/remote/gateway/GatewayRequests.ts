@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises';
-import { maskSecrets } from '../maskSecrets';
+import { maskSecrets } from '../../../common/secrets';
 import { NoAnswer, type RequestOptions, request } from '../request';
 
 /** The gateway refused a request, or failed at it. */

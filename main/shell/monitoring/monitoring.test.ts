@@ -94,8 +94,15 @@ test('console lines are captured in installed builds, and their copies dropped f
   expect(sdk.events).toMatchObject([{ name: 'ConsoleWarning', message: 'disk almost full', type: 'warn' }]);
 
   const own = { name: 'ConsoleError', properties: { source: 'console' } };
-  const events = [own, { name: 'ConsoleError' }, { source: 'console.error' }, { name: 'TypeError' }];
-  expect(filterMonitoringReport({ events }).events).toEqual([own, { name: 'TypeError' }]);
+  const call = {
+    name: 'api',
+    properties: { source: 'api', url: 'https://a.example/?key=sk-abcdefgh12345678' },
+  };
+  const events = [own, { name: 'ConsoleError' }, { source: 'console.error' }, call];
+  expect(filterMonitoringReport({ events }).events).toEqual([
+    own,
+    { name: 'api', properties: { source: 'api', url: 'https://a.example/?key=sk-a...5678' } },
+  ]);
 });
 
 test('a logged key is masked, however deep it lies', () => {

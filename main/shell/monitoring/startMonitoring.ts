@@ -1,6 +1,6 @@
 import { format } from 'node:util';
 import { IPC_CHANNELS, ipcOk } from '../../../bridge';
-import { serviceConfig } from '../../remote';
+import { maskSecrets, serviceConfig } from '../../remote';
 import { registerIpcHandler } from '../requests';
 import { sendMonitoringEvent, sendMonitoringTestError, whenLoaded } from './MonitoringSdk';
 
@@ -38,7 +38,7 @@ export function initMonitoring(options: {
   );
 }
 
-/** Console lines are sent by ourselves: drops the service's own copies of them. */
+/** The last look at what leaves: no secret does, nor the service's own copies of console lines, which we send ourselves. */
 export function filterMonitoringReport<Report extends MonitoringReport>(report: Report): Report {
   if (!Array.isArray(report.events)) return report;
   const events = report.events.filter(
@@ -46,7 +46,14 @@ export function filterMonitoringReport<Report extends MonitoringReport>(report: 
       properties?.source === 'console' ||
       (source !== 'console.error' && !['ConsoleError', 'ConsoleWarning'].includes(name)),
   );
-  return { ...report, events };
+  return { ...report, events: events.map(maskTexts) };
+}
+
+function maskTexts<Value>(value: Value): Value {
+  if (typeof value === 'string') return maskSecrets(value) as Value;
+  if (Array.isArray(value)) return value.map(maskTexts) as Value;
+  if (typeof value !== 'object' || value === null) return value;
+  return Object.fromEntries(Object.entries(value).map(([key, entry]) => [key, maskTexts(entry)])) as Value;
 }
 
 /** Reports the errors and warnings that the main process logs, in installed builds. Returns the way to stop it. */

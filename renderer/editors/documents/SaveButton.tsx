@@ -2,17 +2,25 @@ import { useTranslation } from '../../language';
 import { Button } from '../../widgets';
 import { isUnsaved, type TextDocument } from './TextDocument';
 
+interface SaveButtonProps {
+  document: TextDocument;
+  onSave: () => void;
+  /** Saving says something even when nothing was typed. */
+  savesUnchanged?: boolean;
+}
+
 /** Shows by its tone that there is something to save. */
-export function SaveButton({ document, onSave }: { document: TextDocument; onSave: () => void }) {
+export function SaveButton({ document, onSave, savesUnchanged = false }: SaveButtonProps) {
   const { t } = useTranslation();
-  const { isSaving } = document;
+  const { isSaving, otherContent } = document;
   const isDirty = isUnsaved(document);
   return (
     <Button
       tone={isDirty ? 'primary' : 'plain'}
       data-dirty={isDirty || undefined}
       data-saving={isSaving || undefined}
-      disabled={isSaving || !isDirty}
+      // Between two texts the user chooses first.
+      disabled={isSaving || otherContent !== undefined || !(isDirty || savesUnchanged)}
       onClick={onSave}
     >
       {t(isSaving ? 'fileEditor.saving' : 'fileEditor.save')}

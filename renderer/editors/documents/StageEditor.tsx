@@ -100,7 +100,7 @@ function Stage({ projectId, stage }: { projectId: string; stage: StageContext })
           {isFull ? <Minimize2 size={15} /> : <Maximize2 size={15} />}
         </IconButton>
         <Button onClick={() => void markStale()}>{t('stageEditor.markStale')}</Button>
-        <SaveButton document={document} onSave={() => void store()} />
+        <SaveButton document={document} onSave={() => void store()} savesUnchanged />
       </header>
       {error && (
         <p className="editor-page__error stage-editor__error" role="alert">

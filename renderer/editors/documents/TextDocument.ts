@@ -55,3 +55,8 @@ export function withChosenText(document: TextDocument, choice: 'typed' | 'file')
   const content = choice === 'file' ? otherContent : document.content;
   return { ...rest, content, savedContent: otherContent };
 }
+
+export function withoutTyping({ otherContent, ...document }: TextDocument): TextDocument {
+  const text = otherContent ?? document.savedContent;
+  return { ...document, content: text, savedContent: text };
+}

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { isUnsaved, type TextDocument, withChosenText, withFileText } from './TextDocument';
+import { isUnsaved, type TextDocument, withChosenText, withFileText, withoutTyping } from './TextDocument';
 import type { TextSource } from './TextSource';
 
 const document: TextDocument = {
@@ -29,6 +29,7 @@ test('the user chooses between two texts', () => {
   expect(withChosenText(both, 'file')).toMatchObject({ content: 'new', savedContent: 'new' });
   const kept = withChosenText(both, 'typed');
   expect([kept.content, isUnsaved(kept), kept.otherContent]).toEqual(['typed', true, undefined]);
+  expect(withoutTyping(both)).toMatchObject({ content: 'new', savedContent: 'new' });
 });
 
 /** A file in memory whose readings can be held back. */

@@ -9,6 +9,7 @@ import {
   type TextDocument,
   withChosenText,
   withFileText,
+  withoutTyping,
   withWrittenText,
 } from './TextDocument';
 import type { TextSource } from './TextSource';
@@ -101,7 +102,7 @@ export const useTextDocuments = create<TextDocuments>()((set, get) => {
     },
 
     choose: (source, choice) => change(source, (document) => withChosenText(document, choice)),
-    discard: (source) => change(source, (document) => ({ ...document, content: document.savedContent })),
+    discard: (source) => change(source, withoutTyping),
     leave(source) {
       const { [source.key]: document, ...others } = get().documents;
       if (document && !isUnsaved(document) && !document.isSaving) set({ documents: others });

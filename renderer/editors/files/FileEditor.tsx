@@ -29,6 +29,8 @@ export function FileEditor() {
   const projectId = useProjectStore((state) => state.activeProject?.id);
   const file = useProjectStore((state) => state.openedFile);
   const navigate = useNavigate();
+  // Also where there is nothing to save: the browser would offer to save the page.
+  useSaveShortcut(() => {});
   if (!projectId) return null;
   if (!file) return <Navigate replace to={projectRoutes.overview(projectId)} />;
 

@@ -1,5 +1,7 @@
 import { type ProjectAsset, projectFilePageUrl, toPageUrl, toProjectAssetUrl } from '../../../common/assets';
-import { useProjectStore } from '../../stores';
+import { t } from '../../language';
+import { messageOf, useProjectStore } from '../../stores';
+import { useToastStore } from '../../widgets';
 
 /** Where the page finds a picture of a document: a stored address, a web address or a file of the project. */
 export function documentImageUrl(address: string): string {
@@ -17,13 +19,18 @@ function decodeAddress(address: string): string {
   }
 }
 
-/** Puts a picture the user dropped or pasted among the project's assets, and answers its address there. */
+/** Puts a picture the user dropped or pasted among the project's assets. Answers its address there, or "". */
 export async function uploadDocumentImage(file: File): Promise<string> {
   const { activeProject, uploadProjectAsset } = useProjectStore.getState();
-  if (!activeProject) throw new Error('No project is open');
+  if (!activeProject) return '';
   // Every pasted picture is called image.png, and an asset replaces another of its name.
   const [, name = 'image', extension = 'png'] = /^(.*)\.([^.]+)$/.exec(file.name) ?? [];
   const fileName = `${name}-${Date.now().toString(36)}.${extension}`;
-  const asset = await uploadProjectAsset(activeProject.id, file, fileName);
-  return toProjectAssetUrl(activeProject.id, asset as ProjectAsset);
+  try {
+    const asset = await uploadProjectAsset(activeProject.id, file, fileName);
+    return toProjectAssetUrl(activeProject.id, asset as ProjectAsset);
+  } catch (error) {
+    useToastStore.getState().addToast({ message: messageOf(error, t('assets.uploadFailed')) });
+    return '';
+  }
 }

@@ -4,7 +4,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { setUiLanguage } from '../../language';
 import { renderForTest } from '../../renderForTest';
 import { createRichMarkdownEditor, type RichMarkdownEditor } from './createRichMarkdownEditor';
-import { MarkdownEditor } from './MarkdownEditor';
+import RichMarkdownEditorInner from './RichMarkdownEditorInner';
 
 let editor: RichMarkdownEditor | undefined;
 afterEach(async () => {
@@ -53,6 +53,13 @@ test('header, alternative texts and empty cells come back as they were', async (
   ).toContain(source.slice(0, -4));
 });
 
+test('to a reader the header of a document is a table', async () => {
+  const header = ['title: "a: b"', '# a comment', 'tags:', 'no pair'].join('\n');
+  await open(`---\n${header}\n---\n`);
+  const cells = document.querySelectorAll('.frontmatter-node__preview > *');
+  expect([...cells].map((cell) => cell.textContent)).toEqual(['title', '"a: b"', 'tags', '—']);
+});
+
 test.each([
   ['Bullet list', '* word'],
   ['Numbered list', '1. word'],
@@ -64,8 +71,11 @@ test.each([
 ])('the bar makes a %s', async (name, markdown) => {
   setUiLanguage('en');
   const onChange = vi.fn();
-  const shown = await renderForTest(<MarkdownEditor content="word" onChange={onChange} />);
-  await act(() => vi.waitFor(() => shown.button(name)));
+  const shown = await renderForTest(<RichMarkdownEditorInner content="word" onChange={onChange} />);
+  await vi.waitFor(async () => {
+    await act(() => new Promise((resolve) => setTimeout(resolve, 10)));
+    shown.button(name);
+  });
   await shown.click(shown.button(name));
   expect(onChange.mock.lastCall?.[0]).toContain(markdown);
   await shown.close();

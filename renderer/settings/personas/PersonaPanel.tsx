@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { Persona, PersonaSummary } from '../../../common/personas';
 import { useTranslation } from '../../language';
 import { messageOf } from '../../stores';
-import { Badge, Button, EmptyState, Notice, Select, Spinner } from '../../widgets';
+import { Badge, Button, Notice, Select } from '../../widgets';
 import { PersonaEditor, type PersonaSubTab } from './PersonaEditor';
 import { usePersonaStore } from './usePersonaStore';
 import './PersonaPanel.css';
@@ -11,19 +11,21 @@ import './PersonaPanel.css';
 /** The creator profiles: which one the agents take on, and what each is like. */
 export function PersonaPanel() {
   const { t } = useTranslation();
-  const { personas, activeId, loading, ...store } = usePersonaStore();
+  const { personas, activeId, ...store } = usePersonaStore();
+  /** The cards come together: none moves under the pointer. */
+  const [isLoaded, setIsLoaded] = useState(personas.length > 0);
   const [edited, setEdited] = useState<{ id?: string; persona?: Persona }>();
   const [tab, setTab] = useState<PersonaSubTab>('personality');
   const [failure, setFailure] = useState('');
 
   /** Shows the reason when a request is refused. */
-  async function attempt(work: () => Promise<unknown>) {
+  async function attempt(work: () => Promise<unknown>, explain = (reason: string) => reason) {
     setFailure('');
-    await work().catch((error) => setFailure(messageOf(error, t('common.error'))));
+    await work().catch((error) => setFailure(explain(messageOf(error, t('common.error')))));
   }
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when it is shown
-  useEffect(() => void attempt(store.load), []);
+  useEffect(() => void attempt(store.load).then(() => setIsLoaded(true)), []);
 
   async function open({ id }: PersonaSummary) {
     const persona = await store.get(id);
@@ -45,7 +47,14 @@ export function PersonaPanel() {
             onChange={(id) => attempt(() => store.activate(id))}
           />
         </div>
-        <ImportButton onImport={(text) => attempt(() => store.importPersona(text))} />
+        <ImportButton
+          onImport={(text) =>
+            attempt(
+              () => store.importPersona(text),
+              (reason) => t('persona.importFailed', { reason }),
+            )
+          }
+        />
       </header>
       {failure && <Notice tone="danger">{failure}</Notice>}
       {edited ? (
@@ -56,10 +65,8 @@ export function PersonaPanel() {
           onTab={setTab}
           onClose={() => setEdited(undefined)}
         />
-      ) : loading && personas.length === 0 ? (
-        <EmptyState icon={<Spinner />} title={t('common.loading')} />
       ) : (
-        <div className="persona-panel__grid">
+        <div className="persona-panel__grid" hidden={!isLoaded}>
           <button
             type="button"
             className="persona-card"
@@ -91,7 +98,14 @@ export function PersonaPanel() {
               {persona.id === activeId && <ActiveMark />}
             </button>
           ))}
-          <button type="button" className="persona-card persona-card--new" onClick={() => setEdited({})}>
+          <button
+            type="button"
+            className="persona-card persona-card--new"
+            onClick={() => {
+              setFailure('');
+              setEdited({});
+            }}
+          >
             <Plus size={16} />
             {t('persona.new')}
           </button>

@@ -1,4 +1,4 @@
-import { Check } from 'lucide-react';
+import { Check, Plus } from 'lucide-react';
 import { RadioGroup } from 'radix-ui';
 import { type ReactNode, useId } from 'react';
 import { joinClassNames } from '../../../widgets';
@@ -77,7 +77,7 @@ export function ToggleChips<Id extends string>({
             className={chipClass(value.includes(id))}
             onClick={() => toggle(id)}
           >
-            {value.includes(id) && <Check size={13} />}
+            {value.includes(id) ? <Check size={13} /> : <Plus size={13} />}
             {labelOf(id)}
           </button>
         ))}
