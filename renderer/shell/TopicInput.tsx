@@ -56,8 +56,11 @@ export function TopicInput({ project, onDone, className }: TopicInputProps) {
         event.stopPropagation();
         // Enter also ends the composition of a Chinese word, which is no end of the name.
         if (event.nativeEvent.isComposing) return;
-        if (event.key === 'Enter') void commit(leave);
-        if (event.key === 'Escape') {
+        if (event.key === 'Enter') {
+          // Else the same press would go on to the button that then has the focus.
+          event.preventDefault();
+          void commit(leave);
+        } else if (event.key === 'Escape') {
           isSettled.current = true;
           leave();
         }

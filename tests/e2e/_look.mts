@@ -28,7 +28,7 @@ try {
   while (!existsSync(film) && Date.now() - t0 < 60000) { await sleep(200); }
   console.log('film after', Date.now() - t0, statSync(film).size);
   await sleep(1000); await shot('5-done');
-  await main.click('.status-bar__tasks'); await sleep(500); await shot('6-history');
+  await main.click('.status-bar__tasks'); await sleep(500); await shot('6-history'); await main.page.keyboard.press('Escape');
   for (const t of [0, 0.4, 0.7, 1, 3]) execFileSync('ffmpeg', ['-v', 'error', '-y', '-ss', String(t), '-i', film, '-frames:v', '1', out + `film-${t}.png`]);
   // missing media
   const page = readFileSync(join(dir, 'index.html'), 'utf8');

@@ -37,7 +37,7 @@ export function StageEditor() {
 }
 
 function Stage({ projectId, stage }: { projectId: string; stage: StageContext }) {
-  const { t } = useTranslation();
+  const { t, language } = useTranslation();
   const navigate = useNavigate();
   const { stageId, stageName } = stage;
   const { source, header } = useStageSource(projectId, stageId);
@@ -89,7 +89,7 @@ function Stage({ projectId, stage }: { projectId: string; stage: StageContext })
           <p>{t('stageEditor.subtitle')}</p>
         </div>
         {status && (
-          <span className="editor-page__status" title={new Date(header.updatedAt).toLocaleString()}>
+          <span className="editor-page__status" title={new Date(header.updatedAt).toLocaleString(language)}>
             <Badge tone={STATUS_TONES[status]}>{t(STAGE_STATUS_LABEL_KEYS[status])}</Badge>
           </span>
         )}

@@ -19,7 +19,7 @@ interface VisualSpecEditorProps {
 
 /** Frame and look of a project's pictures, as a form. */
 export function VisualSpecEditor({ content, onChange }: VisualSpecEditorProps) {
-  const { t } = useTranslation();
+  const { t, language } = useTranslation();
   const { spec, error } = useMemo(() => readSpec(content), [content]);
   const text = (key: string) => t(`fileEditor.visualSpec.${key}`);
   if (!spec) return <Notice tone="danger">{error || text('parseError')}</Notice>;
@@ -31,7 +31,7 @@ export function VisualSpecEditor({ content, onChange }: VisualSpecEditorProps) {
         {[
           ['revision', spec.revision],
           ['source', text(`sources.${spec.source}`)],
-          ['updatedAt', new Date(spec.updatedAt).toLocaleString()],
+          ['updatedAt', new Date(spec.updatedAt).toLocaleString(language)],
         ].map(([key, value]) => (
           <div key={key}>
             <dt>{text(String(key))}</dt>

@@ -18,12 +18,11 @@ export function AccountDashboard() {
     usageData: store.newApiAccountUsageData,
     loading: store.accountUsageLoading,
     error: store.accountUsageError,
-    onRetry: store.fetchNewApiAccountUsage,
   };
   return (
     <div className="account-dashboard">
       <div className="account-dashboard__sheet">
-        <AccountUsageSummaryCard {...usage} />
+        <AccountUsageSummaryCard {...usage} onRetry={store.fetchNewApiAccountUsage} />
         <AccountUsageCharts {...usage} />
         <GatewayCredentialCard
           source={store.newApiSource}

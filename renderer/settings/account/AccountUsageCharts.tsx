@@ -3,13 +3,12 @@ import { useTranslation } from '../../language';
 import { Notice } from '../../widgets';
 import { Card } from '../sections/Card';
 import type { UsageCardProps } from './AccountUsageSummaryCard';
-import { UsageFailure } from './UsageFailure';
 import { UsageTrendChart } from './UsageTrendChart';
 import { fillLastSevenDays, formatTotalTokens } from './usageFormats';
 import './AccountUsageCharts.css';
 
-/** The last seven days, and which models they went to. */
-export function AccountUsageCharts({ usageData, loading, error, onRetry }: UsageCardProps) {
+/** The last seven days, and which models they went to. Without data the summary above says why. */
+export function AccountUsageCharts({ usageData, loading, error }: Omit<UsageCardProps, 'onRetry'>) {
   const { t } = useTranslation();
   if (loading) {
     return (
@@ -19,7 +18,7 @@ export function AccountUsageCharts({ usageData, loading, error, onRetry }: Usage
       </div>
     );
   }
-  if (error || !usageData) return <UsageFailure error={error} onRetry={onRetry} />;
+  if (error || !usageData) return null;
 
   const { quota, dailyTrend, byModel, statsAvailable } = usageData;
   const days = fillLastSevenDays(dailyTrend);

@@ -1,7 +1,7 @@
 import type { AccountUsage } from '../../../common/account';
 import { useTranslation } from '../../language';
-import { Card } from '../sections/Card';
-import { UsageFailure } from './UsageFailure';
+import { Button } from '../../widgets';
+import { Card, Row } from '../sections/Card';
 import { UsageProgressRing } from './UsageProgressRing';
 import { formatCompactCount, usagePercent } from './usageFormats';
 import './AccountUsageSummaryCard.css';
@@ -19,7 +19,15 @@ const RING_SIZE = 80;
 export function AccountUsageSummaryCard({ usageData, loading, error, onRetry }: UsageCardProps) {
   const { t } = useTranslation();
   if (loading) return <Placeholder />;
-  if (error || !usageData) return <UsageFailure error={error} onRetry={onRetry} />;
+  if (error || !usageData) {
+    return (
+      <Card>
+        <Row label={<span role="alert">{t('account.usage.loadFailed')}</span>} hint={error}>
+          <Button onClick={onRetry}>{t('account.usage.retry')}</Button>
+        </Row>
+      </Card>
+    );
+  }
 
   const { user, quota, todayTokens } = usageData;
   const figures = [

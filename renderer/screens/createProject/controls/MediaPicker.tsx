@@ -37,7 +37,8 @@ export function MediaPicker({ label, hint, files, onChange, accept, maxFiles }: 
       onDragOver={(event) => event.preventDefault()}
       onDrop={(event) => {
         event.preventDefault();
-        add(event.dataTransfer.files);
+        // A project that is being made takes no more.
+        if (!event.currentTarget.matches(':disabled *')) add(event.dataTransfer.files);
       }}
     >
       <h4 id={labelId} className="tl-field__label">
