@@ -1,6 +1,5 @@
-import { readFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
-import { app, CannotStart, type QuitEvent } from '../platform/desktop';
+import { join } from 'node:path';
+import { app, type QuitEvent } from '../platform/desktop';
 import { supabaseAuthService } from './account';
 import { agentStatusTracker, chatSessionReadWorkerClient } from './chat';
 import {
@@ -50,9 +49,6 @@ import { updaterService } from './updates';
 
 // The order in which everything comes to life, and goes down again.
 
-const APP_VERSION = '0.12.5';
-
-const program = dirname(import.meta.dirname);
 const assetServer = new AssetServer(() => [getAppDir(), getProjectsDir()]);
 /** What must end with the program, in the order of its start. */
 const running: (() => unknown)[] = [];
@@ -63,37 +59,17 @@ letMainWindowCloseWhen(() => isQuitting || updaterService.isInstallingUpdate());
 ignoreServiceOverrides(app.isPackaged);
 void initMonitoring({
   enable: app.isPackaged,
-  appVersion: APP_VERSION,
+  appVersion: app.version,
   beforeReport: filterMonitoringReport,
 });
 installConsoleMasking();
 // Whatever nobody waited for must not end the work of everybody else.
 process.on('unhandledRejection', (reason) => console.error('[Main] Unhandled failure:', reason));
-app.identify({
-  name: 'Tessaloom',
-  id: 'com.tessaloom.app',
-  version: APP_VERSION,
-  icon: join(app.folder('resources'), 'assets/tl-icon.png'),
-});
 app.on('before-quit', handleBeforeQuit);
 app.on('files-picked', ({ paths }) => assetServer.allowFiles(paths));
 
-if (await app.lockInstance()) {
-  startMainProcess().catch((error) => {
-    if (isQuitting) return;
-    console.error('Tessaloom could not start:', error instanceof CannotStart ? error.message : error);
-    app.quit(1);
-  });
-} else {
-  app.quit();
-}
-
-async function startMainProcess(): Promise<void> {
-  // The browser comes up while the services do; no page loads before they are all there.
-  await app.start({
-    folder: join(program, 'renderer'),
-    bridgeScript: readFileSync(join(program, 'bridgeScript.js'), 'utf8'),
-  });
+/** Called once, with the browser on its way. No page loads before everything it may ask for is there. */
+export async function startMainProcess(): Promise<void> {
   running.push(installMonitoringConsoleCapture(app.isPackaged));
   registerAssetProtocol();
   registerProjectFileProtocol();
@@ -118,7 +94,7 @@ async function startMainProcess(): Promise<void> {
     },
     personas,
     assetServer,
-    version: APP_VERSION,
+    version: app.version,
   });
   void restoreAccount();
 
@@ -139,7 +115,9 @@ async function startMainProcess(): Promise<void> {
 
   // Every handler and hook is there: work that the last run left behind may go on.
   running.push(await taskQueueService.startDispatching());
-  await createMainWindow();
+  await createMainWindow().catch((error) => {
+    if (!isQuitting) throw error;
+  });
   // Only now: a program started twice in a row is still on its way to its window.
   app.on('second-instance', () => void showMainWindow());
   app.on('activate', () => void createMainWindow());

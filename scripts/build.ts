@@ -23,7 +23,13 @@ const node: BuildOptions = {
 rmSync(dist, { recursive: true, force: true });
 
 await Promise.all([
-  build({ ...node, entryPoints: [join(root, 'main/start.ts')], outdir: join(dist, 'main') }),
+  build({
+    ...node,
+    entryPoints: { start: join(root, 'main/launch.ts') },
+    outdir: join(dist, 'main'),
+    // What is imported later stays in files of its own, and is loaded later.
+    splitting: true,
+  }),
   bundleWorkers({ outdir: join(dist, 'workers'), sourcemap: true }),
   buildCompositor(),
   build({

@@ -15,6 +15,8 @@ const target = join(dirname(import.meta.dirname), 'resources', 'fonts');
 const scratch = mkdtempSync(join(tmpdir(), 'fonts-'));
 
 interface Source {
+  /** What the font is called, whatever family it stands in for. */
+  name: string;
   package: string;
   /** The file of a weight inside the package, which holds every character that the font has. */
   files: Record<number, string>;
@@ -23,6 +25,7 @@ interface Source {
 }
 
 const SANS = {
+  name: 'Noto Sans SC',
   package: '@expo-google-fonts/noto-sans-sc@0.4.3',
   files: {
     400: '400Regular/NotoSansSC_400Regular.ttf',
@@ -32,46 +35,57 @@ const SANS = {
   },
 };
 const SERIF = {
+  name: 'Noto Serif SC',
   package: '@expo-google-fonts/noto-serif-sc@0.4.3',
   files: { 300: '300Light/NotoSerifSC_300Light.ttf', 400: '400Regular/NotoSerifSC_400Regular.ttf' },
 };
 const PLAYFUL = {
+  name: 'ZCOOL KuaiLe',
   package: '@expo-google-fonts/zcool-kuaile@0.4.2',
   files: { 400: '400Regular/ZCOOLKuaiLe_400Regular.ttf' },
 };
 const HANDWRITTEN = {
+  name: 'Long Cang',
   package: '@fontsource/long-cang@5.3.0',
   files: { 400: 'files/long-cang-chinese-simplified-400-normal.woff2' },
 };
 const PIXELS = {
+  name: 'Press Start 2P',
   isWhole: true,
   package: '@expo-google-fonts/press-start-2p@0.4.1',
   files: { 400: '400Regular/PressStart2P_400Regular.ttf' },
 };
 
-/** By weight: where its shapes come from. The Noto families are the Source Han ones under another name. */
-const FONTS: { fontId: string; familyName: string; weights: Record<number, [Source, number]> }[] = [
+/**
+ * Captions ask for these families; whose shapes they get, the licence tells by name. The Noto families are the
+ * Source Han ones, whose own name no changed copy may carry.
+ */
+const FONTS: {
+  fontId: string;
+  familyName: string;
+  source: Source;
+  /** By weight: the weight of the source. */
+  weights: Record<number, number>;
+}[] = [
   {
     fontId: 'source-han-sans',
     familyName: 'Source Han Sans SC',
-    weights: { 400: [SANS, 400], 700: [SANS, 700], 900: [SANS, 900] },
+    source: SANS,
+    weights: { 400: 400, 700: 700, 900: 900 },
   },
   {
     fontId: 'source-han-serif',
     familyName: 'Source Han Serif SC',
-    weights: { 300: [SERIF, 300], 400: [SERIF, 400] },
+    source: SERIF,
+    weights: { 300: 300, 400: 400 },
   },
   // The next four may not be changed, or lack simplified characters: the nearest free shapes stand in for them.
-  { fontId: 'harmonyos-sans', familyName: 'HarmonyOS Sans SC', weights: { 500: [SANS, 500] } },
-  {
-    fontId: 'alibaba-puhuiti',
-    familyName: 'Alibaba PuHuiTi',
-    weights: { 500: [SANS, 500], 700: [SANS, 700] },
-  },
-  { fontId: 'alimama-shuheiti', familyName: 'Alimama ShuHeiTi', weights: { 700: [SANS, 900] } },
-  { fontId: 'jf-open-huninn', familyName: 'jf open 粉圆', weights: { 400: [PLAYFUL, 400] } },
-  { fontId: 'long-cang', familyName: 'Long Cang', weights: { 400: [HANDWRITTEN, 400] } },
-  { fontId: 'press-start-2p', familyName: 'Press Start 2P', weights: { 400: [PIXELS, 400] } },
+  { fontId: 'harmonyos-sans', familyName: 'HarmonyOS Sans SC', source: SANS, weights: { 500: 500 } },
+  { fontId: 'alibaba-puhuiti', familyName: 'Alibaba PuHuiTi', source: SANS, weights: { 500: 500, 700: 700 } },
+  { fontId: 'alimama-shuheiti', familyName: 'Alimama ShuHeiTi', source: SANS, weights: { 700: 900 } },
+  { fontId: 'jf-open-huninn', familyName: 'jf open 粉圆', source: PLAYFUL, weights: { 400: 400 } },
+  { fontId: 'long-cang', familyName: 'Long Cang', source: HANDWRITTEN, weights: { 400: 400 } },
+  { fontId: 'press-start-2p', familyName: 'Press Start 2P', source: PIXELS, weights: { 400: 400 } },
 ];
 
 /** How many of the most used characters of GB 2312 are wanted beside those that it calls common itself. */
@@ -86,17 +100,15 @@ rmSync(target, { recursive: true, force: true });
 mkdirSync(target, { recursive: true });
 
 const fonts = [];
-for (const { fontId, familyName, weights } of FONTS) {
+for (const { fontId, familyName, source, weights } of FONTS) {
   const entries = [];
-  const names = new Set<string>();
-  for (const [weight, [source, shapes]] of Object.entries(weights)) {
-    const name = source.package.replace(/^@[^/]+\/|@[^@]*$/g, '');
-    const file = `${name}-${shapes}.woff2`;
-    if (!made.has(file)) made.set(file, await makeFile(source, shapes, name, file));
+  for (const [weight, shapes] of Object.entries(weights)) {
+    const file = `${source.name.toLowerCase().replaceAll(' ', '-')}-${shapes}.woff2`;
+    if (!made.has(file)) made.set(file, await makeFile(source, shapes, file));
     entries.push({ weight: Number(weight), style: 'normal', file, sha256: made.get(file)!.sha256 });
-    names.add(name);
   }
-  fonts.push({ fontId, familyName, license: `OFL-1.1 (${[...names].join(', ')})`, weights: entries });
+  const license = `${source.name}: SIL Open Font License 1.1`;
+  fonts.push({ fontId, familyName, license, weights: entries });
 }
 
 // The list names what all Chinese fonts have. The dot inside foreign names counts: only the handwritten one lacks it.
@@ -111,11 +123,11 @@ writeFileSync(join(target, 'LICENSES.txt'), [...licences.values()].join(`\n${'='
 rmSync(scratch, { recursive: true });
 console.log(`${made.size} files, ${shared.length} of ${wanted.size} characters in all of them`);
 
-async function makeFile(source: Source, weight: number, name: string, file: string) {
+async function makeFile(source: Source, weight: number, file: string) {
   const pending = folders.get(source) ?? unpack(source);
   folders.set(source, pending);
   const folder = await pending;
-  licences.set(name, readLicence(folder));
+  licences.set(source.name, readLicence(folder));
   const font = readFileSync(join(folder, source.files[weight]!));
   const text = [...wanted].join('');
   const plain = source.isWhole ? font : await subsetFont(font, text, { targetFormat: 'truetype' });

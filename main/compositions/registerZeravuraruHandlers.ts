@@ -59,7 +59,7 @@ export function registerZeravuraruHandlers(): void {
     'zeravuraru:studio:close',
     answer('Failed to close Zeravuraru Studio', async (wish: Wish) => {
       const found = await findWorkspace(wish).catch(() => undefined);
-      const episodeId = wish.episodeId ?? found?.episodeId;
+      const { episodeId } = found ?? wish;
       await closeStudio(buildZeravuraruStudioSessionKey(wish.projectId, episodeId));
       return ipcOk({ closed: true as const });
     }),

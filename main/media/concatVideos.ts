@@ -1,6 +1,7 @@
-import { copyFile, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { copyFileAtomic } from '../../platform/files';
 import { AAC, H264, letterbox } from './editVideo';
 import { type MediaFacts, type MediaStream, pictureOf, probeMedia, rotationOf } from './probeMedia';
 import { writeWithFfmpeg } from './runFfmpeg';
@@ -13,7 +14,7 @@ export async function concatVideos(inputs: string[], output: string): Promise<'s
   const [first] = inputs;
   if (!first) throw new Error('NO_SEGMENT_OUTPUTS');
   if (inputs.length === 1) {
-    await copyFile(first, output);
+    await copyFileAtomic(first, output);
     return 'single';
   }
   const facts = await Promise.all(inputs.map(probeMedia));
@@ -32,7 +33,7 @@ export async function concatVideos(inputs: string[], output: string): Promise<'s
 const STEADY: (keyof MediaStream)[] = [
   'codec_type',
   'codec_name',
-  'profile',
+  'extradata_hash',
   'width',
   'height',
   'pix_fmt',

@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process';
 import { existsSync } from 'node:fs';
-import { join, sep } from 'node:path';
+import { dirname, isAbsolute, join, sep } from 'node:path';
 import { promisify } from 'node:util';
 import { app } from '../../platform/desktop';
 
@@ -59,6 +59,11 @@ export function listFfmpegCandidates(tool: Tool, machine: Machine = thisMachine(
     join(workingFolder, 'vendor', 'ffmpeg', `${platform}-${arch}`, 'bin', name),
   ];
   return [...new Set([...own.filter(exists), ...systemPlaces(platform, name), name])];
+}
+
+/** The folders among them, for other programs that look for FFmpeg in their search path. */
+export function listFfmpegFolders(): string[] {
+  return listFfmpegCandidates('ffmpeg').filter(isAbsolute).map(dirname);
 }
 
 function systemPlaces(platform: NodeJS.Platform, name: string): string[] {

@@ -7,7 +7,7 @@ export {
   resizeVideo,
   trimVideoAccurate,
 } from './editVideo';
-export { type FfmpegPrograms, findFfmpeg, isAppFfmpegPath } from './findFfmpeg';
+export { type FfmpegPrograms, findFfmpeg, isAppFfmpegPath, listFfmpegFolders } from './findFfmpeg';
 export {
   getDuration,
   getVideoInfo,

@@ -112,6 +112,9 @@ test('films are joined as they are when they are alike, else at the size of the 
   await expect(concatVideos([], at('x.mp4'))).rejects.toThrow('NO_SEGMENT_OUTPUTS');
   expect(await concatVideos([film], at('one.mp4'))).toBe('single');
   expect(await concatVideos([film, film], at('alike.mp4'))).toBe('copy');
+  // The same in all that a user can tell, but coded in another way: players would go on decoding in the first one.
+  await runFfmpeg(['-i', film, '-c:a', 'copy', '-preset', 'ultrafast', at('coded.mp4')]);
+  expect(await concatVideos([film, at('coded.mp4')], at('recoded.mp4'))).toBe('filter');
   const small = await makeFilm('small.mp4', { size: '64x64' });
   expect(await concatVideos([film, small], at('mixed.mp4'))).toBe('filter');
   const silent = await makeFilm('silent.mp4', { sound: false });

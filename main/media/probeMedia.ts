@@ -13,7 +13,8 @@ export interface VideoInfo {
 export interface MediaStream {
   codec_type?: 'video' | 'audio' | 'subtitle' | 'data' | 'attachment';
   codec_name?: string;
-  profile?: string;
+  /** Of what a decoder must know before the first picture. */
+  extradata_hash?: string;
   width?: number;
   height?: number;
   pix_fmt?: string;
@@ -34,7 +35,7 @@ export interface MediaFacts {
 }
 
 export async function probeMedia(file: string): Promise<MediaFacts> {
-  const answer = await runFfprobe(['-show_streams', '-show_format', file]);
+  const answer = await runFfprobe(['-show_streams', '-show_format', '-show_data_hash', 'CRC32', file]);
   const { streams = [], format = {} } = answer as Partial<MediaFacts>;
   return { streams, format };
 }

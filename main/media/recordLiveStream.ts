@@ -29,8 +29,10 @@ export async function recordLiveStream(recording: LiveRecording): Promise<void> 
   const { flvUrl, outputPath, userAgent = DEFAULT_LIVE_USER_AGENT, signal, onHeartbeat } = recording;
   if (signal.aborted) throw new Error('Cancelled');
   await mkdir(dirname(outputPath), { recursive: true });
-  // The address comes from a web page, so it may lead to the web only, whatever it or a redirect says.
-  const source = ['-protocol_whitelist', 'http,https,tls,tcp', '-user_agent', userAgent, '-i', flvUrl];
+  // The address comes from a web page, so it may lead to the web only, whatever it or a redirect says. Some users
+  // reach the web through a proxy.
+  const web = ['-protocol_whitelist', 'http,https,httpproxy,tls,tcp'];
+  const source = [...web, '-user_agent', userAgent, '-i', flvUrl];
   const child = await spawnFfmpeg([...source, '-c', 'copy', '-f', 'mp4', outputPath]);
   let stderr = '';
   child.stderr!.setEncoding('utf8').on('data', (text: string) => {

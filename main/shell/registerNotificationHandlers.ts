@@ -1,4 +1,4 @@
-import { IPC_CHANNELS, ipcFail, ipcOk } from '../../bridge';
+import { IPC_CHANNELS, ipcOk } from '../../bridge';
 import { notifications } from '../../platform/desktop';
 import { answer, registerIpcHandler } from './requests';
 
@@ -6,7 +6,6 @@ export function registerNotificationHandlers(): void {
   registerIpcHandler(
     IPC_CHANNELS.notification.show,
     answer('Failed to show notification', async ({ title, body, silent = false }) => {
-      if (!notifications.isSupported()) return ipcFail('Notifications are not supported');
       await notifications.show({ title, body, silent });
       return ipcOk();
     }),

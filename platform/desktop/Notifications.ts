@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { showSystemNotice } from './systemNotice';
 import type { WindowHost } from './WindowHost';
 
 export interface Notice {
@@ -8,19 +9,17 @@ export interface Notice {
   onClick?(): void;
 }
 
-/** Notices of the system, shown by way of an open window: the browser knows how on every system. */
+/**
+ * Notices of the system, shown by way of an open window: the browser knows how on every system. While all windows
+ * are hidden a helper program of the system shows them, since that is when the user most needs to hear.
+ */
 export class Notifications {
   constructor(private readonly windows: WindowHost) {}
-
-  /** False while no window is open. */
-  isSupported(): boolean {
-    return this.windows.speaker() !== undefined;
-  }
 
   /** Fails when the system refuses. */
   async show({ title, body, silent = false, onClick }: Notice): Promise<void> {
     const window = this.windows.speaker();
-    if (!window) throw new Error('A notification needs an open window');
-    await window.notify(randomUUID(), { title, body, silent }, onClick);
+    if (window) await window.notify(randomUUID(), { title, body, silent }, onClick);
+    else await showSystemNotice(title, body, onClick);
   }
 }

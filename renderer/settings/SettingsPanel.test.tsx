@@ -75,7 +75,7 @@ test('a refused save says why and keeps the edits, also when the stored settings
   });
   vi.spyOn(console, 'error').mockReturnValueOnce();
   await page.click(page.button('Save Settings'));
-  expect(document.querySelector('.settings-panel__save')?.textContent).toContain('Save faileddisk full');
+  expect(document.querySelector('.settings-panel__save')?.textContent).toMatch(/Save failed.*disk full/);
   expect(input('Chat Model').value).toBe('my-model');
 });
 

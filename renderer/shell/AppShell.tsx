@@ -44,22 +44,26 @@ export function AppShell() {
     if (projectId && path === '/') navigate(projectRoutes.overview(projectId), { replace: true });
   }, [projectId, path, navigate]);
 
+  const isCovered = OVERLAY_PATHS.some((overlay) => path.startsWith(overlay));
+
   return (
-    <div className="app-shell">
-      <TopBar />
-      <div className="app-shell__body">
-        {project && <ProjectSidebar />}
-        <main className="app-shell__main" data-collapsed={isCollapsed} data-no-sidebar={!project}>
-          {project ? <ProjectPages /> : <HomePage />}
-          {project && <ChatCollapsedBar />}
-        </main>
-        {project && <RightPanel isCovered={OVERLAY_PATHS.some((overlay) => path.startsWith(overlay))} />}
+    <>
+      <div className="app-shell" inert={isCovered}>
+        <TopBar />
+        <div className="app-shell__body">
+          {project && <ProjectSidebar />}
+          <main className="app-shell__main" data-collapsed={isCollapsed} data-no-sidebar={!project}>
+            {project ? <ProjectPages /> : <HomePage />}
+            {project && <ChatCollapsedBar />}
+          </main>
+          {project && <RightPanel isCovered={isCovered} />}
+        </div>
+        {project && <PipelineBar />}
+        <StatusBar />
       </div>
-      {project && <PipelineBar />}
-      <StatusBar />
       <Overlays onShowOnboarding={() => dialogs.setShowOnboarding(true)} />
       <Dialogs {...dialogs} />
-    </div>
+    </>
   );
 }
 

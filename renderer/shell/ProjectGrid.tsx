@@ -2,7 +2,6 @@ import { useVirtualizer } from '@tanstack/react-virtual';
 import { ChevronDown, Plus } from 'lucide-react';
 import { useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { ProjectRecord } from '../../common/project';
-import { RoomButton } from '../frame';
 import { useTranslation } from '../language';
 import { isRoomClosed, useProjectStore } from '../stores';
 import { Button } from '../widgets';
@@ -36,6 +35,7 @@ export function ProjectGrid({ scroller }: { scroller: HTMLElement | null }) {
   const grid = useRef<HTMLDivElement>(null);
   const { columns, top } = useGridPlace(grid, scroller);
 
+  const isEmpty = projects.length === 0;
   const recent = Math.max(1, columns - 1);
   const shown = showAll ? projects : projects.slice(0, recent);
   // Only the rows in sight are drawn: a studio collects a thousand projects.
@@ -71,16 +71,16 @@ export function ProjectGrid({ scroller }: { scroller: HTMLElement | null }) {
             }}
           >
             {row.index === 0 && (
-              <RoomButton
-                room="createProject"
-                className="project-grid__create"
-                label={t('projects.startCreating')}
-                showsLabel
+              <button
+                type="button"
+                className={`project-grid__create ${isEmpty ? 'project-grid__create--first' : ''}`}
+                style={isEmpty ? { gridColumn: `span ${Math.min(3, columns)}` } : undefined}
                 onClick={() => useProjectStore.getState().setShowCreateDialog(true)}
               >
                 <Plus size={20} strokeWidth={1.6} />
-                {t('projects.startCreating')}
-              </RoomButton>
+                <span>{t('projects.startCreating')}</span>
+                {isEmpty && <small className="project-grid__hint">{t('projects.noProjectsDesc')}</small>}
+              </button>
             )}
             {shown
               .slice(Math.max(0, row.index * columns - 1), (row.index + 1) * columns - 1)
@@ -98,11 +98,6 @@ export function ProjectGrid({ scroller }: { scroller: HTMLElement | null }) {
           </div>
         ))}
       </div>
-      {projects.length === 0 && (
-        <p className="project-grid__hint">
-          {t(isRoomClosed('createProject') ? 'projects.noProjects' : 'projects.noProjectsDesc')}
-        </p>
-      )}
       {deleting && <DeleteProjectDialog project={deleting} onClose={() => setDeleting(null)} />}
     </section>
   );

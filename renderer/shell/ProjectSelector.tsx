@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
 import type { ProjectRecord } from '../../common/project';
 import { useTranslation } from '../language';
-import { getProjectRunBadgeKind, isRoomClosed, useProjectRunStateStore, useProjectStore } from '../stores';
+import { getProjectRunBadgeKind, useProjectRunStateStore, useProjectStore } from '../stores';
 import { IconButton, Menu, type MenuEntry } from '../widgets';
 import { TopicInput } from './TopicInput';
 import { useOpenProject } from './useOpenProject';
@@ -56,8 +56,6 @@ export function ProjectSelector({ project }: { project: ProjectRecord }) {
       {
         label: t('projects.newProject'),
         icon: <Plus size={14} />,
-        disabled: isRoomClosed('createProject'),
-        hint: isRoomClosed('createProject') && t('rooms.notYet'),
         onSelect: () => useProjectStore.getState().setShowCreateDialog(true),
       },
     ];

@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { app } from '../../../platform/desktop';
+import { listFfmpegFolders } from '../../media';
 
 // The program that lints, previews and renders compositions is a command line of its own; this starts it.
 
@@ -41,22 +42,27 @@ export function spawnZeravurarusCli(
 }
 
 function environmentFor(script: string, mode: RunMode): NodeJS.ProcessEnv {
-  const search = [
-    process.env.PATH,
-    // The renderer finds our own FFmpeg where the user has none.
-    join(app.folder('resources'), 'ffmpeg', 'bin'),
-    '/opt/homebrew/bin',
-    '/usr/local/bin',
-    '/opt/homebrew/sbin',
-    '/usr/local/sbin',
-  ];
   return {
     ...process.env,
     NODE_ENV: mode,
     NODE_PATH: join(app.folder('program'), 'node_modules'),
     ZERAVURARUS_CLI: script,
-    PATH: [...new Set(search)].filter(Boolean).join(delimiter),
+    PATH: searchPath(),
   };
+}
+
+/** The user's own search path and, behind it, where else FFmpeg and package managers are: a desktop may not know them. */
+export function searchPath(): string {
+  const folders = [
+    process.env.PATH,
+    join(app.folder('resources'), 'ffmpeg', 'bin'),
+    '/opt/homebrew/bin',
+    '/usr/local/bin',
+    '/opt/homebrew/sbin',
+    '/usr/local/sbin',
+    ...listFfmpegFolders(),
+  ];
+  return [...new Set(folders)].filter(Boolean).join(delimiter);
 }
 
 export interface ZeravurarusCliRunResult {

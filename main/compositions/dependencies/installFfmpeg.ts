@@ -2,6 +2,7 @@ import { execFile, spawn } from 'node:child_process';
 import { promisify } from 'node:util';
 import type { DependencyInstallProgress } from '../../../bridge/events/compositions';
 import type { InstallAnswer } from '../../../bridge/requests/dependencies';
+import { searchPath } from '../commandLine/commandLine';
 
 const LIMIT_MS = 300_000;
 const APT = ['apt-get update', 'apt-get install -y ffmpeg'];
@@ -27,7 +28,7 @@ export async function installFfmpeg(report: Report): Promise<InstallAnswer> {
   };
   tell(phase, greeting);
 
-  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+  const env = { ...process.env, PATH: searchPath(), DEBIAN_FRONTEND: 'noninteractive' };
   const child = spawn(command, args, { env, stdio: ['ignore', 'pipe', 'pipe'], timeout: LIMIT_MS });
   child.stdout.setEncoding('utf8').on('data', (text: string) => {
     console.log('[FFmpeg stdout]', text);
@@ -39,9 +40,12 @@ export async function installFfmpeg(report: Report): Promise<InstallAnswer> {
   });
   child.stderr.setEncoding('utf8').on('data', (text: string) => console.log('[FFmpeg stderr]', text));
   return new Promise((resolve) => {
-    child.once('error', ({ message }) => resolve({ success: false, error: message }));
+    const fail = (error: string) => resolve({ success: false, error });
+    child.once('error', ({ message }) => fail(message));
+    // One that took too long may leave children behind, and they keep its output open.
+    child.once('exit', (_, signal) => signal && fail(`安装进程退出码: ${signal}`));
     child.once('close', (code) => {
-      if (code !== 0) return resolve({ success: false, error: `安装进程退出码: ${code}` });
+      if (code !== 0) return fail(`安装进程退出码: ${code}`);
       tell('finishing', 'FFmpeg 安装完成！');
       resolve({ success: true });
     });

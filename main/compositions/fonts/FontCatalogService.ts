@@ -1,5 +1,5 @@
-import { constants, existsSync } from 'node:fs';
-import { copyFile, mkdir, readFile, rename, rm } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
+import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FontCatalogEntry, FontSpec, GlyphCheckResult } from '../../../common/compositions';
 import type { Database } from '../../../platform/database';
@@ -10,6 +10,7 @@ import { FontCatalogError } from './FontCatalogError';
 import { type BundledFont, FontSet } from './FontSet';
 import { FONT_COLUMNS, FontTable, readFontRow } from './FontTable';
 import { fontFaceRule, mergeFontFaces, workspaceFontFileName } from './fontFaces';
+import { placeFont } from './placeFont';
 import { downloadFullFont, findFullFont, isFullFontInstalled } from './userFonts';
 
 const STYLESHEET = 'font-face.css';
@@ -115,7 +116,7 @@ export class FontCatalogService {
     return this.bundled.specs();
   }
 
-  /** Copies fonts into a folder and declares them in its font-face.css, beside those declared before. */
+  /** Puts fonts into a folder and declares them in its font-face.css, beside those declared before. */
   materializeFontsToDir(
     folder: string,
     specs: readonly FontSpec[],
@@ -129,7 +130,7 @@ export class FontCatalogService {
         if (!entry) throw new FontCatalogError('NOT_FOUND', `Unknown font_id: ${spec.fontId}`);
         const source = await this.resolveFontFile(spec.fontId, spec.weight);
         const target = join(folder, workspaceFontFileName(spec));
-        if (!files.has(target)) await copyWhole(source, target);
+        if (!files.has(target)) await placeFont(source, target);
         files.add(target);
         rules.add(fontFaceRule(entry.familyName, spec));
       }
@@ -185,19 +186,6 @@ export class FontCatalogService {
 
 function notReady(error: string): WorkspaceFontsReadiness {
   return { ok: false, expected: [], missing: [], materialized: [], error };
-}
-
-/** A render that reads the old file meanwhile sees all of it. */
-async function copyWhole(source: string, target: string): Promise<void> {
-  const unfinished = `${target}.${process.pid}.tmp`;
-  try {
-    // Where the file system can, the copy takes no room of its own.
-    await copyFile(source, unfinished, constants.COPYFILE_FICLONE);
-    await rename(unfinished, target);
-  } catch (error) {
-    await rm(unfinished, { force: true });
-    throw error;
-  }
 }
 
 function entryOf({ fontId, familyName, license, weights }: BundledFont, sortOrder = 0): FontCatalogEntry {

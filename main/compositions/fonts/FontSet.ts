@@ -1,31 +1,39 @@
 import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { z } from 'zod';
 import type { FontSpec } from '../../../common/compositions';
 import { app } from '../../../platform/desktop';
 import { resolveInside, writeJsonAtomic } from '../../../platform/files';
 import { request, saveBody } from '../../remote';
 import { FontCatalogError } from './FontCatalogError';
-import { replaceFolder, userFontsFolder } from './userFonts';
+import { isFolderName, replaceFolder, userFontsFolder } from './userFonts';
 
-export interface BundledFont {
-  fontId: string;
-  familyName: string;
-  license: string;
-  weights: {
-    weight: number;
-    style?: 'normal' | 'italic';
-    /** Relative to the set's folder. Two fonts may share one. */
-    file: string;
-    sha256: string;
-  }[];
-}
+const order = z.union([z.number(), z.string()]);
 
-export interface BundledFontManifest {
-  version: number | string;
-  generatedAt: number | string;
-  fonts: BundledFont[];
-}
+/** A set may come from elsewhere, and ids and weights become file names in workspaces. */
+const fontManifest = z.object({
+  version: order,
+  generatedAt: order,
+  fonts: z.array(
+    z.object({
+      fontId: z.string().refine(isFolderName),
+      familyName: z.string(),
+      license: z.string(),
+      weights: z.array(
+        z.object({
+          weight: z.int(),
+          style: z.enum(['normal', 'italic']).optional(),
+          /** Relative to the set's folder. Two fonts may share one. */
+          file: z.string(),
+          sha256: z.string(),
+        }),
+      ),
+    }),
+  ),
+});
+type BundledFontManifest = z.infer<typeof fontManifest>;
+export type BundledFont = BundledFontManifest['fonts'][number];
 
 interface OpenSet {
   folder: string;
@@ -88,7 +96,7 @@ export class FontSet {
   async update(address: string): Promise<boolean> {
     const response = await request(address);
     if (!response.ok) return false;
-    const manifest = (await response.json()) as BundledFontManifest;
+    const manifest = fontManifest.parse(await response.json());
     if (!isNewer(manifest, await readManifest(this.shipped))) return false;
     const source = address.replace(/\/manifest\.json$/i, '');
     // The new set takes the old one's place as a whole, so that files of two sets never mix.
@@ -133,7 +141,7 @@ export class FontSet {
 }
 
 async function readManifest(folder: string): Promise<BundledFontManifest> {
-  return JSON.parse(await readFile(join(folder, 'manifest.json'), 'utf8'));
+  return fontManifest.parse(JSON.parse(await readFile(join(folder, 'manifest.json'), 'utf8')));
 }
 
 function isNewer(one: BundledFontManifest, other: BundledFontManifest): boolean {

@@ -1,5 +1,6 @@
 import { type Database, openDatabase } from '../../../platform/database';
 import { FontCatalogService } from './FontCatalogService';
+import { forgetUnusedFonts } from './placeFont';
 
 let shared: FontCatalogService | undefined;
 
@@ -20,6 +21,7 @@ export function startFontCatalog(database: Database): void {
     .then(({ ok, errors }) => ok || console.warn('[FontCatalogService] Shipped fonts:', errors.join('; ')))
     .catch(warn);
   catalog.syncFromSupabase().catch(warn);
+  forgetUnusedFonts().catch(warn);
 }
 
 /** Before a composition is judged, shown or rendered. What is missing is logged; the work goes on. */

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { zipSync } from 'fflate';
@@ -9,6 +9,7 @@ import { openDatabase } from '../../../platform/database';
 import { type Doubles, startDoubles } from '../../../tests/doubles';
 import { FontCatalogService } from './FontCatalogService';
 import { FontSet } from './FontSet';
+import { forgetUnusedFonts } from './placeFont';
 import { parseBundledFontUrl } from './registerBundledFontProtocol';
 import { weightFromFontFileName } from './userFonts';
 
@@ -72,6 +73,23 @@ test('a workspace gets the fonts it lacks and keeps those of its other captions'
   await expect(wrong('long-cang', '../long-cang/400')).rejects.toThrow('Font file not found');
 });
 
+test('a font takes room once, however many workspaces have it', async () => {
+  const spec: FontSpec = { fontId: 'press-start-2p', weight: 400 };
+  const place = async (name: string) =>
+    (await catalog.materializeFontsToDir(join(scratch, name), [spec])).fontFiles[0]!;
+  const [one, other] = [await place('ep-001'), await place('ep-002')];
+  expect(await place('ep-002')).toBe(other);
+  expect(readdirSync(join(scratch, 'ep-002'))).toEqual(['font-face.css', 'press-start-2p-400.woff2']);
+  expect(statSync(one).ino).toBe(statSync(other).ino);
+
+  const shared = join(process.env.HOME!, '.tessaloom/fonts/.shared');
+  await forgetUnusedFonts();
+  expect(readdirSync(shared)).not.toEqual([]);
+  for (const name of ['ep-001', 'ep-002', 'film']) rmSync(join(scratch, name), { recursive: true });
+  await forgetUnusedFonts();
+  expect(readdirSync(shared)).toEqual([]);
+});
+
 test('the hosted catalog is copied, and full fonts are fetched and then preferred', async () => {
   const row = { display_name: 'Cang', family_name: 'Long Cang', category: 'handwriting', license: 'OFL' };
   const lists = { scene_tags: ['vlog'], emotion_tags: null, weights: [{ weight: 400, bundled: true }] };
@@ -104,13 +122,18 @@ test('the hosted catalog is copied, and full fonts are fetched and then preferre
 test('a newer font set takes the place of the shipped one as a whole, or not at all', async () => {
   const own = join(scratch, 'shipped');
   mkdirSync(own);
-  const publish = (folder: string, version: number, files: Record<string, string>, text = '') => {
+  const publish = (
+    folder: string,
+    version: number,
+    files: Record<string, string>,
+    { text = '', fontId = 'one' } = {},
+  ) => {
     const weights = Object.entries(files).map(([file, content], at) => ({
       weight: (at + 1) * 100,
       file,
       sha256: createHash('sha256').update(content).digest('hex'),
     }));
-    const fonts = [{ fontId: 'one', familyName: 'One', license: 'OFL', weights }];
+    const fonts = [{ fontId, familyName: 'One', license: 'OFL', weights }];
     const manifest = JSON.stringify({ version, generatedAt: 1, fonts });
     if (folder === own) writeFileSync(join(own, 'manifest.json'), manifest);
     else doubles.files.put(`/${folder}/manifest.json`, manifest);
@@ -125,11 +148,14 @@ test('a newer font set takes the place of the shipped one as a whole, or not at 
   expect(await set.update(publish('same', 1, { 'a.woff2': 'same' }))).toBe(false);
   expect(await set.update(publish('new', 2, { 'a.woff2': 'new', 'b.woff2': 'more' }))).toBe(true);
   expect(readFileSync((await set.find('one', 200))!, 'utf8')).toBe('more');
-  await expect(set.update(publish('cut', 3, { 'a.woff2': 'whole' }, 'who'))).rejects.toThrow(
+  await expect(set.update(publish('cut', 3, { 'a.woff2': 'whole' }, { text: 'who' }))).rejects.toThrow(
     'checksum mismatch',
   );
   await expect(set.update(publish('out', 3, { '../../a.woff2': 'x' }))).rejects.toThrow(
     'names a file outside',
+  );
+  await expect(set.update(publish('id', 3, { 'a.woff2': 'x' }, { fontId: '../one' }))).rejects.toThrow(
+    'fontId',
   );
   expect(readFileSync((await new FontSet(own).find('one', 100))!, 'utf8')).toBe('new');
   // The program was updated and brings a newer set itself.

@@ -14,9 +14,13 @@ export function userFontsFolder(): string {
   return join(getAppDir(), 'fonts');
 }
 
-/** None for an id that is no plain folder name. */
+/** Whether an id names a folder, and none but its own. */
+export function isFolderName(fontId: string): boolean {
+  return !/^\.*$|[/\\]/.test(fontId);
+}
+
 function folderOf(fontId: string): string | undefined {
-  return /^\.*$|[/\\]/.test(fontId) ? undefined : join(userFontsFolder(), fontId);
+  return isFolderName(fontId) ? join(userFontsFolder(), fontId) : undefined;
 }
 
 export async function findFullFont(fontId: string, weight: number): Promise<string | undefined> {

@@ -58,7 +58,7 @@ function readFinding(record: unknown): ZeravuraruLintFinding[] {
 
 const textOf = (value: unknown) => (typeof value === 'string' && value ? value : undefined);
 
-export function countFindings(findings: readonly ZeravuraruLintFinding[]): ZeravuraruLintSummary {
+function countFindings(findings: readonly ZeravuraruLintFinding[]): ZeravuraruLintSummary {
   const count = (severity: string) => findings.filter((finding) => finding.severity === severity).length;
   return { errors: count('error'), warnings: count('warning'), infos: count('info') };
 }

@@ -52,18 +52,14 @@ async function measureByPowerShell(folder: string): Promise<number> {
   const script =
     '$sum = (Get-ChildItem -LiteralPath $env:TESSALOOM_FOLDER -Recurse -File -Force -ErrorAction SilentlyContinue' +
     ' | Measure-Object -Property Length -Sum).Sum; if ($sum) { $sum } else { 0 }';
-  const size = Number((await runPowerShell(script, folder)).trim());
-  return Number.isFinite(size) && size >= 0 ? size : 0;
-}
-
-/** The folder goes over in an environment variable: no sign in its name can become part of the script. */
-async function runPowerShell(script: string, folder: string): Promise<string> {
   const { stdout } = await run('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', script], {
+    // Handed over in this way, no sign in the folder's name can become part of the script.
     env: { ...process.env, TESSALOOM_FOLDER: folder },
     timeout: LIMIT_MS,
     windowsHide: true,
   });
-  return stdout;
+  const size = Number(stdout.trim());
+  return Number.isFinite(size) && size >= 0 ? size : 0;
 }
 
 export interface FoundFile {

@@ -30,12 +30,8 @@ test('caches are measured, cleaned by kind, and nothing else is touched', async 
 
   const files = await cleanupZeravurarusCache(projects, { scope: 'tempFiles' }, before);
   expect(files).toMatchObject({ deletedBytes: 500, deletedFileCount: 1, affectedProjectCount: 1 });
-  const outside = { scope: 'all', projectIds: ['../x', '.', 'b'] } as const;
-  const all = await cleanupZeravurarusCache(
-    projects,
-    { ...outside, projectIds: [...outside.projectIds] },
-    before,
-  );
+  const projectIds = ['../x', '.', 'b'];
+  const all = await cleanupZeravurarusCache(projects, { scope: 'all', projectIds }, before);
   expect(all).toMatchObject({ deletedBytes: 300, deletedFileCount: 0, affectedProjectCount: 1 });
   expect(all.after.projectCount).toBe(1);
   expect(existsSync(join(projects, 'b/renders/work-2'))).toBe(false);

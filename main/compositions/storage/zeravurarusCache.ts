@@ -117,7 +117,7 @@ async function listRenderWorks(renders: string): Promise<{ path: string; bytes: 
   );
 }
 
-export async function readProjectTopicFromDir(folder: string, fallback: string): Promise<string> {
+async function readProjectTopicFromDir(folder: string, fallback: string): Promise<string> {
   try {
     const { topic } = JSON.parse(await readFile(join(folder, 'project.json'), 'utf8'));
     return topic.trim() || fallback;

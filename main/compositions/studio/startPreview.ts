@@ -11,9 +11,9 @@ const KEPT_OUTPUT = 4000;
 export interface Preview {
   port: number;
   address: string;
-  /** Resolves when the server has ended, whoever ended it. */
-  ended: Promise<void>;
-  stop(): Promise<void>;
+  /** Resolves with its exit code when the server has ended, whoever ended it; null after a signal. */
+  ended: Promise<number | null>;
+  stop(): Promise<unknown>;
 }
 
 /** Starts the live preview of a workspace; ready when it answers. After a failure or an abort no process is left. */
@@ -42,9 +42,9 @@ async function serve(
       output = (output + text).slice(-KEPT_OUTPUT);
     });
   }
-  const ended = new Promise<void>((resolve) => {
-    child.once('error', () => resolve());
-    child.once('close', () => resolve());
+  const ended = new Promise<number | null>((resolve) => {
+    child.once('error', () => resolve(null));
+    child.once('close', resolve);
   });
   void ended.then(release);
   const stop = () => {

@@ -3,13 +3,17 @@ import { copyCompositionTemplate } from '../../memory';
 import { readyWorkspaceFonts } from '../fonts';
 import { type Preview, startPreview } from './startPreview';
 
+/** How a preview ends that was told to. */
+const STOPPED = 130;
+
+/** A preview, from the moment it is asked for: two requests share one. */
 interface Session {
-  preview: Preview;
+  opened: Promise<Preview>;
+  cancel: AbortController;
   window?: Window;
 }
 
-/** By key, from the moment they are asked for: two requests share one preview. */
-const sessions = new Map<string, { opened: Promise<Session>; cancel: AbortController }>();
+const sessions = new Map<string, Session>();
 
 /** Names the preview of a project, or of one of its episodes. */
 export function buildZeravuraruStudioSessionKey(projectId: string, episodeId?: string): string {
@@ -22,50 +26,56 @@ export async function openStudio(
   key: string,
   { showWindow = true }: { showWindow?: boolean } = {},
 ): Promise<{ port: number }> {
-  const known = sessions.get(key) ?? startSession(workspace, key);
-  const session = await known.opened;
-  if (showWindow) await showSession(session, key);
-  return { port: session.preview.port };
+  const session = sessions.get(key) ?? startSession(workspace, key);
+  const { port, address } = await session.opened;
+  if (showWindow) await showSession(session, key, address);
+  return { port };
 }
 
-function startSession(workspace: string, key: string) {
+function startSession(workspace: string, key: string): Session {
   const cancel = new AbortController();
-  const entry = { opened: prepare(workspace, cancel.signal), cancel };
-  sessions.set(key, entry);
-  const forget = () => {
-    if (sessions.get(key) === entry) sessions.delete(key);
-  };
-  entry.opened.then(async (session) => {
-    await session.preview.ended;
-    forget();
-    await session.window?.destroy();
-  }, forget);
-  return entry;
+  const session: Session = { opened: prepare(workspace, cancel.signal), cancel };
+  sessions.set(key, session);
+  const end = () => endSession(session, key);
+  session.opened.then(async (preview) => {
+    const code = await preview.ended;
+    if (code && code !== STOPPED) console.warn(`Zeravuraru Studio for ${key} exited with code ${code}`);
+    await end();
+  }, end);
+  return session;
 }
 
-async function prepare(workspace: string, signal: AbortSignal): Promise<Session> {
+async function prepare(workspace: string, signal: AbortSignal): Promise<Preview> {
   await copyCompositionTemplate(workspace, { keepExisting: true });
   await readyWorkspaceFonts(workspace, 'zeravuraru-studio');
-  return { preview: await startPreview(workspace, signal) };
+  return startPreview(workspace, signal);
 }
 
-async function showSession(session: Session, key: string): Promise<void> {
+async function showSession(session: Session, key: string, address: string): Promise<void> {
   if (session.window) return session.window.focus();
   const title = `Zeravuraru Studio — ${key}`;
-  const window = createWindow({ width: 1400, height: 900, title, backgroundColor: '#232428' });
-  session.window = window;
-  window.on('closed', () => void session.preview.stop());
-  await window.loadAddress(session.preview.address);
+  session.window = createWindow({ width: 1400, height: 900, title, backgroundColor: '#232428' });
+  session.window.on('closed', () => void endSession(session, key));
+  try {
+    await session.window.loadAddress(address);
+  } catch (error) {
+    await endSession(session, key);
+    throw error;
+  }
 }
 
-/** Ends the preview and closes its window; one that is still starting fails. */
+/** Ends what is left of a preview: its start, its server, its window. The next request begins a new one. */
+async function endSession(session: Session, key: string): Promise<void> {
+  if (sessions.get(key) === session) sessions.delete(key);
+  session.cancel.abort(new Error('The preview was closed'));
+  const preview = await session.opened.catch(() => undefined);
+  await preview?.stop();
+  await session.window?.destroy();
+}
+
 export async function closeStudio(key: string): Promise<void> {
-  const entry = sessions.get(key);
-  if (!entry) return;
-  sessions.delete(key);
-  entry.cancel.abort(new Error('The preview was closed'));
-  const session = await entry.opened.catch(() => undefined);
-  await session?.preview.stop();
+  const session = sessions.get(key);
+  if (session) await endSession(session, key);
 }
 
 export async function closeAllStudios(): Promise<void> {

@@ -9,7 +9,7 @@ import { applyTimelinePatches, type TimelinePatch } from './timelinePatches';
 const PAGE = `<!doctype html>
 <!-- <video id="shot" class="clip" data-start="9"> -->
 <div id="root" data-composition-id="film" data-duration='6'>
-  <video  id="shot" class="clip wide" data-start="0" loop src=a.mp4></video>
+  <video  id="shot" class="clip wide" data-start="0"loop src=a.mp4></video>
   <audio id="tune" class="audio-clip" data-start="1" data-duration="2"></audio>
   <script>tl.to("#shot", { x: 1, repeat : -1 }); const text = '<video id="shot" class="clip">';</script>
 </div>`;
@@ -30,7 +30,7 @@ test.each([
 
 test('a loop ends in the tag and in the scripts that name the clip', () => {
   const { html, warnings } = applyTimelinePatches(PAGE, [clip('shot', { removeLoop: true })]);
-  expect(html).toBe(PAGE.replace(' loop', '').replace('repeat : -1', 'repeat:0'));
+  expect(html).toBe(PAGE.replace('loop', '').replace('repeat : -1', 'repeat:0'));
   expect(warnings).toEqual([]);
   expect(
     applyTimelinePatches(PAGE.replace('-1', '1'), [clip('tune', { removeLoop: true })]).warnings,
@@ -50,5 +50,5 @@ test('patches are applied all or none', async () => {
   expect(readFileSync(file, 'utf8')).toBe(PAGE);
   const done = await patchZeravuraruTimeline({ ...question, patches: patches.slice(0, 1) });
   expect(done.message).toBe('Patched 1 timeline change(s) in index.html');
-  expect(readFileSync(file, 'utf8')).toContain('data-start="1" loop');
+  expect(readFileSync(file, 'utf8')).toContain('data-start="1"loop');
 });

@@ -35,7 +35,7 @@ export function applyTimelinePatches(
     setTime(edits, element, 'data-duration', patch.dataDuration);
     if (patch.target === 'clip' && patch.removeLoop) {
       const loop = element.attributeSpans.loop;
-      if (loop) edits.replace({ start: loop.start - 1, end: loop.end }, '');
+      if (loop) edits.replace(loop, '');
       const names = [element.attributes.id!, root?.attributes.id].filter((name) => name !== undefined);
       if (!stopScriptLoops(edits, text, elements, names))
         warnings.push(`no loop removed for ${patch.clipId}`);

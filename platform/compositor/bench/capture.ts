@@ -12,7 +12,7 @@ const TEMPLATE = join(import.meta.dirname, '../../../resources/composition-templ
 const PLAIN = { ZERAVURARUS_ENGINE: 'screenshots', ZERAVURARUS_PROCESSES: '1' };
 
 /** A plain capture takes as long for every frame, so a short film tells its speed. */
-const PLAIN_SECONDS = 3;
+const PLAIN_SECONDS = 2;
 
 export interface BenchResult {
   name: string;
@@ -49,9 +49,9 @@ export async function bench(): Promise<BenchResult[]> {
         aim: 'at least 3 times on 8 cores',
       });
     }
-    const still = await speed(makeDefaultFilm, 60);
+    const still = await speed(makeDefaultFilm, 30);
     results.push({
-      name: 'render: a minute almost at rest',
+      name: 'render: half a minute almost at rest',
       value: `${(1000 / still).toFixed(1)} ms a frame`,
       aim: 'next to nothing',
     });

@@ -14,7 +14,7 @@ export async function makeFilmWithClips(folder: string, seconds: number): Promis
     sources.map((source, index) =>
       run('ffmpeg', [
         ...['-v', 'error', '-y', '-f', 'lavfi', '-i', `${source}=size=1920x1080:rate=30`],
-        ...['-vf', `hue=h=${index * 60},noise=alls=6:allf=t`, '-t', String(clip + 0.5)],
+        ...['-vf', `hue=h=${index * 60},noise=alls=3:allf=t`, '-t', String(clip + 0.5)],
         ...[
           '-c:v',
           'libx264',

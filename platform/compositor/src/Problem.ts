@@ -9,5 +9,6 @@ export class Problem extends Error {
 }
 
 export function messageOf(error: unknown): string {
+  if ((error as NodeJS.ErrnoException)?.code === 'ENOSPC') return 'the disk is full';
   return error instanceof Error ? error.message : String(error);
 }

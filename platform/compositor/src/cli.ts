@@ -17,6 +17,9 @@ Works on the folder it is started in, whose index.html is the film.
   remove-background <media>     make one colour clear; options: --key <colour>, --output <file>
 
   --help, --version
+
+Settings in the environment: ZERAVURARUS_BROWSER names the browser to use, ZERAVURARUS_PROCESSES
+how many of them run side by side, ZERAVURARUS_ENGINE=screenshots makes them take plain screenshots.
 `;
 
 /** Loaded when they are needed: the linter need not wait for the browser driver. */

@@ -1,5 +1,6 @@
 import { toggleLinkCommand } from '@milkdown/kit/component/link-tooltip';
 import type { CmdKey } from '@milkdown/kit/core';
+import { redoCommand, undoCommand } from '@milkdown/kit/plugin/history';
 import {
   addBlockTypeCommand,
   createCodeBlockCommand,
@@ -13,6 +14,7 @@ import {
   wrapInOrderedListCommand,
 } from '@milkdown/kit/preset/commonmark';
 import { insertTableCommand, toggleStrikethroughCommand } from '@milkdown/kit/preset/gfm';
+import { redoDepth, undoDepth } from '@milkdown/kit/prose/history';
 import type { EditorState } from '@milkdown/kit/prose/state';
 import {
   Bold,
@@ -26,10 +28,12 @@ import {
   ListTodo,
   type LucideIcon,
   Minus,
+  Redo2,
   SquareCode,
   Strikethrough,
   Table,
   TextQuote,
+  Undo2,
 } from 'lucide-react';
 import { useTranslation } from '../../language';
 import { Button, IconButton, Menu } from '../../widgets';
@@ -43,15 +47,22 @@ interface Tool {
   payload?: (state: EditorState) => unknown;
   /** The mark it switches. */
   mark?: string;
+  /** Adds a block, and takes the place of nothing. */
+  adds?: boolean;
+  isIdle?: (state: EditorState) => boolean;
 }
 
 const tool = <Payload,>(
   key: string,
   Icon: LucideIcon,
   command: { key: CmdKey<Payload> },
-  rest: { mark?: string; payload?: (state: EditorState) => Payload } = {},
+  rest: Omit<Partial<Tool>, 'payload'> & { payload?: (state: EditorState) => Payload } = {},
 ): Tool => ({ key, Icon, command: command as unknown as Tool['command'], ...rest });
 
+const HISTORY = [
+  tool('undo', Undo2, undoCommand, { isIdle: (state) => undoDepth(state) === 0 }),
+  tool('redo', Redo2, redoCommand, { isIdle: (state) => redoDepth(state) === 0 }),
+];
 const GROUPS: Tool[][] = [
   [
     tool('bold', Bold, toggleStrongCommand, { mark: 'strong' }),
@@ -70,11 +81,13 @@ const GROUPS: Tool[][] = [
   ],
   [
     tool('image', Image, addBlockTypeCommand, {
+      adds: true,
       payload: ({ schema }) => ({ nodeType: schema.nodes['image-block']! }),
     }),
-    tool('table', Table, insertTableCommand, { payload: () => ({ row: 3, col: 3 }) }),
+    tool('table', Table, insertTableCommand, { adds: true, payload: () => ({ row: 3, col: 3 }) }),
     tool('codeBlock', SquareCode, createCodeBlockCommand),
     tool('divider', Minus, addBlockTypeCommand, {
+      adds: true,
       payload: ({ schema }) => ({ nodeType: schema.nodes.hr! }),
     }),
   ],

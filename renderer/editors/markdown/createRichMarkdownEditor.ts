@@ -10,9 +10,10 @@ import { table } from '@milkdown/crepe/feature/table';
 import { toolbar } from '@milkdown/crepe/feature/toolbar';
 import { imageBlockSchema } from '@milkdown/kit/component/image-block';
 import { type CmdKey, commandsCtx, editorViewCtx, parserCtx, serializerCtx } from '@milkdown/kit/core';
-import { remarkPreserveEmptyLinePlugin } from '@milkdown/kit/preset/commonmark';
+import { remarkPreserveEmptyLinePlugin, syncHeadingIdPlugin } from '@milkdown/kit/preset/commonmark';
 import type { Node } from '@milkdown/kit/prose/model';
-import { type EditorState, Plugin } from '@milkdown/kit/prose/state';
+import { type EditorState, NodeSelection, Plugin, TextSelection } from '@milkdown/kit/prose/state';
+import type { EditorView } from '@milkdown/kit/prose/view';
 import { $prose, insert } from '@milkdown/kit/utils';
 import { t } from '../../language';
 import { codeEditorLanguageSupport } from '../files/codeEditorLanguageSupport';
@@ -71,6 +72,9 @@ export async function createRichMarkdownEditor(options: Options) {
   if (options.enableFrontmatter) editor.use(frontmatterPlugins);
   // An empty paragraph is no "<br />", least of all in the cells of a table that others read.
   await editor.remove(remarkPreserveEmptyLinePlugin);
+  // With ids of its own no heading would equal the one of the same text that is read from a file: a new reading
+  // would replace them all, and with them what the user could still undo.
+  await editor.remove(syncHeadingIdPlugin);
   builder.setReadonly(options.readOnly);
   await builder.create();
 
@@ -95,7 +99,12 @@ export async function createRichMarkdownEditor(options: Options) {
       snapshot = markdown;
       remember(markdown);
     },
-    insertMarkdown: (markdown: string) => insert(markdown)(ctx),
+    insertMarkdown(markdown: string): void {
+      leaveSelection(view);
+      insert(markdown)(ctx);
+    },
+    /** What comes next stands behind what is selected. */
+    leaveSelection: () => leaveSelection(view),
     run<Payload>(command: CmdKey<Payload>, payload?: Payload): void {
       ctx.get(commandsCtx).call(command, payload);
       view.focus();
@@ -122,6 +131,7 @@ function build({ root, content }: Options): CrepeBuilder {
     .addFeature(imageBlock, {
       onUpload: uploadDocumentImage,
       proxyDomURL: documentImageUrl,
+      onImageLoadError: showMissingImage,
       inlineUploadButton: text('upload'),
       inlineUploadPlaceholderText: text('orPasteLink'),
       blockUploadButton: text('upload'),
@@ -171,7 +181,20 @@ function build({ root, content }: Options): CrepeBuilder {
     })
     .addFeature(table);
   builder.editor.config((ctx) => ctx.update(imageBlockSchema.key, keepAltText));
+  root.addEventListener('input', takeCaption);
   return builder;
+}
+
+/** The kit stores a caption when it is left or a second after its last letter; a save would come too early. */
+function takeCaption({ target }: Event): void {
+  if ((target as Element).matches('.caption-input')) target!.dispatchEvent(new Event('blur'));
+}
+
+/** Says so where a picture is missing; else there would only be a gap. */
+function showMissingImage({ target }: Event): void {
+  const frame = (target as HTMLImageElement).parentElement!;
+  frame.dataset.missing = t('fileEditor.markdown.missingImage');
+  target!.addEventListener('load', () => delete frame.dataset.missing, { once: true });
 }
 
 type ImageSchema = Parameters<Parameters<typeof imageBlockSchema.extendSchema>[0]>[0];
@@ -237,10 +260,14 @@ function createBlockWriter(serialize: (doc: Node) => string): (doc: Node) => str
 
 const isList = (block: Node) => /_list$/.test(block.type.name);
 
-function replaceDocument(
-  view: { state: EditorState; dispatch: (change: EditorState['tr']) => void },
-  next: Node,
-) {
+function leaveSelection(view: EditorView): void {
+  const { selection, schema, tr } = view.state;
+  const isBlock = selection instanceof NodeSelection && selection.node.isBlock;
+  if (isBlock) tr.insert(selection.to, schema.nodes.paragraph!.create());
+  view.dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(selection.to + (isBlock ? 1 : 0)), -1)));
+}
+
+function replaceDocument(view: EditorView, next: Node): void {
   const { doc, tr } = view.state;
   const start = doc.content.findDiffStart(next.content);
   const end = doc.content.findDiffEnd(next.content);

@@ -39,9 +39,28 @@ test.each<[string, (blocks: string[]) => string[], string]>([
   expect(keepUntouchedBlocks(SOURCE, BLOCKS)(change(BLOCKS))).toBe(text);
 });
 
+test.each([
+  ['blank lines', 'A\n\n\n\nB\n\n\nC', 'A\n\n\n\nB!\n\n\nC'],
+  ['line ends', 'A\r\n\r\nB\r\n\r\nC\r\n', 'A\r\n\r\nB!\r\n\r\nC\r\n'],
+])('%s around a changed block stay', (_, source, text) => {
+  expect(keepUntouchedBlocks(source, ['A', 'B', 'C'])(['A', 'B!', 'C'])).toBe(text);
+});
+
+test('two lists in a row are one block to the editor', () => {
+  const join = keepUntouchedBlocks('- a\n* b\n\nEnd\n', ['* a\n\n- b', 'End']);
+  expect(join(['* a\n\n- b', 'End!'])).toBe('- a\n* b\n\nEnd!\n');
+});
+
+test('link definitions, which an editor does not show, are never lost', () => {
+  const source = '[a][x] *b*\n\n[x]: https://a.example\n\nEnd\n';
+  const blocks = ['[a](https://a.example) *b*', 'End'];
+  const join = keepUntouchedBlocks(source, blocks);
+  expect(join([blocks[0]!, 'End!'])).toBe(source.replace('End', 'End!'));
+  expect(join(['New'])).toBe('New\n\n[x]: https://a.example\n');
+});
+
 test('a text whose blocks are not the editor’s is written in its manner, but only when it changes', () => {
-  const source = '[a][x] *b*\n\n[x]: https://a.example\n';
-  const join = keepUntouchedBlocks(source, ['[a](https://a.example) *b*']);
-  expect(join(['[a](https://a.example) *b*'])).toBe(source);
-  expect(join(['[a](https://a.example) *c*'])).toBe('[a](https://a.example) *c*\n');
+  const join = keepUntouchedBlocks('One\n\nTwo\n', ['*One Two*']);
+  expect(join(['*One Two*'])).toBe('One\n\nTwo\n');
+  expect(join(['*One* Two'])).toBe('*One* Two\n');
 });

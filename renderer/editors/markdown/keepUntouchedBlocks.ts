@@ -16,31 +16,64 @@ export function keepUntouchedBlocks(
 ): (later: readonly string[]) => string {
   const isUntouched = (later: readonly string[]) =>
     later.length === blocks.length && later.every((block, index) => block === blocks[index]);
-  const places = reader.parse(source).children.map(({ position }) => position!);
-  // Link definitions and the like are no blocks to the editor: then nothing tells which text is whose.
-  if (places.length !== blocks.length) {
-    return (later) => (isUntouched(later) ? source : `${later.join('\n\n')}\n`);
-  }
-
-  const originals = places.map(({ start, end }, index) => ({
-    gap: source.slice(places[index - 1]?.end.offset ?? 0, start.offset),
-    text: source.slice(start.offset, end.offset),
-  }));
-  const rest = source.slice(places.at(-1)?.end.offset ?? 0);
+  const { places, definitions } = readPlaces(source);
+  // With other blocks than the editor's nothing tells which text is whose.
+  const originals = places.length === blocks.length ? places : [];
   const firstPlaces = new Map(blocks.map((block, index) => [block, index] as const).reverse());
+
+  function join(later: readonly string[]): string {
+    let text = '';
+    /** The original that would follow; none does after a block that is new. */
+    let next = 0;
+    for (const [index, block] of later.entries()) {
+      const known = blocks[next] === block ? next : firstPlaces.get(block);
+      const isChanged = known === undefined && blocks[next + 1] === later[index + 1];
+      const place = isChanged ? next : known;
+      text += (place === next && originals[next]?.gap) || (text && '\n\n');
+      text += (known !== undefined && originals[known]?.text) || block;
+      next = place === undefined ? Number.NaN : place + 1;
+    }
+    const isEndThere = next > 0 && next === originals.length;
+    text += isEndThere ? source.slice(originals.at(-1)!.end) : '\n';
+    const lost = definitions.filter((definition) => !text.includes(definition));
+    return lost.length === 0 ? text : `${text.trimEnd()}\n\n${lost.join('\n')}\n`;
+  }
 
   return (later) => {
     if (isUntouched(later)) return source;
-    let text = '';
-    /** The original that would follow; none does after a changed block. */
-    let next = 0;
-    for (const block of later) {
-      const at = blocks[next] === block ? next : firstPlaces.get(block);
-      const original = at === undefined ? undefined : originals[at];
-      text += original && at === next ? original.gap : text && '\n\n';
-      text += original?.text ?? block;
-      next = at === undefined ? Number.NaN : at + 1;
-    }
-    return text + (next === originals.length && rest ? rest : '\n');
+    const text = join(later);
+    return source.includes('\r\n') ? text.replace(/\r?\n/g, '\r\n') : text;
   };
+}
+
+interface Place {
+  /** What stands before it. */
+  gap: string;
+  text: string;
+  end: number;
+}
+
+/** The texts of the blocks that an editor shows, and the link definitions, which it resolves and drops. */
+function readPlaces(source: string): { places: Place[]; definitions: string[] } {
+  const places: Place[] = [];
+  const definitions: string[] = [];
+  let listBefore: boolean | null | undefined;
+  for (const node of reader.parse(source).children) {
+    const [start, end] = [node.position!.start.offset!, node.position!.end.offset!];
+    if (node.type === 'definition') {
+      definitions.push(source.slice(start, end));
+      continue;
+    }
+    const before = places.at(-1);
+    const list = node.type === 'list' ? node.ordered : undefined;
+    // Two lists of one kind are one block to the editor.
+    if (before && list !== undefined && list === listBefore) {
+      before.text += source.slice(before.end, end);
+      before.end = end;
+    } else {
+      places.push({ gap: source.slice(before?.end ?? 0, start), text: source.slice(start, end), end });
+    }
+    listBefore = list;
+  }
+  return { places, definitions };
 }

@@ -30,14 +30,13 @@ export function PersonaEditor({ id, persona, tab, onTab, onClose }: PersonaEdito
   const { t } = useTranslation();
   const [form, setForm] = useState(() => toPersonaForm(persona));
   const [isBusy, setIsBusy] = useState(false);
-  const [isSaved, setIsSaved] = useState(false);
+  const [savedForm, setSavedForm] = useState<PersonaForm>();
   const [isDeleting, setIsDeleting] = useState(false);
   const [failure, setFailure] = useState('');
   const store = usePersonaStore.getState();
   const Fields = SUB_TABS[tab];
 
   function change(fields: Partial<PersonaForm>) {
-    setIsSaved(false);
     setForm((last) => ({ ...last, ...fields }));
   }
 
@@ -55,7 +54,7 @@ export function PersonaEditor({ id, persona, tab, onTab, onClose }: PersonaEdito
     void attempt(async () => {
       if (id) {
         await store.update(id, content);
-        setIsSaved(true);
+        setSavedForm(form);
       } else {
         await store.create(content);
         onClose();
@@ -119,7 +118,7 @@ export function PersonaEditor({ id, persona, tab, onTab, onClose }: PersonaEdito
           {t('persona.save')}
         </Button>
         <Button onClick={onClose}>{t('persona.cancel')}</Button>
-        <span role="status">{isSaved && t('common.saved')}</span>
+        <span role="status">{savedForm === form && t('common.saved')}</span>
       </footer>
       {id && isDeleting && (
         <Dialog

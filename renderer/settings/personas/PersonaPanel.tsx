@@ -66,50 +66,52 @@ export function PersonaPanel() {
           onClose={() => setEdited(undefined)}
         />
       ) : (
-        <div className="persona-panel__grid" hidden={!isLoaded}>
-          <button
-            type="button"
-            className="persona-card"
-            aria-pressed={!activeId}
-            onClick={() => attempt(() => store.activate(''))}
-          >
-            <strong>
-              <UserRoundX size={14} />
-              {t('persona.none')}
-            </strong>
-            <p>{t('persona.noneDesc')}</p>
-            {!activeId && <ActiveMark />}
-          </button>
-          {personas.map((persona) => (
+        isLoaded && (
+          <div className="persona-panel__grid">
             <button
-              key={persona.id}
               type="button"
               className="persona-card"
-              data-active={persona.id === activeId}
-              onClick={() => attempt(() => open(persona))}
+              aria-pressed={!activeId}
+              onClick={() => attempt(() => store.activate(''))}
             >
-              <strong>{persona.name}</strong>
-              <p>{persona.description}</p>
-              <span className="persona-card__traits">
-                {persona.traits.map((trait) => (
-                  <Badge key={trait}>{trait}</Badge>
-                ))}
-              </span>
-              {persona.id === activeId && <ActiveMark />}
+              <strong>
+                <UserRoundX size={14} />
+                {t('persona.none')}
+              </strong>
+              <p>{t('persona.noneDesc')}</p>
+              {!activeId && <ActiveMark />}
             </button>
-          ))}
-          <button
-            type="button"
-            className="persona-card persona-card--new"
-            onClick={() => {
-              setFailure('');
-              setEdited({});
-            }}
-          >
-            <Plus size={16} />
-            {t('persona.new')}
-          </button>
-        </div>
+            {personas.map((persona) => (
+              <button
+                key={persona.id}
+                type="button"
+                className="persona-card"
+                data-active={persona.id === activeId}
+                onClick={() => attempt(() => open(persona))}
+              >
+                <strong>{persona.name}</strong>
+                <p>{persona.description}</p>
+                <span className="persona-card__traits">
+                  {persona.traits.map((trait) => (
+                    <Badge key={trait}>{trait}</Badge>
+                  ))}
+                </span>
+                {persona.id === activeId && <ActiveMark />}
+              </button>
+            ))}
+            <button
+              type="button"
+              className="persona-card persona-card--new"
+              onClick={() => {
+                setFailure('');
+                setEdited({});
+              }}
+            >
+              <Plus size={16} />
+              {t('persona.new')}
+            </button>
+          </div>
+        )
       )}
     </div>
   );

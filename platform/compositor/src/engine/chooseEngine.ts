@@ -27,7 +27,10 @@ export async function chooseEngine(scratch: string): Promise<Engine> {
       await engine.tryOut();
       return engine;
     } catch (error) {
-      reason = messageOf(error).split('\n')[0] ?? '';
+      const message = messageOf(error);
+      reason = /No usable sandbox/i.test(message)
+        ? 'this system lets it start no sandbox (allow user namespaces or install chromium-sandbox)'
+        : (message.split('\n')[0] ?? '');
     }
   }
   throw new Problem(`No browser could take a picture: ${reason}`);

@@ -98,12 +98,17 @@ class VideoEncoder implements Encoder {
     stdin.write(header);
     this.lastSent = this.frame;
     if (!stdin.write(picture)) await drained(stdin);
+    if (!stdin.destroyed) return;
+    await this.tool.done.catch(fail);
+    fail('the encoder ended early');
   }
 }
 
 /** Resolves when the stream takes more, or never will. */
 function drained(stream: Writable): Promise<void> {
   return new Promise((resolve) => {
+    // It then tells no more.
+    if (stream.destroyed) return resolve();
     const end = (): void => {
       stream.off('drain', end).off('close', end);
       resolve();

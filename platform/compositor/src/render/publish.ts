@@ -1,3 +1,4 @@
+import { existsSync, renameSync } from 'node:fs';
 import { lstat, readdir, rename, rm } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 import { isAlive, isTemporary } from '../running';
@@ -18,7 +19,7 @@ export async function publish(finished: string, output: string): Promise<void> {
   for (;;) {
     try {
       const [fresh, old] = await Promise.all([lstat(finished), lstat(output).catch(() => undefined)]);
-      if (fresh.isDirectory() || old?.isDirectory()) await swap(finished, output, aside);
+      if (fresh.isDirectory() || old?.isDirectory()) swap(finished, output, aside);
       else await rename(finished, output);
       break;
     } catch (error) {
@@ -30,16 +31,17 @@ export async function publish(finished: string, output: string): Promise<void> {
   await rm(aside, { recursive: true, force: true });
 }
 
-/** A folder cannot be renamed over another thing, so the old one steps aside first. */
-async function swap(finished: string, output: string, aside: string): Promise<void> {
-  const hadOld = await rename(output, aside).then(
-    () => true,
-    () => false,
-  );
+/**
+ * A folder cannot be renamed over another thing, so the old one steps aside first. Both steps are taken at a stretch:
+ * a stop in between would leave no film.
+ */
+function swap(finished: string, output: string, aside: string): void {
+  const hadOld = existsSync(output);
+  if (hadOld) renameSync(output, aside);
   try {
-    await rename(finished, output);
+    renameSync(finished, output);
   } catch (error) {
-    if (hadOld) await rename(aside, output);
+    if (hadOld) renameSync(aside, output);
     throw error;
   }
 }

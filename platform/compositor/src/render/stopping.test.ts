@@ -1,5 +1,5 @@
 import type { ChildProcess } from 'node:child_process';
-import { readdirSync, readFileSync, readlinkSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, readlinkSync } from 'node:fs';
 import { createServer, request } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -61,23 +61,24 @@ test.runIf(process.platform === 'linux').each([
   }
 });
 
-test.runIf(process.platform === 'linux')(
-  'a browser that dies is replaced, and no frame is lost',
-  async () => {
-    const moving =
-      '<style>@keyframes a{to{margin-left:48px}}</style><p style="width:9px;background:red;animation:a 20s linear">x</p>';
-    const folder = makeWorkspace(page(moving, 20));
-    const child = program.start(folder, ['render', '--output', 'film.mp4'], { ZERAVURARUS_PROCESSES: '2' });
-    const ended = new Promise((resolve) => child.on('exit', resolve));
-    await firstFrames(child);
-    const [browser] = processesIn(folder, `zeravurarus-${child.pid}-`).filter((id) =>
-      /--remote-debugging-pipe/.test(readFileSync(`/proc/${id}/cmdline`, 'utf8')),
-    );
-    process.kill(Number(browser), 'SIGKILL');
-    expect(await ended).toBe(0);
-    expect(readFilm(join(folder, 'film.mp4'), 64, 48).frames).toBe(600);
-  },
-);
+test.runIf(process.platform === 'linux').each([
+  ['a browser', '--remote-debugging-pipe', { code: 0, frames: 300 }],
+  ['the encoder', 'libx264', { code: 1, frames: 0 }],
+])('when %s dies, the film is whole or the render fails', async (_, mark, expected) => {
+  const moving =
+    '<style>@keyframes a{to{margin-left:48px}}</style><p style="width:9px;background:red;animation:a 10s linear">x</p>';
+  const folder = makeWorkspace(page(moving, 10));
+  const child = program.start(folder, ['render', '--output', 'film.mp4'], { ZERAVURARUS_PROCESSES: '2' });
+  const ended = new Promise((resolve) => child.on('exit', resolve));
+  await firstFrames(child);
+  const victim = processesIn(folder, `zeravurarus-${child.pid}-`).find((id) =>
+    readFileSync(`/proc/${id}/cmdline`, 'utf8').includes(mark),
+  );
+  process.kill(Number(victim), 'SIGKILL');
+  expect(await ended).toBe(expected.code);
+  const film = join(folder, 'film.mp4');
+  expect(existsSync(film) ? readFilm(film, 64, 48).frames : 0).toBe(expected.frames);
+});
 
 test('a page reaches nothing but its workspace', async () => {
   const asked: string[] = [];

@@ -1,0 +1,31 @@
+import { readFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { app, CannotStart } from '../platform/desktop';
+
+// The program's first lines. The browser needs its time to start, and so do the modules of all the services: here
+// they start side by side. A second start ends before it has loaded any of them.
+
+const program = dirname(import.meta.dirname);
+
+app.identify({
+  name: 'Tessaloom',
+  id: 'com.tessaloom.app',
+  version: '0.12.5',
+  icon: join(app.folder('resources'), 'assets/tl-icon.png'),
+});
+
+if (await app.lockInstance()) {
+  try {
+    await app.start({
+      folder: join(program, 'renderer'),
+      bridgeScript: readFileSync(join(program, 'bridgeScript.js'), 'utf8'),
+    });
+    const { startMainProcess } = await import('./start');
+    await startMainProcess();
+  } catch (error) {
+    console.error('Tessaloom could not start:', error instanceof CannotStart ? error.message : error);
+    app.quit(1);
+  }
+} else {
+  app.quit();
+}

@@ -1,0 +1,60 @@
+import { execFile } from 'node:child_process';
+
+/** The system's own helper program for notices. It prints something when the user clicks on the notice. */
+interface Helper {
+  program: string;
+  args: string[];
+  /** Handed over in the environment, where nothing in it can be taken for a command. */
+  environment?: Record<string, string>;
+}
+
+const APPLE_SCRIPT = `function run([title, body]) {
+  const app = Application.currentApplication();
+  app.includeStandardAdditions = true;
+  app.displayNotification(body, { withTitle: title });
+}`;
+
+const POWERSHELL_SCRIPT = `
+Add-Type -AssemblyName System.Windows.Forms, System.Drawing
+$icon = New-Object System.Windows.Forms.NotifyIcon
+$icon.Icon = [System.Drawing.SystemIcons]::Application
+$icon.Visible = $true
+$icon.add_BalloonTipClicked({ $script:clicked = $true })
+$icon.ShowBalloonTip(10000, $env:NOTICE_TITLE, $env:NOTICE_BODY, 'None')
+for ($i = 0; $i -lt 100 -and -not $clicked; $i++) { [System.Windows.Forms.Application]::DoEvents(); Start-Sleep -Milliseconds 100 }
+if ($clicked) { 'clicked' }
+$icon.Dispose()`;
+
+function helperFor(title: string, body: string): Helper {
+  if (process.platform === 'darwin') {
+    return { program: 'osascript', args: ['-l', 'JavaScript', '-e', APPLE_SCRIPT, title, body] };
+  }
+  if (process.platform === 'win32') {
+    return {
+      program: 'powershell.exe',
+      args: ['-NoProfile', '-STA', '-Command', POWERSHELL_SCRIPT],
+      environment: { NOTICE_TITLE: title, NOTICE_BODY: body },
+    };
+  }
+  const plain = body.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
+  return { program: 'notify-send', args: ['--action=default=Open', '--', title, plain] };
+}
+
+/** Longer than a helper needs to find out that it cannot show anything. */
+const SHOWN_MS = 1000;
+
+/** Shows a notice without a window. Fails when the system has no way to. */
+export function showSystemNotice(title: string, body: string, onClick = () => {}): Promise<void> {
+  const { program, args, environment } = helperFor(title, body);
+  return new Promise((resolve, reject) => {
+    const options = { env: { ...process.env, ...environment } };
+    // It stays until the notice is gone.
+    const child = execFile(program, args, options, (error, output) => {
+      if (error) reject(new Error('Notifications are not supported'));
+      else resolve();
+      if (output.trim()) onClick();
+    });
+    child.unref();
+    setTimeout(resolve, SHOWN_MS).unref();
+  });
+}
