@@ -1,2 +1,3 @@
+export { DEFAULT_EXPORT_PATH } from './exportPath';
 export * from './fonts';
 export * from './LintResult';

@@ -63,6 +63,7 @@ export default {
       upload: 'Choose a picture',
       orPasteLink: 'or paste its link',
       caption: 'Caption',
+      missingImage: 'Picture not found',
       searchLanguage: 'Search languages',
       noLanguage: 'No such language',
       copy: 'Copy',

@@ -63,6 +63,7 @@ export default {
       upload: '选择图片',
       orPasteLink: '或粘贴图片链接',
       caption: '图片说明',
+      missingImage: '找不到图片',
       searchLanguage: '搜索语言',
       noLanguage: '没有这种语言',
       copy: '复制',

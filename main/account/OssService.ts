@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { Agent } from 'node:https';
 import { extname, normalize } from 'node:path';
-import OSS from 'ali-oss';
+import type OSS from 'ali-oss';
 import { lookupHost, request } from '../remote';
 import { type StsCredentialManager, stsCredentialManager } from './StsCredentialManager';
 
@@ -93,7 +93,9 @@ export class OssService {
 
   private async connect(): Promise<OSS> {
     const { region, bucket, endpoint, ...keys } = await this.credentials.getCredentials();
-    return new OSS({
+    // A large package that the start need not wait for.
+    const { default: Client } = await import('ali-oss');
+    return new Client({
       region,
       bucket,
       ...(endpoint && { endpoint }),

@@ -27,7 +27,6 @@ export {
 } from './workspace/resolveWorkspace';
 export {
   buildWorkspaceSnapshot,
-  DEFAULT_EXPORT_PATH,
   type WorkspaceSnapshot,
 } from './workspace/WorkspaceSnapshot';
 export { workspaceFiles } from './workspace/workspaceFiles';

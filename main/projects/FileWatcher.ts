@@ -22,6 +22,7 @@ const WATCHER_IGNORED_GLOBS = [
   '**/*.swp',
   '**/*.swo',
   '**/*~',
+  '**/.drafts/**',
   '**/.DS_Store',
   '**/Thumbs.db',
   '**/.AppleDouble',

@@ -107,7 +107,8 @@ export async function deleteFile(request: AskOf<'file:delete'>): Promise<void> {
   if (isProtectedProjectFile(path)) throw new Error('This file is system-generated and cannot be deleted.');
   const found = await stat(path).catch(() => undefined);
   if (found?.isDirectory()) throw new Error('Directories cannot be deleted.');
-  await rm(path, { force: true });
+  // After a save that is under way, or the file would come back.
+  await withKeyedLock(path, () => rm(path, { force: true }));
 }
 
 export async function moveFile(request: AskOf<'file:move'>): Promise<{ path: string; newPath: string }> {

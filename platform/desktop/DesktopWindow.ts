@@ -294,6 +294,14 @@ export class DesktopWindow implements Window {
       this.place({ left, top, width, height }),
       session.send('Runtime.runIfWaitingForDebugger'),
     ]);
+    if (!this.isOwnPage()) await this.noticeLoaded(page);
+  }
+
+  /** Nobody holds back the page of another server: it may have loaded before its events were heard. */
+  private async noticeLoaded({ session }: BrowserPage): Promise<void> {
+    const expression = `location.href !== 'about:blank' && document.readyState === 'complete'`;
+    const answer = await session.send('Runtime.evaluate', { expression }).catch(() => undefined);
+    if (answer?.result.value) this.hasLoaded();
   }
 
   private async vanish(): Promise<void> {

@@ -184,6 +184,16 @@ test('links go to the system, and the page stays where it is and lives on', asyn
   expect(await page('location.href')).toBe(`http://${PAGE_HOST}/#/cut`);
 });
 
+test("the browser's own menu and commands stay out of the way, except in texts", async () => {
+  const isLeftAlone = (target: string, event: string) =>
+    page(`document.querySelector('${target}').dispatchEvent(${event})`);
+  const menu = `new MouseEvent('contextmenu', { bubbles: true, cancelable: true })`;
+  const save = `new KeyboardEvent('keydown', { key: 's', ctrlKey: true, metaKey: true, bubbles: true, cancelable: true })`;
+  expect(await isLeftAlone('body', menu)).toBe(false);
+  expect(await isLeftAlone('input', menu)).toBe(true);
+  expect(await isLeftAlone('input', save)).toBe(false);
+});
+
 test('a picked file has its path when the page hears of it', async () => {
   await page(`window.picked = new Promise((resolve) => {
     const input = document.querySelector('input');

@@ -31,8 +31,12 @@ const series: ProjectRecord = {
 let files: Record<string, string>;
 let bridge: ReturnType<typeof installTestBridge>;
 let shown: Awaited<ReturnType<typeof renderForTest>>;
+/** Without what is kept of unsaved texts, at times of its own. */
 const asked = (...channels: string[]) =>
-  bridge.asked.filter(([channel]) => channels.includes(channel)).map(([, payload]) => payload);
+  bridge.asked
+    .filter(([channel]) => channels.includes(channel))
+    .map(([, payload]) => payload as { path?: string })
+    .filter(({ path }) => !path?.startsWith('.drafts/'));
 /** As if an editor reported what its user typed. */
 const type = (key: string, text: string) =>
   act(async () => useTextDocuments.getState().type({ key } as TextSource, text));
@@ -48,9 +52,10 @@ beforeEach(() => {
     'file:exists': ({ path }) => ok({ exists: path in files }),
     'file:readFile': ({ path }) => ok({ path, content: files[path] ?? '' }),
     'file:save': ({ path, content = '' }) => {
-      files[path] = content;
+      if (!path.startsWith('.drafts/')) files[path] = content;
       return ok({ path });
     },
+    'file:delete': ok({ deleted: true }),
     'project:update': ({ updates }) => ok({ ...useProjectStore.getState().activeProject!, ...updates }),
   });
 });

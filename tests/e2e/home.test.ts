@@ -31,16 +31,16 @@ test('a new user finds an empty studio; projects are opened, renamed and deleted
   await main.page.keyboard.type('雾港');
   await main.page.keyboard.press('Enter');
   await main.waitFor(card('雾港'));
+  // The focus is back on the name, so the next press opens the project.
+  await main.page.keyboard.press('Enter');
+  await main.waitFor('.top-bar__project ::-p-text(雾港)');
+  await main.click('.top-bar__home');
 
   await main.page.locator(card('Lighthouse')).hover();
   await main.click('.project-card:hover [aria-label="删除项目"]');
   await main.click('[role="dialog"] .tl-button--danger');
   await main.page.waitForFunction(() => document.querySelectorAll('.project-card').length === 1);
 
-  await main.click(card('雾港'));
-  await main.waitFor('.top-bar__project ::-p-text(雾港)');
-  await main.click('.top-bar__home');
-  await main.waitFor(card('雾港'));
   await main.click('[aria-label="外观与语言"]');
   await main.click('[role="menuitemcheckbox"] ::-p-text(English)');
   await main.waitFor('.project-list-recent ::-p-text(Recent Projects)');

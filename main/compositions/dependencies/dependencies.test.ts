@@ -53,6 +53,11 @@ test('the package manager is followed step by step', async () => {
   expect(await window.ask('dependency:install', { tool: 'ffmpeg' })).toMatchObject({
     data: { success: false, error: '安装进程退出码: 100' },
   });
+  // Stopped, while a child of it goes on.
+  play('apt-get', '[ "$1" = --version ] || { kill $PPID; sleep 5; }');
+  expect(await window.ask('dependency:install', { tool: 'ffmpeg' })).toMatchObject({
+    data: { success: false, error: '安装进程退出码: SIGTERM' },
+  });
 });
 
 test('where a password would be needed the user learns what to type', async () => {

@@ -1,4 +1,5 @@
 import { mkdirSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import { createServer } from 'node:net';
 import { join } from 'node:path';
 import { afterEach, beforeAll, expect, test } from 'vitest';
@@ -60,7 +61,6 @@ test('a preview that cannot start says why, and one that is closed meanwhile lea
   );
   const starting = open('a');
   const isRefused = expect(starting).rejects.toThrow('The preview was closed');
-  const { readFile } = await import('node:fs/promises');
   const pid = () => readFile(join(workspace, 'pid'), 'utf8').then(Number, () => 0);
   await expect.poll(pid, { timeout: 5000 }).toBeGreaterThan(0);
   await closeStudio('a');

@@ -1,4 +1,5 @@
 import { isAbsolute, join } from 'node:path';
+import { DEFAULT_EXPORT_PATH } from '../../../common/compositions';
 import { isPlainObject } from '../../../common/json';
 import type { SeriesFields } from '../../../common/series';
 import { isInside } from '../../../platform/files';
@@ -29,8 +30,6 @@ export interface WorkspaceSnapshotIssue {
 }
 
 export const COMPOSITION_FILE = 'index.html';
-/** Where a render writes its film, relative to the workspace. */
-export const DEFAULT_EXPORT_PATH = 'exports/final.mp4';
 
 /** Throws for a series without an episode: only its episodes have a film. */
 export function buildWorkspaceSnapshot(

@@ -1,11 +1,7 @@
+import { DEFAULT_EXPORT_PATH } from '../../../common/compositions';
 import { isSeriesWorkspace, resolveRoutableEpisodeId, type SeriesFields } from '../../../common/series';
 import { resolveWorkspaceScope } from '../../projects';
-import {
-  buildWorkspaceSnapshot,
-  COMPOSITION_FILE,
-  DEFAULT_EXPORT_PATH,
-  type WorkspaceSnapshot,
-} from './WorkspaceSnapshot';
+import { buildWorkspaceSnapshot, COMPOSITION_FILE, type WorkspaceSnapshot } from './WorkspaceSnapshot';
 
 export interface WorkspaceQuestion {
   /** The name of its folder, whatever the record calls itself. */

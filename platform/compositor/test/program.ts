@@ -1,12 +1,24 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
-import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { afterAll } from 'vitest';
 import { buildCompositor } from '../build';
+
+const folders: string[] = [];
+afterAll(() => {
+  for (const folder of folders) rmSync(folder, { recursive: true, force: true });
+});
+
+function makeFolder(name: string): string {
+  const folder = mkdtempSync(join(tmpdir(), name));
+  folders.push(folder);
+  return folder;
+}
 
 /** The built program, run as its callers run it. */
 export async function buildProgram(): Promise<Program> {
-  const target = mkdtempSync(join(tmpdir(), 'compositor-'));
+  const target = makeFolder('compositor-');
   await buildCompositor(join(target, 'dist'));
   const entry = join(target, 'dist', 'cli.js');
   const start: Program['start'] = (folder, args, env = {}) =>
@@ -40,7 +52,7 @@ export interface Program {
 }
 
 export function makeWorkspace(page: string, files: Record<string, string> = {}): string {
-  const folder = mkdtempSync(join(tmpdir(), 'film-'));
+  const folder = makeFolder('film-');
   for (const [name, content] of Object.entries({ ...files, 'index.html': page })) {
     mkdirSync(dirname(join(folder, name)), { recursive: true });
     writeFileSync(join(folder, name), content);

@@ -248,6 +248,20 @@ export function runInPage(codec: Codec, connection: PageConnection): DesktopPage
   addEventListener('click', followLink);
   addEventListener('auxclick', followLink);
 
+  // ---------------------------------------------------------------- what only a browser would do
+
+  // Its menu offers to save and print the page. Texts need what it has for them: copying, pasting, spelling.
+  addEventListener('contextmenu', (event) => {
+    const target = event.composedPath()[0] as HTMLElement;
+    const isField = target.isContentEditable || target.matches?.('input, textarea');
+    if (!isField && getSelection()?.isCollapsed !== false) event.preventDefault();
+  });
+  // Bookmark, open, print, save and view the page's source.
+  addEventListener('keydown', (event) => {
+    const isCommand = connection.platform === 'darwin' ? event.metaKey : event.ctrlKey;
+    if (isCommand && !event.altKey && 'dopsu'.includes(event.key.toLowerCase())) event.preventDefault();
+  });
+
   // ---------------------------------------------------------------- files
 
   const paths = new WeakMap<File, string>();

@@ -50,11 +50,16 @@ export function VudeziBriefViewer({ brief }: { brief: VudeziBrief }) {
       </Section>
       <Section title={text('beats')}>
         <ol className="vudezi-brief__beats">
-          {brief.beats.map(({ index, narrativeRole, durationRatio }) => (
+          {brief.beats.map(({ index, narrativeRole, startSec, durationRatio }) => (
             <li key={index}>
               <code>{formatBeatId(index)}</code>
               <span>{narrativeRole}</span>
-              <i style={{ width: `${durationRatio * 100}%` }} />
+              <i
+                style={{
+                  marginLeft: `${(startSec / source.durationSec) * 100}%`,
+                  width: `${durationRatio * 100}%`,
+                }}
+              />
               <small>{Math.round(durationRatio * 100)}%</small>
             </li>
           ))}

@@ -21,7 +21,8 @@ interface EpisodeDocumentPaneProps {
 export function EpisodeDocumentPane({ source, document, fileName, labelKey }: EpisodeDocumentPaneProps) {
   const { t } = useTranslation();
   const { type, save } = useTextDocuments.getState();
-  const { isLoading, exists, isSaving, error } = document;
+  const { isLoading, exists, isSaving, readError, saveError } = document;
+  const error = saveError ?? readError;
   const hasText = exists || isUnsaved(document);
 
   if (isLoading) return <Spinner label={t('common.loading')} />;

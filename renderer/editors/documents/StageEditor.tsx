@@ -76,8 +76,9 @@ function Stage({ projectId, stage }: { projectId: string; stage: StageContext })
     }
   }
 
-  const error = failure ?? document.error;
-  const status = header && (header.status in STAGE_STATUS_LABEL_KEYS ? header.status : 'unknown');
+  const error = failure ?? document.saveError ?? document.readError;
+  const status =
+    header && (Object.hasOwn(STAGE_STATUS_LABEL_KEYS, header.status) ? header.status : 'unknown');
   return (
     <section className="editor-page stage-editor" data-full={isFull || undefined}>
       <header className="editor-page__head">
@@ -89,7 +90,8 @@ function Stage({ projectId, stage }: { projectId: string; stage: StageContext })
           <p>{t('stageEditor.subtitle')}</p>
         </div>
         {status && (
-          <span className="editor-page__status" title={new Date(header.updatedAt).toLocaleString(language)}>
+          <span className="editor-page__status">
+            {header.updatedAt && new Date(header.updatedAt).toLocaleString(language)}
             <Badge tone={STATUS_TONES[status]}>{t(STAGE_STATUS_LABEL_KEYS[status])}</Badge>
           </span>
         )}

@@ -9,7 +9,10 @@ export interface TextDocument {
   exists: boolean;
   isLoading: boolean;
   isSaving: boolean;
-  error?: string;
+  /** Why it could not be read; holds until the next reading. */
+  readError?: string;
+  /** Why it could not be saved; holds until the next attempt. */
+  saveError?: string;
 }
 
 export const NEW_DOCUMENT: TextDocument = {
@@ -32,7 +35,7 @@ export function isSameText(one: string, other: string): boolean {
 /** The file was read: `found` is its text, or nothing when there is none. Typed text is never replaced. */
 export function withFileText(document: TextDocument, found: string | undefined): TextDocument {
   const { content, savedContent, otherContent: _, ...rest } = document;
-  const read = { ...rest, exists: found !== undefined, isLoading: false, error: undefined };
+  const read = { ...rest, exists: found !== undefined, isLoading: false, readError: undefined };
   const text = found ?? '';
   if (!isUnsaved(document)) return { ...read, content: text, savedContent: text };
   if (isSameText(text, savedContent)) return { ...read, content, savedContent };
@@ -45,7 +48,7 @@ export function withFileText(document: TextDocument, found: string | undefined):
 /** The file now holds `written`; what was typed meanwhile stays unsaved. */
 export function withWrittenText(document: TextDocument, written: string): TextDocument {
   const { otherContent: _, ...rest } = document;
-  return { ...rest, savedContent: written, exists: true, isSaving: false, error: undefined };
+  return { ...rest, savedContent: written, exists: true, isSaving: false };
 }
 
 /** Ends the choice between two texts. The typed one stays unsaved, and its next save replaces the file's. */
@@ -56,7 +59,7 @@ export function withChosenText(document: TextDocument, choice: 'typed' | 'file')
   return { ...rest, content, savedContent: otherContent };
 }
 
-export function withoutTyping({ otherContent, ...document }: TextDocument): TextDocument {
+export function withoutTyping({ otherContent, saveError: _, ...document }: TextDocument): TextDocument {
   const text = otherContent ?? document.savedContent;
   return { ...document, content: text, savedContent: text };
 }

@@ -2,7 +2,7 @@ import { dataOf } from '../../stores';
 
 /** Where the text of an editor comes from and goes to. */
 export interface TextSource {
-  /** Names the text for as long as it is unsaved, over restarts too. */
+  /** Names the text for as long as it is unsaved, over restarts too; begins with its project: "p1/ep-001/script.md". */
   key: string;
   /** Nothing when there is no file. */
   read(): Promise<string | undefined>;

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { installTestBridge } from '../../testing';
 import { isUnsaved, type TextDocument, withChosenText, withFileText, withoutTyping } from './TextDocument';
 import type { TextSource } from './TextSource';
 
@@ -50,6 +51,9 @@ class File implements TextSource {
   }
 }
 
+/** What the windows keep of unsaved texts. */
+let drafts: Map<string, string>;
+
 /** The store as a window has it that opens now. */
 async function openWindow() {
   vi.resetModules();
@@ -58,7 +62,22 @@ async function openWindow() {
   return { ...getState(), textOf: ({ key }: TextSource) => getState().documents[key] };
 }
 
-beforeEach(() => localStorage.clear());
+beforeEach(() => {
+  const ok = <Data>(data: Data) => ({ success: true as const, data });
+  drafts = new Map();
+  installTestBridge({
+    'file:exists': ({ path }) => ok({ exists: drafts.has(path) }),
+    'file:readFile': ({ path }) => ok({ path, content: drafts.get(path)! }),
+    'file:save': ({ path, content = '' }) => {
+      drafts.set(path, content);
+      return ok({ path });
+    },
+    'file:delete': ({ path }) => {
+      drafts.delete(path);
+      return ok({ deleted: true });
+    },
+  });
+});
 afterEach(() => vi.restoreAllMocks());
 
 test('unsaved text is there again in the next window, and saving forgets it', async () => {
@@ -68,13 +87,14 @@ test('unsaved text is there again in the next window, and saving forgets it', as
   window.type(file, 'typed');
   window.leave(file);
   dispatchEvent(new Event('pagehide'));
+  await vi.waitFor(() => expect(drafts.size).toBe(1));
 
   window = await openWindow();
   await window.read(file);
   expect(window.textOf(file)).toMatchObject({ content: 'typed', savedContent: 'old' });
   expect(await window.save(file)).toBe(true);
   dispatchEvent(new Event('pagehide'));
-  expect(Object.keys(localStorage).filter((key) => key.includes(file.key))).toEqual([]);
+  await vi.waitFor(() => expect([...drafts.keys()]).toEqual([]));
 });
 
 test('a save never replaces what others wrote meanwhile', async () => {
@@ -107,19 +127,21 @@ test('a text read before a save does not come back after it', async () => {
   expect(window.textOf(file)).toMatchObject({ content: 'typed', savedContent: 'typed' });
 });
 
-test('a failed save keeps the text and says why; typing during a save stays unsaved', async () => {
+test('a failed save keeps the text and says why; typing during a save is for the next one', async () => {
   const file = new File(undefined);
   const window = await openWindow();
   await window.read(file);
   window.type(file, 'a');
   vi.spyOn(file, 'write').mockRejectedValueOnce(new Error('disk full'));
   expect(await window.save(file)).toBe(false);
-  expect(window.textOf(file)).toMatchObject({ content: 'a', savedContent: '', error: 'disk full' });
+  expect(window.textOf(file)).toMatchObject({ content: 'a', savedContent: '', saveError: 'disk full' });
 
   vi.spyOn(file, 'write').mockImplementationOnce(async () => {
     window.type(file, 'ab');
     return undefined;
   });
-  await window.save(file);
-  expect(window.textOf(file)).toMatchObject({ content: 'ab', savedContent: 'a', isSaving: false });
+  const [first, second] = [window.save(file), window.save(file)];
+  await first;
+  expect(window.textOf(file)).toMatchObject({ content: 'ab', savedContent: 'a' });
+  expect([await second, file.text]).toEqual([true, 'ab']);
 });

@@ -33,21 +33,51 @@ interface TextDocuments {
 /** The texts in this window's editors. Unsaved ones outlive their editor, their project and the window. */
 export const useTextDocuments = create<TextDocuments>()((set, get) => {
   const lastReads = new Map<string, number>();
+  const lastSaves = new Map<string, Promise<boolean>>();
 
   function documentOf({ key }: TextSource): TextDocument {
-    const known = get().documents[key];
-    if (known) return known;
-    const draft = readDraft(key);
-    return draft ? { ...NEW_DOCUMENT, ...draft, exists: true, isLoading: false } : NEW_DOCUMENT;
+    return get().documents[key] ?? NEW_DOCUMENT;
   }
 
   function change(source: TextSource, next: (document: TextDocument) => TextDocument): void {
     const before = documentOf(source);
     const document = next(before);
     set(({ documents }) => ({ documents: { ...documents, [source.key]: document } }));
-    if (document.content === before.content && document.savedContent === before.savedContent) return;
     const { content, savedContent } = document;
-    keepDraft(source.key, isUnsaved(document) ? { content, savedContent } : undefined);
+    const isChanged = content !== before.content || savedContent !== before.savedContent;
+    if (isChanged && isUnsaved(document)) keepDraft(source, { content, savedContent });
+    else if (isUnsaved(before) && !isUnsaved(document)) keepDraft(source, undefined);
+  }
+
+  async function restoreDraft(source: TextSource): Promise<void> {
+    const draft = await readDraft(source);
+    if (draft && documentOf(source).isLoading) {
+      change(source, (document) => ({ ...document, ...draft, exists: true, isLoading: false }));
+    }
+  }
+
+  async function saveNow(source: TextSource): Promise<boolean> {
+    const { content, savedContent, isLoading, otherContent } = documentOf(source);
+    if (isLoading || otherContent !== undefined) return false;
+    change(source, (document) => ({ ...document, isSaving: true, saveError: undefined }));
+    try {
+      const found = await source.read();
+      if (found !== undefined && !isSameText(found, savedContent) && found !== content) {
+        change(source, (document) => ({ ...withFileText(document, found), isSaving: false }));
+        return false;
+      }
+      const kept = (await source.write(content)) ?? content;
+      lastReads.delete(source.key);
+      change(source, (document) => {
+        const isTypedOn = document.content !== content;
+        return { ...withWrittenText(document, kept), content: isTypedOn ? document.content : kept };
+      });
+      return true;
+    } catch (error) {
+      const saveError = messageOf(error, t('common.saveFailed'));
+      change(source, (document) => ({ ...document, isSaving: false, saveError }));
+      return false;
+    }
   }
 
   return {
@@ -57,48 +87,27 @@ export const useTextDocuments = create<TextDocuments>()((set, get) => {
       const number = (lastReads.get(source.key) ?? 0) + 1;
       lastReads.set(source.key, number);
       change(source, (document) => document);
+      if (documentOf(source).isLoading) await restoreDraft(source);
       let next: (document: TextDocument) => TextDocument;
       try {
         const found = await source.read();
         next = (document) => withFileText(document, found);
       } catch (error) {
-        next = (document) => ({
-          ...document,
-          isLoading: false,
-          error: messageOf(error, t('common.loadFailed')),
-        });
+        const readError = messageOf(error, t('common.loadFailed'));
+        next = (document) => ({ ...document, isLoading: false, readError });
       }
-      // A text read before the last save, or before a later reading, is an old one.
-      if (lastReads.get(source.key) === number && get().documents[source.key]) change(source, next);
+      // A text read before the end of the last save, or before a later reading, may be an old one.
+      const isLatest = lastReads.get(source.key) === number && !documentOf(source).isSaving;
+      if (isLatest && get().documents[source.key]) change(source, next);
     },
 
     type: (source, content) => change(source, (document) => ({ ...document, content })),
 
-    async save(source) {
-      const { content, savedContent, isSaving, otherContent } = documentOf(source);
-      if (isSaving || otherContent !== undefined) return false;
-      change(source, (document) => ({ ...document, isSaving: true, error: undefined }));
-      try {
-        const found = await source.read();
-        if (found !== undefined && !isSameText(found, savedContent) && found !== content) {
-          change(source, (document) => ({ ...withFileText(document, found), isSaving: false }));
-          return false;
-        }
-        const kept = (await source.write(content)) ?? content;
-        lastReads.delete(source.key);
-        change(source, (document) => {
-          const isTypedOn = document.content !== content;
-          return { ...withWrittenText(document, kept), content: isTypedOn ? document.content : kept };
-        });
-        return true;
-      } catch (error) {
-        change(source, (document) => ({
-          ...document,
-          isSaving: false,
-          error: messageOf(error, t('common.saveFailed')),
-        }));
-        return false;
-      }
+    save(source) {
+      // One after the other: the second save holds what was typed during the first.
+      const saving = (lastSaves.get(source.key) ?? Promise.resolve()).then(() => saveNow(source));
+      lastSaves.set(source.key, saving);
+      return saving;
     },
 
     choose: (source, choice) => change(source, (document) => withChosenText(document, choice)),

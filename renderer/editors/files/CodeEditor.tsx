@@ -6,7 +6,7 @@ import {
 } from '@codemirror/autocomplete';
 import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands';
 import { bracketMatching, foldGutter, foldKeymap, indentOnInput } from '@codemirror/language';
-import { Compartment, EditorState, Transaction } from '@codemirror/state';
+import { type ChangeSpec, Compartment, EditorState, Transaction } from '@codemirror/state';
 import { oneDark } from '@codemirror/theme-one-dark';
 import { EditorView, highlightActiveLineGutter, keymap, lineNumbers } from '@codemirror/view';
 import { useEffect, useRef } from 'react';
@@ -54,12 +54,11 @@ export default function CodeEditor({ value, onChange, filePath, readOnly = false
         keymap.of(KEYS),
         EditorView.lineWrapping,
         oneDark,
-        // Files keep their line ends.
-        latest.current.value.includes('\r\n') ? EditorState.lineSeparator.of('\r\n') : [],
         settings.of([]),
         EditorView.updateListener.of(({ docChanged, transactions, state }) => {
           const isOwn = transactions.some((change) => change.annotation(Transaction.remote));
-          if (docChanged && !isOwn) latest.current.onChange(state.sliceDoc());
+          if (docChanged && !isOwn)
+            latest.current.onChange(withLineEnds(state.sliceDoc(), latest.current.value));
         }),
       ],
     });
@@ -74,12 +73,28 @@ export default function CodeEditor({ value, onChange, filePath, readOnly = false
 
   useEffect(() => {
     const view = editor.current!;
-    if (view.state.sliceDoc() === value) return;
+    const [before, after] = [view.state.sliceDoc(), value.replaceAll('\r\n', '\n')];
+    if (before === after) return;
     view.dispatch({
-      changes: { from: 0, to: view.state.doc.length, insert: value },
+      changes: difference(before, after),
       annotations: [Transaction.remote.of(true), Transaction.addToHistory.of(false)],
     });
   }, [value]);
 
   return <div ref={place} className="code-editor" />;
+}
+
+/** Only what differs is replaced: the caret stays in the rest, and so does what can be undone there. */
+function difference(before: string, after: string): ChangeSpec {
+  const shorter = Math.min(before.length, after.length);
+  let from = 0;
+  while (from < shorter && before[from] === after[from]) from += 1;
+  let same = 0;
+  while (same < shorter - from && before.at(-1 - same) === after.at(-1 - same)) same += 1;
+  return { from, to: before.length - same, insert: after.slice(from, after.length - same) };
+}
+
+/** The editor counts in "\n"; a file keeps the ends that its lines have. */
+function withLineEnds(text: string, file: string): string {
+  return file.includes('\r\n') ? text.replaceAll('\n', '\r\n') : text;
 }

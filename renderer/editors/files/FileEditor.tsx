@@ -1,5 +1,5 @@
 import { FileX2, X } from 'lucide-react';
-import { lazy, type ReactNode, Suspense, useMemo, useState } from 'react';
+import { lazy, type ReactNode, Suspense, useEffect, useMemo, useState } from 'react';
 import { Navigate, useNavigate } from 'react-router';
 import { useTranslation } from '../../language';
 import { type OpenedFile, projectRoutes, useProjectStore } from '../../stores';
@@ -117,23 +117,29 @@ function TextPage(place: Place) {
   const { projectId, file, onClose } = place;
   const source = useSource(place);
   const document = useTextDocument(projectId, source);
-  const { content, isLoading, exists, error } = document;
+  const { content, isLoading, exists, readError, saveError } = document;
   const revision = useProjectStore((state) => state.visualSpec?.revision);
-  const [outcome, setOutcome] = useState<'saved' | 'failed'>();
+  const [isSaved, setSaved] = useState(false);
   const [isLeaving, setLeaving] = useState(false);
   const isUnsavedText = isUnsaved(document);
   const isSpec = file.kind === 'visual-spec';
   const { save, discard, type } = useTextDocuments.getState();
 
   async function store(): Promise<boolean> {
-    setOutcome(undefined);
+    setSaved(false);
     const isKept = await save(source);
-    setOutcome(isKept ? 'saved' : 'failed');
-    // The word about a spec stays: it says what is left to do.
-    if (isKept && !isSpec) setTimeout(() => setOutcome(undefined), SAVED_SHOWN_MS);
+    setSaved(isKept);
     return isKept;
   }
-  useSaveShortcut(() => void store());
+  useSaveShortcut(() => {
+    if (exists || isUnsavedText) void store();
+  });
+  useEffect(() => {
+    // The word about a spec stays: it says what is left to do.
+    if (!isSaved || isSpec) return;
+    const timer = setTimeout(() => setSaved(false), SAVED_SHOWN_MS);
+    return () => clearTimeout(timer);
+  }, [isSaved, isSpec]);
 
   async function leave(how: 'saved' | 'discarded') {
     setLeaving(false);
@@ -154,13 +160,13 @@ function TextPage(place: Place) {
         isScrolling={isSpec}
         head={
           <>
-            {outcome === 'failed' && error ? (
-              <span className="editor-page__error" role="alert" title={error}>
+            {saveError ? (
+              <span className="editor-page__error" role="alert" title={saveError}>
                 {t('fileEditor.saveFailed')}
               </span>
             ) : (
               <span className="editor-page__status" role="status">
-                {outcome === 'saved' && savedText}
+                {isSaved && savedText}
               </span>
             )}
             <SaveButton document={document} onSave={() => void store()} />
@@ -179,7 +185,7 @@ function TextPage(place: Place) {
         ) : !exists && !isUnsavedText ? (
           <EmptyState
             icon={<FileX2 size={28} strokeWidth={1.4} />}
-            title={error ?? t('fileEditor.missing')}
+            title={readError ?? t('fileEditor.missing')}
           />
         ) : file.kind === 'markdown' ? (
           <DocumentEditor source={source} document={document} />

@@ -74,6 +74,7 @@ function BasicInfoForm({ project }: { project: ProjectRecord }) {
           autoComplete="off"
           placeholder={t('documents.spec.projectNamePlaceholder')}
           aria-invalid={status === 'nameless'}
+          readOnly={isSaving}
           value={values.topic}
           onChange={({ target }) => edit({ topic: target.value })}
         />

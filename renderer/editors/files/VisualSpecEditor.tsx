@@ -1,4 +1,4 @@
-import { useMemo } from 'react';
+import { useMemo, useRef } from 'react';
 import {
   ASPECT_RATIOS,
   defaultPromptAnchorForStyle,
@@ -22,8 +22,15 @@ export function VisualSpecEditor({ content, onChange }: VisualSpecEditorProps) {
   const { t, language } = useTranslation();
   const { spec, error } = useMemo(() => readSpec(content), [content]);
   const text = (key: string) => t(`fileEditor.visualSpec.${key}`);
+  const leftAnchors = useRef<Partial<Record<VisualSpec['style'], string>>>({});
   if (!spec) return <Notice tone="danger">{error || text('parseError')}</Notice>;
   const change = (changes: Partial<VisualSpec>) => onChange(writeVisualSpecText({ ...spec, ...changes }));
+
+  /** An anchor describes its style: the old one would speak against the new, and comes back with its own. */
+  const changeStyle = (style: VisualSpec['style']) => {
+    leftAnchors.current[spec.style] = spec.promptAnchor;
+    change({ style, promptAnchor: leftAnchors.current[style] ?? defaultPromptAnchorForStyle(style) });
+  };
 
   return (
     <div className="visual-spec">
@@ -56,8 +63,7 @@ export function VisualSpecEditor({ content, onChange }: VisualSpecEditorProps) {
             label={text('style')}
             value={spec.style}
             options={VISUAL_STYLES.map((value) => ({ value, label: text(`styles.${value}`) }))}
-            // An anchor describes its style: the old one would speak against the new.
-            onChange={(style) => change({ style, promptAnchor: defaultPromptAnchorForStyle(style) })}
+            onChange={changeStyle}
           />
         </div>
       </div>

@@ -47,8 +47,8 @@ interface Tool {
   payload?: (state: EditorState) => unknown;
   /** The mark it switches. */
   mark?: string;
-  /** Adds a block, and takes the place of nothing. */
-  adds?: boolean;
+  /** What it does to blocks: a new one stands behind what is selected and takes the place of nothing. */
+  block?: 'change' | 'add';
   isIdle?: (state: EditorState) => boolean;
 }
 
@@ -59,11 +59,11 @@ const tool = <Payload,>(
   rest: Omit<Partial<Tool>, 'payload'> & { payload?: (state: EditorState) => Payload } = {},
 ): Tool => ({ key, Icon, command: command as unknown as Tool['command'], ...rest });
 
-const HISTORY = [
-  tool('undo', Undo2, undoCommand, { isIdle: (state) => undoDepth(state) === 0 }),
-  tool('redo', Redo2, redoCommand, { isIdle: (state) => redoDepth(state) === 0 }),
-];
 const GROUPS: Tool[][] = [
+  [
+    tool('undo', Undo2, undoCommand, { isIdle: (state) => undoDepth(state) === 0 }),
+    tool('redo', Redo2, redoCommand, { isIdle: (state) => redoDepth(state) === 0 }),
+  ],
   [
     tool('bold', Bold, toggleStrongCommand, { mark: 'strong' }),
     tool('italic', Italic, toggleEmphasisCommand, { mark: 'emphasis' }),
@@ -72,22 +72,23 @@ const GROUPS: Tool[][] = [
     tool('link', Link, toggleLinkCommand, { mark: 'link' }),
   ],
   [
-    tool('bulletList', List, wrapInBulletListCommand),
-    tool('orderedList', ListOrdered, wrapInOrderedListCommand),
+    tool('bulletList', List, wrapInBulletListCommand, { block: 'change' }),
+    tool('orderedList', ListOrdered, wrapInOrderedListCommand, { block: 'change' }),
     tool('taskList', ListTodo, wrapInBlockTypeCommand, {
+      block: 'change',
       payload: ({ schema }) => ({ nodeType: schema.nodes.list_item!, attrs: { checked: false } }),
     }),
-    tool('quote', TextQuote, wrapInBlockquoteCommand),
+    tool('quote', TextQuote, wrapInBlockquoteCommand, { block: 'change' }),
   ],
   [
     tool('image', Image, addBlockTypeCommand, {
-      adds: true,
+      block: 'add',
       payload: ({ schema }) => ({ nodeType: schema.nodes['image-block']! }),
     }),
-    tool('table', Table, insertTableCommand, { adds: true, payload: () => ({ row: 3, col: 3 }) }),
-    tool('codeBlock', SquareCode, createCodeBlockCommand),
+    tool('table', Table, insertTableCommand, { block: 'add', payload: () => ({ row: 3, col: 3 }) }),
+    tool('codeBlock', SquareCode, createCodeBlockCommand, { block: 'change' }),
     tool('divider', Minus, addBlockTypeCommand, {
-      adds: true,
+      block: 'add',
       payload: ({ schema }) => ({ nodeType: schema.nodes.hr! }),
     }),
   ],
@@ -101,6 +102,12 @@ export function FormatBar({ editor, state }: { editor: RichMarkdownEditor; state
   const label = (key: string) => t(`fileEditor.markdown.${key}`);
   const { parent } = state.selection.$from;
   const level = parent.type.name === 'heading' ? Number(parent.attrs.level) : 0;
+
+  function use({ command, payload, block }: Tool) {
+    const isBlockSelected = 'node' in state.selection;
+    if (block === 'add' || (block && isBlockSelected)) editor.leaveSelection();
+    editor.run(command.key, payload?.(state) as never);
+  }
 
   return (
     <div className="format-bar" role="toolbar" aria-label={label('toolbar')}>
@@ -119,14 +126,15 @@ export function FormatBar({ editor, state }: { editor: RichMarkdownEditor; state
       />
       {GROUPS.map((tools) => (
         <span key={tools[0]!.key} className="format-bar__group">
-          {tools.map(({ key, Icon, command, payload, mark }) => (
+          {tools.map((entry) => (
             <IconButton
-              key={key}
-              label={label(key)}
-              aria-pressed={mark ? hasMark(state, mark) : undefined}
-              onClick={() => editor.run(command.key, payload?.(state) as never)}
+              key={entry.key}
+              label={label(entry.key)}
+              aria-pressed={entry.mark ? hasMark(state, entry.mark) : undefined}
+              disabled={entry.isIdle?.(state)}
+              onClick={() => use(entry)}
             >
-              <Icon size={15} />
+              <entry.Icon size={15} />
             </IconButton>
           ))}
         </span>

@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { undoCommand } from '@milkdown/kit/plugin/history';
 import { act } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { setUiLanguage } from '../../language';
@@ -51,6 +52,30 @@ test('header, alternative texts and empty cells come back as they were', async (
       ?.replace('New', '')
       .replace(/\n{3,}/g, '\n\n'),
   ).toContain(source.slice(0, -4));
+});
+
+test('what others change in the file takes back nothing of what the user can undo', async () => {
+  const { editor, heard } = await open('# Fog\n\nEnd\n');
+  editor.insertMarkdown('Typed');
+  editor.setMarkdown(heard[0]!.replace('End', 'The end'));
+  editor.run(undoCommand.key);
+  expect(heard.at(-1)).toBe('# Fog\n\nThe end\n');
+});
+
+test('what is inserted never replaces what is selected', async () => {
+  const { editor, heard } = await open('Fog\n');
+  const selectAll = new KeyboardEvent('keydown', { key: 'a', ctrlKey: true, bubbles: true });
+  document.querySelector('.ProseMirror')!.dispatchEvent(selectAll);
+  editor.insertMarkdown('![a](a.png)');
+  expect(heard.at(-1)).toBe('Fog\n\n![a](a.png)\n');
+});
+
+test('a caption is stored at its last letter', async () => {
+  const { heard } = await open('![a](a.png "b")\n');
+  const caption = document.querySelector<HTMLInputElement>('.caption-input')!;
+  caption.value = 'fog';
+  caption.dispatchEvent(new Event('input', { bubbles: true }));
+  expect(heard).toEqual(['![a](a.png "fog")\n']);
 });
 
 test('to a reader the header of a document is a table', async () => {

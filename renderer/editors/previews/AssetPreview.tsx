@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { type ProjectAsset, projectFilePageUrl, toPageUrl, toProjectAssetUrl } from '../../../common/assets';
 import { useTranslation } from '../../language';
-import { isExportAsset } from '../../stores';
-import { Badge } from '../../widgets';
+import { isExportAsset, messageOf } from '../../stores';
+import { Badge, fetchMediaBytes } from '../../widgets';
 import { DocumentPreview } from './DocumentPreview';
 import { decodeText } from './decodeText';
 import { documentMimeType } from './documentKinds';
@@ -27,11 +27,11 @@ function Subtitles({ url, name }: { url: string; name: string }) {
   const { t } = useTranslation();
   const [content, setContent] = useState<string>();
   useEffect(() => {
-    fetch(url)
-      .then((answer) => answer.arrayBuffer())
-      .then((bytes) => setContent(decodeText(bytes)))
-      .catch((error) => setContent(String(error)));
-  }, [url]);
+    fetchMediaBytes(url)
+      .then(decodeText)
+      .catch((error) => messageOf(error, t('previews.failed')))
+      .then(setContent);
+  }, [url, t]);
   const entries = parseSrt(content ?? '');
   return (
     <section className="subtitle-preview">

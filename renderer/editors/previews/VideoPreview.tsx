@@ -9,10 +9,8 @@ import './VideoPreview.css';
 
 /** The finished film when there is one, else the newest video. */
 export function chooseExport(entries: readonly DirectoryEntry[]): DirectoryEntry | undefined {
-  const isFinal = ({ path }: DirectoryEntry) => path.replaceAll('\\', '/').endsWith('exports/final.mp4');
-  return (
-    entries.find(isFinal) ?? entries.find(({ name, isDirectory }) => !isDirectory && isVideoFileName(name))
-  );
+  const films = entries.filter(({ name, isDirectory }) => !isDirectory && isVideoFileName(name));
+  return films.find(({ path }) => path.replaceAll('\\', '/').endsWith('exports/final.mp4')) ?? films[0];
 }
 
 /** Plays the latest film of the open project, or of one of its episodes. */
@@ -52,7 +50,7 @@ export function VideoPreview({ episodeId }: { episodeId?: string }) {
           onClick={() => void appBridge.file.open({ path: film.path, projectId, episodeId, reveal: true })}
         >
           <FolderOpen size={14} />
-          {t('videoPreview.openInFinder')}
+          {t(appBridge.platform === 'darwin' ? 'videoPreview.openInFinder' : 'previews.showInFolder')}
         </Button>
       </header>
       <UnifiedVideoPlayer

@@ -32,9 +32,6 @@ export class FilmPage {
     session.on('Runtime.exceptionThrown', ({ exceptionDetails: { exception, text } }) => {
       errors.push(exception?.description?.split('\n')[0] ?? text);
     });
-    session.on('Page.javascriptDialogOpening', () => {
-      session.send('Page.handleJavaScriptDialog', { accept: false }).catch(() => {});
-    });
     const loaded = new Promise((done) => session.once('Page.loadEventFired', done));
     await Promise.all([
       session.send('Page.enable'),

@@ -32,7 +32,6 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
       `--proxy-server=http://${host}`,
       `--proxy-bypass-list=<-loopback>;${host}`,
       '--force-webrtc-ip-handling-policy=disable_non_proxied_udp',
-      '--block-new-web-contents',
       '--force-color-profile=srgb',
       '--hide-scrollbars',
       '--font-render-hinting=none',
@@ -46,7 +45,5 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
   });
   const child = browser.process();
   if (child) endsWithUs(child);
-  const connection = await browser.target().createCDPSession();
-  await connection.send('Browser.setDownloadBehavior', { behavior: 'deny' });
   return browser;
 }

@@ -7,6 +7,9 @@ import { join } from 'node:path';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { buildProgram, makeWorkspace, type Program, readFilm } from '../../test/program';
 
+// A machine may only have a browser that takes slow screenshots.
+vi.setConfig({ testTimeout: 60_000 });
+
 let program: Program;
 beforeAll(async () => {
   program = await buildProgram();
@@ -94,7 +97,7 @@ test('a page reaches nothing but its workspace', async () => {
       `<script>
 new Image().src = "${outside}/image"; fetch("${outside}/fetch").catch(() => {}); new WebSocket("ws://127.0.0.1:${port}/socket");
 const frame = document.createElement("iframe"); frame.src = "${outside}/frame"; document.body.append(frame);
-open("${outside}/window");
+open("${outside}/window"); alert("stay");
 const leave = () => { if (performance.now() > 500) location.href = "${outside}/away"; else requestAnimationFrame(leave); };
 leave();
 </script>`,

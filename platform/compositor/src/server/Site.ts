@@ -13,12 +13,12 @@ import type { Workspace } from '../composition/Workspace';
 import type { RuntimeSettings } from '../page/RuntimeSettings';
 import { NamedFiles } from './NamedFiles';
 
-/** Page code is foreign: it gets nothing but what this server hands out. */
+/** Page code is foreign: it gets nothing but what this server hands out, and no windows, dialogs or downloads. */
 const PAGE_POLICY = [
   "default-src 'self' 'unsafe-inline' data: blob:",
   "object-src 'none'",
   "base-uri 'self'",
-  "form-action 'self'",
+  'sandbox allow-scripts allow-same-origin',
 ].join('; ');
 
 const SCRIPT = 'text/javascript; charset=utf-8';
