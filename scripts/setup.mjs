@@ -23,6 +23,8 @@ const NEEDS = [
       brew: ['--cask', 'chromium'],
       winget: ['Google.Chrome'],
     },
+    // Draws films several times as fast. Some systems do not have it, and nothing depends on it.
+    extras: { apt: ['chromium-headless-shell'] },
   },
   {
     name: 'FFmpeg',
@@ -82,7 +84,9 @@ function installPackages() {
   const npm = process.env.npm_execpath
     ? [process.execPath, [process.env.npm_execpath]]
     : [process.platform === 'win32' ? 'npm.cmd' : 'npm', []];
-  const result = run(npm[0], [...npm[1], 'ci', '--no-audit', '--no-fund', '--loglevel=error'], {
+  // `ci` begins by deleting every package, which is more than a changed lock file asks for.
+  const command = existsSync(stamp) ? ['install', '--no-save'] : ['ci'];
+  const result = run(npm[0], [...npm[1], ...command, '--no-audit', '--no-fund', '--loglevel=error'], {
     cwd: root,
     stdio: 'inherit',
     shell: npm[0] === 'npm.cmd',
@@ -107,8 +111,9 @@ function installPrograms(isNeeded) {
   const isOwn = manager?.asUser || process.getuid?.() === 0;
   // `sudo -n` never asks for a password: it works at once or not at all.
   const isAllowed = manager && (isOwn || (onPath('sudo') && run('sudo', ['-n', 'true']).status === 0));
-  const commands = (needs) => {
-    const wanted = needs.flatMap((need) => (need.packages[kind] ? [need.packages[kind]] : []));
+  const commands = (needs, which = 'packages') => {
+    const wanted = needs.flatMap((need) => (need[which]?.[kind] ? [need[which][kind]] : []));
+    if (wanted.length === 0) return [];
     // Homebrew and winget take one program a call.
     const calls = manager?.asUser ? wanted : [wanted.flat()];
     return calls.map((packages) => [
@@ -129,6 +134,7 @@ function installPrograms(isNeeded) {
     for (const [program, ...args] of [...(refresh ? [refresh] : []), ...commands(missing)]) {
       run(program, args, options);
     }
+    for (const [program, ...args] of commands(missing, 'extras')) run(program, args, { env: options.env });
   }
   const left = missing.filter((need) => !need.found());
   if (left.length === 0) return;

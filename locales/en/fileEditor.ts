@@ -169,6 +169,8 @@ export default {
     failed: 'This file cannot be previewed',
     pdfFailed: 'The PDF file cannot be opened',
     pages: 'Showing {{drawn}} of {{count}} pages',
+    rows: 'Showing {{drawn}} of {{count}} rows',
+    sheets: 'Sheets',
     unknownKind: 'This kind of file has no preview here',
     unknownKindDesc: 'Find it in the file manager and open it with another program.',
     showInFolder: 'Show in folder',

@@ -168,6 +168,8 @@ export default {
     failed: '无法预览此文件',
     pdfFailed: '无法打开 PDF 文件',
     pages: '显示 {{drawn}} / {{count}} 页',
+    rows: '显示 {{drawn}} / {{count}} 行',
+    sheets: '工作表',
     unknownKind: '这种文件无法在此预览',
     unknownKindDesc: '可以在文件管理器中找到它，用其他程序打开。',
     showInFolder: '在文件夹中显示',

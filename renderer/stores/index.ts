@@ -47,6 +47,7 @@ export * from './useProjectRunStateStore';
 export * from './useProjectStore';
 export { useScheduledTaskStore } from './useScheduledTaskStore';
 export { THEME_MODES, useSettingsStore } from './useSettingsStore';
+export { textKey, useUnsavedTexts } from './useUnsavedTexts';
 export { agentSteps, useWorkflowRunStore } from './useWorkflowRunStore';
 export { patchVisualSpec, readVisualSpec } from './visualSpec';
 export * from './webAddresses';

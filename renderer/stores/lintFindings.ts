@@ -1,7 +1,5 @@
 /** How many findings of a composition's check the render dialog lists. */
 export const LINT_FINDINGS_VISIBLE_MAX = 8;
-/** Where a render writes its film, relative to the workspace. */
-export const DEFAULT_EXPORT_PATH = 'exports/final.mp4';
 
 export function splitVisibleFindings<Finding>(findings: readonly Finding[], max: number) {
   return { visible: findings.slice(0, max), hiddenCount: Math.max(0, findings.length - max) };

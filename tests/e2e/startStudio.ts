@@ -3,7 +3,9 @@ import { type ProgramOptions, startProgram, type TestProgram } from '../../platf
 
 const dist = process.env.TESSALOOM_DIST ?? join(import.meta.dirname, '../../dist');
 
+export const programFile = join(dist, 'main/start.js');
+
 /** Starts the built program without a display, in a home folder of its own. */
 export function startStudio(options: Omit<ProgramOptions, 'args'> = {}): Promise<TestProgram> {
-  return startProgram({ args: [join(dist, 'main/start.js')], ...options });
+  return startProgram({ args: [programFile], ...options });
 }

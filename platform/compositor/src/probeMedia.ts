@@ -13,12 +13,13 @@ export interface MediaFacts {
   /** Seconds; 0 when the file does not tell, as a still picture. */
   duration: number;
   video?: VideoFacts;
-  hasAudio: boolean;
+  audio?: { channels: number };
 }
 
 interface Stream {
   codec_type: string;
   codec_name: string;
+  channels?: number;
   width?: number;
   height?: number;
   pix_fmt?: string;
@@ -32,11 +33,12 @@ interface Stream {
 export async function probeMedia(file: string): Promise<MediaFacts> {
   const text = await runTool('ffprobe', ['-of', 'json', '-show_streams', '-show_format', `file:${file}`]);
   const { streams = [], format } = JSON.parse(text) as { streams?: Stream[]; format?: { duration?: string } };
+  const audio = streams.find((stream) => stream.codec_type === 'audio');
   const video = streams.find((stream) => stream.codec_type === 'video' && !stream.disposition?.attached_pic);
   return {
     duration: Number(format?.duration ?? video?.duration) || 0,
     video: video && videoFacts(video),
-    hasAudio: streams.some((stream) => stream.codec_type === 'audio'),
+    audio: audio && { channels: audio.channels ?? 0 },
   };
 }
 

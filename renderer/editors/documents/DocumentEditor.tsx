@@ -28,6 +28,7 @@ export function DocumentEditor({ source, document, contentClassName, children }:
       content={document.content}
       onChange={(markdown) => useTextDocuments.getState().type(source, markdown)}
       contentClassName={contentClassName}
+      folder={source.folder}
       toolbarExtra={
         <>
           <InsertPictureButton editor={editor} />

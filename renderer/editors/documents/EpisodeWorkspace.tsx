@@ -95,7 +95,7 @@ function Episode({ project, episode, CanvasView, AssetLibrary }: EpisodeProps) {
         <>
           {t(titleKey)}
           {isUnsaved(document) && (
-            <i className="episode-workspace__unsaved" title={t('fileEditor.unsavedChanges')} />
+            <i className="tl-unsaved" role="img" aria-label={t('fileEditor.unsavedChanges')} />
           )}
         </>
       ),

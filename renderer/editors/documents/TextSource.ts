@@ -1,9 +1,11 @@
-import { dataOf } from '../../stores';
+import { dataOf, textKey } from '../../stores';
 
 /** Where the text of an editor comes from and goes to. */
 export interface TextSource {
   /** Names the text for as long as it is unsaved, over restarts too; begins with its project: "p1/ep-001/script.md". */
   key: string;
+  /** From where the addresses of its pictures count in the project; "" is the project itself. */
+  folder?: string;
   /** Nothing when there is no file. */
   read(): Promise<string | undefined>;
   /** Answers what is kept when that is not the very text. */
@@ -12,9 +14,10 @@ export interface TextSource {
 
 /** A file of a project, or of one of its episodes. */
 export function fileSource(file: { projectId: string; path: string; episodeId?: string }): TextSource {
-  const { projectId, path, episodeId = '' } = file;
+  const folder = file.path.split(/[/\\]/).slice(0, -1);
   return {
-    key: [projectId, episodeId, path].join('/'),
+    key: textKey(file),
+    folder: [...(file.episodeId ? ['episodes', file.episodeId] : []), ...folder].join('/'),
     async read() {
       const { exists } = dataOf(await appBridge.file.exists(file), 'Failed to read file');
       return exists ? dataOf(await appBridge.file.readFile(file), 'Failed to read file').content : undefined;

@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 import { t } from '../../language';
-import { messageOf } from '../../stores';
+import { messageOf, useUnsavedTexts } from '../../stores';
 import { keepDraft, readDraft } from './keptDrafts';
 import {
   isSameText,
@@ -47,6 +47,7 @@ export const useTextDocuments = create<TextDocuments>()((set, get) => {
     const isChanged = content !== before.content || savedContent !== before.savedContent;
     if (isChanged && isUnsaved(document)) keepDraft(source, { content, savedContent });
     else if (isUnsaved(before) && !isUnsaved(document)) keepDraft(source, undefined);
+    if (!document.isLoading) useUnsavedTexts.getState().mark(source.key, isUnsaved(document));
   }
 
   async function restoreDraft(source: TextSource): Promise<void> {

@@ -35,6 +35,7 @@ import {
   TextQuote,
   Undo2,
 } from 'lucide-react';
+import { Toolbar } from 'radix-ui';
 import { useTranslation } from '../../language';
 import { Button, IconButton, Menu } from '../../widgets';
 import type { RichMarkdownEditor } from './createRichMarkdownEditor';
@@ -110,13 +111,15 @@ export function FormatBar({ editor, state }: { editor: RichMarkdownEditor; state
   }
 
   return (
-    <div className="format-bar" role="toolbar" aria-label={label('toolbar')}>
+    <Toolbar.Root className="format-bar" aria-label={label('toolbar')}>
       <Menu
         trigger={
-          <Button tone="quiet" className="format-bar__heading">
-            {level > 3 ? `H${level}` : label(HEADINGS[level]!)}
-            <ChevronDown size={13} />
-          </Button>
+          <Toolbar.Button asChild>
+            <Button tone="quiet" className="format-bar__heading">
+              {level > 3 ? `H${level}` : label(HEADINGS[level]!)}
+              <ChevronDown size={13} />
+            </Button>
+          </Toolbar.Button>
         }
         entries={HEADINGS.map((key, depth) => ({
           label: label(key),
@@ -127,19 +130,19 @@ export function FormatBar({ editor, state }: { editor: RichMarkdownEditor; state
       {GROUPS.map((tools) => (
         <span key={tools[0]!.key} className="format-bar__group">
           {tools.map((entry) => (
-            <IconButton
-              key={entry.key}
-              label={label(entry.key)}
-              aria-pressed={entry.mark ? hasMark(state, entry.mark) : undefined}
-              disabled={entry.isIdle?.(state)}
-              onClick={() => use(entry)}
-            >
-              <entry.Icon size={15} />
-            </IconButton>
+            <Toolbar.Button key={entry.key} asChild disabled={entry.isIdle?.(state)}>
+              <IconButton
+                label={label(entry.key)}
+                aria-pressed={entry.mark ? hasMark(state, entry.mark) : undefined}
+                onClick={() => use(entry)}
+              >
+                <entry.Icon size={15} />
+              </IconButton>
+            </Toolbar.Button>
           ))}
         </span>
       ))}
-    </div>
+    </Toolbar.Root>
   );
 }
 

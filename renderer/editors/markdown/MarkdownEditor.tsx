@@ -24,6 +24,8 @@ export interface MarkdownEditorProps {
   /** Stands in the bar above the text. */
   toolbarExtra?: ReactNode;
   contentClassName?: string;
+  /** The folder of the project from which relative addresses of pictures count. */
+  folder?: string;
   /** Shows the YAML header of a document as a block of its own. */
   enableFrontmatter?: boolean;
   ref?: Ref<MarkdownEditorHandle>;

@@ -13,6 +13,7 @@ export default function RichMarkdownEditorInner({
   readOnly = false,
   toolbarExtra,
   contentClassName = '',
+  folder,
   enableFrontmatter = true,
   ref,
 }: MarkdownEditorProps) {
@@ -22,11 +23,12 @@ export default function RichMarkdownEditorInner({
   const latest = useRef({ content, onChange, readOnly });
   latest.current = { content, onChange, readOnly };
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the header setting holds from the next editor on
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the folder and the header setting are those of the start
   useEffect(() => {
     const making = createRichMarkdownEditor({
       root: root.current!,
       content: latest.current.content,
+      folder,
       enableFrontmatter,
       readOnly: latest.current.readOnly,
       onChange: (markdown) => latest.current.onChange(markdown),

@@ -35,6 +35,8 @@ export const MARKDOWN_CODE_LANGUAGES = [
 interface Options {
   root: HTMLElement;
   content: string;
+  /** From where relative addresses of pictures count in the project. */
+  folder?: string;
   enableFrontmatter: boolean;
   readOnly: boolean;
   /** Hears of every change the user makes, with the whole new text. */
@@ -107,6 +109,7 @@ export async function createRichMarkdownEditor(options: Options) {
     leaveSelection: () => leaveSelection(view),
     run<Payload>(command: CmdKey<Payload>, payload?: Payload): void {
       ctx.get(commandsCtx).call(command, payload);
+      view.dispatch(view.state.tr.scrollIntoView());
       view.focus();
     },
     setReadOnly: (readOnly: boolean) => void builder.setReadonly(readOnly),
@@ -114,7 +117,7 @@ export async function createRichMarkdownEditor(options: Options) {
   };
 }
 
-function build({ root, content }: Options): CrepeBuilder {
+function build({ root, content, folder }: Options): CrepeBuilder {
   const text = (key: string) => t(`fileEditor.markdown.${key}`);
   const entry = (key: string) => ({ label: text(key) });
   const isLight = document.documentElement.dataset.theme === 'light';
@@ -130,7 +133,7 @@ function build({ root, content }: Options): CrepeBuilder {
     .addFeature(linkTooltip, { inputPlaceholder: text('linkPlaceholder') })
     .addFeature(imageBlock, {
       onUpload: uploadDocumentImage,
-      proxyDomURL: documentImageUrl,
+      proxyDomURL: (address) => documentImageUrl(address, folder),
       onImageLoadError: showMissingImage,
       inlineUploadButton: text('upload'),
       inlineUploadPlaceholderText: text('orPasteLink'),

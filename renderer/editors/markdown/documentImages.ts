@@ -2,13 +2,14 @@ import { type ProjectAsset, projectFilePageUrl, toPageUrl, toProjectAssetUrl } f
 import { t } from '../../language';
 import { messageOf, useProjectStore } from '../../stores';
 import { useToastStore } from '../../widgets';
+import { resolveRelative } from '../previews/resolveRelative';
 
 /** Where the page finds a picture of a document: a stored address, a web address or a file of the project. */
-export function documentImageUrl(address: string): string {
+export function documentImageUrl(address: string, folder = ''): string {
   const { activeProject } = useProjectStore.getState();
   if (address === '' || !activeProject || /^([a-z][a-z0-9+.-]*:|\/)/i.test(address))
     return toPageUrl(address);
-  return projectFilePageUrl(activeProject.id, decodeAddress(address).replace(/^\.\//, ''));
+  return projectFilePageUrl(activeProject.id, resolveRelative(folder, decodeAddress(address)));
 }
 
 function decodeAddress(address: string): string {

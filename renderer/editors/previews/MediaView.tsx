@@ -1,7 +1,7 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { toPageUrl } from '../../../common/assets';
 import { useTranslation } from '../../language';
-import { EmptyState, UnifiedVideoPlayer, WaveformPlayer } from '../../widgets';
+import { EmptyState, sharedAudioPlayer, UnifiedVideoPlayer, WaveformPlayer } from '../../widgets';
 import { NoPreview } from './VideoThumbnail';
 import './MediaView.css';
 
@@ -19,7 +19,7 @@ export function MediaView({ kind, url, name, autoPlay }: MediaViewProps) {
     <div className={`media-view media-view--${kind}`}>
       {kind === 'image' && <Picture key={url} url={url} name={name} />}
       {kind === 'video' && <Film key={url} url={url} name={name} autoPlay={autoPlay} />}
-      {kind === 'audio' && <WaveformPlayer audioUrl={url} label={name} variant="canvas" />}
+      {kind === 'audio' && <Sound url={url} name={name} />}
     </div>
   );
 }
@@ -29,6 +29,17 @@ function Picture({ url, name }: { url: string; name: string }) {
   const [isBroken, setBroken] = useState(false);
   if (isBroken) return <EmptyState title={t('previews.failed')} text={name} />;
   return <img src={toPageUrl(url)} alt={name} onError={() => setBroken(true)} />;
+}
+
+/** Ends with its place: nobody could stop it any more. */
+function Sound({ url, name }: { url: string; name: string }) {
+  useEffect(
+    () => () => {
+      if (sharedAudioPlayer.isCurrentUrl(url)) sharedAudioPlayer.pause();
+    },
+    [url],
+  );
+  return <WaveformPlayer audioUrl={url} label={name} variant="canvas" />;
 }
 
 function Film({ url, name, autoPlay }: { url: string; name: string; autoPlay?: boolean }) {

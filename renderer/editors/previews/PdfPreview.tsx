@@ -45,13 +45,14 @@ export default function PdfPreview({ blobUrl }: { blobUrl: string }) {
   );
 }
 
+const measure = () => Math.min(window.innerWidth * WINDOW_SHARE, MAX_WIDTH);
+
 function usePageWidth(): number {
-  const measure = () => Math.min(window.innerWidth * WINDOW_SHARE, MAX_WIDTH);
   const [width, setWidth] = useState(measure);
   useEffect(() => {
     const follow = () => setWidth(measure());
     window.addEventListener('resize', follow);
     return () => window.removeEventListener('resize', follow);
-  });
+  }, []);
   return width;
 }

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import readWorkbook from 'read-excel-file/browser';
+import { useTranslation } from '../../language';
 import { Notice, Spinner, Tabs } from '../../widgets';
 import { decodeText } from './decodeText';
 import { parseCsv } from './parseCsv';
@@ -13,6 +14,7 @@ interface Sheet {
 
 /** The cells of a workbook or of a CSV file. */
 export default function SheetsPreview({ bytes, isCsv }: { bytes: ArrayBuffer; isCsv: boolean }) {
+  const { t } = useTranslation();
   const [sheets, setSheets] = useState<Sheet[]>();
   const [shown, setShown] = useState('0');
   const [error, setError] = useState<string>();
@@ -30,11 +32,12 @@ export default function SheetsPreview({ bytes, isCsv }: { bytes: ArrayBuffer; is
 
   if (error) return <Notice tone="danger">{error}</Notice>;
   if (!sheets) return <Spinner />;
+  const rows = sheets[Number(shown)]?.data ?? [];
   return (
     <div className="sheets-preview">
       {sheets.length > 1 && (
         <Tabs
-          label="Sheets"
+          label={t('previews.sheets')}
           value={shown}
           onChange={setShown}
           tabs={sheets.map(({ sheet }, index) => ({ value: String(index), label: sheet }))}
@@ -43,7 +46,7 @@ export default function SheetsPreview({ bytes, isCsv }: { bytes: ArrayBuffer; is
       <div className="sheets-preview__cells">
         <table>
           <tbody>
-            {sheets[Number(shown)]?.data.slice(0, MAX_ROWS).map((row, index) => (
+            {rows.slice(0, MAX_ROWS).map((row, index) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: rows keep their order
               <tr key={index}>
                 <th>{index + 1}</th>
@@ -56,6 +59,9 @@ export default function SheetsPreview({ bytes, isCsv }: { bytes: ArrayBuffer; is
           </tbody>
         </table>
       </div>
+      {rows.length > MAX_ROWS && (
+        <footer>{t('previews.rows', { drawn: MAX_ROWS, count: rows.length })}</footer>
+      )}
     </div>
   );
 }

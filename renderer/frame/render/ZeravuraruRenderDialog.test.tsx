@@ -82,6 +82,11 @@ test('a check that cannot run is the end, one that cannot be read is not', async
   expect(shown.button('Start render').disabled).toBe(false);
 });
 
+test('a check that died without a word is not shown as passed', async () => {
+  await open('render', result({ lintState: 'pass', exitCode: 1 }));
+  expect(text()).not.toContain('Lint passed');
+});
+
 test("the studio opens the current episode's film; when it does not, the dialog says why", async () => {
   await open('studio', result({ lintState: 'pass' }));
   bridge.answer({ 'zeravuraru:studio:open': { success: false, error: 'Port in use' } });

@@ -2,6 +2,7 @@ import { Sparkles } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
 import {
+  DEFAULT_EXPORT_PATH,
   describeFinding,
   formatZeravuraruLintText,
   type ZeravuraruLintResult,
@@ -9,7 +10,6 @@ import {
 import { isSeriesWorkspace, resolveRoutableEpisodeId } from '../../../common/series';
 import { useTranslation } from '../../language';
 import {
-  DEFAULT_EXPORT_PATH,
   hasLintDetails,
   LINT_FINDINGS_VISIBLE_MAX,
   messageOf,

@@ -29,7 +29,10 @@ export function describeCheck(
   const { lintState, summary } = check.result;
   switch (lintState) {
     case 'pass':
-      return { text: t(`${family}.lintPass`), look: 'pass' };
+      // A check that died in silence has found nothing, and proved nothing.
+      return check.result.exitCode === 0
+        ? { text: t(`${family}.lintPass`), look: 'pass' }
+        : { text: t(`${family}.lintUnparsed`), look: 'warning' };
     case 'timeout':
       return { text: t(`${family}.lintTimeout`), look: 'warning' };
     case 'unparsed':

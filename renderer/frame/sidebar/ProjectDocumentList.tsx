@@ -11,7 +11,9 @@ import {
   getProjectTypeLabelKey,
   isRoomClosed,
   lastModifiedTooltip,
+  textKey,
   useProjectStore,
+  useUnsavedTexts,
 } from '../../stores';
 import { ContextMenu, IconButton, Menu, type MenuEntry, useToastStore } from '../../widgets';
 import {
@@ -302,7 +304,10 @@ interface DocumentRowProps {
 }
 
 function DocumentRow({ path, name, hint, aside, onOpen }: DocumentRowProps) {
+  const { t } = useTranslation();
   const isOpened = useProjectStore(({ openedFile }) => openedFile?.path === path && !openedFile.episodeId);
+  const projectId = useProjectStore(({ activeProject }) => activeProject?.id ?? '');
+  const isUnsaved = useUnsavedTexts(({ keys }) => keys.includes(textKey({ projectId, path })));
   return (
     <RoomButton
       room="file"
@@ -314,6 +319,7 @@ function DocumentRow({ path, name, hint, aside, onOpen }: DocumentRowProps) {
       onClick={onOpen}
     >
       <span className="sidebar-row__name">{name}</span>
+      {isUnsaved && <i className="tl-unsaved" role="img" aria-label={t('fileEditor.unsavedChanges')} />}
       {aside && <span className="sidebar-row__aside">{aside}</span>}
     </RoomButton>
   );

@@ -1,10 +1,11 @@
+import { gsapFiles } from '../assets';
 import { openWorkspace } from '../composition/Workspace';
 import { lintWorkspace } from '../lint/lintWorkspace';
 import { readArguments } from '../readArguments';
 
 export async function run(args: string[]): Promise<number> {
   const { values } = readArguments(args, { json: { type: 'boolean', default: false } });
-  const findings = await lintWorkspace(openWorkspace(process.cwd()));
+  const findings = await lintWorkspace(openWorkspace(process.cwd()), gsapFiles());
   const errorCount = findings.filter(({ severity }) => severity === 'error').length;
   const warningCount = findings.length - errorCount;
   if (values.json) {

@@ -35,7 +35,7 @@ export async function run(args: string[]): Promise<number> {
   const facts = await probeMedia(resolve(file)).catch((error) => {
     throw error instanceof Problem ? error : new Problem(`${file} cannot be read: ${messageOf(error)}`);
   });
-  if (!facts.hasAudio) throw new Problem(`There is no sound in ${file}`);
+  if (!facts.audio) throw new Problem(`There is no sound in ${file}`);
 
   const chunk = join(await makeScratchFolder(), 'chunk.wav');
   const recognise = openRecogniser(model.resolvedModelPath, language);

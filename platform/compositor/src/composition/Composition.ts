@@ -1,4 +1,5 @@
-import { hasClass, type PageElement, readElements } from './pageElements';
+import { contentOf, hasClass, type PageElement, readElements } from './pageElements';
+import { stylePictures } from './styleUrls';
 import { type ElementReader, type FilmSpan, readNumber, spanOnFilm } from './times';
 
 /** A `video` or `audio` element and when it plays. */
@@ -68,10 +69,16 @@ export function readComposition(text: string): Composition | undefined {
     duration: filmDuration(root, elements),
     clips: elements.filter(isClip),
     media: elements.filter(isMedia).flatMap((element) => readMedia(element, elements)),
-    files: elements
-      .filter(({ tag }) => tag === 'img' || tag === 'script')
-      .flatMap(({ attributes }) => attributes.src?.trim() || []),
+    files: elements.flatMap((element) => namedFiles(element, text)),
   };
+}
+
+/** Addresses of the pictures and scripts that an element names. */
+export function namedFiles(element: PageElement, text: string): string[] {
+  const { tag, attributes } = element;
+  const css = tag === 'style' ? contentOf(element, text) : (attributes.style ?? '');
+  const own = tag === 'img' || tag === 'script' ? attributes.src : undefined;
+  return [own?.trim() ?? '', ...stylePictures(css)].filter(Boolean);
 }
 
 function readMedia(element: PageElement, elements: PageElement[]): Media[] {

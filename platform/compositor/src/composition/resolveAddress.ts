@@ -42,6 +42,10 @@ export function resolveAddress(workspace: Workspace, address: string): Place {
   }
 }
 
+export function isWebAddress(address: string): boolean {
+  return /^\s*(https?:)?\/\//i.test(address);
+}
+
 /** A path within the workspace; an episode also reaches the files of its series. */
 export function findInWorkspace(workspace: Workspace, path: string): string | undefined {
   // As in a browser, "../" stops at the root.

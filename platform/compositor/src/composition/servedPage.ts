@@ -1,6 +1,8 @@
 import { basename } from 'node:path/posix';
 import type { Composition } from './Composition';
 import { contentOf, type PageElement, readElements, TextEdits } from './pageElements';
+import { isWebAddress } from './resolveAddress';
+import { replaceStyleUrls } from './styleUrls';
 
 /** Addresses below this belong to the program, not to the workspace. */
 export const OWN = '/_film';
@@ -37,7 +39,10 @@ export function servedPage(text: string, options: ServedPageOptions): string {
       if (element.content) edits.replace(element.content, rewriteStyle(css, options));
     }
   }
-  const script = elements.find(({ tag }) => tag === 'script');
+  // GSAP itself measures nothing, and often stands before the stylesheets.
+  const script = elements.find(
+    ({ tag, attributes }) => tag === 'script' && !gsapFile(attributes.src ?? '', options.gsapFiles),
+  );
   if (script) {
     // Inline scripts wait for the stylesheets before them, so the declared fonts are known here; the second
     // script is answered once they are loaded. No script of the page then measures text in a substitute font.
@@ -58,7 +63,7 @@ function afterName({ tag, startTag }: PageElement): number {
 function headStart(text: string, elements: PageElement[]): number {
   const outer = elements.find(({ tag }) => tag === 'head') ?? elements.find(({ tag }) => tag === 'html');
   // Nothing may stand before the document type, or the browser lays the page out as one of the last century.
-  return outer ? outer.startTag.end : (/^\s*<!doctype[^>]*>/i.exec(text)?.[0].length ?? 0);
+  return outer ? outer.startTag.end : (/^(\s|<!--[\s\S]*?-->)*<!doctype[^>]*>/i.exec(text)?.[0].length ?? 0);
 }
 
 function dropAttribute(edits: TextEdits, element: PageElement, name: string): void {
@@ -76,6 +81,8 @@ function rewriteAddresses(edits: TextEdits, element: PageElement, options: Serve
   for (const name of ['src', 'href', 'xlink:href', 'poster', 'data']) {
     const address = attributes[name];
     if (!address || tag === 'a' || (name === 'data' && tag !== 'object')) continue;
+    // Only catalog fonts may be used, so stylesheets of the web stay there.
+    if (tag === 'link' && isWebAddress(address)) continue;
     const gsap = tag === 'script' ? gsapFile(address, options.gsapFiles) : undefined;
     change(name, gsap ? `${OWN}/gsap/${gsap}` : (options.served(address) ?? address));
     if (gsap) for (const check of ['integrity', 'crossorigin']) dropAttribute(edits, element, check);
@@ -91,10 +98,9 @@ function rewriteAddresses(edits: TextEdits, element: PageElement, options: Serve
 }
 
 function rewriteStyle(css: string, { served }: ServedPageOptions): string {
-  return css.replace(/url\(\s*(?:"([^"]*)"|'([^']*)'|([^)\s]*))\s*\)/gi, (whole, double, single, bare) => {
-    const address = served(double ?? single ?? bare);
-    return address === undefined ? whole : `url('${address}')`;
-  });
+  return replaceStyleUrls(css, (address, isPicture) =>
+    isPicture || !isWebAddress(address) ? served(address) : undefined,
+  );
 }
 
 /** The carried file that answers a script's address: GSAP comes with the program, not from the network. */

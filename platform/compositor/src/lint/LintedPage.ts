@@ -13,6 +13,8 @@ export interface LintedPage {
   scripts: InlineScript[];
   /** The text of fonts/font-face.css, if the workspace has it. */
   fontFaces: string | undefined;
+  /** File names of the carried GSAP copy. */
+  gsapFiles: ReadonlySet<string>;
 }
 
 export interface InlineScript {
@@ -23,17 +25,19 @@ export interface InlineScript {
   isModule: boolean;
 }
 
-export function lintedPage(workspace: Workspace, text: string, fontFaces: string | undefined): LintedPage {
+export function lintedPage({
+  text,
+  ...facts
+}: Pick<LintedPage, 'workspace' | 'text' | 'fontFaces' | 'gsapFiles'>): LintedPage {
   const isWrapped = insideLoneTemplate(text) !== undefined;
   const elements = readElements(text, { insideTemplates: isWrapped });
   return {
-    workspace,
+    ...facts,
     text,
     elements,
     root: findRoot(elements),
     template: isWrapped ? elements.find(({ tag }) => tag === 'template') : undefined,
     scripts: elements.flatMap((element) => inlineScript(element, text)),
-    fontFaces,
   };
 }
 

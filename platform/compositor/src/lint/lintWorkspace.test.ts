@@ -19,7 +19,7 @@ async function lint(
     mkdirSync(join(folder, name, '..'), { recursive: true });
     writeFileSync(join(folder, name), content);
   }
-  const findings = await lintWorkspace(openWorkspace(folder));
+  const findings = await lintWorkspace(openWorkspace(folder), new Set(['gsap.min.js']));
   return findings.map(({ severity, rule, line }) => `${severity} ${rule} ${line}`);
 }
 

@@ -11,7 +11,10 @@ import { scriptRules, scriptsParse } from './scriptRules';
  * Judges the page of a workspace. A page alone in a folder is only asked whether it can be used at all:
  * older projects are taken over by that test.
  */
-export async function lintWorkspace(workspace: Workspace): Promise<Finding[]> {
+export async function lintWorkspace(
+  workspace: Workspace,
+  gsapFiles: ReadonlySet<string>,
+): Promise<Finding[]> {
   const text = await readFile(workspace.page, 'utf8').catch(() => undefined);
   if (text === undefined) {
     return [
@@ -21,7 +24,7 @@ export async function lintWorkspace(workspace: Workspace): Promise<Finding[]> {
   const fontFaces = await readFile(join(workspace.root, 'fonts', 'font-face.css'), 'utf8').catch(
     () => undefined,
   );
-  const page = lintedPage(workspace, text, fontFaces);
+  const page = lintedPage({ workspace, text, fontFaces, gsapFiles });
   const rules = [
     ...pageBasics,
     scriptsParse,

@@ -1,6 +1,6 @@
-import { filmDuration, isClip, isMedia, mediaAddress } from '../composition/Composition';
-import type { PageElement } from '../composition/pageElements';
-import { resolveAddress } from '../composition/resolveAddress';
+import { filmDuration, isClip, isMedia, mediaAddress, namedFiles } from '../composition/Composition';
+import { isWebAddress, resolveAddress } from '../composition/resolveAddress';
+import { gsapFile } from '../composition/servedPage';
 import { readNumber } from '../composition/times';
 import { error, type Remark, warning } from './Finding';
 import type { LintedPage } from './LintedPage';
@@ -54,17 +54,17 @@ const hasClipTimes: Rule = ({ elements }) =>
     ];
   });
 
-const findsMedia: Rule = ({ workspace, elements }) =>
+const findsFiles: Rule = ({ workspace, text, elements, gsapFiles }) =>
   elements.flatMap((element) => {
-    const address = isMedia(element) ? mediaAddress(element, elements) : addressOfPicture(element);
-    const place = address ? resolveAddress(workspace, address) : undefined;
-    if (place?.kind !== 'missing') return [];
-    return [error('file-missing', element.startTag, `"${address}" cannot be used: ${place.reason}.`)];
+    const { attributes, startTag } = element;
+    const address = isMedia(element) ? mediaAddress(element, elements) : attributes['data-composition-src'];
+    const addresses = [address ?? '', ...namedFiles(element, text)];
+    return addresses.flatMap((address) => {
+      const place = resolveAddress(workspace, address);
+      if (place.kind !== 'missing' || gsapFile(address, gsapFiles)) return [];
+      return [error('file-missing', startTag, `"${address}" cannot be used: ${place.reason}.`)];
+    });
   });
-
-function addressOfPicture({ tag, attributes }: PageElement): string | undefined {
-  return tag === 'img' ? attributes.src : attributes['data-composition-src'];
-}
 
 const usesPlainIds: Rule = ({ elements }) =>
   elements
@@ -90,11 +90,11 @@ const usesOwnFonts: Rule = ({ text }) =>
   );
 
 /** Without the network a film must look the same. GSAP is answered by the program itself. */
-const staysLocal: Rule = ({ text, elements }) => {
+const staysLocal: Rule = ({ text, elements, gsapFiles }) => {
   const links = elements
     .filter(({ tag, attributes }) => {
       const address = (tag === 'link' ? attributes.href : tag === 'script' ? attributes.src : '') ?? '';
-      return /^(https?:)?\/\//i.test(address) && !(tag === 'script' && /gsap/i.test(address));
+      return isWebAddress(address) && !(tag === 'script' && gsapFile(address, gsapFiles));
     })
     .map(({ startTag }) => startTag.start);
   const rules = [...text.matchAll(/@import[^;]*\/\/|@font-face\s*{[^}]*url\(\s*["']?(https?:)?\/\//gi)];
@@ -115,7 +115,7 @@ export const pageRules: Rule[] = [
   isUnwrapped,
   hasSingleIds,
   hasClipTimes,
-  findsMedia,
+  findsFiles,
   usesPlainIds,
   hasMutedVideos,
   usesOwnFonts,

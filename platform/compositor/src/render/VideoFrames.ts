@@ -4,7 +4,7 @@ import type { Media } from '../composition/Composition';
 import type { VideoPictures } from '../page/RuntimeSettings';
 import type { MediaFacts, VideoFacts } from '../probeMedia';
 import { startTool } from '../runTool';
-import { convertColours, JPEG_COLOURS } from './convertColours';
+import { convertColours, JPEG_COLOURS, readColours } from './convertColours';
 import type { RenderPlan } from './RenderPlan';
 import { readPictures } from './readPictures';
 
@@ -12,7 +12,7 @@ import { readPictures } from './readPictures';
 const AHEAD = 8;
 
 /** A picture whose time lies this near after a frame's still belongs to it: containers round their times. */
-const TOLERANCE = 0.001;
+const TOLERANCE_US = 1000;
 
 const JPEG_SCALE = { draft: '5', standard: '3', high: '2' };
 
@@ -24,10 +24,9 @@ export class VideoFrames {
   readonly span: VideoPictures;
   private readonly pictures = new Map<number, Uint8Array>();
   private readonly sourceStart: number;
+  private isDecoding = false;
   private wanted = -1;
   private passed = 0;
-  private latest: Uint8Array | undefined;
-  private state: 'idle' | 'decoding' | 'ended' = 'idle';
   private failure: unknown;
   private waiting: (() => void)[] = [];
 
@@ -43,88 +42,93 @@ export class VideoFrames {
     const perSecond = plan.rate.frames / plan.rate.seconds;
     const frameAt = (time: number): number => Math.ceil((time - timeOf(0)) * perSecond - 0.001);
     const first = Math.min(Math.max(0, frameAt(span.start)), frames - 1);
-    const source = Math.max(0, timeOf(first) - span.start) + sourceStart;
-    const length = facts.duration || Number.POSITIVE_INFINITY;
-    // Beyond its end a video shows its last picture.
-    this.sourceStart = loop ? source % length : Math.min(source, Math.max(0, length - 0.1));
-    const naturalEnd = loop ? frames : first + Math.ceil((length - this.sourceStart) * perSecond);
+    this.sourceStart = Math.max(0, timeOf(first) - span.start) + sourceStart;
+    const length = loop ? Number.POSITIVE_INFINITY : facts.duration || Number.POSITIVE_INFINITY;
+    const naturalEnd = first + Math.ceil((length - this.sourceStart) * perSecond);
     const end = span.end === undefined ? frames : frameAt(span.end);
     this.span = { media: index, first, last: Math.max(first, Math.min(naturalEnd, end, frames) - 1) };
   }
 
   /** The picture at a frame of the film; undefined when the film has passed it. */
   async at(frame: number): Promise<Uint8Array | undefined> {
-    if (this.state === 'idle') void this.decode();
+    if (!this.isDecoding) void this.decode();
     this.wanted = Math.max(this.wanted, frame);
     this.wake();
     for (;;) {
       const picture = this.pictures.get(frame);
       if (picture) return picture;
       if (this.failure) throw this.failure;
-      if (this.state === 'ended') return this.latest;
-      if (frame < this.passed && frame !== this.span.last) return undefined;
+      if (this.isPassed(frame)) return undefined;
       await this.change();
     }
   }
 
   /** The film has all frames before this one. */
   pass(frame: number): void {
-    for (let number = this.passed; number < frame; number++) this.pictures.delete(number);
+    const before = this.passed;
     this.passed = frame;
+    for (let number = before; number < frame; number++)
+      if (this.isPassed(number)) this.pictures.delete(number);
     if (frame <= this.span.last) return;
     // Let the decoder come to its end.
     this.wanted = this.span.last;
     this.wake();
   }
 
+  /** The last picture stays for as long as the film shows the element. */
+  private isPassed(frame: number): boolean {
+    return frame < this.passed && frame !== this.span.last;
+  }
+
   private async decode(): Promise<void> {
-    this.state = 'decoding';
-    const { child, done } = startTool<ChildProcessByStdio<null, Readable, Readable>>(
-      'ffmpeg',
-      this.arguments(),
-      ['ignore', 'pipe', 'pipe'],
-    );
+    this.isDecoding = true;
+    let number = this.span.first;
     try {
-      let number = this.span.first;
+      const { child, done } = startTool<ChildProcessByStdio<null, Readable, Readable>>(
+        'ffmpeg',
+        this.arguments(),
+        ['ignore', 'pipe', 'pipe'],
+      );
       for await (const picture of readPictures(child.stdout)) {
-        this.latest = picture;
-        if (number >= this.passed) this.pictures.set(number, picture);
+        if (!this.isPassed(number)) this.pictures.set(number, picture);
         number++;
         this.wake();
         while (number > this.wanted + AHEAD) await this.change();
       }
       await done;
+      if (number <= this.span.last) throw new Error('it holds no picture that can be read');
     } catch (error) {
-      // What came before a damaged place is shown on.
-      if (!this.latest) this.failure = error;
+      this.failure = error;
     }
-    if (!this.latest) this.failure ??= new Error(`no picture could be read from ${this.media.address}`);
-    this.state = 'ended';
     this.wake();
   }
 
   private arguments(): string[] {
     const { codec, hasAlpha, colours, ...size } = this.facts.video;
+    const { loop } = this.media;
     const { rate, quality } = this.plan;
-    // A little earlier, so that the picture that shows at the first frame is there even if it began before.
-    const seek = Math.max(0, this.sourceStart - 0.5);
-    const shift = Math.round((this.sourceStart - seek + TOLERANCE) * 1e6);
+    const fps = `fps=${rate.frames}/${rate.seconds}`;
     // FFmpeg's own decoders drop the alpha of these two.
     const decoder =
       hasAlpha && /^vp[89]$/.test(codec) ? ['-c:v', codec === 'vp9' ? 'libvpx-vp9' : 'libvpx'] : [];
+    // A loop that begins elsewhere than at the file's start would be joined at the wrong time.
+    const skipped = loop ? this.sourceStart : 0;
     const filters = [
       'settb=AVTB',
-      `setpts=PTS-${shift}`,
-      `fps=${rate.frames}/${rate.seconds}:round=up:start_time=0`,
+      `setpts=PTS-${Math.round(skipped * 1e6) + TOLERANCE_US}`,
+      // Beyond its end a video shows its last picture.
+      `${fps}:round=up,tpad=stop=-1:stop_mode=clone,${fps}:start_time=0`,
       // Pixels that are not square are made so; the new width stays even.
       "scale=w='if(eq(sar,1),iw,2*round(iw*sar/2))':h=ih",
       'setsar=1',
-      hasAlpha ? 'format=rgba' : `${convertColours(colours, JPEG_COLOURS, size)},format=yuvj420p`,
+      hasAlpha
+        ? `${readColours(colours)},format=rgba`
+        : `${convertColours(colours, JPEG_COLOURS, size)},format=yuvj420p`,
     ];
     return [
       ...decoder,
-      ...['-ss', seek.toFixed(6)],
-      ...(this.media.loop ? ['-stream_loop', '-1'] : []),
+      // The picture that shows at the first frame may have begun long before it.
+      ...(loop ? ['-stream_loop', '-1'] : ['-noaccurate_seek', '-ss', this.sourceStart.toFixed(6)]),
       ...['-i', `file:${this.file}`, '-map', '0:V:0', '-vf', filters.join(',')],
       ...['-frames:v', String(this.span.last - this.span.first + 1)],
       ...(hasAlpha

@@ -16,10 +16,14 @@ export function convertColours(from: Colours, to: Colours, { width, height }: Pa
     const sameLight = 'trc=bt709:itrc=bt709:primaries=bt709:iprimaries=bt709:fast=1:format=yuv420p';
     return `colorspace=ispace=${from.matrix}:space=${to.matrix}:irange=${from.range}:range=${to.range}:${sameLight}`;
   }
-  const name = ({ matrix }: Colours): string =>
-    matrix === 'bt2020ncl' ? 'bt2020' : matrix === 'bt470bg' ? 'bt601' : matrix;
-  return (
-    `scale=in_color_matrix=${name(from)}:out_color_matrix=${name(to)}:` +
-    `in_range=${from.range}:out_range=${to.range}`
-  );
+  return `${readColours(from)}:out_color_matrix=${scalerName(to)}:out_range=${to.range}`;
+}
+
+/** The general scaler, told how its input's colours are written. */
+export function readColours(from: Colours): string {
+  return `scale=in_color_matrix=${scalerName(from)}:in_range=${from.range}`;
+}
+
+function scalerName({ matrix }: Colours): string {
+  return matrix === 'bt2020ncl' ? 'bt2020' : matrix === 'bt470bg' ? 'bt601' : matrix;
 }

@@ -3,6 +3,7 @@ import { createWriteStream } from 'node:fs';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { Media } from '../composition/Composition';
+import type { MediaFacts } from '../probeMedia';
 import { startTool } from '../runTool';
 
 export const SOUND_RATE = 48_000;
@@ -10,6 +11,7 @@ export const SOUND_RATE = 48_000;
 export interface Voice {
   media: Media;
   file: string;
+  facts: MediaFacts;
 }
 
 /** Sums all sounds of a film as they are told to be, neither levelled nor lengthened: 16-bit stereo without a header. */
@@ -20,12 +22,12 @@ export async function mixSound(
   target: string,
 ): Promise<void> {
   const samples = Math.round(duration * SOUND_RATE);
-  const chains = voices.map(({ media }, index) => voiceChain(media, index, start, duration));
+  const chains = voices.map((voice, index) => voiceChain(voice, index, start, duration));
   const inputs = voices.map((_, index) => `[v${index}]`).join('');
   const mix = [
     `${inputs}amix=inputs=${voices.length}:normalize=0:duration=longest:dropout_transition=0`,
     // Only what would be cut off at full scale is held down.
-    'alimiter=limit=0.98:level=disabled:attack=1:release=50',
+    'alimiter=limit=1:level=disabled:attack=1:release=50',
     `apad=whole_len=${samples}`,
     `atrim=end_sample=${samples}`,
   ];
@@ -60,12 +62,14 @@ export function isHeard(media: Media, start: number, duration: number): boolean 
   return to > from && media.volume > 0 && !(media.kind === 'video' && media.muted);
 }
 
-function voiceChain(media: Media, index: number, start: number, duration: number): string {
+function voiceChain({ media, facts }: Voice, index: number, start: number, duration: number): string {
   const { from, to } = heardSpan(media, start, duration);
   const sourceFrom = media.sourceStart + from - media.span.start;
   return [
-    `[${index}:a:0]aresample=${SOUND_RATE}`,
-    'aformat=sample_fmts=fltp:channel_layouts=stereo',
+    // A recording's sound may begin later than its pictures, or pause: silence keeps its times.
+    `[${index}:a:0]aresample=${SOUND_RATE}:async=1:first_pts=0`,
+    // Left to itself, FFmpeg makes one channel quieter when it makes two of it.
+    facts.audio?.channels === 1 ? 'pan=stereo|c0=c0|c1=c0' : 'aformat=channel_layouts=stereo',
     `atrim=start=${sourceFrom.toFixed(6)}:end=${(sourceFrom + to - from).toFixed(6)}`,
     'asetpts=PTS-STARTPTS',
     `volume=${media.volume}`,

@@ -2,8 +2,9 @@ import { mkdir, statfs } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import { gsapFiles } from '../assets';
 import type { Composition, Media } from '../composition/Composition';
+import { resolveAddress } from '../composition/resolveAddress';
 import { gsapFile } from '../composition/servedPage';
-import { openWorkspace } from '../composition/Workspace';
+import { openWorkspace, type Workspace } from '../composition/Workspace';
 import { chooseEngine } from '../engine/chooseEngine';
 import { messageOf, Problem } from '../Problem';
 import { type MediaFacts, probeMedia, type VideoFacts } from '../probeMedia';
@@ -55,7 +56,7 @@ export async function renderFilm(options: RenderOptions): Promise<void> {
     picture: async (media, frame) => videos.find(({ span }) => span.media === media)?.at(frame),
   });
   const [sources, engine] = await Promise.all([
-    findSources(composition, (address) => site.files.file(address)),
+    findSources(workspace, composition, (address) => site.files.file(address)),
     chooseEngine(scratch),
     runTool('ffmpeg', ['-version']),
   ]);
@@ -70,7 +71,7 @@ export async function renderFilm(options: RenderOptions): Promise<void> {
   const first = frames.next();
   first.catch(() => {});
   const { start, duration } = composition;
-  const voices = sources.filter(({ media, facts }) => facts.hasAudio && isHeard(media, start, duration));
+  const voices = sources.filter(({ media, facts }) => facts.audio && isHeard(media, start, duration));
   const sound = voices.length > 0 ? join(scratch, 'sound') : undefined;
   if (sound) {
     await mixSound(voices, start, plan.frames / site.settings.fps!, sound).catch((error) => {
@@ -116,6 +117,7 @@ interface Source {
 
 /** All files of the film, or one failure that names everything that is missing. */
 async function findSources(
+  workspace: Workspace,
   { media, files }: Composition,
   find: (address: string) => Promise<string>,
 ): Promise<Source[]> {
@@ -123,11 +125,13 @@ async function findSources(
   const source = async (address: string): Promise<Omit<Source, 'media'>> => {
     const file = await find(address);
     const facts = await probeMedia(file);
-    if (!facts.video && !facts.hasAudio) throw new Error('it holds neither pictures nor sound');
+    if (!facts.video && !facts.audio) throw new Error('it holds neither pictures nor sound');
     return { file, facts };
   };
   const problems = new Map<string, string>();
-  const needed = files.filter((address) => !gsapFile(address, gsapFiles()) && !address.startsWith('data:'));
+  const needed = files.filter(
+    (address) => !gsapFile(address, gsapFiles()) && resolveAddress(workspace, address).kind !== 'inline',
+  );
   const found = await Promise.all([
     ...needed.map(async (address) => {
       await find(address).catch((error) => problems.set(address, messageOf(error)));

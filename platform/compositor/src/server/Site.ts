@@ -6,6 +6,7 @@ import { fileAnswer } from '../../../files';
 import { assetsFolder, gsapFiles } from '../assets';
 import { type Composition, readComposition } from '../composition/Composition';
 import { unnamedFamilies } from '../composition/fonts';
+import { readCode } from '../composition/readCode';
 import { readPage } from '../composition/readPage';
 import { findInWorkspace } from '../composition/resolveAddress';
 import { OWN, servedPage } from '../composition/servedPage';
@@ -39,7 +40,7 @@ const TEXT_TYPES: Record<string, string> = {
 /** Scripts must not measure text before the fonts are there, but a font that never comes must not hold them up. */
 const GATE_LIMIT_MS = 10_000;
 
-export interface Page {
+export interface Page extends Pick<RuntimeSettings, 'usesGsap' | 'unnamedFamilies'> {
   text: string;
   composition?: Composition;
 }
@@ -143,10 +144,9 @@ export class Site {
     }
   }
 
-  private async runtime(ticket: string, { text, composition }: Page): Promise<string> {
-    const { workspace, media } = this.options;
+  private async runtime(ticket: string, { composition, usesGsap, unnamedFamilies }: Page): Promise<string> {
     const settings: RuntimeSettings = {
-      media,
+      media: this.options.media,
       ticket,
       epoch: this.epoch,
       start: composition?.start ?? 0,
@@ -156,8 +156,8 @@ export class Site {
         start: composition.start,
         duration: composition.duration,
       },
-      usesGsap: /gsap/i.test(text),
-      unnamedFamilies: await unnamedFamilies(workspace, text),
+      usesGsap,
+      unnamedFamilies,
       ...this.settings,
     };
     const script = await readFile(join(assetsFolder(), 'runtime.js'), 'utf8');
@@ -183,7 +183,13 @@ export class Site {
 
 export async function readWorkspacePage(workspace: Workspace): Promise<Page> {
   const text = await readPage(workspace);
-  return { text, composition: readComposition(text) };
+  const code = await readCode(workspace, text);
+  return {
+    text,
+    composition: readComposition(text),
+    usesGsap: code.scripts.some((script) => /\bgsap\b/i.test(script)),
+    unnamedFamilies: unnamedFamilies(text, code),
+  };
 }
 
 export function send(response: ServerResponse, type: string, body: string | Uint8Array): void {

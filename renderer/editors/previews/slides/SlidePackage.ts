@@ -1,4 +1,5 @@
 import { strFromU8, unzipSync } from 'fflate';
+import { resolveRelative } from '../resolveRelative';
 import { find, findAll } from './xml';
 
 const MEDIA_TYPES: Record<string, string> = { svg: 'image/svg+xml', jpg: 'image/jpeg' };
@@ -28,7 +29,7 @@ export class SlidePackage {
     const related = relations.map((relation) => {
       const target = relation.getAttribute('Target') ?? '';
       const type = relation.getAttribute('Type')?.split('/').at(-1) ?? '';
-      return [relation.getAttribute('Id') ?? '', { type, path: resolve(folder, target) }] as const;
+      return [relation.getAttribute('Id') ?? '', { type, path: resolveRelative(folder, target) }] as const;
     });
     return { path, root, related: new Map(related) };
   }
@@ -64,16 +65,6 @@ export class SlidePackage {
 function split(path: string): [folder: string, name: string] {
   const slash = path.lastIndexOf('/');
   return [path.slice(0, slash), path.slice(slash + 1)];
-}
-
-function resolve(folder: string, target: string): string {
-  if (target.startsWith('/')) return target.slice(1);
-  const segments = folder.split('/');
-  for (const segment of target.split('/')) {
-    if (segment === '..') segments.pop();
-    else segments.push(segment);
-  }
-  return segments.join('/');
 }
 
 export function slidePaths(presentation: Part): string[] {
