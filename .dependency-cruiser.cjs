@@ -5,7 +5,8 @@ module.exports = {
   forbidden: [
     {
       name: 'common-knows-nobody',
-      comment: 'common/ holds pure rules: pass what it needs in as an argument. (It may look up words in locales/.)',
+      comment:
+        'common/ holds pure rules: pass what it needs in as an argument. (It may look up words in locales/.)',
       severity: 'error',
       from: { path: '^common/' },
       to: { path: '^(bridge|main|renderer|platform|tests|scripts)/' },
@@ -47,17 +48,20 @@ module.exports = {
     },
     {
       name: 'subsystems-of-main-by-their-index',
-      comment: "Use another subsystem through its index.ts, and export there what others may use.",
+      comment: 'Use another subsystem through its index.ts, and export there what others may use.',
       severity: 'error',
       from: { path: mainSubsystem },
       to: { path: mainSubsystem, pathNot: ['^main/$1/', '^main/[^/]+/index\\.ts$'] },
     },
     {
       name: 'subsystems-of-renderer-by-their-index',
-      comment: "Use another subsystem through its index.ts, and export there what others may use.",
+      comment: 'Use another subsystem through its index.ts, and export there what others may use.',
       severity: 'error',
       from: { path: '^renderer/([^/]+)/' },
-      to: { path: '^renderer/([^/]+)/', pathNot: ['^renderer/$1/', '^renderer/[^/]+/index\\.tsx?$', '\\.css$'] },
+      to: {
+        path: '^renderer/([^/]+)/',
+        pathNot: ['^renderer/$1/', '^renderer/[^/]+/index\\.tsx?$', '\\.css$'],
+      },
     },
   ],
   options: {

@@ -14,7 +14,7 @@ interface ReleaseRow {
 
 const PLATFORMS: Partial<Record<NodeJS.Platform, string>> = { darwin: 'mac', win32: 'win', linux: 'linux' };
 
-/** Compares the running version with the newest stable release. Null when none is published. */
+/** Compares the running version with the newest stable release. Null when none is published; fails when nobody answers. */
 export async function checkVersion(
   currentVersion: string,
   machine: { platform: NodeJS.Platform; arch: string } = process,
@@ -46,7 +46,7 @@ async function readNewestRelease(): Promise<ReleaseRow | undefined> {
     order: ['publish_at.desc'],
     limit: 1,
   });
-  if (error) console.warn('[SupabaseVersion] Failed to fetch latest version:', error.message);
+  if (error) throw new Error(`Failed to fetch latest version: ${error.message}`);
   return data?.[0];
 }
 

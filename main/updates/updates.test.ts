@@ -78,6 +78,9 @@ test('the newest published release of the channel counts, with the package of th
   expect(await checkVersion('1.5.0')).toMatchObject({ policy: 'none' });
   doubles.hosted.table('app_versions').set([]);
   expect(await checkVersion('1.4.2')).toBeNull();
+  // Else the window would say that the program is up to date.
+  doubles.hosted.fail({ path: '/rest/v1/app_versions' }, { status: 500 });
+  await expect(checkVersion('1.4.2')).rejects.toThrow('Failed to fetch latest version');
 });
 
 test('an update comes only from the feed of the last check, and is installed by restarting', async () => {

@@ -25,17 +25,32 @@ export function Menu({
   entries,
   align = 'start',
   onOpenChange,
+  onClosed,
 }: {
   trigger: ReactElement;
   entries: MenuEntry[];
   align?: 'start' | 'end';
   onOpenChange?: (open: boolean) => void;
+  /** Puts the focus elsewhere than back on the button. */
+  onClosed?: () => void;
 }) {
   return (
     <Radix.Root onOpenChange={onOpenChange}>
       <Radix.Trigger asChild>{trigger}</Radix.Trigger>
       <Radix.Portal>
-        <Radix.Content className="tl-menu" align={align} sideOffset={4} collisionPadding={8}>
+        <Radix.Content
+          className="tl-menu"
+          align={align}
+          sideOffset={4}
+          collisionPadding={8}
+          onCloseAutoFocus={
+            onClosed &&
+            ((event) => {
+              event.preventDefault();
+              onClosed();
+            })
+          }
+        >
           {rows(entries, Radix, 'tl-menu__item')}
         </Radix.Content>
       </Radix.Portal>

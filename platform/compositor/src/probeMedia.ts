@@ -56,7 +56,7 @@ function videoFacts({
   width = 0,
   height = 0,
   pix_fmt = '',
-  tags,
+  tags = {},
   ...colour
 }: Stream): VideoFacts {
   const isRgb = /rgb|bgr|gbr/.test(pix_fmt);
@@ -67,7 +67,9 @@ function videoFacts({
     width,
     height,
     // WebM carries alpha beside the picture, where only a mark in the container tells of it.
-    hasAlpha: /^(yuva|rgba|bgra|argb|abgr|gbrap|ya\d|pal8)/.test(pix_fmt) || tags?.alpha_mode === '1',
+    hasAlpha:
+      /^(yuva|rgba|bgra|argb|abgr|gbrap|ya\d|pal8)/.test(pix_fmt) ||
+      (tags.alpha_mode ?? tags.ALPHA_MODE) === '1',
     colours: {
       matrix: MATRICES[colour.color_space ?? ''] ?? usual,
       range: colour.color_range === 'pc' ? 'pc' : 'tv',

@@ -1,10 +1,12 @@
-import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process';
+import { type ChildProcess, type ChildProcessByStdio, type SpawnOptions, spawn } from 'node:child_process';
+import { createWriteStream } from 'node:fs';
+import type { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
 import { Problem } from './Problem';
 import { endsWithUs, mustBeRunning } from './running';
 
 export type Tool = 'ffmpeg' | 'ffprobe';
 
-/** The last lines that a tool wrote to its error output. */
 export interface RunningTool<Child extends ChildProcess> {
   child: Child;
   /** Resolves when the tool has done its work; fails with its own words. */
@@ -49,6 +51,17 @@ export async function runTool(tool: Tool, args: string[]): Promise<string> {
   });
   await done;
   return output;
+}
+
+/** Keeps in a file what FFmpeg writes to `pipe:1`. For long runs: with us the pipe goes, and the run with it. */
+export async function keepOutput(args: string[], file: string): Promise<void> {
+  const { child, done } = startTool<ChildProcessByStdio<null, Readable, Readable>>('ffmpeg', args, [
+    'ignore',
+    'pipe',
+    'pipe',
+  ]);
+  await pipeline(child.stdout, createWriteStream(file));
+  await done;
 }
 
 function missing(tool: Tool): Problem {

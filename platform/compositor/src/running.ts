@@ -1,16 +1,21 @@
 import type { ChildProcess } from 'node:child_process';
-import { rmSync } from 'node:fs';
-import { mkdtemp, readdir, rm } from 'node:fs/promises';
+import { setMaxListeners } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
 const children = new Set<ChildProcess>();
 const temporaries = new Set<string>();
-let isEnding = false;
+const ending = new AbortController();
+
+/** Fires when the program ends. Every browser listens. */
+export const endOfRun = ending.signal;
+setMaxListeners(0, endOfRun);
 
 /** Fails once the program is ending: work that goes on must not start what nobody ends any more. */
 export function mustBeRunning(): void {
-  if (isEnding) throw new Error('stopped');
+  if (endOfRun.aborted) throw new Error('stopped');
 }
 
 /** Ties a child process to this program's life. */
@@ -18,7 +23,7 @@ export function endsWithUs<Child extends ChildProcess>(child: Child): Child {
   children.add(child);
   child.once('exit', () => children.delete(child));
   child.once('error', () => children.delete(child));
-  if (isEnding) endChild(child);
+  if (endOfRun.aborted) endChild(child);
   return child;
 }
 
@@ -36,7 +41,8 @@ export async function makeScratchFolder(): Promise<string> {
     if (pid && !isAlive(Number(pid)))
       await rm(join(tmpdir(), name), { recursive: true, force: true }).catch(() => {});
   }
-  return isTemporary(await mkdtemp(join(tmpdir(), `zeravurarus-${process.pid}-`)));
+  mustBeRunning();
+  return isTemporary(mkdtempSync(join(tmpdir(), `zeravurarus-${process.pid}-`)));
 }
 
 export function endChild(child: ChildProcess): void {
@@ -53,7 +59,7 @@ export function endChild(child: ChildProcess): void {
 
 /** Ends every child by force and removes all temporary files, within two seconds. */
 export async function leaveNothing(): Promise<void> {
-  isEnding = true;
+  ending.abort();
   const ended = [...children].map((child) => new Promise((done) => child.once('exit', done)));
   for (const child of children) endChild(child);
   await Promise.race([Promise.all(ended), new Promise((done) => setTimeout(done, 1500))]);

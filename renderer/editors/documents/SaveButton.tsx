@@ -21,6 +21,8 @@ export function SaveButton({ document, onSave, savesUnchanged = false }: SaveBut
       data-saving={isSaving || undefined}
       // Between two texts the user chooses first.
       disabled={isSaving || otherContent !== undefined || !(isDirty || savesUnchanged)}
+      // Who saves goes on writing.
+      onMouseDown={(event) => event.preventDefault()}
       onClick={onSave}
     >
       {t(isSaving ? 'fileEditor.saving' : 'fileEditor.save')}

@@ -2,7 +2,6 @@ import { toggleLinkCommand } from '@milkdown/kit/component/link-tooltip';
 import type { CmdKey } from '@milkdown/kit/core';
 import { redoCommand, undoCommand } from '@milkdown/kit/plugin/history';
 import {
-  addBlockTypeCommand,
   createCodeBlockCommand,
   toggleEmphasisCommand,
   toggleInlineCodeCommand,
@@ -44,12 +43,14 @@ interface Tool {
   key: string;
   Icon: LucideIcon;
   /** Has its key only once an editor is there. */
-  command: { key: CmdKey<never> };
+  command?: { key: CmdKey<never> };
   payload?: (state: EditorState) => unknown;
   /** The mark it switches. */
   mark?: string;
   /** What it does to blocks: a new one stands behind what is selected and takes the place of nothing. */
   block?: 'change' | 'add';
+  /** What it inserts, where there is no command. */
+  markdown?: string;
   isIdle?: (state: EditorState) => boolean;
 }
 
@@ -82,16 +83,10 @@ const GROUPS: Tool[][] = [
     tool('quote', TextQuote, wrapInBlockquoteCommand, { block: 'change' }),
   ],
   [
-    tool('image', Image, addBlockTypeCommand, {
-      block: 'add',
-      payload: ({ schema }) => ({ nodeType: schema.nodes['image-block']! }),
-    }),
+    { key: 'image', Icon: Image, markdown: '![]()' },
     tool('table', Table, insertTableCommand, { block: 'add', payload: () => ({ row: 3, col: 3 }) }),
     tool('codeBlock', SquareCode, createCodeBlockCommand, { block: 'change' }),
-    tool('divider', Minus, addBlockTypeCommand, {
-      block: 'add',
-      payload: ({ schema }) => ({ nodeType: schema.nodes.hr! }),
-    }),
+    { key: 'divider', Icon: Minus, markdown: '***' },
   ],
 ];
 
@@ -104,7 +99,11 @@ export function FormatBar({ editor, state }: { editor: RichMarkdownEditor; state
   const { parent } = state.selection.$from;
   const level = parent.type.name === 'heading' ? Number(parent.attrs.level) : 0;
 
-  function use({ command, payload, block }: Tool) {
+  function use({ command, payload, block, markdown = '' }: Tool) {
+    if (!command) {
+      editor.insertMarkdown(markdown);
+      return editor.focus();
+    }
     const isBlockSelected = 'node' in state.selection;
     if (block === 'add' || (block && isBlockSelected)) editor.leaveSelection();
     editor.run(command.key, payload?.(state) as never);
@@ -113,6 +112,7 @@ export function FormatBar({ editor, state }: { editor: RichMarkdownEditor; state
   return (
     <Toolbar.Root className="format-bar" aria-label={label('toolbar')}>
       <Menu
+        onClosed={editor.focus}
         trigger={
           <Toolbar.Button asChild>
             <Button tone="quiet" className="format-bar__heading">

@@ -57,7 +57,8 @@ export default function RichMarkdownEditorInner({
   return (
     <div className={`md-editor__inner ${contentClassName}`}>
       {!readOnly && (
-        <div className="md-editor__bar">
+        // biome-ignore lint/a11y/noStaticElementInteractions: only keeps the caret in the text
+        <div className="md-editor__bar" onMouseDown={(event) => event.preventDefault()}>
           {editor && state && <FormatBar editor={editor} state={state} />}
           {toolbarExtra && <div className="md-editor__toolbar-extra">{toolbarExtra}</div>}
         </div>

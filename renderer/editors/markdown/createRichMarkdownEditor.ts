@@ -10,11 +10,12 @@ import { table } from '@milkdown/crepe/feature/table';
 import { toolbar } from '@milkdown/crepe/feature/toolbar';
 import { imageBlockSchema } from '@milkdown/kit/component/image-block';
 import { type CmdKey, commandsCtx, editorViewCtx, parserCtx, serializerCtx } from '@milkdown/kit/core';
+import { indentPlugin } from '@milkdown/kit/plugin/indent';
 import { remarkPreserveEmptyLinePlugin, syncHeadingIdPlugin } from '@milkdown/kit/preset/commonmark';
-import type { Node } from '@milkdown/kit/prose/model';
+import { type Fragment, type Node, Slice } from '@milkdown/kit/prose/model';
 import { type EditorState, NodeSelection, Plugin, TextSelection } from '@milkdown/kit/prose/state';
 import type { EditorView } from '@milkdown/kit/prose/view';
-import { $prose, insert } from '@milkdown/kit/utils';
+import { $prose } from '@milkdown/kit/utils';
 import { t } from '../../language';
 import { codeEditorLanguageSupport } from '../files/codeEditorLanguageSupport';
 import { documentImageUrl, uploadDocumentImage } from './documentImages';
@@ -55,6 +56,14 @@ export async function createRichMarkdownEditor(options: Options) {
   const follow = $prose(
     () =>
       new Plugin({
+        props: {
+          // Writing while a picture is selected would replace it.
+          handleKeyDown(view, { key, ctrlKey, metaKey, altKey }) {
+            const isWriting = key === 'Process' || (key.length === 1 && !ctrlKey && !metaKey && !altKey);
+            if (isWriting && 'node' in view.state.selection) leaveSelection(view);
+            return false;
+          },
+        },
         view: () => ({
           update(view, before) {
             options.onStateChange(view.state);
@@ -77,6 +86,8 @@ export async function createRichMarkdownEditor(options: Options) {
   // With ids of its own no heading would equal the one of the same text that is read from a file: a new reading
   // would replace them all, and with them what the user could still undo.
   await editor.remove(syncHeadingIdPlugin);
+  // Blank space at the start of a line means nothing in Markdown: the Tab key leads on, as everywhere.
+  await editor.remove(indentPlugin);
   builder.setReadonly(options.readOnly);
   await builder.create();
 
@@ -103,7 +114,7 @@ export async function createRichMarkdownEditor(options: Options) {
     },
     insertMarkdown(markdown: string): void {
       leaveSelection(view);
-      insert(markdown)(ctx);
+      insertBlocks(view, ctx.get(parserCtx)(markdown).content);
     },
     /** What comes next stands behind what is selected. */
     leaveSelection: () => leaveSelection(view),
@@ -112,6 +123,7 @@ export async function createRichMarkdownEditor(options: Options) {
       view.dispatch(view.state.tr.scrollIntoView());
       view.focus();
     },
+    focus: () => view.focus(),
     setReadOnly: (readOnly: boolean) => void builder.setReadonly(readOnly),
     destroy: () => builder.destroy(),
   };
@@ -236,7 +248,8 @@ function createBlockWriter(serialize: (doc: Node) => string): (doc: Node) => str
   const written = new WeakMap<Node, string>();
 
   function writeBlocks(doc: Node, blocks: Node[]): string {
-    return serialize(doc.type.create(null, blocks)).trim();
+    // A line of a hard blank is a line.
+    return serialize(doc.type.create(null, blocks)).replace(/^\n+|\n+$/g, '');
   }
 
   return (doc) => {
@@ -268,6 +281,20 @@ function leaveSelection(view: EditorView): void {
   const isBlock = selection instanceof NodeSelection && selection.node.isBlock;
   if (isBlock) tr.insert(selection.to, schema.nodes.paragraph!.create());
   view.dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(selection.to + (isBlock ? 1 : 0)), -1)));
+}
+
+/** The caret comes to stand behind them, in a line of text. */
+function insertBlocks(view: EditorView, blocks: Fragment): void {
+  const { schema, tr } = view.state;
+  const { parent, parentOffset } = tr.selection.$to;
+  const needsLine = parentOffset === parent.content.size && !blocks.lastChild?.isTextblock;
+  const content = needsLine ? blocks.addToEnd(schema.nodes.paragraph!.create()) : blocks;
+  tr.replaceSelection(new Slice(content, 0, 0));
+  let end = tr.selection.to;
+  tr.mapping.maps.at(-1)?.forEach((_from, _to, _newFrom, newTo) => {
+    end = newTo;
+  });
+  view.dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(end), -1)).scrollIntoView());
 }
 
 function replaceDocument(view: EditorView, next: Node): void {

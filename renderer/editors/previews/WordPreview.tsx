@@ -12,11 +12,19 @@ export default function WordPreview({ bytes }: { bytes: ArrayBuffer }) {
   useEffect(() => {
     // A later document gets a container of its own: drawing cannot be stopped.
     const container = document.createElement('div');
-    page.current?.replaceChildren(container);
+    page.current!.replaceChildren(container);
+    const fitting = new ResizeObserver(() => shrinkToFit(container));
+    fitting.observe(page.current!);
     renderAsync(bytes, container, container, { useBase64URL: true, renderAltChunks: false, breakPages: true })
-      .then(() => disarmLinks(container))
+      .then(() => {
+        disarmLinks(container);
+        shrinkToFit(container);
+      })
       .catch((failure) => setError(String(failure)));
-    return () => container.remove();
+    return () => {
+      fitting.disconnect();
+      container.remove();
+    };
   }, [bytes]);
 
   return (
@@ -25,6 +33,12 @@ export default function WordPreview({ bytes }: { bytes: ArrayBuffer }) {
       <div ref={page} className="word-preview" />
     </>
   );
+}
+
+/** Pages have the width of their paper; where there is less room, they are drawn smaller. */
+function shrinkToFit(container: HTMLElement): void {
+  container.style.zoom = '1';
+  container.style.zoom = String(Math.min(1, container.clientWidth / container.scrollWidth));
 }
 
 /** The file may come from anyone: its links lead to web pages, which the system's browser shows. */

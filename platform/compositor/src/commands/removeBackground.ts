@@ -1,10 +1,10 @@
-import { rename } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
 import { messageOf, Problem } from '../Problem';
 import { type MediaFacts, probeMedia } from '../probeMedia';
 import { readArguments, wrongArguments } from '../readArguments';
-import { isTemporary } from '../running';
-import { runTool } from '../runTool';
+import { publish, removeLeftovers, unfinishedName } from '../render/publish';
+import { makeScratchFolder } from '../running';
+import { keepOutput, runTool } from '../runTool';
 
 /** Makes one colour clear: a picture becomes a PNG, a video a WebM with alpha. */
 export async function run(args: string[]): Promise<number> {
@@ -31,24 +31,39 @@ export async function run(args: string[]): Promise<number> {
   const output = values.output
     ? resolve(values.output)
     : join(dirname(source), `${stem}-clear.${isVideo ? 'webm' : 'png'}`);
-  const unfinished = isTemporary(join(dirname(output), `${basename(output)}.${process.pid}.tmp`));
+  await removeLeftovers(output);
+  const unfinished = unfinishedName(output);
   const colour = /^[0-9a-f]{6}$/i.test(key) ? `0x${key}` : key;
   const filter = `colorkey=${colour}:0.28:0.08${withoutGlow(colour)}`;
-  await runTool('ffmpeg', [
-    ...['-i', `file:${source}`],
-    ...(isVideo
-      ? ['-vf', `${filter},format=yuva420p`, '-c:v', 'libvpx-vp9', '-crf', '24', '-b:v', '0', '-row-mt', '1']
-      : ['-vf', `${filter},format=rgba`, '-frames:v', '1', '-c:v', 'png']),
-    ...(isVideo ? ['-auto-alt-ref', '0', '-c:a', 'libopus', '-f', 'webm'] : ['-f', 'image2', '-update', '1']),
-    `file:${unfinished}`,
-  ]).catch((error) => {
+  await (isVideo ? clearVideo : clearPicture)(source, filter, unfinished).catch((error) => {
     throw error instanceof Problem
       ? error
       : new Problem(`The result could not be written: ${messageOf(error)}`);
   });
-  await rename(unfinished, output);
+  await publish(unfinished, output);
   process.stdout.write(`${output}\n`);
   return 0;
+}
+
+async function clearPicture(source: string, filter: string, target: string): Promise<void> {
+  await runTool('ffmpeg', [
+    ...['-i', `file:${source}`, '-vf', `${filter},format=rgba`, '-frames:v', '1'],
+    ...['-c:v', 'png', '-f', 'image2', '-update', '1', `file:${target}`],
+  ]);
+}
+
+async function clearVideo(source: string, filter: string, target: string): Promise<void> {
+  const stream = join(await makeScratchFolder(), 'clear');
+  await keepOutput(
+    [
+      ...['-i', `file:${source}`, '-vf', `${filter},format=yuva420p`],
+      ...['-c:v', 'libvpx-vp9', '-crf', '24', '-b:v', '0', '-row-mt', '1', '-auto-alt-ref', '0'],
+      ...['-c:a', 'libopus', '-f', 'webm', 'pipe:1'],
+    ],
+    stream,
+  );
+  // A stream does not know its length: the copy does, and can be sought.
+  await runTool('ffmpeg', ['-i', `file:${stream}`, '-c', 'copy', '-f', 'webm', `file:${target}`]);
 }
 
 /** A green or blue screen also shines on the edges of what stands before it. */

@@ -2,7 +2,7 @@ import { contentOf, hasClass, type PageElement, readElements } from './pageEleme
 import { stylePictures } from './styleUrls';
 import { type ElementReader, type FilmSpan, readNumber, spanOnFilm } from './times';
 
-/** A `video` or `audio` element and when it plays. */
+/** A `video` or `audio` element and when it plays. An animated GIF is a silent video that repeats. */
 export interface Media {
   kind: 'video' | 'audio';
   element: PageElement;
@@ -48,6 +48,10 @@ export function isMedia({ tag }: PageElement): boolean {
   return tag === 'video' || tag === 'audio';
 }
 
+function isAnimation({ tag, attributes }: PageElement): boolean {
+  return tag === 'img' && /\.gif([?#].*)?$/i.test(attributes.src?.trim() ?? '');
+}
+
 /** The film's length: what the root says, else the end of the latest clip; 0 when neither tells. */
 export function filmDuration(root: PageElement, elements: PageElement[]): number {
   const own = readNumber(root.attributes['data-duration']);
@@ -68,7 +72,9 @@ export function readComposition(text: string): Composition | undefined {
     start: readNumber(root.attributes['data-start']) ?? 0,
     duration: filmDuration(root, elements),
     clips: elements.filter(isClip),
-    media: elements.filter(isMedia).flatMap((element) => readMedia(element, elements)),
+    media: elements
+      .filter((element) => isMedia(element) || isAnimation(element))
+      .flatMap((element) => readMedia(element, elements)),
     files: elements.flatMap((element) => namedFiles(element, text)),
   };
 }
@@ -83,17 +89,18 @@ export function namedFiles(element: PageElement, text: string): string[] {
 
 function readMedia(element: PageElement, elements: PageElement[]): Media[] {
   const { attributes } = element;
+  const animation = isAnimation(element);
   const address = mediaAddress(element, elements);
   if (!address) return [];
   return [
     {
-      kind: element.tag as Media['kind'],
+      kind: element.tag === 'audio' ? 'audio' : 'video',
       element,
       address,
       span: spanOnFilm(element, textReader),
       sourceStart: Math.max(0, readNumber(attributes['data-source-start']) ?? 0),
-      loop: attributes.loop !== undefined,
-      muted: attributes.muted !== undefined,
+      loop: animation || attributes.loop !== undefined,
+      muted: animation || attributes.muted !== undefined,
       volume: Math.min(1, Math.max(0, readNumber(attributes['data-volume']) ?? 1)),
     },
   ];

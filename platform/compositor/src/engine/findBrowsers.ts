@@ -25,6 +25,7 @@ export function findBrowsers(environment: NodeJS.ProcessEnv = process.env): stri
     join(assetsFolder(), '..', 'browser'),
     ...(environment.PATH ?? '').split(delimiter).filter(Boolean),
     ...usualFolders(environment),
+    ...driverDownloads(),
   ];
   const found = NAMES.flatMap((name) => folders.map((folder) => join(folder, name + suffix)));
   return [...new Set([...found, ...applications()])].filter((file) => existsSync(file));
@@ -40,16 +41,18 @@ function usualFolders(environment: NodeJS.ProcessEnv): string[] {
         join(folder, 'Microsoft', 'Edge', 'Application'),
       ]);
   }
-  return ['/usr/bin', '/usr/local/bin', '/snap/bin', ...driverDownloads()];
+  return ['/usr/bin', '/usr/local/bin', '/snap/bin'];
 }
 
 /** Where the browser driver's own installer puts the program that draws on command. */
 function driverDownloads(): string[] {
-  const root = join(homedir(), '.cache', 'puppeteer', 'chrome-headless-shell');
-  if (!existsSync(root)) return [];
-  return readdirSync(root).flatMap((version) =>
-    readdirSync(join(root, version)).map((folder) => join(root, version, folder)),
-  );
+  return foldersIn(join(homedir(), '.cache', 'puppeteer', 'chrome-headless-shell')).flatMap(foldersIn);
+}
+
+function foldersIn(folder: string): string[] {
+  if (!existsSync(folder)) return [];
+  const entries = readdirSync(folder, { withFileTypes: true });
+  return entries.filter((entry) => entry.isDirectory()).map(({ name }) => join(folder, name));
 }
 
 function applications(): string[] {

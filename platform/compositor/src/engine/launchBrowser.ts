@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { type Browser, launch } from 'puppeteer-core';
-import { endsWithUs, mustBeRunning } from '../running';
+import { endOfRun, endsWithUs, mustBeRunning } from '../running';
 import type { PageAddress } from './Engine';
 
 export interface LaunchOptions {
@@ -27,6 +27,8 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
     handleSIGTERM: false,
     handleSIGHUP: false,
     timeout: 20_000,
+    // Until it has started, nobody else can end it.
+    signal: endOfRun,
     args: [
       // Every request but those to our own server goes to a proxy that refuses it: our own server again.
       `--proxy-server=http://${host}`,

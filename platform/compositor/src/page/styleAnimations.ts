@@ -16,4 +16,14 @@ export function seekStyleAnimations(seconds: number): void {
     // Setting the time also ends the pause's wait for the next frame, in which the animation would run on.
     animation.currentTime = time;
   }
+  seekDrawings(seconds);
+}
+
+/** Animations written into SVG drawings have a clock of their own. */
+function seekDrawings(seconds: number): void {
+  const parts = document.querySelectorAll<SVGElement>('animate, animateMotion, animateTransform, set');
+  for (const drawing of new Set([...parts].map((part) => part.ownerSVGElement))) {
+    if (!drawing?.animationsPaused()) drawing?.pauseAnimations();
+    drawing?.setCurrentTime(seconds);
+  }
 }

@@ -36,18 +36,19 @@ export function videoPictures({
     const wanted = new Set<string>();
     await Promise.all(
       videos.map(async ({ media, first, last }) => {
-        const element = document.querySelector<HTMLVideoElement>(`[data-film-media="${media}"]`);
+        const element = document.querySelector(`[data-film-media="${media}"]`);
         if (!element || frame < first || isHidden(element)) return;
         const address = (number: number): string => `/_film/picture/${media}/${Math.min(number, last)}`;
         const now = address(frame);
         wanted.add(now);
-        if (element.getAttribute('poster') !== now) {
+        const attribute = element instanceof HTMLImageElement ? 'src' : 'poster';
+        if (element.getAttribute(attribute) !== now) {
           // A picture asked for ahead of time may have been refused.
           if (!(await load(now))) {
             forget(now);
             if (!(await load(now))) throw new Error(`No picture ${frame} of video ${element.id || media}`);
           }
-          element.poster = now;
+          element.setAttribute(attribute, now);
         }
         const next = address(frame + 1);
         wanted.add(next);

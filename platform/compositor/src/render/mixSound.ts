@@ -1,10 +1,6 @@
-import type { ChildProcessByStdio } from 'node:child_process';
-import { createWriteStream } from 'node:fs';
-import type { Readable } from 'node:stream';
-import { pipeline } from 'node:stream/promises';
 import type { Media } from '../composition/Composition';
 import type { MediaFacts } from '../probeMedia';
-import { startTool } from '../runTool';
+import { keepOutput } from '../runTool';
 
 export const SOUND_RATE = 48_000;
 
@@ -40,13 +36,7 @@ export async function mixSound(
     ...['-filter_complex', [...chains, `${mix.join(',')}[mix]`].join(';'), '-map', '[mix]'],
     ...['-ac', '2', '-ar', String(SOUND_RATE), '-f', 's16le', 'pipe:1'],
   ];
-  const { child, done } = startTool<ChildProcessByStdio<null, Readable, Readable>>('ffmpeg', args, [
-    'ignore',
-    'pipe',
-    'pipe',
-  ]);
-  await pipeline(child.stdout, createWriteStream(target));
-  await done;
+  await keepOutput(args, target);
 }
 
 /** The part of a sound that the film holds, in seconds of the film. */

@@ -143,7 +143,7 @@ test('videos show the very picture of each time, sounds come when and as loud as
     [true, true],
   ]);
 
-  const samples = ffmpeg('-i', output, '-f', 'f32le', '-ac', '1', '-ar', '48000', 'pipe:1');
+  const samples = ffmpeg('-i', output, '-af', 'pan=mono|c0=c0', '-f', 'f32le', 'pipe:1');
   const values = new Float32Array(samples.buffer, samples.byteOffset, samples.length / 4);
   const peak = (from: number, to: number) => Math.max(...values.subarray(from * 48000, to * 48000));
   expect(values.length / 48000).toBeCloseTo(3, 1);
