@@ -1,11 +1,7 @@
 import { createInterface } from 'node:readline';
 import type { Readable } from 'node:stream';
-import { Client } from '@modelcontextprotocol/sdk/client/index.js';
-import { SSEClientTransport, SseError } from '@modelcontextprotocol/sdk/client/sse.js';
-import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js';
-import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
+import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
-import { LoggingMessageNotificationSchema, ResultSchema } from '@modelcontextprotocol/sdk/types.js';
 import type { JsonSchema } from '../types';
 
 export interface McpLogRecord {
@@ -42,9 +38,10 @@ export class McpClient {
   async connect(): Promise<void> {
     const definition = this.#definition;
     if ('command' in definition) {
-      await this.#open(this.#stdio(definition));
+      await this.#open(await this.#stdio(definition));
       return;
     }
+    const { SSEClientTransport, SseError, StreamableHTTPClientTransport } = await import('./sdk');
     const { url, headers } = definition;
     const options = { requestInit: { headers } };
     try {
@@ -86,7 +83,8 @@ export class McpClient {
     return tools;
   }
 
-  #call(name: string, args: object, context: { abortSignal?: AbortSignal }): Promise<unknown> {
+  async #call(name: string, args: object, context: { abortSignal?: AbortSignal }): Promise<unknown> {
+    const { ResultSchema } = await import('./sdk');
     const request = { method: 'tools/call' as const, params: { name, arguments: { ...args } } };
     return this.#connected().request(request, ResultSchema, { ...NO_LIMIT, signal: context.abortSignal });
   }
@@ -97,6 +95,7 @@ export class McpClient {
   }
 
   async #open(transport: Transport): Promise<void> {
+    const { Client, LoggingMessageNotificationSchema } = await import('./sdk');
     const client = new Client({ name: this.#name, version: '1.0.0' });
     client.setNotificationHandler(LoggingMessageNotificationSchema, ({ params: { level, data } }) =>
       this.#log(level, typeof data === 'string' ? data : JSON.stringify(data)),
@@ -112,7 +111,7 @@ export class McpClient {
     }
   }
 
-  #stdio({
+  async #stdio({
     command,
     args,
     env,
@@ -120,7 +119,8 @@ export class McpClient {
     command: string;
     args: string[];
     env?: Record<string, string>;
-  }): Transport {
+  }): Promise<Transport> {
+    const { StdioClientTransport } = await import('./sdk');
     const transport = new StdioClientTransport({ command, args, env, stderr: 'pipe' });
     if (transport.stderr) {
       const lines = createInterface({ input: transport.stderr as Readable });
