@@ -36,7 +36,7 @@ import {
   reportMonitoringError,
 } from './shell';
 import { registerGiphyHandlers, registerPexelsHandlers } from './stock';
-import { registerImageHandlers, registerMediaTaskHandlers } from './tasks';
+import { registerCanvasHandlers, registerImageHandlers, registerMediaTaskHandlers } from './tasks';
 import { registerUpdaterHandlers, registerVersionCheckHandler } from './updates';
 
 export interface HandlerServices {
@@ -79,6 +79,7 @@ export function registerAllHandlers({ projects, personas, assetServer, version }
   registerVisualSpecGalleryHandlers();
   registerRumHandlers();
   registerNotificationHandlers();
+  registerCanvasHandlers();
   registerNavigationHandlers();
   registerToolWindowHandlers((error, tool) => {
     reportMonitoringError(error, { tool, platform: process.platform, arch: process.arch, version });

@@ -1,3 +1,4 @@
+import type { NodeResult } from '../../common/canvas';
 import type { MediaTaskItem } from '../../common/tasks';
 
 /** A finished task has changed a node of a stored canvas. */
@@ -5,15 +6,7 @@ export interface CanvasNodePatch {
   projectId: string;
   /** Absent for the canvas of the project itself. */
   episodeId?: string;
-  patch: {
-    nodeId: string;
-    status: 'done' | 'error';
-    resultVideoUrl?: string;
-    resultAudioPath?: string;
-    /** Seconds. */
-    resultDuration?: number;
-    errorMessage?: string;
-  };
+  patch: { nodeId: string } & NodeResult;
 }
 
 export interface TaskEvents {

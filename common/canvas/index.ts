@@ -4,3 +4,4 @@ export * from './canvasGraph';
 export * from './mergeCanvasDocument';
 export * from './shotVideoChain';
 export * from './validateCanvasDocument';
+export * from './withTaskResult';

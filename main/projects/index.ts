@@ -20,6 +20,7 @@ export {
   writeSeriesCharacter,
   writeSeriesLocation,
 } from './castFiles';
+export { changeCanvasNode, resolveCanvasPath } from './changeCanvasNode';
 export { withCanvasLock } from './changeFiles';
 export { createProject } from './createProject';
 export { ensureAppDirSync, ensureProjectDirs, getAppDir, getProjectsDir, setProjectsDir } from './folders';

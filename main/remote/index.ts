@@ -1,4 +1,5 @@
 export { maskSecrets } from '../../common/secrets';
+export { AddressRefused, isPrivateAddress } from '../../platform/network';
 export { gatewayRoot } from './gateway/gatewayRoot';
 export {
   type AsrResult,
@@ -24,7 +25,6 @@ export {
   type TableQuery,
 } from './HostedClient';
 export { lookupHost } from './lookupHost';
-export { AddressRefused, isPrivateAddress } from './publicAddress';
 export {
   BodyTooLarge,
   isSameOrigin,

@@ -1,6 +1,6 @@
 import { isIP } from 'node:net';
 import { Agent, buildConnector } from 'undici';
-import { AddressRefused, isPrivateAddress, lookupPublic } from './publicAddress';
+import { AddressRefused, isPrivateAddress, lookupPublic } from '../../platform/network';
 import { serviceConfig } from './service-config';
 
 export interface RequestOptions {

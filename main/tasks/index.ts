@@ -1,3 +1,4 @@
+export { registerCanvasHandlers } from './canvas/registerCanvasHandlers';
 export { downloadGatewayFile, pollGatewayJob, submitGatewayJob } from './gateway/gatewayJobs';
 export { ProxyRouter, type ResolvedProxyRoute } from './gateway/ProxyRouter';
 export { readImageAsCompressedDataUrl } from './images/compressImage';

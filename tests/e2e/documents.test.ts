@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { PDFDocument } from 'pdf-lib';
 import pptxgen from 'pptxgenjs';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { AppBridge } from '../../bridge';
 import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
 import { clip, picture, tone } from '../doubles/media';
@@ -81,6 +81,19 @@ test('unsaved text outlives everything that happens around it', async () => {
   await openScript('Old');
   await main.waitFor('.ProseMirror h1 ::-p-text(Fog over the harbour!)');
 
+  // The browser ends by force.
+  await main.click('.ProseMirror h1');
+  await main.page.keyboard.press('End');
+  await main.page.keyboard.type('?');
+  const draft = join(folders.Harbour!, '.drafts/script.md.json');
+  await vi.waitFor(() => expect(readFileSync(draft, 'utf8')).toContain('harbour!?'), 5000);
+  const browser = await main.page.browser().target().createCDPSession();
+  browser.send('Browser.crash').catch(() => {});
+  await studio.connect();
+  main = await studio.window();
+  await openScript('Old');
+  await main.waitFor('.ProseMirror h1 ::-p-text(Fog over the harbour!?)');
+
   // Others have changed the file itself: the user chooses, and only then is it written.
   writeFileSync(script, '# Sun\n');
   await main.click('.other-version ::-p-text(比较并选择)');
@@ -88,7 +101,7 @@ test('unsaved text outlives everything that happens around it', async () => {
   expect(readFileSync(script, 'utf8')).toBe('# Sun\n');
   await main.click('.editor-page__head ::-p-text(保存)');
   await main.waitFor('.editor-page__head ::-p-text(已保存)');
-  expect(readFileSync(script, 'utf8')).toBe('# Fog over the harbour!\n\n- one\n- two\n');
+  expect(readFileSync(script, 'utf8')).toBe('# Fog over the harbour!?\n\n- one\n- two\n');
 });
 
 test('every kind of file shows what is in it', async () => {

@@ -8,7 +8,16 @@ export class Problem extends Error {
   }
 }
 
+/** The first line of an error: those of other programs go on with details. */
 export function messageOf(error: unknown): string {
   if ((error as NodeJS.ErrnoException)?.code === 'ENOSPC') return 'the disk is full';
-  return error instanceof Error ? error.message : String(error);
+  const message = error instanceof Error ? error.message : String(error);
+  return message.split('\n')[0] ?? '';
+}
+
+/** For `catch`: fails with `what`, a colon and the reason. A failure that can be understood stays as it is. */
+export function failWith(what: string): (error: unknown) => never {
+  return (error) => {
+    throw error instanceof Problem ? error : new Problem(`${what}: ${messageOf(error)}`);
+  };
 }

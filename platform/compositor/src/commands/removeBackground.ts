@@ -1,6 +1,6 @@
 import { basename, dirname, extname, join, resolve } from 'node:path';
-import { messageOf, Problem } from '../Problem';
-import { type MediaFacts, probeMedia } from '../probeMedia';
+import { failWith, Problem } from '../Problem';
+import { probeMedia } from '../probeMedia';
 import { readArguments, wrongArguments } from '../readArguments';
 import { publish, removeLeftovers, unfinishedName } from '../render/publish';
 import { makeScratchFolder } from '../running';
@@ -14,9 +14,7 @@ export async function run(args: string[]): Promise<number> {
     'picture or video',
   );
   const source = resolve(file);
-  const facts = await probeMedia(source).catch((error): MediaFacts => {
-    throw error instanceof Problem ? error : new Problem(`${file} cannot be read: ${messageOf(error)}`);
-  });
+  const facts = await probeMedia(source).catch(failWith(`${file} cannot be read`));
   if (!facts.video) throw new Problem(`There is no picture in ${file}`);
   if (!values.key) {
     throw new Problem(
@@ -35,11 +33,9 @@ export async function run(args: string[]): Promise<number> {
   const unfinished = unfinishedName(output);
   const colour = /^[0-9a-f]{6}$/i.test(key) ? `0x${key}` : key;
   const filter = `colorkey=${colour}:0.28:0.08${withoutGlow(colour)}`;
-  await (isVideo ? clearVideo : clearPicture)(source, filter, unfinished).catch((error) => {
-    throw error instanceof Problem
-      ? error
-      : new Problem(`The result could not be written: ${messageOf(error)}`);
-  });
+  await (isVideo ? clearVideo : clearPicture)(source, filter, unfinished).catch(
+    failWith('The result could not be written'),
+  );
   await publish(unfinished, output);
   process.stdout.write(`${output}\n`);
   return 0;

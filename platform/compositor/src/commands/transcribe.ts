@@ -1,7 +1,7 @@
 import { join, resolve } from 'node:path';
 import { writeFileAtomic } from '../../../files';
 import { type AsrChunk, checkSpeechModel, mergeChunkWords, openRecogniser } from '../../../speech';
-import { messageOf, Problem } from '../Problem';
+import { failWith, Problem } from '../Problem';
 import { probeMedia } from '../probeMedia';
 import { readArguments, readChoice } from '../readArguments';
 import { makeScratchFolder } from '../running';
@@ -32,9 +32,7 @@ export async function run(args: string[]): Promise<number> {
       `There is no speech model in ${folder} (${model.error}): download it under Settings, speech recognition`,
     );
   }
-  const facts = await probeMedia(resolve(file)).catch((error) => {
-    throw error instanceof Problem ? error : new Problem(`${file} cannot be read: ${messageOf(error)}`);
-  });
+  const facts = await probeMedia(resolve(file)).catch(failWith(`${file} cannot be read`));
   if (!facts.audio) throw new Problem(`There is no sound in ${file}`);
 
   const chunk = join(await makeScratchFolder(), 'chunk.wav');

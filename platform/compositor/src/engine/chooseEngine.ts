@@ -30,7 +30,7 @@ export async function chooseEngine(scratch: string): Promise<Engine> {
       const message = messageOf(error);
       reason = /No usable sandbox/i.test(message)
         ? 'this system lets it start no sandbox (allow user namespaces or install chromium-sandbox)'
-        : (message.split('\n')[0] ?? '');
+        : message;
     }
   }
   throw new Problem(`No browser could take a picture: ${reason}`);

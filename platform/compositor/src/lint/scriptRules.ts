@@ -82,12 +82,13 @@ function isNode(value: unknown): value is Node {
 }
 
 function registersTimeline({ root }: LintedPage, analysed: Analysed[]): Remark[] {
-  const id = root?.attributes['data-composition-id'] ?? root?.attributes.id;
+  // A root without an id of its own takes any.
+  const id = root?.attributes['data-composition-id'];
   const animated = analysed.find(({ nodes }) => nodes.some((node) => isNamed(node, 'gsap')));
-  if (!id || !animated) return [];
+  if (!root || !animated) return [];
   const keys = analysed.flatMap(({ nodes }) => nodes.flatMap(registeredKeys));
-  if (keys.includes(id) || keys.includes('any')) return [];
-  const message = `Register the paused timeline on a line of its own: window.__timelines["${id}"] = tl;`;
+  if (keys.some((key) => !id || key === id || key === 'any')) return [];
+  const message = `Register the paused timeline on a line of its own: window.__timelines["${id ?? 'default'}"] = tl;`;
   return [error('timeline-unregistered', animated.script.element.startTag, message)];
 }
 

@@ -8,13 +8,14 @@ import type { FilmRuntime } from './runtime';
 
 /** Lets the player around this page run the film: it asks, the film keeps the time. */
 export async function obeyPlayer(film: FilmRuntime, { player, outline }: RuntimeSettings): Promise<void> {
-  if (!player || !outline || window.parent === window) return;
+  if (!player || window.parent === window) return;
   const tell = (message: FromFilm): void => window.parent.postMessage(message, player);
   const fail = (error: unknown): void => {
     tell({ film: 'error', message: error instanceof Error ? error.message : String(error) });
   };
   window.addEventListener('error', ({ message }) => message && fail(message));
   window.addEventListener('unhandledrejection', ({ reason }) => fail(reason));
+  if (!outline) return fail('The page has no root: give one element the attribute data-composition-id');
 
   const end = outline.start + outline.duration;
   let time = outline.start;

@@ -3,7 +3,7 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import type { PageSize, PictureKind } from '../engine/Engine';
-import { Problem } from '../Problem';
+import { failWith, Problem } from '../Problem';
 import { type RunningTool, runTool, startTool } from '../runTool';
 import { convertColours, FILM_COLOURS, JPEG_COLOURS } from './convertColours';
 import { SOUND_RATE } from './mixSound';
@@ -16,6 +16,8 @@ export interface Encoder {
   /** Resolves when the film is complete. */
   finish(): Promise<void>;
 }
+
+const fail = failWith('The film could not be written');
 
 const H264_CRF: Record<Quality, string> = { draft: '28', standard: '20', high: '16' };
 const H264_PRESET: Record<Quality, string> = { draft: 'veryfast', standard: 'veryfast', high: 'fast' };
@@ -100,7 +102,7 @@ class VideoEncoder implements Encoder {
     if (!stdin.write(picture)) await drained(stdin);
     if (!stdin.destroyed) return;
     await this.tool.done.catch(fail);
-    fail('the encoder ended early');
+    throw new Problem('The film could not be written: the encoder ended early');
   }
 }
 
@@ -115,11 +117,6 @@ function drained(stream: Writable): Promise<void> {
     };
     stream.on('drain', end).on('close', end);
   });
-}
-
-function fail(error: unknown): never {
-  if (error instanceof Problem) throw error;
-  throw new Problem(`The film could not be written: ${error instanceof Error ? error.message : error}`);
 }
 
 /** An IVF stream: the simplest one whose pictures have numbers. */

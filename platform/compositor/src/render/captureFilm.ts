@@ -1,5 +1,5 @@
 import type { FramePage } from '../engine/Engine';
-import { messageOf, Problem } from '../Problem';
+import { failWith, messageOf, Problem } from '../Problem';
 import { FilmStrip } from './FilmStrip';
 import type { FrameRange, RenderPlan } from './RenderPlan';
 
@@ -16,7 +16,7 @@ export async function* captureFilm(
   const pages = new Set<FramePage>();
 
   const open = async (): Promise<FramePage> => {
-    const page = await openPage();
+    const page = await openPage().catch(failWith('The page cannot be filmed'));
     pages.add(page);
     return page;
   };

@@ -6,7 +6,7 @@ import { resolveAddress } from '../composition/resolveAddress';
 import { gsapFile } from '../composition/servedPage';
 import { openWorkspace, type Workspace } from '../composition/Workspace';
 import { chooseEngine } from '../engine/chooseEngine';
-import { messageOf, Problem } from '../Problem';
+import { failWith, messageOf, Problem } from '../Problem';
 import { type MediaFacts, probeMedia, type VideoFacts } from '../probeMedia';
 import { makeScratchFolder } from '../running';
 import { runTool } from '../runTool';
@@ -74,11 +74,9 @@ export async function renderFilm(options: RenderOptions): Promise<void> {
   const voices = sources.filter(({ media, facts }) => facts.audio && isHeard(media, start, duration));
   const sound = voices.length > 0 ? join(scratch, 'sound') : undefined;
   if (sound) {
-    await mixSound(voices, start, plan.frames / site.settings.fps!, sound).catch((error) => {
-      throw error instanceof Problem
-        ? error
-        : new Problem(`The sound could not be mixed: ${messageOf(error)}`);
-    });
+    await mixSound(voices, start, plan.frames / site.settings.fps!, sound).catch(
+      failWith('The sound could not be mixed'),
+    );
   }
 
   const unfinished = unfinishedName(output);

@@ -1,0 +1,104 @@
+import { mkdtempSync } from 'node:fs';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { BackgroundTask, TaskType } from '../../../common/tasks';
+import { ipc, type Requester } from '../../../platform/desktop';
+import { openMemoryDatabase } from '../../memory';
+import { getProjectDir } from '../../projects';
+import { taskQueueService } from '../queue';
+import { registerCanvasHandlers } from './registerCanvasHandlers';
+
+const heard: [string, unknown][] = [];
+const home = process.env.HOME;
+let stop: () => unknown;
+let outcome: { paths: string[] } | Error;
+
+beforeAll(async () => {
+  process.env.HOME = mkdtempSync(join(tmpdir(), 'canvas-'));
+  vi.spyOn(console, 'error').mockReturnValue();
+  ipc.connect({
+    id: 1,
+    isDestroyed: () => false,
+    send: (channel, payload) => void heard.push([channel, payload]),
+    onDestroyed: () => () => undefined,
+  } satisfies Requester);
+  taskQueueService.init(openMemoryDatabase(':memory:'));
+  for (const type of ['generate-video', 'generate-sfx'] as TaskType[]) {
+    taskQueueService.registerHandler({
+      type,
+      run: async () => {
+        if (outcome instanceof Error) throw outcome;
+        return { result: {}, paths: outcome.paths };
+      },
+    });
+  }
+  registerCanvasHandlers();
+  registerCanvasHandlers();
+  stop = await taskQueueService.startDispatching();
+
+  const folder = getProjectDir('p');
+  await mkdir(folder, { recursive: true });
+  const nodes = [
+    { id: 'film', type: 'aiVideo', position: { x: 0, y: 0 }, data: { prompt: 'sea', errorMessage: 'old' } },
+    {
+      id: 'rain',
+      type: 'aiSfx',
+      position: { x: 0, y: 0 },
+      data: { resultAudioPath: 'asset://p/audio/a.wav' },
+    },
+  ];
+  await writeFile(join(folder, 'canvas.json'), JSON.stringify({ nodes, edges: [], viewport: { zoom: 2 } }));
+});
+afterAll(async () => {
+  await stop();
+  process.env.HOME = home;
+});
+
+async function run(type: TaskType, nodeId: string, ends: typeof outcome) {
+  outcome = ends;
+  heard.length = 0;
+  const ended = new Promise<BackgroundTask>((done) => {
+    const remove = taskQueueService.registerTaskCompleteHook((task) => {
+      remove();
+      done(task);
+    });
+  });
+  taskQueueService.enqueue(type, { projectId: 'p', nodeId });
+  await ended;
+  const canvas = JSON.parse(await readFile(join(getProjectDir('p'), 'canvas.json'), 'utf8'));
+  return {
+    canvas,
+    data: canvas.nodes.find((node: { id: string }) => node.id === nodeId)?.data,
+    patches: heard.filter(([channel]) => channel.startsWith('canvas:')),
+  };
+}
+
+test('a finished film stands in its node, and the windows hear of it once', async () => {
+  const url = 'asset://p/videos/film.mp4';
+  const { canvas, data, patches } = await run('generate-video', 'film', { paths: [url] });
+  expect(data).toEqual({ prompt: 'sea', status: 'done', resultVideoUrl: url });
+  expect(canvas.viewport).toEqual({ zoom: 2 });
+  const patch = { nodeId: 'film', status: 'done', resultVideoUrl: url };
+  expect(patches).toEqual([['canvas:onAiVideoPatched', { projectId: 'p', patch }]]);
+});
+
+test('a failure leaves an earlier result in place, with its reason beside it', async () => {
+  const { data, patches } = await run('generate-sfx', 'rain', new Error('No credit'));
+  expect(data).toEqual({
+    resultAudioPath: 'asset://p/audio/a.wav',
+    status: 'done',
+    errorMessage: 'No credit',
+  });
+  expect(patches).toHaveLength(1);
+});
+
+test.each([
+  ['a node of another kind', 'rain', ['asset://p/videos/b.mp4']],
+  ['a node that is gone', 'gone', ['asset://p/videos/b.mp4']],
+  ['a task that made nothing', 'film', []],
+])('%s is left alone', async (_, nodeId, paths) => {
+  const { patches } = await run('generate-video', nodeId, { paths });
+  expect(patches).toEqual([]);
+});

@@ -1,0 +1,1 @@
+export { AddressRefused, isPrivateAddress, lookupPublic } from './publicAddress';
