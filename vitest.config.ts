@@ -9,6 +9,8 @@ process.env.NODE_EXTRA_CA_CERTS = fileURLToPath(
 // Two projects, one run: unit tests beside the code, and the program as a user runs it.
 export default defineConfig({
   test: {
+    // Many tests provoke failures that the program writes down; only those of a failing test are worth reading.
+    silent: 'passed-only',
     projects: [
       {
         extends: true,

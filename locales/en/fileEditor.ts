@@ -84,6 +84,7 @@ export default {
       style: 'Visual style',
       promptAnchor: 'Prompt anchor',
       promptAnchorHint: 'Core style description injected into storyboard and generation prompts',
+      promptAnchorRequired: 'Enter a prompt anchor.',
       notes: 'Notes',
       notesPlaceholder: 'Add notes on color, light or lenses',
       styles: {

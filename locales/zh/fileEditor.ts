@@ -84,6 +84,7 @@ export default {
       style: '视觉风格',
       promptAnchor: '提示词锚点',
       promptAnchorHint: '注入分镜与生成提示词的核心风格描述',
+      promptAnchorRequired: '请填写提示词锚点。',
       notes: '备注',
       notesPlaceholder: '补充色彩、光线、镜头等要求',
       styles: {

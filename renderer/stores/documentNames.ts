@@ -13,6 +13,9 @@ export const ARTIFACT_LABEL_KEYS: Readonly<Record<string, string>> = {
   'publish.md': 'documents.artifact.publish',
 };
 
+/** Stands in the list of documents for the project's own settings, which are no file. */
+export const BASIC_INFO_PATH = 'project-type.config';
+
 /** What a series keeps once for all episodes. */
 export const SERIES_ROOT_FILES: readonly string[] = [
   'topic.md',

@@ -30,8 +30,10 @@ test('a series opens with its first episode, which is not stored', async () => {
     'visual-spec:read': noSpec,
   });
   store().setRightPanelMode('node-tree');
+  store().setOpenedFile({ path: 'script.md', name: '', kind: 'markdown', content: '', savedContent: '' });
   expect((await store().openProject('s')).activeEpisodeId).toBe('ep-001');
   expect(store()).toMatchObject({ activeProject: { id: 's' }, visualSpec: null, rightPanelMode: 'chat' });
+  expect(store().openedFile).toBeNull();
   expect(bridge.asked.map(([channel]) => channel)).toEqual(['project:open', 'visual-spec:read']);
 });
 

@@ -323,6 +323,8 @@ export const useProjectStore = create<Facts & Setters & Verbs>()(
             useToastStore.getState().addToast({ message: migrationWarning, duration: 8000 });
           const visualSpec = await readVisualSpec(projectId).catch(() => null);
           const project = withFirstEpisode(opened);
+          // What was opened in another project is no file of this one.
+          if (get().activeProject?.id !== project.id) set({ openedFile: null, editingStage: null });
           set({ activeProject: project, visualSpec, rightPanelMode: 'chat' });
           return project;
         },

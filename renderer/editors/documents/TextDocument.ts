@@ -1,3 +1,5 @@
+import type { TextSource } from './TextSource';
+
 /** A text file in an editor: what is typed, and what the file holds. */
 export interface TextDocument {
   content: string;
@@ -33,7 +35,11 @@ export function isSameText(one: string, other: string): boolean {
 }
 
 /** The file was read: `found` is its text, or nothing when there is none. Typed text is never replaced. */
-export function withFileText(document: TextDocument, found: string | undefined): TextDocument {
+export function withFileText(
+  document: TextDocument,
+  found: string | undefined,
+  merge?: TextSource['merge'],
+): TextDocument {
   const { content, savedContent, otherContent: _, ...rest } = document;
   const read = { ...rest, exists: found !== undefined, isLoading: false, readError: undefined };
   const text = found ?? '';
@@ -42,6 +48,8 @@ export function withFileText(document: TextDocument, found: string | undefined):
   if (text === content) return { ...read, content, savedContent: text };
   // A file that is gone leaves nothing to choose from: saving brings it back.
   if (found === undefined) return { ...read, content, savedContent: '' };
+  const merged = merge?.(content, savedContent, text);
+  if (merged !== undefined) return { ...read, content: merged, savedContent: text };
   return { ...read, content, savedContent, otherContent: text };
 }
 

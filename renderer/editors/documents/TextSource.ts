@@ -10,6 +10,8 @@ export interface TextSource {
   read(): Promise<string | undefined>;
   /** Answers what is kept when that is not the very text. */
   write(text: string): Promise<string | undefined>;
+  /** The typed text with what others have changed in the file, when neither takes anything from the other. */
+  merge?(typed: string, saved: string, found: string): string | undefined;
 }
 
 /** A file of a project, or of one of its episodes. */

@@ -64,8 +64,8 @@ export const useTextDocuments = create<TextDocuments>()((set, get) => {
     try {
       const found = await source.read();
       if (found !== undefined && !isSameText(found, savedContent) && found !== content) {
-        change(source, (document) => ({ ...withFileText(document, found), isSaving: false }));
-        return false;
+        change(source, (document) => ({ ...withFileText(document, found, source.merge), isSaving: false }));
+        return documentOf(source).otherContent === undefined && saveNow(source);
       }
       const kept = (await source.write(content)) ?? content;
       lastReads.delete(source.key);
@@ -92,7 +92,7 @@ export const useTextDocuments = create<TextDocuments>()((set, get) => {
       let next: (document: TextDocument) => TextDocument;
       try {
         const found = await source.read();
-        next = (document) => withFileText(document, found);
+        next = (document) => withFileText(document, found, source.merge);
       } catch (error) {
         const readError = messageOf(error, t('common.loadFailed'));
         next = (document) => ({ ...document, isLoading: false, readError });

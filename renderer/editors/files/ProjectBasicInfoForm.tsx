@@ -1,15 +1,20 @@
 import { RadioGroup } from 'radix-ui';
-import { type FormEvent, useState } from 'react';
+import { type FormEvent, useMemo, useState } from 'react';
 import { EDITING_BACKENDS, getProjectDefaultEditingBackend } from '../../../common/pipeline';
 import type { ProjectRecord } from '../../../common/project';
 import { useTranslation } from '../../language';
 import {
+  BASIC_INFO_PATH,
   BASIC_INFO_PROJECT_TYPES,
   getProjectTypeLabelKey,
   projectTypeOrGeneral,
+  textKey,
   useProjectStore,
 } from '../../stores';
 import { Button, Field, Input, Notice } from '../../widgets';
+import type { TextSource } from '../documents/TextSource';
+import { useTextDocument } from '../documents/useTextDocument';
+import { useTextDocuments } from '../documents/useTextDocuments';
 import { EditingBackendSelect } from './EditingBackendSelect';
 import './ProjectBasicInfoForm.css';
 
@@ -32,14 +37,16 @@ type Values = ReturnType<typeof storedValues>;
 function BasicInfoForm({ project }: { project: ProjectRecord }) {
   const { t } = useTranslation();
   const stored = storedValues(project);
-  // Only what the user changed: the rest follows the project, which others may change meanwhile.
-  const [edits, setEdits] = useState<Partial<Values>>({});
+  const { edits, setEdits, isLoading } = useEdits(project.id);
   const [status, setStatus] = useState<'editing' | 'saving' | 'saved' | 'failed' | 'nameless'>('editing');
   const values = { ...stored, ...edits };
-  const changed = (Object.keys(edits) as (keyof Values)[]).filter((name) => edits[name] !== stored[name]);
+  const changedIn = (next: Partial<Values>) =>
+    (Object.keys(next) as (keyof Values)[]).filter((name) => next[name] !== stored[name]);
+  const changed = changedIn(edits);
 
   function edit(change: Partial<Values>) {
-    setEdits((before) => ({ ...before, ...change }));
+    const next = { ...edits, ...change };
+    setEdits(Object.fromEntries(changedIn(next).map((name) => [name, next[name]])));
     setStatus('editing');
   }
 
@@ -63,6 +70,7 @@ function BasicInfoForm({ project }: { project: ProjectRecord }) {
     }
   }
 
+  if (isLoading) return null;
   const isSaving = status === 'saving';
   return (
     <form className="basic-info" onSubmit={submit}>
@@ -113,6 +121,23 @@ function BasicInfoForm({ project }: { project: ProjectRecord }) {
       </footer>
     </form>
   );
+}
+
+/** Only what the user changed: the rest follows the project. Like any unsaved text it is kept until it is saved. */
+function useEdits(projectId: string) {
+  const source = useMemo<TextSource>(
+    () => ({
+      key: textKey({ projectId, path: BASIC_INFO_PATH }),
+      read: async () => '',
+      write: async () => '',
+    }),
+    [projectId],
+  );
+  const { content, isLoading } = useTextDocument(projectId, source);
+  const edits: Partial<Values> = JSON.parse(content || '{}');
+  const setEdits = (next: Partial<Values>) =>
+    useTextDocuments.getState().type(source, Object.keys(next).length > 0 ? JSON.stringify(next) : '');
+  return { edits, setEdits, isLoading };
 }
 
 /** A short drama can become another type, but nothing becomes a short drama later. */

@@ -67,7 +67,11 @@ export function VisualSpecEditor({ content, onChange }: VisualSpecEditorProps) {
           />
         </div>
       </div>
-      <Field label={text('promptAnchor')} hint={text('promptAnchorHint')}>
+      <Field
+        label={text('promptAnchor')}
+        hint={text('promptAnchorHint')}
+        error={spec.promptAnchor.trim() === '' && text('promptAnchorRequired')}
+      >
         <TextArea
           rows={4}
           value={spec.promptAnchor}

@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import {
   parseVisualSpec,
+  VISUAL_SPEC_PATCH_KEYS,
   type VisualSpec,
   type VisualSpecPatch,
   visualSpecSchema,
@@ -26,10 +27,25 @@ export function visualSpecPatchFromText(text: string): VisualSpecPatch {
   return { aspectRatio, style, promptAnchor, notes };
 }
 
+/** A form knows its fields: only one that both have changed needs a choice. */
+export function mergeVisualSpecs(typed: string, saved: string, found: string): string | undefined {
+  try {
+    const [mine, before, theirs] = [typed, saved, found].map(readVisualSpecDraft) as Three<VisualSpec>;
+    const changed = VISUAL_SPEC_PATCH_KEYS.filter((key) => mine[key] !== before[key]);
+    if (changed.some((key) => theirs[key] !== before[key] && theirs[key] !== mine[key])) return undefined;
+    const changes = Object.fromEntries(changed.map((key) => [key, mine[key]]));
+    return writeVisualSpecText({ ...theirs, ...changes });
+  } catch {
+    return undefined;
+  }
+}
+type Three<Value> = [Value, Value, Value];
+
 /** The spec as a text to edit. It is kept by patches, which count its revisions; nobody writes its file. */
 export function visualSpecSource(projectId: string, path: string): TextSource {
   return {
     ...fileSource({ projectId, path }),
+    merge: mergeVisualSpecs,
     async write(text) {
       const spec = await patchVisualSpec(projectId, visualSpecPatchFromText(text));
       useProjectStore.getState().setVisualSpec(spec);

@@ -5,6 +5,7 @@ import type { ProjectRecord } from '../../../common/project';
 import { isSeriesProject, resolveRoutableEpisodeId } from '../../../common/series';
 import { useTranslation } from '../../language';
 import {
+  BASIC_INFO_PATH,
   fileBaseName,
   formatDocumentTime,
   getDocumentDisplayName,
@@ -40,7 +41,6 @@ const OUTPUT_DOCUMENTS = [
 ] as const;
 
 const BREAKDOWN_REPORT = 'vudezi-report.md';
-const BASIC_INFO_PATH = 'project-type.config';
 
 /** What the project is built on and what its stages have written. */
 export function ProjectDocumentList() {

@@ -65,6 +65,9 @@ test('it answers this machine and no other site', async () => {
   expect(await ask('127.0.0.1', 'GET', '/%2eenv')).toBe(404);
   expect(await ask('127.0.0.1', 'GET', '/', { Host: `evil.example:${port}` })).toBe(403);
   expect(await ask('127.0.0.1', 'GET', '/notes.txt', { 'Sec-Fetch-Site': 'cross-site' })).toBe(403);
+  // It would answer for the next film on this port.
+  expect(await ask('127.0.0.1', 'GET', '/notes.txt', { 'Service-Worker': 'script' })).toBe(403);
+  expect(await ask('127.0.0.1', 'GET', '/', { 'Sec-Fetch-Dest': 'document' })).toBe(302);
   const second = await program.run(folder, ['preview', '--port', String(port)]);
   expect(second).toEqual({ code: 1, stdout: '', stderr: `Port ${port} is in use by another program\n` });
 });

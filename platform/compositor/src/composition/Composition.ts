@@ -89,7 +89,7 @@ export function namedFiles(element: PageElement, text: string): string[] {
 
 function readMedia(element: PageElement, elements: PageElement[]): Media[] {
   const { attributes } = element;
-  const animation = isAnimation(element);
+  const isAnimated = isAnimation(element);
   const address = mediaAddress(element, elements);
   if (!address) return [];
   return [
@@ -99,8 +99,8 @@ function readMedia(element: PageElement, elements: PageElement[]): Media[] {
       address,
       span: spanOnFilm(element, textReader),
       sourceStart: Math.max(0, readNumber(attributes['data-source-start']) ?? 0),
-      loop: animation || attributes.loop !== undefined,
-      muted: animation || attributes.muted !== undefined,
+      loop: isAnimated || attributes.loop !== undefined,
+      muted: isAnimated || attributes.muted !== undefined,
       volume: Math.min(1, Math.max(0, readNumber(attributes['data-volume']) ?? 1)),
     },
   ];

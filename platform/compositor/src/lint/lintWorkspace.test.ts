@@ -70,8 +70,10 @@ test.each([
   ],
   [
     'missing files',
-    page('<img src="a.png">\n<video muted src="asset://other/videos/b.mp4"></video>'),
-    ['error file-missing 2', 'error file-missing 3'],
+    page(
+      '<img src="a.png">\n<video muted src="asset://other/videos/b.mp4"></video>\n<p style="background:url(c.png)">\n<script src="lib/gsap.js"></script>',
+    ),
+    ['error file-missing 2', 'error file-missing 3', 'error file-missing 4'],
   ],
   ['media id', page('<p data-zv-id="a"></p>'), ['error media-id 2']],
   ['loud video', page('<video></video>'), ['warning video-not-muted 2']],
@@ -90,6 +92,11 @@ test.each([
   ],
   ['broken script', page('', 'let a;\nlet b = ;'), ['error script-syntax 5']],
   ['unregistered', page('', 'gsap.timeline();'), ['error timeline-unregistered 3']],
+  [
+    'a root without an id',
+    page('', 'window.__timelines.a = gsap.timeline();').replace(/data-comp\S+/, ''),
+    [],
+  ],
   ['computed key', page('', 'for (const id of ["film"]) window.__timelines[id] = gsap.timeline();'), []],
   [
     'media control',

@@ -47,26 +47,40 @@ window.addEventListener('error', ({ error }) => {
   if (error) registrationWait = 1000;
 });
 
-let isReady = false;
-// Scripts may build their scene in an animation frame. Until the film begins, time stands still but frames come.
-const beat = (): void => {
-  if (isReady) return;
-  runFrameCallbacks();
-  real.after(beat, 16);
-};
-real.after(beat, 16);
-
 const pause = (milliseconds: number): Promise<void> => new Promise((done) => real.after(done, milliseconds));
 
-async function until(holds: () => boolean, limit = () => WAIT_MS): Promise<void> {
+async function until(holds: () => boolean): Promise<void> {
   const start = real.now();
-  while (!holds() && real.now() - start < limit()) await pause(15);
+  while (!holds() && real.now() - start < WAIT_MS) await pause(15);
 }
 
 async function loadNamedFonts(): Promise<void> {
   const unnamed = new Set(settings.unnamedFamilies);
   const named = [...document.fonts].filter(({ family }) => !unnamed.has(family.replace(/^["']|["']$/g, '')));
   await Promise.all(named.map((font) => font.load().catch(() => undefined)));
+}
+
+/**
+ * Scripts may build their scene in an animation frame: time stands still, but frames come. Always as many, or what
+ * a script adds up from frame to frame would differ between browsers.
+ */
+async function runFirstFrames(): Promise<void> {
+  const start = real.now();
+  const isMissingTimeline = (): boolean =>
+    settings.usesGsap && registeredTimelines().length === 0 && real.now() - start < registrationWait;
+  for (let frame = 0; frame < 4 || isMissingTimeline(); frame++) {
+    runFrameCallbacks();
+    await pause(4);
+  }
+}
+
+const isFilm = settings.media === 'film';
+const fps = settings.fps ?? 30;
+let nextFrame = 0;
+
+function goTo(seconds: number): void {
+  setFilmClock(seconds);
+  seekTimelines(seconds + settings.start, settings.start);
 }
 
 window.__film = {
@@ -77,25 +91,27 @@ window.__film = {
 
   async ready() {
     await until(() => document.readyState === 'complete');
+    await runFirstFrames();
     await Promise.all([
       until(() => [...document.images].every((image) => image.complete)),
       Promise.race([loadNamedFonts(), pause(WAIT_MS)]),
-      settings.usesGsap &&
-        until(
-          () => registeredTimelines().length > 0,
-          () => registrationWait,
-        ),
     ]);
-    isReady = true;
     adoptTimelines();
     return { usesGsap: settings.usesGsap, timelines: registeredTimelines().map(([id]) => id) };
   },
 
   async seek(time) {
-    const seconds = time - settings.start;
-    setFilmClock(seconds);
+    const frame = Math.round((time - settings.start) * fps);
+    // The frames in between are drawn by other browsers. Where tweens overlap or a script counts its steps,
+    // a frame comes out right only after all those before it.
+    for (; isFilm && nextFrame < frame; nextFrame++) {
+      goTo(nextFrame / fps);
+      runFrameCallbacks();
+    }
+    nextFrame = frame + 1;
+    const seconds = isFilm ? frame / fps : time - settings.start;
     showClips(time);
-    seekTimelines(time, settings.start);
+    goTo(seconds);
     seekStyleAnimations(seconds);
     runFrameCallbacks();
     await showMedia(time);

@@ -1,6 +1,7 @@
 import type { ChildProcessByStdio } from 'node:child_process';
 import type { Readable } from 'node:stream';
 import type { Media } from '../composition/Composition';
+import { messageOf, Problem } from '../Problem';
 import type { VideoPictures } from '../page/RuntimeSettings';
 import type { MediaFacts, VideoFacts } from '../probeMedia';
 import { startTool } from '../runTool';
@@ -22,12 +23,13 @@ const JPEG_SCALE = { draft: '5', standard: '3', high: '2' };
  */
 export class VideoFrames {
   readonly span: VideoPictures;
+  /** Why there are no more pictures. */
+  failure: Problem | undefined;
   private readonly pictures = new Map<number, Uint8Array>();
   private readonly sourceStart: number;
   private isDecoding = false;
   private wanted = -1;
   private passed = 0;
-  private failure: unknown;
   private waiting: (() => void)[] = [];
 
   constructor(
@@ -98,7 +100,7 @@ export class VideoFrames {
       await done;
       if (number <= this.span.last) throw new Error('it holds no picture that can be read');
     } catch (error) {
-      this.failure = error;
+      this.failure = new Problem(`The video ${this.media.address} cannot be read: ${messageOf(error)}`);
     }
     this.wake();
   }
@@ -111,6 +113,8 @@ export class VideoFrames {
     // FFmpeg's own decoders drop the alpha of these two.
     const decoder =
       hasAlpha && /^vp[89]$/.test(codec) ? ['-c:v', codec === 'vp9' ? 'libvpx-vp9' : 'libvpx'] : [];
+    // A GIF tells itself how often it repeats.
+    const repeat = codec === 'gif' ? ['-ignore_loop', '0'] : ['-stream_loop', '-1'];
     // A loop that begins elsewhere than at the file's start would be joined at the wrong time.
     const skipped = loop ? this.sourceStart : 0;
     const filters = [
@@ -128,7 +132,7 @@ export class VideoFrames {
     return [
       ...decoder,
       // The picture that shows at the first frame may have begun long before it.
-      ...(loop ? ['-stream_loop', '-1'] : ['-noaccurate_seek', '-ss', this.sourceStart.toFixed(6)]),
+      ...(loop ? repeat : ['-noaccurate_seek', '-ss', this.sourceStart.toFixed(6)]),
       ...['-i', `file:${this.file}`, '-map', '0:V:0', '-vf', filters.join(',')],
       ...['-frames:v', String(this.span.last - this.span.first + 1)],
       ...(hasAlpha

@@ -14,7 +14,7 @@ function stemOf(output: string): string {
 
 /** Puts the finished film, a file or a folder of pictures, in the place of whatever stands there. */
 export async function publish(finished: string, output: string): Promise<void> {
-  const aside = isTemporary(join(dirname(output), `${stemOf(output)}.${process.pid}.old.tmp`));
+  const aside = join(dirname(output), `${stemOf(output)}.${process.pid}.old.tmp`);
   const deadline = Date.now() + 1000;
   for (;;) {
     try {
@@ -28,7 +28,8 @@ export async function publish(finished: string, output: string): Promise<void> {
       await new Promise((done) => setTimeout(done, 100));
     }
   }
-  await rm(aside, { recursive: true, force: true });
+  // Only now: should the swap fail half-way, this is the earlier film.
+  await rm(isTemporary(aside), { recursive: true, force: true });
 }
 
 /**

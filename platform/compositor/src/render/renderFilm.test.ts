@@ -16,7 +16,8 @@ const film = (duration: number, body: string, size = 'data-width="64" data-heigh
 <div id="root" data-composition-id="film" data-start="0" data-duration="${duration}" ${size}>${body}</div></body></html>`;
 
 test('a frame depends on its time alone, whoever draws it', async () => {
-  // Column by column: a clip from 0.3 s, a timeline, a CSS animation, chance, an animation frame, the clock.
+  // Column by column: a clip from 0.3 s, a timeline, a CSS animation, chance, an animation frame, the clock,
+  // tweens that overlap, an animated drawing.
   const folder = makeWorkspace(
     film(
       3,
@@ -26,11 +27,14 @@ test('a frame depends on its time alone, whoever draws it', async () => {
 <div class="box" id="b" style="left:0;top:16px;background:#0f0"></div>
 <div class="box" style="left:16px;background:#fff;animation:fade 3s linear both"></div>
 <div class="box" id="d" style="left:32px"></div><div class="box" id="e" style="left:32px;top:16px"></div>
+<div class="box" id="f" style="left:48px;background:#fff"></div>
+<svg class="box" style="left:48px;top:32px"><rect width="16" height="16" fill="#fff"><animate attributeName="opacity" from="0" to="1" dur="3s"/></rect></svg>
 <script>
 const tl = gsap.timeline({ paused: true });
 tl.set("#b", { opacity: 0.5 }, 0);
 tl.to("#b", { top: 32, duration: 0.1 }, 1);
 tl.set("#a", { visibility: "visible" }, 0);
+tl.to("#f", { opacity: 0, duration: 2, ease: "none" }, 0).to("#f", { opacity: 1, duration: 1, ease: "none" }, 0.5);
 window.__timelines = { film: tl };
 const draw = () => {
   d.style.background = "hsl(" + Math.floor(Math.random() * 360) + " 100% 50%)";
@@ -73,6 +77,8 @@ requestAnimationFrame(draw);
       [24, 8],
       [40, 8],
       [40, 24],
+      [56, 8],
+      [56, 40],
     ] as const) {
       const [one, two] = [shown.pixel(frame, x, y), other.pixel(frame, x, y)];
       expect(Math.max(...one.map((value, index) => Math.abs(value - two[index]!)))).toBeLessThan(24);
@@ -154,6 +160,45 @@ test('videos show the very picture of each time, sounds come when and as loud as
   ).toEqual([0, 0.25, 0, 0.5]);
 });
 
+test('recordings of every kind keep their times', async () => {
+  const folder = makeWorkspace(
+    film(
+      3,
+      `<style>video,img{position:absolute;top:0;width:16px;height:48px;object-fit:fill}</style>
+<video muted src="slides.mp4" data-start="0" data-source-start="1"></video>
+<video src="late.mkv" data-start="0" style="left:16px"></video>
+<video muted src="late.mkv" data-start="0" data-source-start="60" style="left:32px"></video>
+<img src="blink.gif" style="left:48px">`,
+    ),
+  );
+  const colours = (...names: string[]) => {
+    const inputs = names.flatMap((name) => ['-f', 'lavfi', '-i', `color=${name}:s=64x48:r=1:d=1`]);
+    return [...inputs, '-filter_complex', `concat=n=${names.length}`];
+  };
+  // Each picture stands for two seconds, and no other one comes in between.
+  const slow = ['-vf', 'setpts=PTS*2', '-vsync', 'vfr'];
+  ffmpeg(...colours('red', 'lime', 'blue'), '-c:v', 'libx264', join(folder, 'fast.mp4'));
+  ffmpeg('-i', join(folder, 'fast.mp4'), ...slow, join(folder, 'slides.mp4'));
+  ffmpeg(...colours('red', 'lime'), join(folder, 'blink.gif'));
+  // The sound sets in after a second.
+  const tone = ['-itsoffset', '1', '-f', 'lavfi', '-i', 'aevalsrc=0.5*sin(880*PI*t):s=48000:d=1.5'];
+  ffmpeg('-f', 'lavfi', '-i', 'color=blue:s=64x48:r=10:d=3', ...tone, join(folder, 'late.mkv'));
+
+  const { code, stderr } = await program.run(folder, ['render', '--fps', '10', '--output', 'film.mp4']);
+  expect({ code, stderr }).toEqual({ code: 0, stderr: '' });
+  const shown = readFilm(join(folder, 'film.mp4'), 64, 48);
+  const colourAt = (frame: number, x: number) => {
+    const pixel = shown.pixel(frame, x, 24);
+    return ['red', 'lime', 'blue'][pixel.indexOf(Math.max(...pixel))];
+  };
+  expect([0, 9, 10, 29].map((frame) => colourAt(frame, 8))).toEqual(['red', 'red', 'lime', 'lime']);
+  expect([0, 29].map((frame) => colourAt(frame, 40))).toEqual(['blue', 'blue']);
+  expect([0, 9, 11, 19, 21].map((frame) => colourAt(frame, 56)).join()).toBe('red,red,lime,lime,red');
+  const samples = ffmpeg('-i', join(folder, 'film.mp4'), '-af', 'pan=mono|c0=c0', '-f', 'f32le', 'pipe:1');
+  const values = new Float32Array(samples.buffer, samples.byteOffset, samples.length / 4);
+  expect(values.findIndex((value) => value > 0.2) / 48000).toBeCloseTo(1, 1);
+});
+
 test('sub-pages, series files and declared fonts take part', async () => {
   const series = makeWorkspace('');
   const folder = join(series, 'episodes', 'ep-001');
@@ -207,7 +252,7 @@ test('every format goes to the one output, in any order, and odd sizes are padde
   const folder = makeWorkspace(
     film(
       0.3,
-      '<style>body{background:none}</style><div style="position:absolute;right:0;width:9px;height:27px;background:#0f0"></div>',
+      '<!-- Made without GSAP --><style>body{background:none}</style><div style="position:absolute;right:0;width:9px;height:27px;background:#0f0"></div>',
       'data-width="45" data-height="27"',
     ),
   );

@@ -83,10 +83,15 @@ export async function renderFilm(options: RenderOptions): Promise<void> {
   const encoder = await openEncoder(plan, composition, sound, unfinished);
   const progress = progressReporter(plan.frames, report);
   let done = 0;
-  for (let next = await first; !next.done; next = await frames.next()) {
-    await encoder.add(next.value);
-    progress(++done);
-    for (const video of videos) video.pass(done);
+  try {
+    for (let next = await first; !next.done; next = await frames.next()) {
+      await encoder.add(next.value);
+      progress(++done);
+      for (const video of videos) video.pass(done);
+    }
+  } catch (error) {
+    // The page only knows that a picture did not come.
+    throw videos.find(({ failure }) => failure)?.failure ?? error;
   }
   report('Encode film');
   server.close();

@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, expect, test, vi } from 'vitest';
-import { buildProgram, makeWorkspace, type Program, readFilm } from '../../test/program';
+import { buildProgram, ffmpeg, makeWorkspace, type Program, readFilm } from '../../test/program';
 
 // A machine may only have a browser that takes slow screenshots.
 vi.setConfig({ testTimeout: 60_000 });
@@ -33,9 +33,25 @@ function processesIn(folder: string, scratch: string): string[] {
   });
 }
 
-async function firstFrames(child: ChildProcess): Promise<void> {
-  for await (const text of child.stdout!) if (/Render frame/.test(String(text))) return;
+async function tells(child: ChildProcess, words: string): Promise<void> {
+  for await (const text of child.stdout!) if (String(text).includes(words)) return;
 }
+
+test.runIf(process.platform === 'linux').each([250, 350, 450])(
+  'stopped %i ms after the start, while browsers are starting, it leaves nothing',
+  async (milliseconds) => {
+    const folder = makeWorkspace(page(''));
+    const child = program.start(folder, ['render']);
+    const scratch = `zeravurarus-${child.pid}-`;
+    const ended = new Promise((resolve) => child.on('exit', resolve));
+    await tells(child, 'Prepare');
+    await new Promise((resolve) => setTimeout(resolve, milliseconds - 200));
+    child.kill();
+    expect(await ended).toBe(130);
+    await vi.waitFor(() => expect(processesIn(folder, scratch)).toEqual([]), 2000);
+    expect(readdirSync(tmpdir()).filter((name) => name.startsWith(scratch))).toEqual([]);
+  },
+);
 
 test.runIf(process.platform === 'linux').each([
   ['SIGTERM', 130],
@@ -49,7 +65,7 @@ test.runIf(process.platform === 'linux').each([
   });
   const scratch = `zeravurarus-${child.pid}-`;
   const ended = new Promise((resolve) => child.on('exit', resolve));
-  await firstFrames(child);
+  await tells(child, 'Render frame');
   expect(processesIn(folder, scratch).length).toBeGreaterThan(3);
   expect(await askStranger(listeningPorts(child.pid!))).toBe(403);
   const asked = performance.now();
@@ -67,13 +83,15 @@ test.runIf(process.platform === 'linux').each([
 test.runIf(process.platform === 'linux').each([
   ['a browser', '--remote-debugging-pipe', { code: 0, frames: 300 }],
   ['the encoder', 'libx264', { code: 1, frames: 0 }],
+  ['the decoder of a video', 'mpjpeg', { code: 1, frames: 0 }],
 ])('when %s dies, the film is whole or the render fails', async (_, mark, expected) => {
   const moving =
     '<style>@keyframes a{to{margin-left:48px}}</style><p style="width:9px;background:red;animation:a 10s linear">x</p>';
-  const folder = makeWorkspace(page(moving, 10));
+  const folder = makeWorkspace(page(`${moving}<video muted src="video.mp4"></video>`, 10));
+  ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=64x48:r=30:d=10', join(folder, 'video.mp4'));
   const child = program.start(folder, ['render', '--output', 'film.mp4'], { ZERAVURARUS_PROCESSES: '2' });
   const ended = new Promise((resolve) => child.on('exit', resolve));
-  await firstFrames(child);
+  await tells(child, 'Render frame');
   const victim = processesIn(folder, `zeravurarus-${child.pid}-`).find((id) =>
     readFileSync(`/proc/${id}/cmdline`, 'utf8').includes(mark),
   );

@@ -12,11 +12,17 @@ import { refuse, type Site, send } from './Site';
 export async function openPreviewServer(site: Site, port: number): Promise<{ changed(): void }> {
   const watchers = new Set<ServerResponse>();
   const answer = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
-    const isFilm = request.headers.host === `127.0.0.1:${port}`;
-    const isPlayer = [`localhost:${port}`, `[::1]:${port}`].includes(request.headers.host ?? '');
-    if (!(isFilm || isPlayer) || isFromElsewhere(request, isFilm)) return refuse(response, 403);
+    const { host, 'sec-fetch-dest': destination } = request.headers;
+    const isFilm = host === `127.0.0.1:${port}`;
+    const isPlayer = host === `localhost:${port}`;
+    const isOurs = isFilm || isPlayer || host === `[::1]:${port}`;
+    if (!isOurs || isFromElsewhere(request, isFilm)) return refuse(response, 403);
     // Whoever waits for the preview to start asks for this, and need not wait for the page.
     if (request.method === 'HEAD' && request.url === '/') return refuse(response, 200);
+    if (!isPlayer && (!isFilm || destination === 'document')) {
+      // A window opened under another name of this machine would show the film without its player.
+      return void response.writeHead(302, { Location: `http://localhost:${port}/` }).end();
+    }
     if (isFilm) return site.answer(request, response);
     switch (request.url) {
       case '/':
@@ -64,8 +70,12 @@ export async function openPreviewServer(site: Site, port: number): Promise<{ cha
   };
 }
 
-/** Requests that another site causes; the one across origins that we want is the player's for its frame. */
+/**
+ * Requests that another site causes; the one across origins that we want is the player's for its frame. A service
+ * worker counts as one: it would outlive this film and answer for the next one on the same port.
+ */
 function isFromElsewhere({ headers, url }: IncomingMessage, isFilm: boolean): boolean {
+  if (headers['service-worker']) return true;
   const site = headers['sec-fetch-site'] ?? 'none';
   if (site === 'none' || site === 'same-origin') return false;
   return !(isFilm && url === '/' && headers['sec-fetch-dest'] === 'iframe');
