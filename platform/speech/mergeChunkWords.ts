@@ -7,22 +7,33 @@ export interface AsrChunk {
 }
 
 /**
- * Puts the words of overlapping chunks on one timeline. A word that both neighbours heard, told by its text and by
- * times within `tolerance` seconds, is kept once.
+ * Puts the words of chunks that overlap by `overlap` seconds on one timeline. A word that both neighbours heard, told
+ * by its text and by its times, is kept once; one that is said again and again is kept as often as it was heard.
  */
-export function mergeChunkWords(chunks: AsrChunk[], tolerance: number): AsrWord[] {
-  const merged: AsrWord[] = [];
+export function mergeChunkWords(chunks: AsrChunk[], overlap: number): AsrWord[] {
+  let merged: AsrWord[] = [];
   for (const { offset, words } of chunks) {
-    for (const { word, start, end } of words) {
-      const moved = { word, start: start + offset, end: end + offset };
-      const isKnown = merged.some(
-        (other) =>
-          other.word === word &&
-          Math.abs(other.start - moved.start) <= tolerance &&
-          Math.abs(other.end - moved.end) <= tolerance,
-      );
-      if (!isKnown) merged.push(moved);
-    }
+    const before = merged;
+    const moved = words.map((word) => ({ ...word, start: word.start + offset, end: word.end + offset }));
+    const fresh = moved.filter(
+      ({ word, start, end }) =>
+        start >= offset + overlap ||
+        !before.some(
+          (other) =>
+            other.word === word &&
+            Math.abs(other.start - start) <= overlap &&
+            Math.abs(other.end - end) <= overlap,
+        ),
+    );
+    merged = [...before, ...fresh];
   }
   return merged;
+}
+
+/** The words as one text. */
+export function textOfWords(words: AsrWord[]): string {
+  return words
+    .map(({ word, spaced }) => (spaced ? ` ${word}` : word))
+    .join('')
+    .trim();
 }

@@ -6,6 +6,8 @@ export interface AsrWord {
   /** Seconds from the start of the recording. */
   start: number;
   end: number;
+  /** A space stands before it. Chinese has none, and long words come in several pieces. */
+  spaced?: true;
 }
 
 export interface AsrResult {
@@ -82,7 +84,8 @@ export function toAsrResult({
     const word = token.trim();
     const start = timestamps[index];
     if (!word || typeof start !== 'number') return [];
-    return [{ word, start, end: start + (durations[index] ?? ASR_WORD_DEFAULT_DURATION_SEC) }];
+    const end = start + (durations[index] ?? ASR_WORD_DEFAULT_DURATION_SEC);
+    return [{ word, start, end, ...(/^\s/.test(token) && { spaced: true as const }) }];
   });
   return { text: text.trim(), words };
 }

@@ -2,7 +2,13 @@ import { mkdirSync, mkdtempSync, truncateSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { checkSpeechModel, MIN_ASR_MODEL_BYTES, mergeChunkWords, SENSE_VOICE_MODEL_DIR_NAME } from '.';
+import {
+  checkSpeechModel,
+  MIN_ASR_MODEL_BYTES,
+  mergeChunkWords,
+  SENSE_VOICE_MODEL_DIR_NAME,
+  textOfWords,
+} from '.';
 import { toAsrResult } from './openRecogniser';
 
 test('the model is found directly or in its unpacked archive, and not while it is incomplete', async () => {
@@ -26,16 +32,22 @@ test('the model is found directly or in its unpacked archive, and not while it i
   expect(await checkSpeechModel(unpacked)).toEqual({ ready: true, resolvedModelPath: unpacked });
 });
 
-test('a word in the overlap of two chunks is kept once, a later one of the same text again', () => {
+test('a word in the overlap of two chunks is kept once, others of the same text as often as they are said', () => {
   const word = (start: number) => ({ word: '好', start, end: start + 0.2 });
   const merged = mergeChunkWords(
     [
-      { offset: 0, words: [word(59.1)] },
-      { offset: 58, words: [word(1), word(3.5)] },
+      { offset: 0, words: [word(10), word(10.4), word(59.1)] },
+      { offset: 58, words: [word(1), word(2.2), word(3.5)] },
     ],
     2,
   );
-  expect(merged.map(({ start }) => start)).toEqual([59.1, 61.5]);
+  expect(merged.map(({ start }) => start)).toEqual([10, 10.4, 59.1, 60.2, 61.5]);
+});
+
+test('the text of several chunks has spaces where the language has them', () => {
+  const tokens = [' two', ' chief', 'tains', '，', '你', '好'];
+  const { words } = toAsrResult({ tokens, timestamps: tokens.map((_, index) => index) });
+  expect(textOfWords(mergeChunkWords([{ offset: 58, words }], 2))).toBe('two chieftains，你好');
 });
 
 test('blank tokens and tokens without a time are no words', () => {

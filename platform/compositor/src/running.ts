@@ -74,11 +74,18 @@ export async function leaveNothing(): Promise<void> {
   temporaries.clear();
 }
 
+const STOP_SIGNALS = ['SIGTERM', 'SIGINT', 'SIGHUP'] as const;
+
+/** For work that blocks the thread, which would hear of a signal too late: from now on it ends the program at once. */
+export function stopAtOnce(): void {
+  for (const signal of STOP_SIGNALS) process.removeAllListeners(signal);
+}
+
 /**
  * Calls `stop` on a signal, and when the program that started us is gone: on some systems its death sends none.
  */
 export function onStop(stop: () => void): void {
-  for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, stop);
+  for (const signal of STOP_SIGNALS) process.on(signal, stop);
   const parent = process.ppid;
   setInterval(() => {
     if (process.ppid !== parent || !isAlive(parent)) stop();

@@ -15,7 +15,7 @@ const film = (duration: number, body: string, size = 'data-width="64" data-heigh
 <html><head><style>body{background:#000} .box{position:absolute;width:16px;height:16px}</style></head><body>
 <div id="root" data-composition-id="film" data-start="0" data-duration="${duration}" ${size}>${body}</div></body></html>`;
 
-test('a frame depends on its time alone, whoever draws it', async () => {
+test.concurrent('a frame depends on its time alone, whoever draws it', async () => {
   // Column by column: a clip from 0.3 s, a timeline, a CSS animation, chance, an animation frame, the clock,
   // tweens that overlap, an animated drawing.
   const folder = makeWorkspace(
@@ -86,7 +86,7 @@ requestAnimationFrame(draw);
   }
 });
 
-test('videos show the very picture of each time, sounds come when and as loud as told', async () => {
+test.concurrent('videos show the very picture of each time, sounds come when and as loud as told', async () => {
   const folder = makeWorkspace(
     film(
       3,
@@ -160,7 +160,7 @@ test('videos show the very picture of each time, sounds come when and as loud as
   ).toEqual([0, 0.25, 0, 0.5]);
 });
 
-test('recordings of every kind keep their times', async () => {
+test.concurrent('recordings of every kind keep their times', async () => {
   const folder = makeWorkspace(
     film(
       3,
@@ -199,7 +199,7 @@ test('recordings of every kind keep their times', async () => {
   expect(values.findIndex((value) => value > 0.2) / 48000).toBeCloseTo(1, 1);
 });
 
-test('sub-pages, series files and declared fonts take part', async () => {
+test.concurrent('sub-pages, series files and declared fonts take part', async () => {
   const series = makeWorkspace('');
   const folder = join(series, 'episodes', 'ep-001');
   const font = join(import.meta.dirname, '../../../../resources/fonts/press-start-2p-400.woff2');
@@ -248,7 +248,7 @@ document.body.style.background = text.offsetWidth === 24 ? "#0f0" : "#f00";
   expect([12, 13, 16].map((frame) => isBlue(frame, 24))).toEqual([false, true, false]);
 });
 
-test('every format goes to the one output, in any order, and odd sizes are padded', async () => {
+test.concurrent('every format goes to the one output, in any order, and odd sizes are padded', async () => {
   const folder = makeWorkspace(
     film(
       0.3,
@@ -297,7 +297,7 @@ test('every format goes to the one output, in any order, and odd sizes are padde
   expect(readdirSync(join(folder, 'exports'))).toEqual(['final.mp4']);
 });
 
-test('what is wrong is told in one sentence, and the earlier film stays', async () => {
+test.concurrent('what is wrong is told in one sentence, and the earlier film stays', async () => {
   const folder = makeWorkspace(film(1, '<video src="assets/a.mp4"></video><audio src="b.wav"></audio>'), {
     'exports/final.mp4': 'old',
   });

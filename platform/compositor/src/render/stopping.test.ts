@@ -37,15 +37,15 @@ async function tells(child: ChildProcess, words: string): Promise<void> {
   for await (const text of child.stdout!) if (String(text).includes(words)) return;
 }
 
-test.runIf(process.platform === 'linux').each([250, 350, 450])(
-  'stopped %i ms after the start, while browsers are starting, it leaves nothing',
+test.runIf(process.platform === 'linux').each([50, 150, 250])(
+  'stopped after %i ms, while browsers are starting, it leaves nothing',
   async (milliseconds) => {
     const folder = makeWorkspace(page(''));
     const child = program.start(folder, ['render']);
     const scratch = `zeravurarus-${child.pid}-`;
     const ended = new Promise((resolve) => child.on('exit', resolve));
     await tells(child, 'Prepare');
-    await new Promise((resolve) => setTimeout(resolve, milliseconds - 200));
+    await new Promise((resolve) => setTimeout(resolve, milliseconds));
     child.kill();
     expect(await ended).toBe(130);
     await vi.waitFor(() => expect(processesIn(folder, scratch)).toEqual([]), 2000);
