@@ -27,9 +27,9 @@ module.exports = {
     },
     {
       name: 'platform-knows-no-application',
-      comment: 'Hand what the layer needs in as an option.',
+      comment: 'Hand what the layer needs in as an option. (Tests may use the stand-ins.)',
       severity: 'error',
-      from: { path: '^platform/', pathNot: '\\.test\\.tsx?$' },
+      from: { path: '^platform/', pathNot: ['\\.(test|bench)\\.ts$', '^platform/agents/testing/'] },
       to: { path: '^(main|renderer|bridge|common|tests|scripts)/' },
     },
     {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { type AppBridge, createAppBridge } from './appBridge';
-import { EVENT_CHANNELS, IPC_CHANNELS } from './channels';
+import { createAppBridge } from './appBridge';
+import { IPC_CHANNELS } from './channels';
+import { channelsOfTheBridge } from './fixtures';
 
 function openBridge() {
   const sent: unknown[][] = [];
@@ -68,21 +69,10 @@ test('each subscription ends by itself, and file changes are told by their scope
 });
 
 test('every channel has its one member, but for the four that no window needs', () => {
-  const { bridge } = openBridge();
-  const used: string[] = [];
-  const spy = createAppBridge({
-    platform: 'linux',
-    request: async (channel) => void used.push(channel),
-    on: (channel) => {
-      used.push(channel);
-      return () => undefined;
-    },
-    getPathForFile: () => '',
-  });
-  callAll(spy);
+  const { asked, heard } = channelsOfTheBridge();
+  const used = [...asked, ...heard];
   const channels = flatten(IPC_CHANNELS);
   expect(new Set(channels).size).toBe(412);
-  expect(EVENT_CHANNELS.filter((channel) => !channels.includes(channel))).toEqual([]);
   expect(channels.filter((channel) => !used.includes(channel)).sort()).toEqual([
     'app:onNavigateProject',
     'chat:supervisorSteps',
@@ -90,14 +80,7 @@ test('every channel has its one member, but for the four that no window needs', 
     'zeravuraru:studio:onLog',
   ]);
   expect(used.length).toBe(new Set(used).size);
-  expect(bridge.platform).toBe('linux');
-
-  function callAll(members: AppBridge | Record<string, unknown>): void {
-    for (const [name, member] of Object.entries(members)) {
-      if (typeof member === 'object') callAll(member as Record<string, unknown>);
-      else if (typeof member === 'function' && name !== 'getPathForFile') member('all', () => undefined);
-    }
-  }
+  expect(openBridge().bridge.platform).toBe('linux');
 });
 
 function flatten(table: object): string[] {

@@ -1,6 +1,6 @@
 import { IPC_CHANNELS } from './channels';
 import type { EventPayload, Events, FileChangeScope } from './events';
-import type { AnswerOf, AskOf, RequestChannel } from './requests';
+import type { AnswerOf, AskOf } from './requests';
 
 /** What the bridge needs of the window it runs in. */
 export interface BridgeTransport {
@@ -28,7 +28,7 @@ export function createAppBridge(page: BridgeTransport) {
     ((...payload: unknown[]) => send(channel, ...payload.slice(0, 1))) as Ask<C>;
   /** Sends an empty record when called with nothing. */
   const askRecord =
-    <C extends RequestChannel>(channel: C) =>
+    <C extends string>(channel: C) =>
     (payload?: Partial<NonNullable<AskOf<C>>>) =>
       send(channel, payload ?? {});
   /** Sends no payload, whatever it is called with: it often stands directly as a click's handler. */
@@ -37,7 +37,7 @@ export function createAppBridge(page: BridgeTransport) {
     (..._ignored: unknown[]) =>
       send(channel);
   const askTwo =
-    <C extends RequestChannel>(channel: C) =>
+    <C extends string>(channel: C) =>
     (first: string, second: string) =>
       send(channel, first, second);
   const on =

@@ -1,5 +1,5 @@
 export { type AppBridge, type BridgeTransport, createAppBridge } from './appBridge';
-export { EVENT_CHANNELS, IPC_CHANNELS } from './channels';
+export { IPC_CHANNELS } from './channels';
 export * from './envelope';
 export type { EventPayload, Events, FileChangeScope } from './events';
-export type { AnswerOf, AskOf, ChatHistoryUpload, RequestChannel, Requests } from './requests';
+export type { AnswerOf, AskOf, ChatHistoryUpload, Requests } from './requests';

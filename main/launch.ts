@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { version } from '../package.json';
 import { app, CannotStart } from '../platform/desktop';
 
 // The program's first lines. The browser needs its time to start, and so do the modules of all the services: here
@@ -10,7 +11,7 @@ const program = dirname(import.meta.dirname);
 app.identify({
   name: 'Tessaloom',
   id: 'com.tessaloom.app',
-  version: '0.12.5',
+  version,
   icon: join(app.folder('resources'), 'assets/tl-icon.png'),
 });
 

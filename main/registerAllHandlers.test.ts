@@ -2,7 +2,8 @@ import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { createAppBridge, IPC_CHANNELS } from '../bridge';
+import { IPC_CHANNELS } from '../bridge';
+import { channelsOfTheBridge } from '../bridge/fixtures';
 import { ipc } from '../platform/desktop';
 import { openMemoryDatabase } from './memory';
 import { PersonaService } from './personas';
@@ -261,29 +262,9 @@ test('every request of the bridge is answered, but for those of subsystems still
     },
     personas: new PersonaService(database),
     assetServer: new AssetServer(() => []),
-    version: '0.0.0',
   });
-  const unanswered = requestsOfTheBridge().filter((channel) => !ipc.hasHandler(channel));
-  expect(unanswered.sort()).toEqual(UNANSWERED);
+  const { asked } = channelsOfTheBridge();
+  expect(asked).toContain(IPC_CHANNELS.project.list);
+  expect(asked.filter((channel) => !ipc.hasHandler(channel)).sort()).toEqual(UNANSWERED);
   database.close();
 });
-
-/** What the members of the bridge send, learnt by calling each of them. */
-function requestsOfTheBridge(): string[] {
-  const sent: string[] = [];
-  const bridge = createAppBridge({
-    platform: 'linux',
-    request: async (channel) => void sent.push(channel),
-    on: () => () => undefined,
-    getPathForFile: () => '',
-  });
-  const call = (members: object) => {
-    for (const member of Object.values(members)) {
-      if (typeof member === 'object') call(member);
-      else if (typeof member === 'function') member('all', () => undefined);
-    }
-  };
-  call(bridge);
-  expect(sent).toContain(IPC_CHANNELS.project.list);
-  return sent;
-}

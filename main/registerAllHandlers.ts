@@ -1,4 +1,4 @@
-import { registerSupabaseHandlers } from './account';
+import { registerOssHandlers, registerSupabaseHandlers } from './account';
 import { registerAgentStatusHandlers } from './chat';
 import { registerDependencyHandlers, registerZeravuraruHandlers } from './compositions';
 import {
@@ -6,7 +6,6 @@ import {
   registerCanvasShareHandlers,
   registerHomeBannerHandlers,
   registerMiniClassroomHandlers,
-  registerOssHandlers,
   registerPromptHandlers,
 } from './gallery';
 import { type PersonaService, registerPersonaHandlers } from './personas';
@@ -33,7 +32,6 @@ import {
   registerNotificationHandlers,
   registerRumHandlers,
   registerToolWindowHandlers,
-  reportMonitoringError,
 } from './shell';
 import { registerGiphyHandlers, registerPexelsHandlers } from './stock';
 import { registerCanvasHandlers, registerImageHandlers, registerMediaTaskHandlers } from './tasks';
@@ -43,11 +41,10 @@ export interface HandlerServices {
   projects: ProjectServices;
   personas: PersonaService;
   assetServer: AssetServer;
-  version: string;
 }
 
 /** Everything that windows may ask, family by family. */
-export function registerAllHandlers({ projects, personas, assetServer, version }: HandlerServices): void {
+export function registerAllHandlers({ projects, personas, assetServer }: HandlerServices): void {
   registerProjectHandlers(projects);
   registerSettingsHandlers();
   registerFileHandlers({ getAssetServerUrl: () => assetServer.getBaseUrl() });
@@ -81,8 +78,6 @@ export function registerAllHandlers({ projects, personas, assetServer, version }
   registerNotificationHandlers();
   registerCanvasHandlers();
   registerNavigationHandlers();
-  registerToolWindowHandlers((error, tool) => {
-    reportMonitoringError(error, { tool, platform: process.platform, arch: process.arch, version });
-  });
+  registerToolWindowHandlers();
   registerFilePickerHandlers();
 }

@@ -94,7 +94,6 @@ export async function startMainProcess(): Promise<void> {
     },
     personas,
     assetServer,
-    version: app.version,
   });
   void restoreAccount();
 

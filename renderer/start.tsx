@@ -1,6 +1,6 @@
 // The base comes first, so that the styles of a screen may refine it.
 import './widgets/theme.css';
-import './widgets/controls.css';
+import './widgets';
 
 import { createRoot } from 'react-dom/client';
 import {

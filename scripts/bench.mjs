@@ -1,10 +1,10 @@
 // `npm run bench`: readies the machine and builds, as a start does, then measures.
 import { spawnSync } from 'node:child_process';
 import { join } from 'node:path';
-import { buildIfChanged, root } from './buildIfChanged.mjs';
-import { setUp } from './setup.mjs';
+import { buildIfChanged } from './buildIfChanged.mjs';
+import { root, setUp } from './setup.mjs';
 
 setUp({ everything: true });
-await buildIfChanged();
+buildIfChanged();
 const args = ['--import', 'tsx', join(root, 'scripts/bench.ts'), ...process.argv.slice(2)];
 process.exit(spawnSync(process.execPath, args, { cwd: root, stdio: 'inherit' }).status ?? 1);

@@ -2,12 +2,7 @@
 import { readdirSync } from 'node:fs';
 import { join, relative } from 'node:path';
 import { pathToFileURL } from 'node:url';
-
-interface Figure {
-  name: string;
-  value: string;
-  aim: string;
-}
+import type { Figure } from '../tests/figures';
 
 const root = join(import.meta.dirname, '..');
 const wanted = process.argv[2] ?? '';

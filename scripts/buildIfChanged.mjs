@@ -2,9 +2,8 @@ import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { fileURLToPath } from 'node:url';
+import { root } from './setup.mjs';
 
-export const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const stamp = join(root, 'dist', 'built-from');
 const SOURCES = [
   'bridge',
@@ -19,7 +18,7 @@ const SOURCES = [
 ];
 
 /** Builds into dist/ unless it was built from just these files. */
-export async function buildIfChanged() {
+export function buildIfChanged() {
   const state = fingerprint();
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === state) return;
   console.log('Building ...');

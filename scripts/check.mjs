@@ -1,11 +1,11 @@
 // `npm test`: readies the machine, then types, linter, import rules, unit and end-to-end tests.
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
-import { buildIfChanged, root } from './buildIfChanged.mjs';
-import { setUp } from './setup.mjs';
+import { buildIfChanged } from './buildIfChanged.mjs';
+import { root, setUp } from './setup.mjs';
 
 setUp({ everything: true });
-await buildIfChanged();
+buildIfChanged();
 
 const FOLDERS = ['bridge', 'common', 'locales', 'main', 'platform', 'renderer'];
 
@@ -18,24 +18,23 @@ const checks = await Promise.all([
     '.dependency-cruiser.cjs',
   ]),
 ]);
-const tests = await run('tests', 'vitest/vitest.mjs', ['run']);
+const tests = await run('tests', 'vitest/vitest.mjs', ['run'], 'inherit');
 process.exit([...checks, tests].every((passed) => passed) ? 0 : 1);
 
-/** Runs one of the tools; its output appears whole, so that two at once stay readable. */
-function run(name, tool, args) {
+/** Runs one of the tools. Unless it is inherited, its output appears whole, so that several at once stay readable. */
+function run(name, tool, args, output = 'pipe') {
   return new Promise((done) => {
     const started = Date.now();
-    const live = name === 'tests';
     const child = spawn(process.execPath, [join(root, 'node_modules', tool), ...args], {
       cwd: root,
-      stdio: ['ignore', live ? 'inherit' : 'pipe', live ? 'inherit' : 'pipe'],
+      stdio: ['ignore', output, output],
     });
-    const output = [];
-    child.stdout?.on('data', (piece) => output.push(piece));
-    child.stderr?.on('data', (piece) => output.push(piece));
-    child.on('exit', (code) => {
+    const pieces = [];
+    child.stdout?.on('data', (piece) => pieces.push(piece));
+    child.stderr?.on('data', (piece) => pieces.push(piece));
+    child.on('close', (code) => {
       const seconds = ((Date.now() - started) / 1000).toFixed(1);
-      if (code !== 0) process.stdout.write(Buffer.concat(output));
+      if (code !== 0) process.stdout.write(Buffer.concat(pieces));
       console.log(`${code === 0 ? '✓' : '✗'} ${name} (${seconds} s)`);
       done(code === 0);
     });

@@ -1,11 +1,11 @@
 // `npm start`: readies the machine, builds what changed, opens the program.
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
-import { buildIfChanged, root } from './buildIfChanged.mjs';
-import { setUp } from './setup.mjs';
+import { buildIfChanged } from './buildIfChanged.mjs';
+import { root, setUp } from './setup.mjs';
 
 setUp();
-await buildIfChanged();
+buildIfChanged();
 
 const program = spawn(process.execPath, [join(root, 'dist/main/start.js'), ...process.argv.slice(2)], {
   stdio: 'inherit',

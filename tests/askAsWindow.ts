@@ -1,12 +1,12 @@
 import type { AnswerOf, AskOf, IpcFailure, IpcSuccess } from '../bridge';
 import { ipc, type Requester } from '../platform/desktop';
 
-const someWindow: Requester = {
-  id: 1,
-  isDestroyed: () => false,
-  send: () => {},
-  onDestroyed: () => () => {},
-};
+/** The contents of an open window, which hand what they are told to `send`. */
+export function makeWindow(send: Requester['send'] = () => {}): Requester {
+  return { id: 1, isDestroyed: () => false, send, onDestroyed: () => () => {} };
+}
+
+const someWindow = makeWindow();
 
 /** Asks the handlers of this process as a window would. */
 export function ask<C extends string>(channel: C, payload?: AskOf<C>): Promise<AnswerOf<C>> {

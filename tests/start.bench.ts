@@ -5,12 +5,13 @@ import { launch } from 'puppeteer-core';
 import { findBrowser } from '../platform/desktop/browser/findBrowser';
 import type { TestWindow } from '../platform/desktop/testing';
 import { startStudio } from './e2e/startStudio';
+import { type Figure, median } from './figures';
 
 const ROUNDS = 3;
 const FILE_SIZE = 5_000_000;
 
 /** The start of the program beside that of the bare browser, and what a request costs a window. */
-export async function bench(): Promise<{ name: string; value: string; aim: string }[]> {
+export async function bench(): Promise<Figure[]> {
   const browserStarts: number[] = [];
   const programStarts: number[] = [];
   let small = 0;
@@ -73,4 +74,3 @@ async function measureRequests(window: TestWindow, home: string): Promise<[small
 }
 
 const ms = (time: number) => `${time < 10 ? time.toFixed(2) : Math.round(time)} ms`;
-const median = (times: number[]) => [...times].sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0;

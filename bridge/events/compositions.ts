@@ -1,4 +1,4 @@
-/** How far a render is that a window waits for. */
+/** The progress of a render that a window waits for. */
 export interface ZeravuraruRenderProgress {
   state: 'preparing' | 'rendering' | 'encoding' | 'complete';
   /** From 0 to 1. */

@@ -1,5 +1,4 @@
 import type { AccountUser } from '../../common/account';
-import type { ReleaseInfo, UpdateInfo } from '../../common/updates';
 import type { IpcResult } from '../envelope';
 
 export interface AccountRequests {
@@ -17,11 +16,4 @@ export interface AccountRequests {
     ask: { oldPassword: string; newPassword: string };
     answer: IpcResult<{ message: string }>;
   };
-
-  'updater:check': { ask: unknown; answer: IpcResult<ReleaseInfo | null> };
-  /** Answered once the package can be installed. */
-  'updater:download': { ask: { feedUrl?: string }; answer: IpcResult<{ started: true }> };
-  'updater:install': { ask: unknown; answer: IpcResult<{ restarted: true }> };
-  /** Null when no version has been published. */
-  'updater:version-check': { ask: unknown; answer: IpcResult<UpdateInfo | null> };
 }

@@ -15,6 +15,7 @@ import type { ShellRequests } from './shell';
 import type { StockRequests } from './stock';
 import type { TaskRequests } from './tasks';
 import type { ToolServerRequests } from './toolServers';
+import type { UpdaterRequests } from './updater';
 import type { WorkflowRequests } from './workflows';
 
 export type { StageDocumentEntry } from './projects';
@@ -40,9 +41,8 @@ export interface Requests
     StockRequests,
     TaskRequests,
     ToolServerRequests,
+    UpdaterRequests,
     WorkflowRequests {}
-
-export type RequestChannel = string;
 
 /** A channel whose area is not described yet takes and answers `unknown`. */
 export type AskOf<C extends string> = C extends keyof Requests ? Requests[C]['ask'] : unknown;

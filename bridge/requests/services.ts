@@ -24,12 +24,14 @@ export interface ServiceRequests {
   'prompts:getAll': { ask: unknown; answer: IpcResult<PromptGalleryItem[]> };
   'prompts:getFeatured': { ask: unknown; answer: IpcResult<PromptGalleryItem[]> };
   'prompts:getCategories': { ask: unknown; answer: IpcResult<{ id: number; name: string }[]> };
+  'prompts:getById': { ask: { id: number }; answer: IpcResult<PromptGalleryItem | null> };
+
   /** Null when signed out. */
   'miniClassroom:getData': { ask: undefined; answer: MiniClassroomData | null };
   'oss:getStsToken': { ask: undefined; answer: IpcResult<{ expiration: string }> };
   'oss:invalidateStsToken': { ask: undefined; answer: IpcResult<null> };
+  'oss:testConnection': { ask: undefined; answer: { success: boolean; message: string } };
   /** Every stored chat of the signed-in account. */
   'chat:uploadHistory': { ask: undefined; answer: IpcResult<ChatHistoryUpload> };
-  'oss:testConnection': { ask: undefined; answer: { success: boolean; message: string } };
   'rum:sendTestException': { ask: undefined; answer: IpcResult<{ sent: true }> };
 }

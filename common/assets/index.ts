@@ -1,3 +1,4 @@
 export * from './assetFiles';
 export * from './assetUrls';
 export * from './projectAssets';
+export * from './projectFileUrls';

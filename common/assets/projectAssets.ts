@@ -1,6 +1,7 @@
-import { toProjectRelativePath } from '../tasks';
+import { toSlashes } from '../paths';
 import { ASSET_TYPE_DIRS, type ProjectAsset } from './assetFiles';
-import { buildAssetUrl, toPageUrl } from './assetUrls';
+import { buildAssetUrl } from './assetUrls';
+import { toProjectRelativePath } from './projectFileUrls';
 
 type Located = Pick<ProjectAsset, 'name' | 'path' | 'type'>;
 
@@ -15,7 +16,7 @@ export function toProjectAssetUrl(projectId: string, asset: Located): string {
 
 /** The same for two records of one file: what its path says from the project's folder on, wherever that lies. */
 export function assetIdentityKey({ path }: Pick<ProjectAsset, 'path'>): string {
-  const parts = path.replaceAll('\\', '/').split('/');
+  const parts = toSlashes(path).split('/');
   const assets = parts.lastIndexOf('assets');
   const folder = parts[assets - 2] === 'episodes' ? assets - 3 : assets - 1;
   return parts.slice(Math.max(folder, 0)).join('/');
@@ -27,10 +28,4 @@ export function mergeAssetLists<Asset extends Pick<ProjectAsset, 'path'>>(
   second: readonly Asset[],
 ): Asset[] {
   return [...new Map([...second, ...first].map((asset) => [assetIdentityKey(asset), asset])).values()];
-}
-
-/** Where a page loads any file of a project from, whatever its name; `path` is relative to the project or absolute. */
-export function projectFilePageUrl(projectId: string, path: string): string {
-  const segments = toProjectRelativePath(projectId, path).split('/');
-  return toPageUrl(`projectfile://${[projectId, ...segments].map(encodeURIComponent).join('/')}`);
 }

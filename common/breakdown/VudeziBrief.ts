@@ -5,7 +5,7 @@ const filled = z.string().min(1);
 const texts = z.array(z.string());
 const moment = z.object({ timeRange: filled, role: filled });
 
-export const vudeziBeatSchema = z.object({
+const vudeziBeatSchema = z.object({
   index: z.number().int().min(1),
   startSec: z.number().min(0),
   endSec: z.number().positive(),

@@ -7,29 +7,21 @@ import {
   type VudeziBrief,
   vudeziBriefAspectRatio,
 } from '.';
+import { makeBrief } from './fixtures';
 
 type Beat = [startSec: number, endSec: number, durationRatio: number];
-const briefOf = (beats: Beat[], durationSec = 30): VudeziBrief => ({
-  version: '1',
-  source: { fileName: 'a.mp4', durationSec, aspectRatio: '9:16', resolution: '1080x1920' },
-  summary: 'S',
-  structure: { type: 'reversal', formula: 'F', phases: [] },
-  beats: beats.map(([startSec, endSec, durationRatio], at) => ({
-    index: at + 1,
-    startSec,
-    endSec,
-    durationRatio,
-    narrativeRole: 'hook',
-    shotHints: [],
-  })),
-  hook: { type: 'question', first3s: { visual: '', subtitle: '', retentionReason: '' } },
-  subtitleStrategy: { style: 'bold', patterns: [] },
-  editingRhythm: { overall: 'fast' },
-  viralMechanisms: [],
-  imitation: { keep: [], avoid: ['name'] },
-  optimizations: [],
-  constraints: { targetDurationSec: 30, aspectRatio: '9:16' },
-});
+const briefOf = (beats: Beat[], durationSec = 30): VudeziBrief =>
+  makeBrief({
+    source: { fileName: 'a.mp4', durationSec, aspectRatio: '9:16', resolution: '1080x1920' },
+    beats: beats.map(([startSec, endSec, durationRatio], at) => ({
+      index: at + 1,
+      startSec,
+      endSec,
+      durationRatio,
+      narrativeRole: 'hook',
+      shotHints: [],
+    })),
+  });
 const thirds: Beat[] = [
   [0, 10, 0.333],
   [10, 20, 0.333],

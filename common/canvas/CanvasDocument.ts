@@ -1,4 +1,4 @@
-import { isPlainObject } from '../json';
+import { isPlainObject, ownValue, tryParseJson } from '../json';
 import {
   type AspectRatio,
   defaultAspectRatioForProjectType,
@@ -75,12 +75,8 @@ export function isCanvasDocument(value: unknown): value is CanvasEnvelope {
 }
 
 export function parseCanvasDocument(text: string): CanvasEnvelope | undefined {
-  try {
-    const value: unknown = JSON.parse(text);
-    return isCanvasDocument(value) ? value : undefined;
-  } catch {
-    return undefined;
-  }
+  const value = tryParseJson(text);
+  return isCanvasDocument(value) ? value : undefined;
 }
 
 /** Every node and edge in normal form; what is no object is dropped, a value that is no canvas becomes an empty one. */
@@ -98,7 +94,6 @@ export function normalizeCanvasDocumentNode(
   context?: CanvasRuleContext,
 ): CanvasNode {
   const type = typeof node.type === 'string' ? node.type : 'canvasScene';
-  const known = Object.hasOwn(CANVAS_NODE_DEFAULT_STYLES, type);
   return {
     ...node,
     id: typeof node.id === 'string' ? node.id : 'node-unknown',
@@ -106,7 +101,7 @@ export function normalizeCanvasDocumentNode(
     position: isPlainObject(node.position) ? (node.position as CanvasNode['position']) : { x: 0, y: 0 },
     data: fillDefaultMediaSize(type, isPlainObject(node.data) ? node.data : {}, context),
     style: {
-      ...CANVAS_NODE_DEFAULT_STYLES[known ? type : 'canvasScene'],
+      ...(ownValue(CANVAS_NODE_DEFAULT_STYLES, type) ?? CANVAS_NODE_DEFAULT_STYLES.canvasScene),
       ...(isPlainObject(node.style) ? node.style : {}),
     },
     sourcePosition: (node.sourcePosition as string | undefined) ?? 'right',

@@ -1,3 +1,4 @@
+import { isPlainObject, tryParseJson } from '../json';
 import { toSubAgentKey } from '../pipeline';
 import { getPlanArtifactSpec, PLAN_PRIMITIVES } from '../storyboard';
 import type { ChatMessage, MessagePart } from './ChatMessage';
@@ -61,12 +62,12 @@ export function toMilestonePart(milestone: PhaseMilestone): MessagePart {
 
 /** Nothing for a text that is no milestone. */
 export function parsePhaseMilestone(content: string): PhaseMilestone | undefined {
-  try {
-    const value = JSON.parse(content);
-    return typeof value?.stepIndex === 'number' && typeof value.agentId === 'string' ? value : undefined;
-  } catch {
-    return undefined;
-  }
+  const value = tryParseJson(content);
+  return isMilestone(value) ? value : undefined;
+}
+
+function isMilestone(value: unknown): value is PhaseMilestone {
+  return isPlainObject(value) && typeof value.stepIndex === 'number' && typeof value.agentId === 'string';
 }
 
 /** Equal for two milestone parts that say the same. */

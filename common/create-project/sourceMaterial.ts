@@ -1,7 +1,5 @@
 /** The most a novel or screenplay holds, in code points. */
 export const SOURCE_MATERIAL_MAX_CHARS = 50_000;
-export const SOURCE_MATERIAL_KINDS = ['novel', 'screenplay'] as const;
-export type SourceMaterialKind = (typeof SOURCE_MATERIAL_KINDS)[number];
 
 export function hasSourceMaterialExtension(fileName: string): boolean {
   return /\.(txt|md)$/i.test(fileName.trim());

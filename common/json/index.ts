@@ -1,3 +1,5 @@
 export * from './parseJsonWithLocation';
 export * from './plainObject';
+export * from './textOf';
 export * from './truncateToolResult';
+export * from './tryParseJson';

@@ -1,4 +1,5 @@
 import { isPlainObject } from './plainObject';
+import { tryParseJson } from './tryParseJson';
 
 /** The longest text of one tool result or message part that is kept, in characters. */
 export const MESSAGE_CONTENT_LIMIT = 32_768;
@@ -8,23 +9,19 @@ export function truncateText(text: string, limit = MESSAGE_CONTENT_LIMIT): strin
   return `${text.slice(0, limit)}\n\n… (truncated, ${text.length.toLocaleString('en-US')} chars total)`;
 }
 
-export function truncateToolResult(text: string, _toolName?: string): string {
+export function truncateToolResult(text: string): string {
   return truncateText(text);
 }
 
 /** For the chat history: a picture inside a result is dropped, since its file lies in the project. */
-export function truncateToolResultForStorage(text: string, _toolName?: string): string {
+export function truncateToolResultForStorage(text: string): string {
   return truncateText(withoutPicture(text));
 }
 
 function withoutPicture(text: string): string {
   if (!text.includes('"imageB64"')) return text;
-  try {
-    const result: unknown = JSON.parse(text);
-    if (!isPlainObject(result) || !result.imageB64) return text;
-    const { imageB64: _, ...rest } = result;
-    return JSON.stringify(rest);
-  } catch {
-    return text; // not JSON: kept as it came
-  }
+  const result = tryParseJson(text);
+  if (!isPlainObject(result) || !result.imageB64) return text;
+  const { imageB64: _, ...rest } = result;
+  return JSON.stringify(rest);
 }

@@ -11,7 +11,6 @@ export const PERSONA_PLATFORMS = [
   'wechat',
   'custom',
 ] as const;
-export type PersonaPlatform = (typeof PERSONA_PLATFORMS)[number];
 
 const personality = z.object({
   tone: z.enum(PERSONA_TONES),

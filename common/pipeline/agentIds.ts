@@ -1,3 +1,5 @@
+import { ownValue } from '../json';
+
 const CANONICAL_IDS = {
   orchestrator: 'orchestrator',
   researcher: 'researcher',
@@ -21,7 +23,7 @@ export type AgentId = (typeof CANONICAL_IDS)[keyof typeof CANONICAL_IDS];
 
 /** The canonical id of an agent named in any of its ways; an unknown name is the researcher's. */
 export function normalizeAgentId(id: string): AgentId {
-  return Object.hasOwn(CANONICAL_IDS, id) ? CANONICAL_IDS[id as keyof typeof CANONICAL_IDS] : 'researcher';
+  return ownValue<AgentId>(CANONICAL_IDS, id) ?? 'researcher';
 }
 
 /** Whether a tool call is a delegation: "agent-viralWriter". */
@@ -43,5 +45,5 @@ const SUB_AGENT_KEYS: Record<string, string> = {
 
 /** The key under which the orchestrator delegates to an agent; other ids stay as they are. */
 export function toSubAgentKey(id: string): string {
-  return Object.hasOwn(SUB_AGENT_KEYS, id) ? (SUB_AGENT_KEYS[id] ?? id) : id;
+  return ownValue(SUB_AGENT_KEYS, id) ?? id;
 }

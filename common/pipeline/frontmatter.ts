@@ -1,3 +1,5 @@
+import { presentFields } from '../json';
+
 export type FrontmatterValue = string | number | boolean | string[];
 
 /** Splits a document into the lines of its header and its body. */
@@ -44,8 +46,7 @@ function readList(text: string): string[] {
 
 /** One line a key; keys without a value are left out. */
 export function serializeFrontmatterYaml(values: object): string {
-  return Object.entries(values)
-    .filter(([, value]) => value !== undefined && value !== null)
+  return Object.entries(presentFields(values))
     .map(([key, value]) => `${key}: ${writeValue(value)}`)
     .join('\n');
 }

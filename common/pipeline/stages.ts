@@ -1,7 +1,8 @@
+import { ownValue } from '../json';
 import type { PipelineKind } from '../project';
 import type { AgentId } from './agentIds';
 
-export const STAGE_IDS = [
+const STAGE_IDS = [
   'topic',
   'research',
   'script',
@@ -40,9 +41,6 @@ export interface PipelineKindDefinition {
 }
 
 export const DEFAULT_PIPELINE_KIND: PipelineKind = 'video';
-
-/** The built-in skill that teaches the agents the nodes of the canvas. */
-export const NODE_GRAPH_SKILL_ID = 'node-graph-skill';
 
 const NO_INTERNALS = 'Do not include file paths, tool-call traces or results, or system information.';
 
@@ -150,7 +148,7 @@ const STAGES: Record<StageId, PipelineStage> = {
     showInPipeline: true,
     chatPrompt: '请根据附带的文档，为"{{topic}}"生成所需素材，并更新画布 JSON。',
     agentId: 'asset-graph-builder',
-    defaultSkillDocIds: [NODE_GRAPH_SKILL_ID],
+    defaultSkillDocIds: ['node-graph-skill'],
     outputConfig: {
       format: 'asset-list',
       constraints: [
@@ -199,9 +197,9 @@ const STAGES: Record<StageId, PipelineStage> = {
   },
 };
 
-/** The stages of a kind in order; those of `hidden` work like the others but are not in the pipeline bar. */
-function stagesOf(left: StageId[], hidden?: StageId): PipelineStage[] {
-  return STAGE_IDS.filter((id) => !left.includes(id)).map((id) =>
+/** The stages of a kind in order. The hidden one works like the others but is not in the pipeline bar. */
+function stagesOf({ without, hidden }: { without?: StageId; hidden?: StageId } = {}): PipelineStage[] {
+  return STAGE_IDS.filter((id) => id !== without).map((id) =>
     id === hidden ? { ...STAGES[id], showInPipeline: false } : STAGES[id],
   );
 }
@@ -211,27 +209,25 @@ export const PIPELINE_KIND_DEFINITIONS: Record<PipelineKind, PipelineKindDefinit
     kind: 'video',
     labelKey: 'topicInput.pipelineVideo',
     descriptionKey: 'topicInput.pipelineVideoDesc',
-    stages: stagesOf([], 'publish'),
+    stages: stagesOf({ hidden: 'publish' }),
   },
   article: {
     kind: 'article',
     labelKey: 'topicInput.pipelineArticle',
     descriptionKey: 'topicInput.pipelineArticleDesc',
-    stages: stagesOf(['video-synthesis'], 'storyboard'),
+    stages: stagesOf({ without: 'video-synthesis', hidden: 'storyboard' }),
   },
   free: {
     kind: 'free',
     labelKey: 'topicInput.pipelineFree',
     descriptionKey: 'topicInput.pipelineFreeDesc',
-    stages: stagesOf([]),
+    stages: stagesOf(),
   },
 };
 
 /** A kind that is missing or unknown is a video. */
 export function getPipelineKindDefinition(kind: string = DEFAULT_PIPELINE_KIND): PipelineKindDefinition {
-  return Object.hasOwn(PIPELINE_KIND_DEFINITIONS, kind)
-    ? PIPELINE_KIND_DEFINITIONS[kind as PipelineKind]
-    : PIPELINE_KIND_DEFINITIONS[DEFAULT_PIPELINE_KIND];
+  return ownValue(PIPELINE_KIND_DEFINITIONS, kind) ?? PIPELINE_KIND_DEFINITIONS[DEFAULT_PIPELINE_KIND];
 }
 
 export function getPipelineStages(kind?: string): PipelineStage[] {

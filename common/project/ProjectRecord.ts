@@ -1,8 +1,7 @@
 import type { EpisodeSummary, SeriesMode, ShortDramaProfile } from '../series';
 import type { ProjectType } from './projectType';
 
-export const PIPELINE_KINDS = ['video', 'article', 'free'] as const;
-export type PipelineKind = (typeof PIPELINE_KINDS)[number];
+export type PipelineKind = 'video' | 'article' | 'free';
 
 export const DEFAULT_EDITING_BACKEND = 'zeravurarus' as const;
 

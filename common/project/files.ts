@@ -1,3 +1,5 @@
+import { baseNameOf } from '../paths';
+
 export interface DirectoryEntry {
   name: string;
   path: string;
@@ -48,6 +50,6 @@ const PROTECTED_NAMES = new Set([
 
 /** Files the system makes and needs under their name: a user can neither rename nor delete them. */
 export function isProtectedProjectFile(path: string): boolean {
-  const name = path.split(/[/\\]/).at(-1)?.toLowerCase() ?? '';
+  const name = baseNameOf(path).toLowerCase();
   return PROTECTED_NAMES.has(name) || name.endsWith('.md.tmp');
 }

@@ -4,8 +4,7 @@ export * from './files';
 export { normalizeComplianceList, normalizePublishPlatforms, PUBLISH_PLATFORMS } from './lists';
 export {
   DEFAULT_EDITING_BACKEND,
-  PIPELINE_KINDS,
   type PipelineKind,
   type ProjectRecord,
 } from './ProjectRecord';
-export { normalizeProjectType, PROJECT_TYPES, type ProjectType } from './projectType';
+export { normalizeProjectType, type ProjectType } from './projectType';

@@ -1,4 +1,4 @@
-export const PROJECT_TYPES = [
+const PROJECT_TYPES = [
   'general',
   'talking-head',
   'info-feed',

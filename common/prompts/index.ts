@@ -22,6 +22,9 @@ export interface PromptGalleryItem {
   resultsCount?: number;
 }
 
+export const PROMPT_GALLERY_PAGE_SIZE = 20;
+export const PROMPT_GALLERY_SIGN_IN_TEXT = 'Sign in to browse prompts';
+
 export interface PromptGalleryPage {
   items: PromptGalleryItem[];
   total: number;

@@ -1,6 +1,8 @@
 import { z } from 'zod';
+import { messageOf } from '../errors';
 import { MAX_EPISODES } from './episodes';
 import { CUSTOM_GENRE_PLAYBOOK_ID, GENRE_PLAYBOOK_IDS } from './playbooks';
+import { ADAPTATION_DECISIONS, SOURCE_MATERIAL_KINDS } from './shortDrama';
 
 // A short drama made from a novel or a screenplay: the researcher proposes, the user decides, the series follows.
 
@@ -24,7 +26,7 @@ export const adaptationProposalSchema = z
         reason: z.string().optional(),
       }),
     ),
-    sourceKind: z.enum(['novel', 'screenplay']),
+    sourceKind: z.enum(SOURCE_MATERIAL_KINDS),
     hasMaterialChanges: z.boolean(),
   })
   .refine(
@@ -43,7 +45,7 @@ const adaptationOverrideSchema = z.strictObject({
 });
 export type AdaptationOverride = z.infer<typeof adaptationOverrideSchema>;
 
-const decision = z.enum(['accept_recommended', 'keep_existing', 'apply_override']);
+const decision = z.enum(ADAPTATION_DECISIONS);
 
 /** The user's answer. Its hash names the one proposal that the user saw. */
 export const adaptationDecisionSchema = z.strictObject({
@@ -77,7 +79,7 @@ function parseJson(text: string): unknown {
   try {
     return JSON.parse(text);
   } catch (error) {
-    throw new Error(`adaptation-proposal fence is not valid JSON: ${(error as Error).message}`);
+    throw new Error(`adaptation-proposal fence is not valid JSON: ${messageOf(error)}`);
   }
 }
 

@@ -1,5 +1,5 @@
+import { presentFields } from '../json';
 import { type EpisodeSummary, formatEpisodeId, MAX_EPISODES } from './episodes';
-import type { ShortDramaProfile } from './shortDrama';
 
 /** The content of episode.json in the episode's folder; lists and routes read project.json instead. */
 export interface EpisodeRecord {
@@ -101,19 +101,6 @@ export function buildEpisodeRecord(episode: EpisodeSummary, now: string): Episod
   return { id, episodeNumber, title, status, pipeline: [], updatedAt: now };
 }
 
-/** The profile as creation writes it; what else a profile can hold is added later. */
-export function buildShortDramaProfile(
-  values: Omit<ShortDramaProfile, 'sourceMaterial' | 'adaptationDecision'>,
-): ShortDramaProfile {
-  const { episodeCount, episodeDurationSec, platform, genre, genrePlaybookId, logline } = values;
-  const profile = { episodeCount, episodeDurationSec, platform, genre, genrePlaybookId, logline };
-  return {
-    ...profile,
-    ...(values.audience !== undefined && { audience: values.audience }),
-    ...(values.visualTone !== undefined && { visualTone: values.visualTone }),
-  };
-}
-
 export function buildSeriesBible(
   values: Pick<SeriesBible, 'logline' | 'genrePlaybookId' | 'genre'> & { episodes: EpisodeSummary[] },
   now: string,
@@ -141,12 +128,12 @@ export function rebuildSeriesBible(
     ...bible,
     episodes: bible.episodes.map((episode) => {
       const known = previous?.episodes?.find(({ id }) => id === episode.id);
-      return {
+      return presentFields({
         ...episode,
         title: known?.title?.trim() || episode.title,
-        ...(known?.logline !== undefined && { logline: known.logline }),
-        ...(known?.cliffhangerIntent !== undefined && { cliffhangerIntent: known.cliffhangerIntent }),
-      };
+        logline: known?.logline,
+        cliffhangerIntent: known?.cliffhangerIntent,
+      });
     }),
   };
 }

@@ -1,3 +1,5 @@
+import { presentFields } from '../json';
+
 export type AnchorStatus = 'missing' | 'generating' | 'ready' | 'failed';
 export type CharacterRole = 'lead' | 'supporting' | 'antagonist' | 'minor';
 
@@ -65,7 +67,7 @@ export function normalizeCharacter(
   const hasAudio =
     typeof input.referenceAudioUrl === 'string' && input.referenceAudioUrl.startsWith('asset://');
   const fromCatalog = hasAudio && input.referenceAudioSource === 'voice';
-  const character: SeriesCharacter = {
+  return presentFields<SeriesCharacter>({
     id: input.id,
     name: input.name?.trim() || input.id,
     role: input.role ?? 'lead',
@@ -83,10 +85,7 @@ export function normalizeCharacter(
     sourceVoiceId: fromCatalog ? input.sourceVoiceId : undefined,
     voiceStatus: hasAudio && input.voiceStatus === 'ready' ? 'ready' : 'missing',
     updatedAt: input.updatedAt ?? now ?? new Date().toISOString(),
-  };
-  return Object.fromEntries(
-    Object.entries(character).filter(([, value]) => value !== undefined),
-  ) as unknown as SeriesCharacter;
+  });
 }
 
 export function buildSeriesLocation(

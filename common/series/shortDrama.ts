@@ -1,6 +1,9 @@
+export const SOURCE_MATERIAL_KINDS = ['novel', 'screenplay'] as const;
+export type SourceMaterialKind = (typeof SOURCE_MATERIAL_KINDS)[number];
+
 /** A novel or screenplay that a short drama is made from; its text lies in the project. */
 export interface ShortDramaSourceMaterial {
-  kind: 'novel' | 'screenplay';
+  kind: SourceMaterialKind;
   fileName: string;
   /** Relative to the project folder. */
   relativePath: string;
@@ -8,7 +11,8 @@ export interface ShortDramaSourceMaterial {
   charCount: number;
 }
 
-export type AdaptationDecision = 'accept_recommended' | 'keep_existing' | 'apply_override';
+export const ADAPTATION_DECISIONS = ['accept_recommended', 'keep_existing', 'apply_override'] as const;
+export type AdaptationDecision = (typeof ADAPTATION_DECISIONS)[number];
 
 /** Complete when hash, decision and time are all there; only then may the whole series be planned. */
 export interface AdaptationDecisionReceipt {

@@ -47,6 +47,10 @@ export const DEFAULT_RESOLVE_MCP_SETTINGS: Readonly<ResolveMcpSettings> = {
   consentAccepted: false,
 };
 
+/** The tool servers that come with the program, by their names in `mcpServers` and among the running ones. */
+export const BROWSER_CONTROL_SERVER_NAME = 'browser-control';
+export const RESOLVE_MCP_SERVER_NAME = 'davinci-resolve';
+
 export const DEFAULT_PROXY_ROUTES: readonly ProxyRouteConfig[] = [
   route('/images/generations', 'gpt-image-2'),
   route('/audio/speech', 'cosyvoice-v2'),
@@ -56,15 +60,3 @@ export const DEFAULT_PROXY_ROUTES: readonly ProxyRouteConfig[] = [
 function route(endpoint: string, model: string): ProxyRouteConfig {
   return { endpoint, provider: 'newapi', baseUrl: '', apiKey: '', model, enabled: true };
 }
-
-export const PROMPT_GALLERY_PAGE_SIZE = 20;
-export const PROMPT_GALLERY_SIGN_IN_TEXT = 'Sign in to browse prompts';
-
-/** Two tool windows keep their media tasks under a project of their own name. */
-export const MOTION_REPLICATE_TASK_LABEL = '动作复刻';
-export const MOTION_REPLICATE_MAX_SEGMENT_SEC = 60;
-export const MOTION_REPLICATE_PROJECT_ID = 'motion-replicate-tool';
-export const AI_VIDEO_EDIT_TASK_LABEL = 'AI 视频编辑';
-export const AI_VIDEO_EDIT_MAX_SEGMENT_SEC = 120;
-export const AI_VIDEO_EDIT_PROJECT_ID = 'ai-video-edit-tool';
-export const AI_VIDEO_EDIT_MODEL = 'quorvel-v2v';

@@ -1,3 +1,5 @@
+import { isPlainObject } from '../json';
+
 type Fields = Record<string, unknown>;
 
 /**
@@ -11,22 +13,18 @@ export function mergeChanges<T extends object>(current: T, base: object, edited:
   for (const key of new Set([...Object.keys(before), ...Object.keys(after)])) {
     if (isSame(before[key], after[key])) continue;
     if (after[key] === undefined) delete merged[key];
-    else if (isRecord(before[key]) && isRecord(after[key]) && isRecord(merged[key])) {
+    else if (isPlainObject(before[key]) && isPlainObject(after[key]) && isPlainObject(merged[key])) {
       merged[key] = mergeChanges(merged[key], before[key], after[key]);
     } else merged[key] = after[key];
   }
   return merged as T;
 }
 
-function isRecord(value: unknown): value is Fields {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
-
 function isSame(a: unknown, b: unknown): boolean {
   if (Array.isArray(a) && Array.isArray(b)) {
     return a.length === b.length && a.every((item, index) => isSame(item, b[index]));
   }
-  if (isRecord(a) && isRecord(b)) {
+  if (isPlainObject(a) && isPlainObject(b)) {
     return [...new Set([...Object.keys(a), ...Object.keys(b)])].every((key) => isSame(a[key], b[key]));
   }
   return Object.is(a, b);

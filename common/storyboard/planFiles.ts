@@ -68,11 +68,9 @@ export function episodeIdFromPath(path: string): string | undefined {
   return /(?:^|\/)episodes\/(ep-\d{3})(?:\/|$)/.exec(path)?.[1];
 }
 
-export function getPlanFilesForProject(
-  _projectType: string | undefined,
-  { isSeries }: { isSeries?: boolean } = {},
-) {
-  return isSeries ? [...EPISODE_PLAN_FILES] : (['research.md', ...EPISODE_PLAN_FILES] as const).slice();
+/** The files that planning must leave, in its order. */
+export function getPlanFilesForProject(isSeries: boolean): readonly PlanFileName[] {
+  return isSeries ? EPISODE_PLAN_FILES : ['research.md', ...EPISODE_PLAN_FILES];
 }
 
 export function isSeriesPlanProject(project: SeriesFields | null | undefined): boolean {

@@ -1,4 +1,4 @@
-import { isPlainObject } from '../json';
+import { isPlainObject, ownValue, presentFields, textOf } from '../json';
 
 /** What a task-status answer of the gateway says; a field is absent when the answer does not tell. */
 export interface NormalizedPollResponse {
@@ -39,7 +39,7 @@ export function normalizePollResponse(answer: unknown): NormalizedPollResponse {
     error = errorOf(layer) ?? error;
   }
   const url = pickUrl(layers.flatMap((layer) => pickUrl(urlsOf(layer)) ?? []));
-  if (status !== undefined || url !== undefined) return present({ status, url, error });
+  if (status !== undefined || url !== undefined) return presentFields({ status, url, error });
 
   const [outer] = layers;
   if (typeof outer?.code === 'string' && (outer.data ?? null) === null) {
@@ -71,7 +71,7 @@ function statusOf(layer: Fields): string | undefined {
   const output = isPlainObject(layer.output) ? layer.output : {};
   const word = [layer.status, layer.state, output.task_status].find((value) => typeof value === 'string');
   if (typeof word !== 'string') return undefined;
-  return Object.hasOwn(STATUS_WORDS, word.toLowerCase()) ? STATUS_WORDS[word.toLowerCase()] : word;
+  return ownValue(STATUS_WORDS, word.toLowerCase()) ?? word;
 }
 
 function errorOf(layer: Fields): { message: string } | undefined {
@@ -101,17 +101,9 @@ function urlsOf(layer: Fields): string[] {
       .flatMap(({ video_url, videoUrl, url }) => [video_url, videoUrl, url]),
     layer.url,
   ];
-  return candidates.flatMap((candidate) => text(candidate) ?? []);
+  return candidates.flatMap((candidate) => textOf(candidate) ?? []);
 }
 
 function pickUrl(urls: string[]): string | undefined {
   return urls.find((url) => !isGatewayTaskUrl(url)) ?? urls[0];
-}
-
-function text(value: unknown): string | undefined {
-  return typeof value === 'string' && value !== '' ? value : undefined;
-}
-
-function present(response: NormalizedPollResponse): NormalizedPollResponse {
-  return Object.fromEntries(Object.entries(response).filter(([, value]) => value !== undefined));
 }

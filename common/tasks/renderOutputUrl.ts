@@ -1,3 +1,6 @@
+import { toProjectFileUrl, toProjectRelativePath } from '../assets';
+import { toSlashes } from '../paths';
+
 /**
  * Where windows find a rendered film: at the path it was written to when that lies in the project, else at the
  * export path, else under the name that the format gives it.
@@ -19,17 +22,3 @@ export function buildRenderOutputUrl(
     format === 'png-sequence' ? 'exports/final-sequence' : `exports/final.${format}`,
   );
 }
-
-export function toProjectFileUrl(projectId: string, path: string): string {
-  return `projectfile://${encodeURIComponent(projectId)}/${toProjectRelativePath(projectId, path)}`;
-}
-
-/** The part of an absolute path below the project's folder, wherever the projects lie; other paths stay as they are. */
-export function toProjectRelativePath(projectId: string, path: string): string {
-  const plain = toSlashes(path);
-  const isAbsolute = /^(\/|[a-z]:)/i.test(plain);
-  const [, ...below] = plain.split(`/${projectId}/`);
-  return (isAbsolute && below.join(`/${projectId}/`)) || plain;
-}
-
-const toSlashes = (path: string) => path.trim().replaceAll('\\', '/');

@@ -1,4 +1,4 @@
-export { createTranslator, type Translator } from './createTranslator';
-export { chooseUiLanguage, FALLBACK_LANGUAGE, readUiLanguage, type UiLanguage } from './languages';
+export { createTranslator } from './createTranslator';
+export { chooseUiLanguage, FALLBACK_LANGUAGE, type UiLanguage } from './languages';
 export { EN_UI_STRINGS, ZH_UI_STRINGS } from './tables';
 export { type TextValues, translate } from './translate';

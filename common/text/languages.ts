@@ -4,7 +4,7 @@ export type UiLanguage = 'zh' | 'en';
 export const FALLBACK_LANGUAGE: UiLanguage = 'zh';
 
 /** The interface language of a language code: "en-US" is English, "zh-TW" Chinese, "fr" none. */
-export function readUiLanguage(code: string | null | undefined): UiLanguage | undefined {
+function readUiLanguage(code: string | null | undefined): UiLanguage | undefined {
   const language = code?.trim().toLowerCase().split(/[-_]/)[0];
   return language === 'zh' || language === 'en' ? language : undefined;
 }

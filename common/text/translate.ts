@@ -1,3 +1,4 @@
+import { ownValue } from '../json';
 import { FALLBACK_LANGUAGE, type UiLanguage } from './languages';
 import { type TextTable, UI_STRINGS } from './tables';
 
@@ -37,22 +38,17 @@ function findForCount(table: TextTable, key: string, count: string | number | un
 function findText(table: TextTable, key: string): string | undefined {
   const dot = key.indexOf('.');
   if (dot > 0) {
-    const inner = ownEntry(table, key.slice(0, dot));
+    const inner = ownValue(table, key.slice(0, dot));
     const text = typeof inner === 'object' ? findText(inner, key.slice(dot + 1)) : undefined;
     if (text !== undefined) return text;
   }
-  const entry = ownEntry(table, key);
+  const entry = ownValue(table, key);
   return typeof entry === 'string' ? entry : undefined;
-}
-
-/** Keys come from outside values too: "constructor" is no text. */
-function ownEntry(table: TextTable, name: string) {
-  return Object.hasOwn(table, name) ? table[name] : undefined;
 }
 
 function fillPlaceholders(text: string, values: TextValues): string {
   return text.replace(/\{\{(\w+)\}\}/g, (placeholder, name: string) => {
-    const value = Object.hasOwn(values, name) ? values[name] : undefined;
+    const value = ownValue(values, name);
     return value === undefined ? placeholder : String(value);
   });
 }

@@ -1,5 +1,5 @@
 export * from './aspectRatio';
-export * from './projectContextPrompt';
+export * from './formatVisualSpecPrompt';
 export * from './styleCatalog';
 export * from './VisualSpec';
 export * from './videoSize';

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { ownValue } from '../json';
 import { VISUAL_STYLES, type VisualStyle } from './VisualSpec';
 
 export const visualSpecGalleryEntrySchema = z.object({
@@ -147,6 +148,7 @@ export function listBundledStyleCatalog(): VisualSpecGalleryEntry[] {
 
 /** The anchor a project takes over when its style changes and no anchor is given. */
 export function defaultPromptAnchorForStyle(style: string): string {
-  if (!Object.hasOwn(STYLE_TEXTS, style)) throw new Error(`Missing bundled style catalog entry: ${style}`);
-  return STYLE_TEXTS[style as VisualStyle].defaultPromptAnchor;
+  const texts = ownValue(STYLE_TEXTS, style);
+  if (!texts) throw new Error(`Missing bundled style catalog entry: ${style}`);
+  return texts.defaultPromptAnchor;
 }

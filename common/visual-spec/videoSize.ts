@@ -1,7 +1,7 @@
 import { ASPECT_RATIOS, type AspectRatio } from './aspectRatio';
 
 /** Resolution keys and their short side in pixels. */
-export const SHORT_SIDES = { '1080p': 1080, '720p': 720, '480p': 480 } as const;
+const SHORT_SIDES = { '1080p': 1080, '720p': 720, '480p': 480 } as const;
 export type Resolution = keyof typeof SHORT_SIDES;
 
 export interface VideoSize {

@@ -1,3 +1,4 @@
+import { ownValue } from '../json';
 import { type AspectRatio, defaultAspectRatioForProjectType, normalizeAspectRatio } from './aspectRatio';
 import type { VisualSpec, VisualSpecSource, VisualStyle } from './VisualSpec';
 
@@ -53,9 +54,6 @@ const ANCHORS: Record<string, string> = {
 };
 const OTHER_ANCHOR = 'Photorealistic cinematic b-roll, natural lighting, 35mm lens look';
 
-const own = <Value>(table: Record<string, Value>, key: string | undefined): Value | undefined =>
-  key !== undefined && Object.hasOwn(table, key) ? table[key] : undefined;
-
 /** Frame and look a project of that type starts with. */
 export function buildVisualSpecDefaults({
   projectType = 'general',
@@ -65,10 +63,10 @@ export function buildVisualSpecDefaults({
 }: VisualSpecSeed): Look & { aspectRatio: AspectRatio; source: VisualSpecSource } {
   const frame = normalizeAspectRatio(aspectRatio) ?? defaultAspectRatioForProjectType(projectType);
   if (projectType === 'tvc') {
-    const look = own(TVC_LOOKS, tvcTone) ?? TVC_LOOKS.cinematic!;
+    const look = ownValue(TVC_LOOKS, tvcTone) ?? TVC_LOOKS.cinematic!;
     return { aspectRatio: frame, ...look, source: source ?? 'tvc-tone' };
   }
-  const promptAnchor = own(ANCHORS, projectType) ?? OTHER_ANCHOR;
+  const promptAnchor = ownValue(ANCHORS, projectType) ?? OTHER_ANCHOR;
   return { aspectRatio: frame, style: 'photorealistic', promptAnchor, source: source ?? 'default' };
 }
 

@@ -3,7 +3,8 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type Doubles, startDoubles } from '../../tests/doubles';
 import { request } from '../remote';
-import { OssService, stsCredentialManager, supabaseAuthService } from '.';
+import { OssService, supabaseAuthService } from '.';
+import { stsCredentialManager } from './StsCredentialManager';
 
 let doubles: Doubles;
 const path = '/functions/v1/oss-sts';

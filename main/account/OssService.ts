@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { Agent } from 'node:https';
 import { extname, normalize } from 'node:path';
 import type OSS from 'ali-oss';
+import { messageOf } from '../../common/errors';
 import { lookupHost, request } from '../remote';
 import { type StsCredentialManager, stsCredentialManager } from './StsCredentialManager';
 
@@ -79,12 +80,12 @@ export class OssService {
       const { bucket, region } = await new OssService().credentials.getCredentials();
       return { success: true, message: `Connected to bucket "${bucket}" in ${region}` };
     } catch (error) {
-      return { success: false, message: (error as Error)?.message || 'Unknown error' };
+      return { success: false, message: messageOf(error, 'Unknown error') };
     }
   }
 
   private async upload(path: string, folder: string, allowed: string[]): Promise<string> {
-    // Signed out is told before anything about the file.
+    // First of all, since "sign in" matters more to the user than what is wrong with the file.
     await this.credentials.getCredentials();
     const extension = extname(path).toLowerCase();
     if (!allowed.includes(extension)) throw new Error(`Unsupported file extension: ${extension}`);

@@ -1,9 +1,9 @@
 import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto';
-import { readFile, rename, rm } from 'node:fs/promises';
+import { rename, rm } from 'node:fs/promises';
 import { homedir, hostname, userInfo } from 'node:os';
 import { join } from 'node:path';
 import { type KeyStore, keyStore } from '../../platform/desktop';
-import { withKeyedLock, writeFileAtomic } from '../../platform/files';
+import { readTextIfThere, withKeyedLock, writeFileAtomic } from '../../platform/files';
 import { getAppDir } from '../projects';
 
 /** Values by service, then by account. */
@@ -69,7 +69,7 @@ export class SecretStore {
     });
   }
 
-  /** Changes of the file wait for each other: two deletions at once must not bring one secret back. */
+  /** Changes of the file wait for each other: of two deletions at once, neither may bring a secret back. */
   private changeFile(change: (secrets: Secrets) => boolean): Promise<boolean> {
     const file = secretsFile();
     return withKeyedLock(file, async () => {
@@ -95,9 +95,7 @@ function secretsFile(): string {
 
 /** The content of the file; undefined when it cannot be decrypted. Fails when the system does not let us read it. */
 async function readSecrets(): Promise<Secrets | undefined> {
-  const payload = await readFile(secretsFile(), 'utf8').catch((error: NodeJS.ErrnoException) => {
-    if (error.code !== 'ENOENT') throw error;
-  });
+  const payload = await readTextIfThere(secretsFile());
   if (payload === undefined) return {};
   try {
     return JSON.parse(decrypt(payload));

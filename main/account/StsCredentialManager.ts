@@ -1,4 +1,4 @@
-import { FunctionHttpError, FunctionRelayError } from '../remote';
+import { FunctionHttpError, formatEdgeFunctionError } from '../remote';
 import { supabaseAuthService } from './SupabaseAuthService';
 
 /** Short-lived keys of the account's cloud storage. */
@@ -57,21 +57,11 @@ async function fetchCredentials(): Promise<StsCredentials> {
   try {
     credentials = await supabaseAuthService.getClient().invoke<StsCredentials | null>('oss-sts');
   } catch (error) {
-    throw new Error(`Failed to obtain storage credentials: ${detailOf(error)}`);
+    const reason = error instanceof FunctionHttpError ? error.reason : undefined;
+    throw new Error(`Failed to obtain storage credentials: ${reason ?? formatEdgeFunctionError(error)}`);
   }
   if (!credentials?.accessKeyId) throw new Error('Empty response from storage credentials endpoint');
   return credentials;
-}
-
-function detailOf(error: unknown): string {
-  if (error instanceof FunctionRelayError) return `Relay error: ${error.body}`;
-  if (!(error instanceof FunctionHttpError)) return (error as Error).message;
-  try {
-    const body = JSON.parse(error.body);
-    return body?.error ?? JSON.stringify(body);
-  } catch {
-    return `HTTP ${error.status}: ${error.body}`;
-  }
 }
 
 export const stsCredentialManager = new StsCredentialManager();

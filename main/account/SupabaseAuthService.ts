@@ -42,8 +42,8 @@ export class SupabaseAuthService {
   }
 
   /**
-   * Calls `listener` at once after every sign-in and sign-out, the backend's own refusals included.
-   * Adding it twice changes nothing.
+   * Calls `listener` at once after every sign-in and sign-out, the backend's own refusals included. Adding it
+   * twice changes nothing: modules that may load before this one do so at each use.
    */
   onAccountChange(listener: () => void): () => void {
     this.listeners.add(listener);
@@ -85,7 +85,7 @@ export class SupabaseAuthService {
     if (!data?.user) return { error: 'No session returned' };
     this.era++;
     const stored = this.keep(data);
-    // Before the wait: nobody may meet the new account with what was kept of the old one.
+    // Before waiting: whatever others keep of the old account must be gone when they meet the new one.
     this.tellListeners();
     await stored;
     return { user: toAccountUser(data.user) };
@@ -128,7 +128,7 @@ export class SupabaseAuthService {
       return { user: toAccountUser(data.user), accessToken: data.access_token };
     }
     this.lastRefreshError = error?.message ?? 'No user returned from refreshed Supabase session';
-    // Out of reach is no refusal: the token stays for the next attempt.
+    // When the backend is merely out of reach, the token stays for the next attempt.
     if (error && isRefusal(error)) await this.forget();
     return null;
   }
@@ -175,7 +175,7 @@ export class SupabaseAuthService {
   }
 }
 
-/** Anything else, a missing page of some proxy too, says nothing about the token. */
+/** Any other status, such as a proxy's 404, says nothing about the token. */
 function isRefusal({ status = 0 }: HostedError): boolean {
   return [400, 401, 403].includes(status);
 }

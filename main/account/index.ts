@@ -1,10 +1,5 @@
 export { OssService } from './OssService';
+export { registerOssHandlers } from './registerOssHandlers';
 export { registerSupabaseHandlers } from './registerSupabaseHandlers';
-export { SecretStore, secretStore } from './SecretStore';
-export { type StsCredentials, stsCredentialManager } from './StsCredentialManager';
-export {
-  type AccountSession,
-  getAnonSupabaseClient,
-  type SupabaseAuthService,
-  supabaseAuthService,
-} from './SupabaseAuthService';
+export { secretStore } from './SecretStore';
+export { getAnonSupabaseClient, supabaseAuthService } from './SupabaseAuthService';

@@ -1,4 +1,4 @@
-export { ChatSessionWriter, type WorkflowMessage } from './history/ChatSessionWriter';
+export { ChatSessionWriter } from './history/ChatSessionWriter';
 export { chatSessionReadWorkerClient, readChatSessions } from './history/chatSessionReader';
 export { PersistScheduler } from './history/PersistScheduler';
 export { type ChatReadOps, type ChatReadResult, runChatSessionReadOp } from './history/readChatHistory';

@@ -3,7 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { vi } from 'vitest';
 import type { AnswerOf, AskOf } from '../../bridge';
-import { app, ipc, type Requester } from '../../platform/desktop';
+import { app, ipc } from '../../platform/desktop';
+import { makeWindow } from '../../tests/askAsWindow';
 import { getProjectsDir } from '../projects';
 
 /** The program's folder of this test file. */
@@ -34,12 +35,7 @@ export function moveHome(): string {
 /** A window that keeps what it is told. */
 export function openWindow() {
   const told: [channel: string, payload: unknown][] = [];
-  const window: Requester = {
-    id: 1,
-    isDestroyed: () => false,
-    send: (channel, payload) => void told.push([channel, payload]),
-    onDestroyed: () => () => undefined,
-  };
+  const window = makeWindow((channel, payload) => void told.push([channel, payload]));
   const ask = <C extends string>(channel: C, payload: AskOf<C>) =>
     ipc.invoke(window, channel, payload) as Promise<AnswerOf<C>>;
   return { told, ask };

@@ -1,4 +1,4 @@
-import { type AskOf, ipcOk } from '../../bridge';
+import { type AskOf, IPC_CHANNELS, ipcOk } from '../../bridge';
 import type { Requester } from '../../platform/desktop';
 import {
   assertCanonicalCompositionMigrated,
@@ -13,7 +13,7 @@ import { renderComposition } from './render/renderComposition';
 import { buildZeravuraruRenderTaskArgs } from './render/renderTask';
 import { pathIsDirectory } from './storage/folderSize';
 import { buildZeravuraruStudioSessionKey, closeStudio, openStudio } from './studio/studioSessions';
-import { resolveZeravuraruIpcWorkspace, type ZeravuraruWorkspace } from './workspace/resolveWorkspace';
+import { resolveZeravuraruIpcWorkspace } from './workspace/resolveWorkspace';
 import { buildWorkspaceSnapshot, type WorkspaceSnapshot } from './workspace/WorkspaceSnapshot';
 
 type Wish = AskOf<'zeravuraru:render'>;
@@ -22,16 +22,17 @@ type Wish = AskOf<'zeravuraru:render'>;
 let directRender: AbortController | undefined;
 
 export function registerZeravuraruHandlers(): void {
+  const { zeravuraru } = IPC_CHANNELS;
   registerIpcHandlerWithSender(
-    'zeravuraru:render',
+    zeravuraru.render,
     answer('Failed to render Zeravuraru composition', reported('render', render)),
   );
-  registerIpcHandler('zeravuraru:cancel', () => {
+  registerIpcHandler(zeravuraru.cancel, () => {
     cancelDirectRender();
     return ipcOk({ cancelled: true });
   });
   registerIpcHandler(
-    'zeravuraru:lint',
+    zeravuraru.lint,
     answer(
       'ZeravUraru lint failed',
       reported('lint', async (wish: Wish) => {
@@ -41,11 +42,11 @@ export function registerZeravuraruHandlers(): void {
     ),
   );
   registerIpcHandler(
-    'zeravuraru:enqueueRender',
+    zeravuraru.enqueueRender,
     answer('Failed to enqueue ZeravUraru render', reported('enqueueRender', enqueueRender)),
   );
   registerIpcHandler(
-    'zeravuraru:studio:open',
+    zeravuraru.studio.open,
     answer(
       'Failed to open Zeravuraru Studio',
       reported('studio.open', async (wish: Wish) => {
@@ -56,7 +57,7 @@ export function registerZeravuraruHandlers(): void {
     ),
   );
   registerIpcHandler(
-    'zeravuraru:studio:close',
+    zeravuraru.studio.close,
     answer('Failed to close Zeravuraru Studio', async (wish: Wish) => {
       const found = await findWorkspace(wish).catch(() => undefined);
       const { episodeId } = found ?? wish;
@@ -76,7 +77,7 @@ async function render(wish: Wish, window: Requester) {
   try {
     const snapshot = await freezeWorkspace(wish);
     const { fps, quality, format } = wish;
-    const onProgress = (progress: object) => window.send('zeravuraru:onProgress', progress);
+    const onProgress = (progress: object) => window.send(IPC_CHANNELS.zeravuraru.onProgress, progress);
     const { signal } = control;
     return ipcOk(await renderComposition(snapshot, { fps, quality, format, signal, onProgress }));
   } finally {
@@ -91,7 +92,7 @@ async function enqueueRender(wish: Wish) {
   return ipcOk({ taskId: taskQueueService.enqueue('zeravuraru-render', args) });
 }
 
-/** The place of a render. Its preview ends: both would work on the same files. */
+/** Settles where a render takes place. A preview of it is closed: both would work on the same files. */
 async function freezeWorkspace(wish: Wish): Promise<WorkspaceSnapshot> {
   const { projectId } = wish;
   const { episodeId, project } = await openWorkspace(wish);
@@ -99,7 +100,7 @@ async function freezeWorkspace(wish: Wish): Promise<WorkspaceSnapshot> {
   return buildWorkspaceSnapshot({ ...project, projectId, projectsDir: getProjectsDir(), episodeId });
 }
 
-/** The workspace, its composition brought to the present form. */
+/** The workspace, with its composition migrated to the present form. */
 async function openWorkspace(wish: Wish) {
   const found = await findWorkspace(wish);
   await assertCanonicalCompositionMigrated(wish.projectId, found.episodeId);
@@ -111,7 +112,7 @@ async function findWorkspace({ projectId, episodeId }: Wish) {
   if (!project || !(await pathIsDirectory(getProjectDir(projectId)))) {
     throw new Error(`Project not found: ${projectId}`);
   }
-  const place: ZeravuraruWorkspace = resolveZeravuraruIpcWorkspace({
+  const place = resolveZeravuraruIpcWorkspace({
     projectId,
     project,
     projectsDir: getProjectsDir(),
@@ -120,7 +121,7 @@ async function findWorkspace({ projectId, episodeId }: Wish) {
   return { project, ...place };
 }
 
-/** Tells the monitoring of a failure before the window hears of it. */
+/** Reports a failure to the monitoring before the window hears of it. */
 function reported<Rest extends unknown[], Answer>(
   action: string,
   work: (wish: Wish, ...rest: Rest) => Promise<Answer>,

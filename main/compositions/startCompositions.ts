@@ -7,7 +7,7 @@ import { cancelDirectRender } from './registerZeravuraruHandlers';
 import { zeravuraruRenderHandler } from './render/renderTask';
 import { closeAllStudios } from './studio/studioSessions';
 
-/** Comes before the task queue goes on with older tasks. The answer ends what runs. */
+/** To be called before the task queue resumes older tasks. Returns the way to stop what runs. */
 export function startCompositions(database: Database): () => Promise<void> {
   setCompositionLinter(lintComposition);
   taskQueueService.registerHandler(zeravuraruRenderHandler);

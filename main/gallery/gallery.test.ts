@@ -1,18 +1,16 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { ipc, type Requester } from '../../platform/desktop';
+import { ask, dataOf } from '../../tests/askAsWindow';
 import { type Doubles, startDoubles } from '../../tests/doubles';
-import { registerSupabaseHandlers } from '../account';
+import { registerOssHandlers, registerSupabaseHandlers } from '../account';
 import {
   registerAnnouncementHandlers,
   registerCanvasShareHandlers,
   registerHomeBannerHandlers,
   registerMiniClassroomHandlers,
-  registerOssHandlers,
   registerPromptHandlers,
 } from '.';
 
 let doubles: Doubles;
-const ask = (channel: string, payload?: unknown) => ipc.invoke({} as Requester, channel, payload);
 const signIn = () => ask('account:supabaseLogin', { email: 'anna@doubles.test', password: 'correct horse' });
 
 beforeAll(async () => {
@@ -112,9 +110,9 @@ test('announcements are for now and for this version; without the backend there 
       row('new program', { min_app_version: '1.11.0' }),
       row('unreadable', { min_app_version: '1.4' }),
     ]);
-  const answer = (await ask('announcement:getActive')) as { data: { id: string }[] };
+  const active = await dataOf(ask('announcement:getActive'));
   vi.useRealTimers();
-  expect(answer.data.map(({ id }) => id)).toEqual(['just out', 'old program', 'always']);
+  expect(active.map(({ id }) => id)).toEqual(['just out', 'old program', 'always']);
   doubles.hosted.fail({ path: '/rest/v1/announcements' }, { status: 500, body: 'down' });
   expect(await ask('announcement:getActive')).toEqual({ success: true, data: [] });
 });

@@ -3,6 +3,5 @@ export {
   registerCanvasShareHandlers,
   registerHomeBannerHandlers,
   registerMiniClassroomHandlers,
-  registerOssHandlers,
   registerPromptHandlers,
 } from './registerGalleryHandlers';

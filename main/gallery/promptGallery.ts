@@ -1,5 +1,9 @@
-import type { PromptGalleryItem, PromptGalleryPage } from '../../common/prompts';
-import { PROMPT_GALLERY_PAGE_SIZE, PROMPT_GALLERY_SIGN_IN_TEXT } from '../../common/settings';
+import {
+  PROMPT_GALLERY_PAGE_SIZE,
+  PROMPT_GALLERY_SIGN_IN_TEXT,
+  type PromptGalleryItem,
+  type PromptGalleryPage,
+} from '../../common/prompts';
 import { supabaseAuthService } from '../account';
 import { type HostedAnswer, type HostedClient, NO_SINGLE_ROW, type TableQuery } from '../remote';
 

@@ -1,6 +1,5 @@
 import { IPC_CHANNELS, ipcOk } from '../../bridge';
 import { app } from '../../platform/desktop';
-import { OssService, stsCredentialManager } from '../account';
 import { answer, registerIpcHandler } from '../shell';
 import { canvasShareService } from './CanvasShareService';
 import { readActiveAnnouncements, readHomeBanners } from './homeContent';
@@ -41,23 +40,6 @@ export function registerPromptHandlers(): void {
     prompts.getById,
     answer(unknown, async ({ id }) => ipcOk(await queryPromptById(id))),
   );
-}
-
-/** A window learns how long the storage credentials last, never the credentials. */
-export function registerOssHandlers(): void {
-  const { oss } = IPC_CHANNELS;
-  registerIpcHandler(
-    oss.getStsToken,
-    answer('Unknown error', async () => {
-      const { expiration } = await stsCredentialManager.getCredentials();
-      return ipcOk({ expiration });
-    }),
-  );
-  registerIpcHandler(oss.invalidateStsToken, () => {
-    stsCredentialManager.invalidate();
-    return ipcOk(null);
-  });
-  registerIpcHandler(oss.testConnection, () => OssService.testConnection());
 }
 
 export function registerAnnouncementHandlers(appVersion = () => app.version): void {

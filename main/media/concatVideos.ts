@@ -1,6 +1,7 @@
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { succeeds } from '../../common/errors';
 import { copyFileAtomic } from '../../platform/files';
 import { AAC, H264, letterbox } from './editVideo';
 import { type MediaFacts, type MediaStream, pictureOf, probeMedia, rotationOf } from './probeMedia';
@@ -18,13 +19,7 @@ export async function concatVideos(inputs: string[], output: string): Promise<'s
     return 'single';
   }
   const facts = await Promise.all(inputs.map(probeMedia));
-  if (areAlike(facts)) {
-    const isCopied = await joinByCopy(inputs, output).then(
-      () => true,
-      () => false,
-    );
-    if (isCopied) return 'copy';
-  }
+  if (areAlike(facts) && (await succeeds(joinByCopy(inputs, output)))) return 'copy';
   await writeWithFfmpeg(buildConcatFilterArgs(inputs, facts), output, { timeoutMs: 600_000 });
   return 'filter';
 }

@@ -25,7 +25,7 @@ export function resizeVideo(input: string, output: string, width: number, height
   return writeWithFfmpeg(['-i', input, '-vf', letterbox(width, height), '-c:a', 'copy'], output);
 }
 
-/** Cuts a stretch out to the frame, so it encodes anew. */
+/** Cuts a stretch out, exact to the frame, which means encoding it anew. */
 export async function trimVideoAccurate(
   input: string,
   output: string,
@@ -44,7 +44,7 @@ const UPRIGHT: Record<number, string> = {
   270: 'transpose=2',
 };
 
-/** The picture shown at a time (seconds), in the format of the output's ending. Fails behind the end of the film. */
+/** The picture shown at a time (seconds), in the format of the output's ending. After the end of the film it fails. */
 export function extractFrame(video: string, time: number, output: string, rotation = 0): Promise<string> {
   const turn = UPRIGHT[rotation];
   const picture = ['-frames:v', '1', '-update', '1', '-q:v', '1', ...(turn ? ['-vf', turn] : [])];

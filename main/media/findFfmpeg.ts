@@ -2,6 +2,8 @@ import { execFile } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { dirname, isAbsolute, join, sep } from 'node:path';
 import { promisify } from 'node:util';
+import { succeeds } from '../../common/errors';
+import { toSlashes } from '../../common/paths';
 import { app } from '../../platform/desktop';
 
 type Tool = 'ffmpeg' | 'ffprobe';
@@ -90,13 +92,10 @@ function thisMachine(): Machine {
 
 async function answers(path: string): Promise<boolean> {
   if (path.includes(sep) && !existsSync(path)) return false;
-  return run(path, ['-version'], { timeout: PROBE_MS, windowsHide: true }).then(
-    () => true,
-    () => false,
-  );
+  return succeeds(run(path, ['-version'], { timeout: PROBE_MS, windowsHide: true }));
 }
 
 /** Whether a program is a copy that came with ours. */
 export function isAppFfmpegPath(path: string): boolean {
-  return /\/(resources|vendor)\/ffmpeg\//i.test(path.replaceAll('\\', '/'));
+  return /\/(resources|vendor)\/ffmpeg\//i.test(toSlashes(path));
 }

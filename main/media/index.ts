@@ -7,14 +7,6 @@ export {
   resizeVideo,
   trimVideoAccurate,
 } from './editVideo';
-export { type FfmpegPrograms, findFfmpeg, isAppFfmpegPath, listFfmpegFolders } from './findFfmpeg';
-export {
-  getDuration,
-  getVideoInfo,
-  getVideoRotation,
-  type MediaFacts,
-  probeMedia,
-  type VideoInfo,
-} from './probeMedia';
-export { DEFAULT_LIVE_USER_AGENT, type LiveRecording, recordLiveStream } from './recordLiveStream';
-export { FfmpegError, type FfmpegOptions, runFfmpeg, runFfprobe, writeWithFfmpeg } from './runFfmpeg';
+export { findFfmpeg, isAppFfmpegPath, listFfmpegFolders } from './findFfmpeg';
+export { getDuration, getVideoInfo, getVideoRotation } from './probeMedia';
+export { recordLiveStream } from './recordLiveStream';

@@ -11,15 +11,14 @@ import {
   getDuration,
   getVideoInfo,
   isTrimDurationWithinLimit,
-  probeMedia,
   recordLiveStream,
   resizeVideo,
-  runFfmpeg,
   trimVideoAccurate,
 } from '.';
 import { buildConcatList } from './concatVideos';
 import { isAppFfmpegPath, listFfmpegCandidates } from './findFfmpeg';
-import { parseFrameRate, rotationOf } from './probeMedia';
+import { parseFrameRate, probeMedia, rotationOf } from './probeMedia';
+import { runFfmpeg } from './runFfmpeg';
 
 const folder = mkdtempSync(join(tmpdir(), 'media-'));
 const at = (name: string) => join(folder, name);

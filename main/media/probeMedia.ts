@@ -13,7 +13,7 @@ export interface VideoInfo {
 export interface MediaStream {
   codec_type?: 'video' | 'audio' | 'subtitle' | 'data' | 'attachment';
   codec_name?: string;
-  /** Of what a decoder must know before the first picture. */
+  /** A checksum of what a decoder must know before the first picture. */
   extradata_hash?: string;
   width?: number;
   height?: number;
@@ -40,16 +40,13 @@ export async function probeMedia(file: string): Promise<MediaFacts> {
   return { streams, format };
 }
 
-/** Seconds; 0 when the file does not tell. */
+/** Seconds; 0 when the file does not say. */
 export async function getDuration(file: string): Promise<number> {
   return durationOf(await probeMedia(file));
 }
 
 export async function getVideoInfo(file: string): Promise<VideoInfo> {
-  return videoInfoOf(await probeMedia(file));
-}
-
-export function videoInfoOf(facts: MediaFacts): VideoInfo {
+  const facts = await probeMedia(file);
   const video = pictureOf(facts);
   return {
     width: video?.width ?? 0,

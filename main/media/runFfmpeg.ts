@@ -18,7 +18,7 @@ export interface FfmpegOutput {
 }
 
 const MAX_OUTPUT = 100 * 1024 * 1024;
-/** The end of what ffmpeg says is where the reason stands. */
+/** The reason stands at the end of what ffmpeg writes. */
 const REASON_LENGTH = 500;
 
 export class FfmpegError extends Error {

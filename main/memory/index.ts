@@ -1,4 +1,3 @@
-export { compositionTemplateFolder, copyCompositionTemplate } from './compositionTemplate';
 export { forgetAgentWork } from './forgetAgentWork';
 export {
   memoryDatabase,

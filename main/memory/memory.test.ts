@@ -3,13 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { openDatabase } from '../../platform/database';
-import {
-  copyCompositionTemplate,
-  memoryDatabase,
-  openMemoryDatabase,
-  seedWorkspaceInstructionFiles,
-  startMemoryDatabase,
-} from '.';
+import { memoryDatabase, openMemoryDatabase, seedWorkspaceInstructionFiles, startMemoryDatabase } from '.';
 
 const home = mkdtempSync(join(tmpdir(), 'memory-'));
 vi.stubEnv('HOME', home);
@@ -53,23 +47,4 @@ test('instruction files are written once and then belong to the user', async () 
   rmSync(join(folder, 'SOUL.md'));
   await seedWorkspaceInstructionFiles();
   expect(readFileSync(join(folder, 'SOUL.md'), 'utf8')).toContain('# Agent Identity');
-});
-
-test('the composition template fills a workspace and spares it when asked to', async () => {
-  const [source, target] = [join(home, 'template'), join(home, 'workspace')];
-  mkdirSync(join(source, 'compositions'), { recursive: true });
-  writeFileSync(join(source, 'index.html'), 'template');
-  writeFileSync(join(source, 'compositions', 'page.html'), 'page');
-  mkdirSync(target);
-  writeFileSync(join(target, 'index.html'), 'mine');
-
-  await copyCompositionTemplate(target, { source, keepExisting: true });
-  expect(readFileSync(join(target, 'index.html'), 'utf8')).toBe('mine');
-  expect(readFileSync(join(target, 'compositions', 'page.html'), 'utf8')).toBe('page');
-  await copyCompositionTemplate(target, { source });
-  expect(readFileSync(join(target, 'index.html'), 'utf8')).toBe('template');
-  const missing = join(home, 'missing');
-  await expect(copyCompositionTemplate(target, { source: missing })).rejects.toThrow(
-    `Zeravuraru template directory not found: ${missing}`,
-  );
 });

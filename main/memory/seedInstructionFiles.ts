@@ -1,5 +1,6 @@
 import { access } from 'node:fs/promises';
 import { join } from 'node:path';
+import { succeeds } from '../../common/errors';
 import { writeFileAtomic } from '../../platform/files';
 import { getAppDir } from '../projects';
 
@@ -8,19 +9,10 @@ import { getAppDir } from '../projects';
  * folder's "projects" folder, also when the projects themselves have moved elsewhere.
  */
 export async function seedWorkspaceInstructionFiles(): Promise<void> {
-  const files = Object.entries(INSTRUCTION_FILES).map(([name, text]) => ({
-    file: join(getAppDir(), 'projects', name),
-    text,
-  }));
-  const exists = await Promise.all(
-    files.map(({ file }) =>
-      access(file).then(
-        () => true,
-        () => false,
-      ),
-    ),
-  );
-  for (const { file, text } of files.filter((_, index) => !exists[index])) await writeFileAtomic(file, text);
+  for (const [name, text] of Object.entries(INSTRUCTION_FILES)) {
+    const file = join(getAppDir(), 'projects', name);
+    if (!(await succeeds(access(file)))) await writeFileAtomic(file, text);
+  }
 }
 
 const INSTRUCTION_FILES = {

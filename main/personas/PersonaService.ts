@@ -91,17 +91,9 @@ export class PersonaService {
     };
   }
 
+  /** What else the input holds, such as the id of a copied persona, is left out. */
   create(input: PersonaInput): PersonaInput {
-    const { name, description, personality, character, platformTemplates, systemPrompt, postPrompt } = input;
-    const persona = readPersonaInput({
-      name,
-      description,
-      personality,
-      character,
-      platformTemplates,
-      systemPrompt,
-      postPrompt,
-    });
+    const persona = readPersonaInput(input, personaInputSchema.strip());
     insertPersona(this.database, { ...persona, id: randomUUID(), tags: [], isDefault: false }, Date.now());
     return persona;
   }
@@ -132,12 +124,13 @@ export class PersonaService {
   /** An empty id leaves no persona active. */
   async activate(id: string | undefined): Promise<void> {
     const persona = id ? this.require(id) : undefined;
-    await this.active.store(id || undefined);
-    this.activeId = id || undefined;
+    const activeId = id || undefined;
+    await this.active.store(activeId);
+    this.activeId = activeId;
     this.active.changed(persona);
   }
 
-  /** Persona as JSON text, for `import`. */
+  /** The persona as JSON text, for `import`. */
   export(id: string): string {
     return JSON.stringify(this.require(id), null, 2);
   }
@@ -165,7 +158,7 @@ export class PersonaService {
 }
 
 /** Creates the table, and the built-in personas where it holds none. */
-export function preparePersonaTable(database: Database): void {
+function preparePersonaTable(database: Database): void {
   database.script(`CREATE TABLE IF NOT EXISTS personas (
     id TEXT PRIMARY KEY,
     name TEXT NOT NULL,
@@ -185,9 +178,12 @@ export function preparePersonaTable(database: Database): void {
   });
 }
 
-/** Refuses anything else than a persona, in words that the window can show. */
-function readPersonaInput(input: unknown): PersonaInput {
-  const { data, error } = personaInputSchema.safeParse(input);
+/** Refuses anything but a persona, in words that the window can show. */
+function readPersonaInput(
+  input: unknown,
+  schema: Pick<typeof personaInputSchema, 'safeParse'> = personaInputSchema,
+): PersonaInput {
+  const { data, error } = schema.safeParse(input);
   if (error) throw new Error(prettifyError(error));
   return data;
 }

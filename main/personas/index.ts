@@ -1,2 +1,2 @@
-export { PersonaService, preparePersonaTable } from './PersonaService';
+export { PersonaService } from './PersonaService';
 export { registerPersonaHandlers } from './registerPersonaHandlers';

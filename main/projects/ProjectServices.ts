@@ -1,6 +1,6 @@
 import type { Database } from '../../platform/database';
-import type { DeleteRenderWorkDirs } from './ExportSync';
-import type { WorkspaceFiles } from './workspaceFiles';
+import type { DeleteRenderWorkDirs } from './watching/ExportSync';
+import type { WorkspaceFiles } from './workspace/WorkspaceFiles';
 
 /** What the project requests need of other subsystems; the start of the program hands it in. */
 export interface ProjectServices {

@@ -2,7 +2,7 @@ import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ProjectRecord } from '../../common/project';
 import type { ProjectServices } from './ProjectServices';
-import { assertSafeProjectId, getProjectDir } from './projectPaths';
+import { assertSafeProjectId, getProjectDir } from './record/projectPaths';
 import {
   DELETED_MARKER,
   readNormalizedProject,
@@ -10,8 +10,8 @@ import {
   withBumpedUpdatedAt,
   withProjectLock,
   writeProjectJson,
-} from './projectRecord';
-import { exportSync, fileWatcher } from './watching';
+} from './record/projectRecord';
+import { exportSync, fileWatcher } from './watching/watchers';
 
 /** Lays the given values over the record. Who a project is and when it began never changes. */
 export async function updateProject({

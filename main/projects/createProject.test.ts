@@ -1,20 +1,15 @@
 import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
-import type { VudeziBrief } from '../../common/breakdown';
+import { makeBrief } from '../../common/breakdown/fixtures';
 import { parseStageDocument } from '../../common/pipeline';
 import type { CreateProjectRequest } from '../../common/project';
+import { plainWorkspaceFiles, readText, useFreshHome } from '../../tests/projects';
 import { createProject, getProjectDir, getProjectsDir, readProjectById, readVisualSpec } from '.';
-import { readText, useFreshHome } from './fixtures';
 import { buildNewProjectRecord, buildTopicMarkdown, slugifyProjectName } from './newProject';
 
-/** Writes what the real one is sure to write. */
-const files = {
-  writeComposition: async (folder: string, { aspectRatio }: { aspectRatio: string }) =>
-    writeFileSync(join(folder, 'index.html'), aspectRatio),
-  writeFonts: async (folder: string) => void mkdirSync(join(folder, 'fonts'), { recursive: true }),
-};
-const create = (request: Partial<CreateProjectRequest>) => createProject({ topic: 'Tea', ...request }, files);
+const create = (request: Partial<CreateProjectRequest>) =>
+  createProject({ topic: 'Tea', ...request }, plainWorkspaceFiles);
 const entriesOf = (projectId: string, path = '.') => readdirSync(join(getProjectDir(projectId), path)).sort();
 
 let home: string;
@@ -102,20 +97,7 @@ test('another series has no bible', async () => {
   expect(entriesOf(project.id)).not.toContain('series-bible.json');
 });
 
-const brief = {
-  version: '1',
-  source: { fileName: 'a.mp4', durationSec: 10, aspectRatio: '9:16', resolution: '1080x1920' },
-  summary: 'S',
-  structure: { type: 't', formula: 'f', phases: [] },
-  beats: [{ index: 1, startSec: 0, endSec: 10, durationRatio: 1, narrativeRole: 'r', shotHints: [] }],
-  hook: { type: 't', first3s: { visual: '', subtitle: '', retentionReason: '' } },
-  subtitleStrategy: { style: 's', patterns: [] },
-  editingRhythm: { overall: 'o' },
-  viralMechanisms: [],
-  imitation: { keep: [], avoid: ['a'] },
-  optimizations: [],
-  constraints: { targetDurationSec: 10, aspectRatio: '3:4' },
-} satisfies VudeziBrief;
+const brief = makeBrief({ constraints: { targetDurationSec: 10, aspectRatio: '3:4' } });
 const replica = {
   projectType: 'viral-replicate',
   vudeziBrief: brief,

@@ -9,16 +9,16 @@ import { getGenrePlaybook } from '../../common/series/playbooks';
 import { normalizeAspectRatio, type VisualSpec } from '../../common/visual-spec';
 import { writeFileAtomic, writeJsonAtomic } from '../../platform/files';
 import { buildNewProjectRecord, REFERENCE_VIDEO_PATH, slugifyProjectName } from './newProject';
-import { getProjectDir } from './projectPaths';
-import { writeProjectJson } from './projectRecord';
+import { getProjectDir } from './record/projectPaths';
+import { writeProjectJson } from './record/projectRecord';
+import { importFromVudeziBrief, seedVisualSpec } from './visualSpec/visualSpecStore';
 import {
   scaffoldEpisodeWorkspace,
   seedSeriesRootFilesystem,
   seedShortDramaNarrator,
   writeSeriesBible,
-} from './seriesWorkspace';
-import { importFromVudeziBrief, seedVisualSpec } from './visualSpecStore';
-import type { WorkspaceFiles } from './workspaceFiles';
+} from './workspace/seriesWorkspace';
+import type { WorkspaceFiles } from './workspace/WorkspaceFiles';
 
 const FOLDERS = ['assets/images', 'assets/audio', 'assets/videos', 'assets/documents', 'exports', 'temp'];
 /** The text of the novel or screenplay a short drama is made from; the agents read it here. */

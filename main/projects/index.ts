@@ -1,12 +1,75 @@
-export { buildProjectAssetUrl } from '../../common/assets';
-export { AssetServer } from './AssetServer';
+export { AssetServer } from './assets/AssetServer';
 export {
-  type CanvasMediaOutput,
   resolveAssetUrlToPath,
   resolveAudioInputPath,
   resolveCanvasMediaFileName,
   resolveCanvasMediaOutput,
-} from './assetUrls';
+} from './assets/assetUrls';
+export { registerAssetHandlers } from './assets/registerAssetHandlers';
+export { registerAssetProtocol, registerProjectFileProtocol } from './assets/registerProjectSchemes';
+export { createProject } from './createProject';
+export { changeCanvasNode, resolveCanvasPath } from './files/changeCanvasNode';
+export { withCanvasLock } from './files/changeFiles';
+export { registerFileHandlers } from './files/registerFileHandlers';
+export { listProjects } from './listProjects';
+export {
+  assertCanonicalCompositionMigrated,
+  CanonicalCompositionMigrationError,
+  migratePlanArtifactsToSingleVersion,
+  PlanArtifactSingleVersionMigrationError,
+  readCompositionMigrationReport,
+  setCompositionLinter,
+} from './migration';
+export type { ProjectServices } from './ProjectServices';
+export {
+  type PlanArtifactVerdict,
+  validatePlanArtifactContent,
+} from './plan/planChecks';
+export { type PlanArtifactPath, readPlanArtifact, resolvePlanArtifactPath } from './plan/planFiles';
+export { registerPipelineHandlers } from './plan/registerPipelineHandlers';
+export { readStageDocument, writeStageDocument } from './plan/stageDocuments';
+export { listFailingPlanFiles, validatePlanArtifactOnDisk } from './plan/validatePlanArtifact';
+export {
+  ensureAppDirSync,
+  ensureProjectDirs,
+  getAppDir,
+  getProjectsDir,
+  setProjectsDir,
+} from './record/folders';
+export {
+  assertSafePathSegment,
+  assertSafeProjectId,
+  getProjectDir,
+  getProjectJsonPath,
+  resolveSafePath,
+  resolveScopedSafePath,
+} from './record/projectPaths';
+export {
+  readNormalizedProject,
+  readProjectById,
+  resolveProjectFilePath,
+  withProjectLock,
+  writeProjectJson,
+} from './record/projectRecord';
+export { readJsonRecord } from './record/readJsonRecord';
+export { resolveWorkspaceScope, type WorkspaceScope } from './record/workspaceScope';
+export { registerProjectHandlers } from './registerProjectHandlers';
+export {
+  registerVisualSpecGalleryHandlers,
+  registerVisualSpecHandlers,
+} from './visualSpec/registerVisualSpecHandlers';
+export {
+  initializeVisualSpecGalleryService,
+  visualSpecGalleryService,
+} from './visualSpec/VisualSpecGalleryService';
+export {
+  importFromVudeziBrief,
+  patchVisualSpec,
+  readProjectTypeAndAspectRatio,
+  readVisualSpec,
+  seedVisualSpec,
+} from './visualSpec/visualSpecStore';
+export { exportSync, fileWatcher } from './watching/watchers';
 export {
   castFile,
   changeSeriesCharacter,
@@ -19,72 +82,9 @@ export {
   setLocationVariantAnchorStatus,
   writeSeriesCharacter,
   writeSeriesLocation,
-} from './castFiles';
-export { changeCanvasNode, resolveCanvasPath } from './changeCanvasNode';
-export { withCanvasLock } from './changeFiles';
-export { createProject } from './createProject';
-export { ensureAppDirSync, ensureProjectDirs, getAppDir, getProjectsDir, setProjectsDir } from './folders';
-export { listProjects } from './listProjects';
-export {
-  assertCanonicalCompositionMigrated,
-  CanonicalCompositionMigrationError,
-  type LintComposition,
-  migratePlanArtifactsToSingleVersion,
-  PlanArtifactSingleVersionMigrationError,
-  readCompositionMigrationReport,
-  setCompositionLinter,
-} from './migration';
-export type { ProjectServices } from './ProjectServices';
-export {
-  type PlanArtifactContext,
-  type PlanArtifactVerdict,
-  validatePlanArtifactContent,
-} from './planChecks';
-export { type PlanArtifactPath, readPlanArtifact, resolvePlanArtifactPath } from './planFiles';
-export {
-  assertSafePathSegment,
-  assertSafeProjectId,
-  getProjectDir,
-  getProjectJsonPath,
-  normalizePath,
-  PROJECT_FILE_NAME,
-  type ProjectScope,
-  resolveSafePath,
-  resolveScopedSafePath,
-} from './projectPaths';
-export {
-  DELETED_MARKER,
-  normalizeProjectRecord,
-  readNormalizedProject,
-  readProjectById,
-  readProjectIfNotDeleted,
-  resolveProjectFilePath,
-  withBumpedUpdatedAt,
-  withProjectLock,
-  writeProjectJson,
-} from './projectRecord';
-export { registerAssetHandlers } from './registerAssetHandlers';
-export { registerFileHandlers } from './registerFileHandlers';
-export { registerPipelineHandlers } from './registerPipelineHandlers';
-export { registerProjectHandlers } from './registerProjectHandlers';
-export { registerAssetProtocol, registerProjectFileProtocol } from './registerProjectSchemes';
-export { registerVisualSpecGalleryHandlers, registerVisualSpecHandlers } from './registerVisualSpecHandlers';
+} from './workspace/castFiles';
 export {
   scaffoldEpisodeWorkspace,
-  seedSeriesRootFilesystem,
-  seedShortDramaNarrator,
   writeSeriesBible,
-} from './seriesWorkspace';
-export { readStageDocument, writeStageDocument } from './stageDocuments';
-export { initializeVisualSpecGalleryService, visualSpecGalleryService } from './VisualSpecGalleryService';
-export { listFailingPlanFiles, validatePlanArtifactOnDisk } from './validatePlanArtifact';
-export {
-  importFromVudeziBrief,
-  patchVisualSpec,
-  readProjectTypeAndAspectRatio,
-  readVisualSpec,
-  seedVisualSpec,
-} from './visualSpecStore';
-export { exportSync, fileWatcher } from './watching';
-export type { WorkspaceFiles } from './workspaceFiles';
-export { resolveWorkspaceScope, type WorkspaceScope } from './workspaceScope';
+} from './workspace/seriesWorkspace';
+export type { WorkspaceFiles } from './workspace/WorkspaceFiles';

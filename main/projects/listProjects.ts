@@ -3,9 +3,9 @@ import { readdir, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setImmediate as yieldToOthers } from 'node:timers/promises';
 import type { ProjectRecord } from '../../common/project';
-import { ensureProjectDirs, getProjectsDir } from './folders';
-import { newestFirst } from './newestFirst';
-import { assertSafePathSegment, getProjectDir, getProjectJsonPath } from './projectPaths';
+import { newestFirst } from './files/newestFirst';
+import { ensureProjectDirs, getProjectsDir } from './record/folders';
+import { assertSafePathSegment, getProjectDir, getProjectJsonPath } from './record/projectPaths';
 import {
   DELETED_MARKER,
   parseProjectRecord,
@@ -13,7 +13,7 @@ import {
   readProjectIfNotDeleted,
   withProjectLock,
   writeProjectJson,
-} from './projectRecord';
+} from './record/projectRecord';
 
 /** Folders read in one go, before anything else gets its turn. */
 const BATCH = 50;

@@ -1,8 +1,9 @@
 import { VUDEZI_BRIEF_FILE_NAME, VUDEZI_REPORT_FILE_NAME } from '../../common/breakdown';
 import { defaultEpisodeCount, defaultSeriesMode } from '../../common/create-project';
+import { presentFields } from '../../common/json';
 import { readFrontmatterValue, writeFrontmatterList } from '../../common/pipeline';
 import { type CreateProjectRequest, DEFAULT_EDITING_BACKEND, type ProjectRecord } from '../../common/project';
-import { buildEpisodeSummaries, buildShortDramaProfile } from '../../common/series';
+import { buildEpisodeSummaries, type ShortDramaProfile } from '../../common/series';
 import { DEFAULT_GENRE_PLAYBOOK_ID, resolveGenreLabel } from '../../common/series/playbooks';
 
 /** Where a copied reference video lies in its project. */
@@ -40,7 +41,7 @@ export function buildNewProjectRecord({
       ? buildEpisodeSummaries(episodeCount, titles, request.episodeTitles, now)
       : undefined;
 
-  const project: ProjectRecord = {
+  const project = presentFields<ProjectRecord>({
     id,
     slug,
     topic: request.topic,
@@ -60,25 +61,27 @@ export function buildNewProjectRecord({
     episodes,
     activeEpisodeId: episodes?.[0]?.id,
     shortDramaProfile: isShortDrama ? profileOf(request, episodes?.length ?? 0) : undefined,
-  };
-  const present = Object.entries(project).filter(([, value]) => value !== undefined && value !== null);
-  return {
-    project: Object.fromEntries(present) as unknown as ProjectRecord,
-    topicMd: buildTopicMarkdown(request, now),
-  };
+  });
+  return { project, topicMd: buildTopicMarkdown(request, now) };
 }
 
 /** In the order in which project.json and topic.md hold them. */
 function advertisementBriefOf(request: CreateProjectRequest) {
-  const { tvcGoal, tvcDuration, tvcAspectRatio, tvcTone } = request;
-  const { tvcCustomTone, tvcSlogan, tvcAudience, tvcCompliance } = request;
-  const wishes = { tvcGoal, tvcDuration, tvcAspectRatio, tvcTone, tvcCustomTone, tvcSlogan };
-  return { ...wishes, tvcAudience, tvcCompliance };
+  return {
+    tvcGoal: request.tvcGoal,
+    tvcDuration: request.tvcDuration,
+    tvcAspectRatio: request.tvcAspectRatio,
+    tvcTone: request.tvcTone,
+    tvcCustomTone: request.tvcCustomTone,
+    tvcSlogan: request.tvcSlogan,
+    tvcAudience: request.tvcAudience,
+    tvcCompliance: request.tvcCompliance,
+  };
 }
 
-function profileOf(request: CreateProjectRequest, episodeCount: number) {
+function profileOf(request: CreateProjectRequest, episodeCount: number): ShortDramaProfile {
   const genrePlaybookId = request.shortDramaGenrePlaybookId || DEFAULT_GENRE_PLAYBOOK_ID;
-  return buildShortDramaProfile({
+  return presentFields<ShortDramaProfile>({
     episodeCount,
     episodeDurationSec: request.shortDramaEpisodeDurationSec || 90,
     platform: request.shortDramaPlatform || 'douyin',
@@ -110,11 +113,10 @@ export function buildTopicMarkdown(request: CreateProjectRequest, now: string): 
       confirmBriefBeforeGenerate: confirmBrief === undefined ? undefined : String(confirmBrief),
     }),
   };
-  const lines = Object.entries(header)
-    .filter(([, value]) => value !== undefined && value !== null && value.length > 0)
-    .map(
-      ([key, value]) => `${key}: ${Array.isArray(value) ? writeFrontmatterList(value) : headerText(value!)}`,
-    );
+  const lines = Object.entries(header).flatMap(([key, value]) => {
+    if (!value?.length) return [];
+    return `${key}: ${Array.isArray(value) ? writeFrontmatterList(value) : headerText(value)}`;
+  });
   return `---\n${lines.join('\n')}\n---\n\n${topicBody(request)}\n`;
 }
 

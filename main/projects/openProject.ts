@@ -1,21 +1,21 @@
 import type { AnswerOf } from '../../bridge';
 import { isSeriesWorkspace, resolveRoutableEpisodeId } from '../../common/series';
-import { getProjectsDir } from './folders';
 import {
   assertCanonicalCompositionMigrated,
   CanonicalCompositionMigrationError,
   migratePlanArtifactsToSingleVersion,
 } from './migration';
 import type { ProjectServices } from './ProjectServices';
+import { getProjectsDir } from './record/folders';
 import {
   readNormalizedProject,
   withBumpedUpdatedAt,
   withProjectLock,
   writeProjectJson,
-} from './projectRecord';
-import { readProjectTypeAndAspectRatio } from './visualSpecStore';
-import { exportSync, fileWatcher } from './watching';
-import { resolveWorkspaceScope } from './workspaceScope';
+} from './record/projectRecord';
+import { resolveWorkspaceScope } from './record/workspaceScope';
+import { readProjectTypeAndAspectRatio } from './visualSpec/visualSpecStore';
+import { exportSync, fileWatcher } from './watching/watchers';
 
 type OpenedProject = Extract<AnswerOf<'project:open'>, { success: true }>['data'];
 

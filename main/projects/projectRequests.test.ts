@@ -1,8 +1,9 @@
-import { existsSync, mkdirSync, readdirSync, renameSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { existsSync, mkdirSync, readdirSync, renameSync } from 'node:fs';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ProjectRecord } from '../../common/project';
 import { openDatabase } from '../../platform/database';
+import { ask, dataOf } from '../../tests/askAsWindow';
+import { makeProject, plainWorkspaceFiles, putFile, readText, useFreshHome } from '../../tests/projects';
 import {
   exportSync,
   fileWatcher,
@@ -14,7 +15,6 @@ import {
   withProjectLock,
   writeProjectJson,
 } from '.';
-import { ask, dataOf, makeProject, putFile, readText, useFreshHome } from './fixtures';
 
 const database = openDatabase(':memory:');
 database.script(
@@ -22,10 +22,7 @@ database.script(
 );
 const forgetAgentWork = vi.fn(async (_projectId: string) => {});
 registerProjectHandlers({
-  files: {
-    writeComposition: async (folder) => writeFileSync(join(folder, 'index.html'), ''),
-    writeFonts: async () => {},
-  },
+  files: plainWorkspaceFiles,
   deleteRenderWorkDirs: async () => ({ deletedBytes: 0, deletedDirCount: 0 }),
   database: () => database,
   forgetAgentWork,

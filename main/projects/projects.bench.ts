@@ -1,17 +1,14 @@
 import { mkdtempSync, rmSync } from 'node:fs';
-import { mkdir, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buildEpisodeRecord } from '../../common/series';
-import { exportSync, fileWatcher, getProjectDir, listProjects } from '.';
-import { makeProject, putFile } from './fixtures';
+import { type Figure, median } from '../../tests/figures';
+import { makeProject, putFile } from '../../tests/projects';
+import { exportSync, fileWatcher, listProjects } from '.';
 import { openProject } from './openProject';
 
 const PROJECTS = 1000;
 const EPISODES = 24;
-
-const median = (times: number[]) =>
-  times.toSorted((one, other) => one - other)[Math.floor(times.length / 2)]!;
 
 async function measure(rounds: number, work: () => Promise<unknown>): Promise<string> {
   const times: number[] = [];
@@ -23,7 +20,7 @@ async function measure(rounds: number, work: () => Promise<unknown>): Promise<st
   return `${median(times).toFixed(1)} ms`;
 }
 
-export async function bench(): Promise<{ name: string; value: string; aim: string }[]> {
+export async function bench(): Promise<Figure[]> {
   const home = process.env.HOME;
   const folder = mkdtempSync(join(tmpdir(), 'bench-'));
   process.env.HOME = folder;
@@ -38,12 +35,13 @@ export async function bench(): Promise<{ name: string; value: string; aim: strin
 
     const series = await makeProject({ id: 'series', projectType: 'short-drama' }, EPISODES);
     for (const episode of series.episodes ?? []) {
-      await mkdir(join(getProjectDir('series'), episode.workspacePath), { recursive: true });
-      const files = { 'index.html': '<div id="root"></div>', 'script.md': 'Text. '.repeat(2000) };
+      const files = {
+        'index.html': '<div id="root"></div>',
+        'script.md': 'Text. '.repeat(2000),
+        'episode.json': JSON.stringify(buildEpisodeRecord(episode, '')),
+      };
       for (const [name, text] of Object.entries(files))
         putFile('series', `${episode.workspacePath}/${name}`, text);
-      const record = JSON.stringify(buildEpisodeRecord(episode, ''));
-      await writeFile(join(getProjectDir('series'), episode.workspacePath, 'episode.json'), record);
     }
     const services = { deleteRenderWorkDirs: async () => ({ deletedBytes: 0, deletedDirCount: 0 }) };
     const open = () => openProject('series', services);

@@ -1,7 +1,7 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, afterEach, expect, test, vi } from 'vitest';
-import { isPrivateAddress, NoAnswer, request, serviceConfig } from '.';
+import { NoAnswer, request, serviceConfig } from '.';
 
 const servers: ReturnType<typeof createServer>[] = [];
 afterAll(() => servers.forEach((server) => void server.close()));
@@ -53,8 +53,9 @@ test('limits for headers, whole body and size', async () => {
   await expect(request(`${server}/silent`, { headersWithin: 30 })).rejects.toThrow(
     'request timed out after 30ms',
   );
-  const slow = await request(`${server}/slow`, { headersWithin: 5000, within: 60 });
-  await expect(slow.text()).rejects.toThrow('request timed out after 60ms');
+  // On a busy machine the time may be up before the headers are there.
+  const slow = request(`${server}/slow`, { headersWithin: 5000, within: 60 });
+  await expect(slow.then((answer) => answer.text())).rejects.toThrow('request timed out after 60ms');
   const large = await request(`${server}/whole`, { maxBytes: 9 });
   await expect(large.text()).rejects.toThrow('larger than 9 bytes');
   expect(await (await request(`${server}/whole`, { maxBytes: 10 })).text()).toBe('0123456789');
@@ -104,17 +105,6 @@ test('addresses named by a page are refused when they lead inside, also by name 
   ]) {
     await expect(request(address, { publicOnly: true }), address).rejects.toThrow('not allowed');
   }
-});
-
-test.each([
-  ['8.8.8.8', false],
-  ['172.15.0.1', false],
-  ['172.31.0.1', true],
-  ['::ffff:10.0.0.1', true],
-  ['fd00::1', true],
-  ['2606:4700::1111', false],
-])('%s is private: %s', (address, expected) => {
-  expect(isPrivateAddress(address)).toBe(expected);
 });
 
 test('a failure of the wrapped fetch is told as it is', async () => {

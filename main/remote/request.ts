@@ -37,10 +37,6 @@ export class RequestTimeout extends Error {
   override readonly name = 'TimeoutError';
 }
 
-export class BodyTooLarge extends Error {
-  override readonly name = 'BodyTooLarge';
-}
-
 /** Whether two addresses share scheme, host and port. An address that does not parse shares nothing. */
 export function isSameOrigin(first: string | URL, second: string | URL): boolean {
   if (!URL.canParse(first) || !URL.canParse(second)) return false;
@@ -111,7 +107,7 @@ async function follow(start: URL, options: RequestOptions, signal: AbortSignal):
 
 async function send(url: URL, init: RequestInit & { dispatcher: Agent }): Promise<Response> {
   try {
-    // Looked up at the moment of use: the agent runtime wraps it to repair the bodies of chat requests.
+    // Looked up at each call: the agents' runtime may have put a wrapper in its place that repairs chat requests.
     return await globalThis.fetch(url.href, init);
   } catch (error) {
     if (init.signal?.aborted) throw init.signal.reason;
@@ -123,7 +119,7 @@ async function send(url: URL, init: RequestInit & { dispatcher: Agent }): Promis
   }
 }
 
-/** The same response, with its bytes counted and `done` called once nothing more is to come. */
+/** The same response with its bytes counted; `done` is called once nothing more will come. */
 function watchBody(response: Response, maxBytes = Number.POSITIVE_INFINITY, done: () => void): Response {
   if (!response.body) {
     done();
@@ -140,7 +136,7 @@ function watchBody(response: Response, maxBytes = Number.POSITIVE_INFINITY, done
           return stream.close();
         }
         received += value.byteLength;
-        if (received > maxBytes) throw new BodyTooLarge(`The answer is larger than ${maxBytes} bytes`);
+        if (received > maxBytes) throw new Error(`The answer is larger than ${maxBytes} bytes`);
         stream.enqueue(value);
       } catch (error) {
         done();

@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import { messageOf } from '../../common/errors';
 
 /**
  * Every address and public key of the services outside, in one place. An empty address means that the
@@ -82,6 +83,6 @@ function readOverrides(file: string): Partial<ServiceConfig> {
   try {
     return JSON.parse(readFileSync(file, 'utf8'));
   } catch (error) {
-    throw new Error(`TESSALOOM_SERVICES_FILE names a file that cannot be used: ${(error as Error).message}`);
+    throw new Error(`TESSALOOM_SERVICES_FILE names a file that cannot be used: ${messageOf(error)}`);
   }
 }

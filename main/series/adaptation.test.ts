@@ -1,13 +1,13 @@
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import type { AdaptationProposal } from '../../common/series/adaptation';
 import { RequestContext } from '../../platform/agents';
+import { plainWorkspaceFiles as files, useFreshHome } from '../../tests/projects';
 import { getProjectDir, readProjectById } from '../projects';
 import { applyAdaptationDecision, hashAdaptationProposal } from './adaptation';
 import { createConfirmShortDramaAdaptationTool } from './confirmAdaptationTool';
-import { files, filesOf, makeShortDrama } from './fixtures';
+import { filesOf, makeShortDrama } from './fixtures';
 
 const proposal: AdaptationProposal = {
   episodeCount: 2,
@@ -20,9 +20,7 @@ const proposal: AdaptationProposal = {
 const proposalHash = hashAdaptationProposal(proposal);
 const episodeFolders = (id: string) => readdirSync(join(getProjectDir(id), 'episodes')).sort();
 
-beforeEach(() => {
-  process.env.HOME = mkdtempSync(join(tmpdir(), 'adaptation-'));
-});
+beforeEach(() => void useFreshHome());
 
 /** A drama of three episodes made from a novel, with the researcher's proposal. */
 async function makeAdaptation(proposed: object = proposal): Promise<string> {

@@ -1,6 +1,11 @@
 import type { AskOf } from '../../bridge';
 import { assertSafePathSegment, setCharacterAnchorStatus, setLocationVariantAnchorStatus } from '../projects';
-import { cleanupEphemeralReferenceImages, persistReferenceImagesForTask, taskQueueService } from '../tasks';
+import {
+  cleanupEphemeralReferenceImages,
+  persistReferenceImagesForTask,
+  taskQueueService,
+  toReferenceArgs,
+} from '../tasks';
 import { requireSeriesProject } from './requireSeriesProject';
 
 /** Has the reference picture of a character made; the task puts it into the character when it ends. */
@@ -28,10 +33,7 @@ export async function generateCharacterAnchor(
       characterId,
       label: label ?? `Anchor · ${characterId}`,
       source: 'series',
-      ...(references.referenceImageUrls.length > 0 && {
-        referenceImageDataUrls: references.referenceImageUrls,
-      }),
-      ...(stored.length > 0 && { ephemeralReferenceImageUrls: stored }),
+      ...toReferenceArgs(references),
     });
   } catch (error) {
     await cleanupEphemeralReferenceImages(stored);

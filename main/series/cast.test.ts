@@ -4,10 +4,11 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { normalizeCharacter } from '../../common/series';
 import { ask, dataOf } from '../../tests/askAsWindow';
 import { type Doubles, picture, startDoubles, tone } from '../../tests/doubles';
+import { plainWorkspaceFiles } from '../../tests/projects';
 import { openMemoryDatabase } from '../memory';
 import { getProjectDir, readSeriesCharacter } from '../projects';
 import { registerImageTasks, taskQueueService } from '../tasks';
-import { files, filesOf, makeShortDrama } from './fixtures';
+import { filesOf, makeShortDrama } from './fixtures';
 import { registerSeriesHandlers } from './registerSeriesHandlers';
 
 let doubles: Doubles;
@@ -21,7 +22,7 @@ beforeAll(async () => {
   doubles.useHere();
   taskQueueService.init(openMemoryDatabase(':memory:'));
   registerImageTasks();
-  registerSeriesHandlers({ files });
+  registerSeriesHandlers({ files: plainWorkspaceFiles });
   stop = await taskQueueService.startDispatching();
   ({ id: projectId } = await makeShortDrama(1));
   drama = filesOf(projectId);

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { AskOf } from '../../bridge';
+import { messageOf } from '../../common/errors';
 import { isPlainObject } from '../../common/json';
 import {
   buildSeriesCharacter,
@@ -81,7 +82,7 @@ async function readCast<Member>(
         if (!isPlainObject(record)) throw new Error('no record');
         return toMember(record);
       } catch (error) {
-        throw new Error(`${kind}/${name}: ${(error as Error).message}`);
+        throw new Error(`${kind}/${name}: ${messageOf(error)}`);
       }
     }),
   );

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { messageOf } from '../../common/errors';
 import { adaptationDecisionSchema, adaptationResultSchema } from '../../common/series/adaptation';
 import { type AgentTool, defineTool, type ToolContext } from '../../platform/agents';
 import type { WorkspaceFiles } from '../projects';
@@ -41,7 +42,7 @@ export function createConfirmShortDramaAdaptationTool(files: WorkspaceFiles): Ag
         const { proposalHash } = await applyAdaptationDecision(projectId, answer.data, files);
         return { ok: true as const, decision: answer.data.decision, proposalHash, projectId };
       } catch (error) {
-        return ask(projectId, input, context, (error as Error).message || 'apply failed');
+        return ask(projectId, input, context, messageOf(error, 'apply failed'));
       }
     },
   });

@@ -1,8 +1,8 @@
-import { mkdtempSync, readdirSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ask, dataOf } from '../../tests/askAsWindow';
+import { plainWorkspaceFiles as files, useFreshHome } from '../../tests/projects';
 import {
   createProject,
   getProjectDir,
@@ -10,14 +10,12 @@ import {
   readProjectById,
   writeProjectJson,
 } from '../projects';
-import { files, filesOf, makeShortDrama } from './fixtures';
+import { filesOf, makeShortDrama } from './fixtures';
 import { registerSeriesHandlers } from './registerSeriesHandlers';
 
 vi.spyOn(console, 'error').mockReturnValue();
 registerSeriesHandlers({ files });
-beforeEach(() => {
-  process.env.HOME = mkdtempSync(join(tmpdir(), 'series-'));
-});
+beforeEach(() => void useFreshHome());
 
 const episodeFolders = (projectId: string) => readdirSync(join(getProjectDir(projectId), 'episodes')).sort();
 

@@ -1,7 +1,5 @@
-import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { AskOf } from '../../bridge';
-import { isPlainObject } from '../../common/json';
 import type { ProjectRecord } from '../../common/project';
 import {
   buildEpisodeRecord,
@@ -11,7 +9,7 @@ import {
   nextEpisodeNumber,
 } from '../../common/series';
 import { writeJsonAtomic } from '../../platform/files';
-import { type WorkspaceFiles, withProjectLock, writeProjectJson } from '../projects';
+import { readJsonRecord, type WorkspaceFiles, withProjectLock, writeProjectJson } from '../projects';
 import { episodeFolder, makeEpisodeFolder, removeFolder } from './episodeFolders';
 import { requireSeriesProject } from './requireSeriesProject';
 
@@ -82,10 +80,8 @@ async function renameInWorkspace(projectId: string, episode: EpisodeSummary, now
   const folder = episodeFolder(projectId, episode);
   if (!folder) return;
   const file = join(folder, 'episode.json');
-  const stored: unknown = await readFile(file, 'utf8')
-    .then(JSON.parse)
-    .catch(() => undefined);
-  const record = isPlainObject(stored)
+  const stored = await readJsonRecord(file);
+  const record = stored
     ? { ...stored, title: episode.title, updatedAt: now }
     : buildEpisodeRecord(episode, now);
   await writeJsonAtomic(file, record);

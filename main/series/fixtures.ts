@@ -1,34 +1,27 @@
 // Helpers of this folder's tests.
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
 import type { CreateProjectRequest, ProjectRecord } from '../../common/project';
-import { createProject, getProjectDir, type WorkspaceFiles } from '../projects';
-
-/** What the compositions put into a workspace, as one file. */
-export const files: WorkspaceFiles = {
-  writeComposition: async (folder, { aspectRatio }) => writeFileSync(join(folder, 'index.html'), aspectRatio),
-  writeFonts: async () => undefined,
-};
+import { plainWorkspaceFiles, putFile, readText } from '../../tests/projects';
+import { createProject, getProjectDir } from '../projects';
 
 export function makeShortDrama(
   episodeCount: number,
   fields: Partial<CreateProjectRequest> = {},
 ): Promise<ProjectRecord> {
-  return createProject({ topic: 'Drama', projectType: 'short-drama', episodeCount, ...fields }, files);
+  const request = { topic: 'Drama', projectType: 'short-drama', episodeCount, ...fields } as const;
+  return createProject(request, plainWorkspaceFiles);
 }
 
 /** The files of one project, by their path in it. */
 export function filesOf(projectId: string) {
-  const at = (path: string) => join(getProjectDir(projectId), path);
   return {
-    has: (path: string) => existsSync(at(path)),
-    read: (path: string) => readFileSync(at(path), 'utf8'),
-    readJson: (path: string) => JSON.parse(readFileSync(at(path), 'utf8')),
+    has: (path: string) => existsSync(join(getProjectDir(projectId), path)),
+    read: (path: string) => readText(projectId, path),
+    readJson: (path: string) => JSON.parse(readText(projectId, path)),
     write(path: string, content: string | Uint8Array | object): string {
-      mkdirSync(dirname(at(path)), { recursive: true });
       const isData = typeof content === 'string' || content instanceof Uint8Array;
-      writeFileSync(at(path), isData ? content : JSON.stringify(content));
-      return at(path);
+      return putFile(projectId, path, isData ? content : JSON.stringify(content));
     },
   };
 }

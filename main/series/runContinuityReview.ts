@@ -1,11 +1,10 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isPlainObject } from '../../common/json';
 import type { ProjectRecord } from '../../common/project';
 import type { ContinuityReport } from '../../common/series';
 import { getGenrePlaybook } from '../../common/series/playbooks';
 import { writeJsonAtomic } from '../../platform/files';
-import { getProjectDir } from '../projects';
+import { getProjectDir, readJsonRecord } from '../projects';
 import { readCharacters, readLocations } from './cast';
 import { episodeFolder } from './episodeFolders';
 import { type ReviewedEpisode, reviewContinuity } from './reviewContinuity';
@@ -47,10 +46,8 @@ function allOf<Member>(cast: PromiseSettledResult<Member>[]): Member[] {
 }
 
 async function readUnresolvedThreads(projectId: string): Promise<string[]> {
-  const bible: unknown = await readFile(join(getProjectDir(projectId), 'series-bible.json'), 'utf8')
-    .then(JSON.parse)
-    .catch(() => undefined);
-  const threads = isPlainObject(bible) ? bible.unresolvedThreads : undefined;
+  const bible = await readJsonRecord(join(getProjectDir(projectId), 'series-bible.json'));
+  const threads = bible?.unresolvedThreads;
   if (!Array.isArray(threads)) return [];
   if (threads.some((thread) => typeof thread !== 'string')) {
     throw new Error('series-bible.json: unresolvedThreads may hold texts only');

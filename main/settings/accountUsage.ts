@@ -1,19 +1,19 @@
 import type { AccountUsage } from '../../common/account';
 import { supabaseAuthService } from '../account';
-import { formatEdgeFunctionError } from './credentials';
+import { formatEdgeFunctionError } from '../remote';
 
 const ACCOUNT_USAGE_CACHE_MS = 60_000;
 
 let cached: { usage: AccountUsage; time: number } | undefined;
 let era = 0;
 
-/** The next account must not see the figures of the one before, also not when they arrive late. */
+/** The next account must not see the figures of the one before, even when they arrive late. */
 function forgetUsage(): void {
   era++;
   cached = undefined;
 }
 
-/** What the signed-in account used lately. One answer serves a minute, whatever number of days is asked. */
+/** What the signed-in account used lately. One answer serves for a minute, whatever number of days is asked for. */
 export async function fetchAccountUsage(days = 7): Promise<AccountUsage> {
   supabaseAuthService.onAccountChange(forgetUsage);
   if (cached && Date.now() - cached.time < ACCOUNT_USAGE_CACHE_MS) return cached.usage;

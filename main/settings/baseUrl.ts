@@ -1,8 +1,4 @@
-import { gatewayRoot, serviceConfig } from '../remote';
-
-export function trimTrailingSlashes(text: string): string {
-  return text.trim().replace(/\/+$/, '');
-}
+import { gatewayRoot, serviceConfig, trimTrailingSlashes } from '../remote';
 
 /** The gateway that a fresh settings file names; empty when none is set up. */
 export function getDefaultNewApiBaseUrl(): string {

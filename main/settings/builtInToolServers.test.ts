@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { McpServerConfig } from '../../common/settings';
-import { ensureBrowserControlEntry, normalizeSettings, toolServersToConnect } from '.';
+import { ensureBrowserControlEntry, toolServersToConnect } from '.';
+import { normalizeSettings } from './settingsFile';
 
 const serverUrl = 'http://127.0.0.1:12307/mcp';
 

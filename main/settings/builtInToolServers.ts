@@ -1,7 +1,9 @@
-import type { AppSettings, McpServerConfig } from '../../common/settings';
-
-const BROWSER_CONTROL_SERVER_NAME = 'browser-control';
-const RESOLVE_MCP_SERVER_NAME = 'davinci-resolve';
+import {
+  type AppSettings,
+  BROWSER_CONTROL_SERVER_NAME,
+  type McpServerConfig,
+  RESOLVE_MCP_SERVER_NAME,
+} from '../../common/settings';
 
 /**
  * Brings the entry of the browser-control server up to date in place and tells whether anything changed. The

@@ -2,22 +2,21 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { DEFAULT_TTS_VOICES, type ModelCatalogEntry, pickModelForSetting } from '../../common/settings';
-import { ipc, type Requester } from '../../platform/desktop';
+import { ask } from '../../tests/askAsWindow';
 import { type Doubles, startDoubles } from '../../tests/doubles';
 import { supabaseAuthService } from '../account';
 import {
   appendPromptSuffix,
-  buildVoiceCatalogPrompt,
   getAllowedVoiceIds,
   getVoiceCatalogPromptSuffix,
   modelService,
   registerModelHandlers,
   registerVoiceHandlers,
 } from '.';
+import { buildVoiceCatalogPrompt } from './voices/voiceCatalog';
 
 let doubles: Doubles;
 const refreshAgents = vi.fn();
-const ask = (channel: string) => ipc.invoke({} as Requester, channel);
 const model = (id: string, type: string, more: object = {}) => ({
   model_id: id,
   display_name: id,

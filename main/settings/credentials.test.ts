@@ -3,8 +3,9 @@ import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type Doubles, startDoubles } from '../../tests/doubles';
 import { secretStore, supabaseAuthService } from '../account';
-import { formatEdgeFunctionError, resetNewApiCredentials, resolveNewApiCredentials } from '.';
-import { normalizeNewApiBaseUrl } from './baseUrl';
+import { formatEdgeFunctionError } from '../remote';
+import { normalizeNewApiBaseUrl, resolveNewApiCredentials } from '.';
+import { resetNewApiCredentials } from './credentials';
 
 let doubles: Doubles;
 beforeAll(async () => {

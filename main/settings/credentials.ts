@@ -1,6 +1,6 @@
 import { type AppSettings, isKeyPlaceholder } from '../../common/settings';
 import { secretStore, supabaseAuthService } from '../account';
-import { FunctionHttpError, FunctionRelayError } from '../remote';
+import { formatEdgeFunctionError } from '../remote';
 import { normalizeNewApiBaseUrl } from './baseUrl';
 import { getSettings } from './settingsFile';
 import { DEFAULT_KEYCHAIN_ACCOUNT, NEWAPI_KEYCHAIN_SERVICE } from './settingsKeys';
@@ -14,7 +14,7 @@ export interface GatewayCredentials {
 
 const CREDENTIAL_CACHE_TTL_MS = 300_000;
 const CREDENTIAL_RETRY_BACKOFF_MS = 30_000;
-const NO_KEY = 'No New API key configured. Add one in Settings.';
+export const NO_KEY = 'No New API key configured. Add one in Settings.';
 
 let cached: { credentials: GatewayCredentials; time: number } | undefined;
 let lastFailure = 0;
@@ -116,16 +116,4 @@ export async function resetNewApiCredentials(): Promise<GatewayCredentials> {
   clearCredentialCache();
   cached = { credentials, time: Date.now() };
   return credentials;
-}
-
-/** One line for a failed call of a hosted function. */
-export function formatEdgeFunctionError(error: unknown): string {
-  if (error instanceof FunctionRelayError) return `Relay error: ${error.body}`;
-  if (!(error instanceof FunctionHttpError)) return error instanceof Error ? error.message : String(error);
-  try {
-    const body = JSON.parse(error.body);
-    return `HTTP ${error.status}: ${body?.error ?? JSON.stringify(body)}`;
-  } catch {
-    return `HTTP ${error.status}: ${error.body}`;
-  }
 }

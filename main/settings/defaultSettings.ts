@@ -10,8 +10,8 @@ import {
   type TtsVoice,
 } from '../../common/settings';
 import { getAppDir } from '../projects';
-import { serviceConfig } from '../remote';
-import { getDefaultNewApiBaseUrl, trimTrailingSlashes } from './baseUrl';
+import { serviceConfig, trimTrailingSlashes } from '../remote';
+import { getDefaultNewApiBaseUrl } from './baseUrl';
 
 /** What a new installation starts with. */
 export function buildDefaultSettings(): AppSettings {

@@ -2,7 +2,7 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { AppSettings } from '../../common/settings';
-import { ipc, type Requester } from '../../platform/desktop';
+import { ask, dataOf } from '../../tests/askAsWindow';
 import { type Doubles, startDoubles, tone } from '../../tests/doubles';
 import { supabaseAuthService } from '../account';
 import { registerSettingsHandlers, registerValidationHandlers } from '.';
@@ -10,8 +10,6 @@ import { PreflightValidationService } from './preflight/validateServices';
 
 let doubles: Doubles;
 const refreshObserver = vi.fn();
-const ask = (channel: string, payload?: unknown) =>
-  ipc.invoke({} as Requester, channel, payload) as Promise<{ data: never; error?: string }>;
 const validate = (payload: object) => ask('settings:validateApiKey', payload);
 
 beforeAll(async () => {
@@ -33,15 +31,15 @@ afterAll(() => doubles.stop());
 const signIn = () => supabaseAuthService.login(doubles.hosted.user.email, doubles.hosted.user.password);
 
 test('a window sees no key, and saving what it sees changes none', async () => {
-  const shown: AppSettings = (await ask('settings:get')).data;
+  const shown: AppSettings = await dataOf(ask('settings:get'));
   expect(JSON.stringify(shown)).not.toContain(doubles.gateway.key);
-  const saved = await ask('settings:save', { settings: { ...shown, theme: 'dark' }, base: shown });
-  expect(saved.data).toEqual({ ...shown, theme: 'dark' });
+  const saved = await dataOf(ask('settings:save', { settings: { ...shown, theme: 'dark' }, base: shown }));
+  expect(saved).toEqual({ ...shown, theme: 'dark' });
   expect(refreshObserver).toHaveBeenCalledOnce();
   expect(await validate({ apiKey: shown.newApi.apiKey })).toMatchObject({ data: { valid: true } });
 
   refreshObserver.mockRejectedValueOnce(new Error('no model'));
-  expect(await ask('settings:save', { settings: { theme: 'light' } })).toEqual({
+  expect(await ask('settings:save', { settings: { theme: 'light' } as AppSettings })).toEqual({
     success: false,
     error: 'no model',
   });
@@ -51,8 +49,11 @@ test('a window sees no key, and saving what it sees changes none', async () => {
 
 test('the key in use is tested at its own address only, a typed key where the user says', async () => {
   await signIn();
-  const { data } = await ask('settings:getNewApiCredentials');
-  expect(data).toEqual({ source: 'supabase', baseUrl: doubles.gateway.url, apiKey: 'sk-d****0001' });
+  expect(await dataOf(ask('settings:getNewApiCredentials'))).toEqual({
+    source: 'supabase',
+    baseUrl: doubles.gateway.url,
+    apiKey: 'sk-d****0001',
+  });
   for (const apiKey of ['', 'sk-d****0001', '__KEYCHAIN__']) {
     expect(await validate({ apiKey, baseUrl: doubles.files.url })).toMatchObject({ success: false });
     expect(await validate({ apiKey, baseUrl: `${doubles.gateway.url}/v1` })).toMatchObject({
@@ -77,7 +78,7 @@ test('a search server is tested by a search', async () => {
 });
 
 test('the usage of an account is kept for a minute, and forgotten with the sign-out', async () => {
-  const usage = (days?: number) => ask('settings:getNewApiAccountUsage', days && { days });
+  const usage = (days?: number) => ask('settings:getNewApiAccountUsage', { days });
   await signIn();
   expect([await usage(), await usage(30)]).toMatchObject([
     { data: { todayTokens: 20 } },
@@ -103,7 +104,7 @@ test('a preflight tells what each service and the project lack', async () => {
   const testAudioPath = join(doubles.home, 'test.wav');
   await writeFile(testAudioPath, tone());
 
-  const settings: AppSettings = (await ask('settings:get')).data;
+  const settings: AppSettings = await dataOf(ask('settings:get'));
   doubles.gateway.answer({ path: '/v1/audio/speech' }, { json: {} });
   const report = await ask('validation:run-preflight', { settings, testAudioPath, projectDir });
   expect(report).toMatchObject({

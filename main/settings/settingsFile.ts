@@ -1,7 +1,8 @@
-import { copyFile, mkdir, readFile } from 'node:fs/promises';
+import { copyFile, mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { isPlainObject, tryParseJson } from '../../common/json';
 import { type AppSettings, DEFAULT_RESOLVE_MCP_SETTINGS, mergeChanges } from '../../common/settings';
-import { withKeyedLock, writeJsonAtomic } from '../../platform/files';
+import { readTextIfThere, withKeyedLock, writeJsonAtomic } from '../../platform/files';
 import { ensureProjectDirs, getAppDir, setProjectsDir } from '../projects';
 import { buildDefaultSettings, defaultModelPath } from './defaultSettings';
 import { holdsKeys, moveKeysToStore } from './settingsKeys';
@@ -85,7 +86,7 @@ function withDefaultPaths(settings: AppSettings): AppSettings {
   return { ...settings, localAsr: { ...settings.localAsr, modelPath } };
 }
 
-/** A projects folder on a drive that is not there keeps nobody from the settings; who asks for projects is told. */
+/** A projects folder on a missing drive must not block the settings; whoever asks for projects gets the error. */
 async function prepareFolders(): Promise<void> {
   await ensureProjectDirs().catch(() => undefined);
 }
@@ -95,19 +96,14 @@ function settingsFile(): string {
 }
 
 async function readStored(): Promise<StoredSettings> {
-  let text: string;
+  let text: string | undefined;
   try {
-    text = await readFile(settingsFile(), 'utf8');
+    text = await readTextIfThere(settingsFile());
   } catch (error) {
-    const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT';
-    return isMissing ? { state: 'missing' } : { state: 'unreadable', error: error as Error };
+    return { state: 'unreadable', error: error as Error };
   }
-  try {
-    const settings = JSON.parse(text);
-    if (typeof settings !== 'object' || settings === null || Array.isArray(settings))
-      return { state: 'not JSON' };
-    return { state: 'read', settings: normalizeSettings(settings) };
-  } catch {
-    return { state: 'not JSON' };
-  }
+  if (text === undefined) return { state: 'missing' };
+  const settings = tryParseJson(text);
+  if (!isPlainObject(settings)) return { state: 'not JSON' };
+  return { state: 'read', settings: normalizeSettings(settings) };
 }

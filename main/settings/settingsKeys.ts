@@ -9,13 +9,13 @@ const ROUTES_KEYCHAIN_SERVICE = 'tessaloom-routes';
 
 type OldSettings = AppSettings & { apiKey?: string };
 
-/** A copy in which every key that the record holds is what `map` makes of it. */
+/** A copy of the record in which `map` has replaced every key. */
 function mapKeys(
   settings: AppSettings,
   map: (value: string, service: string, account: string) => string,
 ): AppSettings {
   const { apiKey: oldKey, ...mapped }: OldSettings = settings;
-  // Settings of the first versions held the gateway key at the top. It counts while the new place holds none.
+  // Settings of the first versions held the gateway key at the top. It is used as long as the new place is empty.
   const typed = settings.newApi.apiKey?.trim();
   const gatewayKey = typed && !isKeyPlaceholder(typed) ? typed : oldKey?.trim() || typed;
   if (gatewayKey) {

@@ -3,7 +3,7 @@ import { secretStore } from '../account';
 import { gatewayRoot, isSameOrigin, request } from '../remote';
 import { normalizeNewApiBaseUrl } from './baseUrl';
 import { chooseGatewayKey, refuseOtherAddress } from './chooseGatewayKey';
-import { resolveNewApiCredentials } from './credentials';
+import { NO_KEY, resolveNewApiCredentials } from './credentials';
 import { getSettings } from './settingsFile';
 import { DEFAULT_KEYCHAIN_ACCOUNT, WEB_SEARCH_KEYCHAIN_SERVICE } from './settingsKeys';
 
@@ -27,7 +27,7 @@ export async function validateGatewayKey({ apiKey, baseUrl }: KeyToTest): Promis
     key = await chooseGatewayKey({ ...settings, newApi: { apiKey, baseUrl: address } });
   } else if (!key) {
     const resolved = await resolveNewApiCredentials();
-    if (!resolved.apiKey) throw new Error('No New API key configured. Add one in Settings.');
+    if (!resolved.apiKey) throw new Error(NO_KEY);
     const own = resolved.baseUrl || configured;
     if (baseUrl?.trim() && ![own, configured].some((known) => gatewayRoot(known) === gatewayRoot(address))) {
       refuseOtherAddress();

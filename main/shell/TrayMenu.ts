@@ -1,3 +1,4 @@
+import { BROWSER_CONTROL_SERVER_NAME, RESOLVE_MCP_SERVER_NAME } from '../../common/settings';
 import { app, createTray, type MenuItem, type Tray } from '../../platform/desktop';
 import { onMainLanguageChanged, translateMain } from './language';
 import { getMainWindow, onMainWindowChanged, showMainWindow } from './mainWindow';
@@ -19,11 +20,9 @@ export interface TraySources {
 }
 
 const NAMED_SERVERS: Record<string, string> = {
-  'browser-control': 'tray.mcpServer.browser',
-  'davinci-resolve': 'tray.mcpServer.resolve',
+  [BROWSER_CONTROL_SERVER_NAME]: 'tray.mcpServer.browser',
+  [RESOLVE_MCP_SERVER_NAME]: 'tray.mcpServer.resolve',
 };
-
-const RESOLVE_MCP_SERVER_NAME = 'davinci-resolve';
 
 /** Counts the configured servers and the editing program's own one; a disabled server has a row but no vote. */
 export function summarizeMcpStatus(facts: {

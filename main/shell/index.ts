@@ -1,10 +1,10 @@
-export { onMainLanguageChanged, setMainLanguage, translateMain } from './language';
+export { setMainLanguage, translateMain } from './language';
 export {
   createMainWindow,
   getMainWindow,
   letMainWindowCloseWhen,
-  onMainWindowChanged,
   showMainWindow,
+  WINDOW_BACKGROUND,
 } from './mainWindow';
 export * from './monitoring';
 export { registerNotificationHandlers } from './registerNotificationHandlers';
@@ -14,6 +14,6 @@ export {
   registerToolWindowHandlers,
 } from './registerWindowHandlers';
 export { answer, registerIpcHandler, registerIpcHandlerWithSender, sendToAllWindows } from './requests';
-export { type McpServerStatus, summarizeMcpStatus, TrayMenu, type TraySources } from './TrayMenu';
+export { summarizeMcpStatus, TrayMenu } from './TrayMenu';
 export { openKeyframeExtractorWindow } from './toolWindows';
 export { saveWindowBounds } from './windowBounds';

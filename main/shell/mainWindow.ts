@@ -1,6 +1,7 @@
 import { createWindow, type Window } from '../../platform/desktop';
 import { loadWindowBounds, saveWindowBounds } from './windowBounds';
 
+/** What every window shows until its page does. */
 export const WINDOW_BACKGROUND = '#232428';
 
 let mainWindow: Window | undefined;
@@ -13,7 +14,7 @@ export function getMainWindow(): Window | undefined {
   return mainWindow?.isDestroyed() ? undefined : mainWindow;
 }
 
-/** While `rule` answers true a closed main window is gone; else it only hides. */
+/** While `rule` answers true, closing the main window ends it; otherwise it only hides. */
 export function letMainWindowCloseWhen(rule: () => boolean): void {
   mayClose = rule;
 }

@@ -1,35 +1,51 @@
 import { realpath, stat } from 'node:fs/promises';
 import { IPC_CHANNELS, ipcFail, ipcOk } from '../../bridge';
-import { dialogs } from '../../platform/desktop';
+import { app, dialogs } from '../../platform/desktop';
 import { getMainWindow } from './mainWindow';
+import { reportMonitoringError } from './monitoring';
 import { registerIpcHandler } from './requests';
-import * as tools from './toolWindows';
+import {
+  openPromptGalleryWindow,
+  openSocialCollectWindow,
+  openToolWindow,
+  type ToolKey,
+} from './toolWindows';
 
-/** The tools that a window can open. `reportFailure` learns which one could not be. */
-export function registerToolWindowHandlers(reportFailure: (error: unknown, tool: string) => void): void {
-  const openers = {
-    openImageSplitter: ['image-splitter', tools.openImageSplitterWindow],
-    openPromptGallery: ['prompt-gallery', (ask) => tools.openPromptGalleryWindow(ask?.promptId)],
-    openLipSyncVideo: ['lip-sync-video', tools.openLipSyncVideoWindow],
-    openMotionReplicate: ['motion-replicate', tools.openMotionReplicateWindow],
-    openAiVideoEdit: ['ai-video-edit', tools.openAiVideoEditWindow],
-    openMiniClassroom: ['mini-classroom', tools.openMiniClassroomWindow],
-    openAsrTool: ['asr-tool', tools.openAsrToolWindow],
-    openKeyframeExtractor: ['keyframe-extractor', () => tools.openKeyframeExtractorWindow()],
-    openXhsDownloader: ['xhs-downloader', () => tools.openSocialCollectWindow('xhs')],
-    openSocialCollect: ['social-collect', () => tools.openSocialCollectWindow()],
-  } satisfies Record<string, [string, (ask?: { promptId?: number }) => Promise<void>]>;
+/** The tools that a window can open. */
+export function registerToolWindowHandlers(): void {
+  registerIpcHandler('tools:openImageSplitter', opening('image-splitter'));
+  registerIpcHandler(
+    'tools:openPromptGallery',
+    opening('prompt-gallery', (ask) => openPromptGalleryWindow(ask?.promptId)),
+  );
+  registerIpcHandler('tools:openLipSyncVideo', opening('lip-sync-video'));
+  registerIpcHandler('tools:openMotionReplicate', opening('motion-replicate'));
+  registerIpcHandler('tools:openAiVideoEdit', opening('ai-video-edit'));
+  registerIpcHandler('tools:openMiniClassroom', opening('mini-classroom'));
+  registerIpcHandler('tools:openAsrTool', opening('asr-tool'));
+  registerIpcHandler('tools:openKeyframeExtractor', opening('keyframe-extractor'));
+  registerIpcHandler('tools:openSocialCollect', opening('social-collect'));
+  registerIpcHandler(
+    'tools:openXhsDownloader',
+    opening('social-collect', () => openSocialCollectWindow('xhs'), 'xhs-downloader'),
+  );
+}
 
-  for (const [member, [tool, open]] of Object.entries(openers)) {
-    registerIpcHandler(`tools:${member}`, async (ask) => {
-      try {
-        await open(ask as { promptId?: number } | undefined);
-      } catch (error) {
-        reportFailure(error, tool);
-        throw error;
-      }
-    });
-  }
+/** Opens a tool; a failure is reported under its name before the window hears of it. */
+function opening<Ask>(
+  tool: ToolKey,
+  open: (ask: Ask) => Promise<void> = () => openToolWindow(tool),
+  name: string = tool,
+): (ask: Ask) => Promise<undefined> {
+  return async (ask) => {
+    try {
+      await open(ask);
+    } catch (error) {
+      const { platform, arch } = process;
+      reportMonitoringError(error, { tool: name, platform, arch, version: app.version });
+      throw error;
+    }
+  };
 }
 
 export function registerFilePickerHandlers(): void {

@@ -1,4 +1,5 @@
 import { type AnswerOf, type AskOf, type EventPayload, type IpcFailure, ipcFail } from '../../bridge';
+import { messageOf } from '../../common/errors';
 import { ipc, type Requester } from '../../platform/desktop';
 
 type MaybePromise<T> = T | Promise<T>;
@@ -37,7 +38,7 @@ export function answer<Payload extends unknown[], Answer>(
       return await work(...payload);
     } catch (error) {
       console.error(`[${fallback}]`, error);
-      return ipcFail(error instanceof Error && error.message ? error.message : fallback);
+      return ipcFail(messageOf(error, fallback));
     }
   };
 }

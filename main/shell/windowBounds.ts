@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { app, type Bounds, type Window } from '../../platform/desktop';
 import { writeJsonAtomic } from '../../platform/files';
 
-export const DEFAULT_WINDOW_SIZE = { width: 1280, height: 860 };
+const DEFAULT_WINDOW_SIZE = { width: 1280, height: 860 };
 
 const boundsFile = () => join(app.folder('data'), 'window-state.json');
 

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { messageOf } from '../../common/errors';
 import type { StockImportResult } from '../../common/stock';
 import { assertSafePathSegment, assertSafeProjectId, getProjectDir } from '../projects';
 import { request, saveBody } from '../remote';
@@ -24,7 +25,7 @@ export async function importStockItems<Id, Item extends StockItem<Id>>(
       const path = await downloadToAssets(downloadUrl, projectId, folderOf(item), fileName);
       result.imported.push({ id, fileName, path });
     } catch (error) {
-      result.failed.push({ id, fileName, error: (error as Error).message || '导入失败' });
+      result.failed.push({ id, fileName, error: messageOf(error, '导入失败') });
     }
   }
   return result;

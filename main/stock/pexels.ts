@@ -26,28 +26,16 @@ interface PageData {
   videos?: VideoData[];
 }
 
-interface PhotoData {
-  id: number;
-  url: string;
-  photographer: string;
+interface PhotoData extends Pick<PexelsPhoto, 'id' | 'url' | 'photographer' | 'alt' | 'width' | 'height'> {
   photographer_url: string;
-  alt: string;
-  width: number;
-  height: number;
   src: { medium: string; original: string };
   avg_color: string;
 }
 
-interface VideoData {
-  id: number;
-  url: string;
-  image: string;
-  duration: number;
-  width: number;
-  height: number;
+interface VideoData
+  extends Pick<PexelsVideo, 'id' | 'url' | 'image' | 'duration' | 'width' | 'height' | 'user'> {
   video_pictures?: { picture: string }[];
   video_files?: { quality: string; link: string }[];
-  user: { name: string; url: string };
 }
 
 export async function searchPhotos(search: PexelsSearch & { color?: string }): Promise<PexelsPhotoPage> {

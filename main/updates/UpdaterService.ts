@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { type EventPayload, IPC_CHANNELS } from '../../bridge';
+import { messageOf } from '../../common/errors';
 import type { ReleaseInfo, UpdateInfo } from '../../common/updates';
 import { app, type Release, type Updater, updater } from '../../platform/desktop';
 import { sendToAllWindows } from '../shell';
@@ -20,23 +21,23 @@ export class UpdaterService {
   private isInstalling = false;
 
   constructor(
-    private readonly getUpdater: () => ReleaseSource = () => updater,
-    private readonly program: () => { version: string; restart(): void } = () => app,
+    private readonly source: ReleaseSource = updater,
+    private readonly program: { version: string; restart(): void } = app,
   ) {}
 
   /** Only what this check found can be downloaded afterwards. */
   async checkVersion(): Promise<UpdateInfo | null> {
-    const info = await checkVersion(this.program().version);
+    const info = await checkVersion(this.program.version);
     this.feedUrl = info?.feedUrl || undefined;
     return info;
   }
 
   /** The feed's release when it is newer than the running program. */
   async checkForUpdates(): Promise<ReleaseInfo | null> {
-    const source = this.requireUpdater();
+    this.requirePackage();
     if (!this.feedUrl) await this.checkVersion();
     if (!this.feedUrl) return null;
-    const release = await source.check(this.acceptFeed(this.feedUrl));
+    const release = await this.source.check(this.acceptFeed(this.feedUrl));
     if (!release) return null;
     this.tell({ event: 'update-available', payload: toInfo(release) });
     return toInfo(release);
@@ -44,10 +45,10 @@ export class UpdaterService {
 
   /** Resolves when the package can be installed. Does nothing when it already can. */
   async downloadUpdate(feedUrl: string | undefined): Promise<void> {
-    const source = this.requireUpdater();
+    this.requirePackage();
     if (this.isReady) return;
     const feed = this.acceptFeed(feedUrl);
-    this.downloading ??= this.download(source, feed).finally(() => {
+    this.downloading ??= this.download(feed).finally(() => {
       this.downloading = undefined;
     });
     await this.downloading;
@@ -64,9 +65,9 @@ export class UpdaterService {
   /** Quits, and puts the new version in place of this one. The quit must not wait for anything. */
   quitAndInstall(): void {
     if (!this.isReady) throw new Error('No update has been downloaded');
-    this.getUpdater().installOnQuit();
+    this.source.installOnQuit();
     this.isInstalling = true;
-    this.program().restart();
+    this.program.restart();
   }
 
   on<Name extends UpdaterEvent['event']>(
@@ -81,27 +82,22 @@ export class UpdaterService {
     this.events.removeAllListeners();
   }
 
-  private async download(source: ReleaseSource, feedUrl: string): Promise<void> {
+  private async download(feedUrl: string): Promise<void> {
     try {
-      const release = await source.check(feedUrl);
+      const release = await this.source.check(feedUrl);
       if (!release) throw new Error('No update available from feed');
-      await source.download((payload) => this.tell({ event: 'progress', payload }));
+      await this.source.download((payload) => this.tell({ event: 'progress', payload }));
       this.isReady = true;
       this.tell({ event: 'update-downloaded', payload: toInfo(release) });
       this.tell({ event: 'install-ready', payload: toInfo(release) });
     } catch (error) {
-      this.tell({
-        event: 'error',
-        payload: { message: (error as Error)?.message || 'Unknown updater error' },
-      });
+      this.tell({ event: 'error', payload: { message: messageOf(error, 'Unknown updater error') } });
       throw error;
     }
   }
 
-  private requireUpdater(): ReleaseSource {
-    const source = this.getUpdater();
-    if (!source.isAvailable()) throw new Error('Auto-updates are only available in packaged builds');
-    return source;
+  private requirePackage(): void {
+    if (!this.source.isAvailable()) throw new Error('Auto-updates are only available in packaged builds');
   }
 
   /** A window asks for the download, but does not choose where the program comes from. */

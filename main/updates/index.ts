@@ -1,3 +1,3 @@
 export { registerUpdaterHandlers, registerVersionCheckHandler } from './registerUpdaterHandlers';
-export { type UpdaterService, updaterService } from './UpdaterService';
+export { updaterService } from './UpdaterService';
 export { compareVersions, computeUpdatePolicy, parseVersion } from './versions';

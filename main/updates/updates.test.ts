@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { type DownloadProgress, ipc, type Release, type Requester } from '../../platform/desktop';
+import type { DownloadProgress, Release } from '../../platform/desktop';
+import { ask } from '../../tests/askAsWindow';
 import { type Doubles, startDoubles } from '../../tests/doubles';
 import { computeUpdatePolicy, registerUpdaterHandlers, registerVersionCheckHandler } from '.';
 import { checkVersion } from './checkVersion';
@@ -86,13 +87,9 @@ test('the newest published release of the channel counts, with the package of th
 test('an update comes only from the feed of the last check, and is installed by restarting', async () => {
   const source = new PlayedUpdater();
   const restart = vi.fn();
-  const service = new UpdaterService(
-    () => source,
-    () => ({ version: '1.4.2', restart }),
-  );
+  const service = new UpdaterService(source, { version: '1.4.2', restart });
   registerUpdaterHandlers(service);
   registerVersionCheckHandler(service);
-  const ask = (channel: string, payload?: unknown) => ipc.invoke({} as Requester, channel, payload);
   const heard: string[] = [];
   for (const event of ['progress', 'update-downloaded', 'install-ready'] as const) {
     service.on(event, () => heard.push(event));

@@ -1,4 +1,5 @@
 import { parentPort } from 'node:worker_threads';
+import { messageOf } from '../../common/errors';
 import type { WorkerAnswer, WorkerOutcome, WorkerRequest } from './messages';
 
 /** `sendPart` sends a piece of a long answer ahead, so that nobody has to take it in at one go. */
@@ -27,6 +28,6 @@ async function settle(failure: string, work: () => unknown): Promise<WorkerOutco
   try {
     return { success: true, data: await work() };
   } catch (error) {
-    return { success: false, error: error instanceof Error ? error.message : failure };
+    return { success: false, error: messageOf(error, failure) };
   }
 }

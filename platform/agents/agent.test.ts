@@ -1,27 +1,12 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { z } from 'zod';
-import { FilesDouble } from '../../tests/doubles/files';
-import { type ChatRequest, GatewayDouble } from '../../tests/doubles/gateway';
+import type { ChatRequest } from '../../tests/doubles/gateway';
 import { type AgentTool, defineTool, RESOURCE_ID_KEY, RequestContext, THREAD_ID_KEY } from '.';
-import { newPlace, outline, read, Studio } from './testing/studio';
+import { newPlace, outline, read, startGateway, startStudio, user } from './testing/studio';
 
-const gateway = new GatewayDouble(new FilesDouble());
-let studio: Studio;
-
-beforeAll(async () => {
-  await gateway.start();
-  studio = new Studio(gateway);
-});
-
-afterAll(async () => {
-  await studio.stop();
-  await gateway.stop();
-});
-
-const user = (content: string) => ({ role: 'user' as const, content });
-const asked = (model: string) =>
-  gateway.requests.map(({ json }) => json as ChatRequest).filter((request) => request.model === model);
+const gateway = startGateway();
+const studio = startStudio(gateway);
 
 const weather = defineTool({
   id: 'weather',
@@ -44,7 +29,7 @@ test('a run calls its tools: events carry the whole result, the model gets it wi
     { text: 'Yes.' },
   );
   const guide = studio.agent({ id: 'guide', tools: { weather } });
-  const events = await read(await guide.stream([user('Weather?')], { memory }));
+  const events = await read(await guide.stream(user('Weather?'), { memory }));
   expect(outline(events)).toEqual([
     ...['tool-call weather', 'tool-result weather', 'text Warm.'],
     ...['tool-call weather', 'tool-result weather', 'text Still.', 'finish'],
@@ -64,10 +49,10 @@ test('a run calls its tools: events carry the whole result, the model gets it wi
     { role: 'assistant', content: '', tool_calls: [call] },
     { role: 'tool', tool_call_id: results[0]?.toolCallId, content: seen },
   ];
-  expect(asked('guide')[1]?.messages.slice(2)).toEqual(firstStep);
+  expect(gateway.asked('guide')[1]?.messages.slice(2)).toEqual(firstStep);
   // The next turn finds the same in its memory.
-  await read(await guide.stream([user('Sure?')], { memory }));
-  expect(asked('guide')[3]?.messages.slice(2, 4)).toEqual(firstStep);
+  await read(await guide.stream(user('Sure?'), { memory }));
+  expect(gateway.asked('guide')[3]?.messages.slice(2, 4)).toEqual(firstStep);
 });
 
 test('what the model does wrong is told to the model', async () => {
@@ -98,7 +83,7 @@ test('what the model does wrong is told to the model', async () => {
     { text: 'Sorry.' },
   );
   const clumsy = studio.agent({ id: 'clumsy', tools: { weather } });
-  const events = await read(await clumsy.stream([user('Go')], { toolsets: { mcp: { mcp } } }));
+  const events = await read(await clumsy.stream(user('Go'), { toolsets: { mcp: { mcp } } }));
   const results = new Map(
     events.filter(({ type }) => type === 'tool-result').map(({ payload }) => [payload.toolCallId, payload]),
   );
@@ -137,7 +122,7 @@ test('two interleaved runs keep their own models, sub-agents included', async ()
       { model: name, last: 'Help' },
       { text: `Helped ${name}`, stream: { pause: 3, letters: 2 } },
     );
-    return chosen.run(name, () => boss.stream([user('Go')]));
+    return chosen.run(name, () => boss.stream(user('Go')));
   };
   const runs = await Promise.all(['model-a', 'model-b'].map(run));
   // Read outside of the context in which the runs were started.
@@ -156,12 +141,12 @@ test('a caller that sends the whole history gets no second one from the memory',
   ]);
   const chat = studio.agent({ id: 'chat' });
   gateway.chat.reply({ model: 'chat' }, { text: 'Hello!' });
-  await read(await chat.stream([user('Hi')], { requestContext }));
+  await read(await chat.stream(user('Hi'), { requestContext }));
   const history = [
     { role: 'system' as const, content: 'Project' },
-    user('Hi'),
+    ...user('Hi'),
     { role: 'assistant' as const, content: 'Hello!', reasoning_content: 'Be nice.' },
-    user('And now?'),
+    ...user('And now?'),
     { role: 'system' as const, content: 'Skills' },
   ];
   gateway.answer(
@@ -169,7 +154,7 @@ test('a caller that sends the whole history gets no second one from the memory',
     { status: 400, json: { error: { message: 'response_format is unknown' } } },
   );
   await read(await chat.stream(history, { requestContext, responseFormat: 'json_object' }));
-  const [, refused, repeated] = asked('chat') as (ChatRequest & { response_format?: unknown })[];
+  const [, refused, repeated] = gateway.asked('chat') as (ChatRequest & { response_format?: unknown })[];
   expect(refused?.response_format).toEqual({ type: 'json_object' });
   expect(repeated?.response_format).toBeUndefined();
   expect(repeated?.messages).toEqual([{ role: 'system', content: 'You are chat.' }, ...history]);
@@ -188,12 +173,12 @@ test('a run that cannot start rejects before the model is asked', async () => {
       throw new Error('Agent "broken" is missing required tools: ffmpeg');
     },
   });
-  await expect(broken.stream([user('Go')])).rejects.toThrow('missing required tools');
+  await expect(broken.stream(user('Go'))).rejects.toThrow('missing required tools');
   const unset = studio.agent({ id: 'unset', model: { id: 'custom/unset', url: '', apiKey: '' } });
-  const events = await read(await unset.stream([user('Go')]));
+  const events = await read(await unset.stream(user('Go')));
   expect(events.at(-1)).toMatchObject({
     type: 'error',
     payload: { error: { message: expect.stringContaining('No model gateway') } },
   });
-  expect([...asked('broken'), ...asked('unset')]).toEqual([]);
+  expect([...gateway.asked('broken'), ...gateway.asked('unset')]).toEqual([]);
 });

@@ -3,6 +3,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { type Figure, median } from '../../tests/figures';
 import { openDatabase } from '../database';
 import { createAgent, createAgentRuntime, createAgentStorage, createMemory, type ModelEndpoint } from '.';
 
@@ -11,7 +12,7 @@ const MESSAGES = 10_000;
 const ROUNDS = 5;
 
 /** What a run adds to each streamed piece of text, and how long it takes to recall a long thread. */
-export async function bench(): Promise<{ name: string; value: string; aim: string }[]> {
+export async function bench(): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), 'agents-bench-'));
   const db = openDatabase(join(folder, 'memory.db'));
   const server = createServer(async (request, response) => {
@@ -46,11 +47,11 @@ export async function bench(): Promise<{ name: string; value: string; aim: strin
   const runtime = createAgentRuntime({ agents: {}, tools: {}, workflows: {}, storage });
   const agent = createAgent({ id: 'bench', name: 'Bench', instructions: '', model: endpoint, memory });
   try {
-    const raw = await median(async () => {
+    const raw = await timeOf(async () => {
       const response = await fetch(`${url}/chat/completions`, { method: 'POST', body: '{}' });
       for await (const _ of response.body as ReadableStream<Uint8Array>);
     });
-    const run = await median(async () => {
+    const run = await timeOf(async () => {
       const { fullStream } = await agent.stream([{ role: 'user', content: 'Go' }]);
       let pieces = 0;
       for await (const { type } of fullStream as ReadableStream<{ type: string }>)
@@ -67,7 +68,7 @@ export async function bench(): Promise<{ name: string; value: string; aim: strin
         storage.addMessage({ threadId: 'long', resourceId: 'bench', role, content });
       }
     });
-    const recall = await median(async () => {
+    const recall = await timeOf(async () => {
       if (memory.recall('long').length < 20) throw new Error('The thread was not recalled.');
     });
     return [
@@ -91,7 +92,7 @@ export async function bench(): Promise<{ name: string; value: string; aim: strin
   }
 }
 
-async function median(work: () => Promise<void>): Promise<number> {
+async function timeOf(work: () => Promise<void>): Promise<number> {
   await work();
   const times: number[] = [];
   for (let round = 0; round < ROUNDS; round += 1) {
@@ -99,5 +100,5 @@ async function median(work: () => Promise<void>): Promise<number> {
     await work();
     times.push(performance.now() - start);
   }
-  return times.sort((one, other) => one - other)[Math.floor(ROUNDS / 2)] ?? 0;
+  return median(times);
 }

@@ -1,7 +1,7 @@
 import { type SpanConfig, SpanRecorder } from './spans/spans';
 import type { AgentStorage } from './storage/storage';
 import type { Agent, ToolMap } from './types';
-import { StudioWorkflow, type Workflow } from './workflow/workflow';
+import { DefinedWorkflow, type Workflow } from './workflow/workflow';
 
 /** The agents, workflows and tools of one process, over one storage. */
 export interface AgentRuntime {
@@ -51,7 +51,7 @@ export function createAgentRuntime(c: {
     },
   };
   for (const workflow of workflows.values()) {
-    if (workflow instanceof StudioWorkflow) workflow.belongTo(runtime);
+    if (workflow instanceof DefinedWorkflow) workflow.belongTo(runtime);
   }
   return runtime;
 }

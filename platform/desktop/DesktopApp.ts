@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { messageOf } from '../errors';
 import {
   type App,
   type AppEvents,
@@ -240,7 +241,7 @@ function requireBrowser(environment: NodeJS.ProcessEnv): string {
   try {
     return findBrowser(environment);
   } catch (error) {
-    throw new CannotStart((error as Error).message);
+    throw new CannotStart(messageOf(error));
   }
 }
 

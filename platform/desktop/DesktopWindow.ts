@@ -3,18 +3,14 @@ import type { BrowserPage } from './browser/BrowserProcess';
 import { Emitter } from './Emitter';
 import type { Requester } from './Ipc';
 import { PageLink } from './PageLink';
+import { PageLoad } from './PageLoad';
+import { pathsOfFiles } from './pathsOfFiles';
 import { PAGE_ORIGIN } from './server/PageServer';
 import type { Bounds, Window, WindowEvents, WindowOptions } from './Window';
 import type { LayerPage, WindowHost } from './WindowHost';
 
-const LOAD_MS = 60_000;
 const RESIZE_PAUSE_MS = 300;
 const NOTICE_MS = 5000;
-
-interface Loading {
-  done(): void;
-  fail(error: Error): void;
-}
 
 /**
  * While a window is hidden there is no page behind it: the browser has no hidden windows, so "hide" closes it
@@ -29,7 +25,7 @@ export class DesktopWindow implements Window {
   private readonly link: PageLink;
   private readonly filesKey = `files-${randomBytes(8).toString('hex')}`;
   private address = '';
-  private loading: Loading | undefined;
+  private readonly loading = new PageLoad();
   private wanted = false;
   private visible = false;
   private minimized = false;
@@ -127,7 +123,7 @@ export class DesktopWindow implements Window {
   }
 
   close(): Promise<void> {
-    if (this.host.isQuitting) this.loading?.fail(new Error('The program is quitting'));
+    if (this.host.isQuitting) this.loading.fail(new Error('The program is quitting'));
     return this.inTurn(async () => {
       if (this.destroyed || !this.mayClose()) return;
       await this.vanish();
@@ -136,7 +132,7 @@ export class DesktopWindow implements Window {
   }
 
   destroy(): Promise<void> {
-    this.loading?.fail(new Error('The window was closed'));
+    this.loading.fail(new Error('The window was closed'));
     return this.inTurn(async () => {
       if (this.destroyed) return;
       await this.vanish();
@@ -196,7 +192,7 @@ export class DesktopWindow implements Window {
   pageGone(id: string): void {
     if (this.page?.id !== id) return;
     this.page = undefined;
-    this.loading?.fail(new Error('The window was closed while it was loading'));
+    this.loading.fail(new Error('The window was closed while it was loading'));
     void this.inTurn(async () => {
       await this.link.silence();
       if (this.destroyed || this.page) return;
@@ -210,7 +206,7 @@ export class DesktopWindow implements Window {
   browserGone(): void {
     if (!this.page) return;
     this.page = undefined;
-    this.loading?.fail(new Error('The browser ended while the window was loading'));
+    this.loading.fail(new Error('The browser ended while the window was loading'));
     this.comeBack();
   }
 
@@ -230,7 +226,7 @@ export class DesktopWindow implements Window {
       this.wanted = true;
       const { page } = this;
       if (!page) return this.settle();
-      const loaded = this.nextLoad();
+      const loaded = this.loading.next();
       if (this.isOwnPage()) {
         // Going to another fragment alone would not load the page anew.
         const expression = `history.replaceState(null, '', ${JSON.stringify(address)}); location.reload()`;
@@ -253,16 +249,14 @@ export class DesktopWindow implements Window {
   }
 
   private async appear(): Promise<void> {
-    const loaded = this.nextLoad();
-    this.host
-      .openPage(this.address, (page) => this.prepare(page))
-      .catch((error) => this.loading?.fail(error));
+    const loaded = this.loading.next();
+    this.host.openPage(this.address, (page) => this.prepare(page)).catch((error) => this.loading.fail(error));
     await loaded;
   }
 
   private async prepare(page: BrowserPage): Promise<void> {
     const { session, id } = page;
-    if (!this.loading) throw new Error('Nobody waits for the window any more');
+    if (!this.loading.isAwaited) throw new Error('Nobody waits for the window any more');
     this.page = page;
     const noteAddress = (frameId: string, address: string) => {
       if (frameId === id && address !== 'about:blank') this.address = address;
@@ -330,33 +324,9 @@ export class DesktopWindow implements Window {
     return !kept || this.host.isQuitting;
   }
 
-  private nextLoad(): Promise<void> {
-    const loaded = new Promise<void>((resolve, reject) => {
-      const timer = setTimeout(() => fail(new Error('The page of the window did not load')), LOAD_MS);
-      const finish = () => {
-        clearTimeout(timer);
-        this.loading = undefined;
-      };
-      const fail = (error: Error) => {
-        finish();
-        reject(error);
-      };
-      this.loading = {
-        done: () => {
-          finish();
-          resolve();
-        },
-        fail,
-      };
-    });
-    // Whoever started the load may have failed before waiting for it.
-    loaded.catch(() => {});
-    return loaded;
-  }
-
   private hasLoaded(): void {
     if (this.badge) this.link.send('badge', this.badge);
-    this.loading?.done();
+    this.loading.done();
   }
 
   private noteState(bounds: Bounds, focused: boolean, minimized: boolean): void {
@@ -393,24 +363,10 @@ export class DesktopWindow implements Window {
     return from.origin === to.origin && (!this.isOwnPage() || from.pathname === to.pathname);
   }
 
-  /** The disk paths of files that the user picked or dropped, '' for those that are not from the disk. */
+  /** Where the files lie that the user picked or dropped. */
   private async pathsOf(batch: number): Promise<string[]> {
-    const session = this.page?.session;
-    if (!session) return [];
-    const objectGroup = `files-${batch}`;
-    const list = `window[${JSON.stringify(this.filesKey)}](${batch})`;
-    const { result } = await session.send('Runtime.evaluate', { expression: `${list}.length` });
-    const paths = await Promise.all(
-      Array.from({ length: result.value }, async (_, i) => {
-        const expression = `${list}[${i}]`;
-        const file = await session.send('Runtime.evaluate', { expression, objectGroup });
-        const info = await session
-          .send('DOM.getFileInfo', { objectId: file.result.objectId! })
-          .catch(() => undefined);
-        return info?.path ?? '';
-      }),
-    );
-    await session.send('Runtime.releaseObjectGroup', { objectGroup }).catch(() => {});
+    if (!this.page) return [];
+    const paths = await pathsOfFiles(this.page.session, `window[${JSON.stringify(this.filesKey)}](${batch})`);
     this.host.filesPicked(paths.filter((path) => path !== ''));
     return paths;
   }

@@ -1,4 +1,5 @@
 import type { WebSocket } from 'ws';
+import { messageOf } from '../errors';
 import type { Ipc, Requester } from './Ipc';
 import { createCodec, type Frame } from './page/createCodec';
 
@@ -113,8 +114,7 @@ export class PageLink {
     }
     this.answer(channel, payload).then(
       (value) => id > 0 && this.reply(socket, 'answer', id, value),
-      (error) =>
-        id > 0 && this.reply(socket, 'error', id, error instanceof Error ? error.message : String(error)),
+      (error) => id > 0 && this.reply(socket, 'error', id, messageOf(error)),
     );
   }
 
@@ -129,7 +129,7 @@ export class PageLink {
     try {
       frame = codec.encode([kind, id, value]);
     } catch (error) {
-      frame = codec.encode(['error', id, `The answer cannot be sent: ${(error as Error).message}`]);
+      frame = codec.encode(['error', id, `The answer cannot be sent: ${messageOf(error)}`]);
     }
     socket?.send(frame);
   }

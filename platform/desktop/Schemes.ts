@@ -1,4 +1,5 @@
 import type { Readable } from 'node:stream';
+import { messageOf } from '../errors';
 
 export interface SchemeRequest {
   /** The address as it was written: `asset://My-Film/a%20b.png`, nothing folded or decoded. */
@@ -46,7 +47,7 @@ export class Schemes {
     try {
       return await handler(request);
     } catch (error) {
-      return { status: 500, body: error instanceof Error ? error.message : String(error) };
+      return { status: 500, body: messageOf(error) };
     }
   }
 }

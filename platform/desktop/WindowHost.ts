@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { Protocol } from 'puppeteer-core';
+import { messageOf } from '../errors';
 import type { BrowserPage, BrowserProcess } from './browser/BrowserProcess';
 import { DesktopWindow } from './DesktopWindow';
 import type { Ipc } from './Ipc';
@@ -71,10 +72,6 @@ export class WindowHost {
     this.windows.add(window);
     if (!layerPage) this.ipc.connect(window.contents);
     return window;
-  }
-
-  focused(): DesktopWindow | undefined {
-    return [...this.windows].find((window) => window.isFocused);
   }
 
   /** A window whose page can do something for the whole program. */
@@ -160,7 +157,7 @@ export class WindowHost {
 
   openOutside(address: string): void {
     if (address.startsWith(PAGE_ORIGIN)) return;
-    this.options.openExternal(address).catch((error) => this.log(`Not opened: ${(error as Error).message}`));
+    this.options.openExternal(address).catch((error) => this.log(`Not opened: ${messageOf(error)}`));
   }
 
   /** What runs in a page of ours before its own scripts. */

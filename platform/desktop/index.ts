@@ -51,12 +51,3 @@ export const updater = new Updater({
 export function createWindow(options: WindowOptions): Window {
   return desktop.windows.create(options);
 }
-
-/** Every window that is not destroyed, hidden ones too. */
-export function allWindows(): Window[] {
-  return [...desktop.windows.windows].filter((window) => !window.isLayerPage);
-}
-
-export function focusedWindow(): Window | undefined {
-  return desktop.windows.focused();
-}

@@ -1,12 +1,4 @@
-import { execFile } from 'node:child_process';
-
-/** The system's own helper program for notices. It prints something when the user clicks on the notice. */
-interface Helper {
-  program: string;
-  args: string[];
-  /** Handed over in the environment, where nothing in it can be taken for a command. */
-  environment?: Record<string, string>;
-}
+import { type HelperProgram, startHelper } from './helperProgram';
 
 const APPLE_SCRIPT = `function run([title, body]) {
   const app = Application.currentApplication();
@@ -25,7 +17,8 @@ for ($i = 0; $i -lt 100 -and -not $clicked; $i++) { [System.Windows.Forms.Applic
 if ($clicked) { 'clicked' }
 $icon.Dispose()`;
 
-function helperFor(title: string, body: string): Helper {
+/** The helpers print something when the user clicks on the notice. */
+function helperFor(title: string, body: string): HelperProgram {
   if (process.platform === 'darwin') {
     return { program: 'osascript', args: ['-l', 'JavaScript', '-e', APPLE_SCRIPT, title, body] };
   }
@@ -45,11 +38,9 @@ const SHOWN_MS = 1000;
 
 /** Shows a notice without a window. Fails when the system has no way to. */
 export function showSystemNotice(title: string, body: string, onClick = () => {}): Promise<void> {
-  const { program, args, environment } = helperFor(title, body);
   return new Promise((resolve, reject) => {
-    const options = { env: { ...process.env, ...environment } };
     // It stays until the notice is gone.
-    const child = execFile(program, args, options, (error, output) => {
+    const child = startHelper(helperFor(title, body), (error, output) => {
       if (error) reject(new Error('Notifications are not supported'));
       else resolve();
       if (output.trim()) onClick();

@@ -8,4 +8,10 @@ export {
 export { readTextIfThere } from './readTextIfThere';
 export { isInside, resolveInside } from './resolveInside';
 export { withKeyedLock } from './withKeyedLock';
-export { type AtomicWriteOptions, copyFileAtomic, writeFileAtomic, writeJsonAtomic } from './writeFileAtomic';
+export {
+  type AtomicWriteOptions,
+  copyFileAtomic,
+  putInPlace,
+  writeFileAtomic,
+  writeJsonAtomic,
+} from './writeFileAtomic';

@@ -44,7 +44,8 @@ export function copyFileAtomic(source: string, target: string): Promise<void> {
   return putInPlace(target, (temporary) => copyFile(source, temporary, constants.COPYFILE_FICLONE));
 }
 
-async function putInPlace(file: string, fill: (temporary: string) => Promise<void>): Promise<void> {
+/** Lets `fill` write a temporary file beside the target, which takes its place when it is complete. */
+export async function putInPlace(file: string, fill: (temporary: string) => Promise<void>): Promise<void> {
   await mkdir(dirname(file), { recursive: true });
   const temporary = `${file}.${process.pid}.${randomBytes(4).toString('hex')}.tmp`;
   try {

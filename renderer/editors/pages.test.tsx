@@ -2,6 +2,7 @@
 import { act } from 'react';
 import { Route, Routes } from 'react-router';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { ipcOk } from '../../bridge';
 import type { ProjectRecord } from '../../common/project';
 import { setUiLanguage } from '../language';
 import { renderForTest } from '../renderForTest';
@@ -11,7 +12,6 @@ import { EpisodeWorkspace, FileEditor, StageEditor } from '.';
 import type { TextSource } from './documents/TextSource';
 import { useTextDocuments } from './documents/useTextDocuments';
 
-const ok = <Data,>(data: Data) => ({ success: true as const, data });
 const episode = (id: string, episodeNumber: number) => ({
   id,
   episodeNumber,
@@ -49,14 +49,14 @@ beforeEach(() => {
   useTextDocuments.setState({ documents: {} });
   files = {};
   bridge = installTestBridge({
-    'file:exists': ({ path }) => ok({ exists: path in files }),
-    'file:readFile': ({ path }) => ok({ path, content: files[path] ?? '' }),
+    'file:exists': ({ path }) => ipcOk({ exists: path in files }),
+    'file:readFile': ({ path }) => ipcOk({ path, content: files[path] ?? '' }),
     'file:save': ({ path, content = '' }) => {
       if (!path.startsWith('.drafts/')) files[path] = content;
-      return ok({ path });
+      return ipcOk({ path });
     },
-    'file:delete': ok({ deleted: true }),
-    'project:update': ({ updates }) => ok({ ...useProjectStore.getState().activeProject!, ...updates }),
+    'file:delete': ipcOk({ deleted: true }),
+    'project:update': ({ updates }) => ipcOk({ ...useProjectStore.getState().activeProject!, ...updates }),
   });
 });
 afterEach(() => shown.close());
@@ -98,16 +98,16 @@ test('a stage: saved by hand, and those after it marked when the user wants it',
   const updatedAt = '2026-01-01T00:00:00.000Z';
   bridge.answer({
     'pipeline:getStageDocument': () =>
-      ok({
+      ipcOk({
         frontmatter: { stage: 'script', status, source: '', updatedAt },
         content: 'Old',
         raw: '',
       } as never),
     'pipeline:saveStageDocument': ({ stageId }) => {
       status = 'ready';
-      return ok({ stageId });
+      return ipcOk({ stageId });
     },
-    'pipeline:markDownstreamStale': ok({ markedStale: [] }),
+    'pipeline:markDownstreamStale': ipcOk({ markedStale: [] }),
   });
   const editingStage = { stageId: 'script', stageName: 'Script' };
   useProjectStore.setState({ activeProject: project, editingStage });

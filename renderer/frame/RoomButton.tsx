@@ -1,7 +1,7 @@
 import type { ButtonHTMLAttributes, Ref } from 'react';
 import { useTranslation } from '../language';
 import { isRoomClosed } from '../stores';
-import { Tooltip } from '../widgets';
+import { joinClassNames, Tooltip } from '../widgets';
 
 interface RoomButtonProps extends ButtonHTMLAttributes<HTMLButtonElement> {
   room: string;
@@ -31,5 +31,15 @@ export function RoomButton({ room, label, showsLabel, hint, onClick, ...rest }: 
         {...rest}
       />
     </Tooltip>
+  );
+}
+
+/** The same for an entry that shows only an icon. */
+export function RoomIconButton({ className, ...rest }: RoomButtonProps) {
+  return (
+    <RoomButton
+      className={joinClassNames('tl-button tl-button--quiet tl-button--icon', className)}
+      {...rest}
+    />
   );
 }

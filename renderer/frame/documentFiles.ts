@@ -1,13 +1,7 @@
 import type { NavigateFunction } from 'react-router';
+import { messageOf } from '../../common/errors';
 import { serializeFrontmatterYaml } from '../../common/pipeline';
-import {
-  fileBaseName,
-  messageOf,
-  type OpenedFile,
-  projectRoutes,
-  structuredFileKind,
-  useProjectStore,
-} from '../stores';
+import { type OpenedFile, projectRoutes, structuredFileKind, useProjectStore } from '../stores';
 
 interface DocumentPlace {
   projectId: string;
@@ -57,23 +51,4 @@ async function openDocument(document: DocumentToOpen, kind: string): Promise<boo
 export function showFile(projectId: string, file: OpenedFile, navigate: NavigateFunction): void {
   useProjectStore.getState().setOpenedFile(file);
   navigate(projectRoutes.file(projectId, file.path));
-}
-
-const ORDERED_FILES = ['topic.md', 'research.md', 'script.md', 'storyboard.md', 'assets-prompts.md'];
-
-// A storyboard is often called a script too, so its words are looked for first.
-const RANKS_BY_NAME: [RegExp, number][] = [
-  [/主题|topic/, 0],
-  [/调研|research/, 1],
-  [/分镜|storyboard/, 3],
-  [/提示词|prompt/, 4],
-  [/脚本|script/, 2],
-];
-
-/** The place of a document in the order of production, 5 for one outside it. */
-export function documentOrderRank(document: { relativePath: string; displayName: string }): number {
-  const known = ORDERED_FILES.indexOf(fileBaseName(document.relativePath).toLowerCase());
-  if (known >= 0) return known;
-  const name = document.displayName.toLowerCase();
-  return RANKS_BY_NAME.find(([words]) => words.test(name))?.[1] ?? 5;
 }

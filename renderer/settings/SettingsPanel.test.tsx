@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ipcOk } from '../../bridge';
 import { type AppSettings, mergeChanges } from '../../common/settings';
 import { setUiLanguage } from '../language';
 import { renderForTest } from '../renderForTest';
@@ -19,13 +20,12 @@ const stored: AppSettings = {
   ],
   language: 'en',
 };
-const ok = <Data,>(data: Data) => ({ success: true as const, data });
 let bridge: ReturnType<typeof installTestBridge>;
 let page: Awaited<ReturnType<typeof renderForTest>>;
 
 beforeEach(async () => {
   setUiLanguage('en');
-  bridge = installTestBridge({ 'settings:get': ok(stored) });
+  bridge = installTestBridge({ 'settings:get': ipcOk(stored) });
   useSettingsStore.setState(useSettingsStore.getInitialState(), true);
   await useSettingsStore.getState().loadSettings();
   page = await renderForTest(<SettingsPanel onShowOnboarding={() => {}} />);
@@ -54,7 +54,7 @@ test('edits stay while the stored settings change, and a saved key leaves the pa
       await new Promise<void>((resolve) => {
         finish = resolve;
       });
-      return ok({ ...settings, newApi: { ...settings.newApi, apiKey: '__KEYCHAIN__' } });
+      return ipcOk({ ...settings, newApi: { ...settings.newApi, apiKey: '__KEYCHAIN__' } });
     },
   });
   await page.click(page.button('Save Settings'));
@@ -82,7 +82,7 @@ test('a refused save says why and keeps the edits, also when the stored settings
 test('only what was changed here is saved, not what the panel fills in', async () => {
   expect(document.querySelector('.settings-panel__save')).toBeNull();
   await page.click(page.button('Dark'));
-  bridge.answer({ 'settings:save': ({ settings }) => ok(settings) });
+  bridge.answer({ 'settings:save': ({ settings }) => ipcOk(settings) });
   await page.click(page.button('Save Settings'));
   const [, sent] = bridge.asked.at(-1) as [string, { settings: AppSettings; base: AppSettings }];
   expect(mergeChanges({}, sent.base, sent.settings)).toEqual({ theme: 'dark' });
@@ -95,7 +95,7 @@ test('a check says nothing about a key that was changed meanwhile', async () => 
       await new Promise<void>((resolve) => {
         finish = resolve;
       });
-      return ok({ valid: true });
+      return ipcOk({ valid: true });
     },
   });
   await page.click(page.button('Validate'));
@@ -117,7 +117,7 @@ test('headers keep what is typed, and give their route the last text that can be
   // The other route goes; the text stays with its own.
   await page.click(page.button('Remove'));
   expect(document.querySelector('textarea')?.value).toBe('{"X-Key": "1", ');
-  bridge.answer({ 'settings:save': ({ settings }) => ok(settings) });
+  bridge.answer({ 'settings:save': ({ settings }) => ipcOk(settings) });
   await page.click(page.button('Save Settings'));
   expect(useSettingsStore.getState().settings?.proxyRoutes).toMatchObject([
     { endpoint: '/b', extraHeaders: { 'X-Key': '1' } },
@@ -127,7 +127,7 @@ test('headers keep what is typed, and give their route the last text that can be
 test.each([
   ['a failure', { success: false, error: 'offline' } as const, 'Failed to check for updates'],
   ['no answer', undefined, 'Failed to check for updates'],
-  ['no release yet', ok(null), 'Up to date'],
+  ['no release yet', ipcOk(null), 'Up to date'],
 ])('%s of the version check reads as what it is', async (_, answer, text) => {
   if (answer) bridge.answer({ 'updater:version-check': answer });
   await page.click(page.button('Check for Updates'));

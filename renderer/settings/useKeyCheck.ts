@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
+import { messageOf } from '../../common/errors';
 import { t } from '../language';
-import { isHttpUrl, messageOf, useSettingsStore } from '../stores';
+import { isHttpUrl, useSettingsStore } from '../stores';
 
 interface Result {
   verdict: 'none' | 'running' | 'passed' | 'failed';

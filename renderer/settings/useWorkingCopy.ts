@@ -1,6 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
+import { messageOf } from '../../common/errors';
 import { type AppSettings, mergeChanges } from '../../common/settings';
-import { messageOf, useSettingsStore } from '../stores';
+import { useSettingsStore } from '../stores';
+import { useExpiry } from '../widgets';
 import { fillSettings, isSettingsDirty, normalizeSettingsDraft } from './workingCopy';
 
 const SAVED_SHOWN_MS = 2000;
@@ -30,11 +32,7 @@ export function useWorkingCopy() {
     if (saved) take(saved);
   }, [saved]);
 
-  useEffect(() => {
-    if (status.state !== 'success') return;
-    const timer = setTimeout(() => setStatus({ state: 'idle' }), SAVED_SHOWN_MS);
-    return () => clearTimeout(timer);
-  }, [status]);
+  useExpiry(status.state === 'success' && status, SAVED_SHOWN_MS, () => setStatus({ state: 'idle' }));
 
   async function save() {
     if (!localSettings || !saved) return;

@@ -1,7 +1,7 @@
 import { Play } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { objectStorageSnapshotUrl } from '../stores';
-import { Spinner } from '../widgets';
+import { joinClassNames, Spinner } from '../widgets';
 
 /** Plays while the pointer is on it, and shows a still otherwise. */
 export function AnnouncementVideo({ src, title }: { src: string; title: string }) {
@@ -26,7 +26,7 @@ export function AnnouncementVideo({ src, title }: { src: string; title: string }
 
   return (
     <div
-      className={`announcement__media ${isPlaying ? 'announcement__media--playing' : ''}`}
+      className={joinClassNames('announcement__media', isPlaying && 'announcement__media--playing')}
       onPointerEnter={play}
       onPointerLeave={rewind}
     >

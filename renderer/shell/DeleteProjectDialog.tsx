@@ -1,8 +1,9 @@
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
+import { messageOf } from '../../common/errors';
 import type { ProjectRecord } from '../../common/project';
 import { useTranslation } from '../language';
-import { messageOf, useProjectStore } from '../stores';
+import { useProjectStore } from '../stores';
 import { Button, Dialog, Notice } from '../widgets';
 
 /** Asks whether the files should go too. */

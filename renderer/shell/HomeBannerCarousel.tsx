@@ -4,8 +4,7 @@ import { useNavigate } from 'react-router';
 import type { HomeBanner } from '../../common/home';
 import { useTranslation } from '../language';
 import { isGifUrl, isRoomClosed, useProjectStore } from '../stores';
-import { IconButton } from '../widgets';
-import { useDocumentHidden, usePrefersReducedMotion } from './pageConditions';
+import { IconButton, joinClassNames, useDocumentHidden, usePrefersReducedMotion } from '../widgets';
 import './HomeBannerCarousel.css';
 
 export const BANNER_AUTOPLAY_MS = 5000;
@@ -66,7 +65,7 @@ export function HomeBannerCarousel({ banners }: { banners: readonly HomeBanner[]
             <button
               key={banner.id}
               type="button"
-              className={`home-banner__slide ${isCurrent ? 'home-banner__slide--current' : ''}`}
+              className={joinClassNames('home-banner__slide', isCurrent && 'home-banner__slide--current')}
               aria-label={slideLabel(at)}
               aria-hidden={!isCurrent}
               tabIndex={leadsOn ? 0 : -1}

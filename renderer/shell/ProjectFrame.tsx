@@ -1,6 +1,6 @@
 import type { ProjectRecord } from '../../common/project';
 import { projectTypeOrGeneral } from '../stores';
-import { PROJECT_TYPE_ICONS } from '../widgets';
+import { joinClassNames, PROJECT_TYPE_ICONS } from '../widgets';
 import './ProjectFrame.css';
 
 interface ProjectFrameProps {
@@ -15,7 +15,7 @@ export function ProjectFrame({ project, size }: ProjectFrameProps) {
   const [width, height] = ratio.split(':').map(Number);
   return (
     <span
-      className={`project-frame ${size === 'large' ? 'project-frame--large' : ''}`}
+      className={joinClassNames('project-frame', size === 'large' && 'project-frame--large')}
       style={{ aspectRatio: width && height ? `${width} / ${height}` : '16 / 9' }}
     >
       <Icon size={size === 'large' ? 26 : 18} strokeWidth={1.6} />

@@ -3,8 +3,8 @@ import { ChevronDown, Plus } from 'lucide-react';
 import { useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { ProjectRecord } from '../../common/project';
 import { useTranslation } from '../language';
-import { isRoomClosed, useProjectStore } from '../stores';
-import { Button } from '../widgets';
+import { isRoomClosed, sortNewestFirst, useProjectStore } from '../stores';
+import { Button, joinClassNames } from '../widgets';
 import { DeleteProjectDialog } from './DeleteProjectDialog';
 import { ProjectCard } from './ProjectCard';
 import { useOpenProject } from './useOpenProject';
@@ -24,10 +24,7 @@ export function ProjectGrid({ scroller }: { scroller: HTMLElement | null }) {
   const { t } = useTranslation();
   const { openProject, openingId } = useOpenProject();
   const projectList = useProjectStore((state) => state.projectList);
-  const projects = useMemo(
-    () => [...projectList].sort((a, b) => (a.updatedAt < b.updatedAt ? 1 : -1)),
-    [projectList],
-  );
+  const projects = useMemo(() => sortNewestFirst(projectList), [projectList]);
   // One row leaves room for the template market; until that opens, the page belongs to the projects.
   const [showAll, setShowAll] = useState(() => isRoomClosed('templateMarket'));
   const [renaming, setRenaming] = useState<ProjectRecord | null>(null);
@@ -73,7 +70,7 @@ export function ProjectGrid({ scroller }: { scroller: HTMLElement | null }) {
             {row.index === 0 && (
               <button
                 type="button"
-                className={`project-grid__create ${isEmpty ? 'project-grid__create--first' : ''}`}
+                className={joinClassNames('project-grid__create', isEmpty && 'project-grid__create--first')}
                 style={isEmpty ? { gridColumn: `span ${Math.min(3, columns)}` } : undefined}
                 onClick={() => useProjectStore.getState().setShowCreateDialog(true)}
               >

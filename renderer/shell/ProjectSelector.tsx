@@ -1,9 +1,8 @@
 import { ChevronDown, LayoutGrid, Pencil, Plus } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { useNavigate } from 'react-router';
 import type { ProjectRecord } from '../../common/project';
 import { useTranslation } from '../language';
-import { getProjectRunBadgeKind, useProjectRunStateStore, useProjectStore } from '../stores';
+import { getProjectRunBadgeKind, sortNewestFirst, useProjectRunStateStore, useProjectStore } from '../stores';
 import { IconButton, Menu, type MenuEntry } from '../widgets';
 import { TopicInput } from './TopicInput';
 import { useOpenProject } from './useOpenProject';
@@ -11,9 +10,8 @@ import { useOpenProject } from './useOpenProject';
 const RECENT_PROJECTS = 12;
 
 /** Shows and renames the open project, and leads to the others. */
-export function ProjectSelector({ project }: { project: ProjectRecord }) {
+export function ProjectSelector({ project, onGoHome }: { project: ProjectRecord; onGoHome: () => void }) {
   const { t } = useTranslation();
-  const navigate = useNavigate();
   const { openProject } = useOpenProject();
   const [isRenaming, setIsRenaming] = useState(false);
   const [isOpen, setIsOpen] = useState(false);
@@ -28,8 +26,7 @@ export function ProjectSelector({ project }: { project: ProjectRecord }) {
   }
 
   function entries(): MenuEntry[] {
-    const recent = [...projectList]
-      .sort((a, b) => (a.updatedAt < b.updatedAt ? 1 : -1))
+    const recent = sortNewestFirst(projectList)
       .slice(0, RECENT_PROJECTS)
       .map((entry) => {
         const badge = getProjectRunBadgeKind(states[entry.id]);
@@ -48,10 +45,7 @@ export function ProjectSelector({ project }: { project: ProjectRecord }) {
       {
         label: t('topBar.allProjects'),
         icon: <LayoutGrid size={14} />,
-        onSelect: () => {
-          useProjectStore.getState().closeProject();
-          navigate('/');
-        },
+        onSelect: onGoHome,
       },
       {
         label: t('projects.newProject'),

@@ -1,5 +1,5 @@
 import { LayoutGrid, type LucideIcon, MessageSquare, PanelRightClose, SlidersHorizontal } from 'lucide-react';
-import { ResizeHandle, RoomButton } from '../frame';
+import { ResizeHandle, RoomIconButton } from '../frame';
 import { useTranslation } from '../language';
 import { type RightPanelMode, useProjectStore } from '../stores';
 import { IconButton } from '../widgets';
@@ -50,14 +50,9 @@ export function RightPanelRail({ mode, onExpand }: { mode: RightPanelMode; onExp
   const { Icon, labelKey } = RIGHT_PANEL_RAIL_MODES[mode];
   return (
     <div className="right-panel__rail">
-      <RoomButton
-        room={mode}
-        label={t(labelKey)}
-        className="tl-button tl-button--quiet tl-button--icon"
-        onClick={onExpand}
-      >
+      <RoomIconButton room={mode} label={t(labelKey)} onClick={onExpand}>
         <Icon size={16} />
-      </RoomButton>
+      </RoomIconButton>
     </div>
   );
 }

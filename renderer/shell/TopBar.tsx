@@ -9,9 +9,10 @@ import {
   WandSparkles,
 } from 'lucide-react';
 import { useNavigate } from 'react-router';
-import { RoomButton } from '../frame';
+import { RoomButton, RoomIconButton } from '../frame';
 import { useTranslation } from '../language';
 import { useProjectStore } from '../stores';
+import { IconButton } from '../widgets';
 import { AppearanceMenu } from './AppearanceMenu';
 import { ProjectSelector } from './ProjectSelector';
 import './TopBar.css';
@@ -42,7 +43,7 @@ export function TopBar() {
           {project ? <House size={16} /> : <Mark />}
           {!project && <span>Tessaloom</span>}
         </button>
-        {project && <ProjectSelector key={project.id} project={project} />}
+        {project && <ProjectSelector key={project.id} project={project} onGoHome={goHome} />}
       </div>
       <nav className="top-bar-center">
         {PLACES.map(({ room, labelKey, Icon }) => (
@@ -60,32 +61,25 @@ export function TopBar() {
         ))}
       </nav>
       <div className="top-bar-right">
-        <RoomButton
+        <RoomIconButton
           room="skills-marketplace"
           label={t('topBar.skillsMarketplace')}
-          className="tl-button tl-button--quiet tl-button--icon"
           onClick={() => navigate('/skills-marketplace')}
         >
           <Puzzle size={16} />
-        </RoomButton>
+        </RoomIconButton>
         <AppearanceMenu />
-        <RoomButton
-          room="settings"
-          label={t('sidebar.settings')}
-          className="tl-button tl-button--quiet tl-button--icon"
-          onClick={() => navigate('/settings')}
-        >
+        <IconButton label={t('sidebar.settings')} onClick={() => navigate('/settings')}>
           <Settings size={16} />
-        </RoomButton>
+        </IconButton>
         {project && (
-          <RoomButton
+          <RoomIconButton
             room="chat"
             label={t(isPanelVisible ? 'topBar.hideAiAssistant' : 'topBar.showAiAssistant')}
-            className="tl-button tl-button--quiet tl-button--icon"
             onClick={() => useProjectStore.getState().toggleRightPanel()}
           >
             <PanelRight size={16} />
-          </RoomButton>
+          </RoomIconButton>
         )}
       </div>
     </header>

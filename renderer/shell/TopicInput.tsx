@@ -1,7 +1,8 @@
 import { useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
+import { messageOf } from '../../common/errors';
 import { useTranslation } from '../language';
-import { messageOf, useProjectStore } from '../stores';
+import { useProjectStore } from '../stores';
 import { Input, useToastStore } from '../widgets';
 
 interface TopicInputProps {

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
+import { ipcOk } from '../../bridge';
 import type { Announcement } from '../../common/home';
 import type { UpdateInfo } from '../../common/updates';
 import { useProjectStore, useSettingsStore } from '../stores';
@@ -10,7 +11,6 @@ import { installConsoleCapture } from './installConsoleCapture';
 import { dismissAnnouncements, loadAnnouncements, offerUpdate } from './startChecks';
 import { getHashRoutePath, isStandaloneWindowPath } from './windowRoutes';
 
-const ok = <Data>(data: Data) => ({ success: true as const, data });
 const store = () => useProjectStore.getState();
 const settings = { newApi: {}, localAsr: {}, searxng: {}, mcpServers: [], proxyRoutes: [] };
 
@@ -23,9 +23,9 @@ beforeEach(() => {
 test('signed in, the start goes on past lists that cannot be read', async () => {
   const user = { id: 'u', email: 'a@b.c' };
   const bridge = installTestBridge({
-    'settings:get': ok(settings),
-    'account:supabaseGetSession': ok({ loggedIn: true, user }),
-    'project:list': ok([]),
+    'settings:get': ipcOk(settings),
+    'account:supabaseGetSession': ipcOk({ loggedIn: true, user }),
+    'project:list': ipcOk([]),
   });
   await bootstrapRenderer();
   expect(store()).toMatchObject({ accountLoggedIn: true, accountUser: user });
@@ -45,9 +45,9 @@ test('without settings the account stays as it was remembered; signed out it is 
   await expect(bootstrapRenderer()).rejects.toThrow('settings:get');
   expect(store().accountLoggedIn).toBe(true);
   bridge.answer({
-    'settings:get': ok(settings),
-    'account:supabaseGetSession': ok({ loggedIn: false, user: null }),
-    'project:list': ok([]),
+    'settings:get': ipcOk(settings),
+    'account:supabaseGetSession': ipcOk({ loggedIn: false, user: null }),
+    'project:list': ipcOk([]),
   });
   bridge.asked.length = 0;
   await bootstrapRenderer();
@@ -73,7 +73,7 @@ test.each<[string, Partial<UpdateInfo>, number, string, boolean]>([
     cooldownHours: 24,
     ...update,
   };
-  installTestBridge({ 'updater:version-check': ok(found) });
+  installTestBridge({ 'updater:version-check': ipcOk(found) });
   vi.useFakeTimers();
   store().dismissUpdate();
   vi.useRealTimers();
@@ -83,7 +83,7 @@ test.each<[string, Partial<UpdateInfo>, number, string, boolean]>([
 
 test('announcements come back until the user has had enough of them', async () => {
   const [a, b] = [{ id: 'a' }, { id: 'b' }] as Announcement[];
-  installTestBridge({ 'announcement:getActive': ok([a, b] as Announcement[]) });
+  installTestBridge({ 'announcement:getActive': ipcOk([a, b] as Announcement[]) });
   localStorage.setItem('announcementDismissed', '{broken');
   await loadAnnouncements();
   expect(store().announcements).toHaveLength(2);

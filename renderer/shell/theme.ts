@@ -1,13 +1,13 @@
-export type ThemeSetting = 'light' | 'dark' | 'system';
+import type { Theme } from '../../common/settings';
 
 const darkScheme = () => globalThis.matchMedia?.('(prefers-color-scheme: dark)');
 
-export function resolveThemeMode(theme: ThemeSetting): 'light' | 'dark' {
+export function resolveThemeMode(theme: Theme): 'light' | 'dark' {
   if (theme !== 'system') return theme;
   return (darkScheme()?.matches ?? true) ? 'dark' : 'light';
 }
 
-export function applyThemeMode(theme: ThemeSetting): 'light' | 'dark' {
+export function applyThemeMode(theme: Theme): 'light' | 'dark' {
   const mode = resolveThemeMode(theme);
   document.documentElement.dataset.theme = mode;
   document.documentElement.style.colorScheme = mode;

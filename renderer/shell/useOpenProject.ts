@@ -1,7 +1,8 @@
 import { useCallback, useState } from 'react';
 import { useNavigate } from 'react-router';
+import { messageOf } from '../../common/errors';
 import { useTranslation } from '../language';
-import { messageOf, projectRoutes, useProjectStore } from '../stores';
+import { projectRoutes, useProjectStore } from '../stores';
 import { useToastStore } from '../widgets';
 
 /** Opens a project on its first page. `openingId` names it meanwhile: an old project is brought up to date first. */

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
+import { messageOf } from '../../common/errors';
 import { useTranslation } from '../language';
-import { messageOf } from '../stores';
 
 interface UpdateInstall {
   phase: 'idle' | 'downloading' | 'preparing' | 'ready';

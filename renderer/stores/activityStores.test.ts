@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ipcOk } from '../../bridge';
 import type { AgentCompletion, ProjectRunState } from '../../common/chat';
 import type { DailyReportSummary, ScheduledTaskRun } from '../../common/schedule';
 import type { MediaTaskItem } from '../../common/tasks';
@@ -9,7 +10,6 @@ import { useMediaTaskStore } from './useMediaTaskStore';
 import { getProjectRunBadgeKind, useProjectRunStateStore } from './useProjectRunStateStore';
 import { useScheduledTaskStore } from './useScheduledTaskStore';
 
-const ok = <Data>(data: Data) => ({ success: true as const, data });
 const settle = () => vi.advanceTimersByTimeAsync(0);
 
 beforeEach(() => void vi.useFakeTimers({ now: Date.parse('2026-03-05T12:00:00Z') }));
@@ -25,7 +25,7 @@ const agentEvent = { type: 'completed', agentId: 'a', timestamp: '' };
 
 test('two bars follow the agents: hiding one leaves the other listening', async () => {
   const snapshot = { runningCount: 0, runningAgents: [], recentCompletions: [] };
-  const bridge = installTestBridge({ 'agent:getStatus': ok(snapshot) });
+  const bridge = installTestBridge({ 'agent:getStatus': ipcOk(snapshot) });
   const agents = useAgentStatusStore.getState();
   agents.initializeListener();
   agents.initializeListener();
@@ -37,7 +37,7 @@ test('two bars follow the agents: hiding one leaves the other listening', async 
     completion('old', 5001),
     { ...completion('?', 0), timestamp: 'soon' },
   ];
-  bridge.answer({ 'agent:getStatus': ok({ ...snapshot, recentCompletions: recent }) });
+  bridge.answer({ 'agent:getStatus': ipcOk({ ...snapshot, recentCompletions: recent }) });
   bridge.send('agent:onStatusChange', agentEvent);
   await settle();
   const shown = () => useAgentStatusStore.getState().recentCompletions.map(({ agentId }) => agentId);
@@ -55,7 +55,7 @@ test('a slow answer about the agents does not overwrite a newer one', async () =
     'agent:getStatus': () =>
       new Promise((resolve) =>
         answers.push((runningCount) =>
-          resolve(ok({ runningCount, runningAgents: [], recentCompletions: [] })),
+          resolve(ipcOk({ runningCount, runningAgents: [], recentCompletions: [] })),
         ),
       ),
   });
@@ -80,7 +80,7 @@ test.each<[Partial<ProjectRunState>, string | undefined]>([
 
 test('run states are followed by the first who asks, until it lets go', async () => {
   const idle: ProjectRunState = { projectId: 'a', phase: 'idle', queueLength: 0 };
-  const bridge = installTestBridge({ 'chat:getProjectRunStates': ok({ states: [idle] }) });
+  const bridge = installTestBridge({ 'chat:getProjectRunStates': ipcOk({ states: [idle] }) });
   const stop = useProjectRunStateStore.getState().init();
   const stopSecond = useProjectRunStateStore.getState().init();
   await settle();
@@ -121,11 +121,11 @@ test('scheduled tasks: a run started by hand is active until its event says that
     ({ id: 'r', taskId, status }) as ScheduledTaskRun;
   const report = { id: 'd', readAt: null } as DailyReportSummary;
   const bridge = installTestBridge({
-    'scheduledTasks:runNow': ok({ runId: 'r', queueTaskId: 'q' }),
-    'scheduledTasks:listRuns': ok([run('queued')]),
-    'scheduledTasks:listReports': ok([report]),
+    'scheduledTasks:runNow': ipcOk({ runId: 'r', queueTaskId: 'q' }),
+    'scheduledTasks:listRuns': ipcOk([run('queued')]),
+    'scheduledTasks:listReports': ipcOk([report]),
     'scheduledTasks:create': { success: false, error: 'Invalid cron expression' },
-    'scheduledTasks:markReportRead': ok({ success: true }),
+    'scheduledTasks:markReportRead': ipcOk({ success: true }),
   });
   const store = () => useScheduledTaskStore.getState();
   await expect(store().runNow('t')).resolves.toBe(true);

@@ -1,4 +1,6 @@
 import type { AssetType, ProjectAsset } from '../../common/assets';
+import { toSlashes } from '../../common/paths';
+import { sortNewestFirst } from './times';
 
 /** The asset types listed as documents. */
 export const DOCUMENT_ASSET_TYPES = ['srt', 'ppt', 'pdf'] as const satisfies AssetType[];
@@ -35,7 +37,7 @@ export function sortExports<Entry extends Pick<ExportEntry, 'name' | 'updatedAt'
   entries: readonly Entry[],
 ): Entry[] {
   const rank = ({ name }: Entry) => (FINAL_EXPORT_NAMES.includes(name.toLowerCase()) ? 0 : 1);
-  return [...entries].sort((a, b) => rank(a) - rank(b) || (a.updatedAt < b.updatedAt ? 1 : -1));
+  return sortNewestFirst(entries).sort((a, b) => rank(a) - rank(b));
 }
 
 export function exportEntryToAsset(entry: Omit<ExportEntry, 'updatedAt'>): ProjectAsset {
@@ -44,12 +46,12 @@ export function exportEntryToAsset(entry: Omit<ExportEntry, 'updatedAt'>): Proje
 }
 
 export function isExportAsset({ path }: Pick<ProjectAsset, 'path'>): boolean {
-  return path.replaceAll('\\', '/').includes('/exports/');
+  return toSlashes(path).includes('/exports/');
 }
 
 /** Whether it shows a character or a place of a series, for pictures to be made after. */
 export function isAnchorAsset({ path }: Pick<ProjectAsset, 'path'>): boolean {
-  return path.replaceAll('\\', '/').includes('/assets/anchors/');
+  return toSlashes(path).includes('/assets/anchors/');
 }
 
 /** The asset behind an anchor's address; nothing for an address of another project, or one that cannot be read. */

@@ -6,7 +6,3 @@ export function dataOf<Data>(answer: IpcResult<Data>, fallback: string): NonNull
   if (answer.data === undefined || answer.data === null) throw new Error(fallback);
   return answer.data;
 }
-
-export function messageOf(error: unknown, fallback: string): string {
-  return (error instanceof Error && error.message) || fallback;
-}

@@ -1,3 +1,4 @@
+import { toSlashes } from '../../common/paths';
 import { readFrontmatterValue } from '../../common/pipeline';
 
 /** The labels of the planning documents, by file name in lower case. */
@@ -95,8 +96,4 @@ export function structuredFileKind(relativePath: string): 'visual-spec' | 'vudez
 
 export function fileBaseName(path: string): string {
   return path.split(/[/\\]/).at(-1) || path;
-}
-
-function toSlashes(path: string): string {
-  return path.replaceAll('\\', '/');
 }

@@ -1,4 +1,5 @@
 import type { IpcResult } from '../../bridge';
+import { pickFolder } from './folders';
 
 export type DownloadResult =
   { status: 'saved'; path: string } | { status: 'cancelled' } | { status: 'error'; error: string };
@@ -13,9 +14,9 @@ export async function downloadResultMedia(address: string): Promise<DownloadResu
 /** Writes a text into a folder the user picks. */
 export async function downloadResultText(text: string, fileName = ''): Promise<DownloadResult> {
   if (text.trim() === '') return { status: 'error', error: 'Nothing to download' };
-  const folder = await appBridge.file.pickDirectory();
-  if (!folder.success || !folder.data.path) return { status: 'cancelled' };
-  const path = `${folder.data.path.replace(/[/\\]+$/, '')}/${safeDownloadFileName(fileName)}`;
+  const folder = await pickFolder();
+  if (!folder) return { status: 'cancelled' };
+  const path = `${folder.replace(/[/\\]+$/, '')}/${safeDownloadFileName(fileName)}`;
   return toResult(await appBridge.file.save({ path, content: text }));
 }
 

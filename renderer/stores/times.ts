@@ -1,5 +1,10 @@
 const DAY_MS = 86_400_000;
 
+/** Entries by their last change. */
+export function sortNewestFirst<Entry extends { updatedAt: string }>(entries: readonly Entry[]): Entry[] {
+  return [...entries].sort((a, b) => (a.updatedAt < b.updatedAt ? 1 : -1));
+}
+
 /** Whole calendar days from `time` to `now`; negative for a day to come. */
 export function calendarDaysSince(time: Date, now: Date): number {
   const midnight = (date: Date) => new Date(date.getFullYear(), date.getMonth(), date.getDate()).getTime();
@@ -20,11 +25,6 @@ export function formatElapsed(ms: number): string {
   const rest = seconds % 60;
   if (hours > 0) return `${hours}h${twoDigits(minutes)}m${twoDigits(rest)}s`;
   return minutes > 0 ? `${minutes}m${twoDigits(rest)}s` : `${rest}s`;
-}
-
-/** "1:35" */
-export function formatMinutesSeconds(seconds: number): string {
-  return `${Math.floor(seconds / 60)}:${twoDigits(Math.floor(seconds % 60))}`;
 }
 
 /** The day of a project card: "today", "3 days ago", "Mar 5", "Mar 5, 2025". */

@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import type { AgentStatusSnapshot } from '../../common/chat';
+import { latestOnly } from './latestOnly';
 
 /** How long a finished agent is mentioned. */
 export const COMPLETION_DISPLAY_MS = 5000;
@@ -18,13 +19,12 @@ export const useAgentStatusStore = create<AgentStatus>()((set, get) => {
   let listeners = 0;
   let unsubscribe: (() => void) | undefined;
   let clearTimer: ReturnType<typeof setTimeout> | undefined;
-  let lastRequest = 0;
+  const beginRequest = latestOnly();
 
   async function refreshAgentStatus(): Promise<void> {
-    lastRequest += 1;
-    const request = lastRequest;
+    const isLatest = beginRequest();
     const answer = await appBridge.agent.getStatus().catch(() => undefined);
-    if (request !== lastRequest || !answer?.success || !answer.data) return;
+    if (!isLatest() || !answer?.success || !answer.data) return;
     const { runningCount, runningAgents } = answer.data;
     const now = Date.now();
     const recentCompletions = answer.data.recentCompletions.filter(

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { isBrowserControlUnavailable } from './browserControl';
+import { latestOnly } from './latestOnly';
 
 /** The page sends it to itself after it has connected the server anew. */
 export const BROWSER_MCP_SYNC_EVENT = 'browser-mcp-status-sync';
@@ -8,12 +9,11 @@ export const BROWSER_MCP_SYNC_EVENT = 'browser-mcp-status-sync';
 export function useBrowserMcpDisconnected(): boolean {
   const [isDisconnected, setDisconnected] = useState(false);
   useEffect(() => {
-    let lastRequest = 0;
+    const beginRequest = latestOnly();
     async function refresh() {
-      lastRequest += 1;
-      const request = lastRequest;
+      const isLatest = beginRequest();
       const answer = await appBridge.mcp.list().catch(() => undefined);
-      if (request !== lastRequest || answer?.success === false) return;
+      if (!isLatest() || answer?.success === false) return;
       setDisconnected(!answer || isBrowserControlUnavailable(answer.data));
     }
 
@@ -21,7 +21,7 @@ export function useBrowserMcpDisconnected(): boolean {
     const stop = appBridge.mcp.onStatusChange(refresh);
     window.addEventListener(BROWSER_MCP_SYNC_EVENT, refresh);
     return () => {
-      lastRequest += 1;
+      beginRequest();
       stop();
       window.removeEventListener(BROWSER_MCP_SYNC_EVENT, refresh);
     };

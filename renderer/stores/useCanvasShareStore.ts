@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 import type { CanvasTemplateSummary } from '../../common/canvas';
-import { dataOf, messageOf } from './dataOf';
+import { loadInto } from './loadInto';
 
 interface CanvasShareStore {
   /** What the signed-in user has shared, the newest first. */
@@ -15,15 +15,12 @@ export const useCanvasShareStore = create<CanvasShareStore>((set) => ({
   mineItems: [],
   loading: false,
   error: null,
-  async listMine() {
-    set({ loading: true, error: null });
-    const fallback = 'Failed to load shares';
-    try {
-      set({ mineItems: dataOf(await appBridge.canvasShare.listMine(), fallback) });
-    } catch (error) {
-      set({ error: messageOf(error, fallback) });
-    } finally {
-      set({ loading: false });
-    }
-  },
+  listMine: () =>
+    loadInto(
+      set,
+      { loading: 'loading', error: 'error' },
+      appBridge.canvasShare.listMine(),
+      'Failed to load shares',
+      (mineItems) => ({ mineItems }),
+    ),
 }));

@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { getPipelineStages, type PipelineStage } from '../../common/pipeline';
+import { readStoredIds, storeIds } from './storedIds';
 
 interface HiddenStages {
   projectId: string | null;
@@ -16,29 +17,16 @@ const keyOf = (projectId: string) => `pipeline:hidden_stages:${projectId}`;
 export const useHiddenStagesStore = create<HiddenStages>()((set, get) => ({
   projectId: null,
   hiddenIds: [],
-  init: (projectId) => set({ projectId, hiddenIds: readHiddenIds(projectId) }),
+  init: (projectId) => set({ projectId, hiddenIds: readStoredIds(keyOf(projectId)) }),
   toggle(projectId, stageId) {
     const { hiddenIds } = get();
     const changed = hiddenIds.includes(stageId)
       ? hiddenIds.filter((id) => id !== stageId)
       : [...hiddenIds, stageId];
     set({ hiddenIds: changed });
-    try {
-      localStorage.setItem(keyOf(projectId), JSON.stringify(changed));
-    } catch {
-      // A full storage costs the choice at the next start, nothing else.
-    }
+    storeIds(keyOf(projectId), changed);
   },
 }));
-
-function readHiddenIds(projectId: string): string[] {
-  try {
-    const ids: unknown = JSON.parse(localStorage.getItem(keyOf(projectId)) ?? '[]');
-    return Array.isArray(ids) ? ids.filter((id) => typeof id === 'string') : [];
-  } catch {
-    return [];
-  }
-}
 
 export function isStageHidden(stage: PipelineStage, hiddenIds: readonly string[] = []): boolean {
   return hiddenIds.includes(stage.stageId) === stage.showInPipeline;

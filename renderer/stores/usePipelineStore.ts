@@ -3,6 +3,7 @@ import { persist } from 'zustand/middleware';
 import type { AskOf } from '../../bridge';
 import type { ZeravuraruLintResult } from '../../common/compositions';
 import type { WorkflowRunStatus, WorkflowRunSummary } from '../../common/workflow';
+import { t } from '../language';
 import { dataOf } from './dataOf';
 import { keptFieldsStorage } from './keptFieldsStorage';
 import {
@@ -35,6 +36,8 @@ interface Pipeline {
   cancelRunningWorkflows(projectId: string): Promise<void>;
 
   lintZeravuraruProject(projectId: string, episodeId?: string): Promise<ZeravuraruLintResult>;
+  /** In a window of its own. */
+  openZeravuraruStudio(projectId: string, episodeId?: string): Promise<void>;
   /** Answers the queued task's id. */
   enqueueZeravuraruRender(
     projectId: string,
@@ -105,6 +108,10 @@ export const usePipelineStore = create<Pipeline>()(
         async lintZeravuraruProject(projectId, episodeId) {
           const answer = await appBridge.zeravuraru.lint({ projectId, episodeId });
           return dataOf(answer, 'ZeravUraru lint failed');
+        },
+        async openZeravuraruStudio(projectId, episodeId) {
+          const answer = await appBridge.zeravuraru.studio.open({ projectId, episodeId });
+          if (!answer.success) throw new Error(answer.error || t('pipeline.failedToOpenStudio'));
         },
         async enqueueZeravuraruRender(projectId, options) {
           const answer = await appBridge.zeravuraru.enqueueRender({ projectId, ...options });

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
+import { ipcOk } from '../../bridge';
 import type { ProjectRecord } from '../../common/project';
 import type { EpisodeSummary } from '../../common/series';
 import { installTestBridge } from '../testing';
@@ -19,14 +20,13 @@ const project = (id: string, more: Partial<ProjectRecord> = {}): ProjectRecord =
   pipeline: [],
   ...more,
 });
-const ok = <Data>(data: Data) => ({ success: true as const, data });
 const noSpec = { success: false as const, error: 'none' };
 
 beforeEach(() => useProjectStore.setState(useProjectStore.getInitialState(), true));
 
 test('a series opens with its first episode, which is not stored', async () => {
   const bridge = installTestBridge({
-    'project:open': ok(project('s', { episodes: [episode('ep-001'), episode('ep-002')] })),
+    'project:open': ipcOk(project('s', { episodes: [episode('ep-001'), episode('ep-002')] })),
     'visual-spec:read': noSpec,
   });
   store().setRightPanelMode('node-tree');
@@ -49,7 +49,7 @@ test.each([
 ])('a project that does not open gives the reason of %s', async (_, report, reason) => {
   installTestBridge({
     'project:open': { success: false, error: 'cannot open' },
-    'project:getMigrationStatus': ok(report) as never,
+    'project:getMigrationStatus': ipcOk(report) as never,
   });
   const before = project('before');
   store().setActiveProject(before);
@@ -61,8 +61,8 @@ test('a changed project shows wherever the window holds it', async () => {
   const [a, b] = [project('a'), project('b')];
   useProjectStore.setState({ activeProject: a, projectList: [a, b] });
   const bridge = installTestBridge({
-    'project:update': ({ projectId, updates }) => ok({ ...project(projectId), ...updates }),
-    'project:list': ok([project('b', { topic: 'B' }), a]),
+    'project:update': ({ projectId, updates }) => ipcOk({ ...project(projectId), ...updates }),
+    'project:list': ipcOk([project('b', { topic: 'B' }), a]),
   });
   await store().setProjectChatModel('a', '  m1 ');
   expect(store().activeProject?.chatModel).toBe('m1');
@@ -87,7 +87,7 @@ test('a changed project shows wherever the window holds it', async () => {
 });
 
 test('a project that was made is answered although the list cannot be read', async () => {
-  const bridge = installTestBridge({ 'project:create': ok(project('new')) });
+  const bridge = installTestBridge({ 'project:create': ipcOk(project('new')) });
   vi.spyOn(console, 'error').mockImplementation(() => {});
   await expect(store().createProject({ topic: 'T', projectType: undefined })).resolves.toMatchObject({
     id: 'new',
@@ -103,9 +103,9 @@ test('a refused deletion changes nothing; a done one closes the project and forg
   expect(store().activeProject).toBe(open);
 
   bridge.answer({
-    'project:delete': ok({ projectId: 'p' }),
-    'memory:deleteProject': ok({}),
-    'project:list': ok([]),
+    'project:delete': ipcOk({ projectId: 'p' }),
+    'memory:deleteProject': ipcOk({}),
+    'project:list': ipcOk([]),
   });
   bridge.asked.length = 0;
   await expect(store().deleteProject(open, false)).resolves.toBe(true);
@@ -121,7 +121,7 @@ test('of two banner requests the later one counts, whichever answers first', asy
   const answers: ((id: string) => void)[] = [];
   installTestBridge({
     'homeBanner:getActive': () =>
-      new Promise((resolve) => answers.push((id) => resolve(ok([{ id }]) as never))),
+      new Promise((resolve) => answers.push((id) => resolve(ipcOk([{ id }]) as never))),
   });
   const requests = [store().loadHomeBanners(), store().loadHomeBanners()];
   answers[1]?.('new');

@@ -1,164 +1,26 @@
 import { create } from 'zustand';
 import { persist } from 'zustand/middleware';
-import type { AccountUser } from '../../common/account';
-import { type Announcement, getHomeLinkTarget, type HomeBanner } from '../../common/home';
+import type { IpcResult } from '../../bridge';
+import type { ProjectAsset } from '../../common/assets';
+import { getHomeLinkTarget } from '../../common/home';
 import type { CreateProjectRequest, ProjectRecord, ProjectType } from '../../common/project';
 import { type EpisodeSummary, isSeriesProject, isSeriesWorkspace } from '../../common/series';
-import type { VisualSpec } from '../../common/visual-spec';
+import type { UpdateInfo } from '../../common/updates';
 import { useToastStore } from '../widgets';
 import { dataOf } from './dataOf';
+import { explainFailedOpen } from './explainFailedOpen';
 import { keptFieldsStorage } from './keptFieldsStorage';
+import { latestOnly } from './latestOnly';
 import { openToolWindowByKey } from './openToolWindow';
+import {
+  INITIAL_FACTS,
+  KEPT_FACTS,
+  NO_UPDATE,
+  type ProjectStoreFacts,
+  SETTERS,
+  type Setters,
+} from './projectStoreFacts';
 import { readVisualSpec } from './visualSpec';
-
-export type RightPanelMode = 'chat' | 'node-tree' | 'node-properties';
-export type UpdatePolicy = 'none' | 'silent' | 'recommend' | 'force';
-
-export interface StageContext {
-  stageId: string;
-  stageName: string;
-}
-
-export interface OpenedFile {
-  path: string;
-  name: string;
-  /** "markdown" or the structured kind of the file. */
-  kind: string;
-  content: string;
-  savedContent: string;
-  episodeId?: string;
-  /** Where a media file lies, when its path tells only part of it. */
-  absPath?: string;
-}
-
-/** What the last version check said. */
-export interface UpdateInfo {
-  policy: UpdatePolicy;
-  latestVersion: string;
-  releaseNotes: string;
-  downloadUrl: string;
-  portableDownloadUrl?: string;
-  feedUrl: string;
-  cooldownHours: number;
-}
-
-interface Facts {
-  sidebarCollapsed: boolean;
-  leftSidebarWidth: number;
-  rightPanelWidth: number;
-  rightPanelVisible: boolean;
-  seriesEpisodesExpanded: boolean;
-  /** None means the home page. */
-  activeProject: ProjectRecord | null;
-  visualSpec: VisualSpec | null;
-  projectList: ProjectRecord[];
-  /** Asks the chat panel to prepare (or send) a prompt for a stage. */
-  chatActionTrigger: (StageContext & { autoSend?: boolean; customPrompt?: string }) | null;
-  chatStageContext: StageContext | null;
-  accountLoggedIn: boolean;
-  accountUser: AccountUser | null;
-  editingStage: StageContext | null;
-  inspirationTopic: string | null;
-  showCreateDialog: boolean;
-  openedFile: OpenedFile | null;
-  guideHighlight: string | null;
-  rightPanelMode: RightPanelMode;
-  updatePolicy: UpdatePolicy;
-  latestVersion: string;
-  releaseNotes: string;
-  downloadUrl: string;
-  portableDownloadUrl: string;
-  feedUrl: string;
-  cooldownHours: number;
-  updateDismissedAt: number | null;
-  showUpdateDialog: boolean;
-  memoryActiveTab: string;
-  editingLibraryActiveTab: string;
-  mediaTaskHistoryVisible: boolean;
-  /** The same flag under its older name. */
-  videoTaskHistoryVisible: boolean;
-  announcements: Announcement[];
-  showLaunchAnnouncement: boolean;
-  homeBanners: HomeBanner[];
-}
-
-const NO_UPDATE = {
-  updatePolicy: 'none',
-  latestVersion: '',
-  releaseNotes: '',
-  downloadUrl: '',
-  portableDownloadUrl: '',
-  feedUrl: '',
-  cooldownHours: 24,
-  updateDismissedAt: null,
-} satisfies Partial<Facts>;
-
-const INITIAL: Facts = {
-  sidebarCollapsed: false,
-  leftSidebarWidth: 240,
-  rightPanelWidth: 360,
-  rightPanelVisible: true,
-  seriesEpisodesExpanded: false,
-  activeProject: null,
-  visualSpec: null,
-  projectList: [],
-  chatActionTrigger: null,
-  chatStageContext: null,
-  accountLoggedIn: false,
-  accountUser: null,
-  editingStage: null,
-  inspirationTopic: null,
-  showCreateDialog: false,
-  openedFile: null,
-  guideHighlight: null,
-  rightPanelMode: 'chat',
-  ...NO_UPDATE,
-  showUpdateDialog: false,
-  memoryActiveTab: 'mediaTasks',
-  editingLibraryActiveTab: 'effects',
-  mediaTaskHistoryVisible: false,
-  videoTaskHistoryVisible: false,
-  announcements: [],
-  showLaunchAnnouncement: false,
-  homeBanners: [],
-};
-
-/** Kept between starts, so that the window looks as it was left before the main process has answered. */
-const KEPT = [
-  'sidebarCollapsed',
-  'leftSidebarWidth',
-  'rightPanelWidth',
-  'rightPanelVisible',
-  'seriesEpisodesExpanded',
-  'projectList',
-  'accountLoggedIn',
-  'accountUser',
-] as const satisfies (keyof Facts)[];
-
-/** Verbs that only put their argument in its place. */
-const SETTERS = {
-  setGuideHighlight: 'guideHighlight',
-  setActiveProject: 'activeProject',
-  setVisualSpec: 'visualSpec',
-  setProjectList: 'projectList',
-  setChatActionTrigger: 'chatActionTrigger',
-  setChatStageContext: 'chatStageContext',
-  setAccountLoggedIn: 'accountLoggedIn',
-  setAccountUser: 'accountUser',
-  setEditingStage: 'editingStage',
-  setInspirationTopic: 'inspirationTopic',
-  setShowCreateDialog: 'showCreateDialog',
-  setOpenedFile: 'openedFile',
-  setRightPanelMode: 'rightPanelMode',
-  setShowUpdateDialog: 'showUpdateDialog',
-  setMemoryActiveTab: 'memoryActiveTab',
-  setEditingLibraryActiveTab: 'editingLibraryActiveTab',
-  setAnnouncements: 'announcements',
-  setShowLaunchAnnouncement: 'showLaunchAnnouncement',
-  setHomeBanners: 'homeBanners',
-} as const satisfies Record<string, keyof Facts>;
-
-type Setters = { [Name in keyof typeof SETTERS]: (value: Facts[(typeof SETTERS)[Name]]) => void };
 
 interface Verbs {
   toggleSidebar(): void;
@@ -181,7 +43,7 @@ interface Verbs {
   createProject(request: CreateProjectRequest): Promise<ProjectRecord>;
   /** With its chat memory; `permanent` removes its folder too. Answers whether it was the open project. */
   deleteProject(project: Pick<ProjectRecord, 'id' | 'slug'>, permanent: boolean): Promise<boolean>;
-  uploadProjectAsset(projectId: string, file: File, fileName: string): Promise<unknown>;
+  uploadProjectAsset(projectId: string, file: File, fileName: string): Promise<ProjectAsset>;
   openProject(projectId: string): Promise<ProjectRecord>;
   /** Back to the home page. */
   closeProject(): void;
@@ -198,10 +60,10 @@ interface Verbs {
 
 const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value));
 
-let lastBannerRequest = 0;
+const beginBannerRequest = latestOnly();
 
 /** The root store of a window: the projects, the open one, the account, the layout and the dialogs of the frame. */
-export const useProjectStore = create<Facts & Setters & Verbs>()(
+export const useProjectStore = create<ProjectStoreFacts & Setters & Verbs>()(
   persist(
     (set, get) => {
       const setters = Object.fromEntries(
@@ -220,6 +82,13 @@ export const useProjectStore = create<Facts & Setters & Verbs>()(
         replaceProject(dataOf(await appBridge.project.update({ projectId, updates }), fallback));
       }
 
+      /** For callers who have changed the projects: their work is done, whether the list can be read again or not. */
+      async function reloadProjects(): Promise<void> {
+        await get()
+          .loadProjects()
+          .catch((error) => console.error('[useProjectStore] Project list not reloaded:', error));
+      }
+
       function requireSeries(projectId: string): void {
         const { activeProject } = get();
         if (activeProject?.id !== projectId || !isSeriesWorkspace(activeProject)) {
@@ -227,8 +96,18 @@ export const useProjectStore = create<Facts & Setters & Verbs>()(
         }
       }
 
+      function takeEpisode(
+        answer: IpcResult<{ project: ProjectRecord; episode: EpisodeSummary }>,
+        fallback: string,
+      ): EpisodeSummary {
+        const { project, episode } = dataOf(answer, fallback);
+        set({ activeProject: project });
+        replaceProject(project);
+        return episode;
+      }
+
       return {
-        ...INITIAL,
+        ...INITIAL_FACTS,
         ...setters,
         toggleSidebar: () => set((state) => ({ sidebarCollapsed: !state.sidebarCollapsed })),
         toggleRightPanel: () => set((state) => ({ rightPanelVisible: !state.rightPanelVisible })),
@@ -238,17 +117,8 @@ export const useProjectStore = create<Facts & Setters & Verbs>()(
         setRightPanelWidth: (width) => set({ rightPanelWidth: clamp(width, 280, 600) }),
         clearAccount: () => set({ accountLoggedIn: false, accountUser: null }),
 
-        setUpdateInfo: ({ policy, portableDownloadUrl = '', ...info }) =>
-          set({
-            updatePolicy: policy,
-            latestVersion: info.latestVersion,
-            releaseNotes: info.releaseNotes,
-            downloadUrl: info.downloadUrl,
-            portableDownloadUrl,
-            feedUrl: info.feedUrl,
-            cooldownHours: info.cooldownHours,
-            updateDismissedAt: null,
-          }),
+        setUpdateInfo: ({ currentVersion: _, policy, portableDownloadUrl = '', ...info }) =>
+          set({ ...info, updatePolicy: policy, portableDownloadUrl, updateDismissedAt: null }),
         dismissUpdate() {
           const now = Date.now();
           // Read by the next start's version check.
@@ -261,10 +131,9 @@ export const useProjectStore = create<Facts & Setters & Verbs>()(
         setVideoTaskHistoryVisible: (visible) => get().setMediaTaskHistoryVisible(visible),
 
         async loadHomeBanners() {
-          lastBannerRequest += 1;
-          const request = lastBannerRequest;
+          const isLatest = beginBannerRequest();
           const answer = await appBridge.homeBanner.getActive().catch(() => undefined);
-          if (request === lastBannerRequest) set({ homeBanners: answer?.success ? answer.data : [] });
+          if (isLatest()) set({ homeBanners: answer?.success ? answer.data : [] });
         },
         async activateHomeBannerLink(id) {
           const target = getHomeLinkTarget(id);
@@ -282,10 +151,7 @@ export const useProjectStore = create<Facts & Setters & Verbs>()(
           const { pipelineKind = 'video', projectType = 'general' } = request;
           const answer = await appBridge.project.create({ ...request, pipelineKind, projectType });
           const project = dataOf(answer, 'Failed to create project');
-          // The project exists: a list that fails to load must not make the caller create it again.
-          await get()
-            .loadProjects()
-            .catch((error) => console.error('[useProjectStore] Project list not reloaded:', error));
+          await reloadProjects();
           return project;
         },
         async deleteProject({ id, slug }, permanent) {
@@ -299,11 +165,8 @@ export const useProjectStore = create<Facts & Setters & Verbs>()(
           }
           const wasOpen = get().activeProject?.id === id;
           if (wasOpen) get().closeProject();
-          // Gone from the screen at once, whether the list can be read again or not.
           set(({ projectList }) => ({ projectList: projectList.filter((project) => project.id !== id) }));
-          await get()
-            .loadProjects()
-            .catch((error) => console.error('[useProjectStore] Project list not reloaded:', error));
+          await reloadProjects();
           return wasOpen;
         },
         async uploadProjectAsset(projectId, file, fileName) {
@@ -366,19 +229,17 @@ export const useProjectStore = create<Facts & Setters & Verbs>()(
 
         async addEpisode(projectId, title, logline) {
           requireSeries(projectId);
-          const answer = await appBridge.series.addEpisode({ projectId, title, logline });
-          const { project, episode } = dataOf(answer, 'addEpisodeFailed');
-          set({ activeProject: project });
-          replaceProject(project);
-          return episode;
+          return takeEpisode(
+            await appBridge.series.addEpisode({ projectId, title, logline }),
+            'addEpisodeFailed',
+          );
         },
         async renameEpisode(projectId, episodeId, title) {
           requireSeries(projectId);
-          const answer = await appBridge.series.renameEpisode({ projectId, episodeId, title });
-          const { project, episode } = dataOf(answer, 'renameEpisodeFailed');
-          set({ activeProject: project });
-          replaceProject(project);
-          return episode;
+          return takeEpisode(
+            await appBridge.series.renameEpisode({ projectId, episodeId, title }),
+            'renameEpisodeFailed',
+          );
         },
 
         async extractSubtitlesFromMedia(path) {
@@ -397,7 +258,7 @@ export const useProjectStore = create<Facts & Setters & Verbs>()(
     {
       name: 'tessaloom-projects',
       storage: keptFieldsStorage(),
-      partialize: (state) => Object.fromEntries(KEPT.map((fact) => [fact, state[fact]])),
+      partialize: (state) => Object.fromEntries(KEPT_FACTS.map((fact) => [fact, state[fact]])),
     },
   ),
 );
@@ -406,28 +267,4 @@ export const useProjectStore = create<Facts & Setters & Verbs>()(
 function withFirstEpisode(project: ProjectRecord): ProjectRecord {
   if (!isSeriesProject(project) || project.activeEpisodeId) return project;
   return { ...project, activeEpisodeId: project.episodes?.[0]?.id };
-}
-
-/** A project that does not open mostly failed to migrate, and the migration's own words tell more. */
-async function explainFailedOpen(projectId: string, open: unknown): Promise<string> {
-  const failed = open as { error?: string; activeEpisodeId?: string; episodes?: EpisodeSummary[] };
-  const episodeId = failed.activeEpisodeId ?? failed.episodes?.[0]?.id;
-  const scopeKey = episodeId ? `episode:${episodeId}` : undefined;
-  const migration = await appBridge.project
-    .getMigrationStatus({ projectId, scopeKey })
-    .catch(() => undefined);
-  return readMigrationError(migration) || failed.error || `Failed to open project: ${projectId}`;
-}
-
-interface MigrationScope {
-  status?: string;
-  error?: string;
-  scopes?: Record<string, MigrationScope>;
-}
-
-function readMigrationError(answer: { success: boolean; error?: string; data?: unknown } | undefined) {
-  if (!answer?.success) return answer?.error;
-  const report = answer.data as MigrationScope | null | undefined;
-  const scopes = report?.status ? [report] : Object.values(report?.scopes ?? {});
-  return scopes.find((scope) => scope.status === 'failed')?.error;
 }

@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import type { AskOf, IpcResult } from '../../bridge';
+import { messageOf } from '../../common/errors';
 import type { InspirationCategory, InspirationFeed } from '../../common/feeds';
 import type {
   DailyReportSummary,
@@ -7,7 +8,8 @@ import type {
   ScheduledTask,
   ScheduledTaskRun,
 } from '../../common/schedule';
-import { dataOf, messageOf } from './dataOf';
+import { dataOf } from './dataOf';
+import { loadInto } from './loadInto';
 
 interface Facts {
   tasks: ScheduledTask[];
@@ -84,17 +86,14 @@ export const useScheduledTaskStore = create<Facts & Verbs>()((set, get) => {
     reportsLoading: false,
     error: null,
 
-    async loadTasks() {
-      set({ loading: true, error: null });
-      const fallback = 'Failed to load tasks';
-      try {
-        set({ tasks: dataOf(await appBridge.scheduledTasks.list(), fallback) });
-      } catch (error) {
-        set({ error: messageOf(error, fallback) });
-      } finally {
-        set({ loading: false });
-      }
-    },
+    loadTasks: () =>
+      loadInto(
+        set,
+        { loading: 'loading', error: 'error' },
+        appBridge.scheduledTasks.list(),
+        'Failed to load tasks',
+        (tasks) => ({ tasks }),
+      ),
     async createTask(task) {
       const created = read(await appBridge.scheduledTasks.create(task), 'Failed to create task');
       if (created) await get().loadTasks();

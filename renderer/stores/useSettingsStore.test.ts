@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
+import { ipcOk } from '../../bridge';
 import type { AppSettings, ModelCatalogEntry } from '../../common/settings';
 import { uiLanguage } from '../language';
 import { installTestBridge } from '../testing';
@@ -36,7 +37,6 @@ const stored: AppSettings = {
   theme: 'light',
   language: 'en',
 };
-const ok = <Data>(data: Data) => ({ success: true as const, data });
 const model = (id: string, more: Partial<ModelCatalogEntry> = {}): ModelCatalogEntry => ({
   id,
   displayName: id,
@@ -49,7 +49,7 @@ const model = (id: string, more: Partial<ModelCatalogEntry> = {}): ModelCatalogE
 beforeEach(() => useSettingsStore.setState(useSettingsStore.getInitialState(), true));
 
 test('local storage gets theme and choices, and no secret', async () => {
-  installTestBridge({ 'settings:get': ok(stored) });
+  installTestBridge({ 'settings:get': ipcOk(stored) });
   vi.useFakeTimers();
   await store().loadSettings();
   vi.runAllTimers();
@@ -66,8 +66,8 @@ test('local storage gets theme and choices, and no secret', async () => {
 
 test('a save is compared with what the main process gave, not with what the window shows', async () => {
   const bridge = installTestBridge({
-    'settings:get': ok(stored),
-    'settings:save': ({ settings }) => ok(settings),
+    'settings:get': ipcOk(stored),
+    'settings:save': ({ settings }) => ipcOk(settings),
     'voices:fetch': [{ id: 'v', name: 'V' }],
   });
   await store().loadSettings();
@@ -86,7 +86,7 @@ test('a save is compared with what the main process gave, not with what the wind
 
 test('choices that the catalog dropped are told in one notice, and read again', async () => {
   installTestBridge({
-    'settings:get': ok({ ...stored, newApi: {} }),
+    'settings:get': ipcOk({ ...stored, newApi: {} }),
     'models:fetch': {
       models: [
         model('b', { type: 'tts', sortOrder: 2 }),

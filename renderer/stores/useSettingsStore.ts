@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import { persist } from 'zustand/middleware';
 import type { AccountUsage, GatewayUsageSummary } from '../../common/account';
+import { messageOf } from '../../common/errors';
 import {
   type AppSettings,
   type ModelCatalogEntry,
@@ -10,8 +11,9 @@ import {
   type TtsVoice,
 } from '../../common/settings';
 import { setUiLanguage } from '../language';
-import { dataOf, messageOf } from './dataOf';
+import { dataOf } from './dataOf';
 import { keptFieldsStorage } from './keptFieldsStorage';
+import { loadInto } from './loadInto';
 import { notifyRemovedInvalidModels } from './modelSettings';
 
 export const THEME_MODES = ['light', 'dark', 'system'] as const satisfies readonly Theme[];
@@ -138,19 +140,16 @@ export const useSettingsStore = create<Facts & Verbs>()(
         }
       }
 
-      async function fetchCredentials(
-        request: typeof appBridge.settings.getNewApiCredentials,
+      function takeCredentials(
+        request: ReturnType<typeof appBridge.settings.getNewApiCredentials>,
         fallback: string,
       ): Promise<void> {
-        set({ credentialsLoading: true, credentialsError: null });
-        try {
-          const { source, apiKey, baseUrl } = dataOf(await request(), fallback);
-          set({ newApiSource: source, newApiResolvedKey: apiKey, newApiResolvedUrl: baseUrl });
-        } catch (error) {
-          set({ credentialsError: messageOf(error, fallback) });
-        } finally {
-          set({ credentialsLoading: false });
-        }
+        const progress = { loading: 'credentialsLoading', error: 'credentialsError' } as const;
+        return loadInto(set, progress, request, fallback, ({ source, apiKey, baseUrl }) => ({
+          newApiSource: source,
+          newApiResolvedKey: apiKey,
+          newApiResolvedUrl: baseUrl,
+        }));
       }
 
       async function checkModel(id: string, type: ModelType, feature: string): Promise<Availability> {
@@ -198,32 +197,25 @@ export const useSettingsStore = create<Facts & Verbs>()(
         getModelsByType: (type) => modelsOfType(get().availableModels ?? [], type),
 
         fetchNewApiCredentials: () =>
-          fetchCredentials(appBridge.settings.getNewApiCredentials, 'Failed to fetch credentials'),
+          takeCredentials(appBridge.settings.getNewApiCredentials(), 'Failed to fetch credentials'),
         resetNewApiCredentials: () =>
-          fetchCredentials(appBridge.settings.resetNewApiCredentials, 'Failed to reset credentials'),
-        async fetchNewApiUsage() {
-          set({ usageLoading: true, usageError: null });
-          const fallback = 'Failed to fetch usage data';
-          try {
-            set({ newApiUsageData: dataOf(await appBridge.settings.getNewApiUsage(), fallback) });
-          } catch (error) {
-            set({ usageError: messageOf(error, fallback) });
-          } finally {
-            set({ usageLoading: false });
-          }
-        },
-        async fetchNewApiAccountUsage() {
-          set({ accountUsageLoading: true, accountUsageError: null });
-          const fallback = 'Failed to fetch account usage';
-          try {
-            const answer = await appBridge.settings.getNewApiAccountUsage({ days: 7 });
-            set({ newApiAccountUsageData: dataOf(answer, fallback) });
-          } catch (error) {
-            set({ accountUsageError: messageOf(error, fallback) });
-          } finally {
-            set({ accountUsageLoading: false });
-          }
-        },
+          takeCredentials(appBridge.settings.resetNewApiCredentials(), 'Failed to reset credentials'),
+        fetchNewApiUsage: () =>
+          loadInto(
+            set,
+            { loading: 'usageLoading', error: 'usageError' },
+            appBridge.settings.getNewApiUsage(),
+            'Failed to fetch usage data',
+            (newApiUsageData) => ({ newApiUsageData }),
+          ),
+        fetchNewApiAccountUsage: () =>
+          loadInto(
+            set,
+            { loading: 'accountUsageLoading', error: 'accountUsageError' },
+            appBridge.settings.getNewApiAccountUsage({ days: 7 }),
+            'Failed to fetch account usage',
+            (newApiAccountUsageData) => ({ newApiAccountUsageData }),
+          ),
 
         setTheme: (theme) => set(({ settings }) => ({ theme, settings: settings && { ...settings, theme } })),
         cycleTheme() {

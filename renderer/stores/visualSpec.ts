@@ -1,4 +1,5 @@
 import type { VisualSpec, VisualSpecPatch, VisualSpecSource } from '../../common/visual-spec';
+import { dataOf } from './dataOf';
 
 export async function readVisualSpec(projectId: string): Promise<VisualSpec | null> {
   const answer = await appBridge.visualSpec.read({ projectId });
@@ -10,7 +11,8 @@ export async function patchVisualSpec(
   patch: VisualSpecPatch,
   source: VisualSpecSource = 'user',
 ): Promise<VisualSpec> {
-  const answer = await appBridge.visualSpec.patch({ projectId, patch, source });
-  if (answer.success && answer.data) return answer.data;
-  throw new Error((!answer.success && answer.error) || 'Failed to patch visual spec');
+  return dataOf(
+    await appBridge.visualSpec.patch({ projectId, patch, source }),
+    'Failed to patch visual spec',
+  );
 }

@@ -3,6 +3,7 @@ import { Dialog as Radix } from 'radix-ui';
 import { type CSSProperties, type ReactNode, useState } from 'react';
 import { t } from '../language';
 import { IconButton } from './Button';
+import './Dialog.css';
 
 interface DialogProps {
   title: ReactNode;

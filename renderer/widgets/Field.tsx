@@ -1,6 +1,8 @@
 import { Check } from 'lucide-react';
 import { Checkbox as RadixCheckbox, Switch as RadixSwitch } from 'radix-ui';
 import type { InputHTMLAttributes, ReactNode, Ref, TextareaHTMLAttributes } from 'react';
+import { joinClassNames } from './joinClassNames';
+import './Field.css';
 
 /** A labelled control with its hint and its error. */
 export function Field(props: { label: ReactNode; hint?: ReactNode; error?: ReactNode; children: ReactNode }) {
@@ -20,14 +22,16 @@ export function Field(props: { label: ReactNode; hint?: ReactNode; error?: React
   );
 }
 
-export function Input(props: InputHTMLAttributes<HTMLInputElement> & { ref?: Ref<HTMLInputElement> }) {
-  return <input type="text" {...props} className={`tl-input ${props.className ?? ''}`} />;
+export type InputProps = InputHTMLAttributes<HTMLInputElement> & { ref?: Ref<HTMLInputElement> };
+
+export function Input(props: InputProps) {
+  return <input type="text" {...props} className={joinClassNames('tl-input', props.className)} />;
 }
 
 export function TextArea(
   props: TextareaHTMLAttributes<HTMLTextAreaElement> & { ref?: Ref<HTMLTextAreaElement> },
 ) {
-  return <textarea {...props} className={`tl-input ${props.className ?? ''}`} />;
+  return <textarea {...props} className={joinClassNames('tl-input', props.className)} />;
 }
 
 interface ToggleProps {

@@ -1,6 +1,8 @@
 import { Check } from 'lucide-react';
 import { DropdownMenu as Radix, ContextMenu as RadixContext } from 'radix-ui';
 import type { ReactElement, ReactNode } from 'react';
+import { joinClassNames } from './joinClassNames';
+import './Menu.css';
 
 export type MenuEntry =
   | {
@@ -87,7 +89,7 @@ function rows(entries: MenuEntry[], kit: typeof Radix | typeof RadixContext, ite
     }
     const { label, key = label, icon, hint, danger, disabled, checked, onSelect } = entry;
     const row = {
-      className: `${itemClass} ${danger ? 'tl-menu__item--danger' : ''}`,
+      className: joinClassNames(itemClass, danger && 'tl-menu__item--danger'),
       disabled,
       onSelect,
       children: (

@@ -7,6 +7,7 @@ import { Input } from './Field';
 import { joinClassNames } from './joinClassNames';
 import { Badge } from './Status';
 import { Tooltip } from './Tooltip';
+import './Menu.css';
 import './ModelCombobox.css';
 
 interface ModelComboboxProps {

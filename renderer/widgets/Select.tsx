@@ -1,6 +1,8 @@
 import { Check, ChevronDown } from 'lucide-react';
 import { Select as Radix } from 'radix-ui';
 import type { ReactNode } from 'react';
+import './Field.css';
+import './Menu.css';
 
 export interface SelectOption<Value extends string> {
   value: Value;

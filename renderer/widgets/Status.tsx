@@ -1,9 +1,14 @@
 import type { ReactNode } from 'react';
+import { t } from '../language';
+import { joinClassNames } from './joinClassNames';
+import './Status.css';
 
 export type Tone = 'plain' | 'accent' | 'success' | 'warning' | 'danger';
 
 export function Badge({ tone = 'plain', children }: { tone?: Tone; children: ReactNode }) {
-  return <span className={`tl-badge ${tone === 'plain' ? '' : `tl-badge--${tone}`}`}>{children}</span>;
+  return (
+    <span className={joinClassNames('tl-badge', tone !== 'plain' && `tl-badge--${tone}`)}>{children}</span>
+  );
 }
 
 export function Spinner({ label }: { label?: string }) {
@@ -12,6 +17,11 @@ export function Spinner({ label }: { label?: string }) {
   ) : (
     <span className="tl-spinner" aria-hidden />
   );
+}
+
+/** Beside the name of a text that is not in its file yet. */
+export function UnsavedMark() {
+  return <i className="tl-unsaved" role="img" aria-label={t('fileEditor.unsavedChanges')} />;
 }
 
 /** A line that tells of a state the user should know about. */

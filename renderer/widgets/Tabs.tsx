@@ -1,5 +1,6 @@
 import { Tabs as Radix } from 'radix-ui';
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import './Tabs.css';
 
 interface TabsProps<Value extends string> {
   value: Value;

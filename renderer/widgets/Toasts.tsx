@@ -2,6 +2,7 @@ import { X } from 'lucide-react';
 import { t } from '../language';
 import { Button, IconButton } from './Button';
 import { useToastStore } from './useToastStore';
+import './Toasts.css';
 
 /** The notices of this window, mounted once above its routes. */
 export function Toasts() {

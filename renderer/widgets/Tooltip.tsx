@@ -1,5 +1,6 @@
 import { Tooltip as Radix } from 'radix-ui';
 import { type ReactElement, useState } from 'react';
+import './Tooltip.css';
 
 /** Wraps one element; needs the `Tooltips` provider above it, which the page's root mounts. */
 export function Tooltip({ text, children }: { text: string; children: ReactElement }) {

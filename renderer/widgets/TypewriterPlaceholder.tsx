@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { usePrefersReducedMotion } from './pageConditions';
 import './TypewriterPlaceholder.css';
 
 const STEP_MS = 50;
@@ -12,13 +13,11 @@ interface TypewriterPlaceholderProps {
 /** Types and deletes an example over and over while an empty field waits for its text; lies over that field. */
 export function TypewriterPlaceholder({ text, active }: TypewriterPlaceholderProps) {
   const [shown, setShown] = useState('');
+  const prefersStill = usePrefersReducedMotion();
   useEffect(() => {
     if (!active || !text) return;
+    if (prefersStill) return setShown(text);
     const letters = [...text];
-    if (matchMedia('(prefers-reduced-motion: reduce)').matches) {
-      setShown(text);
-      return;
-    }
     let count = 0;
     let step = 1;
     let timer = setTimeout(tick, STEP_MS);
@@ -33,7 +32,7 @@ export function TypewriterPlaceholder({ text, active }: TypewriterPlaceholderPro
       clearTimeout(timer);
       setShown('');
     };
-  }, [text, active]);
+  }, [text, active, prefersStill]);
 
   if (!active) return null;
   return (

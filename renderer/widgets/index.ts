@@ -1,4 +1,5 @@
 export { Button, type ButtonProps, IconButton } from './Button';
+export { DeleteDialog } from './DeleteDialog';
 export { Dialog } from './Dialog';
 export { Checkbox, Field, Input, Switch, TextArea } from './Field';
 export { joinClassNames } from './joinClassNames';
@@ -10,14 +11,19 @@ export {
   layoutMasonry,
   type MasonryCell,
 } from './masonry';
+export { offerDownload } from './offerDownload';
+export { useDocumentHidden, usePrefersReducedMotion } from './pageConditions';
 export * from './players';
 export { PROJECT_TYPE_ICONS } from './projectTypeIcons';
 export { Select, type SelectOption } from './Select';
 export { StaticWaveform } from './StaticWaveform';
-export { Badge, EmptyState, Notice, Spinner, type Tone } from './Status';
+export { Badge, EmptyState, Notice, Spinner, type Tone, UnsavedMark } from './Status';
 export { Tabs } from './Tabs';
+export { TextField } from './TextField';
 export { Toasts } from './Toasts';
 export { Tooltip, Tooltips } from './Tooltip';
 export { TypewriterPlaceholder } from './TypewriterPlaceholder';
 export { tintColor } from './tintColor';
+export { useExpiry } from './useExpiry';
+export { useObjectUrl } from './useObjectUrl';
 export { useToastStore } from './useToastStore';

@@ -1,7 +1,5 @@
 import { extname } from 'node:path';
-import type { Answer } from './kit/Double';
-import { Double } from './kit/Double';
-import type { RecordedRequest } from './kit/RecordedRequest';
+import { type Answer, Double, type RecordedRequest } from './kit';
 
 const TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',

@@ -1,7 +1,8 @@
 import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 
 /** Two seconds of film with a tone, 160 × 90. */
-export const clip = readFileSync(new URL('fixtures/clip.mp4', import.meta.url));
+export const clip = readFileSync(join(import.meta.dirname, 'fixtures/clip.mp4'));
 
 /** A plain picture whose colour follows from `seed`. `size` is "1024x768"; anything else gives 64 × 64. */
 export async function picture(size = '', seed = '', format: 'png' | 'jpeg' = 'png'): Promise<Buffer> {

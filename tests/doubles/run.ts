@@ -1,6 +1,6 @@
 import { startDoubles } from '.';
 
-// Starts the stand-ins for work by hand, until it is interrupted.
+// Runs the stand-ins for trying things by hand, until it is interrupted.
 const doubles = await startDoubles();
 const { hosted, gateway } = doubles;
 console.log('Start the program with:\n');

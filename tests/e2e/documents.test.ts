@@ -4,27 +4,21 @@ import { join } from 'node:path';
 import { PDFDocument } from 'pdf-lib';
 import pptxgen from 'pptxgenjs';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import type { AppBridge } from '../../bridge';
 import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
 import { clip, picture, tone } from '../doubles/media';
+import { addProjects } from './addProjects';
 import { startStudio } from './startStudio';
 
 const home = mkdtempSync(join(tmpdir(), 'studio-'));
-const folders: Record<string, string> = {};
+let harbour: string;
+let lighthouse: string;
 let studio: TestProgram;
 let main: TestWindow;
 
 beforeAll(async () => {
   await start();
-  for (const topic of ['Harbour', 'Lighthouse']) {
-    const id = await main.evaluate(async (name) => {
-      const { project } = (globalThis as unknown as { appBridge: AppBridge }).appBridge;
-      const made = await project.create({ topic: name });
-      return made.success ? made.data.id : '';
-    }, topic);
-    folders[topic] = join(home, '.tessaloom/projects', id);
-  }
-  await main.page.reload();
+  const ids = await addProjects(main, 'Harbour', 'Lighthouse');
+  [harbour, lighthouse] = ids.map((id) => join(home, '.tessaloom/projects', id)) as [string, string];
 });
 afterAll(async () => {
   await studio.quit();
@@ -43,7 +37,7 @@ async function openScript(topic: string) {
 }
 
 test('unsaved text outlives everything that happens around it', async () => {
-  const script = join(folders.Harbour!, 'script.md');
+  const script = join(harbour, 'script.md');
   writeFileSync(script, '# Fog\n\n- one\n- two\n');
   await openScript('Harbour');
   await main.click('.ProseMirror h1');
@@ -52,7 +46,7 @@ test('unsaved text outlives everything that happens around it', async () => {
   const typed = '.ProseMirror h1 ::-p-text(Fog over the harbour)';
 
   // Another document appears: the open ones are read again.
-  writeFileSync(join(folders.Harbour!, 'research.md'), '# Tides\n');
+  writeFileSync(join(harbour, 'research.md'), '# Tides\n');
   await main.waitFor('.project-documents ::-p-text(调研报告)');
   await main.waitFor(typed);
 
@@ -85,7 +79,7 @@ test('unsaved text outlives everything that happens around it', async () => {
   await main.click('.ProseMirror h1');
   await main.page.keyboard.press('End');
   await main.page.keyboard.type('?');
-  const draft = join(folders.Harbour!, '.drafts/script.md.json');
+  const draft = join(harbour, '.drafts/script.md.json');
   await vi.waitFor(() => expect(readFileSync(draft, 'utf8')).toContain('harbour!?'), 5000);
   const browser = await main.page.browser().target().createCDPSession();
   browser.send('Browser.crash').catch(() => {});
@@ -119,7 +113,7 @@ test('every kind of file shows what is in it', async () => {
     'documents/deck.pptx': new Uint8Array((await deck.write({ outputType: 'arraybuffer' })) as ArrayBuffer),
   };
   for (const [name, content] of Object.entries(files)) {
-    const path = join(folders.Lighthouse!, 'assets', name);
+    const path = join(lighthouse, 'assets', name);
     mkdirSync(join(path, '..'), { recursive: true });
     writeFileSync(path, content);
   }

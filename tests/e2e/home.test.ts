@@ -2,8 +2,8 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import type { AppBridge } from '../../bridge';
 import type { TestProgram } from '../../platform/desktop/testing';
+import { addProjects } from './addProjects';
 import { startStudio } from './startStudio';
 
 const home = mkdtempSync(join(tmpdir(), 'studio-'));
@@ -20,12 +20,7 @@ test('a new user finds an empty studio; projects are opened, renamed and deleted
   let main = await studio.window();
   await main.waitFor('.project-grid__hint');
 
-  await main.evaluate(async () => {
-    const { project } = (globalThis as unknown as { appBridge: AppBridge }).appBridge;
-    for (const topic of ['Harbour', 'Lighthouse']) await project.create({ topic });
-  });
-  await main.page.reload();
-
+  await addProjects(main, 'Harbour', 'Lighthouse');
   await main.page.locator(card('Harbour')).hover();
   await main.click('.project-card:hover [aria-label="重命名项目"]');
   await main.page.keyboard.type('雾港');

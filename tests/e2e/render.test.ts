@@ -7,7 +7,11 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { AppBridge } from '../../bridge';
 import { extractFrame, getVideoInfo } from '../../main/media';
 import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
+import { addProjects } from './addProjects';
 import { startStudio } from './startStudio';
+
+/** That of the page. */
+declare const appBridge: AppBridge;
 
 const home = mkdtempSync(join(tmpdir(), 'studio-'));
 let studio: TestProgram;
@@ -21,13 +25,8 @@ const exported = () => readdirSync(inProject('exports'));
 beforeAll(async () => {
   studio = await startStudio({ home });
   main = await studio.window();
-  projectId = await main.evaluate(async () => {
-    const { project } = (globalThis as unknown as { appBridge: AppBridge }).appBridge;
-    const made = await project.create({ topic: 'Harbour' });
-    return made.success ? made.data.id : '';
-  });
+  [projectId = ''] = await addProjects(main, 'Harbour');
   composition = readFileSync(inProject('index.html'), 'utf8');
-  await main.page.reload();
   await main.click('.project-card ::-p-text(Harbour)');
 });
 afterAll(async () => {
@@ -82,10 +81,7 @@ test('the preview follows the page, and can be opened again as soon as it was cl
   await expect.poll(shown, { timeout: 10_000 }).toContain('The harbour is ready');
 
   await (await findPreview())!.close();
-  await main.evaluate((id) => {
-    const { zeravuraru } = (globalThis as unknown as { appBridge: AppBridge }).appBridge;
-    return zeravuraru.studio.open({ projectId: id });
-  }, projectId);
+  await main.evaluate((id) => appBridge.zeravuraru.studio.open({ projectId: id }), projectId);
   await expect.poll(shown, { timeout: 10_000 }).toContain('The harbour is ready');
 });
 

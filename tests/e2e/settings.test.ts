@@ -70,7 +70,7 @@ test('the account shows what it has used, and is left again', async () => {
 test('an own gateway is checked, and is there after a restart with its key out of sight', async () => {
   const { url, key } = doubles.gateway;
   await main.click('[aria-label="设置"]');
-  await main.page.locator('[name="gateway-address"]').fill(url);
+  await main.page.locator('[name="newApi-address"]').fill(url);
   await main.type(field('模型网关 API Key'), 'sk-not-the-key-0000');
   await main.click('.key-check');
   await main.waitFor('.key-check ::-p-text(验证失败)');
@@ -86,8 +86,8 @@ test('an own gateway is checked, and is there after a restart with its key out o
   await studio.quit();
   await start();
   await main.click('[aria-label="设置"]');
-  await main.waitFor('[name="gateway-address"]');
-  expect(await contentOf('[name="gateway-address"]')).toBe(url);
+  await main.waitFor('[name="newApi-address"]');
+  expect(await contentOf('[name="newApi-address"]')).toBe(url);
   expect(await contentOf(field('对话模型'))).toBe('chat-2');
   expect(await contentOf(field('模型网关 API Key'))).toBe('');
   const checks = doubles.gateway.requests.length;

@@ -1,3 +1,4 @@
+import { ownValue } from '../../json';
 import { type GenrePlaybook, validateGenrePlaybook } from './GenrePlaybook';
 import { GENRES, toPlaybook } from './genres';
 
@@ -18,18 +19,14 @@ export const SHORT_DRAMA_GENRE_LABELS: Readonly<Record<string, string>> = Object
 );
 
 export function getGenrePlaybook(id: string): GenrePlaybook {
-  const playbook = Object.hasOwn(GENRE_PLAYBOOKS, id) ? GENRE_PLAYBOOKS[id] : undefined;
+  const playbook = ownValue(GENRE_PLAYBOOKS, id);
   if (!playbook) throw new Error(`Unknown genre playbook: ${id}`);
   return playbook;
 }
 
 /** The genre's display name: the user's own for "custom"; nothing for an id outside the table. */
 export function resolveGenreLabel(playbookId: string, customGenre?: string): string | undefined {
-  if (playbookId !== CUSTOM_GENRE_PLAYBOOK_ID) {
-    return Object.hasOwn(SHORT_DRAMA_GENRE_LABELS, playbookId)
-      ? SHORT_DRAMA_GENRE_LABELS[playbookId]
-      : undefined;
-  }
+  if (playbookId !== CUSTOM_GENRE_PLAYBOOK_ID) return ownValue(SHORT_DRAMA_GENRE_LABELS, playbookId);
   const name = customGenre?.trim();
   if (!name) throw new Error('SHORT_DRAMA_CUSTOM_GENRE_REQUIRED');
   return name;

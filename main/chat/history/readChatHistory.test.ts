@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
@@ -8,8 +8,9 @@ import {
   type MessagePart,
   parsePhaseMilestone,
 } from '../../../common/chat';
+import { makeProject, putFile } from '../../../tests/projects';
 import { openMemoryDatabase } from '../../memory';
-import { setProjectsDir, writeProjectJson } from '../../projects';
+import { setProjectsDir } from '../../projects';
 import { type ChatReadOps, ChatSessionWriter, chatSessionReadWorkerClient, readChatSessions } from '..';
 
 const folder = mkdtempSync(join(tmpdir(), 'history-'));
@@ -68,22 +69,9 @@ test.each(['in the main process', 'in the reader thread'])('histories are read %
 });
 
 test('a reply gains what its agents wrote meanwhile, and keeps it', async () => {
-  const now = '2026-01-01T00:00:00.000Z';
-  await writeProjectJson({
-    id: 'p',
-    slug: 'p',
-    topic: 'p',
-    projectType: 'general',
-    createdAt: now,
-    updatedAt: now,
-    currentStep: '',
-    status: 'idle',
-    pipeline: [],
-  });
-  const project = join(folder, 'films', 'p');
-  mkdirSync(project, { recursive: true });
-  writeFileSync(join(project, 'research.md'), `## 核心结论\n${'有据可查的结论。'.repeat(40)}`);
-  writeFileSync(join(project, 'script.md'), 'too short');
+  await makeProject({ id: 'p' });
+  putFile('p', 'research.md', `## 核心结论\n${'有据可查的结论。'.repeat(40)}`);
+  putFile('p', 'script.md', 'too short');
 
   const milestones = async () => {
     const { topic } = await read('loadSession', { projectId: 'p' });

@@ -8,6 +8,7 @@ import {
   type StoredToolCall,
   showsDelegation,
 } from '../../../common/chat';
+import { tryParseJson } from '../../../common/json';
 import type { Database, SqlRow } from '../../../platform/database';
 import { readDiskMilestones } from './readDiskMilestones';
 
@@ -133,11 +134,7 @@ function rowToChatMessage(row: SqlRow): ChatMessage {
 /** One damaged column costs its own content, never the whole chat. */
 function readList<Item>(row: SqlRow, column: string): Item[] | undefined {
   if (typeof row[column] !== 'string') return undefined;
-  try {
-    const value = JSON.parse(row[column]);
-    return Array.isArray(value) ? value : undefined;
-  } catch {
-    console.warn(`[chat] Message ${row.msg_id} has a damaged ${column}`);
-    return undefined;
-  }
+  const value = tryParseJson(row[column]);
+  if (value === undefined) console.warn(`[chat] Message ${row.msg_id} has a damaged ${column}`);
+  return Array.isArray(value) ? value : undefined;
 }

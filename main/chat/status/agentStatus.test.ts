@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { ipc, type Requester } from '../../../platform/desktop';
+import { ipc } from '../../../platform/desktop';
+import { makeWindow } from '../../../tests/askAsWindow';
 import { AgentStatusTracker, agentStatusTracker } from './AgentStatusTracker';
 import { registerAgentStatusHandlers } from './registerAgentStatusHandlers';
 
@@ -30,8 +31,6 @@ test('a run keeps its start while agents take turns, and its end is remembered',
 
 test('only windows that asked are told, each once, and a dead one disturbs nobody', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
-  const makeWindow = (send: Requester['send']) =>
-    ({ isDestroyed: () => false, onDestroyed: () => () => {}, send }) as unknown as Requester;
   const heard = vi.fn();
   const [broken, living] = [makeWindow(() => raise()), makeWindow(heard)];
   registerAgentStatusHandlers();

@@ -2,17 +2,14 @@ import { execFile, spawn } from 'node:child_process';
 import { promisify } from 'node:util';
 import type { DependencyInstallProgress } from '../../../bridge/events/compositions';
 import type { InstallAnswer } from '../../../bridge/requests/dependencies';
+import { succeeds } from '../../../common/errors';
 import { searchPath } from '../commandLine/commandLine';
 
 const LIMIT_MS = 300_000;
 const APT = ['apt-get update', 'apt-get install -y ffmpeg'];
 
 const run = promisify(execFile);
-const works = (program: string, ...args: string[]) =>
-  run(program, args).then(
-    () => true,
-    () => false,
-  );
+const works = (program: string, ...args: string[]) => succeeds(run(program, args));
 
 type Report = (progress: DependencyInstallProgress) => void;
 
@@ -42,7 +39,7 @@ export async function installFfmpeg(report: Report): Promise<InstallAnswer> {
   return new Promise((resolve) => {
     const fail = (error: string) => resolve({ success: false, error });
     child.once('error', ({ message }) => fail(message));
-    // One that took too long may leave children behind, and they keep its output open.
+    // One that was stopped for taking too long may leave children behind, which keep its output open.
     child.once('exit', (_, signal) => signal && fail(`安装进程退出码: ${signal}`));
     child.once('close', (code) => {
       if (code !== 0) return fail(`安装进程退出码: ${code}`);

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FontCatalogEntry, FontSpec, GlyphCheckResult } from '../../../common/compositions';
+import { messageOf } from '../../../common/errors';
 import type { Database } from '../../../platform/database';
 import { withKeyedLock, writeFileAtomic } from '../../../platform/files';
 import { getAnonSupabaseClient } from '../../account';
@@ -155,7 +156,7 @@ export class FontCatalogService {
       assertSafeProjectId(projectId);
       return await this.ensureWorkspaceFontsReady(getProjectDir(projectId));
     } catch (error) {
-      return notReady((error as Error).message);
+      return notReady(messageOf(error));
     }
   }
 
@@ -170,7 +171,7 @@ export class FontCatalogService {
       await this.materializeFontsToDir(join(workspace, 'fonts'), expected);
       return { ok: true, expected, missing: [], materialized: before };
     } catch (error) {
-      return notReady((error as Error).message);
+      return notReady(messageOf(error));
     }
   }
 

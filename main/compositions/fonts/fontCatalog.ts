@@ -24,7 +24,7 @@ export function startFontCatalog(database: Database): void {
   forgetUnusedFonts().catch(warn);
 }
 
-/** Before a composition is judged, shown or rendered. What is missing is logged; the work goes on. */
+/** To be called before a composition is checked, shown or rendered. What is missing is logged; the work goes on. */
 export async function readyWorkspaceFonts(workspace: string, who: string): Promise<void> {
   const { ok, error } = await fontCatalog().ensureWorkspaceFontsReady(workspace);
   if (!ok) console.warn(`[${who}] workspace fonts incomplete:`, error);

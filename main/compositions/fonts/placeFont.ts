@@ -9,7 +9,7 @@ import { userFontsFolder } from './userFonts';
 
 const sharedFolder = () => join(userFontsFolder(), '.shared');
 
-/** Puts a font file into a workspace, in the place of an older one. Whoever reads that one meanwhile sees all of it. */
+/** Puts a font file into a workspace, replacing an older one. Whoever is reading that one still gets all of it. */
 export async function placeFont(source: string, target: string): Promise<void> {
   const beside = `${target}.${process.pid}.tmp`;
   try {

@@ -1,3 +1,4 @@
+import { messageOf } from '../../../common/errors';
 import { schemes } from '../../../platform/desktop';
 import { fileAnswer } from '../../../platform/files';
 import { fontCatalog } from './fontCatalog';
@@ -12,7 +13,7 @@ export function registerBundledFontProtocol(): void {
       return await fileAnswer(file, headers.range);
     } catch (error) {
       console.error('[bundledfont://] ERROR', error);
-      return { status: 500, body: (error as Error).message || 'Failed to load font' };
+      return { status: 500, body: messageOf(error, 'Failed to load font') };
     }
   });
 }

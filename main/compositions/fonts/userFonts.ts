@@ -4,6 +4,7 @@ import { access, mkdir, readdir, rename, rm } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { openPromise } from 'yauzl';
+import { succeeds } from '../../../common/errors';
 import { getAppDir } from '../../projects';
 import { request, saveBody } from '../../remote';
 import { FontCatalogError } from './FontCatalogError';
@@ -65,7 +66,7 @@ async function unpackFonts(archive: string, folder: string, usualWeight: number)
   const zip = await openPromise(archive);
   let count = 0;
   for await (const entry of zip.eachEntry()) {
-    // The archive's own folders play no part, so nothing it says leads out of ours.
+    // Folders in the archive are ignored, so no entry can lead out of ours.
     const name = basename(entry.fileName);
     if (entry.fileName.endsWith('/') || extname(name).toLowerCase() !== '.woff2') continue;
     const weight = weightFromFontFileName(name) ?? usualWeight;
@@ -76,7 +77,7 @@ async function unpackFonts(archive: string, folder: string, usualWeight: number)
   return count;
 }
 
-/** Longer words stand before those they contain. */
+/** Longer words come before those that they contain. */
 const WEIGHT_WORDS: [word: string, weight: number][] = [
   ['thin', 100],
   ['extralight', 200],
@@ -109,10 +110,7 @@ export async function replaceFolder(target: string, fill: (folder: string) => Pr
   try {
     await mkdir(fresh, { recursive: true });
     await fill(fresh);
-    const hadOld = await rename(target, old).then(
-      () => true,
-      () => false,
-    );
+    const hadOld = await succeeds(rename(target, old));
     await rename(fresh, target).catch(async (error) => {
       if (hadOld) await rename(old, target);
       throw error;

@@ -6,8 +6,8 @@ import { readLintVerdict } from './readLintVerdict';
 const LIMIT_MS = 30_000;
 
 /**
- * Judges the composition of a workspace folder. Throws only when the linter cannot be started. A linter that dies
- * without a word answers "pass" too: whoever needs proof also asks for exit code 0.
+ * Judges the composition of a workspace folder. Throws only when the linter cannot be started. One that dies
+ * without any output counts as "pass" too: whoever needs proof also checks for exit code 0.
  */
 export async function lintComposition(workspace: string): Promise<ZeravuraruLintResult> {
   await readyWorkspaceFonts(workspace, 'zeravuraru-lint');

@@ -3,7 +3,7 @@ import type {
   ZeravuraruLintResult,
   ZeravuraruLintSummary,
 } from '../../../common/compositions';
-import { isPlainObject } from '../../../common/json';
+import { isPlainObject, textOf, tryParseJson } from '../../../common/json';
 
 type Verdict = Pick<ZeravuraruLintResult, 'findings' | 'summary' | 'rawText'>;
 
@@ -21,12 +21,7 @@ export function readLintVerdict(output: string): Verdict {
 }
 
 function parseVerdict(text: string): Verdict | undefined {
-  let verdict: unknown;
-  try {
-    verdict = JSON.parse(text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1));
-  } catch {
-    return undefined;
-  }
+  const verdict = tryParseJson(text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1));
   if (!isPlainObject(verdict)) return undefined;
   const { errorCount, warningCount, ok } = verdict;
   const lists = [verdict.findings, verdict.issues, verdict.diagnostics];
@@ -55,8 +50,6 @@ function readFinding(record: unknown): ZeravuraruLintFinding[] {
     },
   ];
 }
-
-const textOf = (value: unknown) => (typeof value === 'string' && value ? value : undefined);
 
 function countFindings(findings: readonly ZeravuraruLintFinding[]): ZeravuraruLintSummary {
   const count = (severity: string) => findings.filter((finding) => finding.severity === severity).length;

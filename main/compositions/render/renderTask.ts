@@ -1,4 +1,6 @@
 import type { FontSpec } from '../../../common/compositions';
+import { messageOf } from '../../../common/errors';
+import { textOf } from '../../../common/json';
 import { assertCanonicalCompositionMigrated } from '../../projects';
 import { type RunTaskHandler, TaskRejected } from '../../tasks';
 import {
@@ -66,8 +68,6 @@ export function readRenderTaskArgs(args: Record<string, unknown>): ZeravuraruRen
   };
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' && value ? value : undefined);
-
 /** Renders a film in the background. */
 export const zeravuraruRenderHandler: RunTaskHandler = {
   type: 'zeravuraru-render',
@@ -77,7 +77,7 @@ export const zeravuraruRenderHandler: RunTaskHandler = {
     try {
       await assertCanonicalCompositionMigrated(args.projectId, args.episodeId);
     } catch (error) {
-      throw new TaskRejected((error as Error).message, 'canonical_composition_migration_failed');
+      throw new TaskRejected(messageOf(error), 'canonical_composition_migration_failed');
     }
     return { ...args };
   },

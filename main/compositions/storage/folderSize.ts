@@ -44,7 +44,7 @@ async function measureByDu(folder: string): Promise<number> {
   const { stdout } = await run('du', [...options, folder], { timeout: LIMIT_MS });
   const count = Number.parseInt(stdout, 10);
   if (!(count >= 0)) throw new Error('invalid du output');
-  // It counts the folders too: an empty one would seem to hold something.
+  // It counts the folders themselves too, so an empty one would seem to hold something.
   return count * unit < SMALL ? measureByWalk(folder) : count * unit;
 }
 
@@ -53,7 +53,7 @@ async function measureByPowerShell(folder: string): Promise<number> {
     '$sum = (Get-ChildItem -LiteralPath $env:TESSALOOM_FOLDER -Recurse -File -Force -ErrorAction SilentlyContinue' +
     ' | Measure-Object -Property Length -Sum).Sum; if ($sum) { $sum } else { 0 }';
   const { stdout } = await run('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', script], {
-    // Handed over in this way, no sign in the folder's name can become part of the script.
+    // Passed in this way, no character of the folder's name can become part of the script.
     env: { ...process.env, TESSALOOM_FOLDER: folder },
     timeout: LIMIT_MS,
     windowsHide: true,

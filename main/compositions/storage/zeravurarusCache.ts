@@ -1,5 +1,6 @@
 import { readdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { succeeds } from '../../../common/errors';
 import { getDirectorySize, listFiles, pathIsDirectory, sumOf } from './folderSize';
 
 export interface ProjectZeravurarusCacheStats {
@@ -159,12 +160,7 @@ async function deleteAll(folder: string, cache: string): Promise<Deleted> {
   const bytes = await getDirectorySize(cache);
   const tempFiles = await listFiles(cache, TEMP_FILE_MARKER);
   // A cache in use stays; the work of renders goes all the same.
-  const isCacheDeleted =
-    bytes > 0 &&
-    (await rm(cache, { recursive: true }).then(
-      () => true,
-      () => false,
-    ));
+  const isCacheDeleted = bytes > 0 && (await succeeds(rm(cache, { recursive: true })));
   const works = await deleteRenderWorkDirs(join(folder, 'renders'));
   return {
     bytes: (isCacheDeleted ? bytes : 0) + works.deletedBytes,

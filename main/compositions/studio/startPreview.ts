@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises';
+import { succeeds } from '../../../common/errors';
 import { request } from '../../remote';
 import { spawnZeravurarusCli } from '../commandLine/commandLine';
 import { reservePort } from './reservePort';
@@ -79,12 +80,7 @@ async function serve(
 async function untilItAnswers(address: string, isOver: AbortSignal): Promise<void> {
   const deadline = Date.now() + START_MS;
   while (!isOver.aborted) {
-    const asked = request(address, { method: 'HEAD', headersWithin: PROBE_MS });
-    const isThere = await asked.then(
-      () => true,
-      () => false,
-    );
-    if (isThere) return;
+    if (await succeeds(request(address, { method: 'HEAD', headersWithin: PROBE_MS }))) return;
     if (Date.now() > deadline) {
       throw new Error(`Zeravuraru preview server did not start within ${START_MS}ms at ${address}`);
     }

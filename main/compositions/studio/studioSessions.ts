@@ -1,9 +1,10 @@
 import { createWindow, type Window } from '../../../platform/desktop';
-import { copyCompositionTemplate } from '../../memory';
+import { WINDOW_BACKGROUND } from '../../shell';
 import { readyWorkspaceFonts } from '../fonts';
+import { copyCompositionTemplate } from '../workspace/compositionTemplate';
 import { type Preview, startPreview } from './startPreview';
 
-/** How a preview ends that was told to. */
+/** The exit code of a preview that was told to end. */
 const STOPPED = 130;
 
 /** A preview, from the moment it is asked for: two requests share one. */
@@ -54,7 +55,7 @@ async function prepare(workspace: string, signal: AbortSignal): Promise<Preview>
 async function showSession(session: Session, key: string, address: string): Promise<void> {
   if (session.window) return session.window.focus();
   const title = `Zeravuraru Studio — ${key}`;
-  session.window = createWindow({ width: 1400, height: 900, title, backgroundColor: '#232428' });
+  session.window = createWindow({ width: 1400, height: 900, title, backgroundColor: WINDOW_BACKGROUND });
   session.window.on('closed', () => void endSession(session, key));
   try {
     await session.window.loadAddress(address);

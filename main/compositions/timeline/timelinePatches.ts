@@ -70,7 +70,7 @@ function setTime(edits: TextEdits, element: PageElement, name: string, seconds: 
   else edits.insert(element.startTag.start + 1 + element.tag.length, ` ${attribute}`);
 }
 
-/** Whether a script changed that repeats something for ever and names the clip or the composition. */
+/** Ends endless repeats in the scripts that name the clip or the composition; answers whether there were any. */
 function stopScriptLoops(edits: TextEdits, text: string, elements: PageElement[], names: string[]): boolean {
   let changed = false;
   for (const { tag, content } of elements) {

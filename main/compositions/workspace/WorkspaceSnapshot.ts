@@ -1,6 +1,7 @@
 import { isAbsolute, join } from 'node:path';
 import { DEFAULT_EXPORT_PATH } from '../../../common/compositions';
 import { isPlainObject } from '../../../common/json';
+import { toSlashes } from '../../../common/paths';
 import type { SeriesFields } from '../../../common/series';
 import { isInside } from '../../../platform/files';
 import { resolveWorkspaceScope } from '../../projects';
@@ -72,7 +73,7 @@ export function isWorkspaceSnapshot(value: unknown): value is WorkspaceSnapshot 
   );
 }
 
-/** What is wrong with a stored snapshot, by its words alone: nothing is looked up on disk. */
+/** What is wrong with a stored snapshot. Only its text is checked: nothing is looked up on disk. */
 export function validateWorkspaceSnapshot(snapshot: WorkspaceSnapshot): WorkspaceSnapshotIssue[] {
   const issues: WorkspaceSnapshotIssue[] = [];
   const add = (field: string, message: string) => issues.push({ field, message });
@@ -86,7 +87,7 @@ export function validateWorkspaceSnapshot(snapshot: WorkspaceSnapshot): Workspac
     ['compositionPath', COMPOSITION_FILE],
     ['exportPath', DEFAULT_EXPORT_PATH],
   ] as const) {
-    const path = snapshot[field].replaceAll('\\', '/');
+    const path = toSlashes(snapshot[field]);
     if (path !== end && !path.endsWith(`/${end}`)) add(field, `${field} must resolve to ${end}`);
   }
   if (snapshot.scope === 'single' && snapshot.episodeId) {

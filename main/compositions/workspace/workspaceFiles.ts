@@ -2,9 +2,9 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type AspectRatio, resolveVideoSize } from '../../../common/visual-spec';
 import { writeFileAtomic } from '../../../platform/files';
-import { compositionTemplateFolder, copyCompositionTemplate } from '../../memory';
 import type { WorkspaceFiles } from '../../projects';
 import { fontCatalog } from '../fonts';
+import { compositionTemplateFolder, copyCompositionTemplate } from './compositionTemplate';
 import { COMPOSITION_FILE } from './WorkspaceSnapshot';
 
 /** What a new project or episode starts from: a composition that can be rendered, and the fonts for its captions. */

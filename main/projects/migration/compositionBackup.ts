@@ -1,9 +1,11 @@
-import { copyFile, lstat, mkdir, readdir, readFile, realpath, rm } from 'node:fs/promises';
+import { copyFile, lstat, mkdir, readdir, realpath, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { isPlainObject } from '../../../common/json';
+import { messageOf } from '../../../common/errors';
+import { toSlashes } from '../../../common/paths';
 import { isInside, resolveInside, writeJsonAtomic } from '../../../platform/files';
-import { getProjectJsonPath } from '../projectPaths';
-import { withProjectLock } from '../projectRecord';
+import { getProjectJsonPath } from '../record/projectPaths';
+import { withProjectLock } from '../record/projectRecord';
+import { readJsonRecord } from '../record/readJsonRecord';
 import { makeRecoveryFolder } from './migrationPlaces';
 
 interface BackedUpFile {
@@ -19,7 +21,7 @@ export interface RollbackManifest {
 
 /** The relative path of an HTML page in a workspace, with forward slashes. */
 export function checkCompositionPath(path: string): string {
-  const normalized = path.trim().replaceAll('\\', '/');
+  const normalized = toSlashes(path.trim());
   const isAbsolute = /^(\/|[A-Za-z]:)/.test(normalized);
   if (!normalized.endsWith('.html') || isAbsolute || normalized.split('/').includes('..')) {
     throw new Error(`Invalid composition path: ${path}`);
@@ -63,7 +65,7 @@ export async function backupMigrationFiles(scope: {
     await writeJsonAtomic(join(backupPath, 'rollback-manifest.json'), manifest);
     return manifest;
   } catch (error) {
-    throw new Error(`Backup failed: ${(error as Error).message}`);
+    throw new Error(`Backup failed: ${messageOf(error)}`);
   }
 }
 
@@ -102,19 +104,10 @@ export async function rollbackFromManifest(manifest: RollbackManifest, projectId
 }
 
 async function restoreVariants(target: string, backup: string): Promise<void> {
-  const earlier = await readRecord(backup);
-  const current = await readRecord(target);
+  const earlier = await readJsonRecord(backup);
+  const current = await readJsonRecord(target);
   if (!current) await copyFile(backup, target);
   else if (earlier?.variants !== undefined && current.variants === undefined) {
     await writeJsonAtomic(target, { ...current, variants: earlier.variants });
-  }
-}
-
-export async function readRecord(file: string): Promise<Record<string, unknown> | undefined> {
-  try {
-    const value: unknown = JSON.parse(await readFile(file, 'utf8'));
-    return isPlainObject(value) ? value : undefined;
-  } catch {
-    return undefined;
   }
 }

@@ -1,6 +1,6 @@
-import { readFile } from 'node:fs/promises';
 import type { CompositionMigrationReport, CompositionMigrationScopeEntry } from '../../../common/project';
 import { writeJsonAtomic } from '../../../platform/files';
+import { readJsonRecord } from '../record/readJsonRecord';
 import { migrationReportPath } from './migrationPlaces';
 
 export const COMPOSITION_MIGRATION = 'canonical-composition-v1';
@@ -9,12 +9,8 @@ export const COMPOSITION_MIGRATION = 'canonical-composition-v1';
 export async function readCompositionMigrationReport(
   projectId: string,
 ): Promise<CompositionMigrationReport | undefined> {
-  const file = migrationReportPath(COMPOSITION_MIGRATION, projectId);
-  try {
-    return JSON.parse(await readFile(file, 'utf8')) as CompositionMigrationReport;
-  } catch {
-    return undefined;
-  }
+  const report = await readJsonRecord(migrationReportPath(COMPOSITION_MIGRATION, projectId));
+  return report as CompositionMigrationReport | undefined;
 }
 
 /** Replaces one scope's entry and keeps the others. */

@@ -2,8 +2,6 @@ export { readCompositionMigrationReport } from './compositionReport';
 export {
   assertCanonicalCompositionMigrated,
   CanonicalCompositionMigrationError,
-  type LintComposition,
-  runCanonicalCompositionMigration,
   setCompositionLinter,
 } from './migrateComposition';
 export {

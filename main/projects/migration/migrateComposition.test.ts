@@ -2,9 +2,9 @@ import { existsSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ProjectRecord } from '../../../common/project';
-import { makeProject, putFile, readText, useFreshHome } from '../fixtures';
-import { getProjectDir } from '../projectPaths';
-import { readProjectById, withBumpedUpdatedAt, writeProjectJson } from '../projectRecord';
+import { makeProject, putFile, readText, useFreshHome } from '../../../tests/projects';
+import { getProjectDir } from '../record/projectPaths';
+import { readProjectById, withBumpedUpdatedAt, writeProjectJson } from '../record/projectRecord';
 import { readCompositionMigrationReport } from './compositionReport';
 import {
   assertCanonicalCompositionMigrated,

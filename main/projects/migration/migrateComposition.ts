@@ -1,18 +1,20 @@
 import { existsSync } from 'node:fs';
 import { copyFile, lstat, mkdir, open, readFile, realpath } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { ZeravuraruLintResult } from '../../../common/compositions';
+import { messageOf } from '../../../common/errors';
 import { isPlainObject } from '../../../common/json';
 import type { CompositionMigrationReport } from '../../../common/project';
 import { isSeriesWorkspace } from '../../../common/series';
 import { isInside, withKeyedLock, writeFileAtomic, writeJsonAtomic } from '../../../platform/files';
-import { getProjectsDir } from '../folders';
-import { getProjectDir, getProjectJsonPath } from '../projectPaths';
-import { readProjectById, withProjectLock } from '../projectRecord';
+import { getProjectsDir } from '../record/folders';
+import { getProjectDir, getProjectJsonPath } from '../record/projectPaths';
+import { readProjectById, withProjectLock } from '../record/projectRecord';
+import { readJsonRecord } from '../record/readJsonRecord';
 import {
   backupMigrationFiles,
   checkCompositionPath,
   type RollbackManifest,
-  readRecord,
   resolveCompositionInWorkspace,
   rollbackFromManifest,
 } from './compositionBackup';
@@ -35,7 +37,7 @@ const ONLY_VARIANT: Variant = { id: 'default', compositionPath: 'index.html', is
 /** Checks the composition of a folder. Throws when the linter cannot be started. */
 export type LintComposition = (
   folder: string,
-) => Promise<{ lintState: 'pass' | 'issues' | 'unparsed' | 'timeout'; exitCode: number; rawText?: string }>;
+) => Promise<Pick<ZeravuraruLintResult, 'lintState' | 'exitCode' | 'rawText'>>;
 
 let lintComposition: LintComposition = () => {
   throw new Error('no composition linter is set up');
@@ -128,7 +130,7 @@ async function migrateScope(
     throw new Error(`Workspace path escapes projects directory: ${folder}`);
   }
   const recordFile = episodeId ? join(workspaceRoot, 'episode.json') : getProjectJsonPath(projectId);
-  const variants = variantsOf(await readRecord(recordFile));
+  const variants = variantsOf(await readJsonRecord(recordFile));
   const selected = selectCanonicalVariant(variants);
   const compositionPaths = variants.map(({ compositionPath }) => checkCompositionPath(compositionPath));
   const index = join(workspaceRoot, 'index.html');
@@ -190,7 +192,7 @@ async function lintStagedComposition(
   try {
     result = await lintComposition(folder);
   } catch (error) {
-    throw new NoVerdict(`The composition could not be checked: ${(error as Error).message}`);
+    throw new NoVerdict(`The composition could not be checked: ${messageOf(error)}`);
   }
   const { lintState, exitCode, rawText } = result;
   if (lintState === 'pass' && exitCode === 0) return;
@@ -209,7 +211,7 @@ async function replaceFile(target: string, text: string): Promise<void> {
 /** Drops the list of variants from project.json or episode.json and leaves everything else. */
 function removeVariants(projectId: string, recordFile: string): Promise<void> {
   return withProjectLock(projectId, async () => {
-    const record = await readRecord(recordFile);
+    const record = await readJsonRecord(recordFile);
     if (!record || !('variants' in record)) return;
     const { variants: _, ...rest } = record;
     await writeJsonAtomic(recordFile, rest);
@@ -237,5 +239,3 @@ async function reportFailure(
     return { ok: false, error: `${error}; report write failed: ${messageOf(failure)}`, isUnchecked };
   }
 }
-
-const messageOf = (cause: unknown) => (cause instanceof Error ? cause.message : String(cause));

@@ -1,8 +1,8 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
-import { makeProject, putFile, readText, useFreshHome } from '../fixtures';
-import { getAppDir } from '../folders';
+import { makeProject, putFile, readText, useFreshHome } from '../../../tests/projects';
+import { getAppDir } from '../record/folders';
 import { migratePlanArtifactsToSingleVersion } from './migratePlanVersions';
 import { selectVersionSection } from './selectPlanVersion';
 

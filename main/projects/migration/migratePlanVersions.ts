@@ -1,22 +1,28 @@
-import { createHash } from 'node:crypto';
-import { readFile, rename, stat } from 'node:fs/promises';
+import { readFile, rename } from 'node:fs/promises';
 import { join } from 'node:path';
+import { messageOf } from '../../../common/errors';
 import { isPlainObject } from '../../../common/json';
 import type { ProjectRecord } from '../../../common/project';
 import { isSeriesWorkspace } from '../../../common/series';
 import { EPISODE_PLAN_FILES } from '../../../common/storyboard';
-import { readTextIfThere, withKeyedLock, writeFileAtomic, writeJsonAtomic } from '../../../platform/files';
-import { assertSafeProjectId, getProjectDir, getProjectJsonPath } from '../projectPaths';
-import { withProjectLock } from '../projectRecord';
-import { readProjectTypeAndAspectRatio } from '../visualSpecStore';
+import { readTextIfThere, withKeyedLock, writeJsonAtomic } from '../../../platform/files';
+import { assertSafeProjectId, getProjectDir, getProjectJsonPath } from '../record/projectPaths';
+import { withProjectLock } from '../record/projectRecord';
+import { readProjectTypeAndAspectRatio } from '../visualSpec/visualSpecStore';
 import {
   assertMigrationId,
-  makeRecoveryFolder,
   migrationRecoveryPath,
   migrationReportPath,
   migrationScopeKey,
   PROJECT_SCOPE_KEY,
 } from './migrationPlaces';
+import {
+  DURABLE,
+  type ReplacementManifest,
+  readManifest,
+  replaceFiles,
+  settleInterrupted,
+} from './replaceFiles';
 import {
   canvasHasVersionGroups,
   hasVersionSections,
@@ -25,12 +31,10 @@ import {
 } from './selectPlanVersion';
 
 // Plan documents once held several versions side by side, of which project.json named the chosen one. This keeps
-// that version alone. Each scope stores its old and new files first, so that a crash in between can be settled.
+// that version alone.
 
 const MIGRATION = 'single-plan-v1';
 const DEFAULT_VERSION = 'VERSION_001';
-/** What the next run relies on must outlive a loss of power. */
-const DURABLE = { durable: true };
 
 interface Selection {
   selectedVersion: string;
@@ -38,38 +42,12 @@ interface Selection {
   originalSelectedScriptVersions?: string[];
 }
 
-interface MigratedFile {
-  relativePath: string;
-  existed: true;
-  sourceHash: string;
-  stagedHash: string;
-  targetHash?: string;
-  installState: 'pending' | 'installed';
-  restoreState: 'pending' | 'restored';
-}
-
-interface Manifest extends Selection {
-  version: typeof MIGRATION;
-  projectId: string;
-  scopeKey: string;
-  originalSelectedScriptVersionsExisted: boolean;
-  phase: 'prepared' | 'committed' | 'rolled_back' | 'rollback_failed';
-  workspaceRoot: string;
-  backupPath: string;
-  files: MigratedFile[];
-  preparedAt: string;
-  completedAt?: string;
-  error?: string;
-  rollbackPhase?: 'prevalidating' | 'staging' | 'restoring' | 'validating' | 'failed';
-  rollbackError?: string;
-}
-
 interface ScopeResult extends Partial<Selection> {
   ok: boolean;
   /** Nothing had to change. */
   skipped?: boolean;
   scopeKey: string;
-  manifest?: Manifest;
+  manifest?: ReplacementManifest;
   error?: string;
 }
 
@@ -155,54 +133,38 @@ async function migratePlanScope(
   const workspaceRoot = join(getProjectDir(projectId), ...(episodeId ? ['episodes', episodeId] : []));
   let files = await readPlanFiles(workspaceRoot);
 
-  const manifest = await readManifest(backupPath);
+  const manifest = await readManifest<Selection>(backupPath);
   if (manifest?.phase === 'committed' && !needsMigration(files)) {
     return { ok: true, skipped: true, scopeKey, selectedVersion: manifest.selectedVersion, manifest };
   }
   if (manifest?.phase === 'prepared') {
-    const settled = await settlePreparedScope({ ...manifest, workspaceRoot, backupPath });
-    if (settled.phase === 'committed') return { ok: true, scopeKey, ...selection, manifest: settled };
+    const interrupted = { ...manifest, workspaceRoot, backupPath };
+    if ((await settleInterrupted(interrupted)) === 'committed') {
+      return { ok: true, scopeKey, ...selection, manifest: interrupted };
+    }
     files = await readPlanFiles(workspaceRoot); // what was read before may be half installed
   }
   if (!needsMigration(files)) return { ok: true, skipped: true, scopeKey, ...selection };
 
   const context = await readProjectTypeAndAspectRatio(projectId);
-  const staged = files.map(({ name, text }) => ({
+  const { selectedVersion } = selection;
+  const replacements = files.map(({ name, text }) => ({
     name,
     text,
     newText: name.endsWith('.md')
-      ? selectVersionSection(text, selection.selectedVersion)
-      : selectCanvasVersion(text, selection.selectedVersion, context),
+      ? selectVersionSection(text, selectedVersion)
+      : selectCanvasVersion(text, selectedVersion, context),
   }));
   // After a failed way back, the only whole copy of the old files may lie there.
   if (manifest?.phase === 'rollback_failed') await rename(backupPath, `${backupPath}.kept-${Date.now()}`);
-  await makeRecoveryFolder(backupPath);
-  for (const { name, text, newText } of staged) {
-    await writeFileAtomic(join(backupPath, 'original', name), text, DURABLE);
-    await writeFileAtomic(join(backupPath, 'staged', name), newText, DURABLE);
-  }
-  const prepared: Manifest = {
+  const replaced = await replaceFiles({ workspaceRoot, backupPath }, replacements, {
     version: MIGRATION,
     projectId,
     scopeKey,
     ...selection,
     originalSelectedScriptVersionsExisted: selection.originalSelectedScriptVersions !== undefined,
-    phase: 'prepared',
-    workspaceRoot,
-    backupPath,
-    files: staged.map(({ name, text, newText }) => ({
-      relativePath: name,
-      existed: true,
-      sourceHash: hashOf(text),
-      stagedHash: hashOf(newText),
-      installState: 'pending',
-      restoreState: 'pending',
-    })),
-    preparedAt: new Date().toISOString(),
-  };
-  await writeManifest(prepared);
-  await install(prepared);
-  return { ok: true, scopeKey, ...selection, manifest: prepared };
+  });
+  return { ok: true, scopeKey, ...selection, manifest: replaced };
 }
 
 interface PlanFile {
@@ -224,111 +186,6 @@ function needsMigration(files: PlanFile[]): boolean {
     files.some(({ name, text }) => name.endsWith('.md') && hasVersionSections(text)) ||
     (canvas !== undefined && canvasHasVersionGroups(canvas.text))
   );
-}
-
-/** Puts the new files in place one by one; a failure puts the old ones back. */
-async function install(manifest: Manifest): Promise<void> {
-  const { workspaceRoot, backupPath } = manifest;
-  try {
-    for (const file of manifest.files) {
-      const target = join(workspaceRoot, file.relativePath);
-      const newText = await readFile(join(backupPath, 'staged', file.relativePath), 'utf8');
-      await writeFileAtomic(target, newText, DURABLE);
-      file.targetHash = hashOf(await readFile(target, 'utf8'));
-      if (file.targetHash !== file.stagedHash)
-        throw new Error(`Installed hash mismatch: ${file.relativePath}`);
-      file.installState = 'installed';
-      await writeManifest(manifest);
-    }
-    await finish(manifest, { phase: 'committed' });
-  } catch (cause) {
-    try {
-      await rollBack(manifest);
-      await finish(manifest, { phase: 'rolled_back', error: messageOf(cause) });
-    } catch (failure) {
-      const rollbackError = messageOf(failure);
-      await finish(manifest, { phase: 'rollback_failed', rollbackPhase: 'failed', rollbackError });
-    }
-    throw cause;
-  }
-}
-
-/** An earlier run stopped half way: either it had installed everything, or the old files come back. */
-async function settlePreparedScope(manifest: Manifest): Promise<Manifest> {
-  const installed = await Promise.all(
-    manifest.files.map(async ({ relativePath, stagedHash }) => {
-      const text = await readTextIfThere(join(manifest.workspaceRoot, relativePath));
-      return text !== undefined && hashOf(text) === stagedHash;
-    }),
-  );
-  if (installed.every(Boolean)) return finish(manifest, { phase: 'committed' });
-  await rollBack(manifest);
-  return finish(manifest, { phase: 'rolled_back' });
-}
-
-/** Checks every stored file before it touches the workspace; when it fails on the way, the new files are put back. */
-async function rollBack(manifest: Manifest): Promise<void> {
-  const { files, workspaceRoot, backupPath } = manifest;
-  const enter = (rollbackPhase: Manifest['rollbackPhase']) => {
-    manifest.rollbackPhase = rollbackPhase;
-    return writeManifest(manifest);
-  };
-  await enter('prevalidating');
-  const stored = [];
-  for (const file of files) {
-    const name = file.relativePath;
-    const original = await readTextIfThere(join(backupPath, 'original', name));
-    const staged = await readTextIfThere(join(backupPath, 'staged', name));
-    if (original === undefined || hashOf(original) !== file.sourceHash)
-      throw new Error(`Corrupt backup: ${name}`);
-    if (staged === undefined || hashOf(staged) !== file.stagedHash)
-      throw new Error(`Corrupt staged file: ${name}`);
-    await assertRollbackTarget(workspaceRoot, name);
-    stored.push({ file, original, staged, target: join(workspaceRoot, name) });
-  }
-  try {
-    await enter('restoring');
-    for (const { file, original, target } of stored) {
-      await writeFileAtomic(target, original, DURABLE);
-      file.restoreState = 'restored';
-      await writeManifest(manifest);
-    }
-    await enter('validating');
-    for (const { file, target } of stored) {
-      if (hashOf(await readFile(target, 'utf8')) === file.sourceHash) continue;
-      throw new Error(`Restored hash mismatch: ${file.relativePath}`);
-    }
-  } catch (cause) {
-    for (const { file, staged, target } of stored.filter(({ file }) => file.restoreState === 'restored')) {
-      await writeFileAtomic(target, staged, DURABLE);
-      file.restoreState = 'pending';
-    }
-    throw cause;
-  }
-}
-
-async function assertRollbackTarget(workspaceRoot: string, name: string): Promise<void> {
-  const folder = await stat(workspaceRoot).catch(() => undefined);
-  if (!folder?.isDirectory())
-    throw new Error(`Invalid rollback target parent for ${name}: expected directory`);
-  const target = await stat(join(workspaceRoot, name)).catch(() => undefined);
-  if (target && !target.isFile())
-    throw new Error(`Invalid rollback target for ${name}: expected regular file`);
-}
-
-async function readManifest(backupPath: string): Promise<Manifest | undefined> {
-  const text = await readTextIfThere(join(backupPath, 'manifest.json'));
-  return text === undefined ? undefined : (JSON.parse(text) as Manifest);
-}
-
-function writeManifest(manifest: Manifest): Promise<void> {
-  return writeJsonAtomic(join(manifest.backupPath, 'manifest.json'), manifest, DURABLE);
-}
-
-async function finish(manifest: Manifest, outcome: Partial<Manifest>): Promise<Manifest> {
-  Object.assign(manifest, outcome, { completedAt: new Date().toISOString() });
-  await writeManifest(manifest);
-  return manifest;
 }
 
 async function writeReport(projectId: string, scopes: ScopeResult[]): Promise<void> {
@@ -360,6 +217,3 @@ function markProject(projectId: string): Promise<void> {
     await writeJsonAtomic(getProjectJsonPath(projectId), marked, DURABLE);
   });
 }
-
-const hashOf = (text: string) => createHash('sha256').update(text).digest('hex');
-const messageOf = (cause: unknown) => (cause instanceof Error ? cause.message : String(cause));

@@ -1,7 +1,7 @@
 import { lstat, mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { getAppDir } from '../folders';
-import { assertSafePathSegment, assertSafeProjectId } from '../projectPaths';
+import { getAppDir } from '../record/folders';
+import { assertSafePathSegment, assertSafeProjectId } from '../record/projectPaths';
 
 export const PROJECT_SCOPE_KEY = 'project';
 

@@ -1,4 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
+import { messageOf } from '../../../common/errors';
+import { textOf } from '../../../common/json';
 import { maskSecrets } from '../../../common/secrets';
 import { NoAnswer, type RequestOptions, request } from '../request';
 
@@ -20,7 +22,7 @@ export interface GatewayCall extends RequestOptions {
   fallback: string;
   /** Sees the reason before anything is tried again; throws to end the request with words of its own. */
   onRefusal?: (reason: string) => void;
-  /** Answer any status as it comes. */
+  /** Hand back a refusal too instead of throwing. */
   anyStatus?: boolean;
 }
 
@@ -55,6 +57,11 @@ export class GatewayRequests {
     }
   }
 
+  post(path: string, body: object, call: GatewayCall): Promise<Response> {
+    const headers = { 'Content-Type': 'application/json' };
+    return this.send(path, { method: 'POST', headers, body: JSON.stringify(body), ...call });
+  }
+
   /** One try, without a place in the queue. */
   async attempt(path: string, call: GatewayCall): Promise<Response> {
     const isOwn = path.startsWith('/');
@@ -71,7 +78,7 @@ export class GatewayRequests {
 
   private async takePlace(): Promise<void> {
     if (this.active >= MAX_CONCURRENT_GATEWAY_REQUESTS) {
-      // Whoever ends hands its place over.
+      // The next request to finish hands its place over.
       return new Promise<void>((free) => this.waiting.push(free));
     }
     this.active++;
@@ -85,7 +92,7 @@ export class GatewayRequests {
         if (call.signal?.aborted) throw error;
         const plan = retryPlan(error, retries);
         if (!plan) throw error;
-        const reason = maskSecrets((error as Error).message);
+        const reason = maskSecrets(messageOf(error));
         const status = error instanceof GatewayError ? error.status : undefined;
         if (plan.limit === 0) throw new GatewayError(`${call.label} failed: ${reason}`, status);
         if (retries >= plan.limit) {
@@ -97,7 +104,7 @@ export class GatewayRequests {
   }
 }
 
-/** How often a failure of this kind is tried again, and after how long; nothing for one that is not the gateway's. */
+/** How often to retry after such a failure, and after what pause; undefined for a failure that is not the gateway's. */
 function retryPlan(error: unknown, retries: number): { limit: number; pause: number } | undefined {
   if (error instanceof NoAnswer) return { limit: MAX_RETRIES, pause: 500 * 2 ** retries };
   if (!(error instanceof GatewayError) || error.status === undefined) return undefined;
@@ -116,7 +123,7 @@ export async function readError(response: Response, fallback: string): Promise<s
 function messageIn(body: string): string | undefined {
   try {
     const answer = JSON.parse(body);
-    return [answer?.error?.message, answer?.message].find((part) => typeof part === 'string' && part);
+    return textOf(answer?.error?.message) ?? textOf(answer?.message);
   } catch {
     return undefined;
   }

@@ -1,3 +1,5 @@
+import { trimTrailingSlashes } from '../trimTrailingSlashes';
+
 const ENDPOINT_SUFFIXES = [
   '/audio/speech',
   '/audio/transcriptions',
@@ -13,11 +15,8 @@ const ENDPOINT_SUFFIXES = [
  * Every request goes to this root + "/v1" + path.
  */
 export function gatewayRoot(url: string): string {
-  const trimmed = url.trim().replace(/\/+$/, '');
+  const trimmed = trimTrailingSlashes(url);
   const suffix = ENDPOINT_SUFFIXES.find((ending) => trimmed.endsWith(ending)) ?? '';
-  return trimmed
-    .slice(0, trimmed.length - suffix.length)
-    .replace(/\/+$/, '')
-    .replace(/\/v1$/, '')
-    .replace(/\/+$/, '');
+  const base = trimTrailingSlashes(trimmed.slice(0, trimmed.length - suffix.length));
+  return trimTrailingSlashes(base.replace(/\/v1$/, ''));
 }

@@ -1,10 +1,34 @@
 import type { GatewayUsageSummary } from '../../../common/account';
+import type { GatewayRequests } from './GatewayRequests';
 
 type Fields = Record<string, unknown>;
 const DAY_MS = 86_400_000;
 
-/** Sums up what the gateway tells of a key and of its last days. */
-export function summarizeUsage(answer: Fields, daily: Fields[], now: number): GatewayUsageSummary {
+/** What a key has used in all and in the last week. A source that fails counts as empty. */
+export async function readUsage(gateway: GatewayRequests): Promise<GatewayUsageSummary> {
+  const now = Date.now();
+  const [token, daily] = await Promise.all([
+    gateway
+      .send('/api/usage/token/', { label: 'Get usage request', fallback: 'New API get usage failed' })
+      .then((response) => response.json())
+      .catch(() => ({})),
+    readDailyUsage(gateway, Math.floor(now / 1000)).catch(() => []),
+  ]);
+  return summarizeUsage(token ?? {}, daily, now);
+}
+
+async function readDailyUsage(gateway: GatewayRequests, now: number): Promise<Fields[]> {
+  const week = new URLSearchParams({ start_timestamp: String(now - 604_800), end_timestamp: String(now) });
+  const response = await gateway.send(`/api/data/self?${week}`, {
+    label: 'Get daily usage data',
+    fallback: 'Get daily usage data',
+    anyStatus: true,
+  });
+  const answer = await response.json();
+  return answer?.success === true && Array.isArray(answer.data) ? answer.data : [];
+}
+
+function summarizeUsage(answer: Fields, daily: Fields[], now: number): GatewayUsageSummary {
   const token = (answer.data ?? answer) as Fields;
   const unlimitedQuota = token.unlimited_quota === true;
   const [total, used] = [numberIn(token.total_granted), numberIn(token.total_used)];

@@ -7,7 +7,7 @@ import {
   pickModelForSetting,
   sortCatalogModels,
 } from '../../../common/settings';
-import { supabaseAuthService } from '../../account';
+import { readHostedCatalog } from '../readHostedCatalog';
 
 interface ModelRow {
   model_id: string;
@@ -26,27 +26,11 @@ export class ModelService {
 
   /** Null when signed out or when the backend does not answer; the reason is logged. */
   async fetchModels(): Promise<ModelCatalogEntry[] | null> {
-    try {
-      if (!(await supabaseAuthService.getCurrentSession()).loggedIn) {
-        console.warn('[ModelService] not logged in, cannot fetch models');
-        return null;
-      }
-      const { data, error } = await supabaseAuthService.getClient().read<ModelRow>('ai_models', {
-        select: 'model_id, display_name, description, type, tags, sort_order, enabled',
-        order: ['sort_order'],
-      });
-      if (error) {
-        console.warn('[ModelService] fetchModels failed:', error.message);
-        return null;
-      }
-      this.cachedModels = sortCatalogModels(
-        (data ?? []).filter(({ enabled }) => enabled !== false).map(toEntry),
-      );
-      return this.cachedModels;
-    } catch (error) {
-      console.warn('[ModelService] fetchModels threw:', error);
-      return null;
-    }
+    const columns = 'model_id, display_name, description, type, tags, sort_order, enabled';
+    const rows = await readHostedCatalog<ModelRow>('Model', 'ai_models', columns);
+    if (!rows) return null;
+    this.cachedModels = sortCatalogModels(rows.map(toEntry));
+    return this.cachedModels;
   }
 
   getCachedModels(): ModelCatalogEntry[] | null {

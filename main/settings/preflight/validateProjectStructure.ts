@@ -1,5 +1,6 @@
 import { readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { messageOf } from '../../../common/errors';
 
 const REQUIRED_PROJECT_DIRS = ['assets', 'exports', 'temp'];
 const REQUIRED_TEXTS = ['id', 'slug', 'topic', 'createdAt'];
@@ -23,7 +24,7 @@ export async function validateProjectStructure(
     if (!Array.isArray(record?.pipeline)) missing.push('pipeline');
     errors.push(...missing.map((field) => `project.json is missing required field: ${field}`));
   } catch (error) {
-    errors.push((error as Error).message || 'project.json is invalid');
+    errors.push(messageOf(error, 'project.json is invalid'));
   }
   return { valid: errors.length === 0, errors };
 }

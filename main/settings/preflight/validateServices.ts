@@ -1,7 +1,10 @@
 import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
+import { messageOf } from '../../../common/errors';
+import { textOf } from '../../../common/json';
+import { maskSecrets } from '../../../common/secrets';
 import type { AppSettings, PreflightReport, ProbeResult } from '../../../common/settings';
-import { maskSecrets, type RequestOptions, RequestTimeout, request } from '../../remote';
+import { type RequestOptions, RequestTimeout, request } from '../../remote';
 import { normalizeNewApiBaseUrl } from '../baseUrl';
 
 const PREFLIGHT_TIMEOUT_MS = 10_000;
@@ -100,11 +103,12 @@ export class PreflightValidationService {
       const error = response.ok
         ? await judge?.(response)
         : await readError(response, `${fallback} with status ${response.status}`);
-      // Sound that nobody will hear.
+      // The sound itself is of no use.
       if (!response.bodyUsed) await response.body?.cancel();
       return error ? { valid: false, error, latencyMs } : { valid: true, latencyMs };
     } catch (error) {
-      return { valid: false, error: toErrorMessage(error, fallback) };
+      const reason = maskSecrets(messageOf(error, fallback));
+      return { valid: false, error: error instanceof RequestTimeout ? `${fallback}: ${reason}` : reason };
     }
   }
 }
@@ -113,14 +117,9 @@ async function readError(response: Response, fallback: string): Promise<string> 
   const body = await response.text().catch(() => '');
   try {
     const answer = JSON.parse(body);
-    const told = [answer?.error?.message, answer?.message, answer?.msg];
-    return maskSecrets(told.find((text) => typeof text === 'string' && text) ?? fallback);
+    const told = textOf(answer?.error?.message) ?? textOf(answer?.message) ?? textOf(answer?.msg);
+    return maskSecrets(told ?? fallback);
   } catch {
     return maskSecrets(body.trim()) || fallback;
   }
-}
-
-function toErrorMessage(error: unknown, fallback: string): string {
-  if (error instanceof RequestTimeout) return `${fallback}: ${error.message}`;
-  return error instanceof Error ? maskSecrets(error.message) : fallback;
 }

@@ -1,6 +1,6 @@
 import type { TtsVoice } from '../../../common/settings';
-import { supabaseAuthService } from '../../account';
 import { builtInVoices } from '../defaultSettings';
+import { readHostedCatalog } from '../readHostedCatalog';
 
 interface VoiceRow {
   voice_id: string;
@@ -14,24 +14,9 @@ interface VoiceRow {
 export class VoiceService {
   /** Null when signed out or when the backend does not answer; the reason is logged. */
   async fetchVoices(): Promise<TtsVoice[] | null> {
-    try {
-      if (!(await supabaseAuthService.getCurrentSession()).loggedIn) {
-        console.warn('[VoiceService] not logged in, cannot fetch voices');
-        return null;
-      }
-      const { data, error } = await supabaseAuthService.getClient().read<VoiceRow>('voices', {
-        select: 'voice_id, name, preview_url, category, sort_order, enabled',
-        order: ['sort_order'],
-      });
-      if (error) {
-        console.warn('[VoiceService] fetchVoices failed:', error.message);
-        return null;
-      }
-      return (data ?? []).filter(({ enabled }) => enabled !== false).map(toVoice);
-    } catch (error) {
-      console.warn('[VoiceService] fetchVoices threw:', error);
-      return null;
-    }
+    const columns = 'voice_id, name, preview_url, category, sort_order, enabled';
+    const rows = await readHostedCatalog<VoiceRow>('Voice', 'voices', columns);
+    return rows?.map(toVoice) ?? null;
   }
 }
 

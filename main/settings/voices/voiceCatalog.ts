@@ -19,7 +19,7 @@ export function getAllowedVoiceIds(): string[] {
 export async function refreshVoiceCatalogContext(voices?: TtsVoice[]): Promise<void> {
   const offered = voices ?? (await loadVoices());
   promptSuffix = buildVoiceCatalogPrompt(offered);
-  allowedVoiceIds = voiceIdsOf(offered);
+  allowedVoiceIds = offered.map(({ id }) => id);
 }
 
 async function loadVoices(): Promise<TtsVoice[]> {
@@ -27,10 +27,6 @@ async function loadVoices(): Promise<TtsVoice[]> {
   return Array.isArray(ttsVoices) && ttsVoices.length > 0
     ? ttsVoices
     : voicesOrDefault(await voiceService.fetchVoices());
-}
-
-export function voiceIdsOf(voices: TtsVoice[]): string[] {
-  return voices.map(({ id }) => id);
 }
 
 export function appendPromptSuffix(base: string, suffix: string): string {

@@ -1,4 +1,5 @@
-import { maskSecrets, serviceConfig } from '../../remote';
+import { maskSecrets } from '../../../common/secrets';
+import { serviceConfig } from '../../remote';
 
 /** What the program needs of a crash-monitoring service. None is chosen yet. */
 export interface MonitoringSdk {

@@ -1,11 +1,9 @@
 export { installConsoleMasking } from './installConsoleMasking';
 export {
-  loadMonitoringSdk,
   type MonitoringEvent,
   type MonitoringSdk,
   provideMonitoringSdk,
   reportMonitoringError,
-  sendMonitoringEvent,
   sendMonitoringTestError,
   setMonitoringUser,
 } from './MonitoringSdk';

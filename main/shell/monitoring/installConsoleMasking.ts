@@ -1,5 +1,5 @@
 import { formatWithOptions } from 'node:util';
-import { maskSecrets } from '../../remote';
+import { maskSecrets } from '../../../common/secrets';
 
 const METHODS = ['debug', 'error', 'info', 'log', 'warn'] as const;
 

@@ -1,6 +1,7 @@
 import { format } from 'node:util';
 import { IPC_CHANNELS, ipcOk } from '../../../bridge';
-import { maskSecrets, serviceConfig } from '../../remote';
+import { maskSecrets } from '../../../common/secrets';
+import { serviceConfig } from '../../remote';
 import { registerIpcHandler } from '../requests';
 import { sendMonitoringEvent, sendMonitoringTestError, whenLoaded } from './MonitoringSdk';
 
@@ -38,7 +39,10 @@ export function initMonitoring(options: {
   );
 }
 
-/** The last look at what leaves: no secret does, nor the service's own copies of console lines, which we send ourselves. */
+/**
+ * Cleans a report before it leaves: masks secrets, and drops the service's own copies of console lines, which we
+ * send ourselves.
+ */
 export function filterMonitoringReport<Report extends MonitoringReport>(report: Report): Report {
   if (!Array.isArray(report.events)) return report;
   const events = report.events.filter(

@@ -1,29 +1,20 @@
-import { mkdtempSync } from 'node:fs';
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { BackgroundTask, TaskType } from '../../../common/tasks';
-import { ipc, type Requester } from '../../../platform/desktop';
+import { ipc } from '../../../platform/desktop';
+import { makeWindow } from '../../../tests/askAsWindow';
+import { putFile, readText, useFreshHome } from '../../../tests/projects';
 import { openMemoryDatabase } from '../../memory';
-import { getProjectDir } from '../../projects';
 import { taskQueueService } from '../queue';
 import { registerCanvasHandlers } from './registerCanvasHandlers';
 
 const heard: [string, unknown][] = [];
-const home = process.env.HOME;
 let stop: () => unknown;
 let outcome: { paths: string[] } | Error;
 
 beforeAll(async () => {
-  process.env.HOME = mkdtempSync(join(tmpdir(), 'canvas-'));
+  useFreshHome();
   vi.spyOn(console, 'error').mockReturnValue();
-  ipc.connect({
-    id: 1,
-    isDestroyed: () => false,
-    send: (channel, payload) => void heard.push([channel, payload]),
-    onDestroyed: () => () => undefined,
-  } satisfies Requester);
+  ipc.connect(makeWindow((channel, payload) => void heard.push([channel, payload])));
   taskQueueService.init(openMemoryDatabase(':memory:'));
   for (const type of ['generate-video', 'generate-sfx'] as TaskType[]) {
     taskQueueService.registerHandler({
@@ -38,8 +29,6 @@ beforeAll(async () => {
   registerCanvasHandlers();
   stop = await taskQueueService.startDispatching();
 
-  const folder = getProjectDir('p');
-  await mkdir(folder, { recursive: true });
   const nodes = [
     { id: 'film', type: 'aiVideo', position: { x: 0, y: 0 }, data: { prompt: 'sea', errorMessage: 'old' } },
     {
@@ -49,12 +38,9 @@ beforeAll(async () => {
       data: { resultAudioPath: 'asset://p/audio/a.wav' },
     },
   ];
-  await writeFile(join(folder, 'canvas.json'), JSON.stringify({ nodes, edges: [], viewport: { zoom: 2 } }));
+  putFile('p', 'canvas.json', JSON.stringify({ nodes, edges: [], viewport: { zoom: 2 } }));
 });
-afterAll(async () => {
-  await stop();
-  process.env.HOME = home;
-});
+afterAll(() => stop());
 
 async function run(type: TaskType, nodeId: string, ends: typeof outcome) {
   outcome = ends;
@@ -67,7 +53,7 @@ async function run(type: TaskType, nodeId: string, ends: typeof outcome) {
   });
   taskQueueService.enqueue(type, { projectId: 'p', nodeId });
   await ended;
-  const canvas = JSON.parse(await readFile(join(getProjectDir('p'), 'canvas.json'), 'utf8'));
+  const canvas = JSON.parse(readText('p', 'canvas.json'));
   return {
     canvas,
     data: canvas.nodes.find((node: { id: string }) => node.id === nodeId)?.data,

@@ -1,3 +1,5 @@
+import { tryParseJson } from '../../../common/json';
+import { maskSecrets } from '../../../common/secrets';
 import {
   isGatewayTaskUrl,
   type NormalizedPollResponse,
@@ -5,7 +7,7 @@ import {
   toGatewayContentUrl,
 } from '../../../common/tasks';
 import { writeFileAtomic } from '../../../platform/files';
-import { gatewayRoot, isSameOrigin, maskSecrets, request } from '../../remote';
+import { gatewayRoot, isSameOrigin, request } from '../../remote';
 import { getSettings, resolveNewApiCredentials } from '../../settings';
 import { isPassingStatus, LostAnswer } from '../queue';
 import { ProxyRouter } from './ProxyRouter';
@@ -44,7 +46,7 @@ export async function submitGatewayJob(job: {
     );
     throw new Error(`${job.kind} task creation failed (HTTP ${response.status})`);
   }
-  const answer = readJson(text) as { task_id?: string | number } | null | undefined;
+  const answer = tryParseJson(text) as { task_id?: string | number } | null | undefined;
   const taskId = String(answer?.task_id ?? '').trim();
   if (!taskId) throw new Error(`${job.kind} task creation returned no task_id`);
   return taskId;
@@ -55,7 +57,7 @@ export async function pollGatewayJob(jobId: string, signal?: AbortSignal): Promi
   const { router, auth } = await openGateway('');
   const { route } = router.resolve(ENDPOINT, {})!;
   const response = await request(router.getTaskUrl(route, jobId), { auth, signal, within: JSON_ANSWER_MS });
-  const answer = readJson(await response.text());
+  const answer = tryParseJson(await response.text());
   if (isPassingStatus(response.status) || answer === undefined) {
     throw new LostAnswer(`The gateway answered ${response.status} without the state of the job`);
   }
@@ -98,12 +100,4 @@ async function openGateway(model: string) {
     { endpoint: ENDPOINT, provider: 'newapi', baseUrl, apiKey, model, enabled: true, extraHeaders },
   ]);
   return { root, router, auth: { value: `Bearer ${apiKey}`, origin: root } };
-}
-
-function readJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import sharp from 'sharp';
+import { messageOf } from '../../../common/errors';
 
 /** The most that the gateway takes for one reference picture. */
 const MAX_REFERENCE_IMAGE_BYTES = 3_145_728;
@@ -48,7 +49,7 @@ export async function compressReferenceImageDataUrl(dataUrl: string): Promise<Bu
     return await compressImage(picture);
   } catch (error) {
     if (error instanceof ImageTooLarge) throw error;
-    throw new Error(`Failed to decode reference image data URL: ${(error as Error).message}`);
+    throw new Error(`Failed to decode reference image data URL: ${messageOf(error)}`);
   }
 }
 

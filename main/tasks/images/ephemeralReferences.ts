@@ -1,14 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { buildProjectAssetUrl } from '../../../common/assets';
 import type { BackgroundTask } from '../../../common/tasks';
 import { writeFileAtomic } from '../../../platform/files';
-import {
-  assertSafeProjectId,
-  buildProjectAssetUrl,
-  getProjectDir,
-  resolveAssetUrlToPath,
-} from '../../projects';
+import { assertSafeProjectId, getProjectDir, resolveAssetUrlToPath } from '../../projects';
 import { compressReferenceImageDataUrl } from './compressImage';
 
 export const MAX_REFERENCE_IMAGES = 4;
@@ -18,6 +14,11 @@ const PREFIX = '__tl-ai-img-ref-tmp-';
 /** Folder of such pictures in projects of older versions. */
 const LEGACY_FOLDER = '.staging-refs';
 
+interface TaskReferences {
+  referenceImageUrls: string[];
+  ephemeralReferenceImageUrls: string[];
+}
+
 /**
  * Stores the pictures that a window sent along, so that the task holds addresses only. Answers all addresses in
  * order and, apart, those of the stored ones, which go when the task ends.
@@ -25,7 +26,7 @@ const LEGACY_FOLDER = '.staging-refs';
 export async function persistReferenceImagesForTask(
   projectId: string,
   urls: readonly string[],
-): Promise<{ referenceImageUrls: string[]; ephemeralReferenceImageUrls: string[] }> {
+): Promise<TaskReferences> {
   const referenceImageUrls: string[] = [];
   const ephemeralReferenceImageUrls: string[] = [];
   try {
@@ -62,6 +63,15 @@ export async function cleanupEphemeralReferenceImages(urls: readonly string[]): 
       await rm(await resolveAssetUrlToPath(url), { force: true });
     } catch {}
   }
+}
+
+/** How the arguments of a task name its pictures; the two functions below read them. */
+export function toReferenceArgs(references: TaskReferences): BackgroundTask['args'] {
+  const { referenceImageUrls, ephemeralReferenceImageUrls } = references;
+  return {
+    ...(referenceImageUrls.length > 0 && { referenceImageDataUrls: referenceImageUrls }),
+    ...(ephemeralReferenceImageUrls.length > 0 && { ephemeralReferenceImageUrls }),
+  };
 }
 
 /** The addresses of the pictures that a task refers to. */

@@ -1,5 +1,12 @@
 import { randomUUID } from 'node:crypto';
-import { resolveAssetUrlToPath, resolveCanvasMediaFileName, resolveCanvasMediaOutput } from '../../projects';
+import { join, relative } from 'node:path';
+import { toSlashes } from '../../../common/paths';
+import {
+  getProjectDir,
+  resolveAssetUrlToPath,
+  resolveCanvasMediaFileName,
+  resolveCanvasMediaOutput,
+} from '../../projects';
 import { NewApiService } from '../../remote';
 import { getSettings, modelService, resolveLocalNewApiKey, resolveNewApiCredentials } from '../../settings';
 import { readImageAsCompressedDataUrl } from './compressImage';
@@ -25,7 +32,10 @@ export interface ProjectImageRequest {
   onMade?(address: string): void;
 }
 
-/** Has the gateway make a picture and writes it into the project. `imagePath` is relative to the project's assets. */
+/**
+ * Has the gateway make a picture and writes it into the project. `imagePath` is relative to the project's assets, that
+ * of an episode's picture to the project.
+ */
 export async function generateProjectImage(
   request: ProjectImageRequest,
 ): Promise<{ imagePath: string; assetUrl: string }> {
@@ -55,9 +65,9 @@ export async function generateProjectImage(
     onMade: request.onMade,
   });
 
-  const folder = targetRelativeDir?.trim().replace(/^\/+|\/+$/g, '');
-  const ownFolder = output.episodeId ? `episodes/${output.episodeId}/assets/images` : 'images';
-  return { imagePath: `${folder || ownFolder}/${fileName}`, assetUrl: output.buildAssetUrl(fileName) };
+  const folder = join(getProjectDir(projectId), output.episodeId ? '' : 'assets');
+  const imagePath = toSlashes(relative(folder, join(output.outputDir, fileName)));
+  return { imagePath, assetUrl: output.buildAssetUrl(fileName) };
 }
 
 async function openGateway(wantedModel = ''): Promise<{ gateway: NewApiService; model: string }> {

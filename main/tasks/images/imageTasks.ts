@@ -1,3 +1,4 @@
+import { textOf } from '../../../common/json';
 import type { BackgroundTask } from '../../../common/tasks';
 import { type RunTaskHandler, taskQueueService } from '../queue';
 import {
@@ -11,17 +12,16 @@ import { settleAnchorOnTaskEnd, showNewAnchor } from './seriesAnchors';
 export const generateImageHandler: RunTaskHandler = {
   type: 'generate-image',
   async run(args, _destDir, { signal, remember, remembered }) {
-    const text = (key: string) => (typeof args[key] === 'string' ? args[key] : undefined);
     const result = await generateProjectImage({
-      prompt: text('prompt') ?? '',
-      projectId: text('projectId') ?? '',
-      episodeId: text('episodeId'),
-      model: text('model'),
-      size: text('size') ?? '',
-      quality: text('quality'),
-      nodeId: text('nodeId'),
-      targetRelativeDir: text('targetRelativeDir'),
-      targetFileName: text('targetFileName'),
+      prompt: textOf(args.prompt) ?? '',
+      projectId: textOf(args.projectId) ?? '',
+      episodeId: textOf(args.episodeId),
+      model: textOf(args.model),
+      size: textOf(args.size) ?? '',
+      quality: textOf(args.quality),
+      nodeId: textOf(args.nodeId),
+      targetRelativeDir: textOf(args.targetRelativeDir),
+      targetFileName: textOf(args.targetFileName),
       referenceImageUrls: readReferenceImageUrls(args),
       madeAt: remembered.madeAt,
       onMade: (madeAt) => remember({ madeAt }),

@@ -2,7 +2,11 @@ import { type AnswerOf, type AskOf, IPC_CHANNELS, ipcFail, ipcOk } from '../../.
 import { UNFINISHED } from '../../../common/tasks';
 import { answer, registerIpcHandler } from '../../shell';
 import { enqueueForNode, taskQueueService } from '../queue';
-import { cleanupEphemeralReferenceImages, persistReferenceImagesForTask } from './ephemeralReferences';
+import {
+  cleanupEphemeralReferenceImages,
+  persistReferenceImagesForTask,
+  toReferenceArgs,
+} from './ephemeralReferences';
 
 export function registerImageHandlers(): void {
   const { image } = IPC_CHANNELS;
@@ -32,10 +36,7 @@ async function enqueueCanvasImageTask(ask: AskOf<'image:generate'>): Promise<Ans
         episodeId: ask.episodeId,
         label: ask.label ?? 'AI Image',
         source: 'canvas',
-        ...(references.referenceImageUrls.length > 0 && {
-          referenceImageDataUrls: references.referenceImageUrls,
-        }),
-        ...(stored.length > 0 && { ephemeralReferenceImageUrls: stored }),
+        ...toReferenceArgs(references),
       };
     });
   } catch (error) {

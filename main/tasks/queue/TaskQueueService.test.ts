@@ -3,8 +3,9 @@ import type { BackgroundTask, TaskType } from '../../../common/tasks';
 import type { Database } from '../../../platform/database';
 import { openMemoryDatabase } from '../../memory';
 import { NoAnswer } from '../../remote';
+import type { TaskQueueUpdate } from './QueueUpdates';
 import { type RemoteTaskHandler, type RunTaskHandler, TaskRejected } from './TaskHandler';
-import { TaskQueueService, type TaskQueueUpdate } from './TaskQueueService';
+import { TaskQueueService } from './TaskQueueService';
 
 let database: Database;
 let stop: () => Promise<void> | undefined = () => undefined;

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { messageOf } from '../../../common/errors';
 import {
   type BackgroundTask,
   isMediaTaskType,
@@ -10,25 +11,15 @@ import {
 } from '../../../common/tasks';
 import type { Database } from '../../../platform/database';
 import { externalTaskIdOf, followRemoteJob } from './followRemoteJob';
+import { QueueUpdates, type TaskQueueUpdate } from './QueueUpdates';
 import { isRunTaskHandler, type TaskHandler, TaskRejected, type TaskRunContext } from './TaskHandler';
 import { type TaskChanges, type TaskQueueFilter, TaskTable } from './TaskTable';
 
 const MEDIA_SLOT_COUNT = 3;
 const LONGEST_WAIT_FOR_ORDERS_MS = 10_000;
-/** Subscribers read the whole queue, so a burst of changes is told to them as one. */
-const PAUSE_BETWEEN_UPDATES_MS = 50;
 
-export interface TaskQueueUpdate {
-  /** Every task, oldest first. */
-  tasks: BackgroundTask[];
-}
-
-export interface EnqueueOptions {
-  workflowId?: string;
-  runId?: string;
-  stepId?: string;
-  resumeLabel?: string;
-}
+/** The workflow step that waits for a task. */
+type WaitingStep = Pick<BackgroundTask, 'workflowId' | 'runId' | 'stepId' | 'resumeLabel'>;
 
 type TaskCompleteHook = (task: BackgroundTask) => Promise<void> | void;
 
@@ -42,20 +33,18 @@ export class TaskQueueService {
   private destDir = '/tmp/tessaloom-tasks';
   private readonly handlers = new Map<TaskType, TaskHandler>();
   private readonly hooks = new Set<TaskCompleteHook>();
-  private readonly subscribers = new Set<(update: TaskQueueUpdate) => void>();
+  private readonly updates = new QueueUpdates(() => this.getQueue());
   /** The tasks that run now, by lane. */
   private readonly lanes = new Map<Lane, Map<string, AbortController>>();
   private readonly lanesToFill = new Set<Lane>();
   /** Orders on their way to remote services: the program ends after them. */
   private readonly orders = new Set<Promise<unknown>>();
-  private announcement: NodeJS.Timeout | undefined;
-  private quietUntil = 0;
 
   /** Opens the queue: from now on tasks can be stored and listed. Nothing runs before `startDispatching`. */
   init(database: Database): void {
     this.table = new TaskTable(database);
     this.table.requeueInterrupted();
-    this.changed();
+    this.updates.changed();
   }
 
   /**
@@ -88,37 +77,16 @@ export class TaskQueueService {
 
   /** Told soon after every change; changes that follow each other closely are told together. */
   subscribe(listener: (update: TaskQueueUpdate) => void): () => void {
-    const own = (update: TaskQueueUpdate) => {
-      // One that fails must not keep the others from hearing.
-      try {
-        listener(update);
-      } catch (error) {
-        console.error('[task-queue] A subscriber failed:', error);
-      }
-    };
-    this.subscribers.add(own);
-    return () => void this.subscribers.delete(own);
+    return this.updates.subscribe(listener);
   }
 
   /** Stores a task and answers its id; it starts as soon as its lane has room. */
-  enqueue(type: TaskType, args: Record<string, unknown>, options: EnqueueOptions = {}): string {
+  enqueue(type: TaskType, args: Record<string, unknown>, step: WaitingStep = {}): string {
     if (!this.handlers.has(type)) throw new Error(`No handler registered for task type: ${type}`);
     const now = Date.now();
-    const { workflowId, runId, stepId, resumeLabel } = options;
     const id = randomUUID();
-    this.openTable().insert({
-      id,
-      type,
-      status: 'queued',
-      args,
-      workflowId,
-      runId,
-      stepId,
-      resumeLabel,
-      createdAt: now,
-      updatedAt: now,
-    });
-    this.changed();
+    this.openTable().insert({ ...step, id, type, status: 'queued', args, createdAt: now, updatedAt: now });
+    this.updates.changed();
     this.fill(laneOf(type));
     return id;
   }
@@ -142,7 +110,7 @@ export class TaskQueueService {
       updatedAt: now,
     };
     this.openTable().insert(task);
-    this.changed();
+    this.updates.changed();
     return id;
   }
 
@@ -151,7 +119,7 @@ export class TaskQueueService {
     const waiting = this.table?.change(id, 'queued', { status: 'cancelled' });
     const cancelled = waiting ?? this.table?.change(id, 'running', { status: 'cancelled', error: 'Aborted' });
     if (!cancelled) return false;
-    this.changed();
+    this.updates.changed();
     // One that waits to be resumed may still be dealt with by the hooks of its first end.
     const running = waiting ? undefined : this.lanes.get(laneOf(cancelled.type))?.get(id);
     if (running) running.abort(abortError());
@@ -162,7 +130,7 @@ export class TaskQueueService {
   /** Deletes a task that has ended. */
   deleteTask(id: string): boolean {
     const deleted = this.table?.deleteEnded(id) ?? false;
-    if (deleted) this.changed();
+    if (deleted) this.updates.changed();
     return deleted;
   }
 
@@ -177,7 +145,7 @@ export class TaskQueueService {
     const handler = this.handlers.get(task.type);
     if (!handler || isRunTaskHandler(handler)) return refuse('Task type does not support poll resume');
     this.table?.change(id, 'failed', { status: 'queued', error: undefined, progress: 50 });
-    this.changed();
+    this.updates.changed();
     this.fill(laneOf(task.type));
     return { success: true };
   }
@@ -199,8 +167,7 @@ export class TaskQueueService {
       await Promise.race([Promise.allSettled(this.orders), patience]);
     }
     this.table = undefined;
-    clearTimeout(this.announcement);
-    this.announcement = undefined;
+    this.updates.stop();
     for (const lane of this.lanes.values()) {
       for (const task of lane.values()) task.abort(new Error('The program is ending'));
     }
@@ -219,11 +186,13 @@ export class TaskQueueService {
         const args = await handler.admitAfterRestart(task.args);
         this.table?.change(task.id, 'queued', { args });
       } catch (error) {
-        const { message } = error as Error;
         const code = error instanceof TaskRejected ? error.code : 'rejected_after_restart';
-        this.table?.change(task.id, 'queued', { status: 'failed', result: { error: message, code } });
+        this.table?.change(task.id, 'queued', {
+          status: 'failed',
+          result: { error: messageOf(error), code },
+        });
       }
-      this.changed();
+      this.updates.changed();
     }
   }
 
@@ -249,7 +218,7 @@ export class TaskQueueService {
       if (!task) return;
       const controller = new AbortController();
       running.set(task.id, controller);
-      this.changed();
+      this.updates.changed();
       this.runTask(task, controller.signal)
         // The row still says "running", so the next start of the program takes the task up again.
         .catch((error) =>
@@ -273,12 +242,12 @@ export class TaskQueueService {
       (error): TaskChanges => {
         if (signal.aborted || error?.name === 'AbortError') return { status: 'cancelled', error: 'Aborted' };
         console.error(`[task-queue] Task ${task.id} (type=${task.type}) failed:`, error);
-        return { status: 'failed', error: error instanceof Error ? error.message : String(error) };
+        return { status: 'failed', error: messageOf(error) };
       },
     );
     // Only a task that still runs: a cancel that was answered holds.
     this.table?.change(task.id, 'running', end);
-    this.changed();
+    this.updates.changed();
     if (!this.table) return;
     // Gone when it was cancelled and deleted while it still worked: what it leaves behind needs its hooks all the same.
     const ended = this.table.get(task.id) ?? { ...task, status: 'cancelled', error: 'Aborted' };
@@ -292,7 +261,7 @@ export class TaskQueueService {
     const handler = this.handlers.get(task.type);
     if (!handler) throw new Error(`No handler registered for task type: ${task.type}`);
     const store = (changes: TaskChanges) => {
-      if (this.table?.change(task.id, 'running', changes)) this.changed();
+      if (this.table?.change(task.id, 'running', changes)) this.updates.changed();
     };
     const context: TaskRunContext = {
       taskId: task.id,
@@ -323,26 +292,6 @@ export class TaskQueueService {
         console.error('[task-queue] taskCompleteHook failed:', error);
       }
     }
-  }
-
-  private changed(): void {
-    if (this.announcement || this.subscribers.size === 0) return;
-    const pause = Math.max(0, this.quietUntil - performance.now());
-    this.announcement = setTimeout(() => this.announce(), pause);
-  }
-
-  private announce(): void {
-    this.announcement = undefined;
-    const start = performance.now();
-    try {
-      const tasks = this.getQueue();
-      for (const listener of [...this.subscribers]) listener({ tasks });
-    } catch (error) {
-      console.error('[task-queue] notify failed:', error);
-    }
-    // A long queue is told less often, so that telling it never fills the day.
-    const end = performance.now();
-    this.quietUntil = end + Math.max(PAUSE_BETWEEN_UPDATES_MS, 10 * (end - start));
   }
 }
 

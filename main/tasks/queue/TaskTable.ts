@@ -1,3 +1,4 @@
+import { isPlainObject, tryParseJson } from '../../../common/json';
 import { type BackgroundTask, isTerminalStatus, type TaskStatus, type TaskType } from '../../../common/tasks';
 import type { Database, SqlRow } from '../../../platform/database';
 
@@ -144,10 +145,6 @@ function toTask(row: SqlRow): BackgroundTask {
 
 /** One unreadable row must not hide all other tasks. */
 function readRecord(json: unknown): Record<string, unknown> {
-  try {
-    const value = typeof json === 'string' ? JSON.parse(json) : undefined;
-    return value !== null && typeof value === 'object' && !Array.isArray(value) ? value : {};
-  } catch {
-    return {};
-  }
+  const value = typeof json === 'string' && tryParseJson(json);
+  return isPlainObject(value) ? value : {};
 }

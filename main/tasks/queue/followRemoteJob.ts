@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises';
+import { messageOf } from '../../../common/errors';
 import type { BackgroundTask } from '../../../common/tasks';
 import { isLostAnswer } from './isLostAnswer';
 import type { RemoteTaskHandler, TaskPollResult, TaskRunContext } from './TaskHandler';
@@ -61,7 +62,7 @@ async function unlessLost<Answer>(ask: () => Promise<Answer>): Promise<Answer | 
     return await ask();
   } catch (error) {
     if (!isLostAnswer(error)) throw error;
-    console.warn('[task-queue] No usable answer, asking again later:', (error as Error).message);
+    console.warn('[task-queue] No usable answer, asking again later:', messageOf(error));
     return undefined;
   }
 }

@@ -1,5 +1,6 @@
 export { type EnqueueAnswer, enqueueForNode } from './enqueueForNode';
 export { isLostAnswer, isPassingStatus, LostAnswer } from './isLostAnswer';
+export type { TaskQueueUpdate } from './QueueUpdates';
 export {
   type RemoteTaskHandler,
   type RunTaskHandler,
@@ -8,10 +9,5 @@ export {
   TaskRejected,
   type TaskRunContext,
 } from './TaskHandler';
-export {
-  type EnqueueOptions,
-  TaskQueueService,
-  type TaskQueueUpdate,
-  taskQueueService,
-} from './TaskQueueService';
+export { TaskQueueService, taskQueueService } from './TaskQueueService';
 export type { TaskQueueFilter } from './TaskTable';

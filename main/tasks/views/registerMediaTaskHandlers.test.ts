@@ -1,17 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { ipc, type Requester } from '../../../platform/desktop';
+import { ipc } from '../../../platform/desktop';
+import { makeWindow } from '../../../tests/askAsWindow';
 import { openMemoryDatabase } from '../../memory';
 import { type RunTaskHandler, taskQueueService } from '../queue';
 import { registerMediaTaskHandlers } from './registerMediaTaskHandlers';
 
 const events: unknown[][] = [];
-const page: Requester = {
-  id: 1,
-  isDestroyed: () => false,
-  send: (_channel, payload) =>
-    void events.push((payload as { tasks: { id: string }[] }).tasks.map(({ id }) => id)),
-  onDestroyed: () => () => undefined,
-};
+const page = makeWindow(
+  (_channel, payload) => void events.push((payload as { tasks: { id: string }[] }).tasks.map(({ id }) => id)),
+);
 const ask = (name: string, payload?: object) => ipc.invoke(page, `mediaTask:${name}`, payload);
 const waiting = (type: RunTaskHandler['type']): RunTaskHandler => ({
   type,

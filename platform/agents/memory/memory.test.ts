@@ -1,30 +1,18 @@
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { z } from 'zod';
-import { FilesDouble } from '../../../tests/doubles/files';
-import { type ChatRequest, GatewayDouble } from '../../../tests/doubles/gateway';
+import type { ChatRequest } from '../../../tests/doubles/gateway';
 import { AGENT_TABLES, defineTool, estimateTokens } from '..';
-import { newPlace, outline, read, Studio, until } from '../testing/studio';
+import { newPlace, outline, read, Studio, startGateway, until, user } from '../testing/studio';
 
-const gateway = new GatewayDouble(new FilesDouble());
-const studios: Studio[] = [];
+const gateway = startGateway();
 
-beforeAll(() => gateway.start());
-afterEach(async () => {
-  for (const studio of studios.splice(0)) await studio.stop();
-});
-afterAll(() => gateway.stop());
-
-function open(
-  ...options: ConstructorParameters<typeof Studio> extends [unknown, ...infer Rest] ? Rest : never
-): Studio {
-  const studio = new Studio(gateway, ...options);
-  studios.push(studio);
+/** A studio of one test, with memory options of its own. */
+function open(observation?: ConstructorParameters<typeof Studio>[1], reflectAbove?: number): Studio {
+  const studio = new Studio(gateway, observation, reflectAbove);
+  onTestFinished(() => studio.stop());
   return studio;
 }
 
-const user = (content: string) => [{ role: 'user' as const, content }];
-const asked = (model: string) =>
-  gateway.requests.map(({ json }) => json as ChatRequest).filter((request) => request.model === model);
 const texts = (request: ChatRequest | undefined) =>
   request?.messages.map(({ role, content }) => `${role}: ${content}`);
 
@@ -56,7 +44,7 @@ test('a long run goes on with notes in the place of its oldest steps', async () 
     observationTokens: estimateTokens('Read pages 1,2'),
     activatedAt: expect.stringMatching(/Z$/),
   });
-  const steps = asked('reader');
+  const steps = gateway.asked('reader');
   for (const { messages } of steps) {
     expect(estimateTokens(JSON.stringify(messages))).toBeLessThan(900);
     const calls = messages.flatMap(({ tool_calls }) => (tool_calls ?? []) as { id: string }[]);
@@ -69,7 +57,7 @@ test('a long run goes on with notes in the place of its oldest steps', async () 
   expect(last.at(-1)).toContain('Page 6');
 
   await read(await reader.stream(user('And?'), { memory }));
-  expect(texts(asked('reader').at(-1))?.[1]).toMatch(/Read pages 1/);
+  expect(texts(gateway.asked('reader').at(-1))?.[1]).toMatch(/Read pages 1/);
   expect(studio.rows(`SELECT isObserving, config FROM ${AGENT_TABLES.observations}`)).toEqual([
     { isObserving: 1, config: expect.stringContaining('"messageTokens":300') },
   ]);
@@ -84,11 +72,11 @@ test('without an observer that works, the oldest messages are left out', async (
   const reader = studio.agent({ id: 'reader-b', tools: { page } });
   const events = await read(await reader.stream(user('Read'), { memory: newPlace() }));
   expect(outline(events).slice(-2)).toEqual(['text The end.', 'finish']);
-  const last = texts(asked('reader-b').at(-1)) ?? [];
+  const last = texts(gateway.asked('reader-b').at(-1)) ?? [];
   expect(last[1]).toBe('user: Read');
   expect(last.join()).not.toContain('Page 1');
   expect(last.at(-1)).toContain('Page 6');
-  expect(asked('observer-b')).toHaveLength(1);
+  expect(gateway.asked('observer-b')).toHaveLength(1);
   expect(log).toHaveBeenCalledOnce();
   log.mockRestore();
 });
@@ -117,7 +105,7 @@ test('an idle thread is condensed ahead, and its notes are condensed again', asy
   expect(kinds(await say('Tea? '.repeat(200)))).toEqual(['observation 1']);
   await until(() => row()?.bufferedReflection === 'Tea.', 'the notes are condensed');
   expect(kinds(await say('Well?'))).toContain('reflection 0');
-  expect(texts(asked('friend').at(-1))?.[1]).toMatch(/\n\nTea\./);
+  expect(texts(gateway.asked('friend').at(-1))?.[1]).toMatch(/\n\nTea\./);
 });
 
 test('without a model for it, the last messages are recalled, from a user message on', async () => {
@@ -193,7 +181,7 @@ test('what the observer says about deleted messages is dropped', async () => {
   gateway.chat.reply({ model: 'observer-e' }, async () => held.then(() => ({ text: 'A secret' })));
   const memory = newPlace();
   await read(await studio.agent({ id: 'keeper' }).stream(user('Secret '.repeat(60)), { memory }));
-  await until(() => asked('observer-e').length === 1, 'the observer is asked');
+  await until(() => gateway.asked('observer-e').length === 1, 'the observer is asked');
   await studio.memory.deleteThread(memory.thread);
   release();
   await new Promise((done) => setTimeout(done, 50));

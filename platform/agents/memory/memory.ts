@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import type { MemoryPlace, RunEntry, RunState } from '../run/state';
 import type { AgentStorage, MessageRow } from '../storage/storage';
 import type { MemoryOptions, MemoryThread } from '../types';
@@ -83,7 +84,8 @@ export class Memory {
     if (pendingTokens(state) >= budget) {
       if (!this.storage.observations(thread.threadId)?.bufferedObservations) {
         const job = this.#observer.condense(thread, newestStored(state)?.at ?? END_OF_TIME);
-        if (pendingTokens(state) >= limit) await run.wait(Promise.race([job, pause(LONGEST_WAIT_MS)]));
+        if (pendingTokens(state) >= limit)
+          await run.wait(Promise.race([job, pause(LONGEST_WAIT_MS, undefined, { ref: false })]));
       }
       const row = this.#observer.activate(thread);
       if (row) {
@@ -209,8 +211,4 @@ function dropMessages(state: RunState, upTo: string): RunEntry[] {
     (entry, place) => !dropped.includes(entry) && !(place < last && entry.kind === 'feedback'),
   );
   return dropped;
-}
-
-function pause(ms: number): Promise<void> {
-  return new Promise((done) => setTimeout(done, ms).unref());
 }

@@ -1,11 +1,9 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { FilesDouble } from '../../../tests/doubles/files';
-import { GatewayDouble } from '../../../tests/doubles/gateway';
+import { startGateway } from '../testing/studio';
 import { type ModelPart, streamModelStep } from './client';
 
-const gateway = new GatewayDouble(new FilesDouble());
-beforeAll(() => gateway.start());
-afterAll(() => gateway.stop());
+const gateway = startGateway();
 
 async function step(model: string, url = `${gateway.url}/v1`): Promise<ModelPart[]> {
   const parts: ModelPart[] = [];

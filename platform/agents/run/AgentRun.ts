@@ -1,4 +1,5 @@
 import { setMaxListeners } from 'node:events';
+import { asError } from '../../errors';
 import { RequestContext } from '../context';
 import type { AgentStorage } from '../storage/storage';
 import type { RunOptions, RunStream, StreamEvent } from '../types';
@@ -88,7 +89,7 @@ export class AgentRun {
   }
 
   fail(error: unknown): void {
-    this.#failure ??= error instanceof Error ? error : new Error(String(error));
+    this.#failure ??= asError(error);
     this.#close({ type: 'error', payload: { error: { message: this.#failure.message } } });
   }
 

@@ -1,3 +1,5 @@
+import { setTimeout as pause } from 'node:timers/promises';
+
 /** How long a hook waits for a first reader before it takes the stream for unread. */
 const READER_GRACE_MS = 250;
 
@@ -72,7 +74,7 @@ export class EventQueue<Event> {
       asked = true;
     });
     while (!asked) {
-      await Promise.race([asking, pause(READER_GRACE_MS)]);
+      await Promise.race([asking, pause(READER_GRACE_MS, undefined, { ref: false })]);
       if (asked || this.stream.locked) continue;
       this.#unread = true;
       return;
@@ -112,8 +114,4 @@ export class EventQueue<Event> {
   #settle(): void {
     for (const done of this.#settledWaiters.splice(0)) done();
   }
-}
-
-function pause(ms: number): Promise<void> {
-  return new Promise((done) => setTimeout(done, ms).unref());
 }

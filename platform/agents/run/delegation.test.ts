@@ -1,29 +1,14 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { FilesDouble } from '../../../tests/doubles/files';
-import { type ChatRequest, GatewayDouble } from '../../../tests/doubles/gateway';
+import { expect, test } from 'vitest';
 import type { DelegationHooks } from '..';
-import { newPlace, outline, read, Studio, until } from '../testing/studio';
+import { newPlace, outline, read, startGateway, startStudio, until, user } from '../testing/studio';
 
-const gateway = new GatewayDouble(new FilesDouble());
-let studio: Studio;
+const gateway = startGateway();
+const studio = startStudio(gateway);
 
-beforeAll(async () => {
-  await gateway.start();
-  studio = new Studio(gateway);
-});
-
-afterAll(async () => {
-  await studio.stop();
-  await gateway.stop();
-});
-
-const user = (content: string) => [{ role: 'user' as const, content }];
 const to = (key: string, prompt: string, more = {}) => ({
   name: `agent-${key}`,
   arguments: { prompt, ...more },
 });
-const asked = (model: string) =>
-  gateway.requests.map(({ json }) => json as ChatRequest).filter((request) => request.model === model);
 
 /** A supervisor with two sub-agents; its model's first step is given, later ones say "End." */
 function supervisor(
@@ -76,13 +61,13 @@ test('delegations of one step follow one another, and hooks see what the reader 
     'finish',
   ]);
   expect(log.indexOf('> text Found it')).toBeLessThan(log.indexOf('end researcher: Found it.'));
-  expect(asked('pair-research')[0]?.messages).toEqual([
+  expect(gateway.asked('pair-research')[0]?.messages).toEqual([
     { role: 'system', content: 'You are pair-research.' },
     { role: 'user', content: '(The conversation goes on.)' },
     { role: 'assistant', content: 'I delegate.' },
     { role: 'user', content: 'researcher, please.' },
   ]);
-  expect(asked('pair')[1]?.messages.at(-1)?.content).toBe(
+  expect(gateway.asked('pair')[1]?.messages.at(-1)?.content).toBe(
     '{"success":true,"text":"Wrote it.\\n\\nThe user agrees."}',
   );
   const threads = await studio.memory.listThreads({ resourceId: `${memory.resource}-researcher` });
@@ -109,7 +94,7 @@ test.each([
   const text = '[Delegation Rejected] Not now.';
   expect(events.find(({ type }) => type === 'tool-result')?.payload).toMatchObject({ result: { text } });
   expect(reports).toEqual([{ text, error: undefined }]);
-  expect(asked(`${model}-research`)).toEqual([]);
+  expect(gateway.asked(`${model}-research`)).toEqual([]);
   expect(outline(events).slice(-2)).toEqual(['text End.', 'finish']);
 });
 
@@ -138,7 +123,7 @@ test('the completion hook can end the run', async () => {
   );
   expect(skipped?.payload.result).toMatchObject({ skipped: true });
   expect(calls).toEqual([]);
-  expect(asked('ended')).toHaveLength(1);
+  expect(gateway.asked('ended')).toHaveLength(1);
 });
 
 test('a sub-agent that fails fails its call, not the run', async () => {
@@ -150,7 +135,8 @@ test('a sub-agent that fails fails its call, not the run', async () => {
   const errors: unknown[] = [];
   const onComplete: DelegationHooks['onComplete'] = async ({ error }) => void errors.push(error?.message);
   await read(await boss.stream(user('Go'), { delegation: { onComplete } }));
-  const results = asked('robust')[1]
+  const results = gateway
+    .asked('robust')[1]
     ?.messages.slice(-2)
     .map(({ content }) => JSON.parse(content as string));
   expect(results).toEqual([
@@ -172,7 +158,7 @@ test('an abort ends the delegation for its hooks, too', async () => {
     },
   });
   const events = read(run);
-  await until(() => asked('cut-research').length === 1, 'the sub-agent is at work');
+  await until(() => gateway.asked('cut-research').length === 1, 'the sub-agent is at work');
   controller.abort();
   expect(outline(await events)).toEqual(['tool-call agent-researcher', 'abort']);
   await until(() => ends.length > 0, 'the hook was called');

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { asError, messageOf } from '../../errors';
 import { jsonWithoutMedia } from '../spans/redact';
 import type { Agent, ConversationMessage, DelegationHooks } from '../types';
 import type { DelegationInput } from './delegationTool';
@@ -37,7 +38,7 @@ export async function delegate(turn: Turn, call: Call, answer?: Answer): Promise
     }
   } catch (error) {
     turn.scope.signal.throwIfAborted();
-    failure = error instanceof Error ? error : new Error(String(error));
+    failure = asError(error);
   }
   const text = delegation.state.lastText;
   return complete(turn, call, key, {
@@ -84,7 +85,7 @@ async function askStart(turn: Turn, call: Call, key: string, prompt: string): Pr
     });
   } catch (error) {
     if (!turn.scope.signal.aborted) {
-      return { proceed: false, reason: error instanceof Error ? error.message : String(error) };
+      return { proceed: false, reason: messageOf(error) };
     }
     // What the hook begins all the same must be ended.
     asked?.then(

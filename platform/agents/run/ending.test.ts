@@ -1,26 +1,10 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { z } from 'zod';
-import { FilesDouble } from '../../../tests/doubles/files';
-import { type ChatRequest, GatewayDouble } from '../../../tests/doubles/gateway';
 import { AGENT_LOOP_WORKFLOW, defineTool, type RunOptions } from '..';
-import { newPlace, outline, read, Studio, until } from '../testing/studio';
+import { newPlace, outline, read, startGateway, startStudio, until, user } from '../testing/studio';
 
-const gateway = new GatewayDouble(new FilesDouble());
-let studio: Studio;
-
-beforeAll(async () => {
-  await gateway.start();
-  studio = new Studio(gateway);
-});
-
-afterAll(async () => {
-  await studio.stop();
-  await gateway.stop();
-});
-
-const user = (content: string) => [{ role: 'user' as const, content }];
-const asked = (model: string) =>
-  gateway.requests.map(({ json }) => json as ChatRequest).filter((request) => request.model === model);
+const gateway = startGateway();
+const studio = startStudio(gateway);
 
 let started = 0;
 const endless = defineTool({
@@ -64,7 +48,7 @@ test('an abort does not wait for a tool, and the next prompt is complete all the
   controller.abort();
   expect(outline(await events)).toEqual(['tool-call endless', 'abort']);
   await read(await digger.stream(user('Hello?'), { memory }));
-  const messages = asked('digger')[1]?.messages ?? [];
+  const messages = gateway.asked('digger')[1]?.messages ?? [];
   expect(messages.map(({ role }) => role)).toEqual(['system', 'user', 'assistant', 'tool', 'user']);
   expect(messages[3]).toMatchObject({ content: expect.stringContaining('interrupted') });
 });
@@ -174,9 +158,9 @@ test.each<{
   const events = await read(await studio.agent({ id: model, tools: { look } }).stream(user('Go'), options));
   expect(events.at(-1)?.type).toBe('finish');
   expect(events.map(({ payload }) => payload.text ?? '').join('')).toBe(reply);
-  expect(asked(model)).toHaveLength(requests);
-  expect(asked(model).at(-1)?.messages.at(-1)?.content).toBe(last);
-  if (last === 'Close now.') expect(asked(model).at(-1)?.tools).toBeUndefined();
+  expect(gateway.asked(model)).toHaveLength(requests);
+  expect(gateway.asked(model).at(-1)?.messages.at(-1)?.content).toBe(last);
+  if (last === 'Close now.') expect(gateway.asked(model).at(-1)?.tools).toBeUndefined();
   expect(log).toHaveBeenCalledTimes(options.scorers === raising ? 1 : 0);
   log.mockRestore();
 });
@@ -192,7 +176,7 @@ test('callbacks do not wait for a stream that nobody reads', async () => {
 test('a reader that leaves ends the run', async () => {
   gateway.answer({ body: { model: 'lonely' } }, { hang: true });
   const run = await studio.agent({ id: 'lonely' }).stream(user('Go'));
-  await until(() => asked('lonely').length === 1, 'the model is asked');
+  await until(() => gateway.asked('lonely').length === 1, 'the model is asked');
   await run.fullStream?.cancel();
   await expect(run.text()).rejects.toThrow('reader has left');
   await until(() => gateway.requests.at(-1)?.hungUp === true, 'the request is closed');

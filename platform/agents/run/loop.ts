@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { messageOf } from '../../errors';
 import { type ModelPart, streamModelStep } from '../model/client';
 import { toWireMessages } from '../model/wire';
 import { type Span, startSpan } from '../spans/spans';
@@ -104,7 +105,7 @@ function readCall(turn: Turn, part: { name: string; args: string }): Call {
     if (typeof args === 'object' && args !== null && !Array.isArray(args)) call.args = args;
     else call.problem = 'The arguments must be a JSON object.';
   } catch (error) {
-    call.problem = `The arguments are not valid JSON, perhaps because they were cut off: ${(error as Error).message}`;
+    call.problem = `The arguments are not valid JSON, perhaps because they were cut off: ${messageOf(error)}`;
   }
   return call;
 }

@@ -69,7 +69,6 @@ function restore(storage: AgentStorage, runId: string): Parking | undefined {
 
 /** One entry for each call that waits, and beside them what the run needs to go on. */
 function toSnapshot({ agentId, state, question }: Parking): Snapshot {
-  const memoryInfo = state.thread && { threadId: state.thread.threadId, resourceId: state.thread.resourceId };
   const entries = openQuestions(state).map((waiting) => {
     const { toolCallId, toolName } = waiting;
     const asked =
@@ -78,7 +77,7 @@ function toSnapshot({ agentId, state, question }: Parking): Snapshot {
         : { toolCallSuspended: waiting.suspendPayload };
     const suspendPayload = {
       [SNAPSHOT_AGENT_KEY]: agentId,
-      [SNAPSHOT_STREAM_KEY]: { messageList: { memoryInfo } },
+      [SNAPSHOT_STREAM_KEY]: { messageList: { memoryInfo: state.thread } },
       toolCallId,
       toolName,
       ...asked,

@@ -1,24 +1,11 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { z } from 'zod';
-import { FilesDouble } from '../../../tests/doubles/files';
-import { GatewayDouble } from '../../../tests/doubles/gateway';
 import { AGENT_LOOP_WORKFLOW, defineTool, type StreamEvent } from '..';
-import { newPlace, outline, read, Studio } from '../testing/studio';
+import { newPlace, outline, read, startGateway, startStudio, user } from '../testing/studio';
 
-const gateway = new GatewayDouble(new FilesDouble());
-let studio: Studio;
+const gateway = startGateway();
+const studio = startStudio(gateway);
 
-beforeAll(async () => {
-  await gateway.start();
-  studio = new Studio(gateway);
-});
-
-afterAll(async () => {
-  await studio.stop();
-  await gateway.stop();
-});
-
-const user = (content: string) => [{ role: 'user' as const, content }];
 const last = (events: StreamEvent[]) => events.at(-1) as StreamEvent & { payload: { toolCallId: string } };
 const waiting = (resource: string) => studio.memory.storage.listSnapshots(AGENT_LOOP_WORKFLOW, resource);
 

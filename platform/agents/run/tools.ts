@@ -1,3 +1,4 @@
+import { messageOf } from '../../errors';
 import { jsonWithoutMedia } from '../spans/redact';
 import { startSpan } from '../spans/spans';
 import { checkToolInput } from '../tool';
@@ -136,8 +137,8 @@ async function checkResult(tool: AgentTool, result: unknown): Promise<void> {
 }
 
 function finishFailed(turn: Turn, call: Call, error: unknown): void {
-  const text = error instanceof Error ? error.message : String(error);
-  finishCall(turn, call, { success: false, error: text || 'The tool failed without a reason.' }, 'error');
+  const text = messageOf(error) || 'The tool failed without a reason.';
+  finishCall(turn, call, { success: false, error: text }, 'error');
 }
 
 function skip(turn: Turn, call: Call): void {

@@ -1,16 +1,12 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { z } from 'zod';
-import { FilesDouble } from '../../../tests/doubles/files';
-import { GatewayDouble } from '../../../tests/doubles/gateway';
 import { AGENT_TABLES, defineTool, type SpanExporter } from '..';
-import { newPlace, read, Studio } from '../testing/studio';
+import { newPlace, read, startGateway, startStudio, user } from '../testing/studio';
 
-const gateway = new GatewayDouble(new FilesDouble());
-beforeAll(() => gateway.start());
-afterAll(() => gateway.stop());
+const gateway = startGateway();
+const studio = startStudio(gateway);
 
 test('spans tell what a run did, without its secrets and pictures', async () => {
-  const studio = new Studio(gateway);
   const login = defineTool({
     id: 'login',
     description: '',
@@ -29,14 +25,14 @@ test('spans tell what a run did, without its secrets and pictures', async () => 
   const agent = studio.agent({ id: 'clerk', tools: { login } });
   const memory = newPlace();
 
-  await read(await agent.stream([{ role: 'user', content: 'Unrecorded' }], { memory }));
+  await read(await agent.stream(user('Unrecorded'), { memory }));
   studio.start({ agents: [agent], spans: { serviceName: 'tessaloom', exporters: [exporter] } });
   gateway.chat.reply(
     { model: 'clerk' },
     { toolCalls: [{ name: 'login', arguments: { password: 'PASSWORD' } }] },
     { text: 'In.' },
   );
-  await read(await agent.stream([{ role: 'user', content: 'Log in' }], { memory }));
+  await read(await agent.stream(user('Log in'), { memory }));
   await studio.restart();
 
   const sql = `SELECT * FROM ${AGENT_TABLES.spans} ORDER BY createdAt, rowid`;
@@ -50,5 +46,4 @@ test('spans tell what a run did, without its secrets and pictures', async () => 
     expect(text).toContain('login');
     expect(text).not.toMatch(/PASSWORD|PICTURE|TOKEN|abcdefghijklmnop|sk-double/);
   }
-  await studio.stop();
 });

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { messageOf } from '../../errors';
 import type { MemoryPlace } from '../run/state';
 import type { AgentStorage, SpanRow } from '../storage/storage';
 import { hideSecretMembers, jsonWithoutMedia, maskSecrets } from './redact';
@@ -81,8 +82,7 @@ export class SpanRecorder {
           endedAt: new Date().toISOString(),
           input: written,
           output: write(output),
-          error:
-            error === undefined ? null : maskSecrets(error instanceof Error ? error.message : String(error)),
+          error: error === undefined ? null : maskSecrets(messageOf(error)),
           resourceId: place?.resourceId ?? null,
           threadId: place?.threadId ?? null,
         });

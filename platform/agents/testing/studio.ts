@@ -2,6 +2,9 @@ import { randomUUID } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { afterAll, beforeAll } from 'vitest';
+import { FilesDouble } from '../../../tests/doubles/files';
+import { type ChatRequest, GatewayDouble } from '../../../tests/doubles/gateway';
 import { openDatabase } from '../../database';
 import {
   type Agent,
@@ -11,6 +14,7 @@ import {
   createAgentRuntime,
   createAgentStorage,
   createMemory,
+  type InputMessage,
   type Memory,
   type MemoryOptions,
   type RunStream,
@@ -18,6 +22,32 @@ import {
   type StreamEvent,
   type Workflow,
 } from '..';
+
+/** Plays the models that the agents of a test file ask. */
+class Gateway extends GatewayDouble {
+  asked(model: string): ChatRequest[] {
+    return this.requests.map(({ json }) => json as ChatRequest).filter((request) => request.model === model);
+  }
+}
+
+/** Runs while the tests of the calling file do. */
+export function startGateway(): Gateway {
+  const gateway = new Gateway(new FilesDouble());
+  beforeAll(() => gateway.start());
+  afterAll(() => gateway.stop());
+  return gateway;
+}
+
+/** One studio for all tests of the calling file. */
+export function startStudio(gateway: Gateway): Studio {
+  const studio = new Studio(gateway);
+  afterAll(() => studio.stop());
+  return studio;
+}
+
+export function user(content: string): InputMessage[] {
+  return [{ role: 'user', content }];
+}
 
 /** The memory of a new project's supervisor, as the application names it. */
 export function newPlace(): { thread: string; resource: string } {

@@ -1,4 +1,5 @@
 import { setMaxListeners } from 'node:events';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { StreamEvent } from '../types';
 import { workflowSignal } from './scope';
 import type { StepWriter } from './workflow';
@@ -66,7 +67,7 @@ export class Attempt {
       () => {},
       () => {},
     );
-    await Promise.race([unwound, new Promise((done) => setTimeout(done, UNWIND_MS).unref())]);
+    await Promise.race([unwound, pause(UNWIND_MS, undefined, { ref: false })]);
   }
 
   async #pipe(events: ReadableStream<StreamEvent>, write: (chunk: object) => void): Promise<void> {
@@ -77,7 +78,7 @@ export class Attempt {
         const { done, value: event } = await Promise.race([reader.read(), this.#interruption]);
         if (done) break;
         write(event);
-        if (event.type === 'error') failure = messageOf(event) ?? 'The agent failed.';
+        if (event.type === 'error') failure = failureOf(event);
         else if (event.type === 'abort') failure = 'The agent was interrupted.';
         else if (UNANSWERED.has(event.type))
           failure = 'The agent asked the user, whom a workflow cannot ask.';
@@ -90,7 +91,7 @@ export class Attempt {
   }
 }
 
-function messageOf(event: StreamEvent): string | undefined {
+function failureOf(event: StreamEvent): string {
   const { error } = event.payload as { error?: { message?: string } };
-  return error?.message;
+  return error?.message ?? 'The agent failed.';
 }

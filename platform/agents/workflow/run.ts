@@ -1,3 +1,4 @@
+import { asError } from '../../errors';
 import { RequestContext } from '../context';
 import { EventQueue } from '../run/EventQueue';
 import type { AgentRuntime } from '../runtime';
@@ -147,7 +148,7 @@ export class WorkflowRun {
       (reason) => {
         // Whoever interrupted the attempt has said what becomes of the run.
         if (attempt.interrupted) return { status: attempt.interrupted };
-        const error = reason instanceof Error ? reason : new Error(String(reason));
+        const error = asError(reason);
         this.#become('failed');
         this.#close(error);
         return { status: 'failed', error };

@@ -1,21 +1,9 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { FilesDouble } from '../../../tests/doubles/files';
-import { GatewayDouble } from '../../../tests/doubles/gateway';
+import { expect, test } from 'vitest';
 import { defineWorkflow, RequestContext, type StepContext, type StreamEvent, type Workflow } from '..';
-import { read, Studio, until } from '../testing/studio';
+import { read, startGateway, startStudio, until, user } from '../testing/studio';
 
-const gateway = new GatewayDouble(new FilesDouble());
-let studio: Studio;
-
-beforeAll(async () => {
-  await gateway.start();
-  studio = new Studio(gateway);
-});
-
-afterAll(async () => {
-  await studio.stop();
-  await gateway.stop();
-});
+const gateway = startGateway();
+const studio = startStudio(gateway);
 
 interface Plan {
   steps: string[];
@@ -42,7 +30,7 @@ function production(log: string[] = []): Workflow {
             log.push(`${step} for ${requestContext.get('projectId')}`);
             await writer?.write({ kind: 'step', step });
             const agent = runtime.getAgent(step);
-            const run = await agent?.stream([{ role: 'user', content: 'Work' }]);
+            const run = await agent?.stream(user('Work'));
             if (!run?.fullStream) throw new Error(`Agent not found: ${step}`);
             await writer?.pipe(run.fullStream);
             paths = { ...paths, [step]: await run.text() };

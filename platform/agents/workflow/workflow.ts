@@ -40,10 +40,10 @@ export interface Workflow {
 
 /** Fixed steps, one after another. Runs once the workflow belongs to a runtime. */
 export function defineWorkflow(c: { id: string; steps: WorkflowStep[] }): Workflow {
-  return new StudioWorkflow(c.id, c.steps);
+  return new DefinedWorkflow(c.id, c.steps);
 }
 
-export class StudioWorkflow implements Workflow {
+export class DefinedWorkflow implements Workflow {
   readonly id: string;
   readonly #steps: WorkflowStep[];
   #runtime: AgentRuntime | undefined;

@@ -1,6 +1,7 @@
 import { readdir, readFile, stat } from 'node:fs/promises';
 import { join, relative, sep } from 'node:path';
 import { z } from 'zod';
+import { messageOf } from '../../errors';
 import { resolveInside } from '../../files';
 import type { RequestContext } from '../context';
 import { SKILL_TOOL_IDS } from '../names';
@@ -63,7 +64,7 @@ export function skillSearch(c: { workspace: Workspace; limit: number; minScore: 
       const skill = await skills.get(name, requestContext);
       return skill ? await work(skill) : { success: false, error: `There is no skill named "${name}".` };
     } catch (error) {
-      return { success: false, error: error instanceof Error ? error.message : String(error) };
+      return { success: false, error: messageOf(error) };
     }
   }
 

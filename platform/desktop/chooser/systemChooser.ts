@@ -1,24 +1,14 @@
-import { execFile } from 'node:child_process';
 import { statSync } from 'node:fs';
 import { basename, dirname, isAbsolute } from 'node:path';
 import type { ChooserRequest, FileFilter } from '../Dialogs';
+import { type HelperProgram, startHelper } from '../helperProgram';
 
-/** One of the system's helper programs that show its file dialog. */
-export interface Helper {
-  program: string;
-  args: string[];
-  /** Handed over in the environment, where nothing in it can be taken for an option or a command. */
-  environment?: Record<string, string>;
+/** Shows the system's file dialog and prints the chosen paths. */
+interface Helper extends HelperProgram {
   separator: string;
 }
 
-const PATTERNS = ({ extensions }: FileFilter) =>
-  // File names on Linux tell upper from lower case.
-  extensions
-    .flatMap((extension) => [`*.${extension.toLowerCase()}`, `*.${extension.toUpperCase()}`])
-    .join(' ');
-
-export function zenity({ kind, title, defaultPath, filters = [], multiple }: ChooserRequest): Helper {
+function zenity({ kind, title, defaultPath, filters = [], multiple }: ChooserRequest): Helper {
   return {
     program: 'zenity',
     separator: '\n',
@@ -30,9 +20,16 @@ export function zenity({ kind, title, defaultPath, filters = [], multiple }: Cho
       ...(kind === 'save' ? ['--save', '--confirm-overwrite'] : []),
       ...(multiple ? ['--multiple'] : []),
       ...(defaultPath ? [`--filename=${insideFolder(defaultPath)}`] : []),
-      ...filters.map((filter) => `--file-filter=${filter.name} | ${PATTERNS(filter)}`),
+      ...filters.map((filter) => `--file-filter=${filter.name} | ${patternsOf(filter)}`),
     ],
   };
+}
+
+/** File names on Linux tell upper from lower case. */
+function patternsOf({ extensions }: FileFilter): string {
+  return extensions
+    .flatMap((extension) => [`*.${extension.toLowerCase()}`, `*.${extension.toUpperCase()}`])
+    .join(' ');
 }
 
 /** Without a slash at its end the dialog would show a folder from outside. */
@@ -41,11 +38,11 @@ function insideFolder(path: string): string {
   return isFolder ? `${path}/` : path;
 }
 
-export function kdialog({ kind, title, defaultPath, filters = [], multiple }: ChooserRequest): Helper {
+function kdialog({ kind, title, defaultPath, filters = [], multiple }: ChooserRequest): Helper {
   const question = { file: '--getopenfilename', folder: '--getexistingdirectory', save: '--getsavefilename' }[
     kind
   ];
-  const patterns = filters.map((filter) => `${filter.name} (${PATTERNS(filter)})`).join('\n');
+  const patterns = filters.map((filter) => `${filter.name} (${patternsOf(filter)})`).join('\n');
   return {
     program: 'kdialog',
     separator: '\n',
@@ -78,7 +75,7 @@ const APPLE_SCRIPT = `function run([json]) {
   }
 }`;
 
-export function osascript(request: ChooserRequest): Helper {
+function osascript(request: ChooserRequest): Helper {
   const { kind, title, filters = [], multiple } = request;
   const extensions = filters.flatMap((filter) => filter.extensions);
   const json = JSON.stringify({ kind, title, ...splitPath(request), extensions, multiple });
@@ -107,7 +104,7 @@ if ($dialog.ShowDialog($owner) -eq 'OK') {
   if ($ask.kind -eq 'folder') { $dialog.SelectedPath } else { $dialog.FileNames }
 }`;
 
-export function powershell(request: ChooserRequest): Helper {
+function powershell(request: ChooserRequest): Helper {
   const { kind, title = '', filters = [], multiple } = request;
   const filter = filters
     .map(({ name, extensions }) => `${name}|${extensions.map((extension) => `*.${extension}`).join(';')}`)
@@ -136,13 +133,12 @@ export async function chooseWithSystem(request: ChooserRequest): Promise<string[
 }
 
 /** Undefined when the helper is missing or could not show its dialog: then the next way is tried. */
-function ask({ program, args, environment, separator }: Helper): Promise<string[] | undefined> {
+function ask(helper: Helper): Promise<string[] | undefined> {
   return new Promise((resolve) => {
-    const options = { env: { ...process.env, ...environment }, maxBuffer: 64 * 1024 ** 2 };
-    execFile(program, args, options, (error, output) => {
+    startHelper(helper, (error, output) => {
       // The helpers for Linux end with 1 when the user cancels.
       if (error) resolve(error.code === 1 && process.platform === 'linux' ? [] : undefined);
-      else resolve(output.split(separator).filter(Boolean));
+      else resolve(output.split(helper.separator).filter(Boolean));
     });
   });
 }

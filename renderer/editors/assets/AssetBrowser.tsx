@@ -1,6 +1,7 @@
 import { Check } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { assetIdentityKey, type ProjectAsset } from '../../../common/assets';
+import { messageOf } from '../../../common/errors';
 import { useTranslation } from '../../language';
 import { EmptyState, Input, Notice, Spinner, Tabs } from '../../widgets';
 import { AssetThumbnail } from '../previews/AssetThumbnail';
@@ -41,7 +42,7 @@ export function AssetBrowser({ browser, onChoose, selected, renderCorner }: Asse
         {source.state === 'loading' ? (
           <Spinner label={t('common.loading')} />
         ) : source.state === 'failed' ? (
-          <Notice tone="danger">{source.reason}</Notice>
+          <Notice tone="danger">{messageOf(source.error, t('assets.loadFailed'))}</Notice>
         ) : assets.length === 0 ? (
           <EmptyState title={t('assets.noAssets')} text={search ? undefined : t('assets.noAssetsDesc')} />
         ) : (

@@ -1,9 +1,11 @@
 import { useState } from 'react';
+import type { ProjectAsset } from '../../../common/assets';
 import type { ProjectRecord } from '../../../common/project';
 import { isSeriesWorkspace, resolveRoutableEpisodeId } from '../../../common/series';
 import {
   type AssetPickerFilter,
   defaultPickerFilter,
+  type Loaded,
   resolvePickerFilter,
   visiblePickerFilters,
 } from '../../stores';
@@ -47,13 +49,17 @@ export function useAssetBrowser({
   const source = { episode, exports }[filter as string] ?? main;
   const assets = listPickableAssets(
     {
-      project: main.assets,
-      anchors: hasAnchors ? anchors.assets : undefined,
-      episode: episode.assets,
-      exports: exports.assets,
+      project: assetsOf(main),
+      anchors: hasAnchors ? assetsOf(anchors) : undefined,
+      episode: assetsOf(episode),
+      exports: assetsOf(exports),
     },
     filter,
     { search, episodeKind: defaultPickerFilter(allowed) },
   );
   return { projectId: project.id, tabs, filter, setFilter, search, setSearch, source, assets };
+}
+
+function assetsOf(list: Loaded<ProjectAsset[]>): ProjectAsset[] {
+  return list.state === 'ready' ? list.value : [];
 }

@@ -1,8 +1,8 @@
 import { useMemo } from 'react';
 import { z } from 'zod';
 import { parseVudeziBrief, type VudeziBrief } from '../../../common/breakdown';
+import { messageOf } from '../../../common/errors';
 import { useTranslation } from '../../language';
-import { messageOf } from '../../stores';
 import { Notice } from '../../widgets';
 import { VudeziBriefViewer } from './VudeziBriefViewer';
 

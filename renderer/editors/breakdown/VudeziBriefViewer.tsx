@@ -2,8 +2,7 @@ import { Check } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { formatBeatId, type VudeziBrief } from '../../../common/breakdown';
 import { useTranslation } from '../../language';
-import { formatMinutesSeconds } from '../../stores';
-import { Badge } from '../../widgets';
+import { Badge, formatMinutesSeconds } from '../../widgets';
 import './VudeziBriefViewer.css';
 
 /** The structure of a video that a project is made after. Only the breakdown itself changes it. */

@@ -1,18 +1,12 @@
-import { ChevronDown, Clapperboard, Film, SquarePlay } from 'lucide-react';
+import { ChevronDown, Clapperboard } from 'lucide-react';
 import { type ComponentType, useEffect, useMemo, useState } from 'react';
 import { Navigate, useLocation, useNavigate, useParams } from 'react-router';
 import type { ProjectRecord } from '../../../common/project';
 import { type EpisodeSummary, findEpisode, isSeriesProject } from '../../../common/series';
-import { ZeravuraruRenderDialog } from '../../frame';
+import { COMPOSITION_ACTIONS, ZeravuraruRenderDialog } from '../../frame';
 import { useTranslation } from '../../language';
-import {
-  type AssetPickerFilter,
-  EPISODE_ARTIFACT_TABS,
-  isRoomClosed,
-  projectRoutes,
-  useProjectStore,
-} from '../../stores';
-import { Button, Menu, Tabs } from '../../widgets';
+import { type AssetPickerFilter, EPISODE_ARTIFACT_TABS, projectRoutes, useProjectStore } from '../../stores';
+import { Button, Menu, Tabs, UnsavedMark } from '../../widgets';
 import { VideoPreview } from '../previews/VideoPreview';
 import { EpisodeDocumentPane } from './EpisodeDocumentPane';
 import { isUnsaved } from './TextDocument';
@@ -94,9 +88,7 @@ function Episode({ project, episode, CanvasView, AssetLibrary }: EpisodeProps) {
       label: (
         <>
           {t(titleKey)}
-          {isUnsaved(document) && (
-            <i className="tl-unsaved" role="img" aria-label={t('fileEditor.unsavedChanges')} />
-          )}
+          {isUnsaved(document) && <UnsavedMark />}
         </>
       ),
     })),
@@ -171,8 +163,6 @@ function useEpisodeDocuments(projectId: string, episodeId: string) {
 function EditingMenu({ projectId, episodeId }: { projectId: string; episodeId: string }) {
   const { t } = useTranslation();
   const [mode, setMode] = useState<'studio' | 'render'>();
-  const isClosed = isRoomClosed('compositions');
-  const hint = isClosed && t('rooms.notYet');
   return (
     <>
       <Menu
@@ -184,22 +174,11 @@ function EditingMenu({ projectId, episodeId }: { projectId: string; episodeId: s
             <ChevronDown size={13} />
           </Button>
         }
-        entries={[
-          {
-            label: t('sidebar.editingPreview'),
-            icon: <SquarePlay size={14} />,
-            disabled: isClosed,
-            hint,
-            onSelect: () => setMode('studio'),
-          },
-          {
-            label: t('sidebar.editingGenerateVideo'),
-            icon: <Film size={14} />,
-            disabled: isClosed,
-            hint,
-            onSelect: () => setMode('render'),
-          },
-        ]}
+        entries={COMPOSITION_ACTIONS.map(({ mode, labelKey, Icon }) => ({
+          label: t(labelKey),
+          icon: <Icon size={14} />,
+          onSelect: () => setMode(mode),
+        }))}
       />
       {mode && (
         <ZeravuraruRenderDialog

@@ -1,21 +1,14 @@
 import { ArrowLeft, Maximize2, Minimize2 } from 'lucide-react';
-import { useMemo, useState } from 'react';
+import { useState } from 'react';
 import { useNavigate } from 'react-router';
-import type { StageDocumentHeader } from '../../../common/pipeline';
+import { messageOf } from '../../../common/errors';
 import { useTranslation } from '../../language';
-import {
-  dataOf,
-  messageOf,
-  projectRoutes,
-  STAGE_STATUS_LABEL_KEYS,
-  type StageContext,
-  useProjectStore,
-} from '../../stores';
+import { projectRoutes, STAGE_STATUS_LABEL_KEYS, type StageContext, useProjectStore } from '../../stores';
 import { Badge, Button, Dialog, IconButton, Spinner, type Tone } from '../../widgets';
 import { DocumentEditor } from './DocumentEditor';
 import { OtherVersionNotice } from './OtherVersionNotice';
 import { SaveButton } from './SaveButton';
-import type { TextSource } from './TextSource';
+import { markLaterStagesStale, markStageStale, useStageSource } from './stageSource';
 import { useSaveShortcut } from './useSaveShortcut';
 import { useTextDocument } from './useTextDocument';
 import { useTextDocuments } from './useTextDocuments';
@@ -54,9 +47,9 @@ function Stage({ projectId, stage }: { projectId: string; stage: StageContext })
     setAsking(true);
     await read(source);
   }
-  async function markStale() {
+  async function markThisStale() {
     try {
-      dataOf(await appBridge.pipeline.markStageStale({ projectId, stageId }), 'Failed to mark stale');
+      await markStageStale(projectId, stageId);
       await read(source);
     } catch (error) {
       setFailure(messageOf(error, t('common.error')));
@@ -69,8 +62,7 @@ function Stage({ projectId, stage }: { projectId: string; stage: StageContext })
   async function markDownstreamStale() {
     close();
     try {
-      const answer = await appBridge.pipeline.markDownstreamStale({ projectId, fromStageId: stageId });
-      dataOf(answer, 'No answer');
+      await markLaterStagesStale(projectId, stageId);
     } catch (error) {
       console.error('[StageEditor] Failed to mark downstream stale:', error);
     }
@@ -101,7 +93,7 @@ function Stage({ projectId, stage }: { projectId: string; stage: StageContext })
         >
           {isFull ? <Minimize2 size={15} /> : <Maximize2 size={15} />}
         </IconButton>
-        <Button onClick={() => void markStale()}>{t('stageEditor.markStale')}</Button>
+        <Button onClick={() => void markThisStale()}>{t('stageEditor.markStale')}</Button>
         <SaveButton document={document} onSave={() => void store()} savesUnchanged />
       </header>
       {error && (
@@ -135,27 +127,4 @@ function Stage({ projectId, stage }: { projectId: string; stage: StageContext })
       )}
     </section>
   );
-}
-
-/** The body of a stage's document is its text; the header goes along with each reading. */
-function useStageSource(projectId: string, stageId: string) {
-  const [header, setHeader] = useState<StageDocumentHeader>();
-  const source = useMemo<TextSource>(
-    () => ({
-      key: `${projectId}/stage:${stageId}`,
-      async read() {
-        const answer = await appBridge.pipeline.getStageDocument({ projectId, stageId });
-        if (!answer.success) throw new Error(answer.error || 'Failed to load stage document');
-        setHeader(answer.data?.frontmatter);
-        return answer.data?.content;
-      },
-      async write(content) {
-        const request = { projectId, stageId, content, source: 'manual-edited' };
-        dataOf(await appBridge.pipeline.saveStageDocument(request), 'Failed to save');
-        return undefined;
-      },
-    }),
-    [projectId, stageId],
-  );
-  return { source, header };
 }

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ipcOk } from '../../../bridge';
 import { installTestBridge } from '../../testing';
 import { isUnsaved, type TextDocument, withChosenText, withFileText, withoutTyping } from './TextDocument';
 import type { TextSource } from './TextSource';
@@ -63,18 +64,17 @@ async function openWindow() {
 }
 
 beforeEach(() => {
-  const ok = <Data>(data: Data) => ({ success: true as const, data });
   drafts = new Map();
   installTestBridge({
-    'file:exists': ({ path }) => ok({ exists: drafts.has(path) }),
-    'file:readFile': ({ path }) => ok({ path, content: drafts.get(path)! }),
+    'file:exists': ({ path }) => ipcOk({ exists: drafts.has(path) }),
+    'file:readFile': ({ path }) => ipcOk({ path, content: drafts.get(path)! }),
     'file:save': ({ path, content = '' }) => {
       drafts.set(path, content);
-      return ok({ path });
+      return ipcOk({ path });
     },
     'file:delete': ({ path }) => {
       drafts.delete(path);
-      return ok({ deleted: true });
+      return ipcOk({ deleted: true });
     },
   });
 });

@@ -1,6 +1,7 @@
 import { create } from 'zustand';
+import { messageOf } from '../../../common/errors';
 import { t } from '../../language';
-import { messageOf, useUnsavedTexts } from '../../stores';
+import { useUnsavedTexts } from '../../stores';
 import { keepDraft, readDraft } from './keptDrafts';
 import {
   isSameText,

@@ -1,6 +1,6 @@
 import { projectFilePageUrl } from '../../../common/assets';
 import { useTranslation } from '../../language';
-import { type OpenedFile, useProjectStore } from '../../stores';
+import { type OpenedFile, showInFolder, useProjectStore } from '../../stores';
 import { EmptyState } from '../../widgets';
 import { DocumentPreview } from '../previews/DocumentPreview';
 import { documentMimeType } from '../previews/documentKinds';
@@ -17,7 +17,7 @@ export function DocumentFilePreview({ file }: { file: OpenedFile }) {
       assetUrl={projectFilePageUrl(projectId, pathInProject(file))}
       fileName={name}
       mimeType={documentMimeType(name)}
-      onReveal={() => void appBridge.file.open({ path, projectId, episodeId, reveal: true })}
+      onReveal={() => void showInFolder({ projectId, path, episodeId })}
     />
   );
 }

@@ -1,9 +1,18 @@
 import { FileX2, X } from 'lucide-react';
-import { lazy, type ReactNode, Suspense, useEffect, useMemo, useState } from 'react';
+import { lazy, type ReactNode, Suspense, useMemo, useState } from 'react';
 import { Navigate, useNavigate } from 'react-router';
 import { useTranslation } from '../../language';
 import { type OpenedFile, projectRoutes, useProjectStore } from '../../stores';
-import { Badge, Button, Dialog, EmptyState, IconButton, Spinner } from '../../widgets';
+import {
+  Badge,
+  Button,
+  Dialog,
+  EmptyState,
+  IconButton,
+  joinClassNames,
+  Spinner,
+  useExpiry,
+} from '../../widgets';
 import { VudeziBriefFileView } from '../breakdown/VudeziBriefFileView';
 import { DocumentEditor } from '../documents/DocumentEditor';
 import { OtherVersionNotice } from '../documents/OtherVersionNotice';
@@ -93,7 +102,7 @@ function FilePage({ file, onClose, head, foot, isScrolling, children }: FilePage
           <X size={15} />
         </IconButton>
       </header>
-      <div className={`editor-page__body ${isScrolling ? 'editor-page__body--scrolling' : ''}`}>
+      <div className={joinClassNames('editor-page__body', isScrolling && 'editor-page__body--scrolling')}>
         {children}
       </div>
       {foot && <footer className="editor-page__foot">{foot}</footer>}
@@ -134,12 +143,8 @@ function TextPage(place: Place) {
   useSaveShortcut(() => {
     if (exists || isUnsavedText) void store();
   });
-  useEffect(() => {
-    // The word about a spec stays: it says what is left to do.
-    if (!isSaved || isSpec) return;
-    const timer = setTimeout(() => setSaved(false), SAVED_SHOWN_MS);
-    return () => clearTimeout(timer);
-  }, [isSaved, isSpec]);
+  // The word about a spec stays: it says what is left to do.
+  useExpiry(isSaved && !isSpec, SAVED_SHOWN_MS, () => setSaved(false));
 
   async function leave(how: 'saved' | 'discarded') {
     setLeaving(false);

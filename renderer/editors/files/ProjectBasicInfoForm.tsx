@@ -11,7 +11,7 @@ import {
   textKey,
   useProjectStore,
 } from '../../stores';
-import { Button, Field, Input, Notice } from '../../widgets';
+import { Button, Notice, TextField } from '../../widgets';
 import type { TextSource } from '../documents/TextSource';
 import { useTextDocument } from '../documents/useTextDocument';
 import { useTextDocuments } from '../documents/useTextDocuments';
@@ -74,19 +74,16 @@ function BasicInfoForm({ project }: { project: ProjectRecord }) {
   const isSaving = status === 'saving';
   return (
     <form className="basic-info" onSubmit={submit}>
-      <Field
+      <TextField
         label={t('documents.spec.projectName')}
         error={status === 'nameless' && t('documents.spec.projectNameRequired')}
-      >
-        <Input
-          autoComplete="off"
-          placeholder={t('documents.spec.projectNamePlaceholder')}
-          aria-invalid={status === 'nameless'}
-          readOnly={isSaving}
-          value={values.topic}
-          onChange={({ target }) => edit({ topic: target.value })}
-        />
-      </Field>
+        autoComplete="off"
+        placeholder={t('documents.spec.projectNamePlaceholder')}
+        aria-invalid={status === 'nameless'}
+        readOnly={isSaving}
+        value={values.topic}
+        onChange={(topic) => edit({ topic })}
+      />
       <EditingBackendSelect
         value={values.editingBackend}
         onChange={(editingBackend) => edit({ editingBackend })}

@@ -1,4 +1,5 @@
 import { useMemo, useRef } from 'react';
+import { messageOf } from '../../../common/errors';
 import {
   ASPECT_RATIOS,
   defaultPromptAnchorForStyle,
@@ -6,7 +7,6 @@ import {
   type VisualSpec,
 } from '../../../common/visual-spec';
 import { useTranslation } from '../../language';
-import { messageOf } from '../../stores';
 import { Field, Notice, Select, TextArea } from '../../widgets';
 import { readVisualSpecDraft, writeVisualSpecText } from './visualSpecText';
 import './VisualSpecEditor.css';

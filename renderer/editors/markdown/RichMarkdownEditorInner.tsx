@@ -1,6 +1,6 @@
 import type { EditorState } from '@milkdown/kit/prose/state';
 import { useEffect, useImperativeHandle, useRef, useState } from 'react';
-import { Spinner } from '../../widgets';
+import { joinClassNames, Spinner } from '../../widgets';
 import { createRichMarkdownEditor, type RichMarkdownEditor } from './createRichMarkdownEditor';
 import { FormatBar } from './FormatBar';
 import type { MarkdownEditorProps } from './MarkdownEditor';
@@ -12,7 +12,7 @@ export default function RichMarkdownEditorInner({
   onChange,
   readOnly = false,
   toolbarExtra,
-  contentClassName = '',
+  contentClassName,
   folder,
   enableFrontmatter = true,
   ref,
@@ -55,7 +55,7 @@ export default function RichMarkdownEditorInner({
   );
 
   return (
-    <div className={`md-editor__inner ${contentClassName}`}>
+    <div className={joinClassNames('md-editor__inner', contentClassName)}>
       {!readOnly && (
         // biome-ignore lint/a11y/noStaticElementInteractions: only keeps the caret in the text
         <div className="md-editor__bar" onMouseDown={(event) => event.preventDefault()}>

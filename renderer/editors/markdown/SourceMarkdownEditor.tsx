@@ -1,5 +1,6 @@
 import { useImperativeHandle, useRef } from 'react';
 import { useTranslation } from '../../language';
+import { joinClassNames } from '../../widgets';
 import type { MarkdownEditorProps } from './MarkdownEditor';
 
 export function SourceMarkdownEditor({
@@ -33,7 +34,7 @@ export function SourceMarkdownEditor({
   return (
     <textarea
       ref={input}
-      className={`md-editor__source-input ${contentClassName ?? ''}`}
+      className={joinClassNames('md-editor__source-input', contentClassName)}
       aria-label={t('fileEditor.markdown.source')}
       spellCheck={false}
       readOnly={readOnly}

@@ -1,6 +1,7 @@
-import { type ProjectAsset, projectFilePageUrl, toPageUrl, toProjectAssetUrl } from '../../../common/assets';
+import { projectFilePageUrl, toPageUrl, toProjectAssetUrl } from '../../../common/assets';
+import { messageOf } from '../../../common/errors';
 import { t } from '../../language';
-import { messageOf, useProjectStore } from '../../stores';
+import { useProjectStore } from '../../stores';
 import { useToastStore } from '../../widgets';
 import { resolveRelative } from '../previews/resolveRelative';
 
@@ -29,7 +30,7 @@ export async function uploadDocumentImage(file: File): Promise<string> {
   const fileName = `${name}-${Date.now().toString(36)}.${extension}`;
   try {
     const asset = await uploadProjectAsset(activeProject.id, file, fileName);
-    return toProjectAssetUrl(activeProject.id, asset as ProjectAsset);
+    return toProjectAssetUrl(activeProject.id, asset);
   } catch (error) {
     useToastStore.getState().addToast({ message: messageOf(error, t('assets.uploadFailed')) });
     return '';

@@ -1,7 +1,7 @@
 import { Check, Copy } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { useTranslation } from '../../language';
-import { Button, joinClassNames, Tooltip } from '../../widgets';
+import { Button, joinClassNames, Tooltip, useExpiry } from '../../widgets';
 
 const COPIED_SHOWN_MS = 1500;
 
@@ -9,11 +9,7 @@ export function NodeIdCopyButton({ nodeId }: { nodeId: string }) {
   const { t } = useTranslation();
   /** Counts the copies, so that each begins its time anew. */
   const [copies, setCopies] = useState(0);
-  useEffect(() => {
-    if (copies === 0) return;
-    const timer = setTimeout(() => setCopies(0), COPIED_SHOWN_MS);
-    return () => clearTimeout(timer);
-  }, [copies]);
+  useExpiry(copies, COPIED_SHOWN_MS, () => setCopies(0));
 
   const isCopied = copies > 0;
   return (

@@ -1,7 +1,8 @@
 import { Download } from 'lucide-react';
 import { useState } from 'react';
+import { messageOf } from '../../../common/errors';
 import { useTranslation } from '../../language';
-import { type DownloadResult, downloadResultMedia, downloadResultText, messageOf } from '../../stores';
+import { type DownloadResult, downloadResultMedia, downloadResultText } from '../../stores';
 import { Button, joinClassNames, Tooltip, useToastStore } from '../../widgets';
 
 interface ResultDownloadButtonProps {

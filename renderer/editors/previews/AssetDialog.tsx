@@ -1,6 +1,7 @@
 import { FolderOpen } from 'lucide-react';
 import type { ProjectAsset } from '../../../common/assets';
 import { useTranslation } from '../../language';
+import { showInFolder } from '../../stores';
 import { Button, Dialog } from '../../widgets';
 import { AssetPreview } from './AssetPreview';
 
@@ -20,10 +21,7 @@ export function AssetDialog({ projectId, asset, onClose }: AssetDialogProps) {
       width={isLow ? 600 : 1100}
       onClose={onClose}
       footer={
-        <Button
-          tone="quiet"
-          onClick={() => void appBridge.file.open({ path: asset.path, projectId, reveal: true })}
-        >
+        <Button tone="quiet" onClick={() => void showInFolder({ projectId, path: asset.path })}>
           <FolderOpen size={14} />
           {t('previews.showInFolder')}
         </Button>

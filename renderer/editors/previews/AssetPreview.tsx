@@ -1,7 +1,7 @@
-import { useEffect, useState } from 'react';
 import { type ProjectAsset, projectFilePageUrl, toPageUrl, toProjectAssetUrl } from '../../../common/assets';
+import { messageOf } from '../../../common/errors';
 import { useTranslation } from '../../language';
-import { isExportAsset, messageOf } from '../../stores';
+import { isExportAsset, useLoaded } from '../../stores';
 import { Badge, fetchMediaBytes } from '../../widgets';
 import { DocumentPreview } from './DocumentPreview';
 import { decodeText } from './decodeText';
@@ -16,7 +16,7 @@ export function AssetPreview({ projectId, asset }: { projectId: string; asset: P
   const url = isExportAsset(asset)
     ? projectFilePageUrl(projectId, path)
     : toPageUrl(toProjectAssetUrl(projectId, asset));
-  if (type === 'srt') return <Subtitles key={url} url={url} name={name} />;
+  if (type === 'srt') return <Subtitles url={url} name={name} />;
   if (type === 'pdf' || type === 'ppt') {
     return <DocumentPreview assetUrl={url} fileName={name} mimeType={documentMimeType(name)} />;
   }
@@ -25,14 +25,8 @@ export function AssetPreview({ projectId, asset }: { projectId: string; asset: P
 
 function Subtitles({ url, name }: { url: string; name: string }) {
   const { t } = useTranslation();
-  const [content, setContent] = useState<string>();
-  useEffect(() => {
-    fetchMediaBytes(url)
-      .then(decodeText)
-      .catch((error) => messageOf(error, t('previews.failed')))
-      .then(setContent);
-  }, [url, t]);
-  const entries = parseSrt(content ?? '');
+  const file = useLoaded(url, () => fetchMediaBytes(url).then(decodeText));
+  const entries = file.state === 'ready' ? parseSrt(file.value) : [];
   return (
     <section className="subtitle-preview">
       <header>
@@ -48,7 +42,9 @@ function Subtitles({ url, name }: { url: string; name: string }) {
           <p>{text}</p>
         </div>
       ))}
-      {entries.length === 0 && <pre>{content ?? t('assets.loadingSubtitlePreview')}</pre>}
+      {file.state === 'loading' && <pre>{t('assets.loadingSubtitlePreview')}</pre>}
+      {file.state === 'failed' && <pre>{messageOf(file.error, t('previews.failed'))}</pre>}
+      {file.state === 'ready' && entries.length === 0 && <pre>{file.value}</pre>}
     </section>
   );
 }

@@ -1,8 +1,9 @@
 import { TriangleAlert } from 'lucide-react';
-import { lazy, Suspense, useEffect, useState } from 'react';
+import { lazy, Suspense } from 'react';
 import { toPageUrl } from '../../../common/assets';
+import { messageOf } from '../../../common/errors';
 import { useTranslation } from '../../language';
-import { messageOf } from '../../stores';
+import { useLoaded } from '../../stores';
 import { EmptyState, Spinner } from '../../widgets';
 import { documentKind } from './documentKinds';
 import { OfficeDocumentViewer } from './OfficeDocumentViewer';
@@ -17,20 +18,19 @@ interface DocumentPreviewProps {
   onReveal?: () => void;
 }
 
-type Loaded =
-  | { state: 'loading' }
-  | { state: 'failed'; reason: string }
-  | { state: 'ready'; bytes: ArrayBuffer; blobUrl: string };
-
 /** A document of any office kind. Nothing of it leaves this computer. */
 export function DocumentPreview({ assetUrl, fileName, mimeType, onReveal }: DocumentPreviewProps) {
   const { t } = useTranslation();
-  const loaded = useDocumentBytes(assetUrl);
+  const loaded = useLoaded(assetUrl, (signal) => fetchDocument(assetUrl, signal));
   const loading = <Spinner label={t('previews.loadingDocument')} />;
   if (loaded.state === 'loading') return <div className="document-preview">{loading}</div>;
   if (loaded.state === 'failed') {
     return (
-      <EmptyState icon={<TriangleAlert size={24} />} title={t('previews.failed')} text={loaded.reason} />
+      <EmptyState
+        icon={<TriangleAlert size={24} />}
+        title={t('previews.failed')}
+        text={messageOf(loaded.error, 'Failed to load document')}
+      />
     );
   }
   const kind = documentKind(mimeType, fileName);
@@ -38,40 +38,16 @@ export function DocumentPreview({ assetUrl, fileName, mimeType, onReveal }: Docu
     <div className="document-preview">
       {kind === 'pdf' ? (
         <Suspense fallback={loading}>
-          <PdfPreview blobUrl={loaded.blobUrl} />
+          <PdfPreview bytes={loaded.value} />
         </Suspense>
       ) : (
-        <OfficeDocumentViewer kind={kind} bytes={loaded.bytes} onReveal={onReveal} />
+        <OfficeDocumentViewer kind={kind} bytes={loaded.value} onReveal={onReveal} />
       )}
     </div>
   );
 }
 
-function useDocumentBytes(url: string): Loaded {
-  const [loaded, setLoaded] = useState<Loaded>({ state: 'loading' });
-  useEffect(() => {
-    const gone = new AbortController();
-    let blobUrl = '';
-    setLoaded({ state: 'loading' });
-    load(url, gone.signal)
-      .then((bytes) => {
-        if (gone.signal.aborted) return;
-        blobUrl = URL.createObjectURL(new Blob([bytes]));
-        setLoaded({ state: 'ready', bytes, blobUrl });
-      })
-      .catch((error) => {
-        if (!gone.signal.aborted)
-          setLoaded({ state: 'failed', reason: messageOf(error, 'Failed to load document') });
-      });
-    return () => {
-      gone.abort();
-      URL.revokeObjectURL(blobUrl);
-    };
-  }, [url]);
-  return loaded;
-}
-
-async function load(url: string, signal: AbortSignal): Promise<ArrayBuffer> {
+async function fetchDocument(url: string, signal: AbortSignal): Promise<ArrayBuffer> {
   const answer = await fetch(toPageUrl(url), { signal });
   if (!answer.ok) throw new Error(`Failed to load document: ${answer.statusText}`);
   return answer.arrayBuffer();

@@ -1,8 +1,8 @@
 import { TriangleAlert } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { Document, Page } from 'react-pdf';
 import { useTranslation } from '../../language';
-import { EmptyState, Spinner } from '../../widgets';
+import { EmptyState, Spinner, useObjectUrl } from '../../widgets';
 import { PDF_OPTIONS } from './pdfFiles';
 
 const MAX_PAGES = 10;
@@ -10,8 +10,9 @@ const MAX_WIDTH = 900;
 const WINDOW_SHARE = 0.7;
 
 /** The first pages of a PDF file. */
-export default function PdfPreview({ blobUrl }: { blobUrl: string }) {
+export default function PdfPreview({ bytes }: { bytes: ArrayBuffer }) {
   const { t } = useTranslation();
+  const address = useObjectUrl(useMemo(() => new Blob([bytes]), [bytes]));
   const width = usePageWidth();
   const [count, setCount] = useState(0);
   const [error, setError] = useState<string>();
@@ -20,12 +21,14 @@ export default function PdfPreview({ blobUrl }: { blobUrl: string }) {
   if (error) {
     return <EmptyState icon={<TriangleAlert size={24} />} title={t('previews.pdfFailed')} text={error} />;
   }
+  const loading = <Spinner label={t('previews.loadingDocument')} />;
   return (
     <Document
       className="pdf-preview"
-      file={blobUrl}
+      file={address}
       options={PDF_OPTIONS}
-      loading={<Spinner label={t('previews.loadingDocument')} />}
+      loading={loading}
+      noData={loading}
       onLoadSuccess={({ numPages }) => setCount(numPages)}
       onLoadError={({ message }) => setError(message)}
     >

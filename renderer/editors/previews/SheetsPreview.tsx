@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import readWorkbook from 'read-excel-file/browser';
 import { useTranslation } from '../../language';
+import { useLoaded } from '../../stores';
 import { Notice, Spinner, Tabs } from '../../widgets';
 import { decodeText } from './decodeText';
 import { parseCsv } from './parseCsv';
@@ -15,23 +16,14 @@ interface Sheet {
 /** The cells of a workbook or of a CSV file. */
 export default function SheetsPreview({ bytes, isCsv }: { bytes: ArrayBuffer; isCsv: boolean }) {
   const { t } = useTranslation();
-  const [sheets, setSheets] = useState<Sheet[]>();
   const [shown, setShown] = useState('0');
-  const [error, setError] = useState<string>();
+  const read = useLoaded<Sheet[]>(bytes, async () =>
+    isCsv ? [{ sheet: '', data: parseCsv(decodeText(bytes)) }] : readWorkbook(new Blob([bytes])),
+  );
 
-  useEffect(() => {
-    let isGone = false;
-    const reading: Promise<Sheet[]> = isCsv
-      ? Promise.resolve([{ sheet: '', data: parseCsv(decodeText(bytes)) }])
-      : readWorkbook(new Blob([bytes]));
-    reading.then((read) => !isGone && setSheets(read)).catch((failure) => setError(String(failure)));
-    return () => {
-      isGone = true;
-    };
-  }, [bytes, isCsv]);
-
-  if (error) return <Notice tone="danger">{error}</Notice>;
-  if (!sheets) return <Spinner />;
+  if (read.state === 'failed') return <Notice tone="danger">{String(read.error)}</Notice>;
+  if (read.state === 'loading') return <Spinner />;
+  const sheets = read.value;
   const rows = sheets[Number(shown)]?.data ?? [];
   return (
     <div className="sheets-preview">

@@ -4,7 +4,7 @@ import { decodeText } from './decodeText';
 import { documentKind, documentMimeType } from './documentKinds';
 import { parseCsv } from './parseCsv';
 import { parseSrt } from './parseSrt';
-import { chooseExport } from './VideoPreview';
+import { chooseExport } from './useExports';
 
 test('subtitles: the readable entries, in their order', () => {
   const file = [

@@ -1,13 +1,13 @@
 import { ChevronDown, ChevronRight, Eye, EyeOff } from 'lucide-react';
 import { Fragment, useEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
+import { messageOf } from '../../../common/errors';
 import { getPipelineStages } from '../../../common/pipeline';
 import type { ProjectRecord } from '../../../common/project';
 import { t, useTranslation } from '../../language';
 import {
   isRoomClosed,
   isStageHidden,
-  messageOf,
   useAgentStatusStore,
   useHiddenStagesStore,
   usePipelineStore,

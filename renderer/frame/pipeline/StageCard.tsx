@@ -7,7 +7,7 @@ import {
   useProjectStore,
 } from '../../stores';
 import { IconButton, Tooltip } from '../../widgets';
-import { RoomButton } from '../RoomButton';
+import { RoomButton, RoomIconButton } from '../RoomButton';
 import type { RenderDialogMode } from '../render/lintReport';
 import { type CardState, getPipelineActionLabelKey } from './cardState';
 import { PipelinePersona } from './PipelinePersona';
@@ -76,66 +76,56 @@ export function StageCard(props: StageCardProps) {
   );
 }
 
-const RESULT_ROOMS: Record<string, string> = { assets: 'canvas', publish: 'preview' };
-
 function DocumentButton(props: StageCardProps) {
   const { stage, documentStatus, onRender } = props;
   const { t } = useTranslation();
-  const isAssembly = stage.stageId === 'video-synthesis';
-  const isUnready = documentStatus === 'failed' || documentStatus === 'generating';
+  if (stage.stageId === 'video-synthesis') {
+    return (
+      <IconButton label={t('pipeline.renderFilm')} onClick={() => onRender('render')}>
+        <Film size={13} />
+      </IconButton>
+    );
+  }
   return (
-    <RoomButton
-      room={isAssembly ? 'compositions' : (RESULT_ROOMS[stage.stageId] ?? 'file')}
-      label={t(isAssembly ? 'pipeline.renderFilm' : 'pipeline.editStage')}
-      className="tl-button tl-button--quiet tl-button--icon"
-      disabled={!isAssembly && isUnready}
-      onClick={() => (isAssembly ? onRender('render') : void openStageResult(props))}
+    <RoomIconButton
+      room={stage.stageId === 'assets' ? 'canvas' : 'file'}
+      label={t('pipeline.editStage')}
+      disabled={documentStatus === 'failed' || documentStatus === 'generating'}
+      onClick={() => void openStageResult(props)}
     >
-      {isAssembly ? <Film size={13} /> : <Pencil size={13} />}
-    </RoomButton>
+      <Pencil size={13} />
+    </RoomIconButton>
   );
 }
 
 function MainButton(props: StageCardProps) {
   const { stage, step, onRender } = props;
   const { t } = useTranslation();
-  const look = 'tl-button tl-button--quiet tl-button--icon stage-card__main';
   if (stage.stageId === 'video-synthesis') {
     return (
-      <RoomButton
-        room="compositions"
-        label={t('pipeline.openZeravuraruStudio')}
-        className={look}
-        onClick={() => onRender('studio')}
-      >
+      <IconButton label={t('pipeline.openZeravuraruStudio')} onClick={() => onRender('studio')}>
         <SquarePlay size={13} />
-      </RoomButton>
+      </IconButton>
     );
   }
   if (stage.stageId === 'publish') {
     return (
-      <RoomButton
-        room="preview"
-        label={t('pipeline.publish')}
-        className={look}
-        onClick={() => void openStageResult(props)}
-      >
+      <IconButton label={t('pipeline.publish')} onClick={() => void openStageResult(props)}>
         <Send size={13} />
-      </RoomButton>
+      </IconButton>
     );
   }
   const action = t(
     stage.stageId === 'assets' ? 'pipeline.actionGenerate' : getPipelineActionLabelKey(step.status),
   );
   return (
-    <RoomButton
+    <RoomIconButton
       room="chat"
       label={`${action} ${t(stage.labelKey)}`}
       hint={action}
-      className={look}
       onClick={() => runStage(props)}
     >
       <Play size={13} />
-    </RoomButton>
+    </RoomIconButton>
   );
 }

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ipcOk } from '../../../bridge';
 import type { StageDocumentStatus } from '../../../common/pipeline';
 import type { ProjectRecord } from '../../../common/project';
 import type { WorkflowRunSummary, WorkflowTaskEvent } from '../../../common/workflow';
@@ -16,7 +17,6 @@ vi.mock('../../stores/closedRooms', () => ({ CLOSED_ROOMS: [], isRoomClosed: () 
 const project = { id: 'p', topic: 'Sea', description: 'A film', projectType: 'general' } as ProjectRecord;
 const plan = { workflowId: 'w', projectId: 'p', steps: [{ stepId: 'a', agentId: 'researcher' }] };
 const run = { id: 'r', status: 'running', completedSteps: 0, plan } as WorkflowRunSummary;
-const ok = <Data,>(data: Data) => ({ success: true as const, data });
 const event = (runId: string, stepId: string, status: WorkflowTaskEvent['status']): WorkflowTaskEvent => ({
   runId,
   stepId,
@@ -45,14 +45,14 @@ beforeEach(async () => {
   useProjectStore.setState({ activeProject: project, chatActionTrigger: null, openedFile: null });
   bridge = installTestBridge({
     'workflow:getRuns': { runs: [] },
-    'agent:getStatus': ok({ runningCount: 0, runningAgents: [], recentCompletions: [] }),
-    'pipeline:listStageDocuments': ok([written('topic', 'ready'), written('storyboard', 'stale')]),
-    'file:exists': ({ path }) => ok({ exists: files.has(path) }),
+    'agent:getStatus': ipcOk({ runningCount: 0, runningAgents: [], recentCompletions: [] }),
+    'pipeline:listStageDocuments': ipcOk([written('topic', 'ready'), written('storyboard', 'stale')]),
+    'file:exists': ({ path }) => ipcOk({ exists: files.has(path) }),
     'file:save': ({ path, content = '' }) => {
       files.set(path, content);
-      return ok({ path });
+      return ipcOk({ path });
     },
-    'file:readFile': ({ path }) => ok({ path, content: files.get(path) ?? '' }),
+    'file:readFile': ({ path }) => ipcOk({ path, content: files.get(path) ?? '' }),
   });
   shown = await renderForTest(<PipelineBar />, '/project/p/canvas');
 });

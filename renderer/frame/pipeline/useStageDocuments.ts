@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { StageDocumentStatus } from '../../../common/pipeline';
+import { latestOnly } from '../../stores';
 
 export type StageDocuments = ReadonlyMap<string, StageDocumentStatus>;
 
@@ -7,12 +8,11 @@ export type StageDocuments = ReadonlyMap<string, StageDocumentStatus>;
 export function useStageDocuments(projectId: string): StageDocuments {
   const [documents, setDocuments] = useState<StageDocuments>(new Map());
   useEffect(() => {
-    let lastLoad = 0;
+    const beginLoad = latestOnly();
     async function load() {
-      lastLoad += 1;
-      const current = lastLoad;
+      const isLatest = beginLoad();
       const answer = await appBridge.pipeline.listStageDocuments({ projectId }).catch(() => undefined);
-      if (current !== lastLoad || !answer?.success) return;
+      if (!isLatest() || !answer?.success) return;
       setDocuments(new Map(answer.data.map(({ stageId, status }) => [stageId, status])));
     }
 
@@ -21,7 +21,7 @@ export function useStageDocuments(projectId: string): StageDocuments {
       if (change.projectId === projectId) void load();
     });
     return () => {
-      lastLoad += 1;
+      beginLoad();
       stop();
     };
   }, [projectId]);

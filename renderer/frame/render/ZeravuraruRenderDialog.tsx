@@ -1,5 +1,5 @@
 import { Sparkles } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import {
   DEFAULT_EXPORT_PATH,
@@ -7,22 +7,23 @@ import {
   formatZeravuraruLintText,
   type ZeravuraruLintResult,
 } from '../../../common/compositions';
+import { messageOf } from '../../../common/errors';
 import { isSeriesWorkspace, resolveRoutableEpisodeId } from '../../../common/series';
 import { useTranslation } from '../../language';
 import {
   hasLintDetails,
   LINT_FINDINGS_VISIBLE_MAX,
-  messageOf,
   projectRoutes,
   showNotification,
   splitVisibleFindings,
+  useLoaded,
   useMediaTaskStore,
   usePipelineStore,
   useProjectStore,
 } from '../../stores';
 import { Button, Dialog, Notice, Spinner } from '../../widgets';
 import { RoomButton } from '../RoomButton';
-import { describeCheck, hasOnlyWarnings, type LintCheck, type RenderDialogMode } from './lintReport';
+import { describeCheck, hasOnlyWarnings, type RenderDialogMode } from './lintReport';
 import './ZeravuraruRenderDialog.css';
 
 interface ZeravuraruRenderDialogProps {
@@ -41,7 +42,9 @@ export function ZeravuraruRenderDialog(props: ZeravuraruRenderDialogProps) {
   const activeEpisodeId =
     project && isSeriesWorkspace(project) ? resolveRoutableEpisodeId(project) : undefined;
   const episodeId = props.episodeId ?? activeEpisodeId;
-  const check = useLint(projectId, episodeId);
+  const check = useLoaded(`${projectId}/${episodeId}`, () =>
+    usePipelineStore.getState().lintZeravuraruProject(projectId, episodeId),
+  );
   const { isBusy, failure, confirm } = useConfirm({ projectId, episodeId, mode, onClose });
   const { text, look } = describeCheck(check, mode, t);
   const busyLabel = t(mode === 'studio' ? 'pipeline.openingStudio' : 'common.loading');
@@ -59,54 +62,31 @@ export function ZeravuraruRenderDialog(props: ZeravuraruRenderDialogProps) {
               : t('pipeline.renderDialog.overwriteVariant', { path: DEFAULT_EXPORT_PATH })}
           </p>
           <Button onClick={onClose}>{t('common.cancel')}</Button>
-          <Button tone="primary" disabled={check.phase !== 'ready' || isBusy} onClick={() => void confirm()}>
+          <Button tone="primary" disabled={check.state !== 'ready' || isBusy} onClick={() => void confirm()}>
             {isBusy ? busyLabel : t(`pipeline.${mode}Dialog.confirm`)}
           </Button>
         </>
       }
     >
       <p className={`render-dialog__status render-dialog__status--${look}`} role="status">
-        {check.phase === 'loading' && <Spinner />}
+        {check.state === 'loading' && <Spinner />}
         {text}
       </p>
-      {check.phase === 'ready' && <LintDetails result={check.result} onLeave={onClose} />}
+      {check.state === 'ready' && <LintDetails result={check.value} onLeave={onClose} />}
       {failure && <Notice tone="danger">{failure}</Notice>}
     </Dialog>
   );
 }
 
-/** The check of the composition; another project or episode begins a new one. */
-function useLint(projectId: string, episodeId: string | undefined): LintCheck {
-  const [check, setCheck] = useState<LintCheck>({ phase: 'loading' });
-  useEffect(() => {
-    let isCurrent = true;
-    const settle = (next: LintCheck) => isCurrent && setCheck(next);
-    setCheck({ phase: 'loading' });
-    usePipelineStore
-      .getState()
-      .lintZeravuraruProject(projectId, episodeId)
-      .then((result) => settle({ phase: 'ready', result }))
-      .catch((error) => settle({ phase: 'blocked', reason: messageOf(error, '') }));
-    return () => {
-      isCurrent = false;
-    };
-  }, [projectId, episodeId]);
-  return check;
-}
-
 function useConfirm(options: Omit<ZeravuraruRenderDialogProps, 'mode'> & { mode: RenderDialogMode }) {
   const { projectId, episodeId, mode, onClose } = options;
   const { t } = useTranslation();
+  const { openZeravuraruStudio, enqueueZeravuraruRender } = usePipelineStore.getState();
   const [isBusy, setBusy] = useState(false);
   const [failure, setFailure] = useState('');
 
-  async function openStudio() {
-    const answer = await appBridge.zeravuraru.studio.open({ projectId, episodeId });
-    if (!answer.success) throw new Error(answer.error || t('pipeline.failedToOpenStudio'));
-  }
-
   async function render() {
-    await usePipelineStore.getState().enqueueZeravuraruRender(projectId, { episodeId });
+    await enqueueZeravuraruRender(projectId, { episodeId });
     // The task is queued: that its list does not load must not invite to a second one.
     await useMediaTaskStore
       .getState()
@@ -119,7 +99,7 @@ function useConfirm(options: Omit<ZeravuraruRenderDialogProps, 'mode'> & { mode:
     setBusy(true);
     setFailure('');
     try {
-      await (mode === 'studio' ? openStudio() : render());
+      await (mode === 'studio' ? openZeravuraruStudio(projectId, episodeId) : render());
       onClose();
     } catch (error) {
       const message = messageOf(error, t('common.error'));

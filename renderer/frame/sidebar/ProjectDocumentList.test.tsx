@@ -1,12 +1,13 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ipcOk } from '../../../bridge';
 import type { ProjectRecord } from '../../../common/project';
 import { setUiLanguage } from '../../language';
 import { renderForTest } from '../../renderForTest';
 import { invalidateProjectDocuments, useProjectStore } from '../../stores';
 import { installTestBridge } from '../../testing';
-import { documentOrderRank } from '../documentFiles';
+import { documentOrderRank } from './documentOrderRank';
 import { ProjectDocumentList } from './ProjectDocumentList';
 
 vi.mock('../../stores/closedRooms', () => ({ CLOSED_ROOMS: [], isRoomClosed: () => false }));
@@ -16,10 +17,9 @@ const files: Record<string, string> = {
   'script-2.md': '',
   'topic.md': '',
 };
-const ok = <Data,>(data: Data) => ({ success: true as const, data });
 const updatedAt = '2026-01-01T00:00:00.000Z';
 const listing = () =>
-  ok({
+  ipcOk({
     documents: Object.keys(files).map((relativePath) => ({ relativePath, updatedAt })),
     fileTimestamps: {},
   });
@@ -41,7 +41,7 @@ beforeEach(() => {
   useProjectStore.setState({ activeProject: project, sidebarCollapsed: false, openedFile: null });
   bridge = installTestBridge({
     'file:listMarkdownDocuments': listing,
-    'file:readFile': ({ path }) => ok({ path, content: files[path] ?? '' }),
+    'file:readFile': ({ path }) => ipcOk({ path, content: files[path] ?? '' }),
   });
 });
 afterEach(async () => {

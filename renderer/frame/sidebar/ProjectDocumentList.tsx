@@ -1,45 +1,18 @@
-import { ChevronRight, FileText, FolderOpen, Plus, RefreshCw } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { ChevronRight, FileText, FolderOpen, RefreshCw } from 'lucide-react';
+import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import type { ProjectRecord } from '../../../common/project';
 import { isSeriesProject, resolveRoutableEpisodeId } from '../../../common/series';
 import { useTranslation } from '../../language';
-import {
-  BASIC_INFO_PATH,
-  fileBaseName,
-  formatDocumentTime,
-  getDocumentDisplayName,
-  getProjectTypeLabelKey,
-  isRoomClosed,
-  lastModifiedTooltip,
-  textKey,
-  useProjectStore,
-  useUnsavedTexts,
-} from '../../stores';
-import { ContextMenu, IconButton, Menu, type MenuEntry, useToastStore } from '../../widgets';
-import {
-  createProjectDocument,
-  documentOrderRank,
-  openJsonDocument,
-  openMarkdownDocument,
-  showFile,
-} from '../documentFiles';
-import { RoomButton } from '../RoomButton';
+import { BASIC_INFO_PATH, getProjectTypeLabelKey, showInFolder, useProjectStore } from '../../stores';
+import { IconButton } from '../../widgets';
+import { showFile } from '../documentFiles';
+import { DocumentGroup, DocumentRow, FileRow } from './DocumentRow';
+import { OutputDocuments } from './OutputDocuments';
 import { useProjectDocuments } from './useProjectDocuments';
 import './ProjectDocumentList.css';
 
-/** The planning documents a user may begin by hand. */
-const OUTPUT_DOCUMENTS = [
-  ['topic.md', 'documents.artifact.topic'],
-  ['research.md', 'documents.artifact.research'],
-  ['script.md', 'documents.artifact.script'],
-  ['storyboard.md', 'documents.artifact.storyboard'],
-  ['assets-prompts.md', 'documents.artifact.assetsPrompts'],
-  ['assets.md', 'documents.artifact.assets'],
-  ['video-synthesis.md', 'documents.artifact.videoSynthesis'],
-  ['publish.md', 'documents.artifact.publish'],
-] as const;
-
+/** Has a group of its own, with the breakdown it tells of. */
 const BREAKDOWN_REPORT = 'vudezi-report.md';
 
 /** What the project is built on and what its stages have written. */
@@ -65,16 +38,15 @@ function Documents({ project }: { project: ProjectRecord }) {
   const { t } = useTranslation();
   const [isOpen, setOpen] = useState(true);
   const isPointedAt = useProjectStore((state) => state.guideHighlight === 'left');
-  const documents = useProjectDocuments(project, isOpen);
+  const { documents, titles, fileTimestamps, isLoading, error, reload } = useProjectDocuments(
+    project,
+    isOpen,
+  );
   const isSeries = isSeriesProject(project);
 
-  async function openFolder() {
+  function openFolder() {
     const episodeId = isSeries ? resolveRoutableEpisodeId(project) : undefined;
-    const folder = { path: '', projectId: project.id, episodeId, reveal: true };
-    const answer = await appBridge.file.open(folder).catch(() => undefined);
-    if (!answer?.success) {
-      useToastStore.getState().addToast({ message: answer?.error || t('common.error') });
-    }
+    void showInFolder({ projectId: project.id, path: '', episodeId });
   }
 
   return (
@@ -89,30 +61,34 @@ function Documents({ project }: { project: ProjectRecord }) {
           <ChevronRight size={14} className="sidebar-row__chevron" />
           <span className="sidebar-row__name">{t('documents.title')}</span>
         </button>
-        <IconButton
-          label={t('documents.refresh')}
-          aria-busy={documents.isLoading}
-          onClick={() => void documents.reload()}
-        >
+        <IconButton label={t('documents.refresh')} aria-busy={isLoading} onClick={() => void reload()}>
           <RefreshCw size={13} />
         </IconButton>
-        <IconButton label={t('documents.openFolder')} onClick={() => void openFolder()}>
+        <IconButton label={t('documents.openFolder')} onClick={openFolder}>
           <FolderOpen size={14} />
         </IconButton>
       </header>
       {isOpen && (
         <div className="project-documents__body">
-          {documents.error ? (
+          {error ? (
             <p className="project-documents__note" role="alert">
-              {documents.error}
+              {error}
             </p>
           ) : (
             <>
-              <Specs project={project} timestamps={documents.fileTimestamps} />
+              <Specs project={project} timestamps={fileTimestamps} />
               {project.projectType === 'viral-replicate' && (
-                <Breakdown project={project} timestamps={documents.fileTimestamps} />
+                <Breakdown project={project} timestamps={fileTimestamps} />
               )}
-              {!isSeries && <Outputs project={project} {...documents} />}
+              {!isSeries && (
+                <OutputDocuments
+                  project={project}
+                  documents={documents.filter(({ relativePath }) => relativePath !== BREAKDOWN_REPORT)}
+                  titles={titles}
+                  isLoading={isLoading}
+                  reload={reload}
+                />
+              )}
             </>
           )}
         </div>
@@ -133,7 +109,7 @@ function Specs({ project, timestamps }: GroupProps) {
   const basicInfo = t('documents.spec.basicInfo');
   const visualSpec = t('documents.spec.visualSpec');
   return (
-    <Group title={t('documents.group.specs')}>
+    <DocumentGroup title={t('documents.group.specs')}>
       <DocumentRow
         path={BASIC_INFO_PATH}
         name={basicInfo}
@@ -150,7 +126,7 @@ function Specs({ project, timestamps }: GroupProps) {
         name={visualSpec}
         time={timestamps['visual-spec.json']}
       />
-    </Group>
+    </DocumentGroup>
   );
 }
 
@@ -161,166 +137,10 @@ function Breakdown({ project, timestamps }: GroupProps) {
     [BREAKDOWN_REPORT, t('documents.vudezi.fullReport')],
   ] as const;
   return (
-    <Group title={t('documents.group.vudeziReport')}>
+    <DocumentGroup title={t('documents.group.vudeziReport')}>
       {files.map(([path, name]) => (
         <FileRow key={path} project={project} path={path} name={name} time={timestamps[path]} />
       ))}
-    </Group>
-  );
-}
-
-type OutputsProps = { project: ProjectRecord } & ReturnType<typeof useProjectDocuments>;
-
-function Outputs({ project, documents, titles, isLoading, reload }: OutputsProps) {
-  const { t } = useTranslation();
-  const navigate = useNavigate();
-  const rows = documents
-    .filter(({ relativePath }) => relativePath !== BREAKDOWN_REPORT)
-    .map((document) => {
-      const frontmatterTitle = titles[document.relativePath]?.title;
-      const displayName = getDocumentDisplayName({ ...document, frontmatterTitle, translate: t });
-      return { ...document, displayName, rank: documentOrderRank({ ...document, displayName }) };
-    })
-    .sort(
-      (a, b) =>
-        a.rank - b.rank ||
-        compareNames(a.displayName, b.displayName) ||
-        compareNames(a.relativePath, b.relativePath),
-    );
-
-  async function create(relativePath: string, title: string) {
-    const document = { projectId: project.id, relativePath, displayName: title, navigate };
-    const { created, error } = await createProjectDocument({ ...document, header: { title } });
-    if (error) useToastStore.getState().addToast({ message: error });
-    if (!created) return;
-    await reload();
-    await openMarkdownDocument(document);
-  }
-
-  const taken = new Set(rows.map(({ relativePath }) => fileBaseName(relativePath).toLowerCase()));
-  const entries: MenuEntry[] = [
-    { heading: t('documents.contextMenu.createOutput') },
-    'separator',
-    ...OUTPUT_DOCUMENTS.map(([path, labelKey]) => ({
-      label: t(labelKey),
-      disabled: taken.has(path) || isRoomClosed('file'),
-      hint: taken.has(path) ? t('documents.contextMenu.alreadyExists') : undefined,
-      onSelect: () => void create(path, t(labelKey)),
-    })),
-  ];
-
-  return (
-    <ContextMenu entries={entries}>
-      <div>
-        <Group
-          title={t('documents.group.outputs')}
-          action={
-            <Menu
-              align="end"
-              entries={entries}
-              trigger={
-                <IconButton label={t('documents.contextMenu.createOutput')}>
-                  <Plus size={13} />
-                </IconButton>
-              }
-            />
-          }
-        >
-          {rows.map(({ relativePath, displayName, updatedAt }) => (
-            <FileRow
-              key={relativePath}
-              project={project}
-              path={relativePath}
-              name={displayName}
-              time={updatedAt}
-            />
-          ))}
-          {rows.length === 0 && (isLoading ? <Placeholders /> : <Empty />)}
-        </Group>
-      </div>
-    </ContextMenu>
-  );
-}
-
-const compareNames = new Intl.Collator('zh-CN').compare;
-
-function Empty() {
-  const { t } = useTranslation();
-  return <p className="project-documents__note">{t('documents.empty')}</p>;
-}
-
-function Placeholders() {
-  const { t } = useTranslation();
-  return (
-    <div role="status" aria-label={t('documents.loading')}>
-      {[62, 48, 70, 54, 40, 58].map((width) => (
-        <span key={width} className="project-documents__placeholder" style={{ width: `${width}%` }} />
-      ))}
-    </div>
-  );
-}
-
-function Group({ title, action, children }: { title: string; action?: ReactNode; children: ReactNode }) {
-  return (
-    <div className="project-documents__group">
-      <div className="project-documents__title">
-        <h3>{title}</h3>
-        {action}
-      </div>
-      {children}
-    </div>
-  );
-}
-
-/** A document that a click reads and opens. */
-function FileRow(props: { project: ProjectRecord; path: string; name: string; time?: string }) {
-  const { project, path, name, time } = props;
-  const { t } = useTranslation();
-  const navigate = useNavigate();
-  async function open() {
-    const openDocument = path.endsWith('.json') ? openJsonDocument : openMarkdownDocument;
-    const document = { projectId: project.id, relativePath: path, displayName: name, navigate };
-    if (!(await openDocument(document))) {
-      useToastStore.getState().addToast({ message: t('common.loadFailed') });
-    }
-  }
-  return (
-    <DocumentRow
-      path={path}
-      name={name}
-      hint={lastModifiedTooltip(path, time)}
-      aside={time && formatDocumentTime(time)}
-      onOpen={() => void open()}
-    />
-  );
-}
-
-interface DocumentRowProps {
-  path: string;
-  name: string;
-  hint: string;
-  aside?: string;
-  onOpen: () => void;
-}
-
-function DocumentRow({ path, name, hint, aside, onOpen }: DocumentRowProps) {
-  const { t } = useTranslation();
-  const isOpened = useProjectStore(({ openedFile }) => openedFile?.path === path && !openedFile.episodeId);
-  const projectId = useProjectStore(({ activeProject }) => activeProject?.id ?? '');
-  const isUnsaved = useUnsavedTexts(({ keys }) => keys.includes(textKey({ projectId, path })));
-  return (
-    <RoomButton
-      room="file"
-      label={name}
-      showsLabel
-      hint={hint}
-      className="sidebar-row sidebar-row--document"
-      aria-current={isOpened || undefined}
-      onClick={onOpen}
-    >
-      <span className="sidebar-row__name">{name}</span>
-      {isUnsaved && <i className="tl-unsaved" role="img" aria-label={t('fileEditor.unsavedChanges')} />}
-      {aside && <span className="sidebar-row__aside">{aside}</span>}
-    </RoomButton>
+    </DocumentGroup>
   );
 }

@@ -1,16 +1,11 @@
-import { ChevronRight, Clapperboard, Film, SquarePlay } from 'lucide-react';
+import { ChevronRight, Clapperboard } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from '../../language';
 import { useProjectStore } from '../../stores';
 import { IconButton } from '../../widgets';
-import { RoomButton } from '../RoomButton';
+import { COMPOSITION_ACTIONS } from '../render/compositionActions';
 import type { RenderDialogMode } from '../render/lintReport';
 import { ZeravuraruRenderDialog } from '../render/ZeravuraruRenderDialog';
-
-const ENTRIES = [
-  { mode: 'studio', labelKey: 'sidebar.editingPreview', Icon: SquarePlay },
-  { mode: 'render', labelKey: 'sidebar.editingGenerateVideo', Icon: Film },
-] as const;
 
 /** Opens the project's composition in the studio, or renders it. */
 export function SidebarEditingMenu() {
@@ -49,18 +44,16 @@ export function SidebarEditingMenu() {
         <ChevronRight size={14} className="sidebar-row__chevron" />
       </button>
       {isOpen &&
-        ENTRIES.map(({ mode, labelKey, Icon }) => (
-          <RoomButton
+        COMPOSITION_ACTIONS.map(({ mode, labelKey, Icon }) => (
+          <button
             key={mode}
-            room="compositions"
-            label={t(labelKey)}
-            showsLabel
+            type="button"
             className="sidebar-row sidebar-row--inner"
             onClick={() => setDialog(mode)}
           >
             <Icon size={14} />
             <span className="sidebar-row__name">{t(labelKey)}</span>
-          </RoomButton>
+          </button>
         ))}
       {dialog && (
         <ZeravuraruRenderDialog projectId={project.id} mode={dialog} onClose={() => setDialog(null)} />

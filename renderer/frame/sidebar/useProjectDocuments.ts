@@ -1,11 +1,12 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
+import { messageOf } from '../../../common/errors';
 import type { MarkdownDocumentList, ProjectRecord } from '../../../common/project';
 import { useTranslation } from '../../language';
 import {
   artifactLabelOfPath,
   invalidateProjectDocuments,
+  latestOnly,
   listProjectDocuments,
-  messageOf,
   readFrontmatterTitle,
 } from '../../stores';
 
@@ -28,11 +29,10 @@ export function useProjectDocuments(project: ProjectRecord, isShown: boolean) {
   const [list, setList] = useState(NO_DOCUMENTS);
   const [isLoading, setLoading] = useState(true);
   const [error, setError] = useState('');
-  const lastLoad = useRef(0);
+  const [beginLoad] = useState(latestOnly);
 
   const load = useCallback(async () => {
-    lastLoad.current += 1;
-    const current = lastLoad.current;
+    const isLatest = beginLoad();
     setLoading(true);
     let next = NO_DOCUMENTS;
     let failure = '';
@@ -41,11 +41,11 @@ export function useProjectDocuments(project: ProjectRecord, isShown: boolean) {
     } catch (cause) {
       failure = messageOf(cause, t('common.loadFailed'));
     }
-    if (current !== lastLoad.current) return;
+    if (!isLatest()) return;
     setList(next);
     setError(failure);
     setLoading(false);
-  }, [projectId, t]);
+  }, [projectId, beginLoad, t]);
 
   const reload = useCallback(() => {
     invalidateProjectDocuments(projectId);
@@ -56,9 +56,7 @@ export function useProjectDocuments(project: ProjectRecord, isShown: boolean) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   useEffect(() => {
     void load();
-    return () => {
-      lastLoad.current += 1;
-    };
+    return () => void beginLoad();
   }, [load, project]);
 
   useChangedDocuments(projectId, isShown, reload);

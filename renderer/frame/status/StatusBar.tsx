@@ -1,9 +1,9 @@
 import { UserRound } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
+import { useShallow } from 'zustand/react/shallow';
 import { useTranslation } from '../../language';
 import { useMediaTaskStore, useProjectStore } from '../../stores';
-import { RoomButton } from '../RoomButton';
 import { AgentStatusBar } from './AgentStatusBar';
 import { TaskHistory } from './TaskHistory';
 import { isActiveTask } from './TaskTimeLabel';
@@ -15,9 +15,7 @@ import './StatusBar.css';
 export function StatusBar() {
   const isHistoryShown = useProjectStore((state) => state.mediaTaskHistoryVisible);
   const tasks = useMediaTaskStore((state) => state.tasks);
-  // The history counts too, and changes with every push of the queue.
-  useMediaTaskStore((state) => state.historyTasks);
-  const recentTasks = useMediaTaskStore.getState().recentTasks();
+  const recentTasks = useMediaTaskStore(useShallow((state) => state.recentTasks()));
   useTick(recentTasks.some(isActiveTask));
 
   useEffect(() => {
@@ -61,15 +59,13 @@ function AccountButton() {
   const user = useProjectStore((state) => state.accountUser);
   const name = isLoggedIn ? user?.name || user?.email || 'User' : t('statusBar.signIn');
   return (
-    <RoomButton
-      room="account"
-      label={name}
-      showsLabel
+    <button
+      type="button"
       className="status-bar__item status-bar__account"
       onClick={() => navigate('/account')}
     >
       {isLoggedIn && <UserRound size={13} />}
       <span>{name}</span>
-    </RoomButton>
+    </button>
   );
 }

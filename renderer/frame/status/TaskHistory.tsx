@@ -4,7 +4,7 @@ import { useNavigate } from 'react-router';
 import type { MediaTaskItem } from '../../../common/tasks';
 import { t, useTranslation } from '../../language';
 import { useMediaTaskStore, useProjectStore } from '../../stores';
-import { Button, Dialog, IconButton, Tooltip, useToastStore } from '../../widgets';
+import { DeleteDialog, IconButton, Tooltip, useToastStore } from '../../widgets';
 import { RoomButton } from '../RoomButton';
 import { StatusDot } from '../StatusDot';
 import { isActiveTask, TaskTimeLabel } from './TaskTimeLabel';
@@ -60,7 +60,15 @@ export function TaskHistory({ tasks }: { tasks: readonly MediaTaskItem[] }) {
           ))}
         </ul>
       )}
-      {deletedId && <DeleteDialog taskId={deletedId} onClose={() => setDeletedId(null)} />}
+      {deletedId && (
+        <DeleteDialog
+          title={t('statusBar.deleteTask')}
+          onClose={() => setDeletedId(null)}
+          onDelete={() => void remove(deletedId)}
+        >
+          {t('statusBar.deleteConfirm')}
+        </DeleteDialog>
+      )}
     </section>
   );
 }
@@ -108,31 +116,10 @@ function TaskRow({ task, onDelete }: { task: MediaTaskItem; onDelete: () => void
   );
 }
 
-function DeleteDialog({ taskId, onClose }: { taskId: string; onClose: () => void }) {
-  const { t } = useTranslation();
-  async function remove() {
-    const { deleteTask, loadQueue, removeHistoryTask } = useMediaTaskStore.getState();
-    onClose();
-    if (!(await deleteTask(taskId))) return reportFailure();
-    // The queue is silent about the end of its last task.
-    await loadQueue().catch(reportFailure);
-    removeHistoryTask(taskId);
-  }
-  return (
-    <Dialog
-      title={t('statusBar.deleteTask')}
-      onClose={onClose}
-      width={380}
-      footer={
-        <>
-          <Button onClick={onClose}>{t('common.cancel')}</Button>
-          <Button tone="danger" onClick={() => void remove()}>
-            {t('common.delete')}
-          </Button>
-        </>
-      }
-    >
-      <p className="tl-dialog__text">{t('statusBar.deleteConfirm')}</p>
-    </Dialog>
-  );
+async function remove(taskId: string): Promise<void> {
+  const { deleteTask, loadQueue, removeHistoryTask } = useMediaTaskStore.getState();
+  if (!(await deleteTask(taskId))) return reportFailure();
+  // The queue is silent about the end of its last task.
+  await loadQueue().catch(reportFailure);
+  removeHistoryTask(taskId);
 }

@@ -1,5 +1,6 @@
 import type { MediaTaskItem } from '../../../common/tasks';
 import { formatClockTime, formatElapsed } from '../../stores';
+import { joinClassNames } from '../../widgets';
 
 export function isActiveTask({ status }: Pick<MediaTaskItem, 'status'>): boolean {
   return status === 'queued' || status === 'generating';
@@ -10,7 +11,7 @@ export function TaskTimeLabel({ task }: { task: MediaTaskItem }) {
   const isActive = isActiveTask(task);
   const end = isActive ? Date.now() : task.updatedAt || task.createdAt;
   return (
-    <time className={`task-time ${isActive ? 'task-time--running' : ''}`}>
+    <time className={joinClassNames('task-time', isActive && 'task-time--running')}>
       {formatElapsed(end - task.createdAt)} · {formatClockTime(task.createdAt)}
     </time>
   );

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import { version } from '../../../package.json';
 import { useTranslation } from '../../language';
-import { useProjectStore } from '../../stores';
+import { findNewestVersion, useProjectStore } from '../../stores';
 import { Tooltip, useToastStore } from '../../widgets';
 import { StatusDot } from '../StatusDot';
 
@@ -17,15 +17,15 @@ export function VersionButton() {
     if (isAsked.current) return;
     isAsked.current = true;
     setChecking(true);
-    const answer = await appBridge.updater.versionCheck().catch(() => undefined);
+    const found = await findNewestVersion();
     isAsked.current = false;
     setChecking(false);
-    if (answer?.success && answer.data) {
+    if (found) {
       const { setUpdateInfo, setShowUpdateDialog } = useProjectStore.getState();
-      setUpdateInfo(answer.data);
+      setUpdateInfo(found);
       setShowUpdateDialog(true);
     } else {
-      const message = t(answer?.success ? 'about.upToDate' : 'about.checkFailed');
+      const message = t(found === null ? 'about.upToDate' : 'about.checkFailed');
       useToastStore.getState().addToast({ message });
     }
   }

@@ -1,7 +1,8 @@
 import { type ComponentType, useEffect, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
+import { messageOf } from '../../../common/errors';
 import { useTranslation } from '../../language';
-import { messageOf, projectRoutes, useProjectStore } from '../../stores';
+import { projectRoutes, useProjectStore } from '../../stores';
 import { Button, Dialog, Notice, Spinner, useToastStore } from '../../widgets';
 import { EMPTY_DRAFT, hasOwnWork, type ProjectDraft, withChanges, withProjectType } from './ProjectDraft';
 import type { StepProps } from './StepProps';

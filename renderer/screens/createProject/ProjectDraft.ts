@@ -5,14 +5,13 @@ import {
   type ShortDramaEpisodeDuration,
   type ShortDramaGenre,
   type ShortDramaPlatform,
-  type SourceMaterialKind,
   type TvcAspectRatio,
   type TvcDuration,
   type TvcGoal,
   type TvcTone,
 } from '../../../common/create-project';
 import type { ProjectType } from '../../../common/project';
-import type { SeriesMode } from '../../../common/series';
+import type { SeriesMode, SourceMaterialKind } from '../../../common/series';
 import { type AspectRatio, defaultAspectRatioForProjectType } from '../../../common/visual-spec';
 
 /** A picked novel or screenplay, or why it cannot be taken. */

@@ -1,7 +1,7 @@
 import type { AccountUsage } from '../../../common/account';
 import { useTranslation } from '../../language';
 import { Notice } from '../../widgets';
-import { Card } from '../sections/Card';
+import { Card } from '../Card';
 import type { UsageCardProps } from './AccountUsageSummaryCard';
 import { UsageTrendChart } from './UsageTrendChart';
 import { fillLastSevenDays, formatTotalTokens } from './usageFormats';

@@ -1,7 +1,7 @@
 import type { AccountUsage } from '../../../common/account';
 import { useTranslation } from '../../language';
 import { Button } from '../../widgets';
-import { Card, Row } from '../sections/Card';
+import { Card, Row } from '../Card';
 import { UsageProgressRing } from './UsageProgressRing';
 import { formatCompactCount, usagePercent } from './usageFormats';
 import './AccountUsageSummaryCard.css';

@@ -1,8 +1,9 @@
 import { Eye, EyeOff } from 'lucide-react';
-import { type FormEvent, useEffect, useId, useState } from 'react';
+import { type FormEvent, useId, useState } from 'react';
+import { messageOf } from '../../../common/errors';
 import { useTranslation } from '../../language';
-import { messageOf } from '../../stores';
-import { Button, Dialog, Field, Input, Notice } from '../../widgets';
+import { Button, Dialog, Field, Input, Notice, useExpiry } from '../../widgets';
+import { changePassword } from './accountRequests';
 import { findPasswordFault } from './findPasswordFault';
 import './ChangePasswordDialog.css';
 
@@ -15,11 +16,7 @@ export function ChangePasswordDialog({ onClose }: { onClose: () => void }) {
   const [error, setError] = useState('');
   const [progress, setProgress] = useState<'open' | 'changing' | 'changed'>('open');
 
-  useEffect(() => {
-    if (progress !== 'changed') return;
-    const timer = setTimeout(onClose, CLOSE_DELAY_MS);
-    return () => clearTimeout(timer);
-  }, [progress, onClose]);
+  useExpiry(progress === 'changed', CLOSE_DELAY_MS, onClose);
 
   async function submit(event: FormEvent) {
     event.preventDefault();
@@ -29,9 +26,7 @@ export function ChangePasswordDialog({ onClose }: { onClose: () => void }) {
     setProgress('changing');
     const fallback = t('account.passwordChangeFailed');
     try {
-      const request = { oldPassword: passwords.old, newPassword: passwords.new };
-      const answer = await appBridge.account.changePassword(request);
-      if (!answer.success) throw new Error(answer.error || fallback);
+      await changePassword(passwords.old, passwords.new, fallback);
       setProgress('changed');
     } catch (failure) {
       setError(messageOf(failure, fallback));

@@ -2,9 +2,9 @@ import { KeyRound } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from '../../language';
 import { Badge, Button, Field, Input } from '../../widgets';
+import { Card, Row } from '../Card';
 import { AccountCheckIcon } from '../glyphs';
 import { KeyCheckButton } from '../KeyCheckButton';
-import { Card, Row } from '../sections/Card';
 import { useKeyCheck } from '../useKeyCheck';
 import { maskGatewayKey, maskGatewayUrl } from './accountFormats';
 import './GatewayCredentialCard.css';
@@ -23,7 +23,7 @@ interface GatewayCredentialCardProps {
 export function GatewayCredentialCard(props: GatewayCredentialCardProps) {
   const { t } = useTranslation();
   const title = (
-    <span className="gateway-credential__title">
+    <>
       <KeyRound size={14} />
       {t('account.credential.title')}
       {props.source === 'supabase' && (
@@ -33,7 +33,7 @@ export function GatewayCredentialCard(props: GatewayCredentialCardProps) {
         </Badge>
       )}
       {props.source === 'local' && <Badge>{t('account.credential.manual')}</Badge>}
-    </span>
+    </>
   );
   return (
     <Card title={title}>
@@ -55,7 +55,7 @@ function Credential({ apiKey, baseUrl }: { apiKey: string; baseUrl: string }) {
   // An empty key stands for the one in use.
   const check = useKeyCheck({ key: '', service: 'newApi', baseUrl });
   return (
-    <div className="gateway-credential">
+    <div className="settings-fields gateway-credential">
       <Field label="Key">
         <Input readOnly value={maskGatewayKey(apiKey)} />
       </Field>

@@ -5,7 +5,7 @@ import { RoomButton } from '../../frame';
 import { useTranslation } from '../../language';
 import { useCanvasShareStore } from '../../stores';
 import { Badge, type Tone } from '../../widgets';
-import { Card } from '../sections/Card';
+import { Card } from '../Card';
 import './MyCanvasShares.css';
 
 const STATUS_TONES: Record<CanvasTemplateSummary['reviewStatus'], Tone> = {

@@ -1,8 +1,8 @@
 import { type FormEvent, useState } from 'react';
 import { useNavigate } from 'react-router';
+import { messageOf } from '../../../common/errors';
 import { useTranslation } from '../../language';
-import { messageOf } from '../../stores';
-import { Button, Field, Input, Notice, Spinner } from '../../widgets';
+import { Button, Notice, Spinner, TextField } from '../../widgets';
 import { UserIcon } from '../glyphs';
 import { signIn } from './accountRequests';
 import './SignInCard.css';
@@ -36,28 +36,26 @@ export function SignInCard() {
           {t('account.signIn')}
         </h2>
         {error && <Notice tone="danger">{error}</Notice>}
-        <Field label={t('account.email')}>
-          <Input
-            type="email"
-            autoComplete="username"
-            autoFocus
-            readOnly={isSigningIn}
-            value={email}
-            placeholder="name@example.com"
-            onChange={(event) => setEmail(event.target.value)}
-          />
-        </Field>
-        <Field label={t('account.password')}>
-          <Input
-            type="password"
-            autoComplete="current-password"
-            // Disabled, it would lose the focus, and a wrong password is typed again.
-            readOnly={isSigningIn}
-            value={password}
-            placeholder="********"
-            onChange={(event) => setPassword(event.target.value)}
-          />
-        </Field>
+        <TextField
+          label={t('account.email')}
+          type="email"
+          autoComplete="username"
+          autoFocus
+          readOnly={isSigningIn}
+          value={email}
+          placeholder="name@example.com"
+          onChange={setEmail}
+        />
+        <TextField
+          label={t('account.password')}
+          type="password"
+          autoComplete="current-password"
+          // Disabled, it would lose the focus, and a wrong password is typed again.
+          readOnly={isSigningIn}
+          value={password}
+          placeholder="********"
+          onChange={setPassword}
+        />
         <Button type="submit" tone="primary" size="large" disabled={isSigningIn}>
           {isSigningIn && <Spinner />}
           {t(isSigningIn ? 'account.signingIn' : 'account.signIn')}

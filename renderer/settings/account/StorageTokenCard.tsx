@@ -1,11 +1,12 @@
 import { CloudCog } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { messageOf } from '../../../common/errors';
 import { useTranslation } from '../../language';
-import { dataOf, messageOf } from '../../stores';
 import { Button, Spinner } from '../../widgets';
+import { Card } from '../Card';
 import { AccountRefreshIcon } from '../glyphs';
-import { Card } from '../sections/Card';
 import { formatDateTime, formatRelativeTime } from './accountFormats';
+import { readStorageExpiration, renewStorageToken } from './accountRequests';
 
 interface TokenState {
   expiration?: string;
@@ -20,7 +21,7 @@ export function StorageTokenCard() {
 
   useEffect(() => {
     // Without an answer the card says what the token is for.
-    readExpiration('').then(
+    readStorageExpiration('').then(
       (found) => setState((state) => ({ expiration: found, ...state })),
       () => {},
     );
@@ -30,8 +31,7 @@ export function StorageTokenCard() {
     setState({ isRefreshing: true });
     const fallback = t('account.stsTokenRefreshFailed');
     try {
-      await appBridge.oss.invalidateStsToken();
-      setState({ expiration: await readExpiration(fallback) });
+      setState({ expiration: await renewStorageToken(fallback) });
     } catch (failure) {
       setState({ error: messageOf(failure, fallback) });
     }
@@ -49,10 +49,10 @@ export function StorageTokenCard() {
   return (
     <Card
       title={
-        <span className="gateway-credential__title">
+        <>
           <CloudCog size={14} />
           STS Token
-        </span>
+        </>
       }
       text={error ? <span role="alert">{error}</span> : describe()}
       action={
@@ -63,8 +63,4 @@ export function StorageTokenCard() {
       }
     />
   );
-}
-
-async function readExpiration(fallback: string): Promise<string> {
-  return dataOf(await appBridge.oss.getStsToken(), fallback).expiration;
 }

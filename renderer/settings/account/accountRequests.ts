@@ -21,3 +21,19 @@ export async function signOut(): Promise<void> {
   await appBridge.account.supabaseLogout().catch(() => {});
   useProjectStore.getState().clearAccount();
 }
+
+export async function changePassword(old: string, next: string, fallback: string): Promise<void> {
+  const answer = await appBridge.account.changePassword({ oldPassword: old, newPassword: next });
+  if (!answer.success) throw new Error(answer.error || fallback);
+}
+
+/** Until when the cloud storage can be used with the token that is in use. */
+export async function readStorageExpiration(fallback: string): Promise<string> {
+  return dataOf(await appBridge.oss.getStsToken(), fallback).expiration;
+}
+
+/** Answers until when the new token holds. */
+export async function renewStorageToken(fallback: string): Promise<string> {
+  await appBridge.oss.invalidateStsToken();
+  return readStorageExpiration(fallback);
+}

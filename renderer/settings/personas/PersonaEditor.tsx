@@ -1,10 +1,9 @@
 import { Download, Trash2 } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
+import { messageOf } from '../../../common/errors';
 import type { Persona } from '../../../common/personas';
 import { useTranslation } from '../../language';
-import { messageOf } from '../../stores';
-import { Button, Dialog, Field, Input, Notice, Tabs } from '../../widgets';
-import { downloadText } from './downloadText';
+import { Button, DeleteDialog, Notice, offerDownload, Tabs, TextField } from '../../widgets';
 import { CharacterFields, PersonalityFields, PlatformTemplateFields } from './PersonaFields';
 import { type PersonaForm, toPersonaContent, toPersonaForm } from './personaForm';
 import { usePersonaStore } from './usePersonaStore';
@@ -72,7 +71,9 @@ export function PersonaEditor({ id, persona, tab, onTab, onClose }: PersonaEdito
           <>
             <Button
               onClick={() =>
-                attempt(async () => downloadText(await store.exportPersona(id), `persona-${id}.json`))
+                attempt(async () =>
+                  offerDownload(await store.exportPersona(id), `persona-${id}.json`, 'application/json'),
+                )
               }
             >
               <Download size={14} />
@@ -86,21 +87,19 @@ export function PersonaEditor({ id, persona, tab, onTab, onClose }: PersonaEdito
         )}
       </header>
       <div className="persona-editor__names">
-        <Field label={t('persona.name')}>
-          <Input
-            autoFocus={!id}
-            value={form.name}
-            placeholder={t('persona.name')}
-            onChange={(event) => change({ name: event.target.value })}
-          />
-        </Field>
-        <Field label={t('persona.description')}>
-          <Input
-            value={form.description}
-            placeholder={t('persona.description')}
-            onChange={(event) => change({ description: event.target.value })}
-          />
-        </Field>
+        <TextField
+          label={t('persona.name')}
+          autoFocus={!id}
+          value={form.name}
+          placeholder={t('persona.name')}
+          onChange={(name) => change({ name })}
+        />
+        <TextField
+          label={t('persona.description')}
+          value={form.description}
+          placeholder={t('persona.description')}
+          onChange={(description) => change({ description })}
+        />
       </div>
       <Tabs
         label={t('persona.edit')}
@@ -121,30 +120,18 @@ export function PersonaEditor({ id, persona, tab, onTab, onClose }: PersonaEdito
         <span role="status">{savedForm === form && t('common.saved')}</span>
       </footer>
       {id && isDeleting && (
-        <Dialog
+        <DeleteDialog
           title={t('persona.delete')}
           onClose={() => setIsDeleting(false)}
-          footer={
-            <>
-              <Button onClick={() => setIsDeleting(false)}>{t('common.cancel')}</Button>
-              <Button
-                tone="danger"
-                disabled={isBusy}
-                onClick={() => {
-                  setIsDeleting(false);
-                  void attempt(async () => {
-                    await store.remove(id);
-                    onClose();
-                  });
-                }}
-              >
-                {t('common.delete')}
-              </Button>
-            </>
+          onDelete={() =>
+            attempt(async () => {
+              await store.remove(id);
+              onClose();
+            })
           }
         >
-          <p>{t('persona.deleteConfirm')}</p>
-        </Dialog>
+          {t('persona.deleteConfirm')}
+        </DeleteDialog>
       )}
     </form>
   );

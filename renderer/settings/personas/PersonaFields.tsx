@@ -2,7 +2,7 @@ import { Plus, X } from 'lucide-react';
 import { useState } from 'react';
 import { PERSONA_PLATFORMS, PERSONA_TONES } from '../../../common/personas';
 import { useTranslation } from '../../language';
-import { Button, Field, IconButton, Input, Select, TextArea } from '../../widgets';
+import { Button, Field, IconButton, Input, Select, TextArea, TextField } from '../../widgets';
 import { TagList } from '../TagList';
 import type { PersonaForm } from './personaForm';
 
@@ -23,13 +23,12 @@ export function PersonalityFields({ form, onChange }: FieldsProps) {
           onChange={(tone) => onChange({ tone })}
         />
       </Field>
-      <Field label={t('persona.greeting')}>
-        <Input
-          value={form.greeting}
-          placeholder={t('persona.greeting')}
-          onChange={(event) => onChange({ greeting: event.target.value })}
-        />
-      </Field>
+      <TextField
+        label={t('persona.greeting')}
+        value={form.greeting}
+        placeholder={t('persona.greeting')}
+        onChange={(greeting) => onChange({ greeting })}
+      />
       <TagField
         label={t('persona.traits')}
         placeholder={t('persona.addTrait')}
@@ -98,12 +97,11 @@ export function PlatformTemplateFields({ form: { platformTemplates }, onChange }
               onChange={(platform) => change(index, { platform })}
             />
           </Field>
-          <Field label={t('persona.platformLabel')}>
-            <Input
-              value={template.label}
-              onChange={(event) => change(index, { label: event.target.value })}
-            />
-          </Field>
+          <TextField
+            label={t('persona.platformLabel')}
+            value={template.label}
+            onChange={(label) => change(index, { label })}
+          />
           <IconButton
             label={t('common.remove')}
             className="tl-button--large"

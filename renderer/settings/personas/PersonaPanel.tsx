@@ -1,8 +1,8 @@
 import { Check, Plus, Upload, UserRoundX } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
+import { messageOf } from '../../../common/errors';
 import type { Persona, PersonaSummary } from '../../../common/personas';
 import { useTranslation } from '../../language';
-import { messageOf } from '../../stores';
 import { Badge, Button, Notice, Select } from '../../widgets';
 import { PersonaEditor, type PersonaSubTab } from './PersonaEditor';
 import { usePersonaStore } from './usePersonaStore';

@@ -1,10 +1,10 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { version } from '../../../package.json';
 import { useTranslation } from '../../language';
-import { dataOf, isRoomClosed, messageOf, useProjectStore } from '../../stores';
-import { Button, Spinner } from '../../widgets';
-import { Card } from './Card';
-import { describeUpload } from './describeUpload';
+import { findNewestVersion, isRoomClosed, useProjectStore } from '../../stores';
+import { Button, joinClassNames, Spinner, useExpiry } from '../../widgets';
+import { Card } from '../Card';
+import { type Outcome, sendTestException, uploadChatHistory } from './aboutRequests';
 import './AboutSection.css';
 
 const MESSAGE_MS = 5000;
@@ -26,12 +26,11 @@ function VersionCard() {
 
   async function check() {
     setStatus('checking');
-    const answer = await appBridge.updater.versionCheck().catch(() => undefined);
-    if (!answer?.success) return setStatus('checkFailed');
-    if (!answer.data) return setStatus('upToDate');
+    const found = await findNewestVersion();
+    if (!found) return setStatus(found === null ? 'upToDate' : 'checkFailed');
     const { setUpdateInfo, setShowUpdateDialog } = useProjectStore.getState();
-    setUpdateInfo(answer.data);
-    if (answer.data.policy === 'none') return setStatus('upToDate');
+    setUpdateInfo(found);
+    if (found.policy === 'none') return setStatus('upToDate');
     setShowUpdateDialog(true);
     setStatus('updateAvailable');
   }
@@ -43,7 +42,7 @@ function VersionCard() {
         {t(status === 'checking' ? 'about.checking' : 'about.checkForUpdate')}
       </Button>
       {status && status !== 'checking' && (
-        <Outcome isGood={status !== 'checkFailed'}>{t(`about.${status}`)}</Outcome>
+        <OutcomeText isGood={status !== 'checkFailed'} text={t(`about.${status}`)} />
       )}
     </Card>
   );
@@ -51,26 +50,12 @@ function VersionCard() {
 
 function MonitoringCard() {
   const { t } = useTranslation();
-  const [outcome, setOutcome] = useState<{ isSent: boolean }>();
-  useEffect(() => {
-    if (!outcome) return;
-    const timer = setTimeout(() => setOutcome(undefined), MESSAGE_MS);
-    return () => clearTimeout(timer);
-  }, [outcome]);
-
-  async function send() {
-    const answer = await appBridge.rum.sendTestException().catch(() => undefined);
-    setOutcome({ isSent: answer?.success === true });
-  }
-
+  const [outcome, setOutcome] = useState<Outcome>();
+  useExpiry(outcome, MESSAGE_MS, () => setOutcome(undefined));
   return (
     <Card title={t('about.armsMonitoring')} text={t('about.armsMonitoringDesc')}>
-      <Button onClick={send}>{t('about.armsTestButton')}</Button>
-      {outcome && (
-        <Outcome isGood={outcome.isSent}>
-          {t(outcome.isSent ? 'about.armsTestSent' : 'about.armsTestFailed')}
-        </Outcome>
-      )}
+      <Button onClick={async () => setOutcome(await sendTestException())}>{t('about.armsTestButton')}</Button>
+      {outcome && <OutcomeText {...outcome} />}
     </Card>
   );
 }
@@ -78,17 +63,12 @@ function MonitoringCard() {
 function ChatHistoryCard() {
   const { t } = useTranslation();
   const [isUploading, setIsUploading] = useState(false);
-  const [outcome, setOutcome] = useState<{ isGood: boolean; text: string }>();
+  const [outcome, setOutcome] = useState<Outcome>();
 
   async function upload() {
     setIsUploading(true);
     setOutcome(undefined);
-    try {
-      const counts = dataOf(await appBridge.chat.uploadHistory(), t('about.upload.failed'));
-      setOutcome({ isGood: counts.errored === 0, text: describeUpload(counts, t) });
-    } catch (error) {
-      setOutcome({ isGood: false, text: messageOf(error, t('about.upload.failed')) });
-    }
+    setOutcome(await uploadChatHistory());
     setIsUploading(false);
   }
 
@@ -98,15 +78,18 @@ function ChatHistoryCard() {
         {isUploading && <Spinner />}
         {t(isUploading ? 'about.uploading' : 'about.uploadChatHistory')}
       </Button>
-      {outcome && <Outcome isGood={outcome.isGood}>{outcome.text}</Outcome>}
+      {outcome && <OutcomeText {...outcome} />}
     </Card>
   );
 }
 
-function Outcome({ isGood, children }: { isGood: boolean; children: string }) {
+function OutcomeText({ isGood, text }: Outcome) {
   return (
-    <p role="status" className={`about-section__outcome ${isGood ? '' : 'about-section__outcome--bad'}`}>
-      {children}
+    <p
+      role="status"
+      className={joinClassNames('about-section__outcome', !isGood && 'about-section__outcome--bad')}
+    >
+      {text}
     </p>
   );
 }

@@ -4,13 +4,11 @@ import type { GatewaySettings, ModelSettingKey } from '../../../common/settings'
 import { MODEL_SETTING_TYPES, modelsOfType, pickModelForSetting } from '../../../common/settings';
 import { useTranslation } from '../../language';
 import { MODEL_SETTING_LABEL_KEYS, useProjectStore, useSettingsStore } from '../../stores';
-import { Badge, Button, Field, Input, ModelCombobox, Notice, Spinner } from '../../widgets';
-import { KeyCheckButton } from '../KeyCheckButton';
-import { KeyInput } from '../KeyInput';
-import { useKeyCheck } from '../useKeyCheck';
-import { Card } from './Card';
+import { Badge, Button, Field, ModelCombobox, Notice, Spinner } from '../../widgets';
+import { Card } from '../Card';
 import { ProxyRoutesSection } from './ProxyRoutesSection';
 import type { SectionProps } from './SectionProps';
+import { ServiceAccess } from './ServiceAccess';
 import './ApiSettingsSection.css';
 
 const MODEL_FIELDS: ModelSettingKey[] = [
@@ -41,10 +39,8 @@ function GatewayCard({ localSettings, setLocalSettings }: SectionProps) {
   const navigate = useNavigate();
   const isLoggedIn = useProjectStore((state) => state.accountLoggedIn);
   const { baseUrl = '', apiKey = '' } = localSettings.newApi;
-  const check = useKeyCheck({ key: apiKey, service: 'newApi', baseUrl });
 
   function change(fields: Partial<GatewaySettings>) {
-    check.forget();
     setLocalSettings((settings) => ({ ...settings, newApi: { ...settings.newApi, ...fields } }));
   }
 
@@ -66,25 +62,14 @@ function GatewayCard({ localSettings, setLocalSettings }: SectionProps) {
         )
       }
     >
-      <Field label={t('settings.baseUrl')}>
-        <Input
-          name="gateway-address"
-          spellCheck={false}
-          value={baseUrl}
-          placeholder={t('settings.baseUrlPlaceholder')}
-          onChange={(event) => change({ baseUrl: event.target.value })}
-        />
-      </Field>
-      <div className="api-section__key">
-        <Field label={t('settings.apiKey')} error={check.reason}>
-          <KeyInput
-            label={`${t('settings.newApi')} ${t('settings.apiKey')}`}
-            value={apiKey}
-            onChange={(next) => change({ apiKey: next })}
-          />
-        </Field>
-        <KeyCheckButton check={check} disabled={!apiKey.trim() || !baseUrl.trim()} />
-      </div>
+      <ServiceAccess
+        service="newApi"
+        needsAddress
+        baseUrl={baseUrl}
+        apiKey={apiKey}
+        onBaseUrl={(address) => change({ baseUrl: address })}
+        onApiKey={(key) => change({ apiKey: key })}
+      />
     </Card>
   );
 }
@@ -142,33 +127,20 @@ function ModelsCard({ localSettings, setLocalSettings }: SectionProps) {
 function WebSearchCard({ localSettings, setLocalSettings }: SectionProps) {
   const { t } = useTranslation();
   const { key = '', baseUrl = '' } = localSettings.searxng;
-  const check = useKeyCheck({ key, service: 'searxng', baseUrl });
 
   function change(fields: Partial<typeof localSettings.searxng>) {
-    check.forget();
     setLocalSettings((settings) => ({ ...settings, searxng: { ...settings.searxng, ...fields } }));
   }
 
   return (
     <Card title={t('settings.searxng')} text={t('settings.searxngDesc')}>
-      <Field label={t('settings.baseUrl')}>
-        <Input
-          spellCheck={false}
-          value={baseUrl}
-          placeholder={t('settings.baseUrlPlaceholder')}
-          onChange={(event) => change({ baseUrl: event.target.value })}
-        />
-      </Field>
-      <div className="api-section__key">
-        <Field label={t('settings.apiKey')} error={check.reason}>
-          <KeyInput
-            label={`${t('settings.searxng')} ${t('settings.apiKey')}`}
-            value={key}
-            onChange={(next) => change({ key: next })}
-          />
-        </Field>
-        <KeyCheckButton check={check} disabled={!key.trim()} />
-      </div>
+      <ServiceAccess
+        service="searxng"
+        baseUrl={baseUrl}
+        apiKey={key}
+        onBaseUrl={(address) => change({ baseUrl: address })}
+        onApiKey={(next) => change({ key: next })}
+      />
     </Card>
   );
 }

@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { useTranslation } from '../../language';
 import { Button, Input, Switch } from '../../widgets';
+import { Card, Row } from '../Card';
 import { TagList } from '../TagList';
 import { adFilterOrDefault, MAX_KEYWORD_LENGTH, withKeyword } from './adFilter';
-import { Card, Row } from './Card';
 import type { SectionProps } from './SectionProps';
 import './InspirationAdFilterSection.css';
 

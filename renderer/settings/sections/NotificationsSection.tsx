@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useTranslation } from '../../language';
 import { requestNotificationPermission } from '../../stores';
 import { Button, Switch } from '../../widgets';
-import { Card, Row } from './Card';
+import { Card, Row } from '../Card';
 import type { SectionProps } from './SectionProps';
 
 export function NotificationsSection({ localSettings, setLocalSettings }: SectionProps) {

@@ -1,7 +1,8 @@
 import { FolderOpen } from 'lucide-react';
 import { useTranslation } from '../../language';
+import { pickFolder } from '../../stores';
 import { Button, Field, Input, Tooltip } from '../../widgets';
-import { Card } from './Card';
+import { Card } from '../Card';
 import { ChoiceCards } from './ChoiceCards';
 import type { SectionProps } from './SectionProps';
 import './OutputSection.css';
@@ -17,16 +18,16 @@ export function OutputSection({ localSettings, setLocalSettings }: SectionProps)
   const { t } = useTranslation();
   const setProjectDir = (projectDir: string) => setLocalSettings((settings) => ({ ...settings, projectDir }));
 
-  async function pickDirectory() {
-    const answer = await appBridge.file.pickDirectory().catch(() => undefined);
-    if (answer?.success && answer.data?.path) setProjectDir(answer.data.path);
+  async function browse() {
+    const folder = await pickFolder().catch(() => undefined);
+    if (folder) setProjectDir(folder);
   }
 
   return (
     <>
       <Card title={t('settings.outputDir')} text={t('settings.outputDirHint')} />
       <Card title={t('settings.projectDir')}>
-        <div className="output-section__folder">
+        <div className="settings-fields output-section__folder">
           <Field
             label={<span className="tl-visually-hidden">{t('settings.projectDir')}</span>}
             hint={
@@ -43,7 +44,7 @@ export function OutputSection({ localSettings, setLocalSettings }: SectionProps)
             />
           </Field>
           <Tooltip text={t('settings.selectDirectory')}>
-            <Button size="large" onClick={pickDirectory}>
+            <Button size="large" onClick={browse}>
               <FolderOpen size={14} />
               {t('settings.browse')}
             </Button>

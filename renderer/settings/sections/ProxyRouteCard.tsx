@@ -2,10 +2,10 @@ import { Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import type { ProxyRouteConfig } from '../../../common/settings';
 import { useTranslation } from '../../language';
-import { Field, IconButton, Input, Switch, TextArea } from '../../widgets';
+import { Field, IconButton, joinClassNames, Switch, TextArea, TextField } from '../../widgets';
+import { Card } from '../Card';
 import { ExpandChevronIcon } from '../glyphs';
 import { KeyInput } from '../KeyInput';
-import { Card } from './Card';
 import { readExtraHeaders } from './proxyRoutes';
 
 interface ProxyRouteCardProps {
@@ -21,7 +21,7 @@ export function ProxyRouteCard({ route, onUpdate, onRemove }: ProxyRouteCardProp
 
   return (
     <Card>
-      <div className={`proxy-route__head ${route.enabled ? '' : 'proxy-route--off'}`}>
+      <div className={joinClassNames('proxy-route__head', !route.enabled && 'proxy-route--off')}>
         <code>{route.endpoint}</code>
         <Switch
           label={`${t('settings.enabled')} ${route.endpoint}`}
@@ -32,29 +32,26 @@ export function ProxyRouteCard({ route, onUpdate, onRemove }: ProxyRouteCardProp
           <Trash2 size={14} />
         </IconButton>
       </div>
-      <div className={route.enabled ? '' : 'proxy-route--off'}>
+      <div className={route.enabled ? undefined : 'proxy-route--off'}>
         <div className="proxy-route__fields">
-          <Field label={t('settings.provider')}>
-            <Input
-              value={route.provider}
-              placeholder={t('settings.providerPlaceholder')}
-              onChange={(event) => change({ provider: event.target.value })}
-            />
-          </Field>
-          <Field label={t('settings.model')}>
-            <Input
-              value={route.model}
-              placeholder={t('settings.modelPlaceholder')}
-              onChange={(event) => change({ model: event.target.value })}
-            />
-          </Field>
-          <Field label={t('settings.baseUrl')}>
-            <Input
-              value={route.baseUrl}
-              placeholder={t('settings.baseUrlPlaceholder')}
-              onChange={(event) => change({ baseUrl: event.target.value })}
-            />
-          </Field>
+          <TextField
+            label={t('settings.provider')}
+            value={route.provider}
+            placeholder={t('settings.providerPlaceholder')}
+            onChange={(provider) => change({ provider })}
+          />
+          <TextField
+            label={t('settings.model')}
+            value={route.model}
+            placeholder={t('settings.modelPlaceholder')}
+            onChange={(model) => change({ model })}
+          />
+          <TextField
+            label={t('settings.baseUrl')}
+            value={route.baseUrl}
+            placeholder={t('settings.baseUrlPlaceholder')}
+            onChange={(baseUrl) => change({ baseUrl })}
+          />
           <Field label={t('settings.apiKey')}>
             <KeyInput
               hidden

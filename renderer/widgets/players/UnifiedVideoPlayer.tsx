@@ -3,7 +3,7 @@ import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'reac
 import { toPageUrl } from '../../../common/assets';
 import { t } from '../../language';
 import { joinClassNames } from '../joinClassNames';
-import { formatPlayTime } from './formatPlayTime';
+import { formatMinutesSeconds } from './formatMinutesSeconds';
 import { claimVideoPlayback, releaseVideoPlayback } from './videoSlot';
 import './UnifiedVideoPlayer.css';
 
@@ -142,7 +142,7 @@ export function UnifiedVideoPlayer({
             }}
           />
           <span>
-            {formatPlayTime(time.current)} / {formatPlayTime(time.total)}
+            {formatMinutesSeconds(time.current)} / {formatMinutesSeconds(time.total)}
           </span>
         </div>
       </div>

@@ -3,10 +3,11 @@ import { type MouseEvent, useEffect, useRef, useState } from 'react';
 import { useTranslation } from '../../language';
 import { Button, IconButton } from '../Button';
 import { joinClassNames } from '../joinClassNames';
+import { offerDownload } from '../offerDownload';
 import { type Playback, sharedAudioPlayer } from './AudioPlayerManager';
 import { drawWaveform, LOOKS, type WaveformLook } from './drawWaveform';
 import { fetchMediaBytes } from './fetchMediaBytes';
-import { formatPlayTime } from './formatPlayTime';
+import { formatMinutesSeconds } from './formatMinutesSeconds';
 import { readPeaks, waveformXToRatio } from './waveform';
 import './WaveformPlayer.css';
 
@@ -80,7 +81,7 @@ export function WaveformPlayer({
           <PlayIcon size={15} />
         </IconButton>
         <span className="waveform-player__time">
-          {formatPlayTime(currentTime, isCard)} / {formatPlayTime(total, isCard)}
+          {formatMinutesSeconds(currentTime, isCard)} / {formatMinutesSeconds(total, isCard)}
         </span>
         {!isCard && (
           <Button
@@ -154,11 +155,7 @@ function useSurface(peaks: number[], played: number, look: WaveformLook) {
 
 async function download(audioUrl: string, label?: string): Promise<void> {
   try {
-    const link = document.createElement('a');
-    link.href = URL.createObjectURL(new Blob([await fetchMediaBytes(audioUrl)]));
-    link.download = label ? `${label}.mp3` : 'audio.mp3';
-    link.click();
-    URL.revokeObjectURL(link.href);
+    offerDownload(await fetchMediaBytes(audioUrl), `${label || 'audio'}.mp3`);
   } catch (error) {
     console.error('[WaveformPlayer] download failed:', error);
   }

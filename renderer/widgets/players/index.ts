@@ -1,6 +1,6 @@
 export { AudioPlayerManager, type Playback, sharedAudioPlayer } from './AudioPlayerManager';
 export { fetchMediaBytes } from './fetchMediaBytes';
-export { formatPlayTime } from './formatPlayTime';
+export { formatMinutesSeconds } from './formatMinutesSeconds';
 export { UnifiedVideoPlayer } from './UnifiedVideoPlayer';
 export { claimVideoPlayback, releaseVideoPlayback } from './videoSlot';
 export { WaveformPlayer } from './WaveformPlayer';

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { AudioPlayerManager, type Playback } from './AudioPlayerManager';
-import { formatPlayTime } from './formatPlayTime';
+import { formatMinutesSeconds } from './formatMinutesSeconds';
 import { claimVideoPlayback, releaseVideoPlayback } from './videoSlot';
 import { readPeaks, waveformBarLayout, waveformXToRatio } from './waveform';
 
@@ -93,5 +93,5 @@ test.each([
   [Number.NaN, false, '0:00'],
   [-1, true, '00:00'],
 ])('%d seconds, padded: %s', (seconds, padded, text) => {
-  expect(formatPlayTime(seconds, padded)).toBe(text);
+  expect(formatMinutesSeconds(seconds, padded)).toBe(text);
 });

@@ -19,14 +19,13 @@ interface SearchCall {
 /** The hosted backend: accounts, tables and functions that lead to the other stand-ins. */
 export class HostedDouble extends Double {
   readonly anonKey = 'anonymous.public-0001.key';
-  /** The account that exists from the start. */
+  /** The one account. */
   readonly user: User = {
     id: '6f9619ff-8b86-4d01-b42d-00cf4fc964ff',
     email: 'anna@doubles.test',
     password: 'correct horse',
     name: 'Anna',
   };
-  readonly users = [this.user];
   /** How long a new session lasts, in seconds. */
   sessionSeconds = 3600;
   /** The gateway key of the account. */
@@ -63,11 +62,6 @@ export class HostedDouble extends Double {
     return this.tables.table(name);
   }
 
-  /** Ends every access token; the refresh tokens stay good. */
-  expireSessions(): void {
-    this.access.clear();
-  }
-
   /** Makes the backend refuse every refresh token given so far. */
   revokeSessions(): void {
     this.access.clear();
@@ -82,10 +76,9 @@ export class HostedDouble extends Double {
       if (user) return { json: this.session(user) };
       return refuse('refresh_token_not_found', 'Invalid Refresh Token: Refresh Token Not Found');
     }
-    const user = this.users.find(
-      ({ email, password }) => email === asked.email && password === asked.password,
-    );
-    return user ? { json: this.session(user) } : refuse('invalid_credentials', 'Invalid login credentials');
+    const isRight = asked.email === this.user.email && asked.password === this.user.password;
+    if (isRight) return { json: this.session(this.user) };
+    return refuse('invalid_credentials', 'Invalid login credentials');
   }
 
   private session(user: User): object {

@@ -79,7 +79,7 @@ export class Double {
     for (const answer of answers) this.scripted.push({ match, answer, left: answer.times ?? 1 });
   }
 
-  /** The same as `answer`, for scripts that read as what goes wrong. */
+  /** The same as `answer`, for scripts of what goes wrong. */
   fail(match: Match, fault: Answer): void {
     this.answer(match, fault);
   }
@@ -144,7 +144,7 @@ export class Double {
     };
   }
 
-  /** What tests do by calls, for work by hand: GET requests, POST answer {match, answer}. */
+  /** What tests do by calls, for use by hand: GET requests, POST answer {match, answer}. */
   private control(request: RecordedRequest): Answer {
     if (request.path === '/__double/requests') {
       return { json: this.requests.map((seen) => ({ ...seen, body: seen.body.toString() })) };

@@ -1,4 +1,5 @@
 import type { IncomingMessage } from 'node:http';
+import { tryParseJson } from '../../../common/json';
 
 export interface RecordedRequest {
   method: string;
@@ -71,21 +72,13 @@ export async function recordRequest(incoming: IncomingMessage): Promise<Recorded
     search: url.search,
     headers,
     body,
-    json: parseJson(body),
+    json: tryParseJson(body.toString()),
     form: /^(multipart\/form-data|application\/x-www-form-urlencoded)/.test(type)
       ? await readForm(body, type)
       : undefined,
     time: Date.now(),
     hungUp: false,
   };
-}
-
-function parseJson(body: Buffer): unknown {
-  try {
-    return JSON.parse(body.toString());
-  } catch {
-    return undefined;
-  }
 }
 
 async function readForm(body: Buffer, type: string): Promise<RecordedRequest['form']> {

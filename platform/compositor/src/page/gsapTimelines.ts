@@ -1,22 +1,14 @@
 import { hostStart, spanOnFilm } from '../composition/times';
 import { documentReader } from './clips';
 
-interface Animation {
-  parent?: Animation;
-  startTime(): number;
-  timeScale(): number;
-}
-
-interface Timeline extends Animation {
+interface Timeline {
   pause(): void;
-  totalTime(seconds: number, isSilent?: boolean): void;
-  /** A single tween has none. */
-  getChildren?(nested: boolean, tweens: boolean, timelines: boolean): Animation[];
+  totalTime(seconds: number): void;
 }
 
 interface Gsap {
   ticker: { lagSmoothing(threshold: number): void; remove(listener: unknown): void };
-  globalTimeline: Timeline & { autoRemoveChildren: boolean };
+  globalTimeline: { autoRemoveChildren: boolean };
   updateRoot(seconds: number): void;
 }
 
@@ -41,34 +33,12 @@ export function adoptTimelines(): void {
     gsap.ticker.lagSmoothing(0);
     gsap.ticker.remove(gsap.updateRoot);
     gsap.globalTimeline.autoRemoveChildren = false;
-    beginTweens(gsap.globalTimeline);
   }
   for (const [, timeline] of registeredTimelines()) {
     timeline.pause();
-    beginTweens(timeline);
     // A fresh timeline at 0 does not draw what is set at 0, so it is moved a little first.
     timeline.totalTime(0.0001);
   }
-}
-
-/**
- * A tween takes the values it starts from when it is first drawn. A browser that draws only a part of the film
- * would find others there, wherever tweens overlap, so each is drawn once at its very start.
- */
-function beginTweens(timeline: Timeline): void {
-  const starts = (timeline.getChildren?.(true, true, false) ?? []).map((tween) =>
-    timeWithin(timeline, tween),
-  );
-  for (const start of new Set(starts.sort((a, b) => a - b))) timeline.totalTime(start, true);
-  timeline.totalTime(0, true);
-}
-
-function timeWithin(timeline: Timeline, animation: Animation): number {
-  let time = 0;
-  for (let at: Animation | undefined = animation; at && at !== timeline; at = at.parent) {
-    time = at.startTime() + time / (at.timeScale() || 1);
-  }
-  return time;
 }
 
 export function seekTimelines(time: number, filmStart: number): void {

@@ -74,8 +74,8 @@ async function runFirstFrames(): Promise<void> {
   }
 }
 
-const isFilm = settings.media === 'film';
 const fps = settings.fps ?? 30;
+/** The first one that the page has not been through. */
 let nextFrame = 0;
 
 function goTo(seconds: number): void {
@@ -102,14 +102,14 @@ window.__film = {
 
   async seek(time) {
     const frame = Math.round((time - settings.start) * fps);
-    // The frames in between are drawn by other browsers. Where tweens overlap or a script counts its steps,
-    // a frame comes out right only after all those before it.
-    for (; isFilm && nextFrame < frame; nextFrame++) {
+    // The frames in between are drawn by other browsers, or skipped. Where tweens overlap or a script counts its
+    // steps, a frame comes out right only after all those before it.
+    for (; nextFrame < frame; nextFrame++) {
       goTo(nextFrame / fps);
       runFrameCallbacks();
     }
-    nextFrame = frame + 1;
-    const seconds = isFilm ? frame / fps : time - settings.start;
+    nextFrame = Math.max(nextFrame, frame + 1);
+    const seconds = settings.media === 'film' ? frame / fps : time - settings.start;
     showClips(time);
     goTo(seconds);
     seekStyleAnimations(seconds);

@@ -19,6 +19,9 @@ export interface Encoder {
 
 const fail = failWith('The film could not be written');
 
+/** Tells players how the film's colours are written. */
+const FILM_TAGS = 'setparams=color_primaries=bt709:color_trc=bt709:colorspace=bt709:range=tv';
+
 const H264_CRF: Record<Quality, string> = { draft: '28', standard: '20', high: '16' };
 const H264_PRESET: Record<Quality, string> = { draft: 'veryfast', standard: 'veryfast', high: 'fast' };
 const VP9_CRF: Record<Quality, string> = { draft: '38', standard: '31', high: '24' };
@@ -52,9 +55,8 @@ class VideoEncoder implements Encoder {
     const args = [
       ...['-f', 'ivf', '-i', 'pipe:0'],
       ...(sound ? [...soundInput(sound), '-map', '0:v', '-map', '1:a'] : []),
-      ...['-vf', `${pictureFilters(plan, size)},fps=${rate.frames}/${rate.seconds}`],
+      ...['-vf', `${pictureFilters(plan, size)},${FILM_TAGS},fps=${rate.frames}/${rate.seconds}`],
       ...codecArguments(plan),
-      ...['-color_primaries', 'bt709', '-color_trc', 'bt709', '-colorspace', 'bt709', '-color_range', 'tv'],
       `file:${target}`,
     ];
     this.tool = startTool('ffmpeg', args, ['pipe', 'ignore', 'pipe']);

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, expect, test, vi } from 'vitest';
@@ -287,6 +288,8 @@ test.concurrent('every format goes to the one output, in any order, and odd size
       ]).toEqual([0, 0, 0, 0]);
     } else {
       kinds[format] = readFileSync(output).subarray(4, 12).toString('latin1');
+      const tag = ['-v', 'error', '-show_entries', 'stream=color_space', '-of', 'csv=p=0', output];
+      expect(String(execFileSync('ffprobe', tag)).trim()).toBe('bt709');
     }
     if (format === 'mp4') {
       const [red, green, blue] = readFilm(output, 46, 28).pixel(2, 45, 27);

@@ -1,7 +1,7 @@
 import { CirclePlay, FileText, Plus, X } from 'lucide-react';
-import { type CSSProperties, type ReactNode, useEffect, useId, useState } from 'react';
+import { type CSSProperties, type ReactNode, useId, useState } from 'react';
 import { useTranslation } from '../../../language';
-import { joinClassNames } from '../../../widgets';
+import { joinClassNames, useObjectUrl } from '../../../widgets';
 import { filterFilesByAccept, isImageFile, isVideoFile } from '../pickerFilters';
 import './MediaPicker.css';
 
@@ -114,14 +114,4 @@ function Thumbnail({ file }: { file: File }) {
       <span>{file.name}</span>
     </span>
   );
-}
-
-function useObjectUrl(file: File): string | undefined {
-  const [address, setAddress] = useState<string>();
-  useEffect(() => {
-    const made = URL.createObjectURL(file);
-    setAddress(made);
-    return () => URL.revokeObjectURL(made);
-  }, [file]);
-  return address;
 }

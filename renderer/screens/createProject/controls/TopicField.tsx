@@ -1,6 +1,6 @@
 import { TOPIC_MAX_LENGTH } from '../../../../common/create-project';
 import { useTranslation } from '../../../language';
-import { Field, Input, joinClassNames } from '../../../widgets';
+import { joinClassNames, TextField } from '../../../widgets';
 import { FIELD_TEXTS } from '../fieldTexts';
 import type { StepProps } from '../StepProps';
 
@@ -11,7 +11,7 @@ export function TopicField({ draft: { projectType = 'general', topic }, change }
   const { t } = useTranslation();
   const key = FIELD_TEXTS[projectType].topic;
   return (
-    <Field
+    <TextField
       label={
         <span className="create-project-wizard__counted">
           {t(key)}
@@ -26,14 +26,11 @@ export function TopicField({ draft: { projectType = 'general', topic }, change }
           </span>
         </span>
       }
-    >
-      <Input
-        autoFocus
-        maxLength={TOPIC_MAX_LENGTH}
-        placeholder={t(`${key}Placeholder`)}
-        value={topic}
-        onChange={(event) => change({ topic: event.target.value })}
-      />
-    </Field>
+      autoFocus
+      maxLength={TOPIC_MAX_LENGTH}
+      placeholder={t(`${key}Placeholder`)}
+      value={topic}
+      onChange={(text) => change({ topic: text })}
+    />
   );
 }

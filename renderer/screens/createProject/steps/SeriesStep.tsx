@@ -1,7 +1,7 @@
 import { Film, ListVideo } from 'lucide-react';
 import { isValidEpisodeCount, MAX_EPISODES } from '../../../../common/series';
 import { useTranslation } from '../../../language';
-import { Field, Input } from '../../../widgets';
+import { Input, TextField } from '../../../widgets';
 import { RadioCards } from '../controls/RadioCards';
 import { StepHeading } from '../controls/StepHeading';
 import type { StepProps } from '../StepProps';
@@ -36,21 +36,20 @@ export function SeriesStep({ draft, change }: StepProps) {
       />
       {seriesMode === 'multi' && (
         <>
-          <Field label={t('createProject.series.episodeCount')}>
-            <Input
-              type="number"
-              className="create-project-wizard__number"
-              min={1}
-              max={MAX_EPISODES}
-              aria-invalid={!isValidEpisodeCount(episodeCount)}
-              // An emptied field counts as none, and stays empty for the next number.
-              value={episodeCount || ''}
-              onChange={(event) => {
-                const count = Number(event.target.value);
-                if (Number.isInteger(count) && count >= 0) change({ episodeCount: count });
-              }}
-            />
-          </Field>
+          <TextField
+            label={t('createProject.series.episodeCount')}
+            type="number"
+            className="create-project-wizard__number"
+            min={1}
+            max={MAX_EPISODES}
+            aria-invalid={!isValidEpisodeCount(episodeCount)}
+            // An emptied field counts as none, and stays empty for the next number.
+            value={String(episodeCount || '')}
+            onChange={(typed) => {
+              const count = Number(typed);
+              if (Number.isInteger(count) && count >= 0) change({ episodeCount: count });
+            }}
+          />
           <EpisodeTitles draft={draft} change={change} />
         </>
       )}

@@ -6,7 +6,7 @@ import {
   shortDramaPlatformLabelKey,
 } from '../../../../common/create-project';
 import { useTranslation } from '../../../language';
-import { Field, Input, TextArea } from '../../../widgets';
+import { Field, TextArea, TextField } from '../../../widgets';
 import { OptionChips } from '../controls/OptionChips';
 import { SourceMaterialField } from '../controls/SourceMaterialField';
 import { StepHeading } from '../controls/StepHeading';
@@ -42,14 +42,13 @@ export function ShortDramaDetailsStep({ draft, change }: StepProps) {
         onChange={(genrePlaybookId) => change({ genrePlaybookId })}
       />
       {draft.genrePlaybookId === 'custom' && (
-        <Field label={t('createProject.shortDrama.customGenreLabel')}>
-          <Input
-            autoFocus
-            placeholder={t('createProject.shortDrama.customGenrePlaceholder')}
-            value={draft.customGenre}
-            onChange={(event) => change({ customGenre: event.target.value })}
-          />
-        </Field>
+        <TextField
+          label={t('createProject.shortDrama.customGenreLabel')}
+          autoFocus
+          placeholder={t('createProject.shortDrama.customGenrePlaceholder')}
+          value={draft.customGenre}
+          onChange={(customGenre) => change({ customGenre })}
+        />
       )}
       <div className="create-project-wizard__row">
         <OptionChips

@@ -1,5 +1,5 @@
 import { useTranslation } from '../../../language';
-import { Field, Input } from '../../../widgets';
+import { Field, TextField } from '../../../widgets';
 import { DemoTextArea } from '../controls/DemoTextArea';
 import { StepHeading } from '../controls/StepHeading';
 import type { StepProps } from '../StepProps';
@@ -22,13 +22,12 @@ export function TvcOptionalStep({ draft, change }: StepProps) {
           onChange={(tvcAudience) => change({ tvcAudience })}
         />
       </Field>
-      <Field label={t('createProject.tvc.slogan')}>
-        <Input
-          placeholder={t('createProject.tvc.sloganPlaceholder')}
-          value={draft.tvcSlogan}
-          onChange={(event) => change({ tvcSlogan: event.target.value })}
-        />
-      </Field>
+      <TextField
+        label={t('createProject.tvc.slogan')}
+        placeholder={t('createProject.tvc.sloganPlaceholder')}
+        value={draft.tvcSlogan}
+        onChange={(tvcSlogan) => change({ tvcSlogan })}
+      />
     </>
   );
 }

@@ -1,0 +1,20 @@
+import { toSlashes } from '../paths';
+import { toPageUrl } from './assetUrls';
+
+/** The part of an absolute path below the project's folder, wherever the projects lie; other paths stay as they are. */
+export function toProjectRelativePath(projectId: string, path: string): string {
+  const plain = toSlashes(path.trim());
+  const isAbsolute = /^(\/|[a-z]:)/i.test(plain);
+  const [, ...below] = plain.split(`/${projectId}/`);
+  return (isAbsolute && below.join(`/${projectId}/`)) || plain;
+}
+
+export function toProjectFileUrl(projectId: string, path: string): string {
+  return `projectfile://${encodeURIComponent(projectId)}/${toProjectRelativePath(projectId, path)}`;
+}
+
+/** Where a page loads any file of a project from, whatever its name; `path` is relative to the project or absolute. */
+export function projectFilePageUrl(projectId: string, path: string): string {
+  const segments = toProjectRelativePath(projectId, path).split('/');
+  return toPageUrl(`projectfile://${[projectId, ...segments].map(encodeURIComponent).join('/')}`);
+}

@@ -1,0 +1,159 @@
+import { normalizePublishPlatforms, type ProjectRecord, type ProjectType } from '../project';
+import type { ShortDramaSourceMaterial } from '../series';
+import { translate } from '../text';
+import {
+  type AspectRatio,
+  formatVisualSpecPrompt,
+  resolveProjectAspectRatio,
+  resolveVideoSize,
+  type VisualSpec,
+} from '../visual-spec';
+
+/** How the agents read a project type. */
+export const PROJECT_TYPE_LABELS: Record<ProjectType, { label: string; description: string }> = {
+  'info-feed': { label: '信息流', description: '商品种草、广告转化' },
+  'talking-head': { label: '口播', description: '人物出镜、主题口播' },
+  science: { label: '科普类', description: '知识讲解、科普内容' },
+  general: { label: '通用', description: '自由创作、不限形式' },
+  tvc: { label: 'TVC 广告', description: '品牌电视广告、形象片、产品英雄片' },
+  'viral-replicate': { label: '爆款复刻', description: '参考爆款结构，迁移到新主题' },
+  'short-drama': { label: '短剧', description: '竖屏连载短剧，全剧共享角色与分集制作' },
+};
+
+export function projectTypeOrDefault(projectType?: ProjectType): ProjectType {
+  return projectType || 'general';
+}
+
+/** The advertisement brief of a "tvc" project, as its agents get it. */
+export interface TvcBrief {
+  goal?: string;
+  duration?: string;
+  aspectRatio?: string;
+  tone?: string;
+  slogan?: string;
+  audience?: string;
+  compliance?: string[];
+}
+
+/** Nothing for a project that is no advertisement. */
+export function buildTvcBrief(project: ProjectRecord): TvcBrief | undefined {
+  if (project.projectType !== 'tvc') return undefined;
+  return {
+    goal: project.tvcGoal,
+    duration: project.tvcDuration,
+    aspectRatio: resolveProjectAspectRatio(project),
+    tone: project.tvcTone === 'custom' ? project.tvcCustomTone || 'custom' : project.tvcTone,
+    slogan: project.tvcSlogan,
+    audience: project.tvcAudience,
+    compliance: project.tvcCompliance,
+  };
+}
+
+export interface ProjectContextFields {
+  projectTopic?: string;
+  projectType?: ProjectType;
+  publishPlatform?: string[];
+  aspectRatio?: AspectRatio;
+  tvcBrief?: TvcBrief;
+}
+
+export function getProjectContextFields(
+  project: ProjectRecord | null | undefined,
+  fallbackTopic?: string,
+): ProjectContextFields {
+  if (!project) return { projectTopic: fallbackTopic };
+  return {
+    projectTopic: project.topic || fallbackTopic,
+    projectType: project.projectType,
+    publishPlatform: project.publishPlatform,
+    aspectRatio: resolveProjectAspectRatio(project),
+    tvcBrief: buildTvcBrief(project),
+  };
+}
+
+export interface ProjectContext extends ProjectContextFields {
+  projectId: string;
+  projectRootDir?: string;
+  visualSpec?: VisualSpec;
+  sourceMaterial?: ShortDramaSourceMaterial;
+  /** The active persona, as a finished text. */
+  personaContext?: string;
+  autoApprove?: boolean;
+}
+
+/** What the prompt takes from the agents' own texts and tools. */
+export interface ProjectContextTexts {
+  autoApproveMode: string;
+  confirmationMode: string;
+  /** Tool ids of the project's file tools. */
+  fileTools: { read: string; edit: string; write: string; list: string };
+}
+
+/** The system text that opens every agent run of a project. */
+export function buildProjectContextPrompt(context: ProjectContext, texts: ProjectContextTexts): string {
+  const { projectId, projectRootDir, projectTopic, visualSpec, sourceMaterial, personaContext } = context;
+  const given = projectTypeOrDefault(context.projectType);
+  const type = Object.hasOwn(PROJECT_TYPE_LABELS, given) ? given : 'general';
+  const { read, edit, write, list } = texts.fileTools;
+
+  return [
+    '## Project Context',
+    projectTopic
+      ? `You are working on: **${projectTopic}**`
+      : `You are working in project: \`${projectId}/\``,
+    projectRootDir
+      ? `Project directory (absolute): \`${projectRootDir}\``
+      : `Project directory: \`${projectId}/\``,
+    `Project type: ${PROJECT_TYPE_LABELS[type].label} (\`${type}\`) — ${PROJECT_TYPE_LABELS[type].description}`,
+    ...frameLines(context, type),
+    ...(type === 'info-feed' ? [platformLine(context.publishPlatform)] : []),
+    ...(type === 'tvc' && context.tvcBrief ? tvcLines(context.tvcBrief, !visualSpec) : []),
+    ...(type === 'viral-replicate'
+      ? [
+          'Reference structure brief: vudezi-brief.json（结构节奏）；完整拉片报告: vudezi-report.md；画风画幅见 visual-spec.json',
+        ]
+      : []),
+    ...(sourceMaterial
+      ? [
+          `Source material: kind=\`${sourceMaterial.kind}\` file=\`${sourceMaterial.fileName}\` path=\`${sourceMaterial.relativePath}\` chars=${sourceMaterial.charCount}`,
+        ]
+      : []),
+    ...(personaContext ? ['', personaContext] : []),
+    '',
+    context.autoApprove === true ? texts.autoApproveMode : texts.confirmationMode,
+    '',
+    `CRITICAL — Workspace tools (${[read, edit, write, list].join(', ')}) are scoped to this project automatically via projectId="${projectId}".`,
+    'Use paths **relative to the project root only** — e.g. `topic.md`, `research.md`, `script.md`, `storyboard.md`, `visual-spec.json`, `canvas.json`, `assets/images/foo.jpg`.',
+    `Do NOT prefix paths with "${projectId}/" or absolute paths; the system injects the project directory.`,
+    `To list project files use ${list} with relativePath "." (not "${projectId}/").`,
+  ].join('\n');
+}
+
+function frameLines({ visualSpec, aspectRatio }: ProjectContext, type: ProjectType): string[] {
+  if (visualSpec) return [formatVisualSpecPrompt(visualSpec)];
+  if (!aspectRatio || type === 'tvc') return [];
+  const { width, height, size } = resolveVideoSize('720p', aspectRatio);
+  return [
+    `Aspect ratio: \`${aspectRatio}\` (default for all new aiImage / aiVideo / digitalHuman canvas nodes; aiImage.size \`${size}\`; aiVideo/digitalHuman ${width}×${height})`,
+  ];
+}
+
+function platformLine(publishPlatform: unknown): string {
+  const labels = normalizePublishPlatforms(publishPlatform)?.map((id) =>
+    translate('zh', `createProject.platforms.${id}`, id),
+  );
+  return `Publish platforms: ${labels?.join('、') ?? 'not set — confirm with user before dispatch'}`;
+}
+
+function tvcLines(brief: TvcBrief, withAspectRatio: boolean): string[] {
+  const facts = [
+    ['Campaign goal', brief.goal],
+    ['Duration', brief.duration],
+    ['Aspect ratio', withAspectRatio ? brief.aspectRatio : undefined],
+    ['Visual tone', brief.tone],
+    ['Slogan', brief.slogan],
+    ['Audience', brief.audience],
+    ['Compliance', brief.compliance?.join('、')],
+  ].filter(([, value]) => value);
+  return facts.length === 0 ? [] : ['TVC brief:', ...facts.map(([name, value]) => `- ${name}: ${value}`)];
+}

@@ -1,0 +1,147 @@
+import { readdir, rm, stat } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import type { AskOf } from '../../../bridge';
+import {
+  ASSET_DIR_NAMES,
+  ASSET_TYPE_DIRS,
+  type AssetType,
+  assetTypeOfFile,
+  LEGACY_VIDEO_DIR,
+  type ProjectAsset,
+} from '../../../common/assets';
+import { copyFileAtomic, resolveInside, writeFileAtomic } from '../../../platform/files';
+import { newestFirst } from '../files/newestFirst';
+import { assertSafePathSegment, getProjectDir } from '../record/projectPaths';
+import { resolveAssetUrlToPath } from './assetUrls';
+
+const ANCHOR_DIRS = ['anchors/characters', 'anchors/locations'];
+
+export function projectAssetsDir(projectId: string): string {
+  return join(getProjectDir(assertSafePathSegment(projectId, 'project slug')), 'assets');
+}
+
+export function episodeAssetsDir(projectId: string, episodeId: string): string {
+  const folder = getProjectDir(assertSafePathSegment(projectId, 'project slug'));
+  return join(folder, 'episodes', assertSafePathSegment(episodeId, 'episode id'), 'assets');
+}
+
+/** The media and documents of an episode, or of the project with all its episodes; newest first. */
+export async function listProjectAssets({
+  projectId,
+  type,
+  episodeId,
+}: AskOf<'asset:list'>): Promise<ProjectAsset[]> {
+  const scanned = episodeId
+    ? [scanAssetFiles(episodeAssetsDir(projectId, episodeId))]
+    : [
+        scanAssetFiles(projectAssetsDir(projectId)),
+        ...(await episodeMediaFolders(projectId)).map(scanAssetFiles),
+      ];
+  const assets = (await Promise.all(scanned)).flat();
+  return assets
+    .filter((asset) => !type || type === 'all' || asset.type === type)
+    .sort(newestFirst(({ createdAt }) => createdAt));
+}
+
+async function episodeFolders(projectId: string): Promise<string[]> {
+  const folder = join(dirname(projectAssetsDir(projectId)), 'episodes');
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+  // Hidden ones are episodes that are just being made or deleted.
+  const episodes = entries.filter((entry) => entry.isDirectory() && !entry.name.startsWith('.'));
+  return episodes.map(({ name }) => join(folder, name));
+}
+
+async function episodeMediaFolders(projectId: string): Promise<string[]> {
+  const episodes = await episodeFolders(projectId);
+  return episodes.flatMap((episode) => ASSET_DIR_NAMES.map((name) => join(episode, 'assets', name)));
+}
+
+/** Every asset in a folder and below it; a folder that cannot be listed has none. */
+async function scanAssetFiles(folder: string): Promise<ProjectAsset[]> {
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+  const found = entries.map(async (entry) => {
+    const path = join(folder, entry.name);
+    if (entry.isDirectory()) return scanAssetFiles(path);
+    const asset = await readAsset(path);
+    return asset ? [asset] : [];
+  });
+  return (await Promise.all(found)).flat();
+}
+
+async function readAsset(path: string, name = basename(path)): Promise<ProjectAsset | undefined> {
+  const type = assetTypeOfFile(name);
+  const found = type && (await stat(path).catch(() => undefined));
+  if (!found?.isFile()) return undefined;
+  return { name, path, type: type!, size: found.size, createdAt: found.birthtime.toISOString() };
+}
+
+/** Says which file is meant: by the path of its list entry, by its episode, or by its name alone. */
+type AssetRequest = AskOf<'asset:preview'>;
+
+export async function getAssetInfo(request: AssetRequest): Promise<ProjectAsset | undefined> {
+  for (const path of await candidatesFor(request)) {
+    const asset = await readAsset(path, request.fileName.trim());
+    if (asset) return asset;
+  }
+  return undefined;
+}
+
+/** A file that is not there is deleted already. */
+export async function deleteProjectAsset(request: AssetRequest): Promise<void> {
+  const known = await getAssetInfo(request);
+  const isByNameAlone = !request.path && !request.episodeId;
+  const atRoot = join(
+    projectAssetsDir(request.projectId),
+    assertSafePathSegment(request.fileName, 'file name'),
+  );
+  const path = known?.path ?? (isByNameAlone ? atRoot : undefined);
+  if (path) await rm(path, { force: true });
+}
+
+async function candidatesFor({ projectId, fileName, path, episodeId }: AssetRequest): Promise<string[]> {
+  const name = assertSafePathSegment(fileName, 'file name');
+  if (path) return [await assertListedPath(projectId, path)];
+  const type = assetTypeOfFile(name);
+  if (!type) return [];
+  if (episodeId) return placesIn(episodeAssetsDir(projectId, episodeId), type, name);
+  const episodes = await episodeFolders(projectId);
+  return [
+    ...placesIn(projectAssetsDir(projectId), type, name),
+    ...episodes.map((episode) => join(episode, 'assets', ASSET_TYPE_DIRS[type], name)),
+  ];
+}
+
+function placesIn(assets: string, type: AssetType, name: string): string[] {
+  const folders = [
+    ASSET_TYPE_DIRS[type],
+    ...(type === 'image' ? ANCHOR_DIRS : []),
+    ...(type === 'video' ? [LEGACY_VIDEO_DIR] : []),
+    '',
+  ];
+  return folders.map((folder) => join(assets, folder, name));
+}
+
+/** A path from the list lies in the assets of the project or of one of its episodes. */
+async function assertListedPath(projectId: string, path: string): Promise<string> {
+  const folders = [projectAssetsDir(projectId)];
+  for (const episode of await episodeFolders(projectId)) folders.push(join(episode, 'assets'));
+  const file = folders.map((folder) => resolveInside(folder, path)).find((found) => found !== undefined);
+  if (!file || folders.includes(file)) throw new Error('Invalid asset path');
+  return file;
+}
+
+/** Keeps the given bytes, or a copy of a local file, in the folder of its kind; replaces a file of that name. */
+export async function uploadProjectAsset(upload: AskOf<'asset:upload'>): Promise<ProjectAsset> {
+  const { projectId, data, sourcePath, episodeId } = upload;
+  const name = assertSafePathSegment(upload.fileName, 'file name');
+  const type = assetTypeOfFile(name);
+  if (!type) throw new Error(`Unsupported asset type: ${name}`);
+  const assets = episodeId ? episodeAssetsDir(projectId, episodeId) : projectAssetsDir(projectId);
+  const path = join(assets, ASSET_TYPE_DIRS[type], name);
+  if (data) await writeFileAtomic(path, data instanceof ArrayBuffer ? new Uint8Array(data) : data);
+  else if (sourcePath) await copyFileAtomic(await resolveAssetUrlToPath(sourcePath), path);
+  else throw new Error('No upload data provided');
+  const asset = await readAsset(path);
+  if (!asset) throw new Error(`Unsupported asset type: ${name}`);
+  return asset;
+}

@@ -1,0 +1,99 @@
+import { existsSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { beforeEach, expect, test } from 'vitest';
+import type { AskOf } from '../../../bridge';
+import { ask, dataOf } from '../../../tests/askAsWindow';
+import { makeProject, putFile, readText, useFreshHome } from '../../../tests/projects';
+import { getProjectDir, registerAssetHandlers } from '..';
+
+registerAssetHandlers();
+const projectId = 'p1';
+type Request = Omit<AskOf<'asset:preview'>, 'projectId'>;
+const preview = async (request: Request) =>
+  (await dataOf(ask('asset:preview', { projectId, ...request }))).path;
+const remove = (request: Request) => dataOf(ask('asset:delete', { projectId, ...request }));
+const upload = (request: Omit<AskOf<'asset:upload'>, 'projectId'>) =>
+  dataOf(ask('asset:upload', { projectId, ...request }));
+const list = async (request: Omit<AskOf<'asset:list'>, 'projectId'> = {}) =>
+  (await dataOf(ask('asset:list', { projectId, ...request }))).map(({ path }) =>
+    path.slice(getProjectDir(projectId).length + 1),
+  );
+
+beforeEach(async () => {
+  useFreshHome();
+  await makeProject({}, 2);
+});
+
+test('the list holds anchors and episodes, each file once', async () => {
+  const images = [
+    'assets/images/a.png',
+    'assets/anchors/characters/b.jpg',
+    'episodes/ep-001/assets/images/c.png',
+  ];
+  for (const path of [...images, 'assets/video/old.mov', 'assets/analysis/beats.json'])
+    putFile(projectId, path);
+  expect((await list({ type: 'image' })).sort()).toEqual([...images].sort());
+  expect(await list({ type: 'image', episodeId: 'ep-001' })).toEqual([images[2]]);
+  expect(await list({ type: 'all' })).toHaveLength(4);
+});
+
+test('a name alone is looked for in the usual places', async () => {
+  const old = putFile(projectId, 'assets/video/old.mov');
+  const anchor = putFile(projectId, 'assets/anchors/locations/b.jpg');
+  const second = putFile(projectId, 'episodes/ep-002/assets/audio/v.wav');
+  expect([await preview({ fileName: 'old.mov' }), await preview({ fileName: 'b.jpg' })]).toEqual([
+    old,
+    anchor,
+  ]);
+  expect(await preview({ fileName: 'v.wav' })).toBe(second);
+  await expect(preview({ fileName: 'gone.png' })).rejects.toThrow('Asset not found: gone.png');
+  for (const fileName of ['..', 'a/b.png', ' ']) {
+    await expect(preview({ fileName }), fileName).rejects.toThrow('Invalid file name');
+  }
+  const request = { projectId: '../p1', fileName: 'b.jpg' };
+  await expect(dataOf(ask('asset:preview', request))).rejects.toThrow('Invalid project slug');
+});
+
+test('of two files with one name, the one that is meant is deleted', async () => {
+  const [first, second, third] = ['episodes/ep-001', 'episodes/ep-002', '.'].map((folder) =>
+    putFile(projectId, `${folder}/assets/images/shot-1.png`),
+  );
+  await remove({ fileName: 'shot-1.png', path: second });
+  await remove({ fileName: 'shot-1.png', episodeId: 'ep-002' });
+  expect([first!, second!, third!].map((path) => existsSync(path))).toEqual([true, false, true]);
+  await remove({ fileName: 'shot-1.png', episodeId: 'ep-001' });
+  expect([existsSync(first!), existsSync(third!)]).toEqual([false, true]);
+  // Relative to the folder of the assets, not to wherever the program was started.
+  expect(await preview({ fileName: 'shot-1.png', path: 'images/shot-1.png' })).toBe(third);
+  const record = join(getProjectDir(projectId), 'project.json');
+  await expect(remove({ fileName: 'project.json', path: record })).rejects.toThrow('Invalid asset path');
+});
+
+test('deleting by name reaches the root of the assets and never fails for a missing file', async () => {
+  putFile(projectId, 'assets/notes.txt');
+  await remove({ fileName: 'notes.txt' });
+  await remove({ fileName: 'notes.txt' });
+  expect(existsSync(join(getProjectDir(projectId), 'assets/notes.txt'))).toBe(false);
+});
+
+test('an upload answers the file it wrote', async () => {
+  putFile(projectId, 'assets/images/a.png');
+  const bytes = new TextEncoder().encode('new');
+  const written = await upload({ fileName: 'a.png', data: bytes, episodeId: 'ep-001' });
+  expect(written).toMatchObject({ name: 'a.png', type: 'image', size: 3 });
+  expect(readText(projectId, 'episodes/ep-001/assets/images/a.png')).toBe('new');
+
+  const picked = join(mkdtempSync(join(tmpdir(), 'picked-')), 'x.mp4');
+  writeFileSync(picked, 'film');
+  expect((await upload({ fileName: 'b.mp4', sourcePath: picked })).path).toBe(
+    join(getProjectDir(projectId), 'assets/videos/b.mp4'),
+  );
+  await expect(upload({ fileName: 'notes.txt', data: bytes })).rejects.toThrow(
+    'Unsupported asset type: notes.txt',
+  );
+  await expect(upload({ fileName: 'a.png' })).rejects.toThrow('No upload data provided');
+  await expect(upload({ fileName: 'a.png', data: bytes, episodeId: '..' })).rejects.toThrow(
+    'Invalid episode id',
+  );
+});

@@ -1,0 +1,29 @@
+import { IPC_CHANNELS, ipcFail, ipcOk } from '../../../bridge';
+import { answer, registerIpcHandler } from '../../shell';
+import { deleteProjectAsset, getAssetInfo, listProjectAssets, uploadProjectAsset } from './assetFiles';
+
+export function registerAssetHandlers(): void {
+  const channels = IPC_CHANNELS.asset;
+  registerIpcHandler(
+    channels.list,
+    answer('Failed to list assets', async (request) => ipcOk(await listProjectAssets(request))),
+  );
+  registerIpcHandler(
+    channels.preview,
+    answer('Failed to preview asset', async (request) => {
+      const asset = await getAssetInfo(request);
+      return asset ? ipcOk(asset) : ipcFail(`Asset not found: ${request.fileName}`);
+    }),
+  );
+  registerIpcHandler(
+    channels.upload,
+    answer('Failed to upload asset', async (request) => ipcOk(await uploadProjectAsset(request))),
+  );
+  registerIpcHandler(
+    channels.delete,
+    answer('Failed to delete asset', async (request) => {
+      await deleteProjectAsset(request);
+      return ipcOk({ fileName: request.fileName });
+    }),
+  );
+}

@@ -1,0 +1,53 @@
+import { readFile } from 'node:fs/promises';
+import { type CanvasNode, parseCanvasDocument } from '../../../common/canvas';
+import {
+  assertResolvableEpisodeId,
+  isSeriesWorkspace,
+  resolveRoutableEpisodeId,
+} from '../../../common/series';
+import { writeJsonAtomic } from '../../../platform/files';
+import { readProjectById, resolveProjectFilePath } from '../record/projectRecord';
+import { withCanvasLock } from './changeFiles';
+
+/** A series has a canvas for each episode: the one named, else the one it shows. */
+export async function resolveCanvasPath(projectId: string, episodeId?: string): Promise<string> {
+  const project = await readProjectById(projectId);
+  const canvasOf = (episode?: string) => resolveProjectFilePath(projectId, 'canvas.json', episode);
+  if (!project || !isSeriesWorkspace(project)) return canvasOf();
+  return canvasOf(
+    episodeId ? assertResolvableEpisodeId(project, episodeId) : resolveRoutableEpisodeId(project),
+  );
+}
+
+/**
+ * Changes one node of a stored canvas. `change` answers nothing for a node that it is not meant for. Answers
+ * whether the canvas was changed: it may be gone, unreadable, or without the node by now.
+ */
+export async function changeCanvasNode(
+  place: { projectId: string; episodeId?: string; nodeId: string },
+  change: (node: CanvasNode) => CanvasNode | undefined,
+): Promise<boolean> {
+  const { projectId, episodeId, nodeId } = place;
+  const path = await resolveCanvasPath(projectId, episodeId).catch((error) => {
+    console.warn('[canvas-patch] unsafe projectId:', projectId, error);
+  });
+  if (!path) return false;
+  return withCanvasLock(projectId, async () => {
+    const text = await readFile(path, 'utf8').catch(() => undefined);
+    if (text === undefined) {
+      console.warn('[canvas-patch] canvas.json missing:', projectId);
+      return false;
+    }
+    const canvas = parseCanvasDocument(text);
+    if (!canvas) {
+      console.error('[canvas-patch] invalid JSON:', projectId);
+      return false;
+    }
+    const nodes = canvas.nodes as (CanvasNode | null)[];
+    const index = nodes.findIndex((node) => node?.id === nodeId);
+    const changed = nodes[index] && change(nodes[index]);
+    if (!changed) return false;
+    await writeJsonAtomic(path, { ...canvas, nodes: nodes.with(index, changed) });
+    return true;
+  });
+}

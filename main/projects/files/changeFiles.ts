@@ -1,0 +1,141 @@
+import { existsSync } from 'node:fs';
+import { rename, rm, stat } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import type { AskOf } from '../../../bridge';
+import { isProtectedProjectFile } from '../../../common/project';
+import { VISUAL_SPEC_FILE_NAME } from '../../../common/visual-spec';
+import { dialogs } from '../../../platform/desktop';
+import {
+  copyFileAtomic,
+  isInside,
+  resolveInside,
+  withKeyedLock,
+  writeFileAtomic,
+} from '../../../platform/files';
+import { resolveAssetUrlToPath } from '../assets/assetUrls';
+import { getProjectsDir } from '../record/folders';
+import { assertSafePathSegment, resolveSafePath } from '../record/projectPaths';
+import { resolveProjectFilePath } from '../record/projectRecord';
+import { fileWatcher } from '../watching/watchers';
+
+const CANVAS_SAVE_SILENCE_MS = 600;
+
+/**
+ * Who reads canvas.json to change it, or writes it, does so under this lock. One for all episodes of a project.
+ * The windows hear of the change, even right after a save of their own: else their next save would undo it.
+ */
+export function withCanvasLock<Result>(projectId: string, work: () => Promise<Result>): Promise<Result> {
+  return withKeyedLock(`canvas:${projectId}`, () => {
+    fileWatcher.suppressChange(projectId, 0);
+    return work();
+  });
+}
+
+/** A path of a project, or an absolute one inside the projects folder. */
+export async function resolveRequestedPath(file: {
+  path: string;
+  projectId?: string;
+  episodeId?: string;
+}): Promise<string> {
+  if (file.projectId) return resolveProjectFilePath(file.projectId, file.path, file.episodeId);
+  const inside = resolveInside(getProjectsDir(), file.path);
+  if (!inside) throw new Error(`Path traversal detected: ${file.path}`);
+  return inside;
+}
+
+export async function saveFile(request: AskOf<'file:save'>): Promise<string> {
+  const { path, content = '', projectId, episodeId, sourcePath } = request;
+  if (sourcePath)
+    return exportFile(sourcePath, request.promptForDirectory ? await pickFolder() : dirname(path));
+  if (!projectId) {
+    await writeFileAtomic(path, content); // a place the user chose
+    return path;
+  }
+  const target = await resolveProjectFilePath(projectId, path, episodeId);
+  if (basename(target) === VISUAL_SPEC_FILE_NAME) {
+    throw new Error('visual-spec.json must be updated via visual-spec:patch (not file:save)');
+  }
+  if (basename(target) !== 'canvas.json') {
+    await withKeyedLock(target, () => writeFileAtomic(target, content));
+    return target;
+  }
+  return withCanvasLock(projectId, async () => {
+    fileWatcher.suppressChange(projectId, CANVAS_SAVE_SILENCE_MS);
+    await writeFileAtomic(target, content);
+    return target;
+  });
+}
+
+async function pickFolder(): Promise<string> {
+  const { canceled, filePaths } = await dialogs.openFolder();
+  if (canceled || !filePaths[0]) throw new Error('Export cancelled');
+  return filePaths[0];
+}
+
+async function exportFile(source: string, folder: string): Promise<string> {
+  const file = await resolveAssetUrlToPath(source);
+  const target = join(folder, basename(file));
+  await copyFileAtomic(file, target);
+  return target;
+}
+
+/** Deletes a file or folder strictly inside its project or episode; says whether it is still there. */
+export async function removeFile(file: {
+  path: string;
+  projectId: string;
+  episodeId?: string;
+}): Promise<boolean> {
+  const target = await resolveProjectFilePath(file.projectId, file.path, file.episodeId);
+  const root = await resolveProjectFilePath(file.projectId, '', file.episodeId);
+  if (target === root || !isInside(root, target)) return false;
+  await rm(target, { recursive: true, force: true }).catch(() => undefined);
+  return existsSync(target);
+}
+
+export async function renameFile(request: AskOf<'file:rename'>): Promise<{ path: string; newPath: string }> {
+  const path = await resolveRequestedPath(request);
+  if (isProtectedProjectFile(path) || isRoot(path, request.projectId)) {
+    throw new Error('This file is system-generated and cannot be renamed.');
+  }
+  const newPath = join(dirname(path), assertSafePathSegment(request.newName, 'file name'));
+  await moveWithoutReplacing(path, newPath);
+  return { path, newPath };
+}
+
+export async function deleteFile(request: AskOf<'file:delete'>): Promise<void> {
+  const path = await resolveRequestedPath(request);
+  if (isProtectedProjectFile(path)) throw new Error('This file is system-generated and cannot be deleted.');
+  const found = await stat(path).catch(() => undefined);
+  if (found?.isDirectory()) throw new Error('Directories cannot be deleted.');
+  // After a save that is under way, or the file would come back.
+  await withKeyedLock(path, () => rm(path, { force: true }));
+}
+
+export async function moveFile(request: AskOf<'file:move'>): Promise<{ path: string; newPath: string }> {
+  const { sourcePath, targetDirPath = '', projectId } = request;
+  const path = await resolveRequestedPath({ path: sourcePath, projectId });
+  const folder = await resolveRequestedPath({ path: targetDirPath, projectId });
+  const source = await stat(path).catch(() => undefined);
+  const target = await stat(folder).catch(() => undefined);
+  if (!source) throw new Error('Source file not found');
+  if (!target?.isDirectory()) throw new Error('Target is not a valid directory');
+  if (source.isDirectory() && isInside(path, folder)) {
+    throw new Error('Cannot move a directory into its own subdirectory');
+  }
+  const newPath = join(folder, basename(path));
+  await moveWithoutReplacing(path, newPath);
+  return { path, newPath };
+}
+
+async function moveWithoutReplacing(path: string, newPath: string): Promise<void> {
+  const there = await stat(newPath).catch(() => undefined);
+  const own = there && (await stat(path).catch(() => undefined));
+  // A change of letter case alone finds the file itself on some systems.
+  const isItself = newPath !== path && there?.ino === own?.ino && there?.dev === own?.dev;
+  if (there && !isItself) throw new Error('A file with the same name already exists in the target directory');
+  await rename(path, newPath);
+}
+
+function isRoot(path: string, projectId: string | undefined): boolean {
+  return path === getProjectsDir() || (projectId !== undefined && path === resolveSafePath(projectId, ''));
+}

@@ -1,0 +1,174 @@
+import { existsSync, mkdirSync, readdirSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { dialogs, ipc, system } from '../../../platform/desktop';
+import { ask, dataOf } from '../../../tests/askAsWindow';
+import { makeProject, putFile, readText, useFreshHome } from '../../../tests/projects';
+import { fileWatcher, getProjectDir, getProjectsDir, registerFileHandlers, withCanvasLock } from '..';
+
+registerFileHandlers({ getAssetServerUrl: () => 'http://files' });
+const projectId = 'p1';
+const save = (path: string, content: string, more = {}) =>
+  dataOf(ask('file:save', { projectId, path, content, ...more }));
+
+let home: string;
+beforeEach(async () => {
+  home = useFreshHome();
+  await makeProject({}, 1);
+});
+
+test('documents are saved and read where they belong', async () => {
+  const { path } = await save('notes/a.md', 'A');
+  expect(path).toBe(join(getProjectDir(projectId), 'notes/a.md'));
+  await save('script.md', 'E', { episodeId: 'ep-001' });
+  expect(readText(projectId, 'episodes/ep-001/script.md')).toBe('E');
+  const read = await dataOf(ask('file:readFile', { projectId, path: 'script.md', episodeId: 'ep-001' }));
+  expect(read.content).toBe('E');
+  expect((await dataOf(ask('file:open', { projectId, path: 'gone.md', resolveOnly: true }))).content).toBe(
+    '',
+  );
+  await expect(save('../x.md', '')).rejects.toThrow('Path traversal detected');
+  await expect(save('visual-spec.json', '{}')).rejects.toThrow('must be updated via visual-spec:patch');
+  await expect(save('./visual-spec.json', '{}')).rejects.toThrow('must be updated via visual-spec:patch');
+});
+
+test("the window's own canvas save is no news to it", async () => {
+  const suppress = vi.spyOn(fileWatcher, 'suppressChange');
+  await save('canvas.json', '{}', { episodeId: 'ep-001' });
+  expect(suppress).toHaveBeenCalledWith(projectId, 600);
+});
+
+test("another's canvas change right after that is", async () => {
+  const sent = vi.spyOn(ipc, 'sendToAll').mockReturnValue();
+  onTestFinished(() => fileWatcher.stopAll());
+  fileWatcher.startWatching(projectId, getProjectDir(projectId));
+  await new Promise((done) => setTimeout(done, 150)); // watching begins a moment after the call
+  await save('canvas.json', '{}');
+  await withCanvasLock(projectId, async () => putFile(projectId, 'canvas.json', '{"nodes": []}'));
+  const notice = { projectId, scopes: expect.arrayContaining(['canvas']) };
+  await vi.waitFor(() => expect(sent).toHaveBeenCalledWith('file:watcher:changed', notice), 5000);
+});
+
+test('without a project only files in the projects folder are read', async () => {
+  const outside = join(home, 'secret.txt');
+  writeFileSync(outside, 's');
+  const own = putFile(projectId, 'a.md', 'A');
+  expect((await dataOf(ask('file:readFile', { path: own }))).content).toBe('A');
+  for (const channel of ['file:readFile', 'file:open', 'file:delete', 'file:resolvePath'] as const) {
+    const error = expect.stringContaining('Path traversal detected');
+    expect(await ask(channel, { path: outside }), channel).toEqual({ success: false, error });
+  }
+  await expect(dataOf(ask('file:readDirTree', { path: home }))).rejects.toThrow('Path traversal detected');
+  const picture = await dataOf(ask('file:readFileAsBase64', { filePath: outside }));
+  expect(picture).toEqual({ base64: 'cw==', mimeType: 'application/octet-stream', filename: 'secret.txt' });
+});
+
+test('a copy goes into the folder the user picks', async () => {
+  putFile(projectId, 'assets/images/a b.png', 'P');
+  const folder = join(home, 'exports');
+  onTestFinished(dialogs.useChooser(async () => [folder]));
+  const copy = {
+    path: 'a.png',
+    sourcePath: `asset://${projectId}/images/a%20b.png`,
+    promptForDirectory: true,
+  };
+  expect(await dataOf(ask('file:save', copy))).toEqual({ path: join(folder, 'a b.png') });
+  expect(readdirSync(folder)).toEqual(['a b.png']);
+  expect(await dataOf(ask('file:pickDirectory'))).toEqual({ path: folder });
+
+  onTestFinished(dialogs.useChooser(async () => []));
+  await expect(dataOf(ask('file:save', copy))).rejects.toThrow('Export cancelled');
+  await expect(dataOf(ask('file:pickDirectory'))).rejects.toThrow('Directory selection cancelled');
+});
+
+test('folders open and files are shown in the file manager', async () => {
+  const openPath = vi.spyOn(system, 'openPath').mockResolvedValue();
+  const showInFolder = vi.spyOn(system, 'showInFolder').mockResolvedValue();
+  await dataOf(ask('file:open', { projectId, path: '.', reveal: true }));
+  expect(openPath).toHaveBeenCalledWith(getProjectDir(projectId));
+  await dataOf(ask('file:open', { path: '/anywhere/a.mp4', reveal: true }));
+  expect(showInFolder).toHaveBeenCalledWith('/anywhere/a.mp4');
+});
+
+test('removing asks for a project and spares its folder', async () => {
+  const file = putFile(projectId, 'temp/a/b.txt');
+  const remove = async (request: { path: string; projectId?: string }) =>
+    (await dataOf(ask('file:exists', { remove: true, ...request }))).exists;
+  await remove({ path: file });
+  await remove({ path: '.', projectId });
+  await remove({ path: '../p1', projectId });
+  expect(existsSync(file)).toBe(true);
+  expect(await remove({ path: 'temp', projectId })).toBe(false);
+  expect(existsSync(file)).toBe(false);
+  expect(await dataOf(ask('file:exists', { path: 'project.json', projectId }))).toEqual({ exists: true });
+  expect(await dataOf(ask('file:exists', { path: '../..', projectId }))).toEqual({ exists: false });
+});
+
+test('neither renaming nor moving replaces a file', async () => {
+  putFile(projectId, 'a.txt', 'A');
+  putFile(projectId, 'b.txt', 'B');
+  putFile(projectId, 'folder/a.txt', 'F');
+  const rename = (path: string, newName: string) => dataOf(ask('file:rename', { projectId, path, newName }));
+  const move = (sourcePath: string, targetDirPath?: string) =>
+    dataOf(ask('file:move', { projectId, sourcePath, targetDirPath }));
+  await expect(rename('a.txt', 'b.txt')).rejects.toThrow('already exists');
+  await expect(move('a.txt', 'folder')).rejects.toThrow('already exists');
+  await expect(rename('a.txt', '../c.txt')).rejects.toThrow('Invalid file name');
+  await expect(rename('Project.JSON', 'c.txt')).rejects.toThrow('cannot be renamed');
+  await expect(rename('', 'p2')).rejects.toThrow('cannot be renamed');
+  await expect(move('gone.txt')).rejects.toThrow('Source file not found');
+  await expect(move('a.txt', 'b.txt')).rejects.toThrow('Target is not a valid directory');
+  await expect(move('folder', 'folder')).rejects.toThrow('into its own subdirectory');
+
+  expect((await rename('a.txt', 'c.txt')).newPath).toBe(join(getProjectDir(projectId), 'c.txt'));
+  await move('c.txt', 'folder');
+  expect(readText(projectId, 'folder/c.txt') + readText(projectId, 'b.txt')).toBe('AB');
+});
+
+test('system files and folders are not deleted', async () => {
+  const remove = (path: string) => dataOf(ask('file:delete', { projectId, path }));
+  putFile(projectId, 'a/b.txt');
+  await expect(remove('Topic.MD')).rejects.toThrow('cannot be deleted');
+  await expect(remove('a')).rejects.toThrow('Directories cannot be deleted.');
+  expect(await remove('a/b.txt')).toEqual({ deleted: true });
+  expect(await remove('a/b.txt')).toEqual({ deleted: true });
+});
+
+test('the tree shows folders first and survives a link that leads back up', async () => {
+  for (const path of ['b.txt', 'a.txt', 'z/deep/x.txt', '.hidden/x.txt']) putFile(projectId, path);
+  symlinkSync(getProjectDir(projectId), join(getProjectDir(projectId), 'loop'));
+  const [answer, same] = await Promise.all([1, 2].map(() => dataOf(ask('file:readDirTree', { projectId }))));
+  expect(answer?.tree.map(({ name }) => name)).toEqual(['loop', 'z', 'a.txt', 'b.txt', 'project.json']);
+  expect(answer?.tree[1]?.children?.[0]?.children?.[0]).toMatchObject({ path: 'z/deep/x.txt', depth: 2 });
+  expect(same?.tree).toBe(answer?.tree);
+
+  const all = await dataOf(ask('file:readDir', { projectId, recursive: true }));
+  expect(all.entries.slice(1, 4).map(({ path }) => path)).toEqual(['z', 'z/deep', 'z/deep/x.txt']);
+  await expect(dataOf(ask('file:readDir', { projectId }))).rejects.toThrow('ENOENT');
+  mkdirSync(join(getProjectDir(projectId), 'exports'));
+  utimesSync(putFile(projectId, 'exports/old.mp4'), 1, 1);
+  putFile(projectId, 'exports/new.mp4');
+  const exported = await dataOf(ask('file:readDir', { projectId }));
+  expect(exported.entries.map(({ name }) => name)).toEqual(['new.mp4', 'old.mp4']);
+});
+
+test('documents are listed, episodes included, newest first', async () => {
+  for (const path of ['assets/a.md', 'x/compositions/a.md', '.zeravurarus/x.md', 'a.md.tmp']) {
+    putFile(projectId, path);
+  }
+  utimesSync(putFile(projectId, 'Notes.MD'), 1, 1);
+  utimesSync(putFile(projectId, 'episodes/ep-001/script.md'), 2, 2);
+  putFile(projectId, 'visual-spec.json');
+  const { documents, fileTimestamps } = await dataOf(ask('file:listMarkdownDocuments', { projectId }));
+  expect(documents).toEqual([
+    { relativePath: 'episodes/ep-001/script.md', updatedAt: '1970-01-01T00:00:02.000Z' },
+    { relativePath: 'Notes.MD', updatedAt: '1970-01-01T00:00:01.000Z' },
+  ]);
+  expect(Object.keys(fileTimestamps)).toEqual(['visual-spec.json']);
+});
+
+test('where local files are served', async () => {
+  const appDir = join(home, '.tessaloom');
+  expect(await dataOf(ask('file:getAssetServerUrl'))).toEqual({ baseUrl: 'http://files', appDir });
+  expect(getProjectsDir()).toBe(join(appDir, 'projects'));
+});

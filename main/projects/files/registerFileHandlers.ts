@@ -1,0 +1,125 @@
+import { existsSync } from 'node:fs';
+import { mkdir, readFile, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { type AskOf, IPC_CHANNELS, ipcOk } from '../../../bridge';
+import { baseNameOf } from '../../../common/paths';
+import type { DirectoryEntry } from '../../../common/project';
+import { dialogs, system } from '../../../platform/desktop';
+import { contentTypeOf } from '../../../platform/files';
+import { answer, registerIpcHandler } from '../../shell';
+import { getAppDir } from '../record/folders';
+import { resolveSafePath } from '../record/projectPaths';
+import { resolveProjectFilePath } from '../record/projectRecord';
+import { deleteFile, moveFile, removeFile, renameFile, resolveRequestedPath, saveFile } from './changeFiles';
+import { flattenTree, listDirectory, listMarkdownDocuments, readDirectoryTree } from './directoryTree';
+
+/** `getAssetServerUrl` tells where the windows load local files from. */
+export function registerFileHandlers({ getAssetServerUrl }: { getAssetServerUrl(): string }): void {
+  const channels = IPC_CHANNELS.file;
+  registerIpcHandler(
+    channels.save,
+    answer('Failed to save file', async (request) => ipcOk({ path: await saveFile(request) })),
+  );
+  registerIpcHandler(
+    channels.open,
+    answer('Failed to open file', async (request) => ipcOk(await openFile(request))),
+  );
+  registerIpcHandler(channels.exists, async ({ remove, ...file }) => {
+    const { projectId } = file;
+    const look = async () => {
+      if (!remove) return existsSync(await resolveRequestedPath(file));
+      return projectId ? removeFile({ ...file, projectId }) : false;
+    };
+    return ipcOk({ exists: await look().catch(() => false) });
+  });
+  registerIpcHandler(
+    channels.readDir,
+    answer('Failed to read directory', async (request) => ipcOk({ entries: await readDirectory(request) })),
+  );
+  registerIpcHandler(
+    channels.readDirTree,
+    answer('Failed to read directory tree', async ({ path, projectId }) => {
+      if (!projectId && !path) throw new Error('Directory path is required');
+      const rootPath = projectId
+        ? resolveSafePath(projectId, '')
+        : await resolveRequestedPath({ path: path! });
+      return ipcOk({ tree: await readDirectoryTree(rootPath), rootPath });
+    }),
+  );
+  registerIpcHandler(
+    channels.listMarkdownDocuments,
+    answer('Failed to list markdown documents', async ({ projectId }) =>
+      ipcOk(await listMarkdownDocuments(resolveSafePath(projectId, ''))),
+    ),
+  );
+  registerIpcHandler(
+    channels.pickDirectory,
+    answer('Failed to pick directory', async () => {
+      const { canceled, filePaths } = await dialogs.openFolder();
+      if (canceled || !filePaths[0]) throw new Error('Directory selection cancelled');
+      return ipcOk({ path: filePaths[0] });
+    }),
+  );
+  registerIpcHandler(
+    channels.readFileAsBase64,
+    answer('Failed to read file', async ({ filePath }) => {
+      const filename = baseNameOf(filePath);
+      const type = contentTypeOf(filename);
+      const mimeType = type.startsWith('image/') ? type : 'application/octet-stream';
+      return ipcOk({ base64: await readFile(filePath, 'base64'), mimeType, filename });
+    }),
+  );
+  registerIpcHandler(channels.getAssetServerUrl, () =>
+    ipcOk({ baseUrl: getAssetServerUrl(), appDir: getAppDir() }),
+  );
+  registerIpcHandler(
+    channels.rename,
+    answer('Failed to rename file', async (request) => ipcOk(await renameFile(request))),
+  );
+  registerIpcHandler(
+    channels.delete,
+    answer('Failed to delete file', async (request) => {
+      await deleteFile(request);
+      return ipcOk({ deleted: true as const });
+    }),
+  );
+  registerIpcHandler(
+    channels.move,
+    answer('Failed to move file', async (request) => ipcOk(await moveFile(request))),
+  );
+  registerIpcHandler(
+    channels.readFile,
+    answer('Failed to read file', async (request) => {
+      const path = await resolveRequestedPath(request);
+      return ipcOk({ content: await readFile(path, 'utf8'), path });
+    }),
+  );
+  registerIpcHandler(
+    channels.resolvePath,
+    answer('Failed to resolve path', async (request) => ipcOk({ path: await resolveRequestedPath(request) })),
+  );
+}
+
+async function openFile(request: AskOf<'file:open'>): Promise<{ path: string; content: string }> {
+  // The user may be shown any place; only reading one asks for a project's file.
+  const path = request.reveal && !request.projectId ? request.path : await resolveRequestedPath(request);
+  if (request.reveal) await reveal(path, ['', '.'].includes(request.path));
+  const isRead = !request.reveal && !request.resolveOnly;
+  return { path, content: isRead ? await readFile(path, 'utf8') : '' };
+}
+
+async function reveal(path: string, isRoot: boolean): Promise<void> {
+  if (isRoot) await mkdir(path, { recursive: true });
+  const found = await stat(path).catch(() => undefined);
+  await (found?.isDirectory() ? system.openPath(path) : system.showInFolder(path));
+}
+
+async function readDirectory(request: AskOf<'file:readDir'>): Promise<DirectoryEntry[]> {
+  const { path, projectId, episodeId, recursive } = request;
+  if (!projectId && !path) throw new Error('Directory path is required');
+  const root = projectId
+    ? await resolveProjectFilePath(projectId, '', episodeId)
+    : await resolveRequestedPath({ path: path! });
+  if (recursive) return flattenTree(await readDirectoryTree(root));
+  return listDirectory(projectId ? join(root, 'exports') : root);
+}

@@ -1,0 +1,86 @@
+import { readdirSync } from 'node:fs';
+import { beforeEach, expect, test } from 'vitest';
+import { ask, dataOf } from '../../../tests/askAsWindow';
+import { makeProject, putFile, readText, useFreshHome } from '../../../tests/projects';
+import { getProjectDir, registerPipelineHandlers } from '..';
+import { saveFile } from '../files/changeFiles';
+
+registerPipelineHandlers();
+const projectId = 'p1';
+const read = (stageId: string) => dataOf(ask('pipeline:getStageDocument', { projectId, stageId }));
+const save = (stageId: string, content: string, more = {}) =>
+  dataOf(ask('pipeline:saveStageDocument', { projectId, stageId, content, ...more }));
+
+beforeEach(async () => {
+  useFreshHome();
+  await makeProject();
+});
+
+test('saving makes a ready document, marking a stale one, appending leaves that', async () => {
+  expect(await read('script')).toBeNull();
+  putFile(projectId, 'script.md', '---\nstatus: failed\ninputHash: x\ngeneratedAt: then\n---\nold');
+  await save('script', '\n# New\n', { coverImage: 'C:\\new "one".png' });
+  const saved = await read('script');
+  expect(saved).toMatchObject({ content: '# New', frontmatter: { status: 'ready', generatedAt: 'then' } });
+  expect(saved?.frontmatter).toMatchObject({ source: 'manual-approved', coverImage: 'C:\\new "one".png' });
+  expect(saved?.frontmatter).not.toHaveProperty('inputHash');
+
+  const marked = await dataOf(ask('pipeline:markDownstreamStale', { projectId, fromStageId: 'research' }));
+  expect(marked.markedStale.slice(0, 2)).toEqual(['script', 'storyboard']);
+  await save('script', 'more', { mode: 'append', source: 'manual-edited' });
+  expect(await read('script')).toMatchObject({
+    content: '# New\n\nmore',
+    frontmatter: { status: 'stale', source: 'manual-edited', coverImage: 'C:\\new "one".png' },
+  });
+  expect(readdirSync(getProjectDir(projectId)).sort()).toEqual(['project.json', 'script.md']);
+});
+
+test('appends at the same moment all arrive', async () => {
+  await save('research', 'start');
+  await Promise.all(['a', 'b', 'c'].map((text) => save('research', text, { mode: 'append' })));
+  expect((await read('research'))?.content).toBe('start\n\na\n\nb\n\nc');
+});
+
+test('a mark does not undo what an editor saves meanwhile', async () => {
+  await save('script', 'old');
+  const mark = dataOf(ask('pipeline:markStageStale', { projectId, stageId: 'script' }));
+  await Promise.all([mark, saveFile({ projectId, path: 'script.md', content: 'edited' })]);
+  expect((await read('script'))?.content).toBe('edited');
+});
+
+test('marks and appends keep what else a header holds', async () => {
+  putFile(
+    projectId,
+    'topic.md',
+    '---\nstage: topic\nstatus: ready\ntvcSlogan: 007\npublishPlatform: [a, b]\n---\nTea',
+  );
+  await dataOf(ask('pipeline:markStageStale', { projectId, stageId: 'topic' }));
+  await save('topic', 'now', { mode: 'append' });
+  expect(readText(projectId, 'topic.md')).toMatch(
+    /^---\nstage: topic\nstatus: stale\ntvcSlogan: 007\npublishPlatform: \[a, b\]\nupdatedAt: ".*"\nsource: manual-approved\n---\n\nTea\n\nnow\n$/,
+  );
+});
+
+test("a slide deck's storyboard is found until there is one", async () => {
+  putFile(projectId, 'ppt-pdf.md', '---\nstage: ppt-pdf\n---\n\nslides');
+  expect(await read('storyboard')).toMatchObject({ content: 'slides', frontmatter: { stage: 'storyboard' } });
+  await save('storyboard', 'shots');
+  expect((await read('storyboard'))?.content).toBe('shots');
+  const listed = await dataOf(ask('pipeline:listStageDocuments', { projectId }));
+  expect(listed.map(({ stageId, contentPreview }) => `${stageId}: ${contentPreview}`).sort()).toEqual([
+    'ppt-pdf: slides',
+    'storyboard: shots',
+  ]);
+});
+
+test('a stage id is one name', async () => {
+  await expect(read('../p2/script')).rejects.toThrow('Path traversal detected');
+  await expect(save('a/b', '')).rejects.toThrow('Invalid stage id');
+  await expect(save('script', '', { projectId: 'gone' })).rejects.toThrow('ENOENT');
+  expect(readText(projectId, 'project.json')).toContain('"p1"');
+});
+
+test('the old pipeline says so', async () => {
+  expect(await ask('pipeline:start')).toEqual({ success: false, error: 'Pipeline removed - use workflows' });
+  expect(await dataOf(ask('pipeline:getStatus'))).toMatchObject({ status: 'idle' });
+});

@@ -1,0 +1,120 @@
+import { access, readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { StageDocumentEntry } from '../../../bridge/requests/projects';
+import {
+  changeStageDocument,
+  composeStageDocument,
+  parseStageDocument,
+  type StageDocument,
+  type StageDocumentHeader,
+  stageDocumentFileName,
+  stripMdExtension,
+} from '../../../common/pipeline';
+import { withKeyedLock, writeFileAtomic } from '../../../platform/files';
+import { assertSafePathSegment } from '../record/projectPaths';
+
+/** Slide-deck projects keep their storyboard here. */
+const SLIDE_DECK_STORYBOARD = 'ppt-pdf.md';
+
+/** The document of a stage in a project's or an episode's folder; null when it cannot be read. */
+export async function readStageDocument(folder: string, stageId: string): Promise<StageDocument | null> {
+  try {
+    const name = stageDocumentFileName(assertSafePathSegment(stageId, 'stage id'));
+    return parseStageDocument(await readFile(join(folder, name), 'utf8'));
+  } catch {
+    if (stageId !== 'storyboard') return null;
+  }
+  try {
+    const slides = parseStageDocument(await readFile(join(folder, SLIDE_DECK_STORYBOARD), 'utf8'));
+    return { ...slides, frontmatter: { ...slides.frontmatter, stage: 'storyboard' } };
+  } catch {
+    return null;
+  }
+}
+
+export function writeStageDocument(
+  folder: string,
+  stageId: string,
+  header: object,
+  body: string,
+): Promise<void> {
+  return writeDocument(folder, stageId, composeStageDocument(header, body));
+}
+
+async function writeDocument(folder: string, stageId: string, text: string): Promise<void> {
+  const name = stageDocumentFileName(assertSafePathSegment(stageId, 'stage id'));
+  await access(folder); // a project that is gone is not brought back as an empty folder
+  await writeFileAtomic(join(folder, name), text);
+}
+
+export interface StageDocumentSave {
+  stageId: string;
+  content: string;
+  mode?: string;
+  source?: string;
+  coverImage?: string;
+}
+
+/** Replaces the document, or appends to it and leaves its status as it was. */
+export function saveStageDocument(folder: string, save: StageDocumentSave): Promise<void> {
+  const { stageId, content, coverImage, source = 'manual-approved' } = save;
+  return withDocumentLock(folder, stageId, async () => {
+    const updatedAt = new Date().toISOString();
+    const existing = await readStageDocument(folder, stageId);
+    if (save.mode === 'append' && existing) {
+      const changes = { stage: stageOf(existing, stageId), source, updatedAt };
+      const text = changeStageDocument(existing, changes, `${existing.content}\n\n${content}`);
+      return writeDocument(folder, stageId, text);
+    }
+    const header: StageDocumentHeader = {
+      stage: stageId,
+      status: 'ready',
+      source,
+      updatedAt,
+      generatedAt: existing?.frontmatter.generatedAt,
+      coverImage: coverImage || undefined,
+    };
+    return writeStageDocument(folder, stageId, header, content);
+  });
+}
+
+/** Does nothing for a stage without a document. */
+export function markStageStale(folder: string, stageId: string): Promise<void> {
+  return withDocumentLock(folder, stageId, async () => {
+    const document = await readStageDocument(folder, stageId);
+    if (!document) return;
+    const stage = stageOf(document, stageId);
+    const changes = { stage, status: 'stale', updatedAt: new Date().toISOString() } as const;
+    await writeDocument(folder, stageId, changeStageDocument(document, changes));
+  });
+}
+
+function stageOf({ frontmatter }: StageDocument, stageId: string): string {
+  return frontmatter.stage === 'unknown' ? stageId : frontmatter.stage;
+}
+
+export async function listStageDocuments(folder: string): Promise<StageDocumentEntry[]> {
+  const names = await readdir(folder).catch(() => []);
+  const entries = names
+    .filter((name) => name.endsWith('.md'))
+    .map(async (name): Promise<StageDocumentEntry[]> => {
+      const path = join(folder, name);
+      const text = await readFile(path, 'utf8').catch(() => undefined);
+      if (text === undefined) return [];
+      const { frontmatter, content } = parseStageDocument(text);
+      const { status, source, updatedAt } = frontmatter;
+      const stageId = stripMdExtension(name);
+      const contentPreview = content.slice(0, 200);
+      return [{ stageId, stageName: stageId, status, source, updatedAt, contentPreview, path }];
+    });
+  return (await Promise.all(entries)).flat();
+}
+
+/** The editors save under the same lock: what they write between our reading and our writing must not be lost. */
+function withDocumentLock<Result>(
+  folder: string,
+  stageId: string,
+  work: () => Promise<Result>,
+): Promise<Result> {
+  return withKeyedLock(join(folder, stageDocumentFileName(stageId)), work);
+}

@@ -1,0 +1,83 @@
+import { readFile } from 'node:fs/promises';
+import { parseVudeziBrief, VUDEZI_BRIEF_FILE_NAME } from '../../../common/breakdown';
+import { toSubAgentKey } from '../../../common/pipeline';
+import {
+  getPlanArtifactSpec,
+  getPlanFilesForProject,
+  isSeriesPlanProject,
+  PLAN_FILE_PRIMITIVES,
+  type PlanFileName,
+} from '../../../common/storyboard';
+import { getAllowedVoiceIds } from '../../settings';
+import { resolveSafePath } from '../record/projectPaths';
+import { readProjectById } from '../record/projectRecord';
+import { readProjectTypeAndAspectRatio } from '../visualSpec/visualSpecStore';
+import {
+  checkBeatMapAgainstBrief,
+  checkStoryboardBeatsAgainstBrief,
+  type PlanArtifactVerdict,
+  validatePlanArtifactContent,
+} from './planChecks';
+import { readPlanArtifact } from './planFiles';
+
+interface DiskOptions {
+  episodeIdHint?: string;
+}
+
+/** Checks the file of a planning step as it is stored at this moment. Never throws for what the files hold. */
+export async function validatePlanArtifactOnDisk(
+  projectId: string,
+  primitive: string,
+  options: DiskOptions = {},
+): Promise<PlanArtifactVerdict> {
+  const key = toSubAgentKey(primitive);
+  const spec = getPlanArtifactSpec(key);
+  if (!spec) return { ok: true };
+  const { content, relativePath } = await readPlanArtifact(projectId, spec.fileName, options);
+  if (content === undefined) {
+    return { ok: false, reason: 'missing', feedback: `预期文件 ${relativePath} 未落盘。` };
+  }
+  const facts = await readProjectTypeAndAspectRatio(projectId);
+  const verdict = validatePlanArtifactContent(key, content, {
+    ...facts,
+    allowedVoiceIds: getAllowedVoiceIds(),
+  });
+  if (!verdict.ok) {
+    return { ...verdict, feedback: verdict.feedback.replace(spec.fileName, () => relativePath) };
+  }
+  const isReplica = facts.projectType === 'viral-replicate';
+  return isReplica ? checkViralReplicateArtifact(projectId, key, content, options) : verdict;
+}
+
+/** A replication follows the breakdown of its reference. */
+async function checkViralReplicateArtifact(
+  projectId: string,
+  key: string,
+  content: string,
+  options: DiskOptions,
+): Promise<PlanArtifactVerdict> {
+  let fault: string | undefined;
+  try {
+    const file = resolveSafePath(projectId, VUDEZI_BRIEF_FILE_NAME);
+    const brief = parseVudeziBrief(JSON.parse(await readFile(file, 'utf8')));
+    if (key === 'viralWriter') fault = checkBeatMapAgainstBrief(content, brief);
+    if (key === 'storyboardMaster') {
+      const script = await readPlanArtifact(projectId, 'script.md', options);
+      fault = checkStoryboardBeatsAgainstBrief(content, brief, script.content);
+    }
+  } catch {
+    return { ok: false, reason: 'missing', feedback: 'vudezi-brief.json 未落盘或无效' };
+  }
+  return fault ? { ok: false, reason: 'format', feedback: fault } : { ok: true };
+}
+
+/** The plan files of a project that are missing or break their rules, in the order of planning. */
+export async function listFailingPlanFiles(projectId: string): Promise<PlanFileName[]> {
+  const project = await readProjectById(projectId);
+  const failing: PlanFileName[] = [];
+  for (const name of getPlanFilesForProject(isSeriesPlanProject(project))) {
+    const verdict = await validatePlanArtifactOnDisk(projectId, PLAN_FILE_PRIMITIVES[name]);
+    if (!verdict.ok) failing.push(name);
+  }
+  return failing;
+}

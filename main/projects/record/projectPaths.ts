@@ -1,0 +1,81 @@
+import { basename, isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { toSlashes } from '../../../common/paths';
+import { type EpisodeSummary, isSeriesWorkspace, type SeriesMode } from '../../../common/series';
+import { resolveInside } from '../../../platform/files';
+import { getProjectsDir } from './folders';
+import { resolveWorkspaceScope } from './workspaceScope';
+
+export const PROJECT_FILE_NAME = 'project.json';
+
+export function getProjectDir(projectId: string): string {
+  return join(getProjectsDir(), projectId);
+}
+
+export function getProjectJsonPath(projectId: string): string {
+  return join(getProjectDir(projectId), PROJECT_FILE_NAME);
+}
+
+/** Refuses an id that names the projects folder itself or anything outside it. */
+export function assertSafeProjectId(projectId: string): void {
+  if (typeof projectId !== 'string' || projectId.trim() === '') throw new Error('Invalid projectId: empty');
+  const way = relative(getProjectsDir(), resolve(getProjectsDir(), projectId));
+  if (way === '' || way.startsWith('..') || isAbsolute(way) || projectId.includes('\0')) {
+    throw new Error(`Invalid projectId: ${projectId}`);
+  }
+}
+
+/** A name that becomes one part of a path; throws "Invalid <what>" for anything that could be more than that. */
+export function assertSafePathSegment(value: unknown, what: string): string {
+  const segment = typeof value === 'string' ? value.trim() : '';
+  if (['', '.', '..'].includes(segment) || /[/\\\0]/.test(segment) || basename(segment) !== segment) {
+    throw new Error(`Invalid ${what}`);
+  }
+  return segment;
+}
+
+/**
+ * The project-relative form of a path that a window or a model names in one of several ways:
+ * script.md, /script.md, <id>/script.md and the absolute path all give script.md.
+ */
+export function normalizePath(path: string, projectId?: string): string {
+  const projectsDir = toSlashes(getProjectsDir()).replace(/\/+$/, '');
+  let rest = toSlashes(path);
+  if (rest === projectsDir || rest.startsWith(`${projectsDir}/`)) rest = rest.slice(projectsDir.length);
+  rest = rest.replace(/^\/+/, '');
+  return projectId && rest.startsWith(`${projectId}/`) ? rest.slice(projectId.length + 1) : rest;
+}
+
+/** The absolute path of a project's file; throws when it would leave the project, by ".." or by a link. */
+export function resolveSafePath(projectId: string, path: string): string {
+  assertSafeProjectId(projectId);
+  return insideOrThrow([getProjectDir(projectId)], normalizePath(path, projectId), path);
+}
+
+export interface ProjectScope {
+  projectType?: string;
+  seriesMode?: SeriesMode;
+  episodes?: EpisodeSummary[];
+  episodeId?: string;
+}
+
+/**
+ * The absolute path of a file of an episode. A relative path counts from the episode's folder and may hold no "..";
+ * an absolute one may also name a file of the whole series. Without an episode it is `resolveSafePath`.
+ */
+export function resolveScopedSafePath(projectId: string, path: string, scope: ProjectScope): string {
+  assertSafeProjectId(projectId);
+  if (!scope.episodeId || !isSeriesWorkspace(scope)) return resolveSafePath(projectId, path);
+  const { root, seriesRoot } = resolveWorkspaceScope({ ...scope, projectsDir: getProjectsDir(), projectId });
+  if (isAbsolute(path)) return insideOrThrow([root, seriesRoot], path, path);
+  const rest = toSlashes(path).replace(/^\/+/, '');
+  if (rest.includes('..')) throw new Error(`Path traversal detected: ${path}`);
+  return insideOrThrow([root], rest, path);
+}
+
+function insideOrThrow(roots: string[], path: string, asGiven: string): string {
+  for (const root of roots) {
+    const inside = resolveInside(root, path);
+    if (inside) return inside;
+  }
+  throw new Error(`Path traversal detected: ${asGiven} → ${resolve(roots[0] ?? sep, path)}`);
+}

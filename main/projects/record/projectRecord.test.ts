@@ -1,0 +1,79 @@
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeEach, expect, test } from 'vitest';
+import { buildEpisodeSummaries } from '../../../common/series';
+import { makeProject, useFreshHome } from '../../../tests/projects';
+import { getProjectsDir } from './folders';
+import { resolveSafePath, resolveScopedSafePath } from './projectPaths';
+import {
+  readNormalizedProject,
+  readProjectById,
+  readProjectIfNotDeleted,
+  resolveProjectFilePath,
+} from './projectRecord';
+
+const episodes = buildEpisodeSummaries(2, 'generic', undefined, 'now');
+
+let projects: string;
+beforeEach(() => {
+  useFreshHome();
+  projects = getProjectsDir();
+  mkdirSync(join(projects, 'p1'), { recursive: true });
+  mkdirSync(join(projects, 'p10'));
+});
+
+test('a path named in any of its forms is the same file of the project', () => {
+  const file = join(projects, 'p1', 'script.md');
+  for (const path of ['script.md', '/script.md', '\\script.md', 'p1/script.md', file, 'a/../script.md']) {
+    expect(resolveSafePath('p1', path), path).toBe(file);
+  }
+  expect(resolveSafePath('p1', '.')).toBe(join(projects, 'p1'));
+});
+
+test('a path that leaves the project is refused', () => {
+  symlinkSync(projects, join(projects, 'p1', 'link'));
+  expect(() => resolveSafePath('p1', '../other/project.json')).toThrow(
+    `Path traversal detected: ../other/project.json → ${join(projects, 'other', 'project.json')}`,
+  );
+  for (const path of ['../p10/a.md', 'link/p10/a.md', 'a\0b']) {
+    expect(() => resolveSafePath('p1', path), path).toThrow('Path traversal detected');
+  }
+  for (const id of ['.', '..', 'a/../..', '/etc']) {
+    expect(() => resolveSafePath(id, 'a'), id).toThrow(`Invalid projectId: ${id}`);
+  }
+  expect(() => resolveSafePath('  ', 'a')).toThrow('Invalid projectId: empty');
+});
+
+test("an episode's paths stay in its folder, but may name the series' files absolutely", () => {
+  const scope = { episodes, episodeId: 'ep-002' };
+  const root = join(projects, 'p1', 'episodes', 'ep-002');
+  expect(resolveScopedSafePath('p1', 'script.md', scope)).toBe(join(root, 'script.md'));
+  const bible = join(projects, 'p1', 'series-bible.json');
+  expect(resolveScopedSafePath('p1', bible, scope)).toBe(bible);
+  expect(() => resolveScopedSafePath('p1', 'a/../b.md', scope)).toThrow('Path traversal detected: a/../b.md');
+  expect(() => resolveScopedSafePath('p1', join(projects, 'p10', 'a'), scope)).toThrow('Path traversal');
+  expect(() => resolveScopedSafePath('p1', 'a', { ...scope, episodeId: 'ep-003' })).toThrow(
+    'invalidEpisodeRoute',
+  );
+  // A project that is no series has no episode folders.
+  expect(resolveScopedSafePath('p1', 'a', { episodeId: 'ep-001' })).toBe(join(projects, 'p1', 'a'));
+});
+
+test('a record reads in normal form and keeps fields it does not know', async () => {
+  const fields = { episodes, activeEpisodeId: 'ep-9', publishPlatform: ['douyin', 'douyin', ''], own: 1 };
+  const { activeEpisodeId: _, ...rest } = await makeProject(fields);
+  expect(await readNormalizedProject('p1')).toStrictEqual({
+    ...rest,
+    seriesMode: 'multi',
+    publishPlatform: ['douyin'],
+  });
+  expect(await resolveProjectFilePath('p1', 'a.md', 'ep-001')).toBe(
+    join(projects, 'p1/episodes/ep-001/a.md'),
+  );
+
+  writeFileSync(join(projects, 'p1', '.deleted'), '');
+  expect(await readProjectIfNotDeleted('p1')).toBeNull();
+  writeFileSync(join(projects, 'p1', 'project.json'), '{"id": ');
+  expect(await readProjectById('p1')).toBeNull();
+  await expect(readNormalizedProject('p1')).rejects.toThrow('JSON');
+});

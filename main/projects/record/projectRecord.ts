@@ -1,0 +1,88 @@
+import { existsSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { isPlainObject } from '../../../common/json';
+import {
+  normalizeComplianceList,
+  normalizePublishPlatforms,
+  type ProjectRecord,
+} from '../../../common/project';
+import { findEpisode, inferSeriesMode } from '../../../common/series';
+import { withKeyedLock, writeJsonAtomic } from '../../../platform/files';
+import {
+  assertSafeProjectId,
+  getProjectDir,
+  getProjectJsonPath,
+  resolveSafePath,
+  resolveScopedSafePath,
+} from './projectPaths';
+
+/** Lies in the folder of a project that the user has put into the bin. */
+export const DELETED_MARKER = '.deleted';
+
+/** The record as every reader sees it; fields this function does not name stay as stored, in their order. */
+function normalizeProjectRecord(stored: ProjectRecord): ProjectRecord {
+  const project: ProjectRecord = {
+    ...stored,
+    seriesMode: inferSeriesMode(stored),
+    activeEpisodeId: findEpisode(stored, stored.activeEpisodeId)?.id,
+    publishPlatform: normalizePublishPlatforms(stored.publishPlatform),
+    tvcCompliance: normalizeComplianceList(stored.tvcCompliance),
+  };
+  for (const key of ['activeEpisodeId', 'publishPlatform', 'tvcCompliance'] as const) {
+    if (project[key] === undefined) delete project[key];
+  }
+  return project;
+}
+
+/** Reads project.json; a missing or damaged file throws. */
+export async function readNormalizedProject(projectId: string): Promise<ProjectRecord> {
+  assertSafeProjectId(projectId);
+  return parseProjectRecord(await readFile(getProjectJsonPath(projectId), 'utf8'), projectId);
+}
+
+export function parseProjectRecord(text: string, projectId: string): ProjectRecord {
+  const stored: unknown = JSON.parse(text);
+  if (!isPlainObject(stored)) throw new Error(`project.json of ${projectId} holds no project`);
+  return normalizeProjectRecord(stored as unknown as ProjectRecord);
+}
+
+/** Reads project.json; null when there is none to be read. */
+export async function readProjectById(projectId: string): Promise<ProjectRecord | null> {
+  return readNormalizedProject(projectId).catch(() => null);
+}
+
+export async function readProjectIfNotDeleted(projectId: string): Promise<ProjectRecord | null> {
+  return existsSync(join(getProjectDir(projectId), DELETED_MARKER)) ? null : readProjectById(projectId);
+}
+
+/**
+ * Writes project.json. Whoever read the record to change it holds `withProjectLock` from the reading to here,
+ * else a change made meanwhile is lost.
+ */
+export async function writeProjectJson(project: ProjectRecord): Promise<void> {
+  assertSafeProjectId(project.id);
+  await writeJsonAtomic(getProjectJsonPath(project.id), project);
+}
+
+export function withBumpedUpdatedAt(project: ProjectRecord, now = new Date().toISOString()): ProjectRecord {
+  return { ...project, updatedAt: now };
+}
+
+/** Runs changes of one project one after the other. Not re-entrant: never ask for it inside itself. */
+export function withProjectLock<Result>(
+  projectId: string,
+  work: () => Promise<Result> | Result,
+): Promise<Result> {
+  return withKeyedLock(`project:${projectId}`, work);
+}
+
+/** The absolute path of a file that a request names, in an episode's folder when it names an episode. */
+export async function resolveProjectFilePath(
+  projectId: string,
+  path: string,
+  episodeId?: string,
+): Promise<string> {
+  if (!episodeId) return resolveSafePath(projectId, path);
+  return resolveScopedSafePath(projectId, path, { ...(await readNormalizedProject(projectId)), episodeId });
+}

@@ -1,0 +1,23 @@
+import { join } from 'node:path';
+import { assertResolvableEpisodeId, isSeriesWorkspace, type SeriesFields } from '../../../common/series';
+
+/** The folder whose canvas and composition a request means. */
+export interface WorkspaceScope {
+  root: string;
+  /** "series" is the root of a series addressed without an episode. */
+  scope: 'single' | 'series' | 'episode';
+  episodeId?: string;
+  seriesRoot: string;
+}
+
+export function resolveWorkspaceScope(
+  project: SeriesFields & { projectsDir: string; projectId: string; episodeId?: string },
+): WorkspaceScope {
+  const { projectsDir, projectId, episodeId } = project;
+  if (!projectId || /[/\\]|\.\./.test(projectId)) throw new Error(`Invalid projectId: ${projectId}`);
+  const seriesRoot = join(projectsDir, projectId);
+  if (!isSeriesWorkspace(project)) return { root: seriesRoot, scope: 'single', seriesRoot };
+  if (!episodeId) return { root: seriesRoot, scope: 'series', seriesRoot };
+  assertResolvableEpisodeId(project, episodeId);
+  return { root: join(seriesRoot, 'episodes', episodeId), scope: 'episode', episodeId, seriesRoot };
+}

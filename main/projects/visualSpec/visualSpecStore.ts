@@ -1,0 +1,125 @@
+import { type VudeziBrief, vudeziBriefAspectRatio } from '../../../common/breakdown';
+import { normalizeProjectType, type ProjectType } from '../../../common/project';
+import {
+  type AspectRatio,
+  buildFirstVisualSpec,
+  defaultPromptAnchorForStyle,
+  normalizeAspectRatio,
+  parseVisualSpec,
+  resolveProjectAspectRatio,
+  VISUAL_SPEC_FILE_NAME,
+  VISUAL_SPEC_PATCH_KEYS,
+  type VisualSpec,
+  type VisualSpecPatch,
+  type VisualSpecSeed,
+  type VisualSpecSource,
+} from '../../../common/visual-spec';
+import { readTextIfThere, withKeyedLock, writeJsonAtomic } from '../../../platform/files';
+import { resolveSafePath } from '../record/projectPaths';
+import { readProjectById, withProjectLock, writeProjectJson } from '../record/projectRecord';
+
+// The only writer of visual-spec.json. Each change runs under the file's lock, so that a patch sees the one before it.
+
+/** The project's spec. A missing one is made from `seed`, or from the project, and written; a broken one throws. */
+export async function readVisualSpec(projectId: string, seed?: VisualSpecSeed): Promise<VisualSpec> {
+  return (await tryReadVisualSpec(projectId)) ?? withSpecLock(projectId, () => readOrSeed(projectId, seed));
+}
+
+/** Makes the first spec of a project; one that exists is given back unchanged. */
+export function seedVisualSpec(projectId: string, seed: VisualSpecSeed): Promise<VisualSpec> {
+  return withSpecLock(projectId, () => readOrSeed(projectId, seed));
+}
+
+export function patchVisualSpec(
+  projectId: string,
+  patch: VisualSpecPatch,
+  { source }: { source: VisualSpecSource },
+): Promise<VisualSpec> {
+  return withSpecLock(projectId, async () => {
+    const keys = Object.keys(patch);
+    const disallowed = keys.filter((key) => !VISUAL_SPEC_PATCH_KEYS.some((allowed) => allowed === key));
+    if (disallowed.length > 0)
+      throw new Error(`patch_visual_spec: disallowed keys: ${disallowed.join(', ')}`);
+    if (keys.length === 0) throw new Error('patch_visual_spec: empty patch');
+
+    const current = await readOrSeed(projectId);
+    const changesStyle = patch.style !== undefined && patch.style !== current.style;
+    const followingAnchor = () =>
+      changesStyle ? defaultPromptAnchorForStyle(String(patch.style)) : current.promptAnchor;
+    const changed = await write(projectId, {
+      ...current,
+      ...patch,
+      promptAnchor: patch.promptAnchor ?? followingAnchor(),
+      revision: current.revision + 1,
+      source,
+      updatedAt: new Date().toISOString(),
+    });
+    await noteFrame(projectId, changed);
+    return changed;
+  });
+}
+
+/** project.json repeats the frame for those who list projects or add episodes. */
+function noteFrame(projectId: string, { aspectRatio }: VisualSpec): Promise<void> {
+  return withProjectLock(projectId, async () => {
+    const project = await readProjectById(projectId);
+    if (!project || project.visualSpecAspectRatio === aspectRatio) return;
+    await writeProjectJson({ ...project, visualSpecAspectRatio: aspectRatio });
+  });
+}
+
+/** Takes frame and look over from a reference video's breakdown, in place of what the project had. */
+export function importFromVudeziBrief(projectId: string, brief: VudeziBrief): Promise<VisualSpec> {
+  const aspectRatio = vudeziBriefAspectRatio(brief);
+  const seed = { projectType: 'viral-replicate', aspectRatio, source: 'vudezi' } as const;
+  const first = buildFirstVisualSpec(seed, new Date().toISOString());
+  return withSpecLock(projectId, () => write(projectId, { ...first, ...brief.visual }));
+}
+
+/**
+ * What the checks of plan files and the planning tools need to know; nothing without a readable project.
+ * Of a broken spec the project's record knows the last frame.
+ */
+export async function readProjectTypeAndAspectRatio(
+  projectId: string,
+): Promise<{ projectType?: ProjectType; aspectRatio?: AspectRatio }> {
+  const project = await readProjectById(projectId);
+  if (!project) return {};
+  const projectType = normalizeProjectType(project.projectType);
+  const spec = await readVisualSpec(projectId, { projectType }).catch(() => undefined);
+  return { projectType, aspectRatio: spec?.aspectRatio ?? resolveProjectAspectRatio(project) };
+}
+
+/** Nothing when there is no file; any other failure is raised. */
+async function tryReadVisualSpec(projectId: string): Promise<VisualSpec | undefined> {
+  const text = await readTextIfThere(resolveSafePath(projectId, VISUAL_SPEC_FILE_NAME));
+  return text === undefined ? undefined : parseVisualSpec(JSON.parse(text));
+}
+
+async function readOrSeed(projectId: string, seed?: VisualSpecSeed): Promise<VisualSpec> {
+  const stored = await tryReadVisualSpec(projectId);
+  if (stored) return stored;
+  const project = await readProjectById(projectId);
+  if (!seed && !project) {
+    throw new Error(`visual-spec.json missing and project not found: ${projectId}`);
+  }
+  const { projectType = project?.projectType, source } = seed ?? { source: 'default' as const };
+  const ownFrame = project ? resolveProjectAspectRatio(project) : undefined;
+  const aspectRatio = normalizeAspectRatio(seed?.aspectRatio) ?? ownFrame;
+  const tvcTone = seed?.tvcTone ?? project?.tvcTone;
+  return write(
+    projectId,
+    buildFirstVisualSpec({ projectType, aspectRatio, tvcTone, source }, new Date().toISOString()),
+  );
+}
+
+/** Checks before it writes, so that a wrong patch leaves the file as it was. */
+async function write(projectId: string, spec: VisualSpec): Promise<VisualSpec> {
+  const checked = parseVisualSpec(spec);
+  await writeJsonAtomic(resolveSafePath(projectId, VISUAL_SPEC_FILE_NAME), checked);
+  return checked;
+}
+
+function withSpecLock<Result>(projectId: string, work: () => Promise<Result>): Promise<Result> {
+  return withKeyedLock(`visual-spec:${projectId}`, work);
+}

@@ -1,0 +1,125 @@
+import { relative } from 'node:path';
+import { type FSWatcher, watch } from 'chokidar';
+import picomatch from 'picomatch';
+import type { Events, FileChangeScope } from '../../../bridge';
+import { toSlashes } from '../../../common/paths';
+
+/** Never reported: version control, packages, caches, editors' leavings, media and render work. */
+const WATCHER_IGNORED_GLOBS = [
+  '**/.git/**',
+  '**/.svn/**',
+  '**/.hg/**',
+  '**/node_modules/**',
+  '**/.venv/**',
+  '**/venv/**',
+  '**/__pycache__/**',
+  '**/.npm/**',
+  '**/.yarn/**',
+  '**/.bun/**',
+  '**/.pnpm-store/**',
+  '**/.idea/**',
+  '**/.vscode/**',
+  '**/.vs/**',
+  '**/*.swp',
+  '**/*.swo',
+  '**/*~',
+  '**/.drafts/**',
+  '**/.DS_Store',
+  '**/Thumbs.db',
+  '**/.AppleDouble',
+  '**/.LSOverride',
+  '**/assets/**',
+  '**/.zeravurarus/**',
+  '**/exports/*/*/**', // subfolders only: a final "/**" also matches nothing
+  '**/renders/**',
+  '**/dist/**',
+  '**/build/**',
+  '**/.next/**',
+  '**/*.tmp',
+  '**/*.temp',
+  '**/*.lock',
+  '**/.fusebox/**',
+  '**/.parcel-cache/**',
+];
+const isIgnored = picomatch(WATCHER_IGNORED_GLOBS, { dot: true });
+
+const DEBOUNCE_MS = 300;
+const DEPTH = 8;
+
+interface Watched {
+  projectId: string;
+  root: string;
+  watcher: FSWatcher;
+  timer?: NodeJS.Timeout;
+  pending: Set<FileChangeScope>;
+}
+
+/** Tells the windows which areas of the open project's workspace changed on disk. One project at a time is watched. */
+export class FileWatcher {
+  private watched: Watched | undefined;
+  private readonly suppressedUntil = new Map<string, number>();
+
+  constructor(private readonly notify: (notice: Events['file:watcher:changed']) => void) {}
+
+  startWatching(projectId: string, root: string): void {
+    this.stopAll();
+    const watcher = watch(root, {
+      depth: DEPTH,
+      ignoreInitial: true,
+      awaitWriteFinish: { stabilityThreshold: 200, pollInterval: 100 },
+      // Relative to the workspace: a projects folder may itself lie below a folder named "build".
+      ignored: (path) => isIgnored(toSlashes(relative(root, path))),
+    });
+    const watched: Watched = { projectId, root, watcher, pending: new Set() };
+    this.watched = watched;
+    watcher
+      .on('all', (event, path) => {
+        const scopes = event.endsWith('Dir') ? ['tree' as const] : scopesOf(toSlashes(relative(root, path)));
+        if (path !== root) this.changed(watched, scopes);
+      })
+      .on('error', (error) => console.error(`[FileWatcher] Error for project ${projectId}:`, error));
+  }
+
+  stopWatching(projectId: string): void {
+    if (this.watched?.projectId === projectId) this.stopAll();
+  }
+
+  stopAll(): void {
+    const { watched } = this;
+    this.watched = undefined;
+    this.suppressedUntil.clear();
+    clearTimeout(watched?.timer);
+    watched?.watcher.close().catch(() => undefined);
+  }
+
+  /** Drops the given scopes for a while: a window needs no notice of what it saves itself. */
+  suppressChange(projectId: string, milliseconds = 500, scopes: FileChangeScope[] = ['canvas']): void {
+    if (this.watched?.projectId !== projectId) return;
+    for (const scope of scopes) this.suppressedUntil.set(scope, Date.now() + milliseconds);
+  }
+
+  private changed(watched: Watched, scopes: FileChangeScope[]): void {
+    if (watched !== this.watched) return;
+    const now = Date.now();
+    const heard = scopes.filter((scope) => (this.suppressedUntil.get(scope) ?? 0) <= now);
+    if (heard.length === 0) return;
+    for (const scope of heard) watched.pending.add(scope);
+    clearTimeout(watched.timer);
+    watched.timer = setTimeout(() => {
+      this.notify({ projectId: watched.projectId, scopes: [...watched.pending] });
+      watched.pending.clear();
+    }, DEBOUNCE_MS);
+  }
+}
+
+/** The areas a changed file belongs to, by its path in the workspace. */
+export function scopesOf(path: string): FileChangeScope[] {
+  const name = path.split('/').at(-1) ?? '';
+  const isMarkdown = name.endsWith('.md');
+  const scopes: FileChangeScope[] = ['tree'];
+  if (name === 'canvas.json') scopes.unshift('canvas');
+  else if (path === 'exports' || path.startsWith('exports/')) scopes.unshift('exports');
+  else if (isMarkdown && !path.includes('/')) scopes.unshift('pipeline');
+  if (isMarkdown || name === 'visual-spec.json' || name === 'vudezi-brief.json') scopes.push('documents');
+  return scopes;
+}

@@ -1,0 +1,95 @@
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { Events } from '../../../bridge';
+import { ExportSync } from './ExportSync';
+import { FileWatcher, scopesOf } from './FileWatcher';
+
+/** The folders of users may have any name, those that a watcher ignores too. */
+function makeWorkspace(files: Record<string, string> = {}) {
+  const root = join(mkdtempSync(join(tmpdir(), 'watched-')), 'build', 'p1');
+  mkdirSync(root, { recursive: true });
+  const put = (path: string, content: string) => {
+    mkdirSync(dirname(join(root, path)), { recursive: true });
+    writeFileSync(join(root, path), content);
+  };
+  for (const [path, content] of Object.entries(files)) put(path, content);
+  return { root, put, read: (path: string) => readFileSync(join(root, path), 'utf8') };
+}
+
+/** Watching begins a moment after the call. */
+const settle = () => new Promise((done) => setTimeout(done, 150));
+
+test.each([
+  ['canvas.json', ['canvas', 'tree']],
+  ['episodes/ep-001/canvas.json', ['canvas', 'tree']],
+  ['exports/final.mp4', ['exports', 'tree']],
+  ['script.md', ['pipeline', 'tree', 'documents']],
+  ['episodes/ep-001/script.md', ['tree', 'documents']],
+  ['visual-spec.json', ['tree', 'documents']],
+  ['my-canvas.json', ['tree']],
+])('a change of %s is one of %j', (path, scopes) => {
+  expect(scopesOf(path)).toEqual(scopes);
+});
+
+test('a burst of changes is one notice, without what is ignored or suppressed', async () => {
+  const notices: Events['file:watcher:changed'][] = [];
+  const watcher = new FileWatcher((notice) => notices.push(notice));
+  onTestFinished(() => watcher.stopAll());
+  const old = makeWorkspace();
+  watcher.startWatching('p0', old.root);
+  const { root, put } = makeWorkspace({ 'canvas.json': '1', 'assets/a.png': '1', 'exports/old/a.txt': '1' });
+  watcher.startWatching('p1', root);
+  await settle();
+
+  watcher.suppressChange('p1', 5000);
+  old.put('script.md', 'other project');
+  put('assets/a.png', '2');
+  put('exports/old/a.txt', '2');
+  put('canvas.json', '2');
+  put('script.md', '1');
+  put('script.md', '2');
+  put('exports/final.mp4', '1');
+  const heard = () => [...new Set(notices.flatMap(({ scopes }) => scopes))].sort();
+  await vi.waitFor(() => expect(heard()).toEqual(['documents', 'exports', 'pipeline', 'tree']), 5000);
+  expect(notices.length).toBeLessThan(3); // one, unless the machine stops for a moment
+  expect(notices[0]?.projectId).toBe('p1');
+});
+
+const noWorkDirs = async () => ({ deletedBytes: 0, deletedDirCount: 0 });
+
+test('a finished render becomes the final export', async () => {
+  const sync = new ExportSync();
+  onTestFinished(() => sync.stopAll());
+  const { root, put, read } = makeWorkspace({ 'exports/final.mp4': 'old' });
+  const cleaned = vi.fn(noWorkDirs);
+  await sync.start('p1', root, cleaned);
+  await settle();
+  put('renders/out.meta.json', '{}');
+  put('renders/notes.txt', 'stays');
+  put('renders/out.MP4', 'new');
+  await vi.waitFor(() => expect(cleaned).toHaveBeenCalledWith(join(root, 'renders')), 5000);
+  expect(read('exports/final.mp4')).toBe('new');
+  expect(readdirSync(join(root, 'renders'))).toEqual(['notes.txt']);
+  expect(readdirSync(join(root, 'exports'))).toEqual(['final.mp4']);
+});
+
+test('on opening, the newest render fills in for a missing export', async () => {
+  const sync = new ExportSync();
+  onTestFinished(() => sync.stopAll());
+  const { root, read } = makeWorkspace({ 'renders/a.mp4': 'old', 'renders/b.webm': 'new' });
+  utimesSync(join(root, 'renders/a.mp4'), 1, 1);
+  await sync.start('p1', root, noWorkDirs);
+  expect(read('exports/final.webm')).toBe('new');
+  await sync.start('p1', root, noWorkDirs);
+  expect(existsSync(join(root, 'renders/a.mp4'))).toBe(true);
+});

@@ -1,0 +1,50 @@
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import {
+  buildEpisodeRecord,
+  buildNarratorCharacter,
+  type EpisodeSummary,
+  renderSeriesBibleMarkdown,
+  type SeriesBible,
+} from '../../../common/series';
+import type { AspectRatio } from '../../../common/visual-spec';
+import { writeFileAtomic, writeJsonAtomic } from '../../../platform/files';
+import type { WorkspaceFiles } from './WorkspaceFiles';
+
+/** The folders every series root has. */
+export async function seedSeriesRootFilesystem(projectFolder: string): Promise<void> {
+  const folders = ['characters', 'locations', 'assets/anchors/characters', 'assets/anchors/locations'];
+  for (const folder of folders) await mkdir(join(projectFolder, folder), { recursive: true });
+}
+
+export async function seedShortDramaNarrator(projectFolder: string, now: string): Promise<void> {
+  await mkdir(join(projectFolder, 'assets/audio/characters'), { recursive: true });
+  const narrator = buildNarratorCharacter(now);
+  await writeJsonAtomic(join(projectFolder, 'characters', `${narrator.id}.json`), narrator);
+}
+
+/** The bible as data, and beside it for people. */
+export async function writeSeriesBible(projectFolder: string, bible: SeriesBible): Promise<void> {
+  await writeJsonAtomic(join(projectFolder, 'series-bible.json'), bible);
+  await writeFileAtomic(join(projectFolder, 'series-bible.md'), renderSeriesBibleMarkdown(bible));
+}
+
+/**
+ * Writes the whole workspace of an episode into a folder, which may be a staging one.
+ * episode.json comes last; whoever calls cleans up after a failure.
+ */
+export async function scaffoldEpisodeWorkspace(
+  folder: string,
+  episode: EpisodeSummary,
+  { aspectRatio, now, files }: { aspectRatio: AspectRatio; now: string; files: WorkspaceFiles },
+): Promise<void> {
+  for (const name of ['assets', 'exports']) await mkdir(join(folder, name), { recursive: true });
+  await files.writeComposition(folder, { aspectRatio });
+  await files.writeFonts(folder);
+  const { title } = episode;
+  await writeJsonAtomic(join(folder, 'canvas.json'), { nodes: [], edges: [] });
+  await writeFileAtomic(join(folder, 'script.md'), `# ${title}\n\n`);
+  await writeFileAtomic(join(folder, 'storyboard.md'), `# Storyboard — ${title}\n\n`);
+  await writeFileAtomic(join(folder, 'assets-prompts.md'), `# Assets Prompts — ${title}\n\n`);
+  await writeJsonAtomic(join(folder, 'episode.json'), buildEpisodeRecord(episode, now));
+}

@@ -1,0 +1,72 @@
+import type { GatewayCall, GatewayRequests } from './GatewayRequests';
+import { readChatStream } from './readChatStream';
+
+const PATH = '/v1/chat/completions';
+
+/** Hears of each new piece of a streamed answer, with the text so far. */
+export type OnDelta = (piece: string, text: string) => void;
+
+interface ChatRequest {
+  model: string;
+  messages: { role: string; content: unknown }[];
+}
+
+interface ChatCall extends Pick<GatewayCall, 'label' | 'fallback' | 'onRefusal' | 'signal'> {
+  /** The error for an answer without text. */
+  noContent: string;
+  /** Streams the answer where it is given. */
+  onDelta?: OnDelta;
+}
+
+/** The model's reply, trimmed. */
+export async function askModel(
+  gateway: GatewayRequests,
+  chat: ChatRequest,
+  { noContent, onDelta, ...call }: ChatCall,
+): Promise<string> {
+  if (onDelta) return streamAnswer(gateway, chat, call, onDelta);
+  const answer = await (await gateway.post(PATH, chat, call)).json();
+  const content = answer?.choices?.[0]?.message?.content;
+  if (typeof content !== 'string' || !content.trim()) throw new Error(noContent);
+  return content.trim();
+}
+
+/** Nothing is tried again once the answer has begun. */
+async function streamAnswer(
+  gateway: GatewayRequests,
+  chat: ChatRequest,
+  { label, signal }: GatewayCall,
+  onDelta: OnDelta,
+): Promise<string> {
+  const fallback = 'Streaming chat API call failed';
+  const call = { label, fallback, signal, headersWithin: 5 * 60_000 };
+  const response = await gateway.post(PATH, { ...chat, stream: true }, call);
+  if (!response.body) throw new Error('Streaming chat API returned no response body');
+  const text = (await readChatStream(response.body, onDelta)).trim();
+  if (!text) throw new Error('Streaming chat API returned no content');
+  return text;
+}
+
+export function textPart(text: string): object {
+  return { type: 'text', text };
+}
+
+export function imagePart(url: string): object {
+  return { type: 'image_url', image_url: { url } };
+}
+
+/** Reads the JSON that a vision model was asked for, perhaps in a code fence. */
+export function readImageAnalysis(answer: string): { analysis: string; prompt: string } {
+  const json = answer.replace(/```(?:json)?/g, '').trim();
+  let fields: { analysis?: unknown; prompt?: unknown };
+  try {
+    fields = JSON.parse(json);
+  } catch {
+    throw new Error(`Failed to parse vision API response as JSON: ${json.slice(0, 200)}`);
+  }
+  const [analysis, prompt] = [fields?.analysis, fields?.prompt].map((text) =>
+    typeof text === 'string' ? text.trim() : '',
+  );
+  if (!analysis || !prompt) throw new Error('Vision API response missing required fields (analysis/prompt)');
+  return { analysis, prompt };
+}

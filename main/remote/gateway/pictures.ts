@@ -1,0 +1,63 @@
+import { extname } from 'node:path';
+import type { GatewayRequests } from './GatewayRequests';
+
+export interface PictureOrder {
+  prompt: string;
+  /** "1024x1024" */
+  size: string;
+  model: string;
+  quality?: string;
+  referenceImageDataUrls?: string[];
+}
+
+/** Has a picture made, after references where there are some. It comes as data or as an address. */
+export async function orderPicture(
+  gateway: GatewayRequests,
+  order: PictureOrder,
+): Promise<{ url?: unknown; b64_json?: string }> {
+  const { prompt, size, model } = order;
+  const references = order.referenceImageDataUrls?.filter(Boolean) ?? [];
+  const words = { label: 'Image generation request', fallback: 'New API image generation failed' };
+  const quality = order.quality || undefined;
+  const response =
+    references.length === 0
+      ? await gateway.post('/v1/images/generations', { model, prompt, size, n: 1, quality }, words)
+      : await gateway.send('/v1/images/edits', {
+          method: 'POST',
+          body: editForm({ model, prompt, size, n: '1', quality }, references),
+          ...words,
+        });
+
+  const image = (await response.json())?.data?.[0];
+  if (!image) throw new Error('New API image generation returned no image data');
+  return image;
+}
+
+function editForm(fields: Record<string, string | undefined>, references: string[]): FormData {
+  const form = new FormData();
+  for (const [name, value] of Object.entries(fields)) if (value) form.set(name, value);
+  for (const [index, dataUrl] of references.entries()) {
+    const comma = dataUrl.indexOf(',');
+    if (comma < 0) throw new Error('Invalid data URL');
+    const type = /^data:(image\/[a-z]+)/.exec(dataUrl)?.[1];
+    if (!type) throw new Error('Invalid data URL MIME type');
+    const bytes = Buffer.from(dataUrl.slice(comma + 1), 'base64');
+    form.append('image[]', new Blob([bytes], { type }), `reference-${index}.png`);
+  }
+  return form;
+}
+
+export async function downloadPicture(
+  gateway: GatewayRequests,
+  url: unknown,
+): Promise<[bytes: Buffer, extension: string]> {
+  if (typeof url !== 'string' || !url) throw new Error('New API image generation returned no image URL');
+  const response = await gateway.send(url, {
+    label: 'Image download request',
+    fallback: 'Failed to download generated image',
+  });
+  const type = response.headers.get('content-type') ?? '';
+  const named = URL.canParse(url) ? extname(new URL(url).pathname) : '';
+  const extension = type.includes('jpeg') ? '.jpg' : type.includes('webp') ? '.webp' : named || '.png';
+  return [Buffer.from(await response.arrayBuffer()), extension];
+}

@@ -1,0 +1,92 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Doubles, startDoubles } from '../../../tests/doubles';
+import { HostedClient, request, saveBody } from '..';
+
+let doubles: Doubles;
+let account: HostedClient;
+const visitor = new HostedClient();
+
+beforeAll(async () => {
+  doubles = await startDoubles();
+  doubles.useHere();
+  const { email, password } = doubles.hosted.user;
+  const { data } = await visitor.signIn(email, password);
+  account = new HostedClient(() => data!.access_token);
+});
+afterAll(async () => {
+  expect(doubles.leaks()).toEqual([]);
+  await doubles.stop();
+});
+
+test('values hold their place in a query, whatever letters they have', async () => {
+  const odd = 'a,b)"\\ & c=d.e';
+  const rows = [
+    { id: 1, name: odd },
+    { id: 2, name: 'plain' },
+    { id: 3, name: null },
+  ];
+  doubles.hosted.table('sfx_categories').set(rows);
+  const ids = async (query: object) =>
+    (await visitor.read<{ id: number }>('sfx_categories', query)).data!.map(({ id }) => id);
+  expect(await ids({ where: [['name', 'eq', odd]] })).toEqual([1]);
+  expect(await ids({ where: [['name', 'in', [odd, 'x']]] })).toEqual([1]);
+  expect(
+    await ids({
+      anyOf: [
+        [
+          ['name', 'is', null],
+          ['name', 'eq', odd],
+        ],
+      ],
+      order: ['id.desc'],
+    }),
+  ).toEqual([3, 1]);
+});
+
+test('a long list is asked for in runs', async () => {
+  const hashes = Array.from({ length: 250 }, (_, index) => `hash-${index}`);
+  doubles.hosted.table('chat_uploads').set(hashes.map((content_hash) => ({ user_id: 'u', content_hash })));
+  const { data } = await account.read('chat_uploads', {
+    select: 'content_hash',
+    where: [
+      ['user_id', 'eq', 'u'],
+      ['content_hash', 'in', hashes],
+    ],
+  });
+  expect(data).toHaveLength(250);
+  expect(doubles.hosted.seen({ path: '/rest/v1/chat_uploads' })).toHaveLength(3);
+});
+
+test('private tables are closed to visitors, for reading and writing', async () => {
+  const upload = { user_id: 'u', file_name: 'a', oss_key: 'k', content_hash: 'new', file_size: 1 };
+  expect(await account.insert('chat_uploads', upload)).toEqual({ data: null, error: null, count: null });
+  expect((await visitor.read('chat_uploads')).data).toEqual([]);
+  expect((await visitor.insert('chat_uploads', upload)).error).toMatchObject({ status: 401, code: '42501' });
+  expect(
+    (await account.readOne('chat_uploads', { where: [['content_hash', 'eq', 'none']] })).error?.code,
+  ).toBe('PGRST116');
+});
+
+test('a read never throws: no answer is an error without a status', async () => {
+  doubles.hosted.fail({ path: '/rest/v1/voices' }, { reset: true });
+  const { data, error } = await visitor.read('voices');
+  expect([data, error?.status, error?.message]).toEqual([
+    null,
+    undefined,
+    expect.stringContaining('Cannot reach'),
+  ]);
+});
+
+test('a file appears only when all of it has arrived', async () => {
+  const folder = join(doubles.home, 'downloads');
+  const address = doubles.files.put('/big.zip', 'x'.repeat(100_000));
+  const heard: (number | undefined)[][] = [];
+  await saveBody(await request(address), join(folder, 'whole.zip'), (...progress) => heard.push(progress));
+  expect(heard.at(-1)).toEqual([100_000, 100_000]);
+  doubles.files.fail({ path: '/big.zip' }, { body: 'x'.repeat(100_000), cutAfter: 50_000 });
+  await expect(saveBody(await request(address), join(folder, 'cut.zip'))).rejects.toThrow();
+  expect(readdirSync(folder)).toEqual(['whole.zip']);
+  expect(readFileSync(join(folder, 'whole.zip'))).toHaveLength(100_000);
+});

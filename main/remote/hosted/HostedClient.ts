@@ -1,0 +1,192 @@
+import { messageOf } from '../../../common/errors';
+import { textOf } from '../../../common/json';
+import { NoAnswer, request } from '../request';
+import { serviceConfig } from '../service-config';
+import { trimTrailingSlashes } from '../trimTrailingSlashes';
+import { FunctionHttpError, FunctionRelayError } from './functionErrors';
+import { type ListCondition, searchOf, type TableQuery } from './tableQuery';
+
+export interface HostedUser {
+  id: string;
+  email?: string;
+  created_at?: string;
+  user_metadata?: { name?: string; avatar_url?: string };
+}
+
+export interface HostedSession {
+  access_token: string;
+  refresh_token?: string;
+  /** Seconds since the epoch. */
+  expires_at?: number;
+  user?: HostedUser;
+}
+
+export interface HostedError {
+  message: string;
+  code?: string;
+  /** Absent when the backend could not be reached. */
+  status?: number;
+}
+
+/** What a table answers. Reads never throw. */
+export interface HostedAnswer<Data> {
+  data: Data | null;
+  error: HostedError | null;
+  /** All matching rows, when the query asked for the count. */
+  count: number | null;
+}
+
+/** The code of a single row that is not there. */
+export const NO_SINGLE_ROW = 'PGRST116';
+
+const HOSTED_TIMEOUT_MS = 15_000;
+/** Longer lists make the address too long for some proxies. */
+const LONGEST_LIST = 100;
+
+/**
+ * The hosted backend: sign-in, tables and functions. Calls carry the access token that `token` gives at
+ * that moment, or the public key of the program: signed out, the public tables can still be read.
+ */
+export class HostedClient {
+  constructor(private readonly token: () => string | undefined = () => undefined) {}
+
+  signIn(email: string, password: string): Promise<HostedAnswer<HostedSession>> {
+    return this.newSession('password', { email, password });
+  }
+
+  /** The refresh token is spent by this; the new session holds the next one. */
+  refresh(refreshToken: string): Promise<HostedAnswer<HostedSession>> {
+    return this.newSession('refresh_token', { refresh_token: refreshToken });
+  }
+
+  changePassword(password: string, currentPassword: string): Promise<HostedAnswer<HostedUser>> {
+    return this.ask('PUT', '/auth/v1/user', { body: { password, currentPassword } });
+  }
+
+  signOut(): Promise<HostedAnswer<unknown>> {
+    return this.ask('POST', '/auth/v1/logout');
+  }
+
+  async read<Row>(table: string, query: TableQuery = {}): Promise<HostedAnswer<Row[]>> {
+    const long = query.where?.find(
+      (condition): condition is ListCondition => condition[1] === 'in' && condition[2].length > LONGEST_LIST,
+    );
+    if (long) return this.readInRuns(table, query, long);
+
+    const headers: Record<string, string> = query.count ? { Prefer: 'count=exact' } : {};
+    const answer = await this.ask<Row[]>('GET', `/rest/v1/${table}?${searchOf(query)}`, { headers });
+    // A page that begins after the last row.
+    return answer.error?.status === 416 ? { data: [], error: null, count: answer.count } : answer;
+  }
+
+  /** The one row that fits; none or several are an error with the code `NO_SINGLE_ROW`. */
+  async readOne<Row>(table: string, query: TableQuery): Promise<HostedAnswer<Row>> {
+    const { data, error } = await this.read<Row>(table, { ...query, limit: 2 });
+    if (error) return { data: null, error, count: null };
+    if (data?.length === 1) return { data: data[0]!, error: null, count: null };
+    return fail({
+      message: `${data?.length ? 'Several rows' : 'No row'} instead of one`,
+      code: NO_SINGLE_ROW,
+    });
+  }
+
+  insert(table: string, rows: object | object[]): Promise<HostedAnswer<null>> {
+    return this.ask('POST', `/rest/v1/${table}`, { body: rows, headers: { Prefer: 'return=minimal' } });
+  }
+
+  /** Calls a procedure of the database. */
+  call<Data>(procedure: string, args: object): Promise<HostedAnswer<Data>> {
+    return this.ask('POST', `/rest/v1/rpc/${procedure}`, { body: args });
+  }
+
+  /** Calls a hosted function; fails with one of the two function errors, or because nothing answered. */
+  async invoke<Data>(name: string, body?: object, options: { within?: number } = {}): Promise<Data> {
+    const response = await this.send('POST', `/functions/v1/${name}`, { body, ...options });
+    const text = await response.text();
+    if (response.headers.get('x-relay-error') === 'true') throw new FunctionRelayError(text);
+    if (!response.ok) throw new FunctionHttpError(response.status, text);
+    return (text ? JSON.parse(text) : null) as Data;
+  }
+
+  private async newSession(grant: string, body: object): Promise<HostedAnswer<HostedSession>> {
+    const answer = await this.ask<HostedSession & { expires_in?: number }>(
+      'POST',
+      `/auth/v1/token?grant_type=${grant}`,
+      { body },
+    );
+    const { expires_in: lifetime, ...session } = answer.data ?? { access_token: '' };
+    if (!session.access_token) return { ...answer, data: null };
+    if (lifetime !== undefined) session.expires_at ??= Math.floor(Date.now() / 1000) + lifetime;
+    return { ...answer, data: session };
+  }
+
+  private async readInRuns<Row>(
+    table: string,
+    query: TableQuery,
+    long: ListCondition,
+  ): Promise<HostedAnswer<Row[]>> {
+    const [column, operator, values] = long;
+    const rows: Row[] = [];
+    for (let start = 0; start < values.length; start += LONGEST_LIST) {
+      const run: ListCondition = [column, operator, values.slice(start, start + LONGEST_LIST)];
+      const where = query.where!.map((condition) => (condition === long ? run : condition));
+      const answer = await this.read<Row>(table, { ...query, where });
+      if (answer.error) return answer;
+      rows.push(...(answer.data ?? []));
+    }
+    return { data: rows, error: null, count: rows.length };
+  }
+
+  private async ask<Data>(
+    method: string,
+    path: string,
+    options: { body?: object; headers?: Record<string, string> } = {},
+  ): Promise<HostedAnswer<Data>> {
+    try {
+      const response = await this.send(method, path, options);
+      const text = await response.text();
+      const total = Number(response.headers.get('content-range')?.split('/')[1] ?? Number.NaN);
+      const count = Number.isNaN(total) ? null : total;
+      if (!response.ok) return { ...fail(readError(text, response.status)), count };
+      return { data: text ? JSON.parse(text) : null, error: null, count };
+    } catch (error) {
+      return fail({ message: messageOf(error) });
+    }
+  }
+
+  private async send(
+    method: string,
+    path: string,
+    options: { body?: object; headers?: Record<string, string>; within?: number },
+  ): Promise<Response> {
+    const { hostedBaseUrl, hostedAnonKey } = serviceConfig();
+    if (!hostedBaseUrl) throw new NoAnswer('The hosted service is not set up');
+    const origin = trimTrailingSlashes(hostedBaseUrl);
+    return request(origin + path, {
+      method,
+      headers: {
+        apikey: hostedAnonKey,
+        ...(options.body && { 'Content-Type': 'application/json' }),
+        ...options.headers,
+      },
+      body: options.body && JSON.stringify(options.body),
+      auth: { value: `Bearer ${this.token() ?? hostedAnonKey}`, origin },
+      within: options.within ?? HOSTED_TIMEOUT_MS,
+      redirects: 0,
+    });
+  }
+}
+
+function fail(error: HostedError): HostedAnswer<never> {
+  return { data: null, error, count: null };
+}
+
+function readError(text: string, status: number): HostedError {
+  try {
+    const { msg, message, error_description: description, code, error_code: errorCode } = JSON.parse(text);
+    const told = textOf(msg) ?? textOf(message) ?? textOf(description);
+    return { message: told ?? `HTTP ${status}`, code: errorCode ?? code, status };
+  } catch {
+    return { message: text.trim().slice(0, 200) || `HTTP ${status}`, status };
+  }
+}

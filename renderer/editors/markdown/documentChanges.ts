@@ -1,0 +1,36 @@
+import { type Fragment, type Node, Slice } from '@milkdown/kit/prose/model';
+import { NodeSelection, TextSelection } from '@milkdown/kit/prose/state';
+import type { EditorView } from '@milkdown/kit/prose/view';
+
+/** Puts the caret behind what is selected, in a line of text. */
+export function leaveSelection(view: EditorView): void {
+  const { selection, schema, tr } = view.state;
+  const isBlock = selection instanceof NodeSelection && selection.node.isBlock;
+  if (isBlock) tr.insert(selection.to, schema.nodes.paragraph!.create());
+  view.dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(selection.to + (isBlock ? 1 : 0)), -1)));
+}
+
+/** The caret comes to stand behind them, in a line of text. */
+export function insertBlocks(view: EditorView, blocks: Fragment): void {
+  const { schema, tr } = view.state;
+  const { parent, parentOffset } = tr.selection.$to;
+  const needsLine = parentOffset === parent.content.size && !blocks.lastChild?.isTextblock;
+  const content = needsLine ? blocks.addToEnd(schema.nodes.paragraph!.create()) : blocks;
+  tr.replaceSelection(new Slice(content, 0, 0));
+  let end = tr.selection.to;
+  tr.mapping.maps.at(-1)?.forEach((_from, _to, _newFrom, newTo) => {
+    end = newTo;
+  });
+  view.dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(end), -1)).scrollIntoView());
+}
+
+/** Only what differs is replaced: the caret stays in the rest, and so does what can be undone there. */
+export function replaceDocument(view: EditorView, next: Node): void {
+  const { doc, tr } = view.state;
+  const start = doc.content.findDiffStart(next.content);
+  const end = doc.content.findDiffEnd(next.content);
+  if (start === null || !end) return;
+  const overlap = Math.max(0, start - Math.min(end.a, end.b));
+  const slice = next.slice(start, end.b + overlap);
+  view.dispatch(tr.replace(start, end.a + overlap, slice).setMeta('addToHistory', false));
+}

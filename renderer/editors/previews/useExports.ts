@@ -1,0 +1,45 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { toSlashes } from '../../../common/paths';
+import type { DirectoryEntry } from '../../../common/project';
+import { isVideoFileName } from '../../stores';
+
+/** The finished film when there is one, else the newest video. */
+export function chooseExport(entries: readonly DirectoryEntry[]): DirectoryEntry | undefined {
+  const films = entries.filter(({ name, isDirectory }) => !isDirectory && isVideoFileName(name));
+  return films.find(({ path }) => toSlashes(path).endsWith('exports/final.mp4')) ?? films[0];
+}
+
+/** The latest film in the exports folder, looked for again whenever something in it changes. */
+export function useExports(projectId: string | undefined, episodeId: string | undefined) {
+  const [entries, setEntries] = useState<DirectoryEntry[]>([]);
+  const [round, setRound] = useState(0);
+  const [isRefreshing, setRefreshing] = useState(false);
+  const shown = useRef('');
+  shown.current = `${projectId}/${episodeId}`;
+
+  const list = useCallback(async () => {
+    if (!projectId) return setEntries([]);
+    const answer = await appBridge.file.readDir({ projectId, episodeId }).catch(() => undefined);
+    // What was listed stays when the folder cannot be read for once.
+    if (answer?.success && shown.current === `${projectId}/${episodeId}`) setEntries(answer.data.entries);
+  }, [projectId, episodeId]);
+
+  useEffect(() => {
+    setEntries([]);
+    void list();
+    return appBridge.file.onFileChanged(['exports', 'tree'], (change) => {
+      if (change.projectId === projectId) void list();
+    });
+  }, [projectId, list]);
+
+  async function refresh() {
+    if (isRefreshing) return;
+    setRefreshing(true);
+    await list();
+    setRound((before) => before + 1);
+    setRefreshing(false);
+  }
+  const film = chooseExport(entries);
+  // For a new address each time, or the window would show the film it has kept.
+  return { film, version: `${round}-${film?.updatedAt}`, isRefreshing, refresh };
+}

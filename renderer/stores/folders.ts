@@ -1,0 +1,19 @@
+import { t } from '../language';
+import { useToastStore } from '../widgets';
+
+/** Shows a file of a project where it lies, in the system's file manager. A failure is told in a notice. */
+export async function showInFolder(file: {
+  projectId: string;
+  path: string;
+  episodeId?: string;
+}): Promise<void> {
+  const answer = await appBridge.file.open({ ...file, reveal: true }).catch(() => undefined);
+  if (answer?.success) return;
+  useToastStore.getState().addToast({ message: answer?.error || t('common.error') });
+}
+
+/** The folder that the user picks, if any. */
+export async function pickFolder(): Promise<string | undefined> {
+  const answer = await appBridge.file.pickDirectory();
+  return (answer.success && answer.data?.path) || undefined;
+}
