@@ -112,11 +112,6 @@ export class DesktopWindow implements Window {
     await this.page?.session.send('Page.bringToFront').catch(() => {}); // closed meanwhile
   }
 
-  async minimize(): Promise<void> {
-    await this.place({ windowState: 'minimized' });
-    this.minimized = true;
-  }
-
   async restore(): Promise<void> {
     if (this.minimized) await this.place({ windowState: 'normal' });
     this.minimized = false;
@@ -146,10 +141,6 @@ export class DesktopWindow implements Window {
 
   isVisible(): boolean {
     return this.visible;
-  }
-
-  isMinimized(): boolean {
-    return this.minimized;
   }
 
   getBounds(): Bounds {

@@ -5,8 +5,8 @@ import { createCodec, type Frame } from './page/createCodec';
 
 const codec = createCodec();
 
-/** How long a page that went may take to deliver its last requests. */
-const LAST_WORDS_MS = 3000;
+/** How long others wait for the last requests of a page that went. */
+const LAST_WORDS_MS = 10_000;
 
 /** What a page asks of the layer itself rather than of the application. */
 export type ShellRequests = Record<string, (...payload: never[]) => unknown>;
@@ -18,6 +18,8 @@ class PageVisit {
   readonly posted = new Set<number>();
   readonly owed = new Set<number>();
   closed = false;
+  /** Nobody waits for what it owes any more; it is heard all the same. */
+  givenUp = false;
 }
 
 /** The messages of one window: requests paired with answers, and events in order. */
@@ -68,7 +70,7 @@ export class PageLink {
     this.socket?.send(codec.encode([kind, ...payload]));
   }
 
-  /** Resolves when the page has gone and its last requests are in. */
+  /** Resolves when the page has gone and its last requests are in, or are too long in coming. */
   async silence(): Promise<void> {
     if (this.isSilent()) return;
     await new Promise<void>((resolve) => {
@@ -77,14 +79,16 @@ export class PageLink {
         this.waiting.delete(done);
         resolve();
       };
-      const timer = setTimeout(done, LAST_WORDS_MS);
+      const timer = setTimeout(() => {
+        for (const visit of this.visits.values()) visit.givenUp = visit.closed;
+        done();
+      }, LAST_WORDS_MS);
       this.waiting.add(done);
     });
-    this.visits.clear();
   }
 
   private isSilent(): boolean {
-    return !this.socket && [...this.visits.values()].every(({ owed }) => owed.size === 0);
+    return !this.socket && [...this.visits.values()].every(({ owed, givenUp }) => givenUp || owed.size === 0);
   }
 
   private checkSilence(): void {

@@ -46,7 +46,6 @@ export interface Window {
   hide(): Promise<void>;
   /** Shows the window when it is hidden, restores it when it is minimised, and brings it to the front. */
   focus(): Promise<void>;
-  minimize(): Promise<void>;
   restore(): Promise<void>;
   /** Asks the listeners of `close` first. */
   close(): Promise<void>;
@@ -54,7 +53,6 @@ export interface Window {
   destroy(): Promise<void>;
   isDestroyed(): boolean;
   isVisible(): boolean;
-  isMinimized(): boolean;
   /** The last known bounds, also of a hidden window. */
   getBounds(): Bounds;
   setBounds(bounds: Partial<Bounds>): Promise<void>;

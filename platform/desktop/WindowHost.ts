@@ -36,6 +36,8 @@ export interface LayerPage {
   requests: ShellRequests;
 }
 
+/** The longest that browsers allow. */
+const COOKIE_SECONDS = 400 * 24 * 60 * 60;
 const CRASHES = 3;
 const CRASHES_MS = 60_000;
 
@@ -105,8 +107,14 @@ export class WindowHost {
     if (!this.stage) throw new Error('Windows can be shown once the program has started');
     const { browser, server } = this.stage;
     const connection = await browser.connection();
-    // Set for every window anew: the browser forgets it with the last one.
-    const cookie = { ...windowCookie, url: PAGE_ORIGIN, httpOnly: true, sameSite: 'Strict' as const };
+    const cookie = {
+      ...windowCookie,
+      url: PAGE_ORIGIN,
+      httpOnly: true,
+      sameSite: 'Strict' as const,
+      // While its last window closes, the browser forgets cookies without a date: the next window's, too.
+      expires: Date.now() / 1000 + COOKIE_SECONDS,
+    };
     await Promise.all([
       connection.send('Storage.setCookies', { cookies: [cookie] }),
       connection.send('Browser.setPermission', {

@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type IncomingMessage, request } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -12,6 +11,7 @@ import { Ipc } from './Ipc';
 import { Schemes } from './Schemes';
 import { refusalFor, windowCookie } from './server/guard';
 import { PAGE_HOST, PageServer } from './server/PageServer';
+import { processesWith } from './testing';
 
 // One real browser for the whole file, without a display.
 
@@ -240,7 +240,7 @@ test('a page of another local server is shown without a bridge, and stays on tha
     answer.setHeader('Content-Type', 'text/html').end('<title>Preview</title>'),
   );
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  const address = `http://localhost:${(server.address() as AddressInfo).port}`;
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   const preview = app.windows.create({ width: 700, height: 500 });
   await preview.loadAddress(address);
   const look = async (expression: string) =>
@@ -293,12 +293,5 @@ test('quitting can be held back once, and then leaves nothing behind', async () 
   await vi.waitFor(() => expect(exitCode).toBe(0), 10_000);
   stop();
   expect(window.isDestroyed()).toBe(true);
-  expect(processesOf(profile)).toEqual([]);
+  await expect.poll(() => processesWith(profile)).toEqual([]);
 }, 20_000);
-
-function processesOf(profile: string): string[] {
-  if (process.platform !== 'linux') return [];
-  return execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' })
-    .split('\n')
-    .filter((line) => line.includes(profile));
-}

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { findBrowser } from './browser/findBrowser';
-import { startProgram, type TestProgram } from './testing';
+import { processesWith, startProgram, type TestProgram } from './testing';
 
 // A small program of its own, started as a user would start it.
 
@@ -40,11 +40,6 @@ const startAgain = (...more: string[]) =>
     encoding: 'utf8',
   });
 
-const processes = () =>
-  execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' })
-    .split('\n')
-    .filter((line) => line.includes(profile));
-
 test('one program at a time, from a start that meets a busy browser to a quit that leaves nothing', async () => {
   mkdirSync(profile, { recursive: true });
   // What an earlier run would leave for a moment: a browser that still has the profile.
@@ -56,7 +51,7 @@ test('one program at a time, from a start that meets a busy browser to a quit th
       stdio: 'ignore',
     },
   );
-  await expect.poll(() => processes().length, { timeout: 10_000 }).toBeGreaterThan(2);
+  await expect.poll(() => processesWith(profile).length, { timeout: 10_000 }).toBeGreaterThan(2);
   setTimeout(() => old.kill(), 1000);
 
   const program: TestProgram = await startProgram({ args, home });
@@ -73,6 +68,6 @@ test('one program at a time, from a start that meets a busy browser to a quit th
   await expect.poll(() => program.output).toContain('started again with --hello');
   startAgain('--quit');
   expect(await program.waitForExit()).toBe(0);
-  expect(processes()).toEqual([]);
+  await expect.poll(() => processesWith(profile)).toEqual([]);
   await program.quit();
 }, 60_000);

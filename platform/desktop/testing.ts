@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
 import {
   appendFileSync,
   chmodSync,
@@ -190,6 +190,12 @@ export class TestWindow {
   async close(): Promise<void> {
     await this.page.close({ runBeforeUnload: false });
   }
+}
+
+/** The command lines that hold a text, such as the folder of a browser's profile. */
+export function processesWith(text: string): string[] {
+  const lines = execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' }).split('\n');
+  return lines.filter((line) => line.includes(text));
 }
 
 const routeOf = (address: string) => new URL(address).hash.slice(1) || '/';

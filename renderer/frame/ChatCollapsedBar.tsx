@@ -21,7 +21,7 @@ export function ChatCollapsedBar() {
   return (
     <div className="chat-collapsed-bar" role="status">
       <StatusDot look="running" />
-      <span>{label}</span>
+      <span className="chat-collapsed-bar__work tl-one-line">{label}</span>
       <Button tone="quiet" onClick={() => navigate(projectRoutes.overview(projectId))}>
         查看对话 →
       </Button>

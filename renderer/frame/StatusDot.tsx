@@ -1,6 +1,6 @@
 import './StatusDot.css';
 
-export type StatusDotLook = 'idle' | 'queued' | 'running' | 'done' | 'failed' | 'awaiting';
+type StatusDotLook = 'idle' | 'queued' | 'running' | 'done' | 'failed' | 'awaiting';
 
 /** A small light; what it means stands beside it in words. */
 export function StatusDot({ look }: { look: StatusDotLook }) {

@@ -2,7 +2,7 @@ export { ChatCollapsedBar } from './ChatCollapsedBar';
 export { ProjectRunBadge } from './ProjectRunBadge';
 export { PipelineBar } from './pipeline/PipelineBar';
 export { PipelinePersona } from './pipeline/PipelinePersona';
-export { getStagePersona, STAGE_PERSONAS, type StagePersona } from './pipeline/stagePersonas';
+export { getStagePersona, STAGE_PERSONAS } from './pipeline/stagePersonas';
 export { ResizeHandle } from './ResizeHandle';
 export { RoomButton, RoomIconButton } from './RoomButton';
 export { COMPOSITION_ACTIONS } from './render/compositionActions';

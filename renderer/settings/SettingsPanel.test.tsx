@@ -3,10 +3,10 @@ import { act } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ipcOk } from '../../bridge';
 import { type AppSettings, mergeChanges } from '../../common/settings';
+import { installTestBridge } from '../installTestBridge';
 import { setUiLanguage } from '../language';
 import { renderForTest } from '../renderForTest';
 import { useSettingsStore } from '../stores';
-import { installTestBridge } from '../testing';
 import { SettingsPanel } from '.';
 
 const stored: AppSettings = {

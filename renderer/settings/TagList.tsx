@@ -9,7 +9,7 @@ export function TagList({ tags, onRemove }: { tags: readonly string[]; onRemove:
     <ul className="tag-list">
       {tags.map((tag) => (
         <li key={tag}>
-          <span>{tag}</span>
+          <span className="tl-one-line">{tag}</span>
           <button type="button" aria-label={`${t('common.remove')} ${tag}`} onClick={() => onRemove(tag)}>
             <X size={12} />
           </button>

@@ -11,18 +11,21 @@ function draw(size: number, shape: ReactNode, more: SVGProps<SVGSVGElement> = {}
   );
 }
 
+const CLOCK = (
+  <>
+    <circle cx="12" cy="12" r="9" />
+    <path d="M12 6.5V12l3.6 2.1" />
+  </>
+);
+const CROSS = <path d="M6 6l12 12M18 6L6 18" />;
+
 const account = (shape: ReactNode) => () => draw(14, shape, { strokeWidth: 2, 'aria-hidden': true });
 
 export const AccountRefreshIcon = account(<path d="M20 12a8 8 0 1 1-2.34-5.66L20 8.7M20 3v5.7h-5.7" />);
 export const AccountBackIcon = account(<path d="M15 5l-7 7 7 7" />);
 export const AccountCheckIcon = account(<path d="M4 12.5l5.5 5.5L20 6.5" />);
-export const AccountCrossIcon = account(<path d="M6 6l12 12M18 6L6 18" />);
-export const AccountClockIcon = account(
-  <>
-    <circle cx="12" cy="12" r="9" />
-    <path d="M12 6.5V12l3.6 2.1" />
-  </>,
-);
+export const AccountCrossIcon = account(CROSS);
+export const AccountClockIcon = account(CLOCK);
 export const AccountSearchIcon = account(
   <>
     <circle cx="10.5" cy="10.5" r="6.5" />
@@ -55,13 +58,7 @@ export const TableGridIcon = memory(
     <path d="M3.5 9.2h17M3.5 14.8h17M9.2 3.5v17M14.8 3.5v17" />
   </>,
 );
-export const ScheduleClockIcon = memory(
-  14,
-  <>
-    <circle cx="12" cy="12" r="9" />
-    <path d="M12 6.5V12l3.6 2.1" />
-  </>,
-);
+export const ScheduleClockIcon = memory(14, CLOCK);
 export const SyncIcon = memory(
   14,
   <path d="M4 12a8 8 0 0 1 14-5.3L20 9M20 4v5h-5M20 12a8 8 0 0 1-14 5.3L4 15M4 20v-5h5" />,
@@ -71,7 +68,7 @@ export const FolderOutlineIcon = memory(
   <path d="M3.5 6.5a1.5 1.5 0 0 1 1.5-1.5h4.3l2.2 2.5H19a1.5 1.5 0 0 1 1.5 1.5v8.5A1.5 1.5 0 0 1 19 19H5a1.5 1.5 0 0 1-1.5-1.5z" />,
 );
 export const TerminalIcon = memory(14, <path d="M5 7l5 5-5 5M12.5 17.5H19" />);
-export const DismissIcon = memory(14, <path d="M6 6l12 12M18 6L6 18" />);
+export const DismissIcon = memory(14, CROSS);
 export const RunTriangleIcon = () =>
   draw(14, <path d="M7 4.5l12 7.5-12 7.5z" />, { fill: 'currentColor', stroke: 'none', 'aria-hidden': true });
 

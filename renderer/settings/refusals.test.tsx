@@ -2,10 +2,10 @@
 import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Persona } from '../../common/personas';
+import { installTestBridge } from '../installTestBridge';
 import { setUiLanguage } from '../language';
 import { renderForTest } from '../renderForTest';
 import { useProjectStore } from '../stores';
-import { installTestBridge } from '../testing';
 import { AccountPanel } from '.';
 import { PersonaPanel } from './personas/PersonaPanel';
 

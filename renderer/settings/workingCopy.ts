@@ -1,3 +1,4 @@
+import { presentFields } from '../../common/json';
 import {
   type AppSettings,
   DEFAULT_INSPIRATION_AD_FILTER,
@@ -33,8 +34,7 @@ const MERGED = ['newApi', 'searxng', 'resolveMcp'] as const;
 
 /** A copy of its own in which every key that the panel shows has a value; keys it does not know stay as they are. */
 export function fillSettings(loaded: AppSettings): AppSettings {
-  const present = Object.fromEntries(Object.entries(loaded).filter(([, value]) => value != null));
-  const filled = { ...RENDERER_DEFAULT_SETTINGS, ...present } as unknown as AppSettings;
+  const filled = { ...RENDERER_DEFAULT_SETTINGS, ...presentFields(loaded) } as unknown as AppSettings;
   for (const key of MERGED) {
     Object.assign(filled, { [key]: { ...RENDERER_DEFAULT_SETTINGS[key], ...loaded[key] } });
   }

@@ -33,12 +33,7 @@ export function DeleteProjectDialog({ project, onClose }: { project: ProjectReco
       onClose={onClose}
       footer={
         <>
-          <Button
-            tone="danger"
-            className="delete-project__forever"
-            disabled={isDeleting}
-            onClick={() => remove(true)}
-          >
+          <Button tone="danger" disabled={isDeleting} onClick={() => remove(true)}>
             {t('sidebar.deletePermanently')}
           </Button>
           <Button onClick={onClose}>{t('common.cancel')}</Button>

@@ -15,7 +15,7 @@ const CARD_HEIGHT = 148;
 const GAP = 8;
 
 /** How many cards stand side by side; they share what is left over. */
-export function countColumns(width: number): number {
+function countColumns(width: number): number {
   return Math.max(1, Math.floor((width + GAP) / (CARD_WIDTH + GAP)));
 }
 
@@ -63,6 +63,8 @@ export function ProjectGrid({ scroller }: { scroller: HTMLElement | null }) {
             key={row.key}
             className="project-grid__row"
             style={{
+              gap: GAP,
+              height: CARD_HEIGHT,
               gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
               transform: `translateY(${row.start - top}px)`,
             }}

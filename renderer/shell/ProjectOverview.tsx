@@ -36,7 +36,7 @@ export function ProjectOverview() {
 
   return (
     <div className="project-overview">
-      <article className={`project-overview__sheet project-type-tone--${type}`}>
+      <article className={`tl-sheet project-overview__sheet project-type-tone--${type}`}>
         <header className="project-overview__head">
           <ProjectFrame project={{ ...project, aspectRatio: ratio }} size="large" />
           <div>
@@ -67,7 +67,7 @@ export function ProjectOverview() {
                   <Link to={projectRoutes.episodeCanvas(project.id, id)}>
                     <span>{episodeNumber}</span>
                     <strong>{title}</strong>
-                    {logline && <p>{logline}</p>}
+                    {logline && <p className="tl-one-line">{logline}</p>}
                   </Link>
                 </li>
               ))}

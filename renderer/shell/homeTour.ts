@@ -1,12 +1,12 @@
 /** An area of the window that the tour shows while everything else is dimmed. */
-export interface TourRect {
+interface TourRect {
   top: number;
   left: number;
   width: number;
   height: number;
 }
 
-export interface HomeTourCard {
+interface HomeTourCard {
   /** Each group of elements is framed as one area. */
   selectorGroups: readonly (readonly string[])[];
   titleKey: string;

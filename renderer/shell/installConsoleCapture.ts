@@ -1,6 +1,6 @@
 type ConsoleLevel = 'error' | 'warn';
 
-export interface CapturedMessage {
+interface CapturedMessage {
   message: string;
   level: 'error' | 'warning';
   process: string;

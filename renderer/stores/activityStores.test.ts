@@ -4,11 +4,11 @@ import { ipcOk } from '../../bridge';
 import type { AgentCompletion, ProjectRunState } from '../../common/chat';
 import type { DailyReportSummary, ScheduledTaskRun } from '../../common/schedule';
 import type { MediaTaskItem } from '../../common/tasks';
-import { installTestBridge } from '../testing';
-import { useAgentStatusStore } from './useAgentStatusStore';
-import { useMediaTaskStore } from './useMediaTaskStore';
-import { getProjectRunBadgeKind, useProjectRunStateStore } from './useProjectRunStateStore';
-import { useScheduledTaskStore } from './useScheduledTaskStore';
+import { installTestBridge } from '../installTestBridge';
+import { useAgentStatusStore } from './chat/useAgentStatusStore';
+import { getProjectRunBadgeKind, useProjectRunStateStore } from './chat/useProjectRunStateStore';
+import { useMediaTaskStore } from './tasks/useMediaTaskStore';
+import { useScheduledTaskStore } from './tasks/useScheduledTaskStore';
 
 const settle = () => vi.advanceTimersByTimeAsync(0);
 

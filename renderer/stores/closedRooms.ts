@@ -4,7 +4,7 @@ import { HOME_LINK_TARGETS } from '../../common/home';
  * What this version does not have yet. An entry that leads here is there but disabled, and says so. The list
  * only gets shorter: whoever builds a room takes it out, and the compiler then asks the shell to mount it.
  */
-export const CLOSED_ROOMS = [
+const CLOSED_ROOMS = [
   // Dialogs
   'onboarding',
   // Types of new projects

@@ -1,4 +1,5 @@
 import type { PersistStorage, StorageValue } from 'zustand/middleware';
+import { tryParseJson } from '../../common/json';
 
 const WRITE_DELAY_MS = 150;
 
@@ -27,13 +28,8 @@ export function keptFieldsStorage<Kept extends object>(
   globalThis.addEventListener?.('pagehide', flush);
 
   return {
-    getItem(name) {
-      try {
-        return JSON.parse(localStorage.getItem(name) ?? 'null') as StorageValue<Kept> | null;
-      } catch {
-        return null;
-      }
-    },
+    getItem: (name) =>
+      (tryParseJson(localStorage.getItem(name) ?? '') as StorageValue<Kept> | undefined) ?? null,
     setItem(name, { state, version }) {
       if (last && isSame(last, state)) return;
       last = state;

@@ -1,11 +1,8 @@
+import { tryParseJson } from '../../common/json';
 /** A list of ids in local storage; empty when there is none, or none that can be read. */
 export function readStoredIds(name: string): string[] {
-  try {
-    const ids: unknown = JSON.parse(localStorage.getItem(name) ?? '[]');
-    return Array.isArray(ids) ? ids.filter((id) => typeof id === 'string') : [];
-  } catch {
-    return [];
-  }
+  const ids = tryParseJson(localStorage.getItem(name) ?? '');
+  return Array.isArray(ids) ? ids.filter((id) => typeof id === 'string') : [];
 }
 
 export function storeIds(name: string, ids: readonly string[]): void {

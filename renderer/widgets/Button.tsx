@@ -3,7 +3,7 @@ import { joinClassNames } from './joinClassNames';
 import { Tooltip } from './Tooltip';
 import './Button.css';
 
-export interface ButtonProps extends ButtonHTMLAttributes<HTMLButtonElement> {
+interface ButtonProps extends ButtonHTMLAttributes<HTMLButtonElement> {
   tone?: 'plain' | 'primary' | 'quiet' | 'danger';
   size?: 'normal' | 'large';
   ref?: Ref<HTMLButtonElement>;

@@ -22,6 +22,17 @@ export function Field(props: { label: ReactNode; hint?: ReactNode; error?: React
   );
 }
 
+/** The same around what no label can hold, such as a list or a group of buttons, which has its own name. */
+export function FieldGroup(props: { label: string; hint?: ReactNode; title?: string; children: ReactNode }) {
+  return (
+    <div className="tl-field" title={props.title}>
+      <span className="tl-field__label">{props.label}</span>
+      {props.children}
+      {props.hint && <span className="tl-field__hint">{props.hint}</span>}
+    </div>
+  );
+}
+
 export type InputProps = InputHTMLAttributes<HTMLInputElement> & { ref?: Ref<HTMLInputElement> };
 
 export function Input(props: InputProps) {

@@ -95,7 +95,7 @@ function rows(entries: MenuEntry[], kit: typeof Radix | typeof RadixContext, ite
       children: (
         <>
           {icon}
-          <span className="tl-menu__text">{label}</span>
+          <span className="tl-one-line">{label}</span>
           {hint && <span className="tl-menu__hint">{hint}</span>}
           {checked && <Check size={14} className="tl-menu__tick" />}
         </>

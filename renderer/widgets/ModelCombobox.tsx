@@ -80,7 +80,7 @@ export function ModelCombobox({ value, onChange, models, loading, label }: Model
             onBlur={() => setIsEmptied(false)}
             onKeyDown={steer}
           />
-          {name && name !== value && <span className="model-combobox__name">{name}</span>}
+          {name && name !== value && <span className="model-combobox__name tl-one-line">{name}</span>}
           {hasList && (
             <Tooltip text={t('settings.models.pickFromList')}>
               <button

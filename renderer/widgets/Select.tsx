@@ -4,7 +4,7 @@ import type { ReactNode } from 'react';
 import './Field.css';
 import './Menu.css';
 
-export interface SelectOption<Value extends string> {
+interface SelectOption<Value extends string> {
   value: Value;
   label: string;
   hint?: ReactNode;

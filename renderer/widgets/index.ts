@@ -1,7 +1,7 @@
-export { Button, type ButtonProps, IconButton } from './Button';
+export { Button, IconButton } from './Button';
 export { DeleteDialog } from './DeleteDialog';
 export { Dialog } from './Dialog';
-export { Checkbox, Field, Input, Switch, TextArea } from './Field';
+export { Checkbox, Field, FieldGroup, Input, Switch, TextArea } from './Field';
 export { joinClassNames } from './joinClassNames';
 export { ContextMenu, Menu, type MenuEntry } from './Menu';
 export { ModelCombobox } from './ModelCombobox';
@@ -15,7 +15,7 @@ export { offerDownload } from './offerDownload';
 export { useDocumentHidden, usePrefersReducedMotion } from './pageConditions';
 export * from './players';
 export { PROJECT_TYPE_ICONS } from './projectTypeIcons';
-export { Select, type SelectOption } from './Select';
+export { Select } from './Select';
 export { StaticWaveform } from './StaticWaveform';
 export { Badge, EmptyState, Notice, Spinner, type Tone, UnsavedMark } from './Status';
 export { Tabs } from './Tabs';

@@ -102,19 +102,15 @@ export class BrowserProcess {
     const running = await this.running?.catch(() => undefined);
     if (!running) return;
     running.connection.send('Browser.close').catch(() => {});
-    const ended = await Promise.race([running.exited.then(() => true), sleep(END_MS, false, { ref: false })]);
-    if (!ended) this.kill();
+    await Promise.race([running.exited, sleep(END_MS, undefined, { ref: false })]);
+    // Also when it has ended: the processes that it started may lag behind.
+    killAll(running.process);
     await running.exited;
   }
 
   /** Ends it at once, for when this process has no time left. */
   kill(): void {
-    const pid = this.current?.process.pid;
-    if (!pid) return;
-    try {
-      // The browser leads a process group of its own.
-      process.kill(process.platform === 'win32' ? pid : -pid, 'SIGKILL');
-    } catch {}
+    if (this.current) killAll(this.current.process);
   }
 
   private async openNext(address: string): Promise<BrowserPage> {
@@ -284,6 +280,17 @@ export class BrowserProcess {
     await this.closePage(page);
     if (target) this.options.onPopup(target);
   }
+}
+
+function killAll(browser: ChildProcess): void {
+  if (process.platform === 'win32') {
+    browser.kill();
+    return;
+  }
+  try {
+    // The browser leads a process group of its own.
+    process.kill(-browser.pid!, 'SIGKILL');
+  } catch {} // nothing is left of it
 }
 
 /** Settings that a browser has no switch for: it must not offer to save or fill in what the user types. */

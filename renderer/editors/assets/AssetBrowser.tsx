@@ -60,7 +60,7 @@ export function AssetBrowser({ browser, onChoose, selected, renderCorner }: Asse
                     <AssetThumbnail projectId={projectId} asset={asset} />
                     {selected?.has(asset.path) && <Check size={14} className="asset-card__tick" />}
                   </span>
-                  <span className="asset-card__name">{asset.name}</span>
+                  <span className="asset-card__name tl-one-line">{asset.name}</span>
                 </button>
                 {renderCorner && <span className="asset-card__corner">{renderCorner(asset)}</span>}
               </li>

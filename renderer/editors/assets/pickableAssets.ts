@@ -2,7 +2,7 @@ import { mergeAssetLists, type ProjectAsset } from '../../../common/assets';
 import { type AssetPickerFilter, DOCUMENT_ASSET_TYPES, isAnchorAsset } from '../../stores';
 
 /** What the picker has read, each list on its own. */
-export interface PickerAssets {
+interface PickerAssets {
   project: ProjectAsset[];
   /** The reference pictures of a series; nothing in other projects, where such pictures are like any other. */
   anchors: ProjectAsset[] | undefined;

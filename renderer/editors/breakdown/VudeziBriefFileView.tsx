@@ -12,7 +12,7 @@ export function VudeziBriefFileView({ content }: { content: string }) {
   const { brief, error } = useMemo(() => readBrief(content), [content]);
   if (brief) return <VudeziBriefViewer brief={brief} />;
   return (
-    <div className="vudezi-brief">
+    <div className="tl-sheet vudezi-brief">
       <Notice tone="danger">
         <span className="vudezi-brief__error">{error || t('fileEditor.vudeziBrief.parseError')}</span>
       </Notice>

@@ -23,7 +23,7 @@ export function VudeziBriefViewer({ brief }: { brief: VudeziBrief }) {
   const { avgCutIntervalSec, climaxHoldSec } = editingRhythm;
 
   return (
-    <article className="vudezi-brief">
+    <article className="tl-sheet vudezi-brief">
       <p className="vudezi-brief__hint">{text('readonlyHint')}</p>
       <Section title={text('summary')}>
         <p>{brief.summary}</p>

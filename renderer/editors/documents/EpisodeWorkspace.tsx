@@ -17,7 +17,7 @@ import { useTextDocuments } from './useTextDocuments';
 import './EpisodeWorkspace.css';
 
 /** The pages of others that have their place in an episode; one that is closed is not handed over. */
-export interface EpisodeRooms {
+interface EpisodeRooms {
   CanvasView?: ComponentType;
   AssetLibrary?: ComponentType<{ episodeId?: string; initialFilter?: AssetPickerFilter }>;
 }

@@ -2,6 +2,7 @@ import { ArrowLeft, Maximize2, Minimize2 } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { messageOf } from '../../../common/errors';
+import { ownValue } from '../../../common/json';
 import { useTranslation } from '../../language';
 import { projectRoutes, STAGE_STATUS_LABEL_KEYS, type StageContext, useProjectStore } from '../../stores';
 import { Badge, Button, Dialog, IconButton, Spinner, type Tone } from '../../widgets';
@@ -69,8 +70,7 @@ function Stage({ projectId, stage }: { projectId: string; stage: StageContext })
   }
 
   const error = failure ?? document.saveError ?? document.readError;
-  const status =
-    header && (Object.hasOwn(STAGE_STATUS_LABEL_KEYS, header.status) ? header.status : 'unknown');
+  const status = header && (ownValue(STAGE_STATUS_LABEL_KEYS, header.status) ? header.status : 'unknown');
   return (
     <section className="editor-page stage-editor" data-full={isFull || undefined}>
       <header className="editor-page__head">
@@ -79,7 +79,7 @@ function Stage({ projectId, stage }: { projectId: string; stage: StageContext })
         </IconButton>
         <div className="stage-editor__title">
           <h2>{stageName}</h2>
-          <p>{t('stageEditor.subtitle')}</p>
+          <p className="tl-one-line">{t('stageEditor.subtitle')}</p>
         </div>
         {status && (
           <span className="editor-page__status">

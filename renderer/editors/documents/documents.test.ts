@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ipcOk } from '../../../bridge';
-import { installTestBridge } from '../../testing';
+import { installTestBridge } from '../../installTestBridge';
 import { isUnsaved, type TextDocument, withChosenText, withFileText, withoutTyping } from './TextDocument';
 import type { TextSource } from './TextSource';
 

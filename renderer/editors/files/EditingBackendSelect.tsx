@@ -1,6 +1,6 @@
 import { EDITING_BACKENDS, type EditingBackendId } from '../../../common/pipeline';
 import { useTranslation } from '../../language';
-import { Select } from '../../widgets';
+import { FieldGroup, Select } from '../../widgets';
 
 interface EditingBackendSelectProps {
   value: EditingBackendId;
@@ -11,8 +11,7 @@ interface EditingBackendSelectProps {
 export function EditingBackendSelect({ value, onChange, disabled }: EditingBackendSelectProps) {
   const { t } = useTranslation();
   return (
-    <div className="tl-field" title={t('project.editingBackend.title')}>
-      <span className="tl-field__label">{t('project.editingBackend.label')}</span>
+    <FieldGroup label={t('project.editingBackend.label')} title={t('project.editingBackend.title')}>
       <Select
         label={t('project.editingBackend.label')}
         value={value}
@@ -23,6 +22,6 @@ export function EditingBackendSelect({ value, onChange, disabled }: EditingBacke
           label: t(`project.editingBackend.options.${id}`),
         }))}
       />
-    </div>
+    </FieldGroup>
   );
 }

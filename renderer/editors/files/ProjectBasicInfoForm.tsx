@@ -11,7 +11,7 @@ import {
   textKey,
   useProjectStore,
 } from '../../stores';
-import { Button, Notice, TextField } from '../../widgets';
+import { Button, FieldGroup, Notice, TextField } from '../../widgets';
 import type { TextSource } from '../documents/TextSource';
 import { useTextDocument } from '../documents/useTextDocument';
 import { useTextDocuments } from '../documents/useTextDocuments';
@@ -73,7 +73,7 @@ function BasicInfoForm({ project }: { project: ProjectRecord }) {
   if (isLoading) return null;
   const isSaving = status === 'saving';
   return (
-    <form className="basic-info" onSubmit={submit}>
+    <form className="tl-sheet basic-info" onSubmit={submit}>
       <TextField
         label={t('documents.spec.projectName')}
         error={status === 'nameless' && t('documents.spec.projectNameRequired')}
@@ -89,8 +89,7 @@ function BasicInfoForm({ project }: { project: ProjectRecord }) {
         onChange={(editingBackend) => edit({ editingBackend })}
         disabled={isSaving}
       />
-      <div className="tl-field">
-        <span className="tl-field__label">{t('documents.spec.projectType')}</span>
+      <FieldGroup label={t('documents.spec.projectType')}>
         <RadioGroup.Root
           className="basic-info__types"
           aria-label={t('documents.spec.projectType')}
@@ -108,7 +107,7 @@ function BasicInfoForm({ project }: { project: ProjectRecord }) {
             </RadioGroup.Item>
           ))}
         </RadioGroup.Root>
-      </div>
+      </FieldGroup>
       {status === 'failed' && <Notice tone="danger">{t('fileEditor.saveFailed')}</Notice>}
       <footer className="basic-info__foot">
         <Button type="submit" tone="primary" disabled={isSaving || changed.length === 0}>

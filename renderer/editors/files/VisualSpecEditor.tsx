@@ -7,7 +7,7 @@ import {
   type VisualSpec,
 } from '../../../common/visual-spec';
 import { useTranslation } from '../../language';
-import { Field, Notice, Select, TextArea } from '../../widgets';
+import { Field, FieldGroup, Notice, Select, TextArea } from '../../widgets';
 import { readVisualSpecDraft, writeVisualSpecText } from './visualSpecText';
 import './VisualSpecEditor.css';
 
@@ -33,7 +33,7 @@ export function VisualSpecEditor({ content, onChange }: VisualSpecEditorProps) {
   };
 
   return (
-    <div className="visual-spec">
+    <div className="tl-sheet visual-spec">
       <dl className="visual-spec__meta" aria-label={text('meta')}>
         {[
           ['revision', spec.revision],
@@ -47,25 +47,22 @@ export function VisualSpecEditor({ content, onChange }: VisualSpecEditorProps) {
         ))}
       </dl>
       <div className="visual-spec__row">
-        <div className="tl-field">
-          <span className="tl-field__label">{text('aspectRatio')}</span>
+        <FieldGroup label={text('aspectRatio')} hint={text('aspectRatioHint')}>
           <Select
             label={text('aspectRatio')}
             value={spec.aspectRatio}
             options={ASPECT_RATIOS.map((value) => ({ value, label: value }))}
             onChange={(aspectRatio) => change({ aspectRatio })}
           />
-          <span className="tl-field__hint">{text('aspectRatioHint')}</span>
-        </div>
-        <div className="tl-field">
-          <span className="tl-field__label">{text('style')}</span>
+        </FieldGroup>
+        <FieldGroup label={text('style')}>
           <Select
             label={text('style')}
             value={spec.style}
             options={VISUAL_STYLES.map((value) => ({ value, label: text(`styles.${value}`) }))}
             onChange={changeStyle}
           />
-        </div>
+        </FieldGroup>
       </div>
       <Field
         label={text('promptAnchor')}

@@ -7,10 +7,12 @@ import { xml } from '@codemirror/lang-xml';
 import { yaml } from '@codemirror/lang-yaml';
 import { LanguageSupport, StreamLanguage } from '@codemirror/language';
 import { shell } from '@codemirror/legacy-modes/mode/shell';
+import { ownValue } from '../../../common/json';
+import { extensionOf } from '../previews/documentKinds';
 
 const sh = () => new LanguageSupport(StreamLanguage.define(shell));
 
-const LANGUAGE_BY_EXTENSION: Partial<Record<string, () => LanguageSupport>> = {
+const LANGUAGE_BY_EXTENSION: Record<string, () => LanguageSupport> = {
   json,
   js: javascript,
   mjs: javascript,
@@ -32,7 +34,6 @@ const LANGUAGE_BY_EXTENSION: Partial<Record<string, () => LanguageSupport>> = {
 
 /** How a file is highlighted, by its extension; an empty list for one without colours. */
 export function codeEditorLanguageSupport(filePath = ''): LanguageSupport[] {
-  const extension = filePath.split('.').at(-1)!.toLowerCase();
-  const language = Object.hasOwn(LANGUAGE_BY_EXTENSION, extension) && LANGUAGE_BY_EXTENSION[extension];
+  const language = ownValue(LANGUAGE_BY_EXTENSION, extensionOf(filePath));
   return language ? [language()] : [];
 }

@@ -24,7 +24,7 @@ export const MARKDOWN_CODE_LANGUAGES = [
   { name: 'Bash', alias: 'bash' },
 ] as const;
 
-interface BuildOptions {
+export interface BuildOptions {
   root: HTMLElement;
   content: string;
   /** From where relative addresses of pictures count in the project. */

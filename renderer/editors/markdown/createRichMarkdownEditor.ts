@@ -4,17 +4,13 @@ import { remarkPreserveEmptyLinePlugin, syncHeadingIdPlugin } from '@milkdown/ki
 import type { Node } from '@milkdown/kit/prose/model';
 import { type EditorState, Plugin } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
-import { buildEditor } from './buildEditor';
+import { type BuildOptions, buildEditor } from './buildEditor';
 import { createBlockWriter } from './createBlockWriter';
 import { insertBlocks, leaveSelection, replaceDocument } from './documentChanges';
 import { frontmatterPlugins } from './frontmatter';
 import { keepUntouchedBlocks } from './keepUntouchedBlocks';
 
-interface Options {
-  root: HTMLElement;
-  content: string;
-  /** From where relative addresses of pictures count in the project. */
-  folder?: string;
+interface Options extends BuildOptions {
   enableFrontmatter: boolean;
   readOnly: boolean;
   /** Hears of every change the user makes, with the whole new text. */
@@ -25,6 +21,7 @@ interface Options {
 
 export type RichMarkdownEditor = Awaited<ReturnType<typeof createRichMarkdownEditor>>;
 
+/** A formatted editor in `root`, and what a page can do with it. */
 export async function createRichMarkdownEditor(options: Options) {
   /** What the editor and the page agree on. */
   let snapshot = options.content;

@@ -10,7 +10,7 @@ export function leaveSelection(view: EditorView): void {
   view.dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(selection.to + (isBlock ? 1 : 0)), -1)));
 }
 
-/** The caret comes to stand behind them, in a line of text. */
+/** Puts blocks where the selection is; the caret comes to stand behind them, in a line of text. */
 export function insertBlocks(view: EditorView, blocks: Fragment): void {
   const { schema, tr } = view.state;
   const { parent, parentOffset } = tr.selection.$to;

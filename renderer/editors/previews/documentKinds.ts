@@ -1,3 +1,4 @@
+import { ownValue } from '../../../common/json';
 /** What a document is served as, by its extension. */
 export const DOCUMENT_MIME_BY_EXTENSION = {
   pdf: 'application/pdf',
@@ -16,10 +17,7 @@ export function extensionOf(fileName: string): string {
 }
 
 export function documentMimeType(fileName: string): string {
-  const extension = extensionOf(fileName);
-  return Object.hasOwn(DOCUMENT_MIME_BY_EXTENSION, extension)
-    ? DOCUMENT_MIME_BY_EXTENSION[extension as keyof typeof DOCUMENT_MIME_BY_EXTENSION]
-    : 'application/octet-stream';
+  return ownValue(DOCUMENT_MIME_BY_EXTENSION, extensionOf(fileName)) ?? 'application/octet-stream';
 }
 
 /** The kind of document behind a type that is known, else the extension of its name. */

@@ -75,7 +75,7 @@ export function PipelineSummary({ withEpisode = false }: { withEpisode?: boolean
   return (
     <p className="pipeline-bar__summary">
       {(isRunning || agents.length > 0) && <StatusDot look="running" />}
-      <span className="pipeline-bar__work">{[episode?.title, work].filter(Boolean).join(' · ')}</span>
+      <span className="tl-one-line">{[episode?.title, work].filter(Boolean).join(' · ')}</span>
       <span className="pipeline-bar__status">{statusKey ? t(statusKey) : pipeline.status}</span>
     </p>
   );

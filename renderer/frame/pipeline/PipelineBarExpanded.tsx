@@ -8,6 +8,7 @@ import { t, useTranslation } from '../../language';
 import {
   isRoomClosed,
   isStageHidden,
+  useAgentStatus,
   useAgentStatusStore,
   useHiddenStagesStore,
   usePipelineStore,
@@ -17,7 +18,6 @@ import {
 import { Button, Notice, Tooltip } from '../../widgets';
 import type { RenderDialogMode } from '../render/lintReport';
 import { ZeravuraruRenderDialog } from '../render/ZeravuraruRenderDialog';
-import { useAgentStatus } from '../status/AgentStatusBar';
 import { agentsAtWork, cardStateOf, stepsOfAgents } from './cardState';
 import { followPipeline } from './followPipeline';
 import { PipelineSummary, StopButton } from './PipelineBar';

@@ -31,7 +31,7 @@ export function StageCard(props: StageCardProps) {
   const face = (
     <>
       <PipelinePersona stageId={stage.stageId} fallbackIcon={stage.icon} nodeStatus={status} />
-      <span className="stage-card__label">{label}</span>
+      <span className="stage-card__label tl-one-line">{label}</span>
     </>
   );
 

@@ -5,14 +5,14 @@ import { ipcOk } from '../../../bridge';
 import type { StageDocumentStatus } from '../../../common/pipeline';
 import type { ProjectRecord } from '../../../common/project';
 import type { WorkflowRunSummary, WorkflowTaskEvent } from '../../../common/workflow';
+import { installTestBridge } from '../../installTestBridge';
 import { setUiLanguage } from '../../language';
 import { renderForTest } from '../../renderForTest';
 import { useChatSessionStore, useHiddenStagesStore, usePipelineStore, useProjectStore } from '../../stores';
-import { installTestBridge } from '../../testing';
 import { agentsAtWork } from './cardState';
 import { PipelineBar } from './PipelineBar';
 
-vi.mock('../../stores/closedRooms', () => ({ CLOSED_ROOMS: [], isRoomClosed: () => false }));
+vi.mock('../../stores/closedRooms', () => ({ isRoomClosed: () => false }));
 
 const project = { id: 'p', topic: 'Sea', description: 'A film', projectType: 'general' } as ProjectRecord;
 const plan = { workflowId: 'w', projectId: 'p', steps: [{ stepId: 'a', agentId: 'researcher' }] };

@@ -1,3 +1,4 @@
+import { ownValue } from '../../../common/json';
 import type { StageId } from '../../../common/pipeline';
 import assetGenerator from './personas/asset-generator.svg';
 import creativeWriter from './personas/creative-writer.svg';
@@ -8,7 +9,7 @@ import publisher from './personas/publisher.svg';
 import researcher from './personas/researcher.svg';
 import storyboardWriter from './personas/storyboard-writer.svg';
 
-export interface StagePersona {
+interface StagePersona {
   stageId: StageId;
   imageSrc: string;
   /** The share of the picture's height that is cut off at the bottom. */
@@ -41,5 +42,5 @@ function persona(stageId: StageId, imageSrc: string, look: string): StagePersona
 }
 
 export function getStagePersona(stageId: string): StagePersona | undefined {
-  return Object.hasOwn(STAGE_PERSONAS, stageId) ? STAGE_PERSONAS[stageId as StageId] : undefined;
+  return ownValue(STAGE_PERSONAS, stageId);
 }

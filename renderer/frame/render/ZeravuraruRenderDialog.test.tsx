@@ -2,13 +2,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ZeravuraruLintFinding, ZeravuraruLintResult } from '../../../common/compositions';
 import type { ProjectRecord } from '../../../common/project';
+import { installTestBridge } from '../../installTestBridge';
 import { setUiLanguage } from '../../language';
 import { renderForTest } from '../../renderForTest';
 import { useProjectStore } from '../../stores';
-import { installTestBridge } from '../../testing';
 import { ZeravuraruRenderDialog } from './ZeravuraruRenderDialog';
 
-vi.mock('../../stores/closedRooms', () => ({ CLOSED_ROOMS: [], isRoomClosed: () => false }));
+vi.mock('../../stores/closedRooms', () => ({ isRoomClosed: () => false }));
 
 const findings = (count: number, severity: ZeravuraruLintFinding['severity']): ZeravuraruLintFinding[] =>
   Array.from({ length: count }, (_, at) => ({

@@ -3,14 +3,14 @@ import { act } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ipcOk } from '../../../bridge';
 import type { ProjectRecord } from '../../../common/project';
+import { installTestBridge } from '../../installTestBridge';
 import { setUiLanguage } from '../../language';
 import { renderForTest } from '../../renderForTest';
 import { invalidateProjectDocuments, useProjectStore } from '../../stores';
-import { installTestBridge } from '../../testing';
 import { documentOrderRank } from './documentOrderRank';
 import { ProjectDocumentList } from './ProjectDocumentList';
 
-vi.mock('../../stores/closedRooms', () => ({ CLOSED_ROOMS: [], isRoomClosed: () => false }));
+vi.mock('../../stores/closedRooms', () => ({ isRoomClosed: () => false }));
 
 const files: Record<string, string> = {
   'notes.md': '---\ntitle: My storyboard notes\n---\n',

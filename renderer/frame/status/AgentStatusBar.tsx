@@ -1,6 +1,5 @@
-import { useEffect } from 'react';
 import type { AgentCompletion } from '../../../common/chat';
-import { useAgentStatusStore } from '../../stores';
+import { useAgentStatus, useAgentStatusStore } from '../../stores';
 
 const SHOWN_COMPLETIONS = 3;
 
@@ -21,15 +20,6 @@ export function AgentStatusBar() {
       ))}
     </ul>
   );
-}
-
-/** Keeps the agents' status up to date while the component is shown. */
-export function useAgentStatus(): void {
-  useEffect(() => {
-    const { initializeListener, disposeListener } = useAgentStatusStore.getState();
-    initializeListener();
-    return disposeListener;
-  }, []);
 }
 
 function describeCompletion({ agentId, status, message }: AgentCompletion): string {

@@ -2,10 +2,10 @@
 import { act } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { MediaTaskItem } from '../../../common/tasks';
+import { installTestBridge } from '../../installTestBridge';
 import { setUiLanguage } from '../../language';
 import { renderForTest } from '../../renderForTest';
 import { useMediaTaskStore, useProjectStore } from '../../stores';
-import { installTestBridge } from '../../testing';
 import { StatusBar } from './StatusBar';
 
 const START = Date.parse('2026-01-01T12:00:00');

@@ -85,11 +85,11 @@ function TaskRow({ task, onDelete }: { task: MediaTaskItem; onDelete: () => void
       <StatusDot look={DOTS[task.status]} />
       <div className="task-row__text">
         <Tooltip text={task.label}>
-          <span className="task-row__label">{task.label}</span>
+          <span className="task-row__label tl-one-line">{task.label}</span>
         </Tooltip>
         {task.error && (
           <Tooltip text={task.error}>
-            <span className="task-row__error">{task.error}</span>
+            <span className="task-row__error tl-one-line">{task.error}</span>
           </Tooltip>
         )}
         <TaskTimeLabel task={task} />

@@ -13,7 +13,7 @@ export function AccountActions({ user }: { user: AccountUser }) {
     <>
       <div className="account-panel__user">
         {user.avatarUrl && <img src={user.avatarUrl} alt="" />}
-        <span>{user.name || user.email || t('account.unnamed')}</span>
+        <span className="tl-one-line">{user.name || user.email || t('account.unnamed')}</span>
       </div>
       <Button tone="quiet" onClick={() => setIsChangingPassword(true)}>
         <LockKeyhole size={14} />

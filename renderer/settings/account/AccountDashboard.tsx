@@ -21,7 +21,7 @@ export function AccountDashboard() {
   };
   return (
     <div className="account-dashboard">
-      <div className="account-dashboard__sheet">
+      <div className="tl-sheet account-dashboard__sheet">
         <AccountUsageSummaryCard {...usage} onRetry={store.fetchNewApiAccountUsage} />
         <AccountUsageCharts {...usage} />
         <GatewayCredentialCard

@@ -64,7 +64,9 @@ function ModelShares({ byModel }: Pick<AccountUsage, 'byModel'>) {
     <ul className="model-shares">
       {byModel.map(({ model, percentage }) => (
         <li key={model}>
-          <span title={model}>{model}</span>
+          <span className="tl-one-line" title={model}>
+            {model}
+          </span>
           <i>
             <b style={{ width: `${percentage}%` }} />
           </i>

@@ -42,7 +42,7 @@ export function AccountUsageSummaryCard({ usageData, loading, error, onRetry }: 
         {quota.total > 0 && (
           <UsageProgressRing percent={usagePercent(quota.used, quota.total)} size={RING_SIZE} />
         )}
-        <strong className="usage-summary__name" title={user.username}>
+        <strong className="usage-summary__name tl-one-line" title={user.username}>
           {user.displayName || user.username}
         </strong>
         <dl className="usage-summary__figures">

@@ -65,11 +65,13 @@ function Share({ share }: { share: CanvasTemplateSummary }) {
         />
       </span>
       <span className="my-canvas-shares__text">
-        <strong>{share.title}</strong>
-        <small>
+        <strong className="tl-one-line">{share.title}</strong>
+        <small className="tl-one-line">
           {share.categoryName} · {date}
         </small>
-        {share.reviewStatus === 'rejected' && share.rejectReason && <small>{share.rejectReason}</small>}
+        {share.reviewStatus === 'rejected' && share.rejectReason && (
+          <small className="tl-one-line">{share.rejectReason}</small>
+        )}
       </span>
       <span className={`my-canvas-shares__badge--${share.reviewStatus}`}>
         <Badge tone={STATUS_TONES[share.reviewStatus]}>

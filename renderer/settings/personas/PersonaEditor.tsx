@@ -64,7 +64,7 @@ export function PersonaEditor({ id, persona, tab, onTab, onClose }: PersonaEdito
   return (
     <form className="persona-editor" onSubmit={save}>
       <header className="persona-editor__head">
-        <h2>
+        <h2 className="tl-one-line">
           {t(id ? 'persona.edit' : 'persona.create')}: {form.name || t('persona.new')}
         </h2>
         {id && (

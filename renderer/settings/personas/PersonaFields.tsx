@@ -2,7 +2,7 @@ import { Plus, X } from 'lucide-react';
 import { useState } from 'react';
 import { PERSONA_PLATFORMS, PERSONA_TONES } from '../../../common/personas';
 import { useTranslation } from '../../language';
-import { Button, Field, IconButton, Input, Select, TextArea, TextField } from '../../widgets';
+import { Button, Field, FieldGroup, IconButton, Input, Select, TextArea, TextField } from '../../widgets';
 import { TagList } from '../TagList';
 import type { PersonaForm } from './personaForm';
 
@@ -15,14 +15,14 @@ export function PersonalityFields({ form, onChange }: FieldsProps) {
   const { t } = useTranslation();
   return (
     <div className="persona-editor__fields">
-      <Field label={t('persona.tone')}>
+      <FieldGroup label={t('persona.tone')}>
         <Select
           label={t('persona.tone')}
           value={form.tone}
           options={PERSONA_TONES.map((value) => ({ value, label: t(`persona.tones.${value}`) }))}
           onChange={(tone) => onChange({ tone })}
         />
-      </Field>
+      </FieldGroup>
       <TextField
         label={t('persona.greeting')}
         value={form.greeting}
@@ -89,14 +89,14 @@ export function PlatformTemplateFields({ form: { platformTemplates }, onChange }
       {platformTemplates.map((template, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: templates have no name of their own, and no state
         <div key={index} className="persona-editor__template">
-          <Field label={t('persona.platform')}>
+          <FieldGroup label={t('persona.platform')}>
             <Select
               label={t('persona.platform')}
               value={template.platform}
               options={PERSONA_PLATFORMS.map((value) => ({ value, label: t(`persona.platforms.${value}`) }))}
               onChange={(platform) => change(index, { platform })}
             />
-          </Field>
+          </FieldGroup>
           <TextField
             label={t('persona.platformLabel')}
             value={template.label}

@@ -6,6 +6,7 @@ import { useTranslation } from '../../language';
 import { Badge, Button, Notice, Select } from '../../widgets';
 import { PersonaEditor, type PersonaSubTab } from './PersonaEditor';
 import { usePersonaStore } from './usePersonaStore';
+import '../ChoiceCard.css';
 import './PersonaPanel.css';
 
 /** The creator profiles: which one the agents take on, and what each is like. */
@@ -70,8 +71,9 @@ export function PersonaPanel() {
           <div className="persona-panel__grid">
             <button
               type="button"
-              className="persona-card"
+              className="settings-choice persona-card"
               aria-pressed={!activeId}
+              data-state={activeId ? undefined : 'checked'}
               onClick={() => attempt(() => store.activate(''))}
             >
               <strong>
@@ -85,8 +87,8 @@ export function PersonaPanel() {
               <button
                 key={persona.id}
                 type="button"
-                className="persona-card"
-                data-active={persona.id === activeId}
+                className="settings-choice persona-card"
+                data-state={persona.id === activeId ? 'checked' : undefined}
                 onClick={() => attempt(() => open(persona))}
               >
                 <strong>{persona.name}</strong>
@@ -101,7 +103,7 @@ export function PersonaPanel() {
             ))}
             <button
               type="button"
-              className="persona-card persona-card--new"
+              className="settings-choice persona-card persona-card--new"
               onClick={() => {
                 setFailure('');
                 setEdited({});
@@ -120,7 +122,7 @@ export function PersonaPanel() {
 function ActiveMark() {
   const { t } = useTranslation();
   return (
-    <span className="persona-card__mark">
+    <span className="settings-choice__tick">
       <Check size={12} strokeWidth={3} aria-label={t('persona.active')} />
     </span>
   );

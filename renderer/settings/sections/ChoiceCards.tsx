@@ -1,6 +1,7 @@
 import { Check } from 'lucide-react';
 import { RadioGroup } from 'radix-ui';
 import type { ReactNode } from 'react';
+import '../ChoiceCard.css';
 import './ChoiceCards.css';
 
 interface ChoiceCardsProps<Value extends string> {
@@ -24,7 +25,7 @@ export function ChoiceCards<Value extends string>({
         <RadioGroup.Item
           key={choice.value}
           value={choice.value}
-          className="choice-cards__card"
+          className="settings-choice choice-cards__card"
           onClick={() => onChange(choice.value)}
         >
           {choice.picture}
@@ -32,7 +33,7 @@ export function ChoiceCards<Value extends string>({
             {choice.label}
             {choice.hint && <small>{choice.hint}</small>}
           </span>
-          <RadioGroup.Indicator className="choice-cards__tick">
+          <RadioGroup.Indicator className="settings-choice__tick">
             <Check size={12} strokeWidth={3} />
           </RadioGroup.Indicator>
         </RadioGroup.Item>

@@ -1,6 +1,6 @@
 import { type AppSettings, DEFAULT_INSPIRATION_AD_FILTER } from '../../../common/settings';
 
-export const MAX_KEYWORDS = 50;
+const MAX_KEYWORDS = 50;
 export const MAX_KEYWORD_LENGTH = 50;
 
 type AdFilter = NonNullable<AppSettings['inspirationAdFilter']>;

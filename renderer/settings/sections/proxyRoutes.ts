@@ -1,3 +1,4 @@
+import { isPlainObject, tryParseJson } from '../../../common/json';
 import type { ProxyRouteConfig } from '../../../common/settings';
 
 const USUAL_ENDPOINTS = ['/images/generations', '/audio/speech', '/video/generations'];
@@ -19,11 +20,8 @@ export function createProxyRoute(routes: readonly ProxyRouteConfig[]): ProxyRout
 /** The headers that a typed text stands for; nothing while it is no JSON object of texts. */
 export function readExtraHeaders(text: string): Record<string, string> | undefined {
   if (!text.trim()) return {};
-  try {
-    const headers = JSON.parse(text);
-    if (typeof headers !== 'object' || headers === null || Array.isArray(headers)) return undefined;
-    return Object.values(headers).every((value) => typeof value === 'string') ? headers : undefined;
-  } catch {
-    return undefined;
-  }
+  const headers = tryParseJson(text);
+  const isReadable =
+    isPlainObject(headers) && Object.values(headers).every((value) => typeof value === 'string');
+  return isReadable ? (headers as Record<string, string>) : undefined;
 }

@@ -58,7 +58,9 @@ export function WaveformPlayer({
       {isCard && label && (
         <header className="waveform-player__head">
           <AudioLines size={14} />
-          <span title={label}>{label}</span>
+          <span className="tl-one-line" title={label}>
+            {label}
+          </span>
         </header>
       )}
       <canvas

@@ -4,4 +4,4 @@ export { formatMinutesSeconds } from './formatMinutesSeconds';
 export { UnifiedVideoPlayer } from './UnifiedVideoPlayer';
 export { claimVideoPlayback, releaseVideoPlayback } from './videoSlot';
 export { WaveformPlayer } from './WaveformPlayer';
-export { readPeaks, waveformBarLayout, waveformRatioToX, waveformXToRatio } from './waveform';
+export { waveformBarLayout, waveformRatioToX, waveformXToRatio } from './waveform';

@@ -1,4 +1,5 @@
 import { strFromU8, unzipSync } from 'fflate';
+import { extensionOf } from '../documentKinds';
 import { resolveRelative } from '../resolveRelative';
 import { find, findAll } from './xml';
 
@@ -45,7 +46,7 @@ export class SlidePackage {
     const path = part.related.get(blip?.getAttribute('r:embed') ?? '')?.path;
     const bytes = path ? this.files[path] : undefined;
     if (!path || !bytes) return undefined;
-    const extension = path.split('.').at(-1)!.toLowerCase();
+    const extension = extensionOf(path);
     const type = MEDIA_TYPES[extension] ?? `image/${extension}`;
     const url = this.pictures.get(path) ?? URL.createObjectURL(new Blob([bytes as BlobPart], { type }));
     this.pictures.set(path, url);

@@ -21,7 +21,7 @@ export default function SlidesPreview({ bytes }: { bytes: ArrayBuffer }) {
 
   if (error) return <Notice tone="danger">{error}</Notice>;
   return (
-    <ol className="slides-preview">
+    <ol className="tl-sheet slides-preview">
       {deck?.slides.map((slide, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: slides keep their order
         <li key={index}>

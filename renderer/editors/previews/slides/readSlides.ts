@@ -32,7 +32,7 @@ export interface SlideText {
   paragraphs: { align?: string; bullet?: string; indent: number; runs: SlideRun[] }[];
 }
 
-export interface SlideRun {
+interface SlideRun {
   text: string;
   size: number;
   color?: string;

@@ -1,7 +1,7 @@
 import { Check, Plus } from 'lucide-react';
 import { RadioGroup } from 'radix-ui';
-import { type ReactNode, useId } from 'react';
-import { joinClassNames } from '../../../widgets';
+import type { ReactNode } from 'react';
+import { FieldGroup, joinClassNames } from '../../../widgets';
 import './OptionChips.css';
 
 interface OptionsProps<Id> {
@@ -23,15 +23,11 @@ export function OptionChips<Id extends string | number>({
   value,
   onChange,
 }: OptionsProps<Id> & { value: Id | undefined; onChange: (id: Id) => void }) {
-  const labelId = useId();
   return (
-    <div className="tl-field">
-      <span id={labelId} className="tl-field__label">
-        {label}
-      </span>
+    <FieldGroup label={label} hint={hint}>
       <RadioGroup.Root
         className="create-project-chips"
-        aria-labelledby={labelId}
+        aria-label={label}
         value={value === undefined ? null : String(value)}
       >
         {options.map((id) => (
@@ -45,8 +41,7 @@ export function OptionChips<Id extends string | number>({
           </RadioGroup.Item>
         ))}
       </RadioGroup.Root>
-      {hint && <span className="tl-field__hint">{hint}</span>}
-    </div>
+    </FieldGroup>
   );
 }
 
@@ -59,16 +54,12 @@ export function ToggleChips<Id extends string>({
   value,
   onChange,
 }: OptionsProps<Id> & { value: readonly string[]; onChange: (ids: string[]) => void }) {
-  const labelId = useId();
   const toggle = (id: Id) =>
     onChange(value.includes(id) ? value.filter((other) => other !== id) : [...value, id]);
   return (
-    <div className="tl-field">
-      <span id={labelId} className="tl-field__label">
-        {label}
-      </span>
-      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset cannot be named by a text outside it */}
-      <div role="group" className="create-project-chips" aria-labelledby={labelId}>
+    <FieldGroup label={label} hint={hint}>
+      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset has a frame and a legend of its own */}
+      <div role="group" className="create-project-chips" aria-label={label}>
         {options.map((id) => (
           <button
             key={id}
@@ -82,7 +73,6 @@ export function ToggleChips<Id extends string>({
           </button>
         ))}
       </div>
-      {hint && <span className="tl-field__hint">{hint}</span>}
-    </div>
+    </FieldGroup>
   );
 }

@@ -3,7 +3,7 @@ import { useRef } from 'react';
 import { countCodePoints, SOURCE_MATERIAL_MAX_CHARS } from '../../../../common/create-project';
 import { SOURCE_MATERIAL_KINDS } from '../../../../common/series';
 import { useTranslation } from '../../../language';
-import { Button } from '../../../widgets';
+import { Button, FieldGroup } from '../../../widgets';
 import type { SourceMaterial } from '../ProjectDraft';
 import { readSourceMaterial } from '../readSourceMaterial';
 import { OptionChips } from './OptionChips';
@@ -37,8 +37,7 @@ export function SourceMaterialField({ value, onChange }: SourceMaterialFieldProp
   }
 
   return (
-    <div className="tl-field">
-      <span className="tl-field__label">{text('label')}</span>
+    <FieldGroup label={text('label')}>
       <input
         ref={input}
         type="file"
@@ -86,6 +85,6 @@ export function SourceMaterialField({ value, onChange }: SourceMaterialFieldProp
           onChange={(kind) => onChange({ ...value, kind })}
         />
       )}
-    </div>
+    </FieldGroup>
   );
 }

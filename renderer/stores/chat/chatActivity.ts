@@ -1,0 +1,69 @@
+import type { ChatMessage } from '../../../common/chat';
+
+/** The stage under which the orchestrator's own chat runs. */
+export const ORCHESTRATOR_STAGE_ID = 'topic';
+
+/** What other screens read of the chat's state. `Approval` is a tool call that waits for the user. */
+export interface ChatActivity<Approval = unknown> {
+  isSendingOrchestrator: boolean;
+  isReattachingOrchestrator: boolean;
+  orchestratorMessages: ChatMessage[];
+  /** Shown in place of the current ones while the user reads back. */
+  frozenOrchestratorMessages: ChatMessage[] | null;
+  streamingStageIds: readonly string[];
+  streamingMessageId: string | null;
+  lastDelegationAgentId: string | null;
+  activeSubAgentStageId: string;
+  subAgentMessages: Record<string, ChatMessage[]>;
+  /** By stage. */
+  pendingApprovals: Record<string, Approval>;
+  interactionGate: { active: boolean };
+}
+
+// One list for all: a new empty one at each call would wake every subscriber.
+const NO_MESSAGES: ChatMessage[] = [];
+
+export function selectIsChatBusy(chat: ChatActivity): boolean {
+  return (
+    chat.isSendingOrchestrator ||
+    chat.isReattachingOrchestrator ||
+    chat.streamingStageIds.length > 0 ||
+    chat.orchestratorMessages.some((message) => message.isStreaming)
+  );
+}
+
+export function orchestratorBusyLabel({ lastDelegationAgentId }: ChatActivity): string {
+  return `编排 agent 运行中 — ${lastDelegationAgentId ?? '处理中'}…`;
+}
+
+export function selectActiveSubAgentMessages(chat: ChatActivity): ChatMessage[] {
+  return chat.subAgentMessages[chat.activeSubAgentStageId] ?? NO_MESSAGES;
+}
+
+export function selectActiveSubAgentApproval<Approval>(chat: ChatActivity<Approval>): Approval | undefined {
+  return chat.pendingApprovals[chat.activeSubAgentStageId];
+}
+
+export function selectOrchestratorApproval<Approval>(chat: ChatActivity<Approval>): Approval | undefined {
+  return chat.pendingApprovals[ORCHESTRATOR_STAGE_ID];
+}
+
+export function selectInteractionGate(chat: ChatActivity) {
+  return chat.interactionGate;
+}
+
+export function selectVisibleOrchestratorMessages(chat: ChatActivity): ChatMessage[] {
+  return chat.frozenOrchestratorMessages ?? chat.orchestratorMessages;
+}
+
+export function selectIsStreamingReply(chat: ChatActivity): boolean {
+  return chat.streamingMessageId !== null && selectIsChatBusy(chat);
+}
+
+export function selectIsInputBlocked(chat: ChatActivity): boolean {
+  return chat.interactionGate.active || selectIsStreamingReply(chat);
+}
+
+export function createMessageId(now = Date.now(), random = Math.random()): string {
+  return `msg_${now}_${random.toString(36).slice(2, 8)}`;
+}

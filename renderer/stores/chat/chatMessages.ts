@@ -1,0 +1,98 @@
+import type { ChatMessage, MessagePart } from '../../../common/chat';
+
+/** What a message says: its text parts, without the tools it used. */
+export function getMessageText({ parts, content }: Pick<ChatMessage, 'parts' | 'content'>): string {
+  if (!parts) return content.trim();
+  return parts
+    .filter(({ type }) => type === 'text')
+    .map((part) => part.content)
+    .join('')
+    .trim();
+}
+
+export function hasErrorOrWarningPart(parts: readonly MessagePart[] | undefined): boolean {
+  return parts?.some(({ type }) => type === 'error' || type === 'warning') ?? false;
+}
+
+/** The tool calls that still wait for a result, oldest first. Results come in the order of their calls. */
+export function listPendingToolNames(parts: readonly MessagePart[]): string[] {
+  const waiting: string[] = [];
+  for (const { type, status, toolName } of parts) {
+    if (type === 'tool-call' && status !== 'complete') waiting.push(toolName ?? 'unknown');
+    else if (type === 'tool-result') waiting.shift();
+  }
+  return waiting;
+}
+
+/** Whether a reply ended while tools were at work. One that has finished properly never did. */
+export function analyzeToolCallInterruption(parts: readonly MessagePart[], hasFinished = false) {
+  const total = hasFinished ? 0 : parts.filter(({ type }) => type === 'tool-call').length;
+  const pending = total === 0 ? [] : listPendingToolNames(parts);
+  return { interrupted: pending.length > 0, completed: total - pending.length, total, pending };
+}
+
+/**
+ * One message out of its stored copy and the copy this window holds, of which the longer is further on.
+ * The window's own copy is given back when nothing changes, so that its view is not drawn anew.
+ */
+export function mergeMessageCopy(stored: ChatMessage, live: ChatMessage): ChatMessage {
+  const hasMoreParts = countMessageParts(live) > countMessageParts(stored);
+  const isStreaming = !hasErrorOrWarningPart(stored.parts) && !hasErrorOrWarningPart(live.parts);
+  const content = live.content || stored.content;
+  let merged = stored;
+  if (live.isStreaming) {
+    merged = hasMoreParts
+      ? { ...stored, parts: live.parts, content, isStreaming }
+      : { ...stored, isStreaming };
+  } else if (hasMoreParts || live.content.length > stored.content.length) {
+    merged = { ...stored, parts: live.parts ?? stored.parts, content };
+  }
+  return isSameCopy(merged, live) ? live : merged;
+}
+
+function countMessageParts({ parts, content }: ChatMessage): number {
+  return parts?.length ?? (content ? 1 : 0);
+}
+
+function isSameCopy(a: ChatMessage, b: ChatMessage): boolean {
+  return a.content === b.content && !!a.isStreaming === !!b.isStreaming && hasSameParts(a.parts, b.parts);
+}
+
+function hasSameParts(a: MessagePart[] | undefined, b: MessagePart[] | undefined): boolean {
+  if (a === b) return true;
+  if (a?.length !== b?.length) return false;
+  return (a ?? []).every((part, index) => {
+    const other = b?.[index];
+    return (['type', 'content', 'toolName', 'status'] as const).every(
+      (field) => part[field] === other?.[field],
+    );
+  });
+}
+
+/** The stored messages, followed by those that only this window knows yet. */
+export function mergeMessagesById(
+  stored: readonly ChatMessage[],
+  live: readonly ChatMessage[],
+): ChatMessage[] {
+  return mergeInOrderOf(stored, live, (base, copy) => mergeMessageCopy(base, copy));
+}
+
+/** The window's messages with what was stored since; the very list when there is nothing new. */
+export function appendMessageDelta(live: ChatMessage[], delta: readonly ChatMessage[]): ChatMessage[] {
+  if (delta.length === 0) return live;
+  return mergeInOrderOf(live, delta, (copy, stored) => mergeMessageCopy(stored, copy));
+}
+
+function mergeInOrderOf(
+  base: readonly ChatMessage[],
+  added: readonly ChatMessage[],
+  merge: (base: ChatMessage, added: ChatMessage) => ChatMessage,
+): ChatMessage[] {
+  const left = new Map(added.map((message) => [message.id, message]));
+  const merged = base.map((message) => {
+    const match = left.get(message.id);
+    left.delete(message.id);
+    return match ? merge(message, match) : message;
+  });
+  return [...merged, ...left.values()];
+}

@@ -1,0 +1,68 @@
+import { useEffect } from 'react';
+import { create } from 'zustand';
+import type { AgentStatusSnapshot } from '../../../common/chat';
+import { latestOnly } from '../latestOnly';
+
+/** How long a finished agent is mentioned. */
+export const COMPLETION_DISPLAY_MS = 5000;
+
+interface AgentStatus extends AgentStatusSnapshot {
+  /**
+   * Follows the agents until `disposeListener` was called as often as this: several bars of the frame
+   * listen, and hiding one must not silence the others.
+   */
+  initializeListener(): void;
+  disposeListener(): void;
+}
+
+/** Which agents work right now, and which have just ended. */
+export const useAgentStatusStore = create<AgentStatus>()((set, get) => {
+  let listeners = 0;
+  let unsubscribe: (() => void) | undefined;
+  let clearTimer: ReturnType<typeof setTimeout> | undefined;
+  const beginRequest = latestOnly();
+
+  async function refreshAgentStatus(): Promise<void> {
+    const isLatest = beginRequest();
+    const answer = await appBridge.agent.getStatus().catch(() => undefined);
+    if (!isLatest() || !answer?.success || !answer.data) return;
+    const { runningCount, runningAgents } = answer.data;
+    const now = Date.now();
+    const recentCompletions = answer.data.recentCompletions.filter(
+      ({ timestamp }) => now - Date.parse(timestamp) <= COMPLETION_DISPLAY_MS,
+    );
+    set({ runningCount, runningAgents, recentCompletions });
+    clearTimeout(clearTimer);
+    if (runningCount > 0 || recentCompletions.length === 0) return;
+    clearTimer = setTimeout(() => {
+      if (get().runningCount === 0) set({ recentCompletions: [] });
+    }, COMPLETION_DISPLAY_MS);
+  }
+
+  return {
+    runningCount: 0,
+    runningAgents: [],
+    recentCompletions: [],
+    initializeListener() {
+      listeners += 1;
+      unsubscribe ??= appBridge.agent.onStatusChange(() => void refreshAgentStatus());
+      void refreshAgentStatus();
+    },
+    disposeListener() {
+      listeners = Math.max(0, listeners - 1);
+      if (listeners > 0) return;
+      unsubscribe?.();
+      unsubscribe = undefined;
+      clearTimeout(clearTimer);
+    },
+  };
+});
+
+/** Keeps the agents' status up to date while the component is shown. */
+export function useAgentStatus(): void {
+  useEffect(() => {
+    const { initializeListener, disposeListener } = useAgentStatusStore.getState();
+    initializeListener();
+    return disposeListener;
+  }, []);
+}

@@ -1,0 +1,96 @@
+import { ownValue } from '../../../common/json';
+import { baseNameOf, toSlashes } from '../../../common/paths';
+import { readFrontmatterValue } from '../../../common/pipeline';
+
+/** The labels of the planning documents, by file name in lower case. */
+export const ARTIFACT_LABEL_KEYS: Readonly<Record<string, string>> = {
+  'topic.md': 'documents.artifact.topic',
+  'research.md': 'documents.artifact.research',
+  'script.md': 'documents.artifact.script',
+  'storyboard.md': 'documents.artifact.storyboard',
+  'assets-prompts.md': 'documents.artifact.assetsPrompts',
+  'series-bible.md': 'documents.artifact.seriesBible',
+  'assets.md': 'documents.artifact.assets',
+  'video-synthesis.md': 'documents.artifact.videoSynthesis',
+  'publish.md': 'documents.artifact.publish',
+};
+
+/** Stands in the list of documents for the project's own settings, which are no file. */
+export const BASIC_INFO_PATH = 'project-type.config';
+
+/** What a series keeps once for all episodes. */
+export const SERIES_ROOT_FILES: readonly string[] = [
+  'topic.md',
+  'visual-spec.json',
+  'series-bible.json',
+  'series-bible.md',
+  'vudezi-brief.json',
+  'vudezi-report.md',
+  'project.json',
+  'research.md',
+];
+
+/** Nothing for a file that is no planning document of a project or an episode. */
+export function artifactLabelOfPath(relativePath: string): { key: string; suffix?: number } | undefined {
+  const name = /^(?:episodes\/[^/]+\/)?([^/]+)$/.exec(toSlashes(relativePath))?.[1]?.toLowerCase();
+  if (!name) return undefined;
+  const known = ownValue(ARTIFACT_LABEL_KEYS, name);
+  if (known) return { key: known };
+  const [, base, suffix] = /^(.+)-(\d+)\.md$/.exec(name) ?? [];
+  const key = ownValue(ARTIFACT_LABEL_KEYS, `${base}.md`);
+  return key ? { key, suffix: Number(suffix) } : undefined;
+}
+
+/** "Creative Script" for script.md, "Creative Script-2" for script-2.md; else the document's own title, else its file name. */
+export function getDocumentDisplayName(document: {
+  relativePath: string;
+  frontmatterTitle?: string;
+  translate: (key: string) => string;
+}): string {
+  const label = artifactLabelOfPath(document.relativePath);
+  const text = label && document.translate(label.key);
+  if (label && text && text !== label.key) {
+    return label.suffix === undefined ? text : `${text}-${label.suffix}`;
+  }
+  return document.frontmatterTitle?.trim() || fileBaseName(document.relativePath).replace(/\.md$/i, '');
+}
+
+const HEADER_SEARCH_LENGTH = 8192;
+
+/** The title in a document's header; a long header is not searched to its end. */
+export function readFrontmatterTitle(text: string): string | undefined {
+  const start = text.slice(0, HEADER_SEARCH_LENGTH);
+  const header = /^---[ \t]*\r?\n(?:([\s\S]*?)\r?\n)??---/.exec(start)?.[1] ?? '';
+  for (const line of header.split('\n')) {
+    const [, key, value = ''] = /^\s*([^#:][^:]*?)\s*:(.*)$/.exec(line) ?? [];
+    if (key !== 'title') continue;
+    // Saved titles may hold escaped quotes; anything that reads as no text is meant as it stands.
+    const title = readFrontmatterValue(value.trim());
+    return (typeof title === 'string' ? title : value).trim() || undefined;
+  }
+  return undefined;
+}
+
+/** Where a document of a series lies: at its root, or in the episode that is worked on. */
+export function resolveDocumentScope(document: {
+  relativePath: string;
+  isSeries: boolean;
+  activeEpisodeId?: string;
+}): { relativePath: string; episodeId?: string } {
+  const relativePath = document.relativePath.replace(/^(\.?\/)/, '');
+  const { isSeries, activeEpisodeId: episodeId } = document;
+  if (!isSeries || !episodeId) return { relativePath };
+  if (relativePath.startsWith('episodes/')) return { relativePath: fileBaseName(relativePath), episodeId };
+  return SERIES_ROOT_FILES.includes(relativePath) ? { relativePath } : { relativePath, episodeId };
+}
+
+/** The structured files that have an editor of their own. */
+export function structuredFileKind(relativePath: string): 'visual-spec' | 'vudezi-brief' | undefined {
+  const name = fileBaseName(relativePath);
+  if (name === 'visual-spec.json') return 'visual-spec';
+  return name === 'vudezi-brief.json' ? 'vudezi-brief' : undefined;
+}
+
+export function fileBaseName(path: string): string {
+  return baseNameOf(path) || path;
+}

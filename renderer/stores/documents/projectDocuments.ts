@@ -1,0 +1,35 @@
+import type { MarkdownDocumentList } from '../../../common/project';
+
+const NO_DOCUMENTS: MarkdownDocumentList = { documents: [], fileTimestamps: {} };
+
+let cached: { projectId: string; list: MarkdownDocumentList } | undefined;
+const requests = new Map<string, Promise<MarkdownDocumentList>>();
+
+/** The Markdown documents of a project. The last list is kept until `invalidateProjectDocuments` drops it. */
+export async function listProjectDocuments(projectId: string): Promise<MarkdownDocumentList> {
+  if (cached?.projectId === projectId) return cached.list;
+  const running = requests.get(projectId);
+  if (running) return running.catch(() => NO_DOCUMENTS);
+  const request = readDocuments(projectId);
+  requests.set(projectId, request);
+  try {
+    return await request;
+  } finally {
+    if (requests.get(projectId) === request) requests.delete(projectId);
+  }
+}
+
+async function readDocuments(projectId: string): Promise<MarkdownDocumentList> {
+  const answer = await appBridge.file.listMarkdownDocuments({ projectId });
+  if (!answer.success) return NO_DOCUMENTS;
+  // Dropped while it was read: the answer may be older than the change that dropped it.
+  if (requests.has(projectId)) cached = { projectId, list: answer.data };
+  return answer.data;
+}
+
+/** Drops the kept list, of one project or of any; a list that is just being read is not kept either. */
+export function invalidateProjectDocuments(projectId?: string): void {
+  if (projectId === undefined || cached?.projectId === projectId) cached = undefined;
+  if (projectId === undefined) requests.clear();
+  else requests.delete(projectId);
+}

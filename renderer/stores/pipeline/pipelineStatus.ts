@@ -1,0 +1,184 @@
+import { ownValue } from '../../../common/json';
+import {
+  findStageByAgentId,
+  findStageByStageId,
+  findStageByStepId,
+  getPipelineStages,
+} from '../../../common/pipeline';
+import {
+  WHOLE_WORKFLOW,
+  type WorkflowPlan,
+  type WorkflowRunStatus,
+  type WorkflowRunSummary,
+  type WorkflowTaskEvent,
+} from '../../../common/workflow';
+
+const STEP_STATUSES = [
+  'pending',
+  'running',
+  'done',
+  'error',
+  'skipped',
+  'stale',
+  'awaiting_approval',
+] as const;
+export type PipelineStepStatus = (typeof STEP_STATUSES)[number];
+export type PipelineRunStatus = 'idle' | 'running' | 'paused' | 'completed' | 'error' | 'cancelled';
+
+export interface PipelineStep {
+  /** A step of the stage table, or what an event named. */
+  id: string;
+  name: string;
+  status: PipelineStepStatus;
+  retries: number;
+  /** Only with the status "error". */
+  error?: string;
+}
+
+/** How far the production of the open project has come. */
+export interface PipelineStatus {
+  /** "" when there is none. */
+  currentStep: string;
+  totalSteps: number;
+  status: PipelineRunStatus;
+  /** Whole percent of the steps that are done. */
+  progress: number;
+  steps: PipelineStep[];
+}
+
+export const IDLE_PIPELINE_STATUS: PipelineStatus = {
+  currentStep: '',
+  totalSteps: 0,
+  status: 'idle',
+  progress: 0,
+  steps: [],
+};
+
+const TERMINAL_STEP_STATUSES: readonly PipelineStepStatus[] = ['done', 'error', 'skipped'];
+
+const STEP_STATUS_BY_TASK: Readonly<Record<string, PipelineStepStatus>> = {
+  queued: 'pending',
+  completed: 'done',
+  failed: 'error',
+  cancelled: 'skipped',
+  ...Object.fromEntries(STEP_STATUSES.map((status) => [status, status])),
+};
+
+/** Reads the status of a task, an event or a step; an unknown one is pending. */
+export function toPipelineStepStatus(status: string): PipelineStepStatus {
+  return ownValue(STEP_STATUS_BY_TASK, status) ?? 'pending';
+}
+
+const RUN_STATUSES: Record<WorkflowRunStatus, PipelineRunStatus> = {
+  running: 'running',
+  suspended: 'paused',
+  completed: 'completed',
+  failed: 'error',
+  canceled: 'cancelled',
+};
+
+export function isPipelineActive(status: PipelineStatus | undefined): boolean {
+  if (!status) return false;
+  return (
+    status.status === 'running' ||
+    status.status === 'paused' ||
+    status.steps.some((step) => step.status === 'running')
+  );
+}
+
+/** The status after one step has changed; a step that is not there yet is added. */
+export function withStepStatus(
+  before: PipelineStatus,
+  stepId: string,
+  taskStatus: string,
+  error?: string,
+): PipelineStatus {
+  const isKnown = before.steps.some(({ id }) => id === stepId);
+  const steps = isKnown ? before.steps : [...before.steps, pendingStep(stepId, stepId)];
+  return summarize(
+    stepId,
+    steps.map((step) => {
+      if (step.id !== stepId) return step;
+      const { error: oldError, ...rest } = step;
+      const status = toPipelineStepStatus(taskStatus);
+      return status === 'error' ? { ...rest, status, error: error ?? oldError } : { ...rest, status };
+    }),
+    'running',
+  );
+}
+
+/** The start of a run over these steps. */
+export function startedStatus(steps: readonly { id: string; name: string }[]): PipelineStatus {
+  return {
+    currentStep: steps[0]?.id ?? '',
+    totalSteps: steps.length,
+    status: 'running',
+    progress: 0,
+    steps: steps.map(({ id, name }) => pendingStep(id, name)),
+  };
+}
+
+/** The status that a run had when it was last looked at. */
+export function statusOfRun(run: WorkflowRunSummary, kind?: string): PipelineStatus {
+  const runStatus = RUN_STATUSES[run.status] ?? 'idle';
+  const steps = new Map<string, PipelineStep>();
+  // Several planned steps of one agent show as one, yet each of them counts for `completedSteps`.
+  run.plan.steps.forEach(({ stepId, agentId }, position) => {
+    const stage = findStageByAgentId(agentId, kind);
+    const id = stage?.stepId ?? stepId;
+    if (steps.has(id)) return;
+    const step = pendingStep(id, stage?.stepName ?? stepId);
+    if (position < run.completedSteps) step.status = 'done';
+    else if (position === run.completedSteps && (runStatus === 'running' || runStatus === 'error')) {
+      step.status = runStatus;
+    }
+    steps.set(id, step);
+  });
+  const list = [...steps.values()];
+  const focus =
+    list.find(({ status }) => status === 'running' || status === 'error') ??
+    list[Math.min(run.completedSteps, list.length - 1)];
+  return summarize(focus?.id ?? '', list, runStatus);
+}
+
+function pendingStep(id: string, name: string): PipelineStep {
+  return { id, name, status: 'pending', retries: 0 };
+}
+
+/** `otherwise` is the overall status while nothing has failed and something is left to do. */
+function summarize(currentStep: string, steps: PipelineStep[], otherwise: PipelineRunStatus): PipelineStatus {
+  const done = steps.filter(({ status }) => status === 'done').length;
+  const hasFailed = steps.some(({ status }) => status === 'error');
+  const isOver = steps.length > 0 && steps.every(({ status }) => TERMINAL_STEP_STATUSES.includes(status));
+  return {
+    currentStep,
+    totalSteps: steps.length,
+    status: hasFailed ? 'error' : isOver ? 'completed' : otherwise,
+    progress: steps.length === 0 ? 0 : Math.round((done / steps.length) * 100),
+    steps,
+  };
+}
+
+/** The pipeline step at which a planned step shows: its agent's first stage, else the planned step itself. */
+export function resolvePlanStepId(plan: WorkflowPlan, stepId: string, kind?: string): string {
+  const agentId = plan.steps.find((step) => step.stepId === stepId)?.agentId;
+  return (agentId && findStageByAgentId(agentId, kind)?.stepId) || stepId;
+}
+
+/** The pipeline step that an event of a run is about. */
+export function mapWorkflowEventToStepId(
+  event: Partial<Pick<WorkflowTaskEvent, 'stepId' | 'taskType'>>,
+  run?: Pick<WorkflowRunSummary, 'plan'>,
+  kind?: string,
+): string {
+  const { stepId, taskType } = event;
+  if (run?.plan && stepId && stepId !== WHOLE_WORKFLOW) return resolvePlanStepId(run.plan, stepId, kind);
+  const ofAgent = taskType && findStageByAgentId(taskType, kind);
+  if (ofAgent) return ofAgent.stepId;
+  if (!stepId) return '1-topic';
+  const named =
+    findStageByStageId(stepId, kind) ??
+    findStageByStepId(stepId, kind) ??
+    getPipelineStages(kind).find((stage) => stage.stepId.endsWith(`-${stepId}`));
+  return named?.stepId ?? stepId;
+}

@@ -1,0 +1,68 @@
+import { create } from 'zustand';
+import { findStageByAgentId, getPipelineStages } from '../../../common/pipeline';
+import { WHOLE_WORKFLOW, type WorkflowRunSummary, type WorkflowTaskEvent } from '../../../common/workflow';
+import { useProjectStore } from '../projects/useProjectStore';
+import { isPipelineActive, mapWorkflowEventToStepId } from './pipelineStatus';
+import { usePipelineStore } from './usePipelineStore';
+
+interface WorkflowRuns {
+  /** Those of the open project. */
+  runs: WorkflowRunSummary[];
+  /** What was heard of each run since the project was opened, in order. */
+  taskEvents: Record<string, WorkflowTaskEvent[]>;
+  setRuns(runs: WorkflowRunSummary[]): void;
+  /** Keeps the event and shows it in the pipeline. */
+  addTaskEvent(event: WorkflowTaskEvent): void;
+}
+
+/** The workflow runs of the open project and the progress of their steps. */
+export const useWorkflowRunStore = create<WorkflowRuns>()((set, get) => ({
+  runs: [],
+  taskEvents: {},
+  setRuns: (runs) => set({ runs }),
+  addTaskEvent(event) {
+    if (event.stepId === WHOLE_WORKFLOW) showWholeRun(event);
+    else
+      showStep(
+        event,
+        get().runs.find(({ id }) => id === event.runId),
+      );
+    set(({ taskEvents }) => ({
+      taskEvents: { ...taskEvents, [event.runId]: [...(taskEvents[event.runId] ?? []), event] },
+    }));
+  },
+}));
+
+useProjectStore.subscribe(({ activeProject }, before) => {
+  if (activeProject?.id !== before.activeProject?.id) {
+    useWorkflowRunStore.setState({ runs: [], taskEvents: {} });
+  }
+});
+
+function showWholeRun({ status, error }: WorkflowTaskEvent): void {
+  const { pipelineStatus, updateWorkflowStepStatus } = usePipelineStore.getState();
+  const last = pipelineStatus.steps.at(-1);
+  if (last) updateWorkflowStepStatus(last.id, status === 'failed' ? 'failed' : 'completed', error);
+}
+
+function showStep(event: WorkflowTaskEvent, run: WorkflowRunSummary | undefined): void {
+  const { pipelineStatus, setWorkflowRunning, updateWorkflowStepStatus } = usePipelineStore.getState();
+  if (!isPipelineActive(pipelineStatus)) {
+    const planned = run?.plan?.steps ?? [];
+    if (planned.length > 0) setWorkflowRunning(planned.map(toShownStep));
+    else if (event.status === 'running' || event.status === 'queued') setWorkflowRunning(agentSteps());
+  }
+  updateWorkflowStepStatus(mapWorkflowEventToStepId(event, run), event.status, event.error);
+}
+
+function toShownStep({ stepId, agentId }: WorkflowRunSummary['plan']['steps'][number]) {
+  const stage = findStageByAgentId(agentId);
+  return { id: stage?.stepId ?? stepId, name: stage?.stepName ?? stepId };
+}
+
+/** The steps of a pipeline that the orchestrator hands to other agents. */
+export function agentSteps(kind?: string): { id: string; name: string }[] {
+  return getPipelineStages(kind)
+    .filter(({ agentId }) => agentId !== 'orchestrator')
+    .map(({ stepId, stepName }) => ({ id: stepId, name: stepName }));
+}

@@ -1,0 +1,270 @@
+import { create } from 'zustand';
+import { persist } from 'zustand/middleware';
+import type { IpcResult } from '../../../bridge';
+import type { ProjectAsset } from '../../../common/assets';
+import { getHomeLinkTarget } from '../../../common/home';
+import type { CreateProjectRequest, ProjectRecord, ProjectType } from '../../../common/project';
+import { type EpisodeSummary, isSeriesProject, isSeriesWorkspace } from '../../../common/series';
+import type { UpdateInfo } from '../../../common/updates';
+import { useToastStore } from '../../widgets';
+import { dataOf } from '../dataOf';
+import { keptFieldsStorage } from '../keptFieldsStorage';
+import { latestOnly } from '../latestOnly';
+import { openToolWindowByKey } from '../openToolWindow';
+import { explainFailedOpen } from './explainFailedOpen';
+import {
+  INITIAL_FACTS,
+  KEPT_FACTS,
+  NO_UPDATE,
+  type ProjectStoreFacts,
+  SETTERS,
+  type Setters,
+} from './projectStoreFacts';
+import { readVisualSpec } from './visualSpec';
+
+interface Verbs {
+  toggleSidebar(): void;
+  toggleRightPanel(): void;
+  toggleSeriesEpisodesExpanded(): void;
+  /** Held between 180 and 480 px. */
+  setLeftSidebarWidth(width: number): void;
+  /** Held between 280 and 600 px. */
+  setRightPanelWidth(width: number): void;
+  clearAccount(): void;
+  setUpdateInfo(info: UpdateInfo): void;
+  dismissUpdate(): void;
+  clearUpdateInfo(): void;
+  setMediaTaskHistoryVisible(visible: boolean): void;
+  setVideoTaskHistoryVisible(visible: boolean): void;
+  loadHomeBanners(): Promise<void>;
+  /** Opens the target's tool window, or answers the route to go to. */
+  activateHomeBannerLink(id: string | null | undefined): Promise<string | undefined>;
+  loadProjects(): Promise<ProjectRecord[]>;
+  createProject(request: CreateProjectRequest): Promise<ProjectRecord>;
+  /** With its chat memory; `permanent` removes its folder too. Answers whether it was the open project. */
+  deleteProject(project: Pick<ProjectRecord, 'id' | 'slug'>, permanent: boolean): Promise<boolean>;
+  uploadProjectAsset(projectId: string, file: File, fileName: string): Promise<ProjectAsset>;
+  openProject(projectId: string): Promise<ProjectRecord>;
+  /** Back to the home page. */
+  closeProject(): void;
+  renameProject(id: string, projectId: string, topic: string): Promise<void>;
+  setProjectChatModel(projectId: string, modelId: string): Promise<void>;
+  setProjectEditingBackend(projectId: string, backendId: string): Promise<void>;
+  setProjectType(projectId: string, projectType: ProjectType): Promise<void>;
+  setProjectAutoApprove(projectId: string, autoApprove: boolean): Promise<void>;
+  setActiveEpisodeId(projectId: string, episodeId: string): Promise<void>;
+  addEpisode(projectId: string, title: string, logline?: string): Promise<EpisodeSummary>;
+  renameEpisode(projectId: string, episodeId: string, title: string): Promise<EpisodeSummary>;
+  extractSubtitlesFromMedia(path: string): Promise<unknown>;
+}
+
+const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value));
+
+const beginBannerRequest = latestOnly();
+
+/** The root store of a window: the projects, the open one, the account, the layout and the dialogs of the frame. */
+export const useProjectStore = create<ProjectStoreFacts & Setters & Verbs>()(
+  persist(
+    (set, get) => {
+      const setters = Object.fromEntries(
+        Object.entries(SETTERS).map(([name, fact]) => [name, (value: unknown) => set({ [fact]: value })]),
+      ) as Setters;
+
+      /** Shows a changed record wherever the store holds it. */
+      function replaceProject(record: ProjectRecord): void {
+        set(({ activeProject, projectList }) => ({
+          activeProject: activeProject?.id === record.id ? record : activeProject,
+          projectList: projectList.map((project) => (project.id === record.id ? record : project)),
+        }));
+      }
+
+      async function updateProject(projectId: string, updates: Partial<ProjectRecord>, fallback: string) {
+        replaceProject(dataOf(await appBridge.project.update({ projectId, updates }), fallback));
+      }
+
+      /** For callers who have changed the projects: their work is done, whether the list can be read again or not. */
+      async function reloadProjects(): Promise<void> {
+        await get()
+          .loadProjects()
+          .catch((error) => console.error('[useProjectStore] Project list not reloaded:', error));
+      }
+
+      function requireSeries(projectId: string): void {
+        const { activeProject } = get();
+        if (activeProject?.id !== projectId || !isSeriesWorkspace(activeProject)) {
+          throw new Error('notSeriesProject');
+        }
+      }
+
+      function takeEpisode(
+        answer: IpcResult<{ project: ProjectRecord; episode: EpisodeSummary }>,
+        fallback: string,
+      ): EpisodeSummary {
+        const { project, episode } = dataOf(answer, fallback);
+        set({ activeProject: project });
+        replaceProject(project);
+        return episode;
+      }
+
+      return {
+        ...INITIAL_FACTS,
+        ...setters,
+        toggleSidebar: () => set((state) => ({ sidebarCollapsed: !state.sidebarCollapsed })),
+        toggleRightPanel: () => set((state) => ({ rightPanelVisible: !state.rightPanelVisible })),
+        toggleSeriesEpisodesExpanded: () =>
+          set((state) => ({ seriesEpisodesExpanded: !state.seriesEpisodesExpanded })),
+        setLeftSidebarWidth: (width) => set({ leftSidebarWidth: clamp(width, 180, 480) }),
+        setRightPanelWidth: (width) => set({ rightPanelWidth: clamp(width, 280, 600) }),
+        clearAccount: () => set({ accountLoggedIn: false, accountUser: null }),
+
+        setUpdateInfo: ({ currentVersion: _, policy, portableDownloadUrl = '', ...info }) =>
+          set({ ...info, updatePolicy: policy, portableDownloadUrl, updateDismissedAt: null }),
+        dismissUpdate() {
+          const now = Date.now();
+          // Read by the next start's version check.
+          localStorage.setItem('updateDismissedAt', String(now));
+          set({ updateDismissedAt: now });
+        },
+        clearUpdateInfo: () => set(NO_UPDATE),
+        setMediaTaskHistoryVisible: (visible) =>
+          set({ mediaTaskHistoryVisible: visible, videoTaskHistoryVisible: visible }),
+        setVideoTaskHistoryVisible: (visible) => get().setMediaTaskHistoryVisible(visible),
+
+        async loadHomeBanners() {
+          const isLatest = beginBannerRequest();
+          const answer = await appBridge.homeBanner.getActive().catch(() => undefined);
+          if (isLatest()) set({ homeBanners: answer?.success ? answer.data : [] });
+        },
+        async activateHomeBannerLink(id) {
+          const target = getHomeLinkTarget(id);
+          if (target?.kind === 'overlay') return target.route;
+          if (target) await openToolWindowByKey(target.toolOpenKey);
+          return undefined;
+        },
+
+        async loadProjects() {
+          const projectList = dataOf(await appBridge.project.list(), 'Failed to load projects');
+          set({ projectList });
+          return projectList;
+        },
+        async createProject(request) {
+          const { pipelineKind = 'video', projectType = 'general' } = request;
+          const answer = await appBridge.project.create({ ...request, pipelineKind, projectType });
+          const project = dataOf(answer, 'Failed to create project');
+          await reloadProjects();
+          return project;
+        },
+        async deleteProject({ id, slug }, permanent) {
+          const answer = await appBridge.project.delete({ id, projectId: slug, permanent });
+          if (!answer.success) throw new Error(answer.error || 'Failed to delete project');
+          try {
+            const memory = await appBridge.memory.deleteProject({ projectId: id });
+            if (!memory.success) throw new Error(memory.error);
+          } catch (error) {
+            console.error('[AppShell] Failed to delete project memory:', error);
+          }
+          const wasOpen = get().activeProject?.id === id;
+          if (wasOpen) get().closeProject();
+          set(({ projectList }) => ({ projectList: projectList.filter((project) => project.id !== id) }));
+          await reloadProjects();
+          return wasOpen;
+        },
+        async uploadProjectAsset(projectId, file, fileName) {
+          const data = new Uint8Array(await file.arrayBuffer());
+          return dataOf(
+            await appBridge.asset.upload({ projectId, data, fileName }),
+            `Failed to upload ${fileName}`,
+          );
+        },
+
+        async openProject(projectId) {
+          const answer = await appBridge.project.open({ projectId });
+          if (!answer.success || !answer.data) throw new Error(await explainFailedOpen(projectId, answer));
+          const { migrationWarning, ...opened } = answer.data;
+          // The project opens all the same, with its film as an older version left it.
+          if (migrationWarning)
+            useToastStore.getState().addToast({ message: migrationWarning, duration: 8000 });
+          const visualSpec = await readVisualSpec(projectId).catch(() => null);
+          const project = withFirstEpisode(opened);
+          // What was opened in another project is no file of this one.
+          if (get().activeProject?.id !== project.id) set({ openedFile: null, editingStage: null });
+          set({ activeProject: project, visualSpec, rightPanelMode: 'chat' });
+          return project;
+        },
+        closeProject: () =>
+          set({ activeProject: null, visualSpec: null, editingStage: null, openedFile: null }),
+        async renameProject(id, projectId, topic) {
+          const answer = await appBridge.project.update({ id, projectId, updates: { topic } });
+          if (!answer.success) throw new Error(answer.error || 'Failed to rename project');
+          const list = await appBridge.project.list();
+          if (!list.success || !list.data) return;
+          const projectList = list.data;
+          set(({ activeProject }) => ({
+            projectList,
+            activeProject:
+              activeProject?.id === id
+                ? (projectList.find((project) => project.id === id) ?? activeProject)
+                : activeProject,
+          }));
+        },
+        async setProjectChatModel(projectId, modelId) {
+          const chatModel = modelId.trim();
+          if (chatModel) await updateProject(projectId, { chatModel }, 'Failed to update project chat model');
+        },
+        setProjectEditingBackend: (projectId, backendId) =>
+          updateProject(
+            projectId,
+            { editingBackend: { default: backendId } },
+            'Failed to update project editing backend',
+          ),
+        setProjectType: (projectId, projectType) =>
+          updateProject(projectId, { projectType }, 'Failed to update project type'),
+        setProjectAutoApprove: (projectId, autoApprove) =>
+          updateProject(projectId, { autoApprove }, 'Failed to update project auto-approve setting'),
+        async setActiveEpisodeId(projectId, activeEpisodeId) {
+          const { activeProject } = get();
+          if (!activeProject || !isSeriesWorkspace(activeProject)) return;
+          await updateProject(projectId, { activeEpisodeId }, 'Failed to update active episode');
+        },
+
+        async addEpisode(projectId, title, logline) {
+          requireSeries(projectId);
+          return takeEpisode(
+            await appBridge.series.addEpisode({ projectId, title, logline }),
+            'addEpisodeFailed',
+          );
+        },
+        async renameEpisode(projectId, episodeId, title) {
+          requireSeries(projectId);
+          return takeEpisode(
+            await appBridge.series.renameEpisode({ projectId, episodeId, title }),
+            'renameEpisodeFailed',
+          );
+        },
+
+        async extractSubtitlesFromMedia(path) {
+          const settings = dataOf(await appBridge.settings.get(), 'Failed to load settings');
+          if (!settings.localAsr?.enabled) {
+            throw new Error('Local ASR is not enabled. Please enable it in Settings.');
+          }
+          return appBridge.asr.transcribe({
+            audioPath: path,
+            modelPath: settings.localAsr.modelPath,
+            language: 'auto',
+          });
+        },
+      };
+    },
+    {
+      name: 'tessaloom-projects',
+      storage: keptFieldsStorage(),
+      partialize: (state) => Object.fromEntries(KEPT_FACTS.map((fact) => [fact, state[fact]])),
+    },
+  ),
+);
+
+/** A series without a current episode shows its first; nothing is saved until the user chooses one. */
+function withFirstEpisode(project: ProjectRecord): ProjectRecord {
+  if (!isSeriesProject(project) || project.activeEpisodeId) return project;
+  return { ...project, activeEpisodeId: project.episodes?.[0]?.id };
+}

@@ -1,0 +1,18 @@
+import type { VisualSpec, VisualSpecPatch, VisualSpecSource } from '../../../common/visual-spec';
+import { dataOf } from '../dataOf';
+
+export async function readVisualSpec(projectId: string): Promise<VisualSpec | null> {
+  const answer = await appBridge.visualSpec.read({ projectId });
+  return (answer.success && answer.data) || null;
+}
+
+export async function patchVisualSpec(
+  projectId: string,
+  patch: VisualSpecPatch,
+  source: VisualSpecSource = 'user',
+): Promise<VisualSpec> {
+  return dataOf(
+    await appBridge.visualSpec.patch({ projectId, patch, source }),
+    'Failed to patch visual spec',
+  );
+}

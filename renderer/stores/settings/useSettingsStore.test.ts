@@ -1,0 +1,126 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest';
+import { ipcOk } from '../../../bridge';
+import type { AppSettings, ModelCatalogEntry } from '../../../common/settings';
+import { installTestBridge } from '../../installTestBridge';
+import { uiLanguage } from '../../language';
+import { useToastStore } from '../../widgets';
+import { resolveModelForType, shortModelLabel } from './modelChoice';
+import { useSettingsStore } from './useSettingsStore';
+
+const store = () => useSettingsStore.getState();
+const stored: AppSettings = {
+  newApi: { chatModel: 'c1', apiKey: '__KEYCHAIN__' },
+  localAsr: {},
+  searxng: { key: 'search-secret' },
+  mcpServers: [
+    { name: 'x', transport: 'stdio', command: 'npx', args: '--token arg-secret', env: { K: 'env-secret' } },
+    {
+      name: 'y',
+      transport: 'sse',
+      command: 'https://h',
+      args: '',
+      headers: { Authorization: 'header-secret' },
+    },
+  ],
+  proxyRoutes: [
+    {
+      endpoint: '/a',
+      provider: 'p',
+      baseUrl: '',
+      apiKey: '',
+      model: '',
+      enabled: true,
+      extraHeaders: { 'X-Key': 'route-secret' },
+    },
+  ],
+  theme: 'light',
+  language: 'en',
+};
+const model = (id: string, more: Partial<ModelCatalogEntry> = {}): ModelCatalogEntry => ({
+  id,
+  displayName: id,
+  type: 'chat',
+  tags: [],
+  sortOrder: 0,
+  ...more,
+});
+
+beforeEach(() => useSettingsStore.setState(useSettingsStore.getInitialState(), true));
+
+test('local storage gets theme and choices, and no secret', async () => {
+  installTestBridge({ 'settings:get': ipcOk(stored) });
+  vi.useFakeTimers();
+  await store().loadSettings();
+  vi.runAllTimers();
+  vi.useRealTimers();
+  expect(store().theme).toBe('light');
+  expect(uiLanguage()).toBe('en');
+  const kept = localStorage.getItem('tessaloom-settings') ?? '';
+  expect(JSON.parse(kept)).toMatchObject({
+    version: 1,
+    state: { theme: 'light', settings: { newApi: { chatModel: 'c1' } } },
+  });
+  expect(kept).not.toMatch(/secret/);
+});
+
+test('a save is compared with what the main process gave, not with what the window shows', async () => {
+  const bridge = installTestBridge({
+    'settings:get': ipcOk(stored),
+    'settings:save': ({ settings }) => ipcOk(settings),
+    'voices:fetch': [{ id: 'v', name: 'V' }],
+  });
+  await store().loadSettings();
+  await store().loadVoices();
+  store().setTheme('dark');
+  const shown = store().settings as AppSettings;
+  await store().saveSettings({ ...shown, newApi: { ...shown.newApi, chatModel: 'c2' } });
+  const { settings, base } = (
+    bridge.asked.at(-1) as [string, { settings: AppSettings; base: AppSettings }]
+  )[1];
+  // The theme was changed here; the voices came from the catalog.
+  expect([base.theme, settings.theme]).toEqual(['light', 'dark']);
+  expect(settings.newApi.ttsVoices).toEqual(base.newApi.ttsVoices);
+  expect([base.newApi.chatModel, settings.newApi.chatModel]).toEqual(['c1', 'c2']);
+});
+
+test('choices that the catalog dropped are told in one notice, and read again', async () => {
+  installTestBridge({
+    'settings:get': ipcOk({ ...stored, newApi: {} }),
+    'models:fetch': {
+      models: [
+        model('b', { type: 'tts', sortOrder: 2 }),
+        model('a', { type: 'tts', sortOrder: 5, tags: ['recommended'] }),
+      ],
+      removedInvalidModels: [
+        { key: 'chatModel', modelId: 'x', expectedType: 'chat' },
+        { key: 'imageModel', modelId: 'y', expectedType: 'image' },
+      ],
+    },
+  });
+  await store().loadModels();
+  expect(useToastStore.getState().toasts.at(-1)?.message).toBe(
+    'Removed unavailable model settings: Chat Model "x"; Image Model "y"',
+  );
+  expect([resolveModelForType('tts'), resolveModelForType('video')]).toEqual(['a', '']);
+});
+
+test('without a catalog a feature is unavailable until one could be read', async () => {
+  const bridge = installTestBridge();
+  expect((await store().checkInfinitalkAvailable()).error).toBe('获取模型列表失败，无法运行数字人功能');
+  expect(store()).toMatchObject({ availableModels: null, modelsLoading: false });
+  bridge.answer({ 'models:fetch': { models: [model('infinitalk')], removedInvalidModels: [] } });
+  // The name alone does not do: it must be a video model.
+  expect((await store().checkInfinitalkAvailable()).error).toBe(
+    '当前 API 不支持 infinitalk 模型，无法运行数字人功能',
+  );
+  expect(bridge.asked).toHaveLength(2);
+});
+
+test.each([
+  ['vendor/abcdefghijklmnopqrstuvwxyz1234', undefined, 'abcdefghijklmnopqrstuv…'],
+  ['abcdefghijklmnopqrstuvwx', undefined, 'abcdefghijklmnopqrstuvwx'],
+  ['a/b', ' Name ', 'Name'],
+])('%s is shown as %s', (id, name, label) => {
+  expect(shortModelLabel(id, name)).toBe(label);
+});

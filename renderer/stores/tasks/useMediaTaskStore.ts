@@ -1,0 +1,91 @@
+import { create } from 'zustand';
+import { toPageUrl } from '../../../common/assets';
+import type { MediaTaskItem } from '../../../common/tasks';
+
+export interface VudeziReport {
+  reportMarkdown: string;
+  hookFrameUrls: string[];
+  limitations?: unknown;
+  videoName?: string;
+}
+
+interface MediaTasks {
+  /** The queue as last reported, newest first. */
+  tasks: MediaTaskItem[];
+  /** Every task this window has seen, newest first: the queue forgets, the history does not. */
+  historyTasks: MediaTaskItem[];
+  allTasks(): MediaTaskItem[];
+  recentTasks(count?: number): MediaTaskItem[];
+  setTasks(tasks: MediaTaskItem[]): void;
+  mergeHistory(tasks: MediaTaskItem[]): void;
+  removeHistoryTask(taskId: string): void;
+  cancelTask(taskId: string): Promise<boolean>;
+  /** Deletes the record, not the files it made. */
+  deleteTask(taskId: string): Promise<boolean>;
+  /** The new task arrives with the queue's next event. */
+  retryTask(task: Pick<MediaTaskItem, 'id'>): Promise<void>;
+  resumePoll(taskId: string): Promise<void>;
+  fetchVudeziReport(taskId: string): Promise<VudeziReport>;
+  /** All projects' tasks, or those of one. */
+  loadQueue(projectId?: string): Promise<void>;
+  subscribe(): () => void;
+}
+
+export function sortTasksNewestFirst(tasks: readonly MediaTaskItem[]): MediaTaskItem[] {
+  return [...tasks].sort((a, b) => b.createdAt - a.createdAt);
+}
+
+/** One entry an id; the newer list's entry wins. */
+function mergeTasks(older: readonly MediaTaskItem[], newer: readonly MediaTaskItem[]): MediaTaskItem[] {
+  const byId = new Map([...older, ...newer].map((task) => [task.id, task]));
+  return sortTasksNewestFirst([...byId.values()]);
+}
+
+/** The generation tasks of the background queue, as this window sees them. */
+export const useMediaTaskStore = create<MediaTasks>()((set, get) => {
+  function takeQueue(tasks: MediaTaskItem[]): void {
+    get().setTasks(tasks);
+    get().mergeHistory(tasks);
+  }
+
+  return {
+    tasks: [],
+    historyTasks: [],
+    allTasks: () => mergeTasks(get().historyTasks, get().tasks),
+    recentTasks: (count = 10) => get().allTasks().slice(0, count),
+    setTasks: (tasks) => set({ tasks: sortTasksNewestFirst(tasks) }),
+    mergeHistory: (tasks) => set(({ historyTasks }) => ({ historyTasks: mergeTasks(historyTasks, tasks) })),
+    removeHistoryTask: (taskId) =>
+      set(({ historyTasks }) => ({ historyTasks: historyTasks.filter(({ id }) => id !== taskId) })),
+
+    cancelTask: (taskId) => isSuccess(appBridge.mediaTask.cancel({ taskId })),
+    deleteTask: (taskId) => isSuccess(appBridge.mediaTask.deleteTask({ taskId })),
+    async retryTask({ id }) {
+      await appBridge.mediaTask.retry({ taskId: id });
+    },
+    async resumePoll(taskId) {
+      await appBridge.mediaTask.resumePoll({ taskId });
+    },
+    async fetchVudeziReport(taskId) {
+      const answer = (await appBridge.vudezi.getReport({ taskId })) as VudeziReportAnswer;
+      if (!answer.success) throw new Error(answer.error || '无法加载报告');
+      const { reportUrl, hookFrameUrls = [], limitations, videoName } = answer;
+      const reportMarkdown =
+        answer.reportMarkdown ?? (reportUrl ? await (await fetch(toPageUrl(reportUrl))).text() : '');
+      if (!reportMarkdown.trim()) throw new Error(answer.error || '报告尚未就绪');
+      return { reportMarkdown, hookFrameUrls, limitations, videoName };
+    },
+
+    async loadQueue(projectId) {
+      const answer = await appBridge.mediaTask.getQueue(projectId ? { projectId } : undefined);
+      if (answer.success) takeQueue(answer.tasks);
+    },
+    subscribe: () => appBridge.mediaTask.onQueueUpdated(({ tasks }) => takeQueue(tasks)),
+  };
+});
+
+type VudeziReportAnswer = Partial<VudeziReport> & { success: boolean; error?: string; reportUrl?: string };
+
+async function isSuccess(request: Promise<{ success: boolean }>): Promise<boolean> {
+  return (await request.catch(() => undefined))?.success ?? false;
+}
