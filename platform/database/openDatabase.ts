@@ -51,16 +51,24 @@ export function openDatabase(file: string, options: { readonly?: boolean } = {})
       const { sql, args = [] } = typeof statement === 'string' ? { sql: statement } : statement;
       const query = prepare(sql);
       const values = bindable(args);
-      if (query.reader) {
-        const rows = query.all(values) as Row[];
-        return { rows, rowsAffected: 0 };
-      }
+      if (query.reader) return { rows: readRows(query, values) as Row[], rowsAffected: 0 };
       return { rows: [], rowsAffected: query.run(values).changes };
     },
     script: (sql) => void connection.exec(sql),
     transaction: (work) => connection.transaction(work as () => unknown)() as never,
     close: () => void connection.close(),
   };
+}
+
+/** For thousands of rows this is much quicker than the objects that the package makes. */
+function readRows(query: SqliteDatabase.Statement, values: unknown): SqlRow[] {
+  const names = query.columns().map(({ name }) => name);
+  const rows = query.raw().all(values) as unknown[][];
+  return rows.map((cells) => {
+    const row: SqlRow = {};
+    for (let index = 0; index < names.length; index++) row[names[index]!] = cells[index];
+    return row;
+  });
 }
 
 function bindable(args: SqlArguments): unknown {
