@@ -290,6 +290,7 @@ export class DesktopWindow implements Window {
   }
 
   private async vanish(): Promise<void> {
+    if (this.page) await this.link.goodbye();
     const { page } = this;
     // No longer ours: its end is not the user's doing.
     this.page = undefined;

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { WebSocket } from 'ws';
 import { messageOf } from '../errors';
 import type { Ipc, Requester } from './Ipc';
@@ -7,6 +8,8 @@ const codec = createCodec();
 
 /** How long others wait for the last requests of a page that went. */
 const LAST_WORDS_MS = 10_000;
+/** A page that takes longer to say good-bye hangs. */
+const GOODBYE_MS = 5000;
 
 /** What a page asks of the layer itself rather than of the application. */
 export type ShellRequests = Record<string, (...payload: never[]) => unknown>;
@@ -27,6 +30,7 @@ export class PageLink {
   private socket: WebSocket | undefined;
   private readonly visits = new Map<string, PageVisit>();
   private readonly waiting = new Set<() => void>();
+  private goodbyeSaid = () => {};
 
   constructor(
     private readonly ipc: Ipc,
@@ -50,6 +54,7 @@ export class PageLink {
     socket.on('close', () => {
       visit.closed = true;
       if (this.socket === socket) this.socket = undefined;
+      this.goodbyeSaid();
       if (visit.owed.size === 0) this.visits.delete(visitId);
       this.checkSilence();
     });
@@ -68,6 +73,16 @@ export class PageLink {
   /** Drops the message when no page is there to hear it. */
   send(kind: string, ...payload: unknown[]): void {
     this.socket?.send(codec.encode([kind, ...payload]));
+  }
+
+  /** Lets the page say all it has to say before it is closed: from then on the browser gives it half a second. */
+  async goodbye(): Promise<void> {
+    if (!this.socket) return;
+    const said = new Promise<void>((resolve) => {
+      this.goodbyeSaid = resolve;
+    });
+    this.send('goodbye');
+    await Promise.race([said, sleep(GOODBYE_MS, undefined, { ref: false })]);
   }
 
   /** Resolves when the page has gone and its last requests are in, or are too long in coming. */
@@ -107,6 +122,10 @@ export class PageLink {
       for (const late of payload as number[]) {
         if (late > visit.lastAsked && !visit.posted.has(late)) visit.owed.add(late);
       }
+      return;
+    }
+    if (channel === '~goodbye') {
+      this.goodbyeSaid();
       return;
     }
     if (id > 0) {

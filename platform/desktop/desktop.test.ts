@@ -20,6 +20,8 @@ const folder = join(home, 'page');
 const ipc = new Ipc();
 const schemes = new Schemes();
 const opened: string[] = [];
+/** How long the texts were that pages saved. */
+const saved: number[] = [];
 let exitCode: number | undefined;
 let window: DesktopWindow;
 
@@ -46,6 +48,7 @@ beforeAll(async () => {
   writeFileSync(join(folder, 'index.html'), '<!doctype html><title>Page</title><input type=file>');
   writeFileSync(join(home, 'picked.txt'), 'picked');
   ipc.handle('echo', (_, value) => value);
+  ipc.handle('save', (_, value) => void saved.push((value as string).length));
   ipc.handle('fail', () => {
     throw new Error('The disk is full');
   });
@@ -218,15 +221,14 @@ test('a picked file has its path when the page hears of it', async () => {
   expect(await page('dropped')).toEqual([path, 300]);
 });
 
-test('what a page says when it goes is heard once, however long, and it comes back where it was', async () => {
-  const saved: number[] = [];
-  ipc.handle('save', (_, value) => void saved.push((value as string).length));
+test('a page has the time to say what it must before it goes, and it comes back where it was', async () => {
   const events: string[] = [];
   for (const event of ['show', 'hide', 'close'] as const) window.on(event, () => events.push(event));
   await page(`location.hash = '/cut/2'; addEventListener('pagehide', () => {
+    for (const start = Date.now(); Date.now() - start < 700; );
     bridge.request('save', 'short');
     bridge.request('save', 'long '.repeat(500_000));
-  }); bridge.request('save', 'under way'); 0`);
+  }, { once: true }); bridge.request('save', 'under way'); 0`);
   await window.hide();
   expect(saved.sort((a, b) => a - b)).toEqual([5, 9, 2_500_000]);
   expect(window.isVisible()).toBe(false);
@@ -253,7 +255,12 @@ test('a page of another local server is shown without a bridge, and stays on tha
   server.close();
 });
 
-test('a window that the user closes can be kept', async () => {
+test('a window that the user closes can be kept, and its last words are heard once', async () => {
+  saved.length = 0;
+  await page(`addEventListener('pagehide', () => {
+    bridge.request('save', 'short');
+    bridge.request('save', 'long '.repeat(20_000));
+  }); bridge.request('save', 'under way'); 0`);
   const keep = window.on('close', (event) => {
     event.cancel();
     void window.hide();
@@ -267,6 +274,7 @@ test('a window that the user closes can be kept', async () => {
   await app.browser!.closePage(window.page!);
   await hidden;
   expect([window.isDestroyed(), window.isVisible()]).toEqual([false, false]);
+  expect(saved.sort((a, b) => a - b)).toEqual([5, 9, 100_000]);
   keep();
   await window.focus();
   expect(await page('1 + 1')).toBe(2);

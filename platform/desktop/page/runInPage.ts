@@ -89,6 +89,10 @@ export function runInPage(codec: Codec, connection: PageConnection): DesktopPage
         tell('~noticed', id, (error as Error).message);
       }
     },
+    goodbye: () => {
+      dispatchEvent(new PageTransitionEvent('pagehide'));
+      tell('~goodbye');
+    },
     title: keepTitle,
     badge: (picture: Uint8Array<ArrayBuffer> | undefined) => void drawBadge(picture),
   };
@@ -144,7 +148,9 @@ export function runInPage(codec: Codec, connection: PageConnection): DesktopPage
   // The first listener of all, so that requests of the page's own `pagehide` listeners are posted too.
   addEventListener(
     'pagehide',
-    () => {
+    ({ isTrusted }) => {
+      // A mere good-bye: what the page has to say now still goes over the socket.
+      if (!isTrusted) return;
       tellState();
       leaving = true;
       if (asked.size > 0) post([...asked.values()].map(({ request }) => [request[0], codec.encode(request)]));
