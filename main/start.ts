@@ -27,8 +27,14 @@ import {
   registerProjectFileProtocol,
 } from './projects';
 import { registerAllHandlers } from './registerAllHandlers';
-import { ignoreServiceOverrides } from './remote';
-import { getSettings, modelService, resolveNewApiCredentials } from './settings';
+import { ignoreServiceOverrides, serviceConfig } from './remote';
+import {
+  ensureBrowserControlEntry,
+  getSettings,
+  modelService,
+  resolveNewApiCredentials,
+  updateSettings,
+} from './settings';
 import {
   createMainWindow,
   filterMonitoringReport,
@@ -111,6 +117,9 @@ export async function startMainProcess(): Promise<void> {
   await assetServer.start().catch((error) => console.error('[Main] Asset server failed to start:', error));
   running.push(() => assetServer.stop());
   setMainLanguage((await getSettings()).language);
+  await recordBuiltInToolServers().catch((error) =>
+    console.error('[Main] Tool servers not recorded:', error),
+  );
 
   // Every handler and hook is there: work that the last run left behind may go on.
   running.push(await taskQueueService.startDispatching());
@@ -120,6 +129,16 @@ export async function startMainProcess(): Promise<void> {
   // Only now: a program started twice in a row is still on its way to its window.
   app.on('second-instance', () => void showMainWindow());
   app.on('activate', () => void createMainWindow());
+}
+
+/** The built-in tool server stands in the settings like any other, so that the user can switch it off. */
+async function recordBuiltInToolServers(): Promise<void> {
+  const server = { serverUrl: `http://127.0.0.1:${serviceConfig().browserControlPort}/mcp` };
+  if (!ensureBrowserControlEntry(await getSettings(), server)) return;
+  await updateSettings((settings) => {
+    ensureBrowserControlEntry(settings, server);
+    return settings;
+  });
 }
 
 /** The start never waits for the services outside, and never fails with them. */

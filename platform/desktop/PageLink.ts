@@ -6,7 +6,7 @@ import { createCodec, type Frame } from './page/createCodec';
 
 const codec = createCodec();
 
-/** How long others wait for the last requests of a page that went. */
+/** How long a window that closes waits for the last requests of its page. */
 const LAST_WORDS_MS = 10_000;
 /** A page that takes longer to say good-bye hangs. */
 const GOODBYE_MS = 5000;
