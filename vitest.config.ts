@@ -29,6 +29,8 @@ export default defineConfig({
           testTimeout: 90_000,
           hookTimeout: 90_000,
           fileParallelism: false,
+          // A shared machine can stall in the middle of a click. At one's own desk a shaky test shows itself.
+          retry: process.env.CI ? 1 : 0,
           // Alone on the machine: a busy one makes a user's clicks late, and two programs may want one port.
           sequence: { groupOrder: 1 },
         },

@@ -1,14 +1,17 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { TestProgram } from '../../platform/desktop/testing';
 import { addProjects } from './addProjects';
 import { startStudio } from './startStudio';
 
-const home = mkdtempSync(join(tmpdir(), 'studio-'));
+let home: string;
 let studio: TestProgram;
-afterAll(async () => {
+beforeEach(() => {
+  home = mkdtempSync(join(tmpdir(), 'studio-'));
+});
+afterEach(async () => {
   await studio.quit();
   rmSync(home, { recursive: true, force: true });
 });
@@ -26,7 +29,8 @@ test('a new user finds an empty studio; projects are opened, renamed and deleted
   await main.page.keyboard.type('雾港');
   await main.page.keyboard.press('Enter');
   await main.waitFor(card('雾港'));
-  // The focus is back on the name, so the next press opens the project.
+  // The focus comes back to the name, and the next press opens the project.
+  await main.page.waitForFunction(() => document.activeElement?.matches('.project-card button'));
   await main.page.keyboard.press('Enter');
   await main.waitFor('.top-bar__project ::-p-text(雾港)');
   await main.click('.top-bar__home');
