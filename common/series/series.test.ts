@@ -99,6 +99,11 @@ test('a voice reference counts only as a file of the project', () => {
   expect(normalizeCharacter({ ...own, referenceAudioSource: 'manual' })).not.toHaveProperty('sourceVoiceId');
 });
 
+test('a profile that an agent wrote loosely is read as it was meant', () => {
+  const loose = { id: 'char-a', age: 28, fixedTraits: '短发' } as never;
+  expect(normalizeCharacter(loose)).toMatchObject({ age: '28', fixedTraits: ['短发'] });
+});
+
 test('the narrator is marked by its id alone', () => {
   expect(buildNarratorCharacter('now')).toMatchObject({ name: '旁白', role: 'minor', isSystem: true });
   const posing = { id: 'char-a', isSystem: true } as never;

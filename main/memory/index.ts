@@ -1,8 +1,16 @@
 export { forgetAgentWork } from './forgetAgentWork';
 export {
+  agentMemory,
   memoryDatabase,
   memoryDatabasePath,
   openMemoryDatabase,
   startMemoryDatabase,
 } from './memoryDatabase';
+export {
+  buildMemoryOptions,
+  resolveObserverModelId,
+  setObserverModelEndpoint,
+  setObserverModelId,
+  toCustomModelId,
+} from './memoryOptions';
 export { seedWorkspaceInstructionFiles } from './seedInstructionFiles';

@@ -73,11 +73,21 @@ test('an accepted proposal shortens the series and keeps what was written about 
 test('an override can lengthen the series instead', async () => {
   const id = await makeAdaptation();
   const override = { episodeCount: 5, genrePlaybookId: 'custom', customGenre: ' 武侠 ' } as const;
+  const seenMeanwhile = new Set<string>();
   const { project } = await applyAdaptationDecision(
     id,
     { decision: 'apply_override', proposalHash, override },
-    files,
+    {
+      ...files,
+      async writeComposition(...workspace) {
+        for (const name of episodeFolders(id)) if (!name.startsWith('.')) seenMeanwhile.add(name);
+        return files.writeComposition(...workspace);
+      },
+    },
   );
+  // Killed before all are made, the program can start over.
+  expect([...seenMeanwhile]).toEqual(['ep-001', 'ep-002', 'ep-003']);
+  expect(episodeFolders(id)).toHaveLength(5);
   expect(project.episodes?.map(({ title }) => title)).toEqual(['EP01', 'EP02', 'EP03', 'EP04', 'EP05']);
   expect(project.shortDramaProfile?.genre).toBe('武侠');
   expect(filesOf(id).read('episodes/ep-005/script.md')).toBe('# EP05\n\n');

@@ -27,7 +27,7 @@ import {
   writeProjectJson,
   writeSeriesBible,
 } from '../projects';
-import { makeEpisodeFolder, removeEpisodeFolders, removeFolder } from './episodeFolders';
+import { makeEpisodeFolders, removeEpisodeFolders } from './episodeFolders';
 
 /** The researcher's proposal as research.md holds it now, with the hash that names it. */
 export async function readAdaptationProposal(
@@ -139,10 +139,7 @@ async function changeSeries(
     const previousBible = await readTextIfThere(join(folder, 'series-bible.json'));
     const values = { logline: profile.logline, genrePlaybookId, genre, episodes };
     const bible = rebuildSeriesBible(previousBible && JSON.parse(previousBible), values, now);
-    for (const episode of episodes.slice(existing.length)) {
-      const made = await makeEpisodeFolder(project, episode, { now, files });
-      undo.push(() => removeFolder(made));
-    }
+    undo.push(await makeEpisodeFolders(project, episodes.slice(existing.length), { now, files }));
     for (const name of ['series-bible.json', 'series-bible.md']) {
       const file = join(folder, name);
       const text = await readTextIfThere(file);

@@ -51,7 +51,7 @@ test('a second of the same name never replaces the first', async () => {
   const record = { ...first, fixedTraits: ['短发'] };
   await dataOf(ask('series:saveCharacter', { projectId, id: first.id, name: '林', record }));
   const [second, third] = await Promise.all([addCharacter('char-lin', '林'), addCharacter('char-lin', '林')]);
-  expect([second.id, third.id]).toEqual(['char-lin-2', 'char-lin-3']);
+  expect([second.id, third.id].sort()).toEqual(['char-lin-2', 'char-lin-3']);
   expect((await readSeriesCharacter(projectId, 'char-lin')).fixedTraits).toEqual(['短发']);
 
   const add = () => dataOf(ask('series:saveLocation', { projectId, id: 'loc-roof', name: '天台' }));

@@ -14,23 +14,37 @@ export function episodeFolder(projectId: string, episode: EpisodeSummary): strin
   return folder === episodes ? undefined : folder;
 }
 
-/** Makes the workspace of a new episode beside its place and then moves it there: it is whole or not there at all. */
-export async function makeEpisodeFolder(
+/**
+ * Makes the workspaces of new episodes beside their places and moves them there once all are whole: a program that is
+ * killed meanwhile leaves nothing that would be in the way of the next try. Answers the way to take them back.
+ */
+export async function makeEpisodeFolders(
   project: ProjectRecord,
-  episode: EpisodeSummary,
+  episodes: EpisodeSummary[],
   { now, files }: { now: string; files: WorkspaceFiles },
-): Promise<string> {
-  const folder = join(getProjectDir(project.id), 'episodes', episode.id);
-  const staging = join(getProjectDir(project.id), 'episodes', `.staging-${randomUUID()}`);
+): Promise<() => Promise<void>> {
+  const home = join(getProjectDir(project.id), 'episodes');
+  const staging = join(home, `.staging-${randomUUID()}`);
   const aspectRatio = resolveProjectAspectRatio(project);
+  const inPlace: string[] = [];
+  const takeBack = async () => {
+    for (const folder of inPlace) await removeFolder(folder);
+  };
   try {
-    await scaffoldEpisodeWorkspace(staging, episode, { aspectRatio, now, files });
-    await rename(staging, folder);
-    return folder;
+    for (const episode of episodes) {
+      await scaffoldEpisodeWorkspace(join(staging, episode.id), episode, { aspectRatio, now, files });
+    }
+    for (const { id } of episodes) {
+      await rename(join(staging, id), join(home, id));
+      inPlace.push(join(home, id));
+    }
   } catch (error) {
-    await removeFolder(staging);
+    await takeBack();
     throw error;
+  } finally {
+    await removeFolder(staging);
   }
+  return takeBack;
 }
 
 /** Deletes the workspaces of episodes that the project no longer lists. What cannot be deleted stays unseen. */
@@ -46,6 +60,6 @@ export async function removeEpisodeFolders(projectId: string, episodes: EpisodeS
   await removeFolder(bin);
 }
 
-export async function removeFolder(folder: string): Promise<void> {
+async function removeFolder(folder: string): Promise<void> {
   await rm(folder, { recursive: true, force: true }).catch(() => undefined);
 }

@@ -10,7 +10,7 @@ import {
 } from '../../common/series';
 import { writeJsonAtomic } from '../../platform/files';
 import { readJsonRecord, type WorkspaceFiles, withProjectLock, writeProjectJson } from '../projects';
-import { episodeFolder, makeEpisodeFolder, removeFolder } from './episodeFolders';
+import { episodeFolder, makeEpisodeFolders } from './episodeFolders';
 import { requireSeriesProject } from './requireSeriesProject';
 
 interface ChangedEpisode {
@@ -44,11 +44,11 @@ export function addSeriesEpisode(
         shortDramaProfile: { ...shortDramaProfile, episodeCount: episodes.length + 1 },
       }),
     };
-    const folder = await makeEpisodeFolder(project, episode, { now, files });
+    const takeBack = await makeEpisodeFolders(project, [episode], { now, files });
     try {
       await writeProjectJson(changed);
     } catch (error) {
-      await removeFolder(folder);
+      await takeBack();
       throw error;
     }
     return { episode, project: changed };

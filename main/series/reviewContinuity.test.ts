@@ -46,7 +46,7 @@ test.each<[Partial<ReviewedEpisode>, string[]]>([
   ],
   [{ script: `${episode.script}\n${table}`, storyboard: 'dialogue DIALOGUE dialogue' }, []],
   [
-    { storyboard: 'char-lin，CHAR-LIN走进 loc-attic' },
+    { storyboard: 'char-lin，CHAR-LIN-近景走进 loc-attic' },
     [
       'error character ep-001: ep-001 分镜引用了不存在的角色 char-lin',
       'error location ep-001: ep-001 分镜引用了不存在的场景 loc-attic',

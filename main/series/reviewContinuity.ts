@@ -127,7 +127,7 @@ const VISIBLE_CUE = /\b(?:eyes|face|expression|posture|gesture|hands|brow|mouth|
 function findUnknownReferences(storyboard: string, prefix: string, known: { id: string }[]): string[] {
   const text = storyboard.toLowerCase();
   const ids = known.map(({ id }) => id.toLowerCase());
-  const unknown = [...text.matchAll(new RegExp(`\\b${prefix}-[a-z0-9-]+`, 'g'))].filter(
+  const unknown = [...text.matchAll(new RegExp(`\\b${prefix}-[a-z0-9-]+\\b`, 'g'))].filter(
     ({ 0: ref, index }) =>
       // An id may go on in Chinese; text may do so too, right behind an id.
       !ids.some((id) => id === ref || (id.startsWith(ref) && text.startsWith(id, index))),

@@ -6,7 +6,12 @@ import type { PexelsPhotoPage, PexelsVideoPage } from '../../common/stock';
 import { ask, dataOf } from '../../tests/askAsWindow';
 import { clip, type Doubles, startDoubles } from '../../tests/doubles';
 import { getProjectDir } from '../projects';
-import { createPexelsSelectPhotosTool, registerGiphyHandlers, registerPexelsHandlers } from '.';
+import {
+  createPexelsSelectPhotosTool,
+  createSocialDownloadTool,
+  registerGiphyHandlers,
+  registerPexelsHandlers,
+} from '.';
 
 let doubles: Doubles;
 beforeAll(async () => {
@@ -71,6 +76,19 @@ test('agents search the same way, for forty at most', async () => {
   const page = await tool.execute(schema.parse({ query: 'sea' }), {} as never);
   expect(page).toMatchObject({ totalResults: 45, page: 1, perPage: 20 });
   expect(page.photos).toHaveLength(20);
+});
+
+test('the collector gets a whole request, which the user has approved', async () => {
+  const download = vi.fn();
+  const tool = createSocialDownloadTool(download);
+  const schema = tool.inputSchema as ZodType;
+  const request = { platform: 'douyin', mode: 'search', projectId: 'p1', searchFilters: { sort: 'new' } };
+  for (const wrong of [{ platform: 'forum' }, { projectId: '' }, { limit: 101 }, { noteIds: 'n1' }]) {
+    expect(schema.safeParse({ ...request, ...wrong }).success).toBe(false);
+  }
+  await tool.execute(schema.parse(request) as never, {} as never);
+  expect(download.mock.lastCall?.[0]).toEqual({ ...request, limit: 20 });
+  expect(tool.requireApproval).toBe(true);
 });
 
 test('a film without an HD file offers its first one', async () => {
