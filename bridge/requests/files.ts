@@ -22,7 +22,7 @@ export interface FileRequests {
   'file:save': {
     ask: FileOf & {
       content?: string;
-      /** Copies this file instead, into the folder of `path` or one the user picks. */
+      /** Copies this file instead, into the folder of `path` or one the user picks; what lies there is kept. */
       sourcePath?: string;
       promptForDirectory?: boolean;
     };

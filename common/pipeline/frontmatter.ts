@@ -17,14 +17,14 @@ export function parseFrontmatterYaml(header: string): Record<string, Frontmatter
 }
 
 export function readFrontmatterValue(text: string): FrontmatterValue {
-  const value = unquote(text);
+  const value = unquoteFrontmatterValue(text);
   if (value.startsWith('[') && value.endsWith(']')) return readList(value);
   if (value === 'true' || value === 'false') return value === 'true';
   return /^\d+(\.\d+)?$/.test(value) ? Number(value) : value;
 }
 
 /** Double quotes hold a JSON string. One that is none, written by hand or by an agent, is taken as it stands. */
-function unquote(text: string): string {
+export function unquoteFrontmatterValue(text: string): string {
   const [quote] = text;
   if (text.length < 2 || text.at(-1) !== quote || (quote !== '"' && quote !== "'")) return text;
   if (quote === "'") return text.slice(1, -1);

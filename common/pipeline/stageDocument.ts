@@ -45,7 +45,10 @@ export function composeStageDocument(header: object, body: string): string {
   return joinDocument(serializeFrontmatterYaml(header), body);
 }
 
-/** The same document with some header values and the body changed; every other line of its header stays as written. */
+/**
+ * The same document with some header values and the body changed; a value of `undefined` goes. Every other line of its
+ * header stays as written.
+ */
 export function changeStageDocument(
   document: StageDocument,
   changes: Partial<StageDocumentHeader>,
@@ -60,7 +63,7 @@ export function changeStageDocument(
     if (at < 0) lines.push(line);
     else lines[at] = line;
   }
-  return joinDocument(lines.join('\n'), body);
+  return joinDocument(lines.filter((line) => line.trim() !== '').join('\n'), body);
 }
 
 function joinDocument(header: string, body: string): string {

@@ -1,8 +1,9 @@
+import { existsSync } from 'node:fs';
 import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ProjectRecord } from '../../common/project';
 import type { ProjectServices } from './ProjectServices';
-import { assertSafeProjectId, getProjectDir } from './record/projectPaths';
+import { assertSafeProjectId, getProjectDir, getProjectJsonPath } from './record/projectPaths';
 import {
   DELETED_MARKER,
   readNormalizedProject,
@@ -54,27 +55,32 @@ export async function deleteProject(
     exportSync.stop(folder);
   }
 
+  // Nothing is forgotten before the project is sure to leave the list. Marked in either case, so that a folder that
+  // cannot be removed whole does not come back.
+  if (!request.permanent || existsSync(getProjectDir(projectId))) await markDeleted(projectId);
   // First the snapshots: part of them is found through the run index.
   await services.forgetAgentWork(projectId).catch((error) => console.error('[Projects] agent work:', error));
   deleteRows(services, projectId);
+  if (!request.permanent) return projectId;
 
-  // Marked in either case, so that a folder that cannot be removed whole does not come back into the list.
-  const marker = JSON.stringify({ deletedAt: new Date().toISOString() });
-  const marked = writeFile(join(getProjectDir(projectId), DELETED_MARKER), marker);
-  if (!request.permanent) {
-    await marked;
-    return projectId;
-  }
-  await marked.catch(() => undefined);
   // Under the lock: a change that is still being written would bring the folder back.
   await withProjectLock(projectId, async () => {
     for (const folder of folders) {
-      await rm(getProjectDir(folder), { recursive: true, force: true }).catch((error) =>
-        console.error(`[Projects] could not remove ${folder}:`, error),
-      );
+      // The record first: what a deletion leaves that is cut short is no project.
+      await rm(getProjectJsonPath(folder), { force: true })
+        .then(() => rm(getProjectDir(folder), { recursive: true, force: true }))
+        .catch((error) => console.error(`[Projects] could not remove ${folder}:`, error));
     }
   });
   return projectId;
+}
+
+/** On a full disk the marker is there without its content, which is enough. */
+async function markDeleted(projectId: string): Promise<void> {
+  const marker = join(getProjectDir(projectId), DELETED_MARKER);
+  await writeFile(marker, JSON.stringify({ deletedAt: new Date().toISOString() })).catch((error) => {
+    if (!existsSync(marker)) throw error;
+  });
 }
 
 function deleteRows({ database }: Pick<ProjectServices, 'database'>, projectId: string): void {

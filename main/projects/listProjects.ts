@@ -49,8 +49,9 @@ function readAtOnce(folder: string): ProjectRecord | null {
 async function bringUpToDate(folder: string, stored: ProjectRecord): Promise<ProjectRecord | null> {
   const project = stored.id === folder ? stored : await reconcileProjectFolderName(folder, stored);
   if (!project || project.projectType) return project;
-  // A disk that cannot be written must not empty the list.
-  return ensureProjectType(project.id).catch(() => ({ ...project, projectType: 'general' }));
+  // A disk that cannot be written must not empty the list, nor can a folder be moved there.
+  const typed = await ensureProjectType(project.id).catch(() => null);
+  return typed ?? { ...project, projectType: 'general' };
 }
 
 /** Folders of older projects are named after their title: they are moved to the id, the name that all else expects. */

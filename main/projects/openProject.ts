@@ -6,20 +6,19 @@ import {
   migratePlanArtifactsToSingleVersion,
 } from './migration';
 import type { ProjectServices } from './ProjectServices';
-import { getProjectsDir } from './record/folders';
+import { getProjectDir } from './record/projectPaths';
 import {
   readNormalizedProject,
   withBumpedUpdatedAt,
   withProjectLock,
   writeProjectJson,
 } from './record/projectRecord';
-import { resolveWorkspaceScope } from './record/workspaceScope';
 import { readProjectTypeAndAspectRatio } from './visualSpec/visualSpecStore';
 import { exportSync, fileWatcher } from './watching/watchers';
 
 type OpenedProject = Extract<AnswerOf<'project:open'>, { success: true }>['data'];
 
-/** Brings an old project up to date, follows its workspace on disk and gives its record. */
+/** Brings an old project up to date, follows its files on disk and gives its record. */
 export async function openProject(
   projectId: string,
   { deleteRenderWorkDirs }: Pick<ProjectServices, 'deleteRenderWorkDirs'>,
@@ -30,7 +29,8 @@ export async function openProject(
   const project = await withProjectLock(projectId, async () => {
     const known = await readNormalizedProject(projectId);
     const opened = withBumpedUpdatedAt({ ...known, visualSpecAspectRatio: aspectRatio });
-    await writeProjectJson(opened);
+    // What is there can be seen, taken out and deleted on a disk that is full or read-only, too.
+    await writeProjectJson(opened).catch((error) => console.error('[Projects] opening not noted:', error));
     return opened;
   });
 
@@ -40,9 +40,10 @@ export async function openProject(
   if (episodeId) warnings.push(await migrateComposition(projectId, episodeId));
   if (isSeries && !episodeId) throw new Error('episodeId is required for series workspace operations');
 
-  const { root } = resolveWorkspaceScope({ ...project, projectsDir: getProjectsDir(), projectId, episodeId });
-  setImmediate(() => fileWatcher.startWatching(projectId, root));
-  await exportSync.start(projectId, root, deleteRenderWorkDirs);
+  // A series with all its episodes: the window goes from one to the next without opening the project again.
+  const folder = getProjectDir(projectId);
+  setImmediate(() => fileWatcher.startWatching(projectId, folder));
+  await exportSync.start(projectId, folder, deleteRenderWorkDirs);
 
   const migrationWarning = warnings.find((warning) => warning !== undefined);
   return { ...project, ...(migrationWarning && { migrationWarning }) };

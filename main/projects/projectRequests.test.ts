@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readdirSync, renameSync } from 'node:fs';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ProjectRecord } from '../../common/project';
 import { openDatabase } from '../../platform/database';
+import { ipc } from '../../platform/desktop';
 import { ask, dataOf } from '../../tests/askAsWindow';
 import { makeProject, plainWorkspaceFiles, putFile, readText, useFreshHome } from '../../tests/projects';
 import {
@@ -112,6 +113,17 @@ test('a series opens with an episode, and cannot without one', async () => {
   await expect(open('bare')).rejects.toThrow('episodeId is required for series workspace operations');
 });
 
+test('the window hears of changes in every episode of an open series', async () => {
+  const sent = vi.spyOn(ipc, 'sendToAll').mockReturnValue();
+  await makeProject({}, 2);
+  for (const id of ['ep-001', 'ep-002']) putFile('p1', `episodes/${id}/index.html`);
+  await open('p1');
+  await new Promise((done) => setTimeout(done, 150)); // watching begins a moment after the answer
+  putFile('p1', 'episodes/ep-002/canvas.json', '{}');
+  const notice = { projectId: 'p1', scopes: expect.arrayContaining(['canvas']) };
+  await vi.waitFor(() => expect(sent).toHaveBeenCalledWith('file:watcher:changed', notice), 5000);
+});
+
 test('an old project opens unchanged where compositions cannot be checked, and says so', async () => {
   setCompositionLinter(async () => {
     throw new Error('no renderer');
@@ -128,6 +140,8 @@ test('deleting forgets the work at once and keeps the files, unless it is for go
   database.script(
     "INSERT INTO chat_sessions VALUES ('p1'), ('p2'); INSERT INTO workflow_run_index VALUES ('p1')",
   );
+  await expect(dataOf(ask('project:delete', { id: 'gone' }))).rejects.toThrow('ENOENT');
+  expect(forgetAgentWork).not.toHaveBeenCalledWith('gone');
   forgetAgentWork.mockRejectedValueOnce(new Error('busy'));
   expect(await dataOf(ask('project:delete', { id: 'p1', projectId: 'p2' }))).toEqual({ projectId: 'p1' });
   expect(JSON.parse(readText('p1', '.deleted'))).toHaveProperty('deletedAt');

@@ -16,6 +16,12 @@ test('a failed write keeps the old file and leaves no temporary one', async () =
   expect(readdirSync(join(folder, 'kept'))).toEqual(['a.txt']);
 });
 
+test('a name may be as long as the disk allows', async () => {
+  const file = join(folder, `${'春'.repeat(83)}.png`);
+  await writeFileAtomic(file, 'tea');
+  expect(await readFile(file, 'utf8')).toBe('tea');
+});
+
 test('tasks of one key run in order, past a failure', async () => {
   const seen: string[] = [];
   const task = (name: string, wait: number) => async () => {

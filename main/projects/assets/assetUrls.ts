@@ -112,13 +112,9 @@ export async function resolveAudioInputPath(input: {
     () => false,
   );
   if (!isFile) throw new Error(`Audio path is not a file: ${audioPath}`);
-  if (!resolveInside(workspaceRoot, absolutePath)) {
-    throw new Error(`Audio path escapes workspace: ${absolutePath}`);
-  }
-  return {
-    absolutePath,
-    workspaceRelativePath: toSlashes(relative(workspaceRoot, absolutePath)),
-  };
+  const inWorkspace = resolveInside(workspaceRoot, absolutePath) && relative(workspaceRoot, absolutePath);
+  if (!inWorkspace) throw new Error(`Audio path escapes workspace: ${absolutePath}`);
+  return { absolutePath, workspaceRelativePath: toSlashes(inWorkspace) };
 }
 
 async function locateAudio(projectId: string, audioPath: string): Promise<string> {

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
-import { rename, rm, stat } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { access, rename, rm, stat } from 'node:fs/promises';
+import { basename, dirname, join, parse } from 'node:path';
 import type { AskOf } from '../../../bridge';
 import { isProtectedProjectFile } from '../../../common/project';
 import { VISUAL_SPEC_FILE_NAME } from '../../../common/visual-spec';
@@ -14,7 +14,7 @@ import {
 } from '../../../platform/files';
 import { resolveAssetUrlToPath } from '../assets/assetUrls';
 import { getProjectsDir } from '../record/folders';
-import { assertSafePathSegment, resolveSafePath } from '../record/projectPaths';
+import { assertSafePathSegment, getProjectDir, resolveSafePath } from '../record/projectPaths';
 import { resolveProjectFilePath } from '../record/projectRecord';
 import { fileWatcher } from '../watching/watchers';
 
@@ -55,6 +55,7 @@ export async function saveFile(request: AskOf<'file:save'>): Promise<string> {
   if (basename(target) === VISUAL_SPEC_FILE_NAME) {
     throw new Error('visual-spec.json must be updated via visual-spec:patch (not file:save)');
   }
+  await access(getProjectDir(projectId)); // an editor that closes late does not bring a deleted project's folder back
   if (basename(target) !== 'canvas.json') {
     await withKeyedLock(target, () => writeFileAtomic(target, content));
     return target;
@@ -74,9 +75,18 @@ async function pickFolder(): Promise<string> {
 
 async function exportFile(source: string, folder: string): Promise<string> {
   const file = await resolveAssetUrlToPath(source);
-  const target = join(folder, basename(file));
+  const target = findFreePlace(folder, basename(file));
   await copyFileAtomic(file, target);
   return target;
+}
+
+/** "final.mp4", or "final (2).mp4" when it is taken: the films of all projects have the same name. */
+function findFreePlace(folder: string, fileName: string): string {
+  const { name, ext } = parse(fileName);
+  for (let count = 2, target = join(folder, fileName); ; count++) {
+    if (!existsSync(target)) return target;
+    target = join(folder, `${name} (${count})${ext}`);
+  }
 }
 
 /** Deletes a file or folder strictly inside its project or episode; says whether it is still there. */
@@ -127,13 +137,18 @@ export async function moveFile(request: AskOf<'file:move'>): Promise<{ path: str
   return { path, newPath };
 }
 
-async function moveWithoutReplacing(path: string, newPath: string): Promise<void> {
-  const there = await stat(newPath).catch(() => undefined);
-  const own = there && (await stat(path).catch(() => undefined));
-  // A change of letter case alone finds the file itself on some systems.
-  const isItself = newPath !== path && there?.ino === own?.ino && there?.dev === own?.dev;
-  if (there && !isItself) throw new Error('A file with the same name already exists in the target directory');
-  await rename(path, newPath);
+/** One after the other, so that no two take the same free name; and after a save that is under way. */
+function moveWithoutReplacing(path: string, newPath: string): Promise<void> {
+  const move = async () => {
+    const there = await stat(newPath).catch(() => undefined);
+    const own = there && (await stat(path).catch(() => undefined));
+    // A change of letter case alone finds the file itself on some systems.
+    const isItself = newPath !== path && there?.ino === own?.ino && there?.dev === own?.dev;
+    if (there && !isItself)
+      throw new Error('A file with the same name already exists in the target directory');
+    await rename(path, newPath);
+  };
+  return withKeyedLock('file-moves', () => withKeyedLock(path, move));
 }
 
 function isRoot(path: string, projectId: string | undefined): boolean {

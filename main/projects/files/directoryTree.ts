@@ -34,10 +34,11 @@ async function buildDirectoryTree(root: string, path: string, depth: number): Pr
         if (!found) return [];
         const node = { id: randomUUID(), ...found, path: relativePath, relativePath, depth };
         if (!found.isDirectory) return [node];
-        // A linked folder is shown but not walked: it may lead back up.
+        // A linked folder is shown but not walked: it may lead back up. One that cannot be listed, or has just gone,
+        // must not hide all others.
         const children = entry.isSymbolicLink()
           ? []
-          : await buildDirectoryTree(root, relativePath, depth + 1);
+          : await buildDirectoryTree(root, relativePath, depth + 1).catch(() => []);
         return [{ ...node, children }];
       }),
   );
@@ -101,7 +102,8 @@ async function collectMarkdownFiles(root: string, path: string): Promise<Markdow
     const relativePath = path ? `${path}/${entry.name}` : entry.name;
     if (entry.name.startsWith('.') || entry.name.endsWith('.md.tmp')) return [];
     if (entry.isDirectory()) {
-      return FOLDERS_WITHOUT_DOCUMENTS.includes(entry.name) ? [] : collectMarkdownFiles(root, relativePath);
+      if (FOLDERS_WITHOUT_DOCUMENTS.includes(entry.name)) return [];
+      return collectMarkdownFiles(root, relativePath).catch(() => []);
     }
     if (!entry.name.toLowerCase().endsWith('.md')) return [];
     const document = await readEntry(join(root, relativePath), entry.name);

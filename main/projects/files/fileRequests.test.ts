@@ -30,6 +30,7 @@ test('documents are saved and read where they belong', async () => {
   await expect(save('../x.md', '')).rejects.toThrow('Path traversal detected');
   await expect(save('visual-spec.json', '{}')).rejects.toThrow('must be updated via visual-spec:patch');
   await expect(save('./visual-spec.json', '{}')).rejects.toThrow('must be updated via visual-spec:patch');
+  await expect(save('a.md', '', { projectId: 'deleted' })).rejects.toThrow('ENOENT');
 });
 
 test("the window's own canvas save is no news to it", async () => {
@@ -73,7 +74,8 @@ test('a copy goes into the folder the user picks', async () => {
     promptForDirectory: true,
   };
   expect(await dataOf(ask('file:save', copy))).toEqual({ path: join(folder, 'a b.png') });
-  expect(readdirSync(folder)).toEqual(['a b.png']);
+  expect(await dataOf(ask('file:save', copy))).toEqual({ path: join(folder, 'a b (2).png') });
+  expect(readdirSync(folder).sort()).toEqual(['a b (2).png', 'a b.png']);
   expect(await dataOf(ask('file:pickDirectory'))).toEqual({ path: folder });
 
   onTestFinished(dialogs.useChooser(async () => []));
@@ -123,6 +125,10 @@ test('neither renaming nor moving replaces a file', async () => {
   expect((await rename('a.txt', 'c.txt')).newPath).toBe(join(getProjectDir(projectId), 'c.txt'));
   await move('c.txt', 'folder');
   expect(readText(projectId, 'folder/c.txt') + readText(projectId, 'b.txt')).toBe('AB');
+
+  putFile(projectId, 'other/b.txt', 'O');
+  const atOnce = await Promise.allSettled([move('b.txt', 'folder'), move('other/b.txt', 'folder')]);
+  expect(atOnce.map(({ status }) => status)).toEqual(['fulfilled', 'rejected']);
 });
 
 test('system files and folders are not deleted', async () => {

@@ -2,7 +2,7 @@ import { copyFile, lstat, mkdir, readdir, realpath, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path';
 import { messageOf } from '../../../common/errors';
 import { toSlashes } from '../../../common/paths';
-import { isInside, resolveInside, writeJsonAtomic } from '../../../platform/files';
+import { copyFileAtomic, isInside, resolveInside, writeJsonAtomic } from '../../../platform/files';
 import { getProjectJsonPath } from '../record/projectPaths';
 import { withProjectLock } from '../record/projectRecord';
 import { readJsonRecord } from '../record/readJsonRecord';
@@ -97,8 +97,7 @@ export async function rollbackFromManifest(manifest: RollbackManifest, projectId
     } else if (backupRelativePath.endsWith('.json')) {
       await withProjectLock(projectId, () => restoreVariants(targetPath, backup));
     } else {
-      await mkdir(dirname(targetPath), { recursive: true });
-      await copyFile(backup, targetPath);
+      await copyFileAtomic(backup, targetPath);
     }
   }
 }
@@ -106,7 +105,7 @@ export async function rollbackFromManifest(manifest: RollbackManifest, projectId
 async function restoreVariants(target: string, backup: string): Promise<void> {
   const earlier = await readJsonRecord(backup);
   const current = await readJsonRecord(target);
-  if (!current) await copyFile(backup, target);
+  if (!current) await copyFileAtomic(backup, target);
   else if (earlier?.variants !== undefined && current.variants === undefined) {
     await writeJsonAtomic(target, { ...current, variants: earlier.variants });
   }

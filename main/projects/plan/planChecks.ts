@@ -215,11 +215,10 @@ function collectShotListBeatIds(storyboard: string): Set<string> {
   let isInside = false;
   let column = -1;
   for (const line of storyboard.split('\n').map((text) => text.trim())) {
-    if (line.startsWith('##')) {
-      isInside = /^#{2,4}\s.*shot ?list/i.test(line) || /^#{2,4}\s+镜头列表/.test(line);
+    if (/^#{2,4}\s.*shot ?list|^#{2,4}\s+镜头列表/i.test(line)) {
+      isInside = true;
       column = -1;
-      continue;
-    }
+    } else if (line.startsWith('##') && !/shot ?list|镜头列表/i.test(line)) isInside = false;
     const [cells] = isInside ? tableRows([line]) : [];
     if (!cells) continue;
     const cell = cells[column];

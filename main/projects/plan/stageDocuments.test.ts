@@ -48,7 +48,7 @@ test('a mark does not undo what an editor saves meanwhile', async () => {
   expect((await read('script'))?.content).toBe('edited');
 });
 
-test('marks and appends keep what else a header holds', async () => {
+test('marks, appends and new texts keep what else a header holds', async () => {
   putFile(
     projectId,
     'topic.md',
@@ -58,6 +58,10 @@ test('marks and appends keep what else a header holds', async () => {
   await save('topic', 'now', { mode: 'append' });
   expect(readText(projectId, 'topic.md')).toMatch(
     /^---\nstage: topic\nstatus: stale\ntvcSlogan: 007\npublishPlatform: \[a, b\]\nupdatedAt: ".*"\nsource: manual-approved\n---\n\nTea\n\nnow\n$/,
+  );
+  await save('topic', 'Coffee');
+  expect(readText(projectId, 'topic.md')).toMatch(
+    /status: ready\ntvcSlogan: 007\npublishPlatform: \[a, b\]\n/,
   );
 });
 

@@ -55,7 +55,10 @@ export interface StageDocumentSave {
   coverImage?: string;
 }
 
-/** Replaces the document, or appends to it and leaves its status as it was. */
+/**
+ * Replaces the document, or appends to it and leaves its status as it was. What a new text makes untrue goes from the
+ * header; the brief that topic.md holds there stays.
+ */
 export function saveStageDocument(folder: string, save: StageDocumentSave): Promise<void> {
   const { stageId, content, coverImage, source = 'manual-approved' } = save;
   return withDocumentLock(folder, stageId, async () => {
@@ -72,9 +75,14 @@ export function saveStageDocument(folder: string, save: StageDocumentSave): Prom
       source,
       updatedAt,
       generatedAt: existing?.frontmatter.generatedAt,
+      inputHash: undefined,
+      outputHash: undefined,
+      downstreamPolicy: undefined,
+      affects: undefined,
       coverImage: coverImage || undefined,
     };
-    return writeStageDocument(folder, stageId, header, content);
+    if (!existing) return writeStageDocument(folder, stageId, header, content);
+    return writeDocument(folder, stageId, changeStageDocument(existing, header, content));
   });
 }
 

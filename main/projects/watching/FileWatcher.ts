@@ -54,7 +54,7 @@ interface Watched {
   pending: Set<FileChangeScope>;
 }
 
-/** Tells the windows which areas of the open project's workspace changed on disk. One project at a time is watched. */
+/** Tells the windows which areas of the open project changed on disk. One project at a time is watched. */
 export class FileWatcher {
   private watched: Watched | undefined;
   private readonly suppressedUntil = new Map<string, number>();
@@ -67,7 +67,7 @@ export class FileWatcher {
       depth: DEPTH,
       ignoreInitial: true,
       awaitWriteFinish: { stabilityThreshold: 200, pollInterval: 100 },
-      // Relative to the workspace: a projects folder may itself lie below a folder named "build".
+      // Relative to the project: a projects folder may itself lie below a folder named "build".
       ignored: (path) => isIgnored(toSlashes(relative(root, path))),
     });
     const watched: Watched = { projectId, root, watcher, pending: new Set() };
@@ -112,8 +112,9 @@ export class FileWatcher {
   }
 }
 
-/** The areas a changed file belongs to, by its path in the workspace. */
-export function scopesOf(path: string): FileChangeScope[] {
+/** The areas a changed file belongs to, by its path in the project. An episode has the same areas. */
+export function scopesOf(pathInProject: string): FileChangeScope[] {
+  const path = pathInProject.replace(/^episodes\/[^/]+\//, '');
   const name = path.split('/').at(-1) ?? '';
   const isMarkdown = name.endsWith('.md');
   const scopes: FileChangeScope[] = ['tree'];

@@ -34,7 +34,9 @@ test.each([
   ['episodes/ep-001/canvas.json', ['canvas', 'tree']],
   ['exports/final.mp4', ['exports', 'tree']],
   ['script.md', ['pipeline', 'tree', 'documents']],
-  ['episodes/ep-001/script.md', ['tree', 'documents']],
+  ['episodes/ep-001/script.md', ['pipeline', 'tree', 'documents']],
+  ['episodes/ep-001/notes/a.md', ['tree', 'documents']],
+  ['episodes/ep-001/exports/final.mp4', ['exports', 'tree']],
   ['visual-spec.json', ['tree', 'documents']],
   ['my-canvas.json', ['tree']],
 ])('a change of %s is one of %j', (path, scopes) => {
@@ -81,6 +83,20 @@ test('a finished render becomes the final export', async () => {
   expect(read('exports/final.mp4')).toBe('new');
   expect(readdirSync(join(root, 'renders'))).toEqual(['notes.txt']);
   expect(readdirSync(join(root, 'exports'))).toEqual(['final.mp4']);
+});
+
+test('so does the render of any episode', async () => {
+  const sync = new ExportSync();
+  onTestFinished(() => sync.stopAll());
+  const { root, put, read } = makeWorkspace({
+    'episodes/ep-001/renders/early.mp4': '1',
+    'episodes/ep-002/index.html': '',
+  });
+  await sync.start('p1', root, noWorkDirs);
+  expect(read('episodes/ep-001/exports/final.mp4')).toBe('1');
+  await settle();
+  put('episodes/ep-002/renders/late.mp4', '2');
+  await vi.waitFor(() => expect(read('episodes/ep-002/exports/final.mp4')).toBe('2'), 5000);
 });
 
 test('on opening, the newest render fills in for a missing export', async () => {
