@@ -1,5 +1,11 @@
 import type { NodeResult } from '../../common/canvas';
-import type { MediaTaskItem } from '../../common/tasks';
+import type {
+  AudioQueueItem,
+  MediaTaskItem,
+  SfxQueueItem,
+  VideoQueueItem,
+  VoiceCloneQueueItem,
+} from '../../common/tasks';
 
 /** A finished task has changed a node of a stored canvas. */
 export interface CanvasNodePatch {
@@ -10,8 +16,13 @@ export interface CanvasNodePatch {
 }
 
 export interface TaskEvents {
-  /** Every media task of every project, oldest first. */
+  // Every task of the kind, of every project, oldest first.
   'mediaTask:onQueueUpdated': { tasks: MediaTaskItem[] };
+  'video:onQueueUpdated': { tasks: VideoQueueItem[] };
+  'sfx:onQueueUpdated': { tasks: SfxQueueItem[] };
+  'voice-clone:onQueueUpdated': { tasks: VoiceCloneQueueItem[] };
+  'audio:onQueueUpdated': { tasks: AudioQueueItem[] };
+
   'canvas:onAiVideoPatched': CanvasNodePatch;
   'canvas:onAiSfxPatched': CanvasNodePatch;
   'canvas:onAiVoiceClonePatched': CanvasNodePatch;

@@ -92,18 +92,14 @@ export function toMediaTaskItem(task: BackgroundTask): MediaTaskItem | undefined
     nodeId: text(args.nodeId),
     projectId: text(args.projectId),
     label: text(args.label)?.trim() ? String(args.label) : mediaTaskTypeLabel(type),
-    assetUrl: assetUrlOf(task),
+    assetUrl: assetUrlOfTask(task),
     textPreview: resultText && preview(resultText),
     resultText,
     analysisText: text(result.analysis),
     ...(isBreakdown && { vudeziMeta: breakdownOf(task) }),
-    error: task.error ?? (task.status === 'cancelled' ? 'Cancelled' : undefined),
+    error: errorOfTask(task),
     progress: task.progress,
-    canResumePoll:
-      task.status === 'failed' &&
-      isPollTimeoutError(task.error) &&
-      !!text(result.externalTaskId)?.trim() &&
-      CANVAS_PATCH_TASK_TYPES.includes(type),
+    canResumePoll: CANVAS_PATCH_TASK_TYPES.includes(type) && canResumePoll(task),
     source: toMediaTaskSource(task),
     createdAt: task.createdAt,
     updatedAt: task.updatedAt,
@@ -111,7 +107,17 @@ export function toMediaTaskItem(task: BackgroundTask): MediaTaskItem | undefined
   };
 }
 
-function assetUrlOf({ type, args, result = {} }: BackgroundTask): string | undefined {
+/** Whether the remote job may still be asked for, after time ran out. */
+export function canResumePoll({ status, error, result }: BackgroundTask): boolean {
+  return status === 'failed' && isPollTimeoutError(error) && !!text(result?.externalTaskId)?.trim();
+}
+
+export function errorOfTask({ status, error }: BackgroundTask): string | undefined {
+  return error ?? (status === 'cancelled' ? 'Cancelled' : undefined);
+}
+
+/** What the task has made. */
+export function assetUrlOfTask({ type, args, result = {} }: BackgroundTask): string | undefined {
   if (type === 'video-vudezi') return undefined;
   const [firstPath] = Array.isArray(result.paths) ? result.paths.map(text) : [];
   const projectId = text(args.projectId);

@@ -1,9 +1,8 @@
-import { AGENT_TABLES, createAgentStorage } from '../../platform/agents';
+import { AGENT_TABLES } from '../../platform/agents';
 import { type Database, escapeLike } from '../../platform/database';
 
 /** Deletes what the agents remember of a project, and the stored states of its workflows. */
 export function forgetAgentWork(database: Database, projectId: string): void {
-  createAgentStorage({ db: database, id: 'memory' });
   const { threads, messages, observations, snapshots } = AGENT_TABLES;
   // Stages and tools of a project keep their threads under the project's id and a suffix.
   const ofProject = "(resourceId = ? OR resourceId LIKE ? ESCAPE '\\' OR resourceId LIKE ? ESCAPE '\\')";

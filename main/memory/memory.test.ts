@@ -3,7 +3,14 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { openDatabase } from '../../platform/database';
-import { memoryDatabase, openMemoryDatabase, seedWorkspaceInstructionFiles, startMemoryDatabase } from '.';
+import {
+  agentMemory,
+  forgetAgentWork,
+  memoryDatabase,
+  openMemoryDatabase,
+  seedWorkspaceInstructionFiles,
+  startMemoryDatabase,
+} from '.';
 
 const home = mkdtempSync(join(tmpdir(), 'memory-'));
 vi.stubEnv('HOME', home);
@@ -27,11 +34,15 @@ test('an older database gains what it lacks and loses its impossible steps', () 
   openMemoryDatabase(file).close();
 });
 
-test('the shared connection lives in the user folder from start to stop', () => {
+test('the shared connection lives in the user folder from start to stop, and holds what agents remember', async () => {
   expect(() => memoryDatabase()).toThrow('not open');
   const stop = startMemoryDatabase();
   expect(memoryDatabase().execute('SELECT * FROM background_tasks').rows).toEqual([]);
   expect(readdirSync(join(home, '.tessaloom'))).toContain('memory.db');
+  agentMemory().storage.addMessage({ threadId: 'p/topic', resourceId: 'p', role: 'user', content: 'hello' });
+  expect(await agentMemory().listThreads({ resourceId: 'p' })).toMatchObject([{ id: 'p/topic' }]);
+  forgetAgentWork(memoryDatabase(), 'p');
+  expect(await agentMemory().listThreads({ resourceId: 'p' })).toEqual([]);
   stop();
   expect(() => memoryDatabase()).toThrow('not open');
 });

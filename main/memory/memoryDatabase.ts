@@ -1,10 +1,12 @@
 import { mkdirSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { createAgentStorage, createMemory, type Memory } from '../../platform/agents';
 import { type Database, openDatabase } from '../../platform/database';
 import { getAppDir } from '../projects';
+import { buildMemoryOptions } from './memoryOptions';
 import { createSystemTables } from './systemTables';
 
-let shared: Database | undefined;
+let shared: { database: Database; memory: Memory } | undefined;
 
 export function memoryDatabasePath(): string {
   return join(getAppDir(), 'memory.db');
@@ -14,15 +16,26 @@ export function memoryDatabasePath(): string {
 export function startMemoryDatabase(): () => void {
   if (shared) throw new Error('The memory database is open already');
   const database = openMemoryDatabase(memoryDatabasePath());
-  shared = database;
+  const storage = createAgentStorage({ db: database, id: 'tessaloom-memory-store' });
+  shared = { database, memory: createMemory({ storage, options: buildMemoryOptions() }) };
   return () => {
     shared = undefined;
+    storage.close();
     database.close();
   };
 }
 
 /** The shared connection. Ask for it when it is needed, not when a module loads. */
 export function memoryDatabase(): Database {
+  return openedDatabase().database;
+}
+
+/** The one memory of all agents; its `storage` is that of the agent runtime too. */
+export function agentMemory(): Memory {
+  return openedDatabase().memory;
+}
+
+function openedDatabase(): NonNullable<typeof shared> {
   if (!shared) throw new Error('The memory database is not open');
   return shared;
 }

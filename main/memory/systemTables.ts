@@ -64,6 +64,8 @@ CREATE TABLE IF NOT EXISTS background_tasks (
 -- Finished tasks stay for good, so the few that wait or run are found without walking past them.
 CREATE INDEX IF NOT EXISTS idx_background_tasks_unfinished ON background_tasks (created_at)
   WHERE status = 'queued' OR status = 'running';
+-- Ended tasks that not everybody who waits for them has heard of.
+CREATE TABLE IF NOT EXISTS background_task_ends (task_id TEXT PRIMARY KEY) WITHOUT ROWID;
 `;
 
 export function createSystemTables(database: Database): void {

@@ -11,5 +11,6 @@ export { registerImageTasks } from './images/imageTasks';
 export { registerImageHandlers } from './images/registerImageHandlers';
 export { enqueueAiMusicTaskOnce } from './music/enqueueMusicTask';
 export * from './queue';
+export * from './views/broadcasts';
 export { followQueue } from './views/followQueue';
 export { registerMediaTaskHandlers } from './views/registerMediaTaskHandlers';

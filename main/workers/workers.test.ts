@@ -1,4 +1,4 @@
-import { mkdtempSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -88,4 +88,16 @@ test('a scan is shared while it runs, and ends one way only', async () => {
   await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1));
   vi.advanceTimersByTime(120_000);
   await slow;
+});
+
+test('the cache of the renderer is measured in a thread', async () => {
+  const texts = { failed: 'Scan failed', timedOut: 'Scan timed out', exited: 'Scan worker exited' };
+  const cache = join(folder, 'films', 'p', '.zeravurarus');
+  mkdirSync(cache, { recursive: true });
+  writeFileSync(join(cache, 'frames'), '12345');
+  const scan = new WorkerScan<{ projectsDir: string }, { totalBytes: number }>({
+    script: 'zeravurarusCacheWorker',
+    texts,
+  });
+  expect(await scan.run({ projectsDir: join(folder, 'films') })).toMatchObject({ totalBytes: 5 });
 });

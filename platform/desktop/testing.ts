@@ -7,6 +7,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  rmSync,
   writeFileSync,
 } from 'node:fs';
 import { rm } from 'node:fs/promises';
@@ -48,6 +49,8 @@ export class TestProgram {
   constructor({ args, home, environment }: ProgramOptions) {
     this.home = home ?? join(this.folder, 'home');
     mkdirSync(this.home, { recursive: true });
+    // After a kill it names the browser of the earlier run, which may not have ended yet.
+    rmSync(this.findPortFile() ?? '', { force: true });
     this.process = spawn(process.execPath, args, {
       stdio: ['ignore', 'pipe', 'pipe'],
       env: {
@@ -73,7 +76,8 @@ export class TestProgram {
   async connect(): Promise<void> {
     await this.browser?.disconnect();
     this.browser = await this.until('the browser', async () => {
-      const [port] = this.readFromProfile('DevToolsActivePort')?.split('\n') ?? [];
+      const file = this.findPortFile();
+      const [port] = file ? readFileSync(file, 'utf8').split('\n') : [];
       if (!port) return undefined;
       const browserURL = `http://127.0.0.1:${port}`;
       // The stand-ins of services use a certificate of their own.
@@ -138,11 +142,10 @@ export class TestProgram {
     throw new Error(`Waited in vain for ${what}. The program wrote:\n${this.output}`);
   }
 
-  private readFromProfile(name: string): string | undefined {
+  private findPortFile(): string | undefined {
     const data = join(this.home, '.config');
     const folders = existsSync(data) ? readdirSync(data) : [];
-    const file = folders.map((folder) => join(data, folder, 'browser', name)).find(existsSync);
-    return file && readFileSync(file, 'utf8');
+    return folders.map((folder) => join(data, folder, 'browser/DevToolsActivePort')).find(existsSync);
   }
 
   /** Stands in for the system's opener and writes down what it was given. */

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { BackgroundTask, TaskType } from '../../../common/tasks';
 import { ipc } from '../../../platform/desktop';
 import { makeWindow } from '../../../tests/askAsWindow';
-import { putFile, readText, useFreshHome } from '../../../tests/projects';
+import { makeProject, putFile, readText, useFreshHome } from '../../../tests/projects';
 import { openMemoryDatabase } from '../../memory';
 import { taskQueueService } from '../queue';
 import { registerCanvasHandlers } from './registerCanvasHandlers';
@@ -16,7 +16,7 @@ beforeAll(async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   ipc.connect(makeWindow((channel, payload) => void heard.push([channel, payload])));
   taskQueueService.init(openMemoryDatabase(':memory:'));
-  for (const type of ['generate-video', 'generate-sfx'] as TaskType[]) {
+  for (const type of ['generate-video', 'generate-sfx', 'generate-ai-music'] as TaskType[]) {
     taskQueueService.registerHandler({
       type,
       run: async () => {
@@ -42,7 +42,12 @@ beforeAll(async () => {
 });
 afterAll(() => stop());
 
-async function run(type: TaskType, nodeId: string, ends: typeof outcome) {
+async function run(
+  type: TaskType,
+  nodeId: string,
+  ends: typeof outcome,
+  place: { projectId: string; episodeId?: string } = { projectId: 'p' },
+) {
   outcome = ends;
   heard.length = 0;
   const ended = new Promise<BackgroundTask>((done) => {
@@ -51,9 +56,10 @@ async function run(type: TaskType, nodeId: string, ends: typeof outcome) {
       done(task);
     });
   });
-  taskQueueService.enqueue(type, { projectId: 'p', nodeId });
+  taskQueueService.enqueue(type, { ...place, nodeId });
   await ended;
-  const canvas = JSON.parse(readText('p', 'canvas.json'));
+  const { projectId, episodeId } = place;
+  const canvas = JSON.parse(readText(projectId, `${episodeId ? `episodes/${episodeId}/` : ''}canvas.json`));
   return {
     canvas,
     data: canvas.nodes.find((node: { id: string }) => node.id === nodeId)?.data,
@@ -68,6 +74,21 @@ test('a finished film stands in its node, and the windows hear of it once', asyn
   expect(canvas.viewport).toEqual({ zoom: 2 });
   const patch = { nodeId: 'film', status: 'done', resultVideoUrl: url };
   expect(patches).toEqual([['canvas:onAiVideoPatched', { projectId: 'p', patch }]]);
+});
+
+test('a song lands in the canvas of its episode', async () => {
+  await makeProject({ id: 'series', seriesMode: 'multi', activeEpisodeId: 'ep-001' }, 2);
+  const song = { id: 'song', type: 'aiMusic', position: { x: 0, y: 0 }, data: { status: 'generating' } };
+  for (const episode of ['ep-001', 'ep-002']) {
+    putFile('series', `episodes/${episode}/canvas.json`, JSON.stringify({ nodes: [song], edges: [] }));
+  }
+  const place = { projectId: 'series', episodeId: 'ep-002' };
+  const url = 'asset://series/episodes/ep-002/audio/song.mp3';
+  const { data, patches } = await run('generate-ai-music', 'song', { paths: [url] }, place);
+  const result = { status: 'done', resultAudioPath: url };
+  expect(data).toEqual(result);
+  expect(patches).toEqual([['canvas:onAiAudioPatched', { ...place, patch: { nodeId: 'song', ...result } }]]);
+  expect(readText('series', 'episodes/ep-001/canvas.json')).toContain('generating');
 });
 
 test('a failure leaves an earlier result in place, with its reason beside it', async () => {

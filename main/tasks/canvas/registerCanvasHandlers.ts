@@ -1,23 +1,23 @@
-import { IPC_CHANNELS } from '../../../bridge';
+import type { CanvasNodePatch } from '../../../bridge';
 import { type NodeResult, withTaskResult } from '../../../common/canvas';
+import { textOf } from '../../../common/json';
 import type { BackgroundTask, TaskType } from '../../../common/tasks';
 import { changeCanvasNode } from '../../projects';
-import { sendToAllWindows } from '../../shell';
 import { taskQueueService } from '../queue';
+import {
+  broadcastAiAudioPatched,
+  broadcastAiMultiDialoguePatched,
+  broadcastAiSfxPatched,
+  broadcastAiVideoPatched,
+  broadcastAiVoiceClonePatched,
+} from '../views/broadcasts';
 
 interface PatchedKind {
   taskType: TaskType;
   nodeTypes: string[];
   resultField: 'resultVideoUrl' | 'resultAudioPath';
-  channel: (typeof IPC_CHANNELS.canvas)[
-    | 'onAiVideoPatched'
-    | 'onAiSfxPatched'
-    | 'onAiVoiceClonePatched'
-    | 'onAiMultiDialoguePatched'
-    | 'onAiAudioPatched'];
+  tell(patch: CanvasNodePatch): void;
 }
-
-const { canvas } = IPC_CHANNELS;
 
 /** The tasks whose outcome is written into the canvas here, also while no window shows it. */
 const PATCHED_KINDS: PatchedKind[] = [
@@ -25,16 +25,16 @@ const PATCHED_KINDS: PatchedKind[] = [
     taskType: 'generate-video',
     nodeTypes: ['aiVideo', 'digitalHuman', 'aiVideoUpscale', 'ltxDirector', 'quorvelStudio'],
     resultField: 'resultVideoUrl',
-    channel: canvas.onAiVideoPatched,
+    tell: broadcastAiVideoPatched,
   },
-  audioKind('generate-sfx', 'aiSfx', canvas.onAiSfxPatched),
-  audioKind('generate-voice-clone', 'aiVoiceClone', canvas.onAiVoiceClonePatched),
-  audioKind('generate-multi-dialogue', 'aiMultiDialogue', canvas.onAiMultiDialoguePatched),
-  audioKind('generate-ai-music', 'aiMusic', canvas.onAiAudioPatched),
+  audioKind('generate-sfx', 'aiSfx', broadcastAiSfxPatched),
+  audioKind('generate-voice-clone', 'aiVoiceClone', broadcastAiVoiceClonePatched),
+  audioKind('generate-multi-dialogue', 'aiMultiDialogue', broadcastAiMultiDialoguePatched),
+  audioKind('generate-ai-music', 'aiMusic', broadcastAiAudioPatched),
 ];
 
-function audioKind(taskType: TaskType, nodeType: string, channel: PatchedKind['channel']): PatchedKind {
-  return { taskType, nodeTypes: [nodeType], resultField: 'resultAudioPath', channel };
+function audioKind(taskType: TaskType, nodeType: string, tell: PatchedKind['tell']): PatchedKind {
+  return { taskType, nodeTypes: [nodeType], resultField: 'resultAudioPath', tell };
 }
 
 let removeHooks: (() => void)[] = [];
@@ -49,26 +49,22 @@ export function registerCanvasHandlers(): void {
 
 async function patchNodeOnTaskComplete(kind: PatchedKind, task: BackgroundTask): Promise<void> {
   if (task.type !== kind.taskType) return;
-  const { projectId, nodeId, episodeId } = task.args;
+  const [projectId, nodeId, episodeId] = [task.args.projectId, task.args.nodeId, task.args.episodeId].map(
+    textOf,
+  );
   const result = resultOf(kind, task);
-  if (typeof projectId !== 'string' || typeof nodeId !== 'string' || !projectId || !nodeId || !result) return;
+  if (!projectId || !nodeId || !result) return;
 
-  const place = { projectId, nodeId, episodeId: typeof episodeId === 'string' ? episodeId : undefined };
-  const isChanged = await changeCanvasNode(place, (node) =>
+  const isChanged = await changeCanvasNode({ projectId, nodeId, episodeId }, (node) =>
     kind.nodeTypes.includes(node.type) ? withTaskResult(node, result) : undefined,
   );
-  if (!isChanged) return;
-  sendToAllWindows(kind.channel, {
-    projectId,
-    episodeId: place.episodeId,
-    patch: { nodeId, ...result },
-  });
+  if (isChanged) kind.tell({ projectId, episodeId, patch: { nodeId, ...result } });
 }
 
 /** Nothing for a cancelled task, and for one that made no file. */
 function resultOf({ resultField }: PatchedKind, task: BackgroundTask): NodeResult | undefined {
   if (task.status === 'failed') return { status: 'error', errorMessage: task.error || 'Generation failed' };
   const [made] = (task.result?.paths ?? []) as unknown[];
-  if (task.status !== 'completed' || typeof made !== 'string' || !made) return undefined;
+  if (task.status !== 'completed' || !textOf(made)) return undefined;
   return { status: 'done', [resultField]: made };
 }

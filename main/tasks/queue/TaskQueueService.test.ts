@@ -257,6 +257,27 @@ test('a restart goes on where the tasks were, once every handler and hook is the
   expect(ended.map(({ id }) => id)).not.toContain(old);
 });
 
+test('who waits for a task hears of its end, even when the program died right after it', async () => {
+  const image = byHand('generate-image');
+  const before = await start(image);
+  before.queue.registerTaskCompleteHook(() => new Promise(() => undefined));
+  const [finished, cancelled] = [1, 2].map((name) => before.queue.enqueue('generate-image', { name }));
+  await turns();
+  image.runs[0]!.finish();
+  await before.end(finished!);
+  // Its work does not stop at once, so nobody has heard of this one.
+  await before.queue.cancel(cancelled!);
+  await stop();
+
+  const { ended, end } = await start(image);
+  await Promise.all([end(finished!), end(cancelled!)]);
+  await stop();
+  const later = await start(image);
+  await turns();
+  expect(ended.map(({ status }) => status).sort()).toEqual(['cancelled', 'completed']);
+  expect(later.ended).toEqual([]);
+});
+
 test('the program ends after an order that is on its way, which is not placed again', async () => {
   const handler = remote({ poll: [done] });
   let answer: (jobId: string) => void = () => undefined;

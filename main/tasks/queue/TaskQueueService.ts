@@ -54,6 +54,7 @@ export class TaskQueueService {
   async startDispatching(): Promise<() => Promise<void>> {
     await this.admitOlderTasks();
     this.isDispatching = true;
+    for (const task of this.table?.endsToTell() ?? []) void this.runTaskCompleteHooks(task);
     for (const type of this.table?.queuedTypes() ?? []) this.fill(laneOf(type));
     return () => this.stop();
   }
@@ -68,7 +69,10 @@ export class TaskQueueService {
     this.destDir = folder;
   }
 
-  /** Called once at every end of a task that waited or ran here, after the hooks registered before. */
+  /**
+   * Called at every end of a task that waited or ran here, after the hooks registered before: once, and again at
+   * the next start when the program ended before all hooks were done.
+   */
   registerTaskCompleteHook(hook: TaskCompleteHook): () => void {
     const own: TaskCompleteHook = (task) => hook(task);
     this.hooks.add(own);
@@ -116,8 +120,8 @@ export class TaskQueueService {
 
   /** Whether a task that waited or ran was cancelled. Then it stays cancelled, whatever its work still brings. */
   async cancel(id: string): Promise<boolean> {
-    const waiting = this.table?.change(id, 'queued', { status: 'cancelled' });
-    const cancelled = waiting ?? this.table?.change(id, 'running', { status: 'cancelled', error: 'Aborted' });
+    const waiting = this.table?.end(id, 'queued', { status: 'cancelled' });
+    const cancelled = waiting ?? this.table?.end(id, 'running', { status: 'cancelled', error: 'Aborted' });
     if (!cancelled) return false;
     this.updates.changed();
     // One that waits to be resumed may still be dealt with by the hooks of its first end.
@@ -246,7 +250,7 @@ export class TaskQueueService {
       },
     );
     // Only a task that still runs: a cancel that was answered holds.
-    this.table?.change(task.id, 'running', end);
+    this.table?.end(task.id, 'running', end);
     this.updates.changed();
     if (!this.table) return;
     // Gone when it was cancelled and deleted while it still worked: what it leaves behind needs its hooks all the same.
@@ -292,6 +296,7 @@ export class TaskQueueService {
         console.error('[task-queue] taskCompleteHook failed:', error);
       }
     }
+    this.table?.endWasTold(task.id);
   }
 }
 

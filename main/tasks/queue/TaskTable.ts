@@ -95,6 +95,28 @@ export class TaskTable {
     return changed;
   }
 
+  /** As `change`, and notes that the end has to be told: `endsToTell` answers the task until `endWasTold`. */
+  end(id: string, expected: TaskStatus, changes: TaskChanges): BackgroundTask | undefined {
+    return this.database.transaction(() => {
+      const ended = this.change(id, expected, changes);
+      if (ended) this.run('INSERT OR IGNORE INTO background_task_ends (task_id) VALUES (?)', id);
+      return ended;
+    });
+  }
+
+  endWasTold(id: string): void {
+    this.run('DELETE FROM background_task_ends WHERE task_id = ?', id);
+  }
+
+  /** Tasks whose end was stored right before the program died. */
+  endsToTell(): BackgroundTask[] {
+    return this.read(
+      `SELECT * FROM background_tasks WHERE id IN (SELECT task_id FROM background_task_ends)
+       AND status IN ('completed', 'failed', 'cancelled') ORDER BY updated_at`,
+      [],
+    );
+  }
+
   /** Deletes a task that has ended. */
   deleteEnded(id: string): boolean {
     const sql =
@@ -106,6 +128,10 @@ export class TaskTable {
   requeueInterrupted(): void {
     const sql = "UPDATE background_tasks SET status = 'queued', updated_at = ? WHERE status = 'running'";
     this.database.execute({ sql, args: [Date.now()] });
+  }
+
+  private run(sql: string, id: string): void {
+    this.database.execute({ sql, args: [id] });
   }
 
   private read(sql: string, args: (string | number)[]): BackgroundTask[] {

@@ -23,14 +23,15 @@ export type EnqueueAnswer = { success: true; taskId: string } | { success: false
  */
 export function enqueueForNode(
   type: TaskType,
-  node: { projectId?: unknown; nodeId?: unknown; episodeId?: unknown },
+  node: { projectId?: unknown; nodeId?: unknown; episodeId?: unknown; batchId?: unknown },
   makeArgs: () => Record<string, unknown> | Promise<Record<string, unknown>>,
 ): Promise<EnqueueAnswer> {
   const enqueue = async (): Promise<EnqueueAnswer> => ({
     success: true,
     taskId: taskQueueService.enqueue(type, await makeArgs()),
   });
-  if (!node.nodeId) return enqueue();
+  // The pieces of one long film are made side by side.
+  if (!node.nodeId || node.batchId) return enqueue();
   return withKeyedLock(`task-of-node:${type}:${node.projectId}:${node.nodeId}`, async () => {
     const busy = BUSY_TEXTS[type];
     return busy && hasUnfinishedTask(type, node) ? { success: false, error: busy } : enqueue();

@@ -75,6 +75,17 @@ test('a task is tried again unless its node is busy or its references are gone',
     args: { ...args, label: 'Video' },
   });
 
+  const pieces = [0, 1].map((segmentIndex) =>
+    taskQueueService.enqueue('generate-video', {
+      projectId: 'p',
+      nodeId: 'long',
+      batchId: 'b',
+      segmentIndex,
+    }),
+  );
+  await ask('cancel', { taskId: pieces[0] });
+  expect(await ask('retry', { taskId: pieces[0] })).toMatchObject({ success: true });
+
   const reference = 'asset://p/images/__tl-ai-img-ref-tmp-1.jpg';
   const image = taskQueueService.enqueue('generate-image', { referenceImageDataUrls: [reference] });
   expect(await ask('retry', { taskId: image })).toMatchObject({

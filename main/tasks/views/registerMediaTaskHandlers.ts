@@ -3,10 +3,10 @@ import { isMediaQueueTaskType, mediaTaskTypeLabel, toMediaTaskItem } from '../..
 import { answer, registerIpcHandler, translateMain } from '../../shell';
 import { ephemeralReferencesOf } from '../images/ephemeralReferences';
 import { enqueueForNode, taskQueueService } from '../queue';
+import { broadcastMediaTaskQueue } from './broadcasts';
 import { followQueue } from './followQueue';
 
 const channels = IPC_CHANNELS.mediaTask;
-let stopFollowing: (() => void) | undefined;
 
 /** What windows may ask about media tasks, and their list after every change. */
 export function registerMediaTaskHandlers(): void {
@@ -26,8 +26,7 @@ export function registerMediaTaskHandlers(): void {
     answer('Failed to resume the task', ({ taskId }) => taskQueueService.resumePoll(taskId)),
   );
   registerIpcHandler(channels.retry, answer('Failed to retry the task', retryMediaTask));
-  stopFollowing?.();
-  stopFollowing = followQueue(channels.onQueueUpdated, toMediaTaskItem);
+  followQueue(broadcastMediaTaskQueue, toMediaTaskItem);
 }
 
 /** Newest first. */

@@ -1,0 +1,53 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { AppBridge } from '../../bridge';
+import type { TestProgram } from '../../platform/desktop/testing';
+import { type Doubles, picture, startDoubles } from '../doubles';
+import { addProjects } from './addProjects';
+import { startStudio } from './startStudio';
+
+/** That of the page. */
+declare const appBridge: AppBridge;
+
+let doubles: Doubles;
+let studio: TestProgram;
+const start = () => startStudio({ home: doubles.home, environment: doubles.env });
+beforeAll(async () => {
+  doubles = await startDoubles();
+  studio = await start();
+});
+afterAll(async () => {
+  await studio.quit();
+  await doubles.stop();
+});
+
+async function* halfOf(bytes: Buffer) {
+  yield bytes.subarray(0, bytes.length / 2);
+  await new Promise(() => undefined);
+}
+
+test('a picture that was arriving when the program was killed is there after the next start', async () => {
+  const window = await studio.window();
+  const [projectId = ''] = await addProjects(window, 'Harbour');
+  const bytes = await picture('64x64', 'red');
+  const url = doubles.files.put('/red.png', bytes);
+  doubles.gateway.answer({ path: '/v1/images/generations' }, { json: { data: [{ url }] } });
+  doubles.files.answer({ path: '/red.png' }, { body: halfOf(bytes) });
+  const wish = { projectId, nodeId: 'door', prompt: 'a red door', size: '64x64', model: 'image-1' };
+  expect(await window.evaluate((ask) => appBridge.image.generate(ask), wish)).toMatchObject({
+    success: true,
+  });
+  await doubles.files.waitFor({ path: '/red.png' });
+  studio.process.kill('SIGKILL');
+  await studio.waitForExit();
+
+  studio = await start();
+  const folder = join(doubles.home, '.tessaloom', 'projects', projectId, 'assets', 'images');
+  await expect.poll(() => existsSync(join(folder, 'door.png')), { timeout: 20_000 }).toBe(true);
+  expect(readFileSync(join(folder, 'door.png'))).toEqual(bytes);
+  expect(readdirSync(folder)).toEqual(['door.png']);
+  expect(doubles.gateway.seen({ path: '/v1/images/generations' })).toHaveLength(1);
+  const listed = await (await studio.window()).evaluate(() => appBridge.mediaTask.getQueue());
+  expect(listed).toMatchObject({ tasks: [{ nodeId: 'door', status: 'completed' }] });
+});
