@@ -8,17 +8,19 @@ export async function readMiniClassroom(): Promise<MiniClassroomData | null> {
     return null;
   }
   const client = supabaseAuthService.getClient();
-  const categories = await client.read<Omit<CourseCategory, 'courses'>>('course_categories', {
-    select: 'id, name, sort_order',
-    order: ['sort_order'],
-  });
-  const courses = await client.read<Course>('courses', {
-    select: 'id, category_id, title, cover_url, video_url, description, duration, sort_order',
-    order: ['sort_order'],
-  });
-  const error = categories.error ?? courses.error;
-  if (error) {
-    console.warn('[MiniClassroomService] fetch failed:', error.message);
+  const [categories, courses] = await Promise.all([
+    client.read<Omit<CourseCategory, 'courses'>>('course_categories', {
+      select: 'id, name, sort_order',
+      order: ['sort_order'],
+    }),
+    client.read<Course>('courses', {
+      select: 'id, category_id, title, cover_url, video_url, description, duration, sort_order',
+      order: ['sort_order'],
+    }),
+  ]);
+  for (const [table, { error }] of Object.entries({ categories, courses })) {
+    if (!error) continue;
+    console.warn(`[MiniClassroomService] fetch ${table} failed:`, error.message);
     return null;
   }
   return {

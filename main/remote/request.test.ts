@@ -30,6 +30,12 @@ test('a secret goes only to the origin it belongs to, redirects included', async
   expect(await Promise.all(answers)).toEqual(['Bearer key', 'undefined', 'undefined']);
 });
 
+test('a key that cannot be sent is not repeated in the failure', async () => {
+  const auth = { value: 'Bearer sk-first\nsk-second', origin: 'http://gateway.example' };
+  const failure = await request('http://gateway.example', { auth }).catch((error) => error.message);
+  expect(failure).toBe('The key holds characters that no key can have');
+});
+
 test('a posted form becomes a plain read after 303, and stays a post after 307', async () => {
   const server = await serve(async (asked, response) => {
     if (asked.url !== '/end')
@@ -49,6 +55,7 @@ test('limits for headers, whole body and size', async () => {
     if (asked.url === '/silent') return;
     response.write('0123456789');
     if (asked.url === '/whole') response.end();
+    if (asked.url === '/broken') setImmediate(() => response.destroy());
   });
   await expect(request(`${server}/silent`, { headersWithin: 30 })).rejects.toThrow(
     'request timed out after 30ms',
@@ -59,6 +66,8 @@ test('limits for headers, whole body and size', async () => {
   const large = await request(`${server}/whole`, { maxBytes: 9 });
   await expect(large.text()).rejects.toThrow('larger than 9 bytes');
   expect(await (await request(`${server}/whole`, { maxBytes: 10 })).text()).toBe('0123456789');
+  const broken = await request(`${server}/broken`);
+  await expect(broken.text()).rejects.toThrow('The connection broke off');
 });
 
 test('an answer of any status is an answer', async () => {

@@ -28,7 +28,7 @@ export interface RequestOptions {
   checkHop?: (url: URL) => void;
 }
 
-/** No response came: the address is blank or bad, the connection failed, or it broke before the headers. */
+/** No response came, or only a part of it: the address is blank or bad, or the connection failed. */
 export class NoAnswer extends Error {
   override readonly name = 'NoAnswer';
 }
@@ -81,7 +81,7 @@ async function follow(start: URL, options: RequestOptions, signal: AbortSignal):
     if (options.publicOnly) refusePrivate(url);
     const hopHeaders = new Headers(headers);
     if (options.auth && isSameOrigin(url, options.auth.origin)) {
-      hopHeaders.set(options.auth.header ?? 'Authorization', options.auth.value);
+      setSecret(hopHeaders, options.auth.header ?? 'Authorization', options.auth.value);
     }
 
     const init = { method, headers: hopHeaders, body, signal, redirect: 'manual' as const };
@@ -102,6 +102,15 @@ async function follow(start: URL, options: RequestOptions, signal: AbortSignal):
       headers.delete('content-type');
     }
     url = next;
+  }
+}
+
+function setSecret(headers: Headers, name: string, value: string): void {
+  try {
+    headers.set(name, value);
+  } catch {
+    // The reason that is told here repeats the whole value.
+    throw new Error('The key holds characters that no key can have');
   }
 }
 
@@ -140,7 +149,10 @@ function watchBody(response: Response, maxBytes = Number.POSITIVE_INFINITY, done
         stream.enqueue(value);
       } catch (error) {
         done();
-        stream.error(error);
+        // What a broken connection is called here, "terminated", tells a user nothing.
+        stream.error(
+          error instanceof TypeError ? new NoAnswer('The connection broke off', { cause: error }) : error,
+        );
         reader.cancel().catch(() => undefined);
       }
     },

@@ -47,7 +47,7 @@ export class GatewayRequests {
 
   /** `path` is that of the gateway ("/v1/models"), or a whole address, which then gets no key. */
   async send(path: string, call: GatewayCall): Promise<Response> {
-    await this.takePlace();
+    await this.takePlace(call.signal);
     try {
       return await this.tryAgain(call, () => this.attempt(path, call));
     } finally {
@@ -76,12 +76,22 @@ export class GatewayRequests {
     throw new GatewayError(reason, response.status);
   }
 
-  private async takePlace(): Promise<void> {
-    if (this.active >= MAX_CONCURRENT_GATEWAY_REQUESTS) {
-      // The next request to finish hands its place over.
-      return new Promise<void>((free) => this.waiting.push(free));
+  private async takePlace(signal?: AbortSignal): Promise<void> {
+    signal?.throwIfAborted();
+    if (this.active < MAX_CONCURRENT_GATEWAY_REQUESTS) {
+      this.active++;
+      return;
     }
-    this.active++;
+    // The next request to finish hands its place over.
+    await new Promise<void>((free, giveUp) => {
+      this.waiting.push(free);
+      const leave = () => {
+        const turn = this.waiting.indexOf(free);
+        if (turn >= 0) this.waiting.splice(turn, 1);
+        giveUp(signal!.reason);
+      };
+      signal?.addEventListener('abort', leave, { once: true });
+    });
   }
 
   private async tryAgain(call: GatewayCall, attempt: () => Promise<Response>): Promise<Response> {

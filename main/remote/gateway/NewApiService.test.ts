@@ -88,7 +88,12 @@ test('a fourth request waits for the headers of one of the first three, not for 
   const calls = ['held', 'held', 'held', 'fourth'].map((text) => service.completeChat('', text, 'm'));
   await doubles.gateway.waitFor({ body: 'held' }, 3);
   expect(doubles.gateway.seen({ body: 'fourth' })).toEqual([]);
+  const caller = new AbortController();
+  const fifth = service.completeChat('', 'fifth', 'm', caller.signal);
+  caller.abort();
+  await expect(fifth).rejects.toMatchObject({ name: 'AbortError' });
   await Promise.all(calls);
+  expect(doubles.gateway.seen({ body: 'fifth' })).toEqual([]);
 
   const slow = { text: '一二三四五六七八九十', stream: { letters: 1, pause: 30 } };
   doubles.gateway.chat.reply({ last: 'slow' }, slow, slow, slow);
@@ -121,8 +126,8 @@ test.each(['bytes', 'data', 'audio', 'url'] as const)('speech that comes as %s i
   expect(duration).toBe(1);
 });
 
-test('speech answered as JSON without sound is a failure', async () => {
-  doubles.gateway.answer({ path: '/v1/audio/speech' }, { json: { ok: true } });
+test.each([{ ok: true }, null])('speech answered as %j is a failure', async (json) => {
+  doubles.gateway.answer({ path: '/v1/audio/speech' }, { json });
   await expect(service.tts('你好', 'Cherry', 'tts-1', doubles.home)).rejects.toThrow(
     'unexpected JSON payload',
   );
@@ -153,16 +158,18 @@ test('a film is transcribed from its sound, and the converted file is gone', asy
 
 test('pictures arrive as data or from an address, which gets no key', async () => {
   const targetDir = join(doubles.home, 'images');
-  const wanted = { prompt: 'red', size: '32x16', model: 'image-1', targetDir };
+  const order = ['red', '32x16', 'image-1'] as const;
   const expected = await picture('32x16', 'red');
   for (const form of ['b64_json', 'url'] as const) {
     doubles.gateway.pictures = form;
-    expect(await readFile((await service.generateImage(wanted)).imagePath)).toEqual(expected);
+    const { imagePath } = await service.t2i(...order, undefined, targetDir);
+    expect(await readFile(imagePath)).toEqual(expected);
   }
   expect(readdirSync(targetDir)).toHaveLength(2);
 
   const reference = `data:image/jpeg;base64,${expected.toString('base64')}`;
-  await service.generateImage({ ...wanted, quality: 'high', referenceImageDataUrls: ['', reference] });
+  const redrawn = await service.t2iWithReference(...order, ['', reference], 'high', targetDir, 'cat.png');
+  expect(redrawn.imagePath).toBe(join(targetDir, 'cat.png'));
   const { form } = await doubles.gateway.waitFor({ path: '/v1/images/edits' });
   expect(form!.slice(0, 5).map(([name]) => name)).toEqual(['model', 'prompt', 'size', 'n', 'quality']);
   expect(form![5]).toEqual([

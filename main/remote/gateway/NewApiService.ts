@@ -131,6 +131,32 @@ export class NewApiService {
     };
   }
 
+  /** A picture from words alone; see `generateImage`. */
+  t2i(
+    prompt: string,
+    size: string,
+    model: string,
+    quality?: string,
+    targetDir?: string,
+    targetFileName?: string,
+  ): Promise<{ imagePath: string }> {
+    return this.generateImage({ prompt, size, model, quality, targetDir, targetFileName });
+  }
+
+  /** A picture made after others, given as data URLs. */
+  t2iWithReference(
+    prompt: string,
+    size: string,
+    model: string,
+    referenceImageDataUrls: string[],
+    quality?: string,
+    targetDir?: string,
+    targetFileName?: string,
+  ): Promise<{ imagePath: string }> {
+    const order = { prompt, size, model, quality, referenceImageDataUrls };
+    return this.generateImage({ ...order, targetDir, targetFileName });
+  }
+
   async generateImage(wanted: ImageGenerationRequest): Promise<{ imagePath: string }> {
     this.ensureApiKey();
     const fields = {
@@ -298,7 +324,7 @@ export class NewApiService {
     console.info('[gateway] video answer:', response.status, response.headers.get('content-type'));
     const taskId = (await response.json())?.task_id;
     if (!taskId) throw new Error('New API video generation response did not include task_id');
-    return { taskId };
+    return { taskId: String(taskId) };
   }
 
   async pollVideoStatus(taskId: string): Promise<VideoTaskStatus> {
@@ -318,10 +344,10 @@ export class NewApiService {
       label: 'List models request',
       fallback: 'New API listModels failed',
     });
-    const { data } = await response.json();
-    const models: Record<string, string>[] = Array.isArray(data) ? data : [];
-    return models.flatMap(({ id, owned_by }) =>
-      typeof id === 'string' && id.trim() ? [{ id, owned_by }] : [],
+    const data = (await response.json())?.data;
+    const models: ({ id?: unknown; owned_by?: string } | null)[] = Array.isArray(data) ? data : [];
+    return models.flatMap((model) =>
+      typeof model?.id === 'string' && model.id.trim() ? [{ id: model.id, owned_by: model.owned_by }] : [],
     );
   }
 

@@ -11,7 +11,7 @@ export async function readSpeech(response: Response): Promise<Buffer> {
   if (!response.headers.get('content-type')?.includes('application/json')) {
     return Buffer.from(await response.arrayBuffer());
   }
-  const { data, audio, url } = await response.json();
+  const { data, audio, url } = (await response.json()) ?? {};
   if (data || audio) return Buffer.from(data || audio, 'base64');
   if (!url) throw new Error('New API TTS returned an unexpected JSON payload');
   const download = await request(url, { within: 5 * 60_000 });

@@ -1,4 +1,5 @@
 import type { GatewayUsageSummary } from '../../../common/account';
+import { isPlainObject } from '../../../common/json';
 import type { GatewayRequests } from './GatewayRequests';
 
 type Fields = Record<string, unknown>;
@@ -45,8 +46,8 @@ function summarizeUsage(answer: Fields, daily: Fields[], now: number): GatewayUs
     models.set(model, (models.get(model) ?? 0) + tokens);
   }
   if (daily.length === 0) {
-    for (const [model, tokens] of Object.entries((token.model_limits ?? {}) as Fields))
-      models.set(model, numberIn(tokens));
+    const limits = isPlainObject(token.model_limits) ? token.model_limits : {};
+    for (const [model, tokens] of Object.entries(limits)) models.set(model, numberIn(tokens));
   }
 
   const [today, yesterday] = [now, now - DAY_MS].map(

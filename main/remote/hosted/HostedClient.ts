@@ -116,7 +116,8 @@ export class HostedClient {
     );
     const { expires_in: lifetime, ...session } = answer.data ?? { access_token: '' };
     if (!session.access_token) return { ...answer, data: null };
-    if (lifetime !== undefined) session.expires_at ??= Math.floor(Date.now() / 1000) + lifetime;
+    // By the clock of this machine, which may differ from the backend's by hours.
+    if (lifetime !== undefined) session.expires_at = Math.floor(Date.now() / 1000) + lifetime;
     return { ...answer, data: session };
   }
 
@@ -183,9 +184,9 @@ function fail(error: HostedError): HostedAnswer<never> {
 
 function readError(text: string, status: number): HostedError {
   try {
-    const { msg, message, error_description: description, code, error_code: errorCode } = JSON.parse(text);
+    const { msg, message, error_description: description, ...codes } = JSON.parse(text);
     const told = textOf(msg) ?? textOf(message) ?? textOf(description);
-    return { message: told ?? `HTTP ${status}`, code: errorCode ?? code, status };
+    return { message: told ?? `HTTP ${status}`, code: codes.error_code ?? codes.code ?? codes.error, status };
   } catch {
     return { message: text.trim().slice(0, 200) || `HTTP ${status}`, status };
   }

@@ -12,7 +12,9 @@ export function registerVoiceHandlers(): void {
 
 async function offerVoices(tag: string): Promise<TtsVoice[]> {
   const hosted = await voiceService.fetchVoices();
-  if (!hosted?.length) {
+  if (hosted?.length) {
+    console.info(`${tag} success: ${hosted.length} voices loaded`);
+  } else {
     const reason = hosted
       ? 'returned 0 voices (empty table)'
       : 'returned null (likely no Supabase session or query error)';
