@@ -74,6 +74,7 @@ export interface McpServerConfig {
   command: string;
   /** A JSON list or words separated by white space. */
   args: string;
+  /** Here and in the headers, a placeholder stands for each secret. */
   env?: Record<string, string>;
   headers?: Record<string, string>;
   enabled?: boolean;

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { stat } from 'node:fs/promises';
 import { Agent } from 'node:https';
 import { extname, normalize } from 'node:path';
 import type OSS from 'ali-oss';
@@ -31,6 +32,8 @@ const VIDEOS = ['.mp4', '.mov', '.webm'];
 const VIDEO_COVER_SNAPSHOT_PROCESS = 'video/snapshot,t_1000,f_jpg,w_480,m_fast';
 const SIGNED_FOR_SEC = 3600;
 const REQUEST_MS = 30_000;
+/** Bytes a millisecond of the slowest connection that must get a film through. */
+const SLOWEST_UPLOAD = 100;
 const RENEW_MS = 300_000;
 
 const httpsAgent = new Agent({ keepAlive: true, lookup: lookupHost });
@@ -55,7 +58,13 @@ export class OssService {
   async putObject(localPath: string, key: string, options: { contentType?: string } = {}): Promise<string> {
     const client = await this.connect();
     const type = options.contentType ?? uploadContentType(localPath);
-    await client.put(key, normalize(localPath), { headers: { 'Content-Type': type } });
+    const { size } = await stat(localPath);
+    // For the connection, then for the answer: the second runs while a film goes up, which takes minutes from home.
+    const limits: unknown = [REQUEST_MS, REQUEST_MS + size / SLOWEST_UPLOAD];
+    await client.put(key, normalize(localPath), {
+      headers: { 'Content-Type': type },
+      timeout: limits as number,
+    });
     return client.signatureUrl(key, { expires: SIGNED_FOR_SEC });
   }
 

@@ -79,7 +79,7 @@ export class SecretStore {
       // What cannot be decrypted may be readable again one day, under the old host or user name.
       if (!stored) await rename(file, `${file}.unreadable-${Date.now()}`);
       if (Object.keys(secrets).length === 0) await rm(file, { force: true });
-      else await writeFileAtomic(file, encrypt(JSON.stringify(secrets)), { mode: 0o600 });
+      else await writeFileAtomic(file, encrypt(JSON.stringify(secrets)), { mode: 0o600, durable: true });
       return true;
     });
   }

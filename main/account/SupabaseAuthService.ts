@@ -1,4 +1,5 @@
 import type { AccountUser } from '../../common/account';
+import { messageOf } from '../../common/errors';
 import { HostedClient, type HostedError, type HostedSession, type HostedUser } from '../remote';
 import { type SecretStore, secretStore } from './SecretStore';
 
@@ -15,7 +16,11 @@ const REFRESH_TOKEN_ACCOUNT = 'refresh_token';
 const USER_INFO_ACCOUNT = 'user_info';
 const SESSION_REFRESH_MARGIN_SEC = 300;
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
+/** A backend that fails later than this has made everybody wait, and is left alone for a while. */
+const SLOW_FAILURE_MS = 1000;
+const PAUSE_MS = 30_000;
 const REFRESH_FAILED = 'Failed to refresh Supabase session';
+const NOT_SIGNED_IN = 'Sign in to change the password';
 
 type Refreshed = { user: AccountUser; accessToken: string };
 
@@ -32,6 +37,8 @@ export class SupabaseAuthService {
   /** Rises with every sign-in and sign-out: what was asked for before must not come back after. */
   private era = 0;
   private renewal: NodeJS.Timeout | undefined;
+  /** While it runs, no refresh is tried. */
+  private pause: NodeJS.Timeout | undefined;
   private readonly listeners = new Set<() => void>();
 
   constructor(private readonly secrets: SecretStore = secretStore) {}
@@ -102,17 +109,21 @@ export class SupabaseAuthService {
     oldPassword: string,
     newPassword: string,
   ): Promise<{ message: string } | { error: string }> {
+    const { era } = this;
     const { loggedIn, user, error } = await this.getCurrentSession();
-    if (!loggedIn || !user?.email) return { error: error ?? 'Sign in to change the password' };
+    if (!loggedIn || !user?.email) return { error: error ?? NOT_SIGNED_IN };
     // The backend may accept a new password without looking at the old one. A client of its own leaves the session alone.
     const proof = await getAnonSupabaseClient().signIn(user.email, oldPassword);
     if (proof.error) return { error: proof.error.message };
+    // Else the password of whoever has signed in meanwhile would be the one that changes.
+    if (era !== this.era) return { error: NOT_SIGNED_IN };
     const changed = await this.client.changePassword(newPassword, oldPassword);
     return changed.error ? { error: changed.error.message } : { message: 'Password updated successfully' };
   }
 
   /** One refresh at a time, shared by all who ask: its token works only once. */
-  private once(refresh: () => Promise<Refreshed | null>): Promise<Refreshed | null> {
+  private async once(refresh: () => Promise<Refreshed | null>): Promise<Refreshed | null> {
+    if (this.pause) return null;
     this.refreshing ??= refresh().finally(() => {
       this.refreshing = undefined;
     });
@@ -121,20 +132,33 @@ export class SupabaseAuthService {
 
   private async refresh(refreshToken: string): Promise<Refreshed | null> {
     const era = this.era;
+    const start = performance.now();
     const { data, error } = await this.client.refresh(refreshToken);
     if (era !== this.era) return null;
     if (data?.user) {
-      await this.keep(data);
+      // The session is good for this run, whether or not the disk takes it.
+      await this.keep(data).catch((failure) =>
+        console.warn('[account] The renewed session is not stored:', messageOf(failure)),
+      );
       return { user: toAccountUser(data.user), accessToken: data.access_token };
     }
     this.lastRefreshError = error?.message ?? 'No user returned from refreshed Supabase session';
     // When the backend is merely out of reach, the token stays for the next attempt.
     if (error && isRefusal(error)) await this.forget();
+    else if (performance.now() - start > SLOW_FAILURE_MS) {
+      this.pause = setTimeout(() => this.endPause(), PAUSE_MS).unref();
+    }
     return null;
+  }
+
+  private endPause(): void {
+    clearTimeout(this.pause);
+    this.pause = undefined;
   }
 
   private async keep(session: HostedSession): Promise<void> {
     this.session = session;
+    this.endPause();
     this.lastRefreshError = undefined;
     this.renewInTime();
     // Both at once, so that a sign-out in the meantime deletes both.
@@ -147,6 +171,7 @@ export class SupabaseAuthService {
   private async forget(): Promise<void> {
     this.era++;
     this.session = undefined;
+    this.endPause();
     clearTimeout(this.renewal);
     this.tellListeners();
     await Promise.all([
@@ -175,9 +200,9 @@ export class SupabaseAuthService {
   }
 }
 
-/** Any other status, such as a proxy's 404, says nothing about the token. */
-function isRefusal({ status = 0 }: HostedError): boolean {
-  return [400, 401, 403].includes(status);
+/** Any other status, and a page without a code of the backend's own, come from something on the way. */
+function isRefusal({ status = 0, code }: HostedError): boolean {
+  return [400, 401, 403].includes(status) && code !== undefined;
 }
 
 function toAccountUser(user: HostedUser): AccountUser {

@@ -28,7 +28,7 @@ test('the entry is made once and keeps what the user chose', () => {
   ]);
 });
 
-test('servers switched on are connected; browser control only while it runs, with its token', () => {
+test('servers switched on are connected; browser control only while it runs, with its token', async () => {
   const server = (name: string, more: Partial<McpServerConfig> = {}): McpServerConfig => ({
     name,
     transport: 'sse',
@@ -43,8 +43,9 @@ test('servers switched on are connected; browser control only while it runs, wit
     server('davinci-resolve'),
   ];
   const settings = normalizeSettings({ mcpServers });
-  expect(toolServersToConnect(settings).map(({ name }) => name)).toEqual(['own']);
-  expect(toolServersToConnect(settings, { serverUrl, token: 'token' })[0]).toMatchObject({
+  expect(await toolServersToConnect(settings)).toMatchObject([{ name: 'own' }]);
+  const all = await toolServersToConnect(settings, { serverUrl, token: 'token' });
+  expect(all[0]).toMatchObject({
     command: serverUrl,
     headers: { Authorization: 'Bearer token' },
   });

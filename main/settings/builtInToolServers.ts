@@ -4,6 +4,7 @@ import {
   type McpServerConfig,
   RESOLVE_MCP_SERVER_NAME,
 } from '../../common/settings';
+import { withServerKeys } from './settingsKeys';
 
 /**
  * Brings the entry of the browser-control server up to date in place and tells whether anything changed. The
@@ -29,14 +30,14 @@ export function ensureBrowserControlEntry(
 }
 
 /**
- * The servers to connect at the start: those switched on, but not the one of DaVinci Resolve, whose manager
- * does it. `browserControl` is absent while that server does not run.
+ * The servers to connect at the start, with their keys: those switched on, but not the one of DaVinci Resolve,
+ * whose manager does it. `browserControl` is absent while that server does not run.
  */
 export function toolServersToConnect(
   settings: AppSettings,
   browserControl?: { serverUrl: string; token: string },
-): McpServerConfig[] {
-  return settings.mcpServers.flatMap((server) => {
+): Promise<McpServerConfig[]> {
+  const servers = settings.mcpServers.flatMap((server) => {
     if (server.enabled === false || server.name === RESOLVE_MCP_SERVER_NAME) return [];
     if (server.name !== BROWSER_CONTROL_SERVER_NAME) return [server];
     if (!browserControl) return [];
@@ -45,6 +46,7 @@ export function toolServersToConnect(
     // Not the stored address, which a window can change: the token is for our own server.
     return [{ ...server, command: serverUrl, headers }];
   });
+  return Promise.all(servers.map(withServerKeys));
 }
 
 function withoutAuthorization(headers: Record<string, string> = {}): Record<string, string> {

@@ -85,8 +85,9 @@ test('a reset replaces the key, for signed-in users only', async () => {
   await expect(resetNewApiCredentials()).rejects.toThrow('Must be logged into Supabase');
   await signIn();
   const { apiKey } = await resolveNewApiCredentials();
-  const fresh = await resetNewApiCredentials();
+  const [, fresh] = await Promise.all([resetNewApiCredentials(), resetNewApiCredentials()]);
   expect(fresh.apiKey).not.toBe(apiKey);
+  expect(fresh.apiKey).toBe(doubles.hosted.gatewayKey);
   expect(await resolveNewApiCredentials()).toEqual(fresh);
 });
 

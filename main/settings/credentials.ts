@@ -1,4 +1,5 @@
 import { type AppSettings, isKeyPlaceholder } from '../../common/settings';
+import { withKeyedLock } from '../../platform/files';
 import { secretStore, supabaseAuthService } from '../account';
 import { formatEdgeFunctionError } from '../remote';
 import { normalizeNewApiBaseUrl } from './baseUrl';
@@ -102,18 +103,23 @@ export async function resolveLocalNewApiKey(settings: AppSettings & { apiKey?: s
   return key;
 }
 
-/** Has the account issue a new key in place of its present one. */
-export async function resetNewApiCredentials(): Promise<GatewayCredentials> {
+/**
+ * Has the account issue a new key in place of its present one. One reset after the other: the key that the first
+ * one brings is worthless once the second is through.
+ */
+export function resetNewApiCredentials(): Promise<GatewayCredentials> {
   supabaseAuthService.onAccountChange(clearCredentialCache);
-  const { loggedIn } = await supabaseAuthService.getCurrentSession();
-  if (!loggedIn) throw new Error('Must be logged into Supabase to reset new-API credentials');
-  const before = era;
-  const credentials = await invoke({ action: 'reset' }).catch((error) => {
-    throw new Error(formatEdgeFunctionError(error));
+  return withKeyedLock('gateway key reset', async () => {
+    const { loggedIn } = await supabaseAuthService.getCurrentSession();
+    if (!loggedIn) throw new Error('Must be logged into Supabase to reset new-API credentials');
+    const before = era;
+    const credentials = await invoke({ action: 'reset' }).catch((error) => {
+      throw new Error(formatEdgeFunctionError(error));
+    });
+    if (!credentials || before !== era) throw new Error('Failed to reset new-API credentials');
+    // Whoever asked in the meantime may still get the old key: that answer must not be kept.
+    clearCredentialCache();
+    cached = { credentials, time: Date.now() };
+    return credentials;
   });
-  if (!credentials || before !== era) throw new Error('Failed to reset new-API credentials');
-  // Whoever asked in the meantime may still get the old key: that answer must not be kept.
-  clearCredentialCache();
-  cached = { credentials, time: Date.now() };
-  return credentials;
 }

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { secretStore } from '../account';
 import { getProjectsDir } from '../projects';
-import { getSettings, saveSettings, updateSettings } from '.';
+import { getSettings, saveSettings, updateSettings, withServerKeys } from '.';
 import { withoutKeys } from './settingsKeys';
 
 let folder: string;
@@ -54,6 +54,15 @@ test('an existing file is read as it is: missing blocks are empty, unknown keys 
   expect(stored()).toMatchObject({ newerKey: [1], localAsr: { modelPath: '' } });
 });
 
+test.each([
+  ['\uFEFF{"theme":"dark"}', { theme: 'dark' }],
+  ['{"newApi":"none","mcpServers":[null],"proxyRoutes":{},"projectDir":5}', { newApi: {}, mcpServers: [] }],
+  ['{"newApi":{"apiKey":12345678},"proxyRoutes":[null,{}]}', { newApi: { apiKey: '__KEYCHAIN__' } }],
+])('a file edited by hand does not keep the program from starting: %s', async (text, settings) => {
+  writeFileSync(file, text);
+  expect(await getSettings()).toMatchObject(settings);
+});
+
 test('a file that is not JSON is kept aside before the defaults replace it', async () => {
   writeFileSync(file, '{"theme":"da');
   expect((await getSettings()).theme).toBe('system');
@@ -98,9 +107,13 @@ test('many changes at once all arrive, and no reader sees half a file', async ()
 });
 
 test('a projects folder applies at once; emptying it changes nothing in this run', async () => {
-  await getSettings();
   const projectDir = join(folder, 'elsewhere');
-  await saveSettings({ ...(await getSettings()), projectDir });
+  await saveSettings({ ...(await getSettings()), projectDir: join(folder, 'before') });
+  // Whoever reads while it is being written must not bring the old folder back.
+  const saving = saveSettings({ ...(await getSettings()), projectDir: ' ~/.tessaloom/elsewhere' });
+  await Promise.all([saving, ...Array.from({ length: 9 }, getSettings)]);
+  expect([getProjectsDir(), stored().projectDir]).toEqual([projectDir, projectDir]);
+  await expect(saveSettings({ ...(await getSettings()), projectDir: 'films' })).rejects.toThrow();
   expect(getProjectsDir()).toBe(projectDir);
   await saveSettings({ ...(await getSettings()), projectDir: '' });
   expect(getProjectsDir()).toBe(projectDir);
@@ -127,12 +140,19 @@ test('typed keys move to the key store; a placeholder sent back leaves them unch
       searxng: { key: 'search-key' },
       proxyRoutes: [
         { ...route, endpoint: '/a', apiKey: 'route-key-a' },
-        { ...route, endpoint: '/b', apiKey: 'route-key-b' },
+        { ...route, endpoint: '/b', apiKey: 'route-key-b', extraHeaders: { 'X-Api-Key': 'route-key-c' } },
+      ],
+      mcpServers: [
+        { name: 'own', env: { PORT: 1, GIT_TOKEN: 'env-key' }, headers: { Cookie: 'header-key' } },
       ],
     }),
   );
   const settings = await getSettings();
-  expect(readFileSync(file, 'utf8')).not.toMatch(/sk-from|search-key|route-key/);
+  expect(readFileSync(file, 'utf8')).not.toMatch(/sk-from|(search|route|env|header)-key/);
+  expect(await withServerKeys(settings.mcpServers[0]!)).toMatchObject({
+    env: { PORT: '1', GIT_TOKEN: 'env-key' },
+    headers: { Cookie: 'header-key' },
+  });
   expect(withoutKeys(settings)).toEqual(settings);
   expect(await secretStore.getKey('tessaloom-newapi', 'default')).toBe('sk-from-an-old-version');
 

@@ -1,9 +1,10 @@
 import { copyFile, mkdir } from 'node:fs/promises';
-import { join } from 'node:path';
-import { isPlainObject, tryParseJson } from '../../common/json';
+import { dirname, isAbsolute, join } from 'node:path';
+import { isPlainObject, textOf, tryParseJson } from '../../common/json';
 import { type AppSettings, DEFAULT_RESOLVE_MCP_SETTINGS, mergeChanges } from '../../common/settings';
 import { readTextIfThere, withKeyedLock, writeJsonAtomic } from '../../platform/files';
 import { ensureProjectDirs, getAppDir, setProjectsDir } from '../projects';
+import { translateMain } from '../shell';
 import { buildDefaultSettings, defaultModelPath } from './defaultSettings';
 import { holdsKeys, moveKeysToStore } from './settingsKeys';
 
@@ -20,13 +21,17 @@ type StoredSettings =
  */
 export async function getSettings(): Promise<AppSettings> {
   await prepareFolders();
-  const stored = await readStored();
+  // In turn with the changes, or the projects folder of an older file could undo the one just chosen.
+  const stored = await withKeyedLock(settingsFile(), async () => {
+    const found = await readStored();
+    if (found.state === 'read') applyProjectsDir(found.settings);
+    return found;
+  });
   if (stored.state === 'unreadable') {
     console.warn('[settings] settings.json cannot be read, using the defaults:', stored.error.message);
     return buildDefaultSettings();
   }
   const settings = stored.state === 'read' ? stored.settings : await updateSettings((current) => current);
-  if (settings.projectDir) setProjectsDir(settings.projectDir);
   if (!holdsKeys(settings)) return withDefaultPaths(settings);
   return updateSettings((current) => current).catch((error) => {
     console.warn('[settings] keys cannot be moved out of settings.json:', error.message);
@@ -42,7 +47,10 @@ export function saveSettings(settings: AppSettings, base?: Partial<AppSettings>)
   return updateSettings((current) => (base ? mergeChanges(current, base, settings) : settings));
 }
 
-/** Reads, changes and writes the record as one step. The way for the main process to change a few keys. */
+/**
+ * Reads, changes and writes the record as one step. The way for the main process to change a few keys.
+ * `change` gets the settings: if it asked for them itself, it would wait for its own end.
+ */
 export async function updateSettings(
   change: (current: AppSettings) => AppSettings | Promise<AppSettings>,
 ): Promise<AppSettings> {
@@ -56,26 +64,33 @@ export async function updateSettings(
     const next = normalizeSettings(await change(structuredClone(before)));
     // A folder that cannot hold projects is refused before anything changes.
     if (next.projectDir && next.projectDir !== before.projectDir) {
+      next.projectDir = expandHome(next.projectDir);
+      // It would lie wherever the program happens to be started, perhaps in the folder that an update replaces.
+      if (!isAbsolute(next.projectDir)) throw new Error(translateMain('settings.projectDirNotWhole'));
       await mkdir(next.projectDir, { recursive: true });
     }
-    if (next.projectDir) setProjectsDir(next.projectDir);
+    applyProjectsDir(next);
     await prepareFolders();
     const written = await moveKeysToStore(next, before);
-    await writeJsonAtomic(file, written);
+    // For its owner alone: the arguments of a tool server can hold what others must not read.
+    await writeJsonAtomic(file, written, { mode: 0o600, durable: true });
     return withDefaultPaths(written);
   });
 }
 
-/** A copy in which every block that readers rely on exists; no value is filled in. */
+/** A copy in which every block and list that readers rely on exists, whatever somebody typed into the file. */
 export function normalizeSettings(settings: Partial<AppSettings>): AppSettings {
   const copy = structuredClone(settings);
+  const block = <Block extends object>(value: Block | undefined) => (isPlainObject(value) ? value : {});
+  const records = <Entry>(list: Entry[] | undefined) =>
+    Array.isArray(list) ? list.filter((entry) => isPlainObject(entry)) : [];
   return {
     ...copy,
-    newApi: copy.newApi ?? {},
-    localAsr: copy.localAsr ?? {},
-    searxng: copy.searxng ?? {},
-    mcpServers: Array.isArray(copy.mcpServers) ? copy.mcpServers : [],
-    proxyRoutes: Array.isArray(copy.proxyRoutes) ? copy.proxyRoutes : [],
+    newApi: block(copy.newApi),
+    localAsr: block(copy.localAsr),
+    searxng: block(copy.searxng),
+    mcpServers: records(copy.mcpServers),
+    proxyRoutes: records(copy.proxyRoutes),
     resolveMcp: copy.resolveMcp ?? { ...DEFAULT_RESOLVE_MCP_SETTINGS },
   };
 }
@@ -84,6 +99,15 @@ export function normalizeSettings(settings: Partial<AppSettings>): AppSettings {
 function withDefaultPaths(settings: AppSettings): AppSettings {
   const modelPath = settings.localAsr.modelPath || defaultModelPath();
   return { ...settings, localAsr: { ...settings.localAsr, modelPath } };
+}
+
+function applyProjectsDir({ projectDir }: AppSettings): void {
+  if (textOf(projectDir)) setProjectsDir(expandHome(projectDir!));
+}
+
+/** The settings screen shows folders as "~/films", so that is what people type. */
+function expandHome(folder: string): string {
+  return folder.trim().replace(/^~(?=$|[\\/])/, () => dirname(getAppDir()));
 }
 
 /** A projects folder on a missing drive must not block the settings; whoever asks for projects gets the error. */
@@ -103,7 +127,8 @@ async function readStored(): Promise<StoredSettings> {
     return { state: 'unreadable', error: error as Error };
   }
   if (text === undefined) return { state: 'missing' };
-  const settings = tryParseJson(text);
+  // Some editors begin a file with a byte order mark, which is no JSON.
+  const settings = tryParseJson(text.replace(/^\uFEFF/, ''));
   if (!isPlainObject(settings)) return { state: 'not JSON' };
   return { state: 'read', settings: normalizeSettings(settings) };
 }

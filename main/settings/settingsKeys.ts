@@ -1,13 +1,27 @@
 import { randomUUID } from 'node:crypto';
-import { type AppSettings, isKeyPlaceholder, KEYCHAIN_PLACEHOLDER } from '../../common/settings';
+import { isPlainObject } from '../../common/json';
+import {
+  type AppSettings,
+  isKeyPlaceholder,
+  KEYCHAIN_PLACEHOLDER,
+  type McpServerConfig,
+} from '../../common/settings';
 import { secretStore } from '../account';
 
 export const NEWAPI_KEYCHAIN_SERVICE = 'tessaloom-newapi';
 export const DEFAULT_KEYCHAIN_ACCOUNT = 'default';
 export const WEB_SEARCH_KEYCHAIN_SERVICE = 'tessaloom-searxng';
 const ROUTES_KEYCHAIN_SERVICE = 'tessaloom-routes';
+const TOOL_SERVERS_KEYCHAIN_SERVICE = 'tessaloom-tool-servers';
+/** Headers and variables that hold a secret, by their names: "Authorization", "GITHUB_TOKEN". */
+const SECRET_NAME = /auth|cookie|credential|key|passw|secret|token/i;
 
 type OldSettings = AppSettings & { apiKey?: string };
+
+/** A key as the file holds it; digits alone may stand there without quotes. */
+function keyOf(value: unknown): string {
+  return typeof value === 'string' || typeof value === 'number' ? String(value).trim() : '';
+}
 
 /** A copy of the record in which `map` has replaced every key. */
 function mapKeys(
@@ -16,22 +30,47 @@ function mapKeys(
 ): AppSettings {
   const { apiKey: oldKey, ...mapped }: OldSettings = settings;
   // Settings of the first versions held the gateway key at the top. It is used as long as the new place is empty.
-  const typed = settings.newApi.apiKey?.trim();
-  const gatewayKey = typed && !isKeyPlaceholder(typed) ? typed : oldKey?.trim() || typed;
+  const typed = keyOf(settings.newApi.apiKey);
+  const gatewayKey = typed && !isKeyPlaceholder(typed) ? typed : keyOf(oldKey) || typed;
   if (gatewayKey) {
     const apiKey = map(gatewayKey, NEWAPI_KEYCHAIN_SERVICE, DEFAULT_KEYCHAIN_ACCOUNT);
     mapped.newApi = { ...settings.newApi, apiKey };
   }
-  if (settings.searxng.key?.trim()) {
-    const key = map(settings.searxng.key, WEB_SEARCH_KEYCHAIN_SERVICE, DEFAULT_KEYCHAIN_ACCOUNT);
+  const searchKey = keyOf(settings.searxng.key);
+  if (searchKey) {
+    const key = map(searchKey, WEB_SEARCH_KEYCHAIN_SERVICE, DEFAULT_KEYCHAIN_ACCOUNT);
     mapped.searxng = { ...settings.searxng, key };
   }
-  mapped.proxyRoutes = settings.proxyRoutes.map((route) => {
-    if (!route.apiKey?.trim()) return route;
-    const account = isKeyPlaceholder(route.apiKey) ? route.apiKey.split(':')[1] : undefined;
-    return { ...route, apiKey: map(route.apiKey, ROUTES_KEYCHAIN_SERVICE, account || randomUUID()) };
-  });
+  // The entries of a list have accounts of their own, which their placeholders name.
+  const mapListed = (value: string, service: string) => {
+    const key = keyOf(value);
+    return key ? map(key, service, accountOf(key) ?? randomUUID()) : value;
+  };
+  const mapNamed = (values: Record<string, string> | undefined, service: string) =>
+    mapValues(values, (value, name) => (SECRET_NAME.test(name) ? mapListed(value, service) : value));
+  mapped.proxyRoutes = settings.proxyRoutes.map((route) => ({
+    ...route,
+    apiKey: mapListed(route.apiKey, ROUTES_KEYCHAIN_SERVICE),
+    extraHeaders: mapNamed(route.extraHeaders, ROUTES_KEYCHAIN_SERVICE),
+  }));
+  mapped.mcpServers = settings.mcpServers.map((server) => ({
+    ...server,
+    env: mapNamed(server.env, TOOL_SERVERS_KEYCHAIN_SERVICE),
+    headers: mapNamed(server.headers, TOOL_SERVERS_KEYCHAIN_SERVICE),
+  }));
   return mapped;
+}
+
+function mapValues<Value, Mapped>(
+  values: Record<string, Value> | undefined,
+  map: (value: Value, name: string) => Mapped,
+): Record<string, Mapped> | undefined {
+  if (!isPlainObject(values)) return undefined;
+  return Object.fromEntries(Object.entries(values).map(([name, value]) => [name, map(value, name)]));
+}
+
+function accountOf(key: string): string | undefined {
+  return isKeyPlaceholder(key) ? key.split(':')[1] : undefined;
 }
 
 function placeholderOf(account: string): string {
@@ -73,4 +112,21 @@ export async function moveKeysToStore(next: AppSettings, before?: AppSettings): 
 /** What a window may see. */
 export function withoutKeys(settings: AppSettings): AppSettings {
   return mapKeys(settings, (value, _, account) => (isKeyPlaceholder(value) ? value : placeholderOf(account)));
+}
+
+/** A tool server with its secrets in place of their placeholders: for its connection alone, never for a window. */
+export async function withServerKeys(server: McpServerConfig): Promise<McpServerConfig> {
+  return { ...server, env: await readKeys(server.env), headers: await readKeys(server.headers) };
+}
+
+async function readKeys(values: Record<string, string> | undefined) {
+  if (!values) return undefined;
+  const read: Record<string, string> = {};
+  for (const [name, value] of Object.entries(values)) {
+    // Numbers may stand there too, but variables and headers are texts.
+    const text = String(value);
+    const account = accountOf(text);
+    read[name] = account ? ((await secretStore.getKey(TOOL_SERVERS_KEYCHAIN_SERVICE, account)) ?? '') : text;
+  }
+  return read;
 }

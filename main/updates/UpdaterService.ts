@@ -62,10 +62,9 @@ export class UpdaterService {
     return this.isInstalling;
   }
 
-  /** Quits, and puts the new version in place of this one. The quit must not wait for anything. */
+  /** Quits, and starts the new version in place of this one. The quit must not wait for anything. */
   quitAndInstall(): void {
     if (!this.isReady) throw new Error('No update has been downloaded');
-    this.source.installOnQuit();
     this.isInstalling = true;
     this.program.restart();
   }
@@ -87,6 +86,8 @@ export class UpdaterService {
       const release = await this.source.check(feedUrl);
       if (!release) throw new Error('No update available from feed');
       await this.source.download((payload) => this.tell({ event: 'progress', payload }));
+      // Whoever does not want to restart now gets it with the next start.
+      this.source.installOnQuit();
       this.isReady = true;
       this.tell({ event: 'update-downloaded', payload: toInfo(release) });
       this.tell({ event: 'install-ready', payload: toInfo(release) });

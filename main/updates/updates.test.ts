@@ -84,7 +84,7 @@ test('the newest published release of the channel counts, with the package of th
   await expect(checkVersion('1.4.2')).rejects.toThrow('Failed to fetch latest version');
 });
 
-test('an update comes only from the feed of the last check, and is installed by restarting', async () => {
+test('an update comes only from the feed of the last check, and is installed when the program ends', async () => {
   const source = new PlayedUpdater();
   const restart = vi.fn();
   const service = new UpdaterService(source, { version: '1.4.2', restart });
@@ -116,13 +116,10 @@ test('an update comes only from the feed of the last check, and is installed by 
   await ask('updater:download', { feedUrl: feed });
   expect(source.download).toHaveBeenCalledTimes(2);
   expect(heard).toEqual(['progress', 'update-downloaded', 'install-ready']);
+  expect(source.installOnQuit).toHaveBeenCalledOnce();
 
   expect(await ask('updater:install')).toEqual({ success: true, data: { restarted: true } });
-  expect([
-    service.isInstallingUpdate(),
-    source.installOnQuit.mock.calls.length,
-    restart.mock.calls.length,
-  ]).toEqual([true, 1, 1]);
+  expect([service.isInstallingUpdate(), restart.mock.calls.length]).toEqual([true, 1]);
 
   source.isPackaged = false;
   expect(await ask('updater:check')).toMatchObject({
