@@ -116,6 +116,13 @@ test('the history keeps what the queue forgets, and the queue has the newest sta
   stop();
 });
 
+test('a report whose file is gone is not ready, whatever the server says instead', async () => {
+  installTestBridge({ 'vudezi:getReport': { success: true, reportUrl: 'asset://p/report.md' } } as never);
+  vi.stubGlobal('fetch', async () => new Response('File not found', { status: 404 }));
+  await expect(useMediaTaskStore.getState().fetchVudeziReport('t')).rejects.toThrow('报告尚未就绪');
+  vi.unstubAllGlobals();
+});
+
 test('scheduled tasks: a run started by hand is active until its event says that it ended', async () => {
   const run = (status: ScheduledTaskRun['status'], taskId = 't') =>
     ({ id: 'r', taskId, status }) as ScheduledTaskRun;
@@ -139,6 +146,11 @@ test('scheduled tasks: a run started by hand is active until its event says that
   expect(store().activeRunsByTaskId.t).toBeUndefined();
   expect(store().reports).toHaveLength(1);
   stop();
+
+  // One that has ended before the window could ask for it.
+  bridge.answer({ 'scheduledTasks:listRuns': ipcOk([run('failed')]) });
+  await expect(store().runNow('t')).resolves.toBe(true);
+  expect(store().activeRunsByTaskId.t).toBeUndefined();
 
   // The count cannot be asked for here; the report is read all the same.
   await store()

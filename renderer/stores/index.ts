@@ -48,11 +48,12 @@ export { MODEL_SETTING_LABEL_KEYS, notifyRemovedInvalidModels } from './settings
 export { useNodeModelSelection } from './settings/useNodeModelSelection';
 export { THEME_MODES, useSettingsStore } from './settings/useSettingsStore';
 export { requestNotificationPermission, showNotification } from './showNotification';
-export { readStoredIds, storeIds } from './storedIds';
+export { readStoredIds, storeIds, storeText } from './storedIds';
 export * from './tasks/useMediaTaskStore';
 export { useScheduledTaskStore } from './tasks/useScheduledTaskStore';
 export * from './times';
 export { useBrowserMcpDisconnected } from './useBrowserMcpDisconnected';
 export { useCanvasShareStore } from './useCanvasShareStore';
 export { type Loaded, useLoaded } from './useLoaded';
+export { useFeaturedPrompts, usePromptList } from './usePromptList';
 export * from './webAddresses';

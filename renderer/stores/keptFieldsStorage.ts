@@ -10,7 +10,7 @@ const WRITE_DELAY_MS = 150;
 export function keptFieldsStorage<Kept extends object>(
   toStored: (kept: Kept) => Kept = (kept) => kept,
 ): PersistStorage<Kept> {
-  let last: Kept | undefined;
+  let last: StorageValue<Kept> | undefined;
   let waiting: { timer: ReturnType<typeof setTimeout>; write: () => void } | undefined;
 
   function flush() {
@@ -28,11 +28,15 @@ export function keptFieldsStorage<Kept extends object>(
   globalThis.addEventListener?.('pagehide', flush);
 
   return {
-    getItem: (name) =>
-      (tryParseJson(localStorage.getItem(name) ?? '') as StorageValue<Kept> | undefined) ?? null,
-    setItem(name, { state, version }) {
-      if (last && isSame(last, state)) return;
-      last = state;
+    getItem(name) {
+      // What was read needs no writing: another window may have put newer values there since.
+      last = tryParseJson(localStorage.getItem(name) ?? '') as StorageValue<Kept> | undefined;
+      return last ?? null;
+    },
+    setItem(name, value) {
+      const { state, version } = value;
+      if (last?.state && last.version === version && isSame(last.state, state)) return;
+      last = value;
       const write = () => localStorage.setItem(name, JSON.stringify({ state: toStored(state), version }));
       if (waiting) clearTimeout(waiting.timer);
       waiting = { timer: setTimeout(flush, WRITE_DELAY_MS), write };

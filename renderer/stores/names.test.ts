@@ -39,6 +39,8 @@ test.each([
   ["---\n# title: no\ntitle: 'T: 1'\n---", 'T: 1'],
   ['---\ntitle:\ntitle: late\n---', undefined],
   ['---\ntitle: 2024\n---', '2024'],
+  ['---\ntitle: "2024"\n---', '2024'],
+  ['---\ntitle: "[草稿]"\n---', '[草稿]'],
   ['text\n---\ntitle: x\n---', undefined],
   [`---\ntitle: x\n${'a'.repeat(8192)}\n---`, undefined],
 ])('the title of %j', (text, title) => {

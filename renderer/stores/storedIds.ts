@@ -1,4 +1,5 @@
 import { tryParseJson } from '../../common/json';
+
 /** A list of ids in local storage; empty when there is none, or none that can be read. */
 export function readStoredIds(name: string): string[] {
   const ids = tryParseJson(localStorage.getItem(name) ?? '');
@@ -6,8 +7,12 @@ export function readStoredIds(name: string): string[] {
 }
 
 export function storeIds(name: string, ids: readonly string[]): void {
+  storeText(name, JSON.stringify(ids));
+}
+
+export function storeText(name: string, text: string): void {
   try {
-    localStorage.setItem(name, JSON.stringify(ids));
+    localStorage.setItem(name, text);
   } catch {
     // A full storage costs the choice at the next start, nothing else.
   }

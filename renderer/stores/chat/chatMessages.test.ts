@@ -50,7 +50,7 @@ test('the stored and the shown copy of a message', () => {
   expect(mergeMessageCopy(stored, behind)).toEqual({ ...stored, isStreaming: true });
   const failed = { ...behind, parts: [part('error', 'no')] };
   expect(mergeMessageCopy(stored, failed).isStreaming).toBe(false);
-  const ahead = message('a', 'long text and more');
+  const ahead = message('a', 'long text and more', { parts: [] });
   expect(mergeMessageCopy(stored, ahead)).toEqual({ ...stored, content: 'long text and more' });
   const same = structuredClone(stored);
   expect(mergeMessageCopy(stored, same)).toBe(same);

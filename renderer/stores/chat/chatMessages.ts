@@ -2,7 +2,7 @@ import type { ChatMessage, MessagePart } from '../../../common/chat';
 
 /** What a message says: its text parts, without the tools it used. */
 export function getMessageText({ parts, content }: Pick<ChatMessage, 'parts' | 'content'>): string {
-  if (!parts) return content.trim();
+  if (!parts?.length) return content.trim();
   return parts
     .filter(({ type }) => type === 'text')
     .map((part) => part.content)
@@ -45,13 +45,13 @@ export function mergeMessageCopy(stored: ChatMessage, live: ChatMessage): ChatMe
       ? { ...stored, parts: live.parts, content, isStreaming }
       : { ...stored, isStreaming };
   } else if (hasMoreParts || live.content.length > stored.content.length) {
-    merged = { ...stored, parts: live.parts ?? stored.parts, content };
+    merged = { ...stored, parts: live.parts?.length ? live.parts : stored.parts, content };
   }
   return isSameCopy(merged, live) ? live : merged;
 }
 
 function countMessageParts({ parts, content }: ChatMessage): number {
-  return parts?.length ?? (content ? 1 : 0);
+  return parts?.length || (content ? 1 : 0);
 }
 
 function isSameCopy(a: ChatMessage, b: ChatMessage): boolean {

@@ -1,6 +1,6 @@
 import { ownValue } from '../../../common/json';
 import { baseNameOf, toSlashes } from '../../../common/paths';
-import { readFrontmatterValue } from '../../../common/pipeline';
+import { unquoteFrontmatterValue } from '../../../common/pipeline';
 
 /** The labels of the planning documents, by file name in lower case. */
 export const ARTIFACT_LABEL_KEYS: Readonly<Record<string, string>> = {
@@ -63,10 +63,7 @@ export function readFrontmatterTitle(text: string): string | undefined {
   const header = /^---[ \t]*\r?\n(?:([\s\S]*?)\r?\n)??---/.exec(start)?.[1] ?? '';
   for (const line of header.split('\n')) {
     const [, key, value = ''] = /^\s*([^#:][^:]*?)\s*:(.*)$/.exec(line) ?? [];
-    if (key !== 'title') continue;
-    // Saved titles may hold escaped quotes; anything that reads as no text is meant as it stands.
-    const title = readFrontmatterValue(value.trim());
-    return (typeof title === 'string' ? title : value).trim() || undefined;
+    if (key === 'title') return unquoteFrontmatterValue(value.trim()).trim() || undefined;
   }
   return undefined;
 }

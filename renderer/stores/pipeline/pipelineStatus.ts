@@ -121,24 +121,32 @@ export function startedStatus(steps: readonly { id: string; name: string }[]): P
 /** The status that a run had when it was last looked at. */
 export function statusOfRun(run: WorkflowRunSummary, kind?: string): PipelineStatus {
   const runStatus = RUN_STATUSES[run.status] ?? 'idle';
-  const steps = new Map<string, PipelineStep>();
-  // Several planned steps of one agent show as one, yet each of them counts for `completedSteps`.
-  run.plan.steps.forEach(({ stepId, agentId }, position) => {
-    const stage = findStageByAgentId(agentId, kind);
-    const id = stage?.stepId ?? stepId;
-    if (steps.has(id)) return;
-    const step = pendingStep(id, stage?.stepName ?? stepId);
+  const steps = shownSteps(run.plan, kind).map(({ id, name, position }) => {
+    const step = pendingStep(id, name);
     if (position < run.completedSteps) step.status = 'done';
     else if (position === run.completedSteps && (runStatus === 'running' || runStatus === 'error')) {
       step.status = runStatus;
     }
-    steps.set(id, step);
+    return step;
   });
-  const list = [...steps.values()];
   const focus =
-    list.find(({ status }) => status === 'running' || status === 'error') ??
-    list[Math.min(run.completedSteps, list.length - 1)];
-  return summarize(focus?.id ?? '', list, runStatus);
+    steps.find(({ status }) => status === 'running' || status === 'error') ??
+    steps[Math.min(run.completedSteps, steps.length - 1)];
+  return summarize(focus?.id ?? '', steps, runStatus);
+}
+
+/**
+ * The steps at which a plan shows. Several planned steps of one agent show as one, yet each of them counts for
+ * the `position` in the plan.
+ */
+export function shownSteps(plan: WorkflowPlan, kind?: string) {
+  const steps = new Map<string, { id: string; name: string; position: number }>();
+  plan.steps.forEach(({ stepId, agentId }, position) => {
+    const stage = findStageByAgentId(agentId, kind);
+    const id = stage?.stepId ?? stepId;
+    if (!steps.has(id)) steps.set(id, { id, name: stage?.stepName ?? stepId, position });
+  });
+  return [...steps.values()];
 }
 
 function pendingStep(id: string, name: string): PipelineStep {

@@ -6,7 +6,9 @@ import { installTestBridge } from '../../installTestBridge';
 import { usePipelineStore, useProjectStore, useWorkflowRunStore } from '..';
 
 const pipeline = () => usePipelineStore.getState();
-const plan = { workflowId: 'w', projectId: 'p', steps: [{ stepId: 'a', agentId: 'researcher' }] };
+// Two planned steps of one agent, which show as one.
+const steps = ['a', 'b'].map((stepId) => ({ stepId, agentId: 'researcher' }));
+const plan = { workflowId: 'w', projectId: 'p', steps };
 const run = { id: 'r', status: 'running', completedSteps: 0, plan } as WorkflowRunSummary;
 
 function openProject(id: string | null): void {

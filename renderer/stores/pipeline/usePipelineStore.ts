@@ -29,6 +29,8 @@ interface Pipeline {
   /** Shows a run as it stands. */
   hydrateWorkflowRun(run: WorkflowRunSummary, kind?: string): void;
 
+  /** What shows now, for callers outside components. */
+  getPipelineStatus(): Promise<PipelineStatus>;
   /** These act on the run that goes on, and answer what shows then. A failure is logged and changes nothing. */
   pausePipeline(projectId: string): Promise<PipelineStatus>;
   resumePipeline(projectId: string): Promise<PipelineStatus>;
@@ -91,6 +93,7 @@ export const usePipelineStore = create<Pipeline>()(
           show(withStepStatus(get().pipelineStatus, stepId, status, error)),
         hydrateWorkflowRun: (run, kind) => show(statusOfRun(run, kind)),
 
+        getPipelineStatus: async () => get().pipelineStatus,
         pausePipeline: (projectId) => commandRun('suspend', projectId, ['running'], showAs('suspended')),
         resumePipeline: (projectId) => commandRun('resume', projectId, ['suspended'], showAs('running')),
         cancelPipeline: (projectId) =>

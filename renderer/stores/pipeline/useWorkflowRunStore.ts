@@ -1,8 +1,8 @@
 import { create } from 'zustand';
-import { findStageByAgentId, getPipelineStages } from '../../../common/pipeline';
+import { getPipelineStages } from '../../../common/pipeline';
 import { WHOLE_WORKFLOW, type WorkflowRunSummary, type WorkflowTaskEvent } from '../../../common/workflow';
 import { useProjectStore } from '../projects/useProjectStore';
-import { isPipelineActive, mapWorkflowEventToStepId } from './pipelineStatus';
+import { isPipelineActive, mapWorkflowEventToStepId, shownSteps } from './pipelineStatus';
 import { usePipelineStore } from './usePipelineStore';
 
 interface WorkflowRuns {
@@ -48,16 +48,11 @@ function showWholeRun({ status, error }: WorkflowTaskEvent): void {
 function showStep(event: WorkflowTaskEvent, run: WorkflowRunSummary | undefined): void {
   const { pipelineStatus, setWorkflowRunning, updateWorkflowStepStatus } = usePipelineStore.getState();
   if (!isPipelineActive(pipelineStatus)) {
-    const planned = run?.plan?.steps ?? [];
-    if (planned.length > 0) setWorkflowRunning(planned.map(toShownStep));
+    const planned = run?.plan ? shownSteps(run.plan) : [];
+    if (planned.length > 0) setWorkflowRunning(planned);
     else if (event.status === 'running' || event.status === 'queued') setWorkflowRunning(agentSteps());
   }
   updateWorkflowStepStatus(mapWorkflowEventToStepId(event, run), event.status, event.error);
-}
-
-function toShownStep({ stepId, agentId }: WorkflowRunSummary['plan']['steps'][number]) {
-  const stage = findStageByAgentId(agentId);
-  return { id: stage?.stepId ?? stepId, name: stage?.stepName ?? stepId };
 }
 
 /** The steps of a pipeline that the orchestrator hands to other agents. */

@@ -11,6 +11,14 @@ export interface StageContext {
   stageName: string;
 }
 
+export interface ChatActionTrigger extends StageContext {
+  autoSend?: boolean;
+  /** In place of the stage's own prompt. */
+  customPrompt?: string;
+  /** In place of the stage's own skills. */
+  autoSelectSkillId?: string;
+}
+
 export interface OpenedFile {
   path: string;
   name: string;
@@ -35,7 +43,7 @@ export interface ProjectStoreFacts {
   visualSpec: VisualSpec | null;
   projectList: ProjectRecord[];
   /** Asks the chat panel to prepare (or send) a prompt for a stage. */
-  chatActionTrigger: (StageContext & { autoSend?: boolean; customPrompt?: string }) | null;
+  chatActionTrigger: ChatActionTrigger | null;
   chatStageContext: StageContext | null;
   accountLoggedIn: boolean;
   accountUser: AccountUser | null;

@@ -149,3 +149,17 @@ test('the layout and the list are kept, once for many changes; the open project 
   expect(kept()).toBeUndefined();
   vi.useRealTimers();
 });
+
+test('a window that has changed nothing does not write over what another one keeps', async () => {
+  vi.useFakeTimers();
+  const keep = (rightPanelWidth: number) =>
+    localStorage.setItem('tessaloom-projects', JSON.stringify({ state: { rightPanelWidth }, version: 0 }));
+  store().setRightPanelWidth(300);
+  vi.runAllTimers();
+  await useProjectStore.persist.rehydrate();
+  keep(500);
+  store().setShowCreateDialog(true);
+  vi.runAllTimers();
+  expect(localStorage.getItem('tessaloom-projects')).toContain('500');
+  vi.useRealTimers();
+});

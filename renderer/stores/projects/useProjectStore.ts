@@ -11,6 +11,7 @@ import { dataOf } from '../dataOf';
 import { keptFieldsStorage } from '../keptFieldsStorage';
 import { latestOnly } from '../latestOnly';
 import { openToolWindowByKey } from '../openToolWindow';
+import { storeText } from '../storedIds';
 import { explainFailedOpen } from './explainFailedOpen';
 import {
   INITIAL_FACTS,
@@ -122,7 +123,7 @@ export const useProjectStore = create<ProjectStoreFacts & Setters & Verbs>()(
         dismissUpdate() {
           const now = Date.now();
           // Read by the next start's version check.
-          localStorage.setItem('updateDismissedAt', String(now));
+          storeText('updateDismissedAt', String(now));
           set({ updateDismissedAt: now });
         },
         clearUpdateInfo: () => set(NO_UPDATE),
@@ -184,7 +185,7 @@ export const useProjectStore = create<ProjectStoreFacts & Setters & Verbs>()(
           // The project opens all the same, with its film as an older version left it.
           if (migrationWarning)
             useToastStore.getState().addToast({ message: migrationWarning, duration: 8000 });
-          const visualSpec = await readVisualSpec(projectId).catch(() => null);
+          const visualSpec = await readVisualSpec(projectId);
           const project = withFirstEpisode(opened);
           // What was opened in another project is no file of this one.
           if (get().activeProject?.id !== project.id) set({ openedFile: null, editingStage: null });

@@ -1,9 +1,10 @@
 import type { VisualSpec, VisualSpecPatch, VisualSpecSource } from '../../../common/visual-spec';
 import { dataOf } from '../dataOf';
 
+/** Null for a project without one, and when it cannot be read. */
 export async function readVisualSpec(projectId: string): Promise<VisualSpec | null> {
-  const answer = await appBridge.visualSpec.read({ projectId });
-  return (answer.success && answer.data) || null;
+  const answer = await appBridge.visualSpec.read({ projectId }).catch(() => undefined);
+  return (answer?.success && answer.data) || null;
 }
 
 export async function patchVisualSpec(

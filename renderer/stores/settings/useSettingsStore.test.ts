@@ -5,6 +5,7 @@ import type { AppSettings, ModelCatalogEntry } from '../../../common/settings';
 import { installTestBridge } from '../../installTestBridge';
 import { uiLanguage } from '../../language';
 import { useToastStore } from '../../widgets';
+import { useProjectStore } from '../projects/useProjectStore';
 import { resolveModelForType, shortModelLabel } from './modelChoice';
 import { useSettingsStore } from './useSettingsStore';
 
@@ -123,4 +124,14 @@ test.each([
   ['a/b', ' Name ', 'Name'],
 ])('%s is shown as %s', (id, name, label) => {
   expect(shortModelLabel(id, name)).toBe(label);
+});
+
+test('the next account sees neither key nor usage of the one before', async () => {
+  const credentials = { source: 'supabase' as const, baseUrl: 'https://a.example', apiKey: 'anna****0001' };
+  installTestBridge({ 'settings:getNewApiCredentials': ipcOk(credentials) });
+  useProjectStore.getState().setAccountUser({ id: 'anna' });
+  await store().fetchNewApiCredentials();
+  expect(store().newApiResolvedKey).toBe('anna****0001');
+  useProjectStore.getState().clearAccount();
+  expect(store()).toMatchObject({ newApiSource: null, newApiResolvedKey: null, newApiResolvedUrl: null });
 });

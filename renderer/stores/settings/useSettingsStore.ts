@@ -14,6 +14,7 @@ import { setUiLanguage } from '../../language';
 import { dataOf } from '../dataOf';
 import { keptFieldsStorage } from '../keptFieldsStorage';
 import { loadInto } from '../loadInto';
+import { useProjectStore } from '../projects/useProjectStore';
 import { notifyRemovedInvalidModels } from './modelSettings';
 
 export const THEME_MODES = ['light', 'dark', 'system'] as const satisfies readonly Theme[];
@@ -242,6 +243,18 @@ export const useSettingsStore = create<Facts & Verbs>()(
     },
   ),
 );
+
+// Key and usage of one account are nothing for the next.
+useProjectStore.subscribe(({ accountUser: now }, { accountUser: before }) => {
+  if (now?.id === before?.id) return;
+  useSettingsStore.setState({
+    newApiSource: null,
+    newApiResolvedKey: null,
+    newApiResolvedUrl: null,
+    newApiUsageData: null,
+    newApiAccountUsageData: null,
+  });
+});
 
 /**
  * What a window may leave in local storage. Keys lie in the key store, but the environment, headers and

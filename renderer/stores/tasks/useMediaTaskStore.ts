@@ -70,8 +70,7 @@ export const useMediaTaskStore = create<MediaTasks>()((set, get) => {
       const answer = (await appBridge.vudezi.getReport({ taskId })) as VudeziReportAnswer;
       if (!answer.success) throw new Error(answer.error || '无法加载报告');
       const { reportUrl, hookFrameUrls = [], limitations, videoName } = answer;
-      const reportMarkdown =
-        answer.reportMarkdown ?? (reportUrl ? await (await fetch(toPageUrl(reportUrl))).text() : '');
+      const reportMarkdown = answer.reportMarkdown ?? (reportUrl ? await readReport(reportUrl) : '');
       if (!reportMarkdown.trim()) throw new Error(answer.error || '报告尚未就绪');
       return { reportMarkdown, hookFrameUrls, limitations, videoName };
     },
@@ -83,6 +82,12 @@ export const useMediaTaskStore = create<MediaTasks>()((set, get) => {
     subscribe: () => appBridge.mediaTask.onQueueUpdated(({ tasks }) => takeQueue(tasks)),
   };
 });
+
+/** "" while there is no such file. */
+async function readReport(url: string): Promise<string> {
+  const response = await fetch(toPageUrl(url));
+  return response.ok ? response.text() : '';
+}
 
 type VudeziReportAnswer = Partial<VudeziReport> & { success: boolean; error?: string; reportUrl?: string };
 

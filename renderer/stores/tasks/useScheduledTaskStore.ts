@@ -105,12 +105,9 @@ export const useScheduledTaskStore = create<Facts & Verbs>()((set, get) => {
       change(appBridge.scheduledTasks.toggle({ taskId, enabled }), 'Failed to toggle task'),
 
     async runNow(taskId) {
-      const started = read(await appBridge.scheduledTasks.runNow({ taskId }), 'Failed to run task');
-      if (!started) return false;
+      if (!read(await appBridge.scheduledTasks.runNow({ taskId }), 'Failed to run task')) return false;
+      // The new run is the task's active one, unless it has ended already.
       await get().loadRuns(taskId);
-      set(({ runs, activeRunsByTaskId }) => ({
-        activeRunsByTaskId: { ...activeRunsByTaskId, [taskId]: runs.find(({ id }) => id === started.runId) },
-      }));
       return true;
     },
     async cancelRun(runId) {
@@ -130,12 +127,12 @@ export const useScheduledTaskStore = create<Facts & Verbs>()((set, get) => {
 
     async loadInspirationOptions() {
       const [categories, feeds] = await Promise.all([
-        appBridge.inspiration.getCategories(),
-        appBridge.inspiration.getFeeds(),
+        appBridge.inspiration.getCategories().catch(() => undefined),
+        appBridge.inspiration.getFeeds().catch(() => undefined),
       ]);
       set({
-        categories: categories.success ? categories.data : [],
-        feeds: feeds.success ? feeds.data : [],
+        categories: categories?.success ? categories.data : [],
+        feeds: feeds?.success ? feeds.data : [],
       });
     },
 
