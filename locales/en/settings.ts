@@ -85,6 +85,7 @@ export default {
     validationFailed: 'Validation failed',
     invalidAddress: 'Enter the whole address, beginning with https://',
     enterKeyAgain: 'Enter the API key again to use it with another address',
+    projectDirNotWhole: 'Enter the whole path of the projects folder',
     envHint: 'Set by an environment variable. Change it there.',
     themeLight: 'Light',
     themeDark: 'Dark',

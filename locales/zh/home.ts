@@ -37,6 +37,7 @@ export default {
     changed: '最后修改',
     episodes: '分集',
     chatSoon: '与 Agent 对话的面板将在后续版本开放。',
+    gone: '该项目的文件夹已不存在。',
     status: '状态',
     allProjects: '全部项目',
     runBadge: {

@@ -10,5 +10,6 @@ export { NodeIdCopyButton } from './nodeControls/NodeIdCopyButton';
 export { ResultDownloadButton } from './nodeControls/ResultDownloadButton';
 export { DocumentPreview } from './previews/DocumentPreview';
 export { parseSrt, type SrtEntry } from './previews/parseSrt';
+export { renderAssetThumbnail } from './previews/renderAssetThumbnail';
 export { VideoPreview } from './previews/VideoPreview';
 export { VideoThumbnail } from './previews/VideoThumbnail';

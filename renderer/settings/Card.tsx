@@ -3,6 +3,7 @@ import './Card.css';
 
 /** A group of settings under a title of its own. */
 export function Card(props: {
+  icon?: ReactNode;
   title?: ReactNode;
   text?: ReactNode;
   action?: ReactNode;
@@ -13,7 +14,10 @@ export function Card(props: {
       {(props.title || props.action) && (
         <header className="settings-card__head">
           <div>
-            <h3>{props.title}</h3>
+            <h3>
+              {props.icon}
+              {props.title}
+            </h3>
             {props.text && <p>{props.text}</p>}
           </div>
           {props.action}

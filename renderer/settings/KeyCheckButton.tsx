@@ -1,6 +1,5 @@
 import { useTranslation } from '../language';
-import { Button, Spinner } from '../widgets';
-import { AccountCheckIcon, AccountCrossIcon, AccountSearchIcon } from './glyphs';
+import { AccountCheckIcon, AccountCrossIcon, AccountSearchIcon, Button, Spinner } from '../widgets';
 import type { KeyCheck } from './useKeyCheck';
 import './KeyCheckButton.css';
 

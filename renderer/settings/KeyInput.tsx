@@ -1,8 +1,7 @@
-import { X } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { isKeyPlaceholder, previewOfKey } from '../../common/settings';
 import { useTranslation } from '../language';
-import { IconButton, Input } from '../widgets';
+import { CloseIcon, IconButton, Input } from '../widgets';
 import './KeyInput.css';
 
 interface KeyInputProps {
@@ -46,7 +45,7 @@ export function KeyInput({ value, onChange, label, hidden }: KeyInputProps) {
             onChange('');
           }}
         >
-          <X size={14} />
+          <CloseIcon />
         </IconButton>
       )}
     </div>

@@ -1,26 +1,26 @@
-import { Clock3, Database, LayoutGrid, type LucideIcon, UserRound, X } from 'lucide-react';
+import { X } from 'lucide-react';
 import type { ComponentType } from 'react';
 import { useNavigate } from 'react-router';
 import { RoomButton } from '../frame';
 import { useTranslation } from '../language';
 import { isRoomClosed, useProjectStore } from '../stores';
-import { IconButton } from '../widgets';
+import { DatabaseIcon, IconButton, ScheduleClockIcon, TableGridIcon, UserIcon } from '../widgets';
 import { PersonaPanel } from './personas/PersonaPanel';
 import './SettingsPanel.css';
 
 interface MemoryTab {
   id: string;
   labelKey: string;
-  Icon: LucideIcon;
+  Icon: ComponentType;
   /** Absent while the tab is one of the closed rooms. */
   View?: ComponentType;
 }
 
 const MEMORY_TABS: MemoryTab[] = [
-  { id: 'mediaTasks', labelKey: 'settings.memory.tabMediaTasks', Icon: LayoutGrid },
-  { id: 'scheduledTasks', labelKey: 'settings.memory.tabScheduledTasks', Icon: Clock3 },
-  { id: 'dataStorage', labelKey: 'settings.memory.navLabel', Icon: Database },
-  { id: 'persona', labelKey: 'persona.manage', Icon: UserRound, View: PersonaPanel },
+  { id: 'mediaTasks', labelKey: 'settings.memory.tabMediaTasks', Icon: TableGridIcon },
+  { id: 'scheduledTasks', labelKey: 'settings.memory.tabScheduledTasks', Icon: ScheduleClockIcon },
+  { id: 'dataStorage', labelKey: 'settings.memory.navLabel', Icon: DatabaseIcon },
+  { id: 'persona', labelKey: 'persona.manage', Icon: UserIcon, View: PersonaPanel },
 ];
 
 /** What the studio keeps beside the projects, a tab each. */
@@ -35,7 +35,10 @@ export function MemoryPanel() {
   return (
     <div className="settings-panel">
       <header className="settings-panel__head">
-        <h1>{t('settings.memory.title')}</h1>
+        <h1>
+          <DatabaseIcon />
+          {t('settings.memory.title')}
+        </h1>
         <IconButton label={t('common.close')} onClick={() => navigate('/')}>
           <X size={16} />
         </IconButton>
@@ -51,7 +54,7 @@ export function MemoryPanel() {
               aria-current={id === tab?.id || undefined}
               onClick={() => setTab(id)}
             >
-              <Icon size={15} />
+              <Icon />
               {t(labelKey)}
             </RoomButton>
           ))}

@@ -1,21 +1,24 @@
-import {
-  Bell,
-  Cable,
-  Compass,
-  FolderOutput,
-  Info,
-  Languages,
-  type LucideIcon,
-  Palette,
-  ShieldBan,
-  X,
-} from 'lucide-react';
+import { X } from 'lucide-react';
 import { type ComponentType, useEffect, useRef, useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import { RoomButton } from '../frame';
 import { useTranslation } from '../language';
 import { useProjectStore, useSettingsStore } from '../stores';
-import { Button, EmptyState, IconButton, Spinner } from '../widgets';
+import {
+  BellIcon,
+  BookIcon,
+  Button,
+  CableIcon,
+  EmptyState,
+  FolderIcon,
+  GearIcon,
+  GlobeIcon,
+  IconButton,
+  InfoIcon,
+  PaletteIcon,
+  ShieldIcon,
+  Spinner,
+} from '../widgets';
 import { AboutSection } from './sections/AboutSection';
 import { ApiSettingsSection } from './sections/ApiSettingsSection';
 import { AppearanceSection } from './sections/AppearanceSection';
@@ -31,7 +34,7 @@ interface SettingsSection {
   id: string;
   titleKey: string;
   textKey?: string;
-  Icon: LucideIcon;
+  Icon: ComponentType;
   Section: ComponentType<SectionProps>;
 }
 
@@ -41,45 +44,45 @@ const SETTINGS_SECTIONS: SettingsSection[] = [
     id: 'appearance',
     titleKey: 'settings.appearance',
     textKey: 'settings.appearanceDesc',
-    Icon: Palette,
+    Icon: PaletteIcon,
     Section: AppearanceSection,
   },
   {
     id: 'language',
     titleKey: 'settings.language',
     textKey: 'settings.languageDesc',
-    Icon: Languages,
+    Icon: GlobeIcon,
     Section: LanguageSection,
   },
   {
     id: 'api',
     titleKey: 'settings.apiConfig',
     textKey: 'settings.apiConfigDesc',
-    Icon: Cable,
+    Icon: CableIcon,
     Section: ApiSettingsSection,
   },
   {
     id: 'output',
     titleKey: 'settings.output',
     textKey: 'settings.outputDesc',
-    Icon: FolderOutput,
+    Icon: FolderIcon,
     Section: OutputSection,
   },
   {
     id: 'notifications',
     titleKey: 'settings.notifications',
     textKey: 'settings.notificationsDesc',
-    Icon: Bell,
+    Icon: BellIcon,
     Section: NotificationsSection,
   },
   {
     id: 'inspirationAdFilter',
     titleKey: 'settings.inspirationAdFilter.title',
     textKey: 'settings.inspirationAdFilter.desc',
-    Icon: ShieldBan,
+    Icon: ShieldIcon,
     Section: InspirationAdFilterSection,
   },
-  { id: 'about', titleKey: 'about.title', Icon: Info, Section: AboutSection },
+  { id: 'about', titleKey: 'about.title', Icon: InfoIcon, Section: AboutSection },
 ];
 
 /** Another page may be still on its way in when it asks for a section. */
@@ -95,7 +98,10 @@ export function SettingsPanel({ onShowOnboarding }: { onShowOnboarding: () => vo
   return (
     <div className="settings-panel">
       <header className="settings-panel__head">
-        <h1>{t('settings.title')}</h1>
+        <h1>
+          <GearIcon />
+          {t('settings.title')}
+        </h1>
         <RoomButton
           room="onboarding"
           label={t('settings.onboardingGuide')}
@@ -104,7 +110,7 @@ export function SettingsPanel({ onShowOnboarding }: { onShowOnboarding: () => vo
           className="tl-button tl-button--quiet"
           onClick={onShowOnboarding}
         >
-          <Compass size={14} />
+          <BookIcon />
           {t('settings.onboardingGuide')}
         </RoomButton>
         <IconButton label={t('common.close')} onClick={() => navigate('/')}>
@@ -121,7 +127,7 @@ export function SettingsPanel({ onShowOnboarding }: { onShowOnboarding: () => vo
                 aria-current={id === activeId || undefined}
                 onClick={() => goTo(id)}
               >
-                <Icon size={15} />
+                <Icon />
                 {t(titleKey)}
               </button>
             ))}

@@ -3,21 +3,22 @@ import { useRef, useState } from 'react';
 import { objectStorageSnapshotUrl } from '../stores';
 import { joinClassNames, Spinner } from '../widgets';
 
-/** Plays while the pointer is on it, and shows a still otherwise. */
+/** Plays while the pointer or the focus is on it, and shows a still otherwise. */
 export function AnnouncementVideo({ src, title }: { src: string; title: string }) {
   const video = useRef<HTMLVideoElement>(null);
-  const isHovered = useRef(false);
+  const isAttended = useRef(false);
   const [isPlaying, setIsPlaying] = useState(false);
+  const [isLoaded, setIsLoaded] = useState(false);
   const [isStillBroken, setIsStillBroken] = useState(false);
   const still = isStillBroken ? undefined : objectStorageSnapshotUrl(src);
 
   function play() {
-    isHovered.current = true;
-    // Refused when the pointer has left again before it could begin.
+    isAttended.current = true;
+    // Refused when it is left again before it could begin.
     video.current?.play().catch(() => {});
   }
   function rewind() {
-    isHovered.current = false;
+    isAttended.current = false;
     setIsPlaying(false);
     if (!video.current) return;
     video.current.pause();
@@ -25,23 +26,29 @@ export function AnnouncementVideo({ src, title }: { src: string; title: string }
   }
 
   return (
-    <div
+    <button
+      type="button"
       className={joinClassNames('announcement__media', isPlaying && 'announcement__media--playing')}
+      aria-label={title}
       onPointerEnter={play}
       onPointerLeave={rewind}
+      onFocus={play}
+      onBlur={rewind}
     >
       <video
         ref={video}
         src={src}
-        title={title}
         muted
         loop
         playsInline
         preload="metadata"
-        onPlaying={() => setIsPlaying(isHovered.current)}
+        onLoadedData={() => setIsLoaded(true)}
+        onPlaying={() => setIsPlaying(isAttended.current)}
       />
       {still && <img src={still} alt="" onError={() => setIsStillBroken(true)} />}
-      {!isPlaying && <span className="announcement__hint">{still ? <Play size={22} /> : <Spinner />}</span>}
-    </div>
+      {!isPlaying && (
+        <span className="announcement__hint">{still || isLoaded ? <Play size={22} /> : <Spinner />}</span>
+      )}
+    </button>
   );
 }

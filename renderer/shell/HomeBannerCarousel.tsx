@@ -1,5 +1,5 @@
 import { ChevronLeft, ChevronRight, Pause, Play } from 'lucide-react';
-import { type CSSProperties, useEffect, useId, useState } from 'react';
+import { type CSSProperties, type SyntheticEvent, useEffect, useId, useState } from 'react';
 import { useNavigate } from 'react-router';
 import type { HomeBanner } from '../../common/home';
 import { useTranslation } from '../language';
@@ -72,7 +72,7 @@ export function HomeBannerCarousel({ banners }: { banners: readonly HomeBanner[]
               data-link={leadsOn || undefined}
               onClick={() => leadsOn && follow(banner)}
             >
-              {picture && <img src={picture} alt="" draggable={false} />}
+              {picture && <img key={picture} src={picture} alt="" draggable={false} onError={hidePicture} />}
               <span className="home-banner__text">
                 {banner.subtitle && <small>{banner.subtitle}</small>}
                 <strong>{banner.title}</strong>
@@ -114,4 +114,9 @@ export function HomeBannerCarousel({ banners }: { banners: readonly HomeBanner[]
       )}
     </section>
   );
+}
+
+/** The title stands for itself; the browser's sign of a broken picture helps nobody. */
+function hidePicture({ currentTarget }: SyntheticEvent<HTMLElement>): void {
+  currentTarget.hidden = true;
 }

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { HomeBanner } from '../../common/home';
-import { useProjectStore } from '../stores';
+import { storeText, useProjectStore } from '../stores';
 import { HomeBannerCarousel } from './HomeBannerCarousel';
 import { ProjectGrid } from './ProjectGrid';
 import { findRoom } from './rooms';
@@ -31,7 +31,7 @@ const HAD_BANNERS_KEY = 'homeBannersShown';
 function useBannerRoom(banners: readonly HomeBanner[]): boolean {
   const isLoaded = banners !== useProjectStore.getInitialState().homeBanners;
   useEffect(() => {
-    if (isLoaded) localStorage.setItem(HAD_BANNERS_KEY, String(banners.length > 0));
+    if (isLoaded) storeText(HAD_BANNERS_KEY, String(banners.length > 0));
   }, [isLoaded, banners]);
   return !isLoaded && localStorage.getItem(HAD_BANNERS_KEY) === 'true';
 }

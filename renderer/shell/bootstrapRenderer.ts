@@ -1,3 +1,4 @@
+import type { AccountUser } from '../../common/account';
 import { useProjectStore, useSettingsStore } from '../stores';
 
 /**
@@ -6,16 +7,23 @@ import { useProjectStore, useSettingsStore } from '../stores';
  */
 export async function bootstrapRenderer(): Promise<void> {
   await useSettingsStore.getState().loadSettings();
-  await loadAccount();
-  await useProjectStore.getState().loadProjects();
+  // The projects lie on this machine: they must not wait for an account service that does not answer.
+  await Promise.all([loadAccount(), useProjectStore.getState().loadProjects()]);
 }
 
 async function loadAccount(): Promise<void> {
-  const { setAccountLoggedIn, setAccountUser, clearAccount } = useProjectStore.getState();
   const answer = await appBridge.account.supabaseGetSession().catch(() => undefined);
-  if (!answer?.success || !answer.data.loggedIn || !answer.data.user) return clearAccount();
+  if (!answer?.success || !answer.data.loggedIn || !answer.data.user) {
+    return useProjectStore.getState().clearAccount();
+  }
+  await takeUpAccount(answer.data.user);
+}
+
+/** Shows who is signed in, and asks for what the account brings with it. */
+export async function takeUpAccount(user: AccountUser): Promise<void> {
+  const { setAccountLoggedIn, setAccountUser } = useProjectStore.getState();
   setAccountLoggedIn(true);
-  setAccountUser(answer.data.user);
+  setAccountUser(user);
   const { loadVoices, loadModels, fetchNewApiCredentials } = useSettingsStore.getState();
   // Each may fail alone: the lists have built-in or empty stand-ins.
   await loadVoices().catch(() => {});

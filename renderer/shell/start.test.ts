@@ -32,10 +32,10 @@ test('signed in, the start goes on past lists that cannot be read', async () => 
   expect(bridge.asked.map(([channel]) => channel)).toEqual([
     'settings:get',
     'account:supabaseGetSession',
+    'project:list',
     'voices:fetch',
     'models:fetch',
     'settings:getNewApiCredentials',
-    'project:list',
   ]);
 });
 

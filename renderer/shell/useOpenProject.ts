@@ -5,25 +5,48 @@ import { useTranslation } from '../language';
 import { projectRoutes, useProjectStore } from '../stores';
 import { useToastStore } from '../widgets';
 
+// Projects open one after the other, in whatever place they were asked for: a slow one must not take the window from
+// the one that was asked for after it.
+let wantedId: string | undefined;
+let underWay: Promise<void> = Promise.resolve();
+
 /** Opens a project on its first page. `openingId` names it meanwhile: an old project is brought up to date first. */
 export function useOpenProject() {
   const navigate = useNavigate();
   const { t } = useTranslation();
   const [openingId, setOpeningId] = useState<string | null>(null);
+
   const openProject = useCallback(
     async (projectId: string) => {
+      // The second press of a double click.
+      if (wantedId === projectId) return;
+      wantedId = projectId;
       setOpeningId(projectId);
-      try {
-        const project = await useProjectStore.getState().openProject(projectId);
-        navigate(projectRoutes.overview(project.id));
-      } catch (error) {
-        console.error('[AppShell] openProject failed:', error);
-        useToastStore.getState().addToast({ message: messageOf(error, t('common.error')) });
-      } finally {
-        setOpeningId(null);
-      }
+      underWay = underWay.then(async () => {
+        if (wantedId !== projectId) return;
+        try {
+          const project = await useProjectStore.getState().openProject(projectId);
+          navigate(projectRoutes.overview(project.id));
+        } catch (error) {
+          console.error('[AppShell] openProject failed:', error);
+          const reason = (await isGone(projectId)) ? t('projects.gone') : messageOf(error, t('common.error'));
+          useToastStore.getState().addToast({ message: reason });
+        }
+        if (wantedId === projectId) wantedId = undefined;
+      });
+      await underWay;
+      setOpeningId((id) => (id === projectId ? null : id));
     },
     [navigate, t],
   );
   return { openProject, openingId };
+}
+
+/** Whether it was removed outside of the studio; the list then does without it, too. */
+async function isGone(projectId: string): Promise<boolean> {
+  const projects = await useProjectStore
+    .getState()
+    .loadProjects()
+    .catch(() => undefined);
+  return projects?.every(({ id }) => id !== projectId) ?? false;
 }

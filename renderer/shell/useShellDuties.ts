@@ -1,11 +1,8 @@
 import { useEffect, useRef } from 'react';
 import { useLocation, useNavigate } from 'react-router';
-import { useTranslation } from '../language';
 import { useProjectRunStateStore, useProjectStore, useScheduledTaskStore } from '../stores';
-import { useToastStore } from '../widgets';
 import { useOpenProject } from './useOpenProject';
-
-const SESSION_CHECK_MS = 60_000;
+import { useSessionCheck } from './useSessionCheck';
 
 /** What the main window does in the background as long as it is open. */
 export function useShellDuties(): void {
@@ -53,26 +50,6 @@ function useForegroundProject(): void {
     if (!projectId && before.current) loadProjects().catch(logFailure('loadProjects'));
     before.current = projectId;
   }, [projectId]);
-}
-
-function useSessionCheck(): void {
-  const isLoggedIn = useProjectStore((state) => state.accountLoggedIn);
-  const navigate = useNavigate();
-  const { t } = useTranslation();
-  useEffect(() => {
-    if (!isLoggedIn) return;
-    const timer = setInterval(async () => {
-      const answer = await appBridge.account.supabaseGetSession().catch(() => undefined);
-      if (!answer?.success || answer.data.loggedIn) return;
-      useProjectStore.getState().clearAccount();
-      useToastStore.getState().addToast({
-        message: t('account.sessionExpired'),
-        action: { label: t('account.goToLogin'), onClick: () => navigate('/account') },
-        duration: 15_000,
-      });
-    }, SESSION_CHECK_MS);
-    return () => clearInterval(timer);
-  }, [isLoggedIn, navigate, t]);
 }
 
 function useHomePage(): void {

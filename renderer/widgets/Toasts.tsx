@@ -8,7 +8,8 @@ import './Toasts.css';
 export function Toasts() {
   const { toasts, removeToast } = useToastStore();
   return (
-    <ul className="tl-toasts" aria-live="polite">
+    // A press here is no press beside the dialog that may be open, which would leave it.
+    <ul className="tl-toasts" aria-live="polite" onPointerUp={(event) => event.stopPropagation()}>
       {toasts.map(({ id, message, action }) => (
         <li key={id} className="tl-toast">
           <span className="tl-toast__message">{message}</span>

@@ -2,6 +2,7 @@ export { Button, IconButton } from './Button';
 export { DeleteDialog } from './DeleteDialog';
 export { Dialog } from './Dialog';
 export { Checkbox, Field, FieldGroup, Input, Switch, TextArea } from './Field';
+export * from './icons';
 export { joinClassNames } from './joinClassNames';
 export { ContextMenu, Menu, type MenuEntry } from './Menu';
 export { ModelCombobox } from './ModelCombobox';

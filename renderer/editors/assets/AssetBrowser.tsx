@@ -4,7 +4,7 @@ import { assetIdentityKey, type ProjectAsset } from '../../../common/assets';
 import { messageOf } from '../../../common/errors';
 import { useTranslation } from '../../language';
 import { EmptyState, Input, Notice, Spinner, Tabs } from '../../widgets';
-import { AssetThumbnail } from '../previews/AssetThumbnail';
+import { renderAssetThumbnail } from '../previews/renderAssetThumbnail';
 import type { AssetBrowserState } from './useAssetBrowser';
 import './AssetBrowser.css';
 
@@ -57,7 +57,7 @@ export function AssetBrowser({ browser, onChoose, selected, renderCorner }: Asse
                   onClick={() => onChoose(asset)}
                 >
                   <span className="asset-card__picture">
-                    <AssetThumbnail projectId={projectId} asset={asset} />
+                    {renderAssetThumbnail(projectId, asset, t)}
                     {selected?.has(asset.path) && <Check size={14} className="asset-card__tick" />}
                   </span>
                   <span className="asset-card__name tl-one-line">{asset.name}</span>

@@ -12,15 +12,17 @@ interface VideoThumbnailProps {
   asset: Pick<ProjectAsset, 'name' | 'path' | 'type'>;
   /** Where the video is, if not at the asset's own address. */
   src?: string;
+  /** Stands there while there is no picture. */
+  label?: string;
 }
 
 /** A still of a video. It is read when it comes into view, and its reader is let go at once. */
-export function VideoThumbnail({ projectId, asset, src }: VideoThumbnailProps) {
+export function VideoThumbnail({ projectId, asset, src, label }: VideoThumbnailProps) {
   const url = toPageUrl(src ?? toProjectAssetUrl(projectId, asset));
-  return <Still key={url} url={url} />;
+  return <Still key={url} url={url} label={label} />;
 }
 
-function Still({ url }: { url: string }) {
+function Still({ url, label }: { url: string; label?: string }) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const isSeen = useSeen(canvas);
   const [isTaken, setTaken] = useState(false);
@@ -59,18 +61,18 @@ function Still({ url }: { url: string }) {
           }
         />
       )}
-      {!isTaken && <NoPreview />}
+      {!isTaken && <NoPreview label={label} />}
     </span>
   );
 }
 
 /** Stands for a video that has no picture, or none yet. */
-export function NoPreview() {
+export function NoPreview({ label }: { label?: string }) {
   const { t } = useTranslation();
   return (
     <span className="no-preview">
       <CirclePlay size={24} strokeWidth={1.4} />
-      {t('player.noPreview')}
+      {label ?? t('player.noPreview')}
     </span>
   );
 }

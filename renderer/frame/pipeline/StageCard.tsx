@@ -89,7 +89,8 @@ function DocumentButton(props: StageCardProps) {
   return (
     <RoomIconButton
       room={stage.stageId === 'assets' ? 'canvas' : 'file'}
-      label={t('pipeline.editStage')}
+      label={`${t('pipeline.editStage')} ${t(stage.labelKey)}`}
+      hint={t('pipeline.editStage')}
       disabled={documentStatus === 'failed' || documentStatus === 'generating'}
       onClick={() => void openStageResult(props)}
     >

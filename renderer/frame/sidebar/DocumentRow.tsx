@@ -1,10 +1,11 @@
 import type { ReactNode } from 'react';
-import { useNavigate } from 'react-router';
+import { useMatch, useNavigate } from 'react-router';
 import type { ProjectRecord } from '../../../common/project';
 import { useTranslation } from '../../language';
 import {
   formatDocumentTime,
   lastModifiedTooltip,
+  PROJECT_ROUTE_PATTERNS,
   textKey,
   useProjectStore,
   useUnsavedTexts,
@@ -57,6 +58,8 @@ interface DocumentRowProps {
 }
 
 export function DocumentRow({ path, name, hint, aside, onOpen }: DocumentRowProps) {
+  // The file stays open under the other pages, which have marks of their own.
+  const isOnFilePage = useMatch(PROJECT_ROUTE_PATTERNS.file) !== null;
   const isOpened = useProjectStore(({ openedFile }) => openedFile?.path === path && !openedFile.episodeId);
   const projectId = useProjectStore(({ activeProject }) => activeProject?.id ?? '');
   const isUnsaved = useUnsavedTexts(({ keys }) => keys.includes(textKey({ projectId, path })));
@@ -66,7 +69,7 @@ export function DocumentRow({ path, name, hint, aside, onOpen }: DocumentRowProp
         type="button"
         className="sidebar-row sidebar-row--document"
         aria-label={name}
-        aria-current={isOpened || undefined}
+        aria-current={(isOnFilePage && isOpened) || undefined}
         onClick={onOpen}
       >
         <span className="sidebar-row__name">{name}</span>

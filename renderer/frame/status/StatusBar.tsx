@@ -4,6 +4,7 @@ import { useNavigate } from 'react-router';
 import { useShallow } from 'zustand/react/shallow';
 import { useTranslation } from '../../language';
 import { useMediaTaskStore, useProjectStore } from '../../stores';
+import { Tooltip } from '../../widgets';
 import { AgentStatusBar } from './AgentStatusBar';
 import { TaskHistory } from './TaskHistory';
 import { isActiveTask } from './TaskTimeLabel';
@@ -59,13 +60,15 @@ function AccountButton() {
   const user = useProjectStore((state) => state.accountUser);
   const name = isLoggedIn ? user?.name || user?.email || 'User' : t('statusBar.signIn');
   return (
-    <button
-      type="button"
-      className="status-bar__item status-bar__account"
-      onClick={() => navigate('/account')}
-    >
-      {isLoggedIn && <UserRound size={13} />}
-      <span>{name}</span>
-    </button>
+    <Tooltip text={isLoggedIn ? name : ''}>
+      <button
+        type="button"
+        className="status-bar__item status-bar__account"
+        onClick={() => navigate('/account')}
+      >
+        {isLoggedIn && <UserRound size={13} />}
+        <span>{name}</span>
+      </button>
+    </Tooltip>
   );
 }

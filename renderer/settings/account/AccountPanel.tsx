@@ -1,8 +1,7 @@
 import { useNavigate } from 'react-router';
 import { useTranslation } from '../../language';
 import { useProjectStore } from '../../stores';
-import { Button, Tooltip } from '../../widgets';
-import { AccountBackIcon } from '../glyphs';
+import { AccountBackIcon, Button, Tooltip } from '../../widgets';
 import { AccountActions } from './AccountActions';
 import { AccountDashboard } from './AccountDashboard';
 import { SignInCard } from './SignInCard';

@@ -1,9 +1,8 @@
 import { KeyRound } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from '../../language';
-import { Badge, Button, Field, Input } from '../../widgets';
+import { AccountCheckIcon, Badge, Button, Field, Input } from '../../widgets';
 import { Card, Row } from '../Card';
-import { AccountCheckIcon } from '../glyphs';
 import { KeyCheckButton } from '../KeyCheckButton';
 import { useKeyCheck } from '../useKeyCheck';
 import { maskGatewayKey, maskGatewayUrl } from './accountFormats';

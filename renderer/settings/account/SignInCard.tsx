@@ -2,8 +2,7 @@ import { type FormEvent, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { messageOf } from '../../../common/errors';
 import { useTranslation } from '../../language';
-import { Button, Notice, Spinner, TextField } from '../../widgets';
-import { UserIcon } from '../glyphs';
+import { Button, Notice, Spinner, TextField, UserIcon } from '../../widgets';
 import { signIn } from './accountRequests';
 import './SignInCard.css';
 

@@ -2,9 +2,8 @@ import { CloudCog } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { messageOf } from '../../../common/errors';
 import { useTranslation } from '../../language';
-import { Button, Spinner } from '../../widgets';
+import { AccountRefreshIcon, Button, Spinner } from '../../widgets';
 import { Card } from '../Card';
-import { AccountRefreshIcon } from '../glyphs';
 import { formatDateTime, formatRelativeTime } from './accountFormats';
 import { readStorageExpiration, renewStorageToken } from './accountRequests';
 

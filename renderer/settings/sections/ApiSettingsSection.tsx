@@ -1,10 +1,20 @@
-import { RefreshCw } from 'lucide-react';
 import { useNavigate } from 'react-router';
 import type { GatewaySettings, ModelSettingKey } from '../../../common/settings';
 import { MODEL_SETTING_TYPES, modelsOfType, pickModelForSetting } from '../../../common/settings';
 import { useTranslation } from '../../language';
 import { MODEL_SETTING_LABEL_KEYS, useProjectStore, useSettingsStore } from '../../stores';
-import { Badge, Button, Field, ModelCombobox, Notice, Spinner } from '../../widgets';
+import {
+  Badge,
+  Button,
+  Field,
+  LinkIcon,
+  ModelCombobox,
+  ModelsIcon,
+  Notice,
+  SearchIcon,
+  ShuffleIcon,
+  Spinner,
+} from '../../widgets';
 import { Card } from '../Card';
 import { ProxyRoutesSection } from './ProxyRoutesSection';
 import type { SectionProps } from './SectionProps';
@@ -46,6 +56,7 @@ function GatewayCard({ localSettings, setLocalSettings }: SectionProps) {
 
   return (
     <Card
+      icon={<LinkIcon />}
       title={t('settings.newApi')}
       text={
         <>
@@ -83,6 +94,7 @@ function ModelsCard({ localSettings, setLocalSettings }: SectionProps) {
 
   return (
     <Card
+      icon={<ModelsIcon />}
       title={t('settings.models.title')}
       text={
         isLoggedIn
@@ -93,7 +105,7 @@ function ModelsCard({ localSettings, setLocalSettings }: SectionProps) {
         isLoggedIn && (
           // A failure stays in the store, and shows below.
           <Button disabled={modelsLoading} onClick={() => refreshModels().catch(() => {})}>
-            {modelsLoading ? <Spinner /> : <RefreshCw size={14} />}
+            {modelsLoading ? <Spinner /> : <ShuffleIcon />}
             {t(modelsLoading ? 'settings.models.loading' : 'settings.models.refresh')}
           </Button>
         )
@@ -133,7 +145,7 @@ function WebSearchCard({ localSettings, setLocalSettings }: SectionProps) {
   }
 
   return (
-    <Card title={t('settings.searxng')} text={t('settings.searxngDesc')}>
+    <Card icon={<SearchIcon />} title={t('settings.searxng')} text={t('settings.searxngDesc')}>
       <ServiceAccess
         service="searxng"
         baseUrl={baseUrl}

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { useTranslation } from '../../language';
-import { Button, Input, Switch } from '../../widgets';
+import { Button, Input, ShieldIcon, Switch } from '../../widgets';
 import { Card, Row } from '../Card';
 import { TagList } from '../TagList';
 import { adFilterOrDefault, MAX_KEYWORD_LENGTH, withKeyword } from './adFilter';
@@ -27,14 +27,17 @@ export function InspirationAdFilterSection({ localSettings, setLocalSettings }: 
   }
 
   return (
-    <Card>
-      <Row label={t('settings.inspirationAdFilter.enabled')}>
+    <Card
+      icon={<ShieldIcon />}
+      title={t('settings.inspirationAdFilter.enabled')}
+      action={
         <Switch
           label={t('settings.inspirationAdFilter.enabled')}
           checked={enabled}
           onChange={(next) => change({ enabled: next })}
         />
-      </Row>
+      }
+    >
       <Row
         label={t('settings.inspirationAdFilter.customKeywords')}
         hint={t('settings.inspirationAdFilter.builtinNote')}

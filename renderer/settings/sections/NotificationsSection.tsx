@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useTranslation } from '../../language';
 import { requestNotificationPermission } from '../../stores';
-import { Button, Switch } from '../../widgets';
+import { BellIcon, Button, Switch } from '../../widgets';
 import { Card, Row } from '../Card';
 import type { SectionProps } from './SectionProps';
 
@@ -11,7 +11,7 @@ export function NotificationsSection({ localSettings, setLocalSettings }: Sectio
   const permissionKey = `settings.permission${permission[0]?.toUpperCase()}${permission.slice(1)}`;
 
   return (
-    <Card>
+    <Card icon={<BellIcon />} title={t('settings.desktopNotifications')}>
       <Row label={t('settings.enableNotifications')} hint={t('settings.enableNotificationsDesc')}>
         <Switch
           label={t('settings.enableNotifications')}

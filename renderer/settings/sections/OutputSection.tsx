@@ -1,7 +1,6 @@
-import { FolderOpen } from 'lucide-react';
 import { useTranslation } from '../../language';
 import { pickFolder } from '../../stores';
-import { Button, Field, Input, Tooltip } from '../../widgets';
+import { Button, Field, FolderIcon, Input, MonitorIcon, Tooltip } from '../../widgets';
 import { Card } from '../Card';
 import { ChoiceCards } from './ChoiceCards';
 import type { SectionProps } from './SectionProps';
@@ -25,8 +24,8 @@ export function OutputSection({ localSettings, setLocalSettings }: SectionProps)
 
   return (
     <>
-      <Card title={t('settings.outputDir')} text={t('settings.outputDirHint')} />
-      <Card title={t('settings.projectDir')}>
+      <Card icon={<FolderIcon />} title={t('settings.outputDir')} text={t('settings.outputDirHint')} />
+      <Card icon={<FolderIcon />} title={t('settings.projectDir')}>
         <div className="settings-fields output-section__folder">
           <Field
             label={<span className="tl-visually-hidden">{t('settings.projectDir')}</span>}
@@ -45,13 +44,13 @@ export function OutputSection({ localSettings, setLocalSettings }: SectionProps)
           </Field>
           <Tooltip text={t('settings.selectDirectory')}>
             <Button size="large" onClick={browse}>
-              <FolderOpen size={14} />
+              <FolderIcon />
               {t('settings.browse')}
             </Button>
           </Tooltip>
         </div>
       </Card>
-      <Card title={t('settings.defaultResolution')}>
+      <Card icon={<MonitorIcon />} title={t('settings.defaultResolution')}>
         <ChoiceCards
           label={t('settings.defaultResolution')}
           value={localSettings.defaultResolution}

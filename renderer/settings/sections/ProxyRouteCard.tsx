@@ -1,10 +1,18 @@
-import { Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import type { ProxyRouteConfig } from '../../../common/settings';
 import { useTranslation } from '../../language';
-import { Field, IconButton, joinClassNames, Switch, TextArea, TextField } from '../../widgets';
+import {
+  CaretDownIcon,
+  CaretRightIcon,
+  Field,
+  IconButton,
+  joinClassNames,
+  Switch,
+  TextArea,
+  TextField,
+  TrashIcon,
+} from '../../widgets';
 import { Card } from '../Card';
-import { ExpandChevronIcon } from '../glyphs';
 import { KeyInput } from '../KeyInput';
 import { readExtraHeaders } from './proxyRoutes';
 
@@ -29,7 +37,7 @@ export function ProxyRouteCard({ route, onUpdate, onRemove }: ProxyRouteCardProp
           onChange={(enabled) => change({ enabled })}
         />
         <IconButton label={t('common.remove')} onClick={onRemove}>
-          <Trash2 size={14} />
+          <TrashIcon />
         </IconButton>
       </div>
       <div className={route.enabled ? undefined : 'proxy-route--off'}>
@@ -67,7 +75,7 @@ export function ProxyRouteCard({ route, onUpdate, onRemove }: ProxyRouteCardProp
               aria-expanded={showsHeaders}
               onClick={() => setShowsHeaders(!showsHeaders)}
             >
-              <ExpandChevronIcon expanded={showsHeaders} />
+              {showsHeaders ? <CaretDownIcon /> : <CaretRightIcon />}
               {t('settings.extraHeaders')}
             </button>
             {showsHeaders && (

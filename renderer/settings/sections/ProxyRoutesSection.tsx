@@ -1,8 +1,7 @@
 import { useRef, useState } from 'react';
 import type { ProxyRouteConfig } from '../../../common/settings';
 import { useTranslation } from '../../language';
-import { Button } from '../../widgets';
-import { ExpandChevronIcon } from '../glyphs';
+import { Button, CaretDownIcon, CaretRightIcon } from '../../widgets';
 import { ProxyRouteCard } from './ProxyRouteCard';
 import { createProxyRoute } from './proxyRoutes';
 import type { SectionProps } from './SectionProps';
@@ -27,7 +26,7 @@ export function ProxyRoutesSection({ localSettings, setLocalSettings }: SectionP
         aria-expanded={isOpen}
         onClick={() => setIsOpen(!isOpen)}
       >
-        <ExpandChevronIcon expanded={isOpen} />
+        {isOpen ? <CaretDownIcon /> : <CaretRightIcon />}
         {t('settings.advancedSettings')}
         <small>{t('settings.proxyRoutes')}</small>
       </button>

@@ -1,11 +1,12 @@
 import { type ProjectAsset, projectFilePageUrl, toPageUrl, toProjectAssetUrl } from '../../../common/assets';
+import type { t as translate } from '../../language';
 import { assetTypeBadge, isExportAsset } from '../../stores';
 import { StaticWaveform } from '../../widgets';
 import { VideoThumbnail } from './VideoThumbnail';
-import './AssetThumbnail.css';
+import './renderAssetThumbnail.css';
 
 /** An asset in a list: its picture, a still, a wave or the name of its kind. */
-export function AssetThumbnail({ projectId, asset }: { projectId: string; asset: ProjectAsset }) {
+export function renderAssetThumbnail(projectId: string, asset: ProjectAsset, t: typeof translate) {
   if (asset.type === 'image') {
     return (
       <img
@@ -18,7 +19,7 @@ export function AssetThumbnail({ projectId, asset }: { projectId: string; asset:
   }
   if (asset.type === 'video') {
     const src = isExportAsset(asset) ? projectFilePageUrl(projectId, asset.path) : undefined;
-    return <VideoThumbnail projectId={projectId} asset={asset} src={src} />;
+    return <VideoThumbnail projectId={projectId} asset={asset} src={src} label={t('assets.video')} />;
   }
   return (
     <span className="asset-thumbnail asset-thumbnail--tile">

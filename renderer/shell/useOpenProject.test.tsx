@@ -1,0 +1,54 @@
+// @vitest-environment happy-dom
+import { act } from 'react';
+import { expect, test } from 'vitest';
+import { ipcFail, ipcOk } from '../../bridge';
+import type { ProjectRecord } from '../../common/project';
+import { installTestBridge } from '../installTestBridge';
+import { renderForTest } from '../renderForTest';
+import { useProjectStore } from '../stores';
+import { useToastStore } from '../widgets';
+import { useOpenProject } from './useOpenProject';
+
+let view: ReturnType<typeof useOpenProject>;
+function Opener() {
+  view = useOpenProject();
+  return null;
+}
+
+test('a slow project does not take the window from the one asked for after it', async () => {
+  let finishSlow = () => {};
+  const slow = new Promise<void>((resolve) => {
+    finishSlow = resolve;
+  });
+  const bridge = installTestBridge({
+    'project:open': async ({ projectId }) => {
+      if (projectId === 'slow') await slow;
+      return ipcOk({ id: projectId, topic: projectId } as ProjectRecord);
+    },
+  });
+  const page = await renderForTest(<Opener />);
+  for (const id of ['slow', 'quick']) {
+    await act(async () => {
+      void view.openProject(id);
+      // The second half of a double click.
+      void view.openProject(id);
+    });
+  }
+  expect(view.openingId).toBe('quick');
+  await act(async () => finishSlow());
+  expect(useProjectStore.getState().activeProject?.id).toBe('quick');
+  expect(page.path()).toBe('/project/quick');
+  expect(view.openingId).toBeNull();
+  const opened = bridge.asked.filter(([channel]) => channel === 'project:open');
+  expect(opened).toHaveLength(2);
+});
+
+test('a project that was removed outside of the studio leaves the list', async () => {
+  const left = { id: 'left', topic: 'left' } as ProjectRecord;
+  useProjectStore.setState({ projectList: [left, { ...left, id: 'gone' }] });
+  installTestBridge({ 'project:open': ipcFail('ENOENT'), 'project:list': ipcOk([left]) });
+  await renderForTest(<Opener />);
+  await act(() => view.openProject('gone'));
+  expect(useProjectStore.getState().projectList).toEqual([left]);
+  expect(useToastStore.getState().toasts[0]?.message).not.toContain('ENOENT');
+});
