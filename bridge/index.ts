@@ -1,5 +1,5 @@
 export { type AppBridge, type BridgeTransport, createAppBridge } from './appBridge';
 export { IPC_CHANNELS } from './channels';
 export * from './envelope';
-export type { EventPayload, Events, FileChangeScope } from './events';
+export type { CanvasNodePatch, EventPayload, Events, FileChangeScope } from './events';
 export type { AnswerOf, AskOf, ChatHistoryUpload, Requests } from './requests';

@@ -15,18 +15,21 @@ app.identify({
   icon: join(app.folder('resources'), 'assets/tl-icon.png'),
 });
 
-if (await app.lockInstance()) {
-  try {
+try {
+  if (await app.lockInstance()) {
     await app.start({
       folder: join(program, 'renderer'),
       bridgeScript: readFileSync(join(program, 'bridgeScript.js'), 'utf8'),
     });
     const { startMainProcess } = await import('./start');
     await startMainProcess();
-  } catch (error) {
+  } else {
+    app.quit();
+  }
+} catch (error) {
+  // A start that is broken off by the user has not failed.
+  if (!app.isQuitting) {
     console.error('Tessaloom could not start:', error instanceof CannotStart ? error.message : error);
     app.quit(1);
   }
-} else {
-  app.quit();
 }

@@ -58,10 +58,11 @@ import { updaterService } from './updates';
 const assetServer = new AssetServer(() => [getAppDir(), getProjectsDir()]);
 /** What must end with the program, in the order of its start. */
 const running: (() => unknown)[] = [];
+let starting: Promise<void> | undefined;
 let tray: TrayMenu | undefined;
-let isQuitting = false;
+let isStopping = false;
 
-letMainWindowCloseWhen(() => isQuitting || updaterService.isInstallingUpdate());
+letMainWindowCloseWhen(() => app.isQuitting || updaterService.isInstallingUpdate());
 ignoreServiceOverrides(app.isPackaged);
 void initMonitoring({
   enable: app.isPackaged,
@@ -69,13 +70,27 @@ void initMonitoring({
   beforeReport: filterMonitoringReport,
 });
 installConsoleMasking();
-// Whatever nobody waited for must not end the work of everybody else.
-process.on('unhandledRejection', (reason) => console.error('[Main] Unhandled failure:', reason));
+// Whatever nobody waited for, or listened to, must not end the work of everybody else.
+for (const event of ['unhandledRejection', 'uncaughtException'] as const) {
+  process.on(event, (reason: unknown) => console.error('[Main] Unhandled failure:', reason));
+}
 app.on('before-quit', handleBeforeQuit);
 app.on('files-picked', ({ paths }) => assetServer.allowFiles(paths));
 
 /** Called once, with the browser on its way. No page loads before everything it may ask for is there. */
 export async function startMainProcess(): Promise<void> {
+  if (app.isQuitting) return;
+  starting = startServices();
+  await starting;
+  if (app.isQuitting) return;
+  // A browser that crashes under its first window gets a second try.
+  await createMainWindow().catch(showMainWindow);
+  // Only now: a program started twice in a row is still on its way to its window.
+  app.on('second-instance', () => void showMainWindow());
+  app.on('activate', () => void createMainWindow());
+}
+
+async function startServices(): Promise<void> {
   running.push(installMonitoringConsoleCapture(app.isPackaged));
   registerAssetProtocol();
   registerProjectFileProtocol();
@@ -89,7 +104,9 @@ export async function startMainProcess(): Promise<void> {
   running.push(startCompositions(memoryDatabase()));
   initializeVisualSpecGalleryService(memoryDatabase());
   const personas = new PersonaService(memoryDatabase());
-  await personas.syncActiveIdFromSettings();
+  await personas
+    .syncActiveIdFromSettings()
+    .catch((error) => console.error('[Main] Active persona not restored:', error));
 
   registerAllHandlers({
     projects: {
@@ -123,12 +140,6 @@ export async function startMainProcess(): Promise<void> {
 
   // Every handler and hook is there: work that the last run left behind may go on.
   running.push(await taskQueueService.startDispatching());
-  await createMainWindow().catch((error) => {
-    if (!isQuitting) throw error;
-  });
-  // Only now: a program started twice in a row is still on its way to its window.
-  app.on('second-instance', () => void showMainWindow());
-  app.on('activate', () => void createMainWindow());
 }
 
 /** The built-in tool server stands in the settings like any other, so that the user can switch it off. */
@@ -155,11 +166,8 @@ function countActiveTasks(): number {
 
 /** Holds the first quit until the services have stopped, and then quits again. */
 function handleBeforeQuit(event: QuitEvent): void {
-  if (isQuitting || updaterService.isInstallingUpdate()) {
-    isQuitting = true;
-    return;
-  }
-  isQuitting = true;
+  if (isStopping || updaterService.isInstallingUpdate()) return;
+  isStopping = true;
   event.cancel();
   chatSessionReadWorkerClient.shutdown();
   tray?.freeze();
@@ -171,6 +179,8 @@ function handleBeforeQuit(event: QuitEvent): void {
 }
 
 async function stopServices(): Promise<void> {
+  // What is still coming to life could not be stopped.
+  await starting?.catch(() => undefined);
   const stop = async (end: () => unknown) => end();
   await Promise.allSettled([saveWindowBounds(getMainWindow()), fileWatcher.stopAll(), exportSync.stopAll()]);
   // Last in, first out: the database closes when nobody uses it any more.

@@ -3,7 +3,7 @@
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { delimiter, dirname, join } from 'node:path';
+import { basename, delimiter, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findBrowser } from '../platform/desktop/browser/findBrowser.js';
 
@@ -23,6 +23,8 @@ const NEEDS = [
       brew: ['--cask', 'chromium'],
       winget: ['Google.Chrome'],
     },
+    // For a system whose package manager has none that will do, as on Ubuntu.
+    fromMaker: { apt: 'https://dl.google.com/linux/direct/google-chrome-stable_current_amd64.deb' },
     // Draws films several times as fast. Some systems do not have it, and nothing depends on it.
     extras: { apt: ['chromium-headless-shell'] },
   },
@@ -111,38 +113,38 @@ function installPrograms(isNeeded) {
   const isOwn = manager?.asUser || process.getuid?.() === 0;
   // `sudo -n` never asks for a password: it works at once or not at all.
   const isAllowed = manager && (isOwn || (onPath('sudo') && run('sudo', ['-n', 'true']).status === 0));
-  const commands = (needs, which = 'packages') => {
-    const wanted = needs.flatMap((need) => (need[which]?.[kind] ? [need[which][kind]] : []));
-    if (wanted.length === 0) return [];
-    // Homebrew and winget take one program a call.
-    const calls = manager?.asUser ? wanted : [wanted.flat()];
-    return calls.map((packages) => [
-      ...(isOwn ? [] : ['sudo']),
-      manager.command,
-      ...manager.install,
-      ...packages,
-    ]);
-  };
+  const asRoot = (args) => [...(isOwn ? [] : ['sudo']), manager.command, ...args];
+  const install = (packages) => asRoot([...manager.install, ...packages]);
 
   if (isAllowed) {
     console.log(`Installing ${namesOf(missing)} ...`);
-    const options = {
-      stdio: ['ignore', 'ignore', 'inherit'],
-      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-    };
-    const refresh = manager.refresh && [...(isOwn ? [] : ['sudo']), manager.command, ...manager.refresh];
-    for (const [program, ...args] of [...(refresh ? [refresh] : []), ...commands(missing)]) {
-      run(program, args, options);
+    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+    const stdio = ['ignore', 'ignore', 'inherit'];
+    const start = ([program, ...args], options) => run(program, args, { env, ...options });
+    if (manager.refresh) start(asRoot(manager.refresh), { stdio });
+    // One by one: what a system does not offer must not keep it from the rest.
+    for (const { packages, extras } of missing) {
+      if (packages[kind]) start(install(packages[kind]), { stdio });
+      if (extras?.[kind]) start(install(extras[kind]));
     }
-    for (const [program, ...args] of commands(missing, 'extras')) run(program, args, { env: options.env });
   }
   const left = missing.filter((need) => !need.found());
   if (left.length === 0) return;
-  const lines = manager && commands(left).map((command) => command.join(' '));
-  const way = lines ? `Please type: ${lines.join(' && ')}` : 'Please install it, then start again.';
+  const lines = left.flatMap(({ packages, fromMaker }) => {
+    const names = packages[kind];
+    const address = fromMaker?.[kind];
+    if (address && !isOffered(names[0])) {
+      return [`wget ${address}`, install([`./${basename(address)}`]).join(' ')];
+    }
+    return names ? [install(names).join(' ')] : [];
+  });
+  const way =
+    lines.length > 0 ? `Please type: ${lines.join(' && ')}` : 'Please install it, then start again.';
   console.error(`Tessaloom needs ${namesOf(left)}. ${way}`);
   if (left.some(isNeeded)) process.exit(1);
 }
+
+const isOffered = (name) => /Candidate: \d/.test(run('apt-cache', ['policy', name]).stdout ?? '');
 
 const namesOf = (needs) => needs.map((need) => need.name).join(', ');
 

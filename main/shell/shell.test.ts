@@ -1,5 +1,10 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { app } from '../../platform/desktop';
+import { useFreshHome } from '../../tests/projects';
 import { summarizeMcpStatus } from './TrayMenu';
+import { loadWindowBounds } from './windowBounds';
 
 test.each([
   ['nothing configured', [], false, [], { connected: 0, total: 0, rows: 'davinci-resolve disabled' }],
@@ -23,4 +28,16 @@ test.each([
   });
   const rows = servers.map(({ name, status }) => `${name} ${status}`).join(', ');
   expect({ connected, total, rows }).toEqual(expected);
+});
+
+test.each([
+  ['{"width": 1000, "x": -5}', { width: 1000, height: 860, x: -5 }],
+  ['{"width": "wide", "height": 0, "x": null, "y": 12.5}', { width: 1280, height: 860 }],
+  ['{"width": 10', { width: 1280, height: 860 }],
+])('the main window opens whatever is stored: %s', async (stored, bounds) => {
+  useFreshHome();
+  app.identify({ name: 'Studio', id: 'com.example.studio', version: '1.0.0' });
+  mkdirSync(app.folder('data'), { recursive: true });
+  writeFileSync(join(app.folder('data'), 'window-state.json'), stored);
+  expect(await loadWindowBounds()).toEqual(bounds);
 });

@@ -42,6 +42,8 @@ export interface App {
   readonly version: string;
   /** Installed on this machine, not run from a checkout. */
   readonly isPackaged: boolean;
+  /** True from the first `quit()` on. */
+  readonly isQuitting: boolean;
   /** Comes first, once: the data folder and the lock depend on it. */
   identify(identity: AppIdentity): void;
   /**

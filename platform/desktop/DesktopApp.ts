@@ -36,6 +36,7 @@ export interface AppParts {
 
 export class DesktopApp implements App {
   readonly windows: WindowHost;
+  isQuitting = false;
   browser: BrowserProcess | undefined;
   private readonly events = new Emitter<AppEvents>();
   private identity: AppIdentity | undefined;
@@ -82,7 +83,7 @@ export class DesktopApp implements App {
     const { args } = this.parts;
     const asksToQuit = args.includes('--quit');
     this.lock = await holdInstanceLock(this.folder('data'), args, (message) => {
-      if (this.quitting || this.heldOnce) return false;
+      if (this.isQuitting) return false;
       if (message.includes('--quit')) {
         this.quit();
       } else {
@@ -167,6 +168,7 @@ export class DesktopApp implements App {
   quit(exitCode?: number): void {
     this.exitCode = exitCode ?? this.exitCode;
     if (this.quitting) return;
+    this.isQuitting = true;
     let held = false;
     this.events.emit('before-quit', {
       cancel: () => {
@@ -212,6 +214,8 @@ export class DesktopApp implements App {
 
   private endWithProcess(browser: BrowserProcess): void {
     process.on('exit', () => browser.kill());
+    // A terminal or a pipe may go before us; what is written then is lost, and nothing else.
+    for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
     let askedAt: number | undefined;
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
       process.on(signal, () => {

@@ -183,7 +183,8 @@ export class DesktopWindow implements Window {
   pageGone(id: string): void {
     if (this.page?.id !== id) return;
     this.page = undefined;
-    this.loading.fail(new Error('The window was closed while it was loading'));
+    // Who closes a window while it is loading has seen enough of it: nothing failed.
+    this.loading.done();
     void this.inTurn(async () => {
       await this.link.silence();
       if (this.destroyed || this.page) return;

@@ -15,6 +15,9 @@ import { processesWith } from './testing';
 
 // One real browser for the whole file, without a display.
 
+// A start from a terminal that names no language must not cost Chinese names.
+process.env.LC_ALL = 'C';
+
 const home = mkdtempSync(join(tmpdir(), 'desktop-'));
 const folder = join(home, 'page');
 const ipc = new Ipc();
@@ -46,7 +49,7 @@ const PIXEL =
 beforeAll(async () => {
   mkdirSync(folder);
   writeFileSync(join(folder, 'index.html'), '<!doctype html><title>Page</title><input type=file>');
-  writeFileSync(join(home, 'picked.txt'), 'picked');
+  writeFileSync(join(home, '镜头.txt'), 'picked');
   ipc.handle('echo', (_, value) => value);
   ipc.handle('save', (_, value) => void saved.push((value as string).length));
   ipc.handle('fail', () => {
@@ -163,7 +166,7 @@ test('only our windows may read the page and its content', async () => {
   expect(await ask({ host: PAGE_HOST, cookie: `${cookie.slice(0, -1)}!` })).toBe(403);
   expect(await ask({ host: 'rebound.example', cookie })).toBe(403);
   expect(await ask({ host: PAGE_HOST, cookie }, '/', 'DELETE')).toBe(405);
-  expect(await ask({ host: PAGE_HOST, cookie }, '/..%2f..%2fpicked.txt')).toBe(404);
+  expect(await ask({ host: PAGE_HOST, cookie }, '/..%2f..%2f%E9%95%9C%E5%A4%B4.txt')).toBe(404);
   expect(await ask({ host: PAGE_HOST }, '/~shell/post?key=guessed', 'POST')).toBe(403);
   await server.close();
 });
@@ -206,7 +209,7 @@ test('a picked file has its path when the page hears of it', async () => {
   const { result } = await session.send('Runtime.evaluate', {
     expression: `document.querySelector('input')`,
   });
-  const path = join(home, 'picked.txt');
+  const path = join(home, '镜头.txt');
   await session.send('DOM.setFileInputFiles', { files: [path], objectId: result.objectId });
   expect(await page('picked')).toEqual([path, '']);
 
@@ -278,6 +281,15 @@ test('a window that the user closes can be kept, and its last words are heard on
   keep();
   await window.focus();
   expect(await page('1 + 1')).toBe(2);
+});
+
+test('a window that the user closes while it is loading is closed, and nothing has failed', async () => {
+  const hasty = app.windows.create({ width: 300, height: 200 });
+  const loaded = hasty.loadRoute('/hasty');
+  await vi.waitFor(() => expect(hasty.page).toBeDefined(), { interval: 1, timeout: 5000 });
+  await app.browser!.closePage(hasty.page!);
+  await loaded;
+  await vi.waitFor(() => expect(hasty.isDestroyed()).toBe(true));
 });
 
 test('after a crash of the page or the browser the window comes back', async () => {

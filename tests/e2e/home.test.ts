@@ -23,6 +23,15 @@ test('a new user finds an empty studio; projects are opened, renamed and deleted
   let main = await studio.window();
   await main.waitFor('.project-grid__hint');
 
+  // A notice over a dialog is answered without leaving the dialog.
+  await main.click('.status-bar__item');
+  await main.waitFor('.tl-toast');
+  await main.click('.project-grid__create');
+  await main.click('.tl-toast button');
+  await main.page.waitForSelector('.tl-toast', { hidden: true });
+  await main.waitFor('[role="dialog"]');
+  await main.page.keyboard.press('Escape');
+
   await addProjects(main, 'Harbour', 'Lighthouse');
   await main.page.locator(card('Harbour')).hover();
   await main.click('.project-card:hover [aria-label="重命名项目"]');

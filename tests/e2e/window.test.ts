@@ -16,8 +16,16 @@ afterAll(async () => {
 const startAgain = (...args: string[]) =>
   execFileSync(process.execPath, [programFile, ...args], { env: { ...process.env, HOME: home } });
 
+test('a start broken off by the user is no failure', async () => {
+  // The browser is there by now, and the services are still on their way.
+  studio = await startStudio({ home });
+  expect([await studio.quit(), studio.output]).toEqual([0, expect.not.stringContaining('could not start')]);
+});
+
 test('a closed window comes back with the next start, and the program ends when asked to', async () => {
   studio = await startStudio({ home });
+  // Whoever read its output is gone, and it still has things to say.
+  studio.process.stderr!.destroy();
   await (await studio.window()).close();
   await expect.poll(() => studio.routes()).toEqual([]);
   await expect.poll(() => existsSync(join(home, '.config/Tessaloom/window-state.json'))).toBe(true);

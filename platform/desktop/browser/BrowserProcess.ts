@@ -137,7 +137,10 @@ export class BrowserProcess {
 
   /** A second start with the same profile hands its arguments to the running browser and ends. */
   private async handOver(args: string[]): Promise<void> {
-    const second = spawn(this.options.program, [...this.commonSwitches(), ...args], { stdio: 'ignore' });
+    const second = spawn(this.options.program, [...this.commonSwitches(), ...args], {
+      stdio: 'ignore',
+      env: environment(),
+    });
     await new Promise<void>((resolve, reject) => {
       second.on('error', reject);
       second.on('exit', (code) =>
@@ -203,6 +206,7 @@ export class BrowserProcess {
       ],
       {
         stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+        env: environment(),
         // Ctrl+C in the terminal is for this process, which first lets the pages finish.
         detached: process.platform !== 'win32',
       },
@@ -280,6 +284,13 @@ export class BrowserProcess {
     await this.closePage(page);
     if (target) this.options.onPopup(target);
   }
+}
+
+/** In a plain "C" locale the browser cannot read Chinese paths, and one in its own profile's path makes it crash. */
+function environment(): NodeJS.ProcessEnv {
+  const { LC_ALL, LC_CTYPE, LANG } = process.env;
+  const isFit = process.platform !== 'linux' || /utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || '');
+  return isFit ? process.env : { ...process.env, LC_ALL: 'C.UTF-8' };
 }
 
 function killAll(browser: ChildProcess): void {

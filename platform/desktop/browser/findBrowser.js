@@ -1,6 +1,6 @@
 // Plain JavaScript: the set-up asks it too, before anything is installed.
-import { accessSync, constants } from 'node:fs';
-import { delimiter, join } from 'node:path';
+import { accessSync, constants, readFileSync, realpathSync, statSync } from 'node:fs';
+import { basename, delimiter, join } from 'node:path';
 
 const LINUX_NAMES = [
   'chromium',
@@ -23,7 +23,7 @@ export function findBrowser(environment = process.env) {
     if (isProgram(named)) return named;
     throw new Error(`TESSALOOM_BROWSER names "${named}", which is not a program that can be started.`);
   }
-  const found = usualPlaces(environment).find(isProgram);
+  const found = usualPlaces(environment).find((path) => isProgram(path) && !isSnap(path));
   if (found) return found;
   throw new Error(
     'No browser was found to show the windows. Install Chromium, Google Chrome or Microsoft Edge, ' +
@@ -39,15 +39,22 @@ function usualPlaces(environment) {
     const folders = [environment.PROGRAMFILES, environment['PROGRAMFILES(X86)'], environment.LOCALAPPDATA];
     return WINDOWS_PATHS.flatMap((path) => folders.filter(Boolean).map((folder) => join(folder, path)));
   }
-  const folders = [...(environment.PATH ?? '').split(delimiter).filter(Boolean), '/usr/bin', '/snap/bin'];
+  const folders = [...(environment.PATH ?? '').split(delimiter).filter(Boolean), '/usr/bin'];
   return LINUX_NAMES.flatMap((name) => folders.map((folder) => join(folder, name)));
 }
 
 function isProgram(path) {
   try {
     accessSync(path, constants.X_OK);
-    return true;
+    return statSync(path).isFile();
   } catch {
     return false;
   }
+}
+
+/** A snap may not write to hidden folders, and the windows' profile lies in one. Ubuntu has Chromium only as a snap. */
+function isSnap(path) {
+  const program = realpathSync(path);
+  const isScript = statSync(program).size < 10_000;
+  return basename(program) === 'snap' || (isScript && readFileSync(program, 'utf8').includes('/snap/bin/'));
 }

@@ -1,0 +1,1 @@
+export { BILIBILI_COLLECT_TABS } from './socialCollect/bilibiliTabs';
