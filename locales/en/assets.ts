@@ -200,7 +200,7 @@ export default {
     noVideo: 'No video previews yet',
     noVideoDesc: 'Render an output file to preview here.',
     openInFinder: 'Open in Finder',
-    browserNotSupported: 'This video cannot be played here. Open it in Finder.',
+    browserNotSupported: 'This video cannot be played here. Open it with another player.',
   },
   slidePreview: {
     title: 'Slide Preview',

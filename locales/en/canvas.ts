@@ -385,7 +385,7 @@ export default {
     },
     aiText: {
       title: 'AI Text',
-      properties: 'AI Text Properties',
+      properties: 'Properties',
       labelPlaceholder: 'Enter AI text title...',
       skill: 'Skill',
       skillDefault: 'Default',

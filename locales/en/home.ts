@@ -37,7 +37,7 @@ export default {
     changed: 'Last changed',
     episodes: 'Episodes',
     chatSoon: 'The chat with the agents opens in a later version.',
-    gone: 'The folder of this project is no longer there.',
+    gone: "This project's folder no longer exists.",
     status: 'Status',
     allProjects: 'All Projects',
     runBadge: {

@@ -3,7 +3,7 @@ export default {
     signIn: 'Sign in',
     pause: 'Pause',
     resume: 'Resume',
-    retryFailed: 'Retry failed',
+    retryFailed: 'Retry failed tasks',
     cancel: '✕ Cancel',
     idle: 'Idle',
     pipelineState: 'Pipeline status',

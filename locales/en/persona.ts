@@ -31,7 +31,7 @@ export default {
     contentStyle: 'Content Style',
     addPlatform: 'Add Platform',
     nameRequired: 'Enter a name',
-    importFailed: 'This file holds no valid persona: {{reason}}',
+    importFailed: 'This file is not a valid persona: {{reason}}',
     addTrait: 'Add trait and press Enter',
     addExpertise: 'Add expertise and press Enter',
     platform: 'Platform',

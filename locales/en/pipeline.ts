@@ -100,10 +100,10 @@ export default {
     expand: 'Expand',
   },
   stageEditor: {
-    subtitle: 'Edit the stage document safely, with rich Markdown text.',
+    subtitle: 'Edit the stage document safely, with Markdown rich text.',
     backToPipeline: 'Back to pipeline',
-    fullSize: 'Full size',
-    leaveFullSize: 'Leave full size',
+    fullSize: 'Full screen',
+    leaveFullSize: 'Exit full screen',
     sourceGenerated: 'Generated',
     sourceManualEdited: 'Edited manually',
     sourceImported: 'Imported',

@@ -199,7 +199,7 @@ export default {
     noVideo: '暂无视频预览',
     noVideoDesc: '渲染输出文件以在此处预览。',
     openInFinder: '在访达中打开',
-    browserNotSupported: '无法播放此视频，请在访达中打开。',
+    browserNotSupported: '此处无法播放该视频，请用其他播放器打开。',
   },
   slidePreview: {
     title: '幻灯片预览',

@@ -116,7 +116,7 @@ export default {
       addAudio: '添加音频',
       deleteSegment: '删除',
       trackMain: '主轨',
-      trackAudio: '音频',
+      trackAudio: '音轨',
       start: '开始',
       end: '结束',
       length: '长度',
@@ -385,7 +385,7 @@ export default {
     },
     aiText: {
       title: 'AI 文本',
-      properties: 'AI 文本属性',
+      properties: '属性',
       labelPlaceholder: '输入 AI 文本标题...',
       skill: '技能',
       skillDefault: '默认',

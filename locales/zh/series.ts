@@ -130,7 +130,7 @@ export default {
       editAnchor: '编辑锚点图',
       generateAnchor: '生成锚点图',
       profileName: '场景名称',
-      timeVariant: '时间变体',
+      timeVariant: '时段',
       anchorPromptPlaceholder: '描述场景的空间、陈设、光线和氛围',
     },
     visualSpec: {

@@ -46,7 +46,7 @@ export default {
         copyId: '复制线程 ID',
         sortByDate: '按日期排序',
         sortByCount: '按数量排序',
-        orphanBadge: '孤儿',
+        orphanBadge: '孤儿项目',
         orphanHint: '项目已删除，memory 记录残留',
         cleanupOrphan: '清理孤儿记忆',
         cleanupOrphanConfirm: '确认删除孤儿项目 {{projectId}} 的全部 memory 记录吗？该操作不可撤销。',
@@ -112,7 +112,7 @@ export default {
         },
         timeCleanup: {
           title: '按时间清理',
-          daysLabel: '删除早于',
+          daysLabel: '删除多久以前的记录',
           projectScopeLabel: '项目范围',
           allProjects: '全部项目',
           estimate: '将清理约 {{count}} 条 · {{size}}',
