@@ -136,3 +136,21 @@ test('a child process gets its arguments without a shell, and only the environme
   const missing = connectTo({ command: '/no/such/program', args: [] }).client;
   await expect(missing.connect()).rejects.toThrow('ENOENT');
 });
+
+test('a connection can be closed while it is being made', async () => {
+  const silent = createServer((_, response) => {
+    response.writeHead(200, { 'content-type': 'text/event-stream' }).write(':\n\n');
+  });
+  await new Promise<void>((ready) => silent.listen(0, '127.0.0.1', ready));
+  ends.push(() => close(silent));
+  const url = new URL(`http://127.0.0.1:${(silent.address() as AddressInfo).port}/`);
+  const definitions = [{ url }, { command: process.execPath, args: ['-e', 'process.stdin.resume()'] }];
+  for (const { client } of definitions.map(connectTo)) {
+    for (const wait of [0, 50]) {
+      const connected = expect(client.connect()).rejects.toThrow('was closed');
+      if (wait) await new Promise((done) => setTimeout(done, wait));
+      await client.disconnect();
+      await connected;
+    }
+  }
+});

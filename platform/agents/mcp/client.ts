@@ -3,6 +3,7 @@ import type { Readable } from 'node:stream';
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import type { JsonSchema } from '../types';
+import { unlessAborted } from '../unlessAborted';
 
 export interface McpLogRecord {
   level: string;
@@ -29,39 +30,50 @@ export class McpClient {
   readonly #name: string;
   readonly #definition: McpServerDefinition;
   #client: Client | undefined;
+  /** Aborted when the connection is closed, be it open or still being made. */
+  #session = new AbortController();
 
   constructor(name: string, definition: McpServerDefinition) {
     this.#name = name;
     this.#definition = definition;
   }
 
+  /** Opens the connection, in the place of an earlier one. Rejects when it is closed before it is open. */
   async connect(): Promise<void> {
+    const closed = this.disconnect();
+    this.#session = new AbortController();
+    const { signal } = this.#session;
+    await closed.catch((error) => this.#log('warning', `Closing failed: ${error}`));
+    await unlessAborted(signal, this.#establish(signal));
+  }
+
+  async #establish(signal: AbortSignal): Promise<void> {
     const definition = this.#definition;
     if ('command' in definition) {
-      await this.#open(await this.#stdio(definition));
+      await this.#open(await this.#stdio(definition), signal);
       return;
     }
     const { SSEClientTransport, SseError, StreamableHTTPClientTransport } = await import('./sdk');
     const { url, headers } = definition;
     const options = { requestInit: { headers } };
     try {
-      await this.#open(new SSEClientTransport(url, options));
+      await this.#open(new SSEClientTransport(url, options), signal);
     } catch (error) {
       // A server that speaks only the newer protocol refuses the opening request of the older one, or misses a session.
       if (!(error instanceof SseError) || ![400, 404, 405].includes(error.code ?? 0)) throw error;
-      await this.#open(new StreamableHTTPClientTransport(url, options));
+      await this.#open(new StreamableHTTPClientTransport(url, options), signal);
     }
   }
 
   async disconnect(): Promise<void> {
+    this.#session.abort(new Error(`The connection to the tool server "${this.#name}" was closed.`));
     const client = this.#client;
     this.#client = undefined;
     await client?.close();
   }
 
-  async forceReconnect(): Promise<void> {
-    await this.disconnect().catch((error) => this.#log('warning', `Closing failed: ${error}`));
-    await this.connect();
+  forceReconnect(): Promise<void> {
+    return this.connect();
   }
 
   /** The server's tools as they are now, by name. */
@@ -69,7 +81,9 @@ export class McpClient {
     const client = this.#connected();
     const tools: Record<string, McpTool> = {};
     let cursor: string | undefined;
+    let last: string | undefined;
     do {
+      last = cursor;
       const page = await client.listTools({ cursor }, LONGEST_LISTING);
       for (const { name, description, inputSchema } of page.tools) {
         tools[name] = {
@@ -79,7 +93,8 @@ export class McpClient {
         };
       }
       cursor = page.nextCursor;
-    } while (cursor);
+      // A server that knows no pages answers the same one for ever.
+    } while (cursor && cursor !== last);
     return tools;
   }
 
@@ -94,8 +109,9 @@ export class McpClient {
     return this.#client;
   }
 
-  async #open(transport: Transport): Promise<void> {
+  async #open(transport: Transport, signal: AbortSignal): Promise<void> {
     const { Client, LoggingMessageNotificationSchema } = await import('./sdk');
+    signal.throwIfAborted();
     const client = new Client({ name: this.#name, version: '1.0.0' });
     client.setNotificationHandler(LoggingMessageNotificationSchema, ({ params: { level, data } }) =>
       this.#log(level, typeof data === 'string' ? data : JSON.stringify(data)),

@@ -36,10 +36,11 @@ export class Observer {
     return typeof model === 'object' && model.url ? model : undefined;
   }
 
-  /** Observes the messages before `before` that no observation stands for yet. Never rejects. */
-  condense(thread: MemoryPlace, before: string): Promise<void> {
+  /** Observes the messages between two times (both exclusive) that no observation stands for yet. Never rejects. */
+  condense(thread: MemoryPlace, before: string, notBefore = ''): Promise<void> {
     return this.#job(thread, async (endpoint) => {
-      let after = this.#observedUpTo(thread);
+      const observed = this.#observedUpTo(thread);
+      let after = observed > notBefore ? observed : notBefore;
       for (;;) {
         const chunk = this.#nextChunk(thread, after, before);
         const last = chunk.at(-1);

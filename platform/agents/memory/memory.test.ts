@@ -63,6 +63,24 @@ test('a long run goes on with notes in the place of its oldest steps', async () 
   ]);
 });
 
+test('the steps of a run give way to notes also when the caller sends the whole history', async () => {
+  const studio = open({ messageTokens: 300 });
+  studio.observer = 'observer-g';
+  gateway.chat.replyAlways({ model: 'observer-g' }, ({ messages }) => ({
+    text: `Of Hi: ${String(messages[1]?.content).includes('Hi')}`,
+  }));
+  gateway.chat.reply({ model: 'reader-g' }, { text: 'Hello.' }, ...[1, 2, 3, 4, 5, 6].map(turnTo));
+  const reader = studio.agent({ id: 'reader-g', tools: { page } });
+  const memory = newPlace();
+  await read(await reader.stream(user('Hi'), { memory }));
+  const history = [...user('Hi'), { role: 'assistant' as const, content: 'Hello.' }, ...user('Read')];
+  await read(await reader.stream(history, { memory }));
+  const last = texts(gateway.asked('reader-g').at(-1)) ?? [];
+  expect(last[1]).toMatch(/^system: Notes .*\n\nOf Hi: false/);
+  expect(last.slice(2, 5)).toEqual(['user: Hi', 'assistant: Hello.', 'user: Read']);
+  expect(last.join()).not.toContain('Page 1');
+});
+
 test('without an observer that works, the oldest messages are left out', async () => {
   const studio = open({ messageTokens: 300 });
   studio.observer = 'observer-b';
@@ -79,6 +97,21 @@ test('without an observer that works, the oldest messages are left out', async (
   expect(gateway.asked('observer-b')).toHaveLength(1);
   expect(log).toHaveBeenCalledOnce();
   log.mockRestore();
+});
+
+test('a long result counts whole, though it is stored shortened', async () => {
+  const studio = open();
+  gateway.chat.reply({ model: 'reader-f' }, ...[1, 2, 3, 4].map(turnTo), { text: 'The end.' });
+  const book = { ...page, execute: async () => 'word '.repeat(20_000) };
+  const reader = studio.agent({ id: 'reader-f', tools: { page: book } });
+  await read(await reader.stream(user('Read'), { memory: newPlace() }));
+  // The newest result and one more: 25,000 tokens each, of 45,000 that older ones may take.
+  expect(
+    gateway
+      .asked('reader-f')
+      .at(-1)
+      ?.messages.filter(({ role }) => role === 'tool'),
+  ).toHaveLength(2);
 });
 
 test('an idle thread is condensed ahead, and its notes are condensed again', async () => {

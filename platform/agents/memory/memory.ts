@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { MemoryPlace, RunEntry, RunState } from '../run/state';
 import type { AgentStorage, MessageRow } from '../storage/storage';
 import type { MemoryOptions, MemoryThread } from '../types';
-import { readMessage, writeMessage } from './messages';
+import { readMessage, spoken, writeMessage } from './messages';
 import { Observer } from './Observer';
 import { estimateTokens } from './tokens';
 
@@ -62,7 +62,8 @@ export class Memory {
   remember(thread: MemoryPlace | undefined, entry: RunEntry): void {
     if (!thread || entry.at || !(entry.text || entry.calls)) return;
     const content = writeMessage(entry);
-    entry.tokens = estimateTokens(content);
+    // The run that got a long result sends it whole, however short it is stored.
+    entry.tokens = Math.max(estimateTokens(content), estimateTokens(spoken(entry)));
     try {
       entry.at = this.storage.addMessage({ ...thread, role: entry.role, content });
     } catch (error) {
@@ -79,27 +80,16 @@ export class Memory {
     },
   ): Promise<void> {
     const { thread } = state;
-    if (!thread || state.ownHistory) return;
+    if (!thread) return;
     const { budget, limit } = this.#limits();
+    if (pendingTokens(state) >= budget) this.#takeUpNotes(state, thread, run.emit);
     if (pendingTokens(state) >= budget) {
-      if (!this.storage.observations(thread.threadId)?.bufferedObservations) {
-        const job = this.#observer.condense(thread, newestStored(state)?.at ?? END_OF_TIME);
-        if (pendingTokens(state) >= limit)
-          await run.wait(Promise.race([job, pause(LONGEST_WAIT_MS, undefined, { ref: false })]));
-      }
-      const row = this.#observer.activate(thread);
-      if (row) {
-        const dropped = dropMessages(state, row.condensedUpTo);
-        replaceObservations(state, row.activeObservations);
-        if (dropped.length > 0) {
-          run.emit('data-om-activation', {
-            operationType: 'observation',
-            messagesActivated: dropped.length,
-            tokensActivated: dropped.reduce((sum, entry) => sum + (entry.tokens ?? 0), 0),
-            observationTokens: estimateTokens(row.activeObservations),
-            activatedAt: new Date().toISOString(),
-          });
-        }
+      // A caller that sends the whole conversation repeats it every time; only the run's own steps can give way.
+      const after = state.ownHistory ? state.transcript.find(({ kind }) => kind === 'request')?.at : '';
+      const job = this.#observer.condense(thread, newestStored(state)?.at ?? END_OF_TIME, after);
+      if (pendingTokens(state) >= limit) {
+        await run.wait(Promise.race([job, pause(LONGEST_WAIT_MS, undefined, { ref: false })]));
+        this.#takeUpNotes(state, thread, run.emit);
       }
     }
     const hasNotes = state.transcript.some((entry) => entry.kind === 'observations');
@@ -120,6 +110,26 @@ export class Memory {
       if (!oldest) break;
       dropMessages(state, oldest);
     }
+  }
+
+  /** Also takes up what another run on the thread has activated: its observations stand for this run's messages too. */
+  #takeUpNotes(
+    state: RunState,
+    thread: MemoryPlace,
+    emit: (type: string, payload: Record<string, unknown>) => void,
+  ): void {
+    const row = this.#observer.activate(thread) ?? this.storage.observations(thread.threadId);
+    if (!row?.activeObservations) return;
+    const dropped = dropMessages(state, row.condensedUpTo);
+    replaceObservations(state, row.activeObservations);
+    if (dropped.length === 0) return;
+    emit('data-om-activation', {
+      operationType: 'observation',
+      messagesActivated: dropped.length,
+      tokensActivated: dropped.reduce((sum, entry) => sum + (entry.tokens ?? 0), 0),
+      observationTokens: estimateTokens(row.activeObservations),
+      activatedAt: new Date().toISOString(),
+    });
   }
 
   /** After a run: condenses a long thread ahead of time. Nothing changes for readers before the next `makeRoom`. */

@@ -34,6 +34,11 @@ export function writeMessage(entry: RunEntry): string {
   return JSON.stringify(message);
 }
 
+/** All that an entry says in a prompt of its own run. */
+export function spoken({ text, calls = [] }: RunEntry): string {
+  return [text, ...calls.flatMap(({ args, output = '' }) => [JSON.stringify(args), output])].join(' ');
+}
+
 export function readMessage(row: MessageRow): RunEntry {
   const entry: RunEntry = {
     role: row.role === 'assistant' ? 'assistant' : 'user',

@@ -95,6 +95,8 @@ test.each([
     { ...events(), body: 'data: {"error":{"message":"context too long"}}\n\n' },
     /context too long/,
   ],
+  ['a refusal under status 200', { json: { code: 401, msg: '余额不足' } }, /\(401\): 余额不足$/],
+  ['an answer without any choice', { json: {}, times: 3 }, /ended early/],
 ])('%s is told in plain words', async (_, answer, message) => {
   gateway.answer({ body: { model: 'wrong' } }, answer);
   await expect(step('wrong')).rejects.toThrow(message);

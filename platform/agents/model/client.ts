@@ -72,15 +72,18 @@ async function* tryModelStep(request: ModelRequest): AsyncGenerator<ModelPart> {
   }
   const calls = new ToolCallAssembler();
   let finishReason: string | undefined;
+  let begun = false;
   let ended = false;
   try {
     for await (const data of readAnswer(response, onData)) {
       if (data.trim() === '[DONE]') {
-        ended = true;
+        // An end without anything before it is no answer.
+        ended = begun;
         break;
       }
       const choice = readChoice(data, endpoint.apiKey);
       if (!choice) continue;
+      begun = true;
       const delta = choice.delta ?? choice.message ?? {};
       const reasoning = firstText(delta.reasoning_content, delta.reasoning, delta.thinking);
       if (reasoning) yield { type: 'reasoning', text: reasoning };
@@ -185,9 +188,11 @@ function readChoice(data: string, apiKey: string): Choice | undefined {
       `Model gateway sent an unreadable answer: ${maskSecrets(data.slice(0, 200), [apiKey])}`,
     );
   }
-  if (chunk.error) {
-    const { code } = chunk.error as { code?: unknown };
-    const message = findMessage(chunk.error) ?? 'unknown error';
+  // Some gateways answer 200 and tell the refusal in a record of their own.
+  const refusal = chunk.error ?? (chunk.choices ? undefined : findMessage(chunk) && chunk);
+  if (refusal) {
+    const { code } = refusal as { code?: unknown };
+    const message = findMessage(refusal) ?? 'unknown error';
     const status = Number(code) || 0;
     throw new GatewayError(
       status,

@@ -35,8 +35,8 @@ export function readMessage(body: string): string | undefined {
 export function findMessage(value: unknown): string | undefined {
   if (typeof value === 'string') return value;
   if (typeof value !== 'object' || value === null) return undefined;
-  const { error, message, detail } = value as Record<string, unknown>;
-  return findMessage(error) ?? findMessage(message) ?? findMessage(detail);
+  const { error, message, msg, detail } = value as Record<string, unknown>;
+  return findMessage(error) ?? findMessage(message) ?? findMessage(msg) ?? findMessage(detail);
 }
 
 /** `fetch` only says "fetch failed"; the reason is the code of one of its causes. */

@@ -3,12 +3,13 @@ import { asError } from '../../errors';
 import { RequestContext } from '../context';
 import type { AgentStorage } from '../storage/storage';
 import type { RunOptions, RunStream, StreamEvent } from '../types';
+import { unlessAborted } from '../unlessAborted';
 import { workflowSignal } from '../workflow/scope';
 import { EventQueue } from './EventQueue';
 import { IdleClock } from './IdleClock';
 import { runSteps } from './loop';
-import type { Question } from './state';
-import type { RunScope, Turn } from './turn';
+import type { Question, RunState } from './state';
+import type { RunScope } from './turn';
 
 const DEFAULT_IDLE_MS = 30 * 60_000;
 
@@ -39,10 +40,6 @@ export class AgentRun {
     this.#ended = new Promise((done) => {
       this.#end = done;
     });
-    const aborted = new Promise<never>((_, reject) => {
-      signal.addEventListener('abort', () => reject(signal.reason));
-    });
-    aborted.catch(() => {});
     this.scope = {
       runId,
       requestContext: options.requestContext ?? new RequestContext(),
@@ -50,7 +47,7 @@ export class AgentRun {
       idle: new IdleClock(options.maxIdleMs ?? DEFAULT_IDLE_MS, (ms) => abort(new StreamIdle(ms))),
       questions: options.questions ?? 'ask',
       recorder: storage.runs.spans,
-      wait: (work) => Promise.race([work, aborted]),
+      wait: (work) => unlessAborted(signal, work),
       work: runSteps,
     };
     signal.addEventListener('abort', () => this.#aborted(signal.reason));
@@ -64,7 +61,7 @@ export class AgentRun {
 
   readonly settled = (): Promise<void> => this.#queue.settled();
 
-  stream(turn: Turn): RunStream {
+  stream(state: RunState): RunStream {
     return {
       runId: this.scope.runId,
       fullStream: this.#queue.stream,
@@ -72,7 +69,7 @@ export class AgentRun {
       text: async () => {
         await this.#ended;
         if (this.#failure) throw this.#failure;
-        return turn.state.lastText;
+        return state.lastText;
       },
     };
   }
@@ -133,7 +130,7 @@ export function onGivenUp(storage: AgentStorage, options: RunOptions, listener: 
   const sources = signalsOf(storage, options).filter((signal) => signal !== closing);
   const givenUp = () => {
     try {
-      if (!closing.aborted) listener();
+      listener();
     } catch (error) {
       // Nobody catches what a signal's listener raises: it would end the process.
       console.error('[agents] A waiting run was not cleaned up:', error);

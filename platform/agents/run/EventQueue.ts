@@ -3,6 +3,9 @@ import { setTimeout as pause } from 'node:timers/promises';
 /** How long a hook waits for a first reader before it takes the stream for unread. */
 const READER_GRACE_MS = 250;
 
+/** So many events that were read are dropped at once. */
+const MOST_READ = 1_000;
+
 /**
  * What a run says, kept until the reader asks for it: the run never waits for a slow reader, except through `settled`.
  * `end` closes the stream after the last event, `fail` makes it raise there.
@@ -95,11 +98,12 @@ export class EventQueue<Event> {
     this.#pull = undefined;
     this.#controller.enqueue(this.#waiting[this.#next] as Event);
     this.#next += 1;
-    if (this.#next === this.#waiting.length) {
-      this.#waiting = [];
+    // A reader that always lags behind must not keep what it has read.
+    if (this.#next === this.#waiting.length || this.#next === MOST_READ) {
+      this.#waiting.splice(0, this.#next);
       this.#next = 0;
-      if (this.#ending) this.#closeStream();
     }
+    if (this.#ending && this.#waiting.length === 0) this.#closeStream();
     answered();
   }
 

@@ -37,6 +37,36 @@ test('an abort ends a streaming answer at once, and what was said is remembered'
   expect(studio.memory.recall(memory.thread).map(({ text }) => text)).toEqual(['Count', 'One ']);
 });
 
+test.each(['the start', 'an answer'])('an abort does not wait for the preparation of %s', async (what) => {
+  const memory = newPlace();
+  const id = `slow-${what.length}`;
+  gateway.chat.reply({ model: id }, { toolCalls: [{ name: 'agent-helper', arguments: { prompt: 'Look' } }] });
+  gateway.chat.reply({ model: `${id}-helper` }, calls('look'));
+  const helper = studio.agent({ id: `${id}-helper`, tools: { look: { ...look, requireApproval: true } } });
+  let stuck = what === 'the start';
+  const instructions = () => (stuck ? new Promise<never>(() => {}) : 'Hello');
+  const boss = studio.agent({ id, instructions, subAgents: { helper }, resumeSuspendedTools: true });
+  const controller = new AbortController();
+  const ends: string[] = [];
+  const options: RunOptions = {
+    memory,
+    abortSignal: controller.signal,
+    delegation: { onComplete: async ({ agentKey }) => void ends.push(agentKey) },
+  };
+  let run = boss.stream(user('Go'), options);
+  if (!stuck) {
+    const { runId } = await run;
+    const question = (await read(await run)).at(-1);
+    stuck = true;
+    run = boss.approve({ runId, toolCallId: String(question?.payload.toolCallId) }, options);
+  }
+  controller.abort();
+  expect(outline(await read(await run))).toEqual(['abort']);
+  expect(ends).toEqual(what === 'the start' ? [] : ['helper']);
+  expect(studio.memory.storage.listSnapshots(AGENT_LOOP_WORKFLOW, memory.resource)).toEqual([]);
+  expect(studio.memory.recall(memory.thread)[0]?.text).toBe('Go');
+});
+
 test('an abort does not wait for a tool, and the next prompt is complete all the same', async () => {
   const memory = newPlace();
   gateway.chat.reply({ model: 'digger' }, calls('endless'), { text: 'Hello again.' });

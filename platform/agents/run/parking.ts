@@ -1,8 +1,8 @@
 import { AGENT_LOOP_WORKFLOW, SNAPSHOT_AGENT_KEY, SNAPSHOT_STREAM_KEY } from '../names';
-import { jsonWithoutMedia } from '../spans/redact';
 import type { AgentStorage, Snapshot } from '../storage/storage';
 import type { AgentConfig } from '../types';
-import { type Answer, type Call, openQuestions, type Question, type RunState } from './state';
+import { type Answer, openQuestions, type Question, type RunState } from './state';
+import type { Turn } from './turn';
 
 /** A run that waits for the user. */
 export interface Parking {
@@ -10,7 +10,9 @@ export interface Parking {
   agentId: string;
   state: RunState;
   question: Question;
-  /** Stops listening to the signals of the turn that asked. */
+  /** The turn that asked, unless an earlier process did. */
+  turn?: Turn;
+  /** Stops listening to the signals of that turn. */
   release(): void;
 }
 
@@ -64,7 +66,10 @@ interface LoopMember {
 function restore(storage: AgentStorage, runId: string): Parking | undefined {
   const snapshot = storage.loadSnapshot(AGENT_LOOP_WORKFLOW, runId)?.snapshot;
   const loop = snapshot?.loop as LoopMember | undefined;
-  return loop && { runId, ...loop, release: () => {} };
+  if (!loop) return undefined;
+  const parking: Parking = { runId, ...loop, release: () => {} };
+  storage.runs.parked.set(runId, parking);
+  return parking;
 }
 
 /** One entry for each call that waits, and beside them what the run needs to go on. */
@@ -84,21 +89,6 @@ function toSnapshot({ agentId, state, question }: Parking): Snapshot {
     };
     return [toolCallId, { status: 'suspended', suspendPayload }] as const;
   });
-  const loop: LoopMember = { agentId, state: withoutMedia(state), question };
+  const loop: LoopMember = { agentId, state, question };
   return { status: 'suspended', context: Object.fromEntries(entries), loop };
-}
-
-/** The results that a sub-agent's hook will ask for are the only place where a waiting run still holds pictures. */
-function withoutMedia(state: RunState): RunState {
-  const clean = (call: Call): Call => {
-    const { delegation } = call;
-    if (!delegation) return call;
-    const results = delegation.results.map((record) => ({
-      ...record,
-      result: JSON.parse(jsonWithoutMedia(record.result)),
-    }));
-    return { ...call, delegation: { ...delegation, results, state: withoutMedia(delegation.state) } };
-  };
-  const transcript = state.transcript.map((entry) => ({ ...entry, calls: entry.calls?.map(clean) }));
-  return { ...state, transcript };
 }

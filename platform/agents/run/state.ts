@@ -11,7 +11,7 @@ export interface MemoryPlace {
 export interface RunState {
   /** Where the run's messages are kept; a run without it remembers nothing. */
   thread?: MemoryPlace;
-  /** The caller sends the whole conversation itself, so nothing is recalled or condensed. */
+  /** The caller sends the whole conversation itself, so nothing is recalled. */
   ownHistory: boolean;
   transcript: RunEntry[];
   /** Model steps so far, over all continuations. */

@@ -151,13 +151,15 @@ export function finishCall(
   call: Call,
   result: unknown,
   status: CallStatus,
-  output = jsonWithoutMedia(result),
+  output?: string,
 ): void {
   if (turn.scope.signal.aborted) return;
   const isError = status === 'error' || status === 'declined';
-  call.output = output;
+  const kept = jsonWithoutMedia(result);
+  call.output = output ?? kept;
   call.status = status;
-  turn.results?.push({ toolName: call.name, toolCallId: call.id, result, isError });
+  // Hooks look for texts: pictures must not pile up until the sub-agent is done, or get into a snapshot.
+  turn.results?.push({ toolName: call.name, toolCallId: call.id, result: JSON.parse(kept), isError });
   turn.emit('tool-result', {
     toolCallId: call.id,
     toolName: call.name,

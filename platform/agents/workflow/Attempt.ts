@@ -1,6 +1,7 @@
 import { setMaxListeners } from 'node:events';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { StreamEvent } from '../types';
+import { unlessAborted } from '../unlessAborted';
 import { workflowSignal } from './scope';
 import type { StepWriter } from './workflow';
 
@@ -26,15 +27,10 @@ export class Attempt {
   /** The status that the interruption gave the run. */
   interrupted: string | undefined;
   readonly #controller = new AbortController();
-  readonly #interruption: Promise<never>;
   #step: Promise<unknown> = Promise.resolve();
 
   constructor(write: (chunk: object) => void) {
     setMaxListeners(0, this.signal);
-    this.#interruption = new Promise((_, reject) => {
-      this.signal.addEventListener('abort', () => reject(this.signal.reason));
-    });
-    this.#interruption.catch(() => {});
     this.writer = {
       write: async (chunk) => {
         this.check();
@@ -56,7 +52,7 @@ export class Attempt {
     this.check();
     const work = workflowSignal.run(this.signal, async () => step());
     this.#step = work;
-    return Promise.race([work, this.#interruption]);
+    return unlessAborted(this.signal, work);
   }
 
   /** Resolves when the step has unwound, so that a repetition does not meet it. */
@@ -75,7 +71,7 @@ export class Attempt {
     let failure: string | undefined;
     try {
       for (;;) {
-        const { done, value: event } = await Promise.race([reader.read(), this.#interruption]);
+        const { done, value: event } = await unlessAborted(this.signal, reader.read());
         if (done) break;
         write(event);
         if (event.type === 'error') failure = failureOf(event);

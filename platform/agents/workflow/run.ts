@@ -140,6 +140,8 @@ export class WorkflowRun {
     this.#become('running');
     return this.#executeSteps(attempt, resumeData).then(
       (result) => {
+        // Interrupted in the moment of its end.
+        if (attempt.interrupted) return { status: attempt.interrupted };
         this.#become('success');
         this.#emit('workflow-finish', {});
         this.#close();

@@ -108,7 +108,7 @@ test('a run goes on where the process ended', async () => {
   });
   await atWork('two', before + 1);
   await studio.restart();
-  const restored = await begin(log).restoreRun(runId);
+  const restored = await begin(log).createRun({ runId });
   const { fullStream } = await restored.resume();
   expect(kinds(await read({ fullStream }))).toEqual([
     'step-start work',

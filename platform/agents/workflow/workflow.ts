@@ -33,6 +33,7 @@ export interface WorkflowStep {
 
 export interface Workflow {
   readonly id: string;
+  /** With the id of a run that is known already, that run. */
   createRun(o?: { resourceId?: string; runId?: string }): Promise<WorkflowRun>;
   /** The live run, else the run as it was stored last. Rejects for an unknown id. */
   restoreRun(runId: string): Promise<WorkflowRun>;
@@ -60,16 +61,22 @@ export class DefinedWorkflow implements Workflow {
   }
 
   async createRun(o: { resourceId?: string; runId?: string } = {}): Promise<WorkflowRun> {
-    const runId = o.runId ?? randomUUID();
-    return this.#live(runId) ?? this.#open(runId, { resourceId: o.resourceId, status: 'pending' });
+    const { runId = randomUUID(), resourceId } = o;
+    return this.#known(runId) ?? this.#open(runId, { resourceId, status: 'pending' });
   }
 
   async restoreRun(runId: string): Promise<WorkflowRun> {
-    const live = this.#live(runId);
-    if (live) return live;
+    const run = this.#known(runId);
+    if (!run) throw new Error(`Workflow run not found: ${runId}`);
+    return run;
+  }
+
+  #known(runId: string): WorkflowRun | undefined {
+    const live = this.#owner().storage.runs.workflows.get(runId);
+    if (live?.workflowId === this.id) return live;
     const row = this.#owner().storage.loadSnapshot(this.id, runId);
     const stored = row?.snapshot.run as StoredRun | undefined;
-    if (!row || !stored) throw new Error(`Workflow run not found: ${runId}`);
+    if (!row || !stored) return undefined;
     const { status, context } = row.snapshot;
     return this.#open(runId, {
       ...stored,
@@ -77,11 +84,6 @@ export class DefinedWorkflow implements Workflow {
       outputs: context,
       resourceId: row.resourceId || undefined,
     });
-  }
-
-  #live(runId: string): WorkflowRun | undefined {
-    const run = this.#owner().storage.runs.workflows.get(runId);
-    return run?.workflowId === this.id ? run : undefined;
   }
 
   #open(runId: string, known: KnownRun): WorkflowRun {

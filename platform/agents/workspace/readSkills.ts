@@ -36,7 +36,8 @@ async function readBelow(folder: string, depth: number): Promise<Skill[]> {
 async function readSkill(folder: string): Promise<Skill | undefined> {
   let content: string;
   try {
-    content = await readFile(join(folder, MANIFEST), 'utf8');
+    // Some editors begin a file with a mark of its encoding, which would hide the front matter.
+    content = (await readFile(join(folder, MANIFEST), 'utf8')).replace(/^\uFEFF/, '');
   } catch {
     return undefined;
   }

@@ -29,7 +29,8 @@ write(
   skill('"Deep Writing"', '>\n  Writes long texts,\n  failed drafts included'),
 );
 write('user/pack/deep/ffmpeg-skill/SKILL.md', skill('ffmpeg-skill', 'The user cuts video differently'));
-write('project/skills/titles/SKILL.md', skill('titles', '剪辑标题'));
+// As the usual editor of some systems writes it.
+write('project/skills/t/SKILL.md', `\uFEFF${skill('titles', '剪辑标题')}`);
 write('secret.txt', 'secret');
 symlinkSync(join(root, 'secret.txt'), join(root, 'builtin/writing/link.txt'));
 
