@@ -12,6 +12,7 @@ export class Problem extends Error {
 export function messageOf(error: unknown): string {
   if ((error as NodeJS.ErrnoException)?.code === 'ENOSPC') return 'the disk is full';
   const message = error instanceof Error ? error.message : String(error);
+  if (/Target closed|Connection closed/.test(message)) return 'the browser ended';
   return message.split('\n')[0] ?? '';
 }
 

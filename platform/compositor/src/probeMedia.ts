@@ -45,7 +45,8 @@ export async function probeMedia(file: string): Promise<MediaFacts> {
 const MATRICES: Record<string, Colours['matrix']> = {
   bt709: 'bt709',
   fcc: 'fcc',
-  bt470bg: 'bt470bg',
+  // The same numbers under two names.
+  bt470bg: 'smpte170m',
   smpte170m: 'smpte170m',
   smpte240m: 'smpte240m',
   bt2020nc: 'bt2020ncl',

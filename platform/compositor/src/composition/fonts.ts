@@ -12,6 +12,9 @@ export function declaredFamilies(css: string): string[] {
  * only the others are loaded before the page's scripts run.
  */
 export function unnamedFamilies(page: string, { styles, scripts }: PageCode): string[] {
-  const rest = [page, ...styles, ...scripts].join('\n').replace(/@font-face\s*{[^}]*}/gi, '');
-  return styles.flatMap(declaredFamilies).filter((family) => !rest.includes(family));
+  const rest = [page, ...styles, ...scripts]
+    .join('\n')
+    .replace(/@font-face\s*{[^}]*}/gi, '')
+    .toLowerCase();
+  return styles.flatMap(declaredFamilies).filter((family) => !rest.includes(family.toLowerCase()));
 }

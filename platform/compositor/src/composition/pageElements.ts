@@ -93,6 +93,8 @@ export class TextEdits {
     let result = '';
     let done = 0;
     for (const edit of this.edits.toSorted((a, b) => a.start - b.start || a.end - b.end)) {
+      // Inside a part that is replaced as a whole there is nothing left to change.
+      if (edit.start < done) continue;
       result += original.slice(done, edit.start) + edit.text;
       done = edit.end;
     }

@@ -26,7 +26,17 @@ export class FilmPage {
     for (const reject of this.waiting) reject(reason);
   }
 
+  /** Resolves when the page can be filmed. One that cannot is closed. */
   async load(address: PageAddress, picture: PictureKind): Promise<void> {
+    try {
+      await this.open(address, picture);
+    } catch (error) {
+      await this.close();
+      throw error;
+    }
+  }
+
+  private async open(address: PageAddress, picture: PictureKind): Promise<void> {
     const { session } = this;
     const errors: string[] = [];
     session.on('Runtime.exceptionThrown', ({ exceptionDetails: { exception, text } }) => {

@@ -30,7 +30,8 @@ export function frameControl(program: string, scratch: string): Engine {
       const failed = new Promise<never>((_, reject) => {
         loaded.catch(reject);
       });
-      while (isLoading) await Promise.race([draw(), failed]);
+      // Why a frame failed is told by the page.
+      while (isLoading) await Promise.race([draw().catch(() => loaded), failed]);
       let last: Buffer | undefined;
       let isMoving = false;
       return {

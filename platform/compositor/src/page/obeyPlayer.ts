@@ -25,7 +25,8 @@ export async function obeyPlayer(film: FilmRuntime, { player, outline }: Runtime
 
   const show = async (): Promise<void> => {
     setFilmPlays(plays);
-    await film.seek(time).catch(fail);
+    // At its very end every clip is over: the last picture stays, as in a film.
+    await film.seek(Math.min(time, end - 0.001)).catch(fail);
     tell({ film: 'time', time, plays });
   };
   const tick = async (): Promise<void> => {

@@ -26,6 +26,8 @@ export function playingMedia(_: RuntimeSettings): (time: number) => Promise<void
       const { duration } = element;
       const wanted = element.loop && duration > 0 ? source % duration : Math.min(source, duration || source);
       const runs = filmPlays && showsAt(time, span) && !(wanted >= duration);
+      // Only videos can be silent in a film.
+      if (element instanceof HTMLAudioElement) element.muted = false;
       element.volume = Math.min(1, Math.max(0, readNumber(element.getAttribute('data-volume')) ?? 1));
       if (!runs && !element.paused) pause.call(element);
       const drift = Math.abs(element.currentTime - wanted);

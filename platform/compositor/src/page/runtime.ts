@@ -2,10 +2,12 @@ import { addHidingRule, showClips } from './clips';
 import { installFilmClock, real, runFrameCallbacks, setFilmClock } from './filmClock';
 import { adoptTimelines, registeredTimelines, seekTimelines } from './gsapTimelines';
 import { obeyPlayer } from './obeyPlayer';
+import { holdStylePictures, picturesAreThere } from './pictures';
 import { playingMedia } from './playingMedia';
 import type { RuntimeSettings } from './RuntimeSettings';
 import { seekStyleAnimations } from './styleAnimations';
 import { videoPictures } from './videoPictures';
+import { pause, until, WAIT_MS } from './waiting';
 
 /** The script that every film page gets before its own: it sets the film time, in render and preview alike. */
 export interface FilmRuntime {
@@ -32,8 +34,6 @@ declare global {
   }
 }
 
-const WAIT_MS = 10_000;
-
 const settings = window.__filmSettings!;
 delete window.__filmSettings;
 
@@ -46,13 +46,6 @@ let registrationWait = WAIT_MS;
 window.addEventListener('error', ({ error }) => {
   if (error) registrationWait = 1000;
 });
-
-const pause = (milliseconds: number): Promise<void> => new Promise((done) => real.after(done, milliseconds));
-
-async function until(holds: () => boolean): Promise<void> {
-  const start = real.now();
-  while (!holds() && real.now() - start < WAIT_MS) await pause(15);
-}
 
 async function loadNamedFonts(): Promise<void> {
   const unnamed = new Set(settings.unnamedFamilies);
@@ -92,10 +85,8 @@ window.__film = {
   async ready() {
     await until(() => document.readyState === 'complete');
     await runFirstFrames();
-    await Promise.all([
-      until(() => [...document.images].every((image) => image.complete)),
-      Promise.race([loadNamedFonts(), pause(WAIT_MS)]),
-    ]);
+    holdStylePictures();
+    await Promise.all([picturesAreThere(), Promise.race([loadNamedFonts(), pause(WAIT_MS)])]);
     adoptTimelines();
     return { usesGsap: settings.usesGsap, timelines: registeredTimelines().map(([id]) => id) };
   },
@@ -114,6 +105,7 @@ window.__film = {
     goTo(seconds);
     seekStyleAnimations(seconds);
     runFrameCallbacks();
+    if (settings.media === 'film') await picturesAreThere();
     await showMedia(time);
   },
 

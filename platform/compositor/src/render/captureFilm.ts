@@ -16,7 +16,10 @@ export async function* captureFilm(
   const pages = new Set<FramePage>();
 
   const open = async (): Promise<FramePage> => {
-    const page = await openPage().catch(failWith('The page cannot be filmed'));
+    // A browser may break while it starts; what is wrong with the page itself stays wrong.
+    const again = (error: unknown): Promise<FramePage> =>
+      error instanceof Problem ? Promise.reject(error) : openPage();
+    const page = await openPage().catch(again).catch(failWith('The page cannot be filmed'));
     pages.add(page);
     return page;
   };

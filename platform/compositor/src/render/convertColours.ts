@@ -1,7 +1,7 @@
 import type { PageSize } from '../engine/Engine';
 
 export interface Colours {
-  matrix: 'bt709' | 'fcc' | 'bt470bg' | 'smpte170m' | 'smpte240m' | 'bt2020ncl';
+  matrix: 'bt709' | 'fcc' | 'smpte170m' | 'smpte240m' | 'bt2020ncl';
   range: 'tv' | 'pc';
 }
 
@@ -11,8 +11,9 @@ export const FILM_COLOURS: Colours = { matrix: 'bt709', range: 'tv' };
 
 /** The FFmpeg filter between two ways to write colours as numbers. */
 export function convertColours(from: Colours, to: Colours, { width, height }: PageSize): string {
-  if (width % 2 === 0 && height % 2 === 0) {
-    // Several times quicker than the general scaler, but for even sides only.
+  const isSame = from.matrix === to.matrix && from.range === to.range;
+  if (!isSame && width % 2 === 0 && height % 2 === 0) {
+    // Several times quicker than the general scaler, but for even sides only, and it fails where nothing changes.
     const sameLight = 'trc=bt709:itrc=bt709:primaries=bt709:iprimaries=bt709:fast=1:format=yuv420p';
     return `colorspace=ispace=${from.matrix}:space=${to.matrix}:irange=${from.range}:range=${to.range}:${sameLight}`;
   }
@@ -25,5 +26,5 @@ export function readColours(from: Colours): string {
 }
 
 function scalerName({ matrix }: Colours): string {
-  return matrix === 'bt2020ncl' ? 'bt2020' : matrix === 'bt470bg' ? 'bt601' : matrix;
+  return matrix === 'bt2020ncl' ? 'bt2020' : matrix;
 }

@@ -1,3 +1,4 @@
+import { rm } from 'node:fs/promises';
 import type { Media } from '../composition/Composition';
 import type { MediaFacts } from '../probeMedia';
 import { keepOutput } from '../runTool';
@@ -10,6 +11,12 @@ export interface Voice {
   facts: MediaFacts;
 }
 
+/** How sounds are kept on their way. */
+const SAMPLES = ['-f', 'f32le', '-ac', '2', '-ar', String(SOUND_RATE)];
+
+/** More than these make the command line too long for some systems. The rest is added to their sum. */
+const VOICES_AT_ONCE = 50;
+
 /** Sums all sounds of a film as they are told to be, neither levelled nor lengthened: 16-bit stereo without a header. */
 export async function mixSound(
   voices: Voice[],
@@ -18,25 +25,46 @@ export async function mixSound(
   target: string,
 ): Promise<void> {
   const samples = Math.round(duration * SOUND_RATE);
-  const chains = voices.map((voice, index) => voiceChain(voice, index, start, duration));
-  const inputs = voices.map((_, index) => `[v${index}]`).join('');
-  const mix = [
-    `${inputs}amix=inputs=${voices.length}:normalize=0:duration=longest:dropout_transition=0`,
-    // Only what would be cut off at full scale is held down.
-    'alimiter=limit=1:level=disabled:attack=1:release=50',
-    `apad=whole_len=${samples}`,
-    `atrim=end_sample=${samples}`,
-  ];
-  const args = [
-    ...voices.flatMap(({ media, file }) => [
-      ...(media.loop ? ['-stream_loop', '-1'] : []),
-      '-i',
-      `file:${file}`,
-    ]),
-    ...['-filter_complex', [...chains, `${mix.join(',')}[mix]`].join(';'), '-map', '[mix]'],
-    ...['-ac', '2', '-ar', String(SOUND_RATE), '-f', 's16le', 'pipe:1'],
-  ];
-  await keepOutput(args, target);
+  let sum: string | undefined;
+  for (let done = 0; done < voices.length; ) {
+    const part = voices.slice(done, done + VOICES_AT_ONCE);
+    done += part.length;
+    const isLast = done === voices.length;
+    const chains = part.map((voice, index) => voiceChain(voice, index, start, duration));
+    const inputs = [...part.map((_, index) => `[v${index}]`), ...(sum ? [`[${part.length}:a]`] : [])];
+    const mix = [
+      `${inputs.join('')}amix=inputs=${inputs.length}:normalize=0:duration=longest:dropout_transition=0`,
+      // Only what would be cut off at full scale is held down.
+      ...(isLast ? ['alimiter=limit=1:level=disabled:attack=1:release=50'] : []),
+      `apad=whole_len=${samples}`,
+      `atrim=end_sample=${samples}`,
+    ];
+    const sources = await Promise.all(
+      part.map((voice, index) =>
+        voice.media.loop ? loopedInput(voice, `${target}-${done}-${index}`) : ['-i', `file:${voice.file}`],
+      ),
+    );
+    const args = [
+      ...sources.flat(),
+      ...(sum ? [...SAMPLES, '-i', `file:${sum}`] : []),
+      ...['-filter_complex', [...chains, `${mix.join(',')}[mix]`].join(';'), '-map', '[mix]'],
+      ...[...SAMPLES, ...(isLast ? ['-f', 's16le'] : []), 'pipe:1'],
+    ];
+    const next = isLast ? target : `${target}-${done}`;
+    await keepOutput(args, next);
+    if (sum) await rm(sum);
+    sum = next;
+  }
+}
+
+/** Compressed sounds end in a little silence, which would be heard at every joint: they are repeated as samples. */
+async function loopedInput({ file, facts }: Voice, samples: string): Promise<string[]> {
+  // These files tell their exact length, while their last piece of sound is a little longer.
+  const isExact = /\.(m4a|m4v|mov|mp4)$/i.test(file) && facts.duration > 0;
+  const filter = `${asStereo(facts)}${isExact ? `,apad,atrim=end=${facts.duration}` : ''}`;
+  const source = ['-i', `file:${file}`, '-map', '0:a:0', '-af', filter];
+  await keepOutput([...source, ...SAMPLES, 'pipe:1'], samples);
+  return ['-stream_loop', '-1', ...SAMPLES, '-i', `file:${samples}`];
 }
 
 /** The part of a sound that the film holds, in seconds of the film. */
@@ -52,14 +80,18 @@ export function isHeard(media: Media, start: number, duration: number): boolean 
   return to > from && media.volume > 0 && !(media.kind === 'video' && media.muted);
 }
 
+function asStereo({ audio }: MediaFacts): string {
+  // A recording's sound may begin later than its pictures, or pause: silence keeps its times.
+  const timed = `aresample=${SOUND_RATE}:async=1:first_pts=0`;
+  // Left to itself, FFmpeg makes one channel quieter when it makes two of it.
+  return `${timed},${audio?.channels === 1 ? 'pan=stereo|c0=c0|c1=c0' : 'aformat=channel_layouts=stereo'}`;
+}
+
 function voiceChain({ media, facts }: Voice, index: number, start: number, duration: number): string {
   const { from, to } = heardSpan(media, start, duration);
   const sourceFrom = media.sourceStart + from - media.span.start;
   return [
-    // A recording's sound may begin later than its pictures, or pause: silence keeps its times.
-    `[${index}:a:0]aresample=${SOUND_RATE}:async=1:first_pts=0`,
-    // Left to itself, FFmpeg makes one channel quieter when it makes two of it.
-    facts.audio?.channels === 1 ? 'pan=stereo|c0=c0|c1=c0' : 'aformat=channel_layouts=stereo',
+    `[${index}:a:0]${asStereo(facts)}`,
     `atrim=start=${sourceFrom.toFixed(6)}:end=${(sourceFrom + to - from).toFixed(6)}`,
     'asetpts=PTS-STARTPTS',
     `volume=${media.volume}`,

@@ -181,9 +181,10 @@ test.concurrent('recordings of every kind keep their times', async () => {
   ffmpeg(...colours('red', 'lime', 'blue'), '-c:v', 'libx264', join(folder, 'fast.mp4'));
   ffmpeg('-i', join(folder, 'fast.mp4'), ...slow, join(folder, 'slides.mp4'));
   ffmpeg(...colours('red', 'lime'), join(folder, 'blink.gif'));
-  // The sound sets in after a second.
+  // The sound sets in after a second, and the colours are written as cameras do.
   const tone = ['-itsoffset', '1', '-f', 'lavfi', '-i', 'aevalsrc=0.5*sin(880*PI*t):s=48000:d=1.5'];
-  ffmpeg('-f', 'lavfi', '-i', 'color=blue:s=64x48:r=10:d=3', ...tone, join(folder, 'late.mkv'));
+  const fullRange = ['-c:v', 'libx264', '-pix_fmt', 'yuvj420p'];
+  ffmpeg('-f', 'lavfi', '-i', 'color=blue:s=64x48:r=10:d=3', ...tone, ...fullRange, join(folder, 'late.mkv'));
 
   const { code, stderr } = await program.run(folder, ['render', '--fps', '10', '--output', 'film.mp4']);
   expect({ code, stderr }).toEqual({ code: 0, stderr: '' });
@@ -198,6 +199,51 @@ test.concurrent('recordings of every kind keep their times', async () => {
   const samples = ffmpeg('-i', join(folder, 'film.mp4'), '-af', 'pan=mono|c0=c0', '-f', 'f32le', 'pipe:1');
   const values = new Float32Array(samples.buffer, samples.byteOffset, samples.length / 4);
   expect(values.findIndex((value) => value > 0.2) / 48000).toBeCloseTo(1, 1);
+});
+
+test.concurrent('pictures show from their first frame on, whatever they are called', async () => {
+  const name = "促销50% #1 it's?.png";
+  const folder = makeWorkspace(
+    film(
+      1,
+      `<style>.on{background:url("late.png")}</style>
+<img src="${name}" class="box"><div class="box" style="left:16px;background:url(&quot;${name}&quot;)"></div>
+<div class="box" id="a" style="left:32px"></div><img class="box" id="b" src="${name}" style="left:48px">
+<div class="box" id="c" style="top:16px"></div>
+<script src="gsap.min.js"></script><script>
+const tl = gsap.timeline({ paused: true });
+tl.set("#a", { className: "box on" }, 0.5).set("#b", { attr: { src: "swapped.png" } }, 0.5);
+tl.set("#c", { backgroundImage: "url(script.png)" }, 0.5);
+window.__timelines = { film: tl };
+</script>`,
+    ),
+  );
+  for (const file of [name, 'late.png', 'swapped.png', 'script.png']) {
+    ffmpeg(
+      '-f',
+      'lavfi',
+      '-i',
+      'color=white:s=2000x2000',
+      '-frames:v',
+      '1',
+      '-update',
+      '1',
+      join(folder, file),
+    );
+  }
+  const { code, stderr } = await program.run(folder, ['render', '--fps', '10', '--output', 'film.mp4']);
+  expect({ code, stderr }).toEqual({ code: 0, stderr: '' });
+  const shown = readFilm(join(folder, 'film.mp4'), 64, 48);
+  const isWhite = (frame: number) =>
+    [
+      [8, 8],
+      [24, 8],
+      [40, 8],
+      [56, 8],
+      [8, 24],
+    ].map(([x, y]) => shown.pixel(frame, x!, y!)[1]! > 230);
+  expect(isWhite(4)).toEqual([true, true, false, true, false]);
+  expect(isWhite(5)).toEqual([true, true, true, true, true]);
 });
 
 test.concurrent('sub-pages, series files and declared fonts take part', async () => {

@@ -127,7 +127,9 @@ async function findSources(
   const known = new Map<string, Promise<Omit<Source, 'media'>>>();
   const source = async (address: string): Promise<Omit<Source, 'media'>> => {
     const file = await find(address);
-    const facts = await probeMedia(file);
+    const facts = await probeMedia(file).catch((error) => {
+      throw error instanceof Problem ? error : new Error('it is damaged or no media file');
+    });
     if (!facts.video && !facts.audio) throw new Error('it holds neither pictures nor sound');
     return { file, facts };
   };
@@ -171,7 +173,7 @@ async function needSpace(folder: string, bytes: number): Promise<void> {
 }
 
 function defaultName({ id }: Composition, { format }: RenderOrder): string {
-  const name = id.replace(/[^\p{L}\p{N}_-]+/gu, '-');
+  const name = id.replace(/[^\p{L}\p{N}_-]+/gu, '-').slice(0, 70);
   return format === 'png-sequence' ? name : `${name}.${format}`;
 }
 

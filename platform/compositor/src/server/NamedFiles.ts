@@ -20,12 +20,14 @@ export class NamedFiles {
   served(address: string): string | undefined {
     const place = resolveAddress(this.workspace, address);
     if (place.kind === 'inline' || place.kind === 'missing') return undefined;
-    const isRelative = !/^([a-z][a-z0-9+.-]*:|\/|\\)/i.test(address.trim());
-    if (place.kind === 'file' && isRelative) return undefined;
+    // In a browser's eyes the name of a file ends at these signs, and "%" begins a code.
+    const isPlain = !/^([a-z][a-z0-9+.-]*:|\/|\\)|[%?#]/i.test(address.trim());
+    if (place.kind === 'file' && isPlain) return undefined;
     let number = this.addresses.indexOf(address);
     if (number < 0) number = this.addresses.push(address) - 1;
-    const name = place.kind === 'file' ? basename(place.file) : basename(new URL(place.url).pathname);
-    return `${OWN}/file/${number}/${encodeURIComponent(name)}`;
+    const isInName = place.kind === 'file' && basename(place.file).includes('#');
+    const part = isInName ? '' : (/#.*$/s.exec(address)?.[0] ?? '');
+    return `${OWN}/file/${number}${part}`;
   }
 
   numbered(number: number): Promise<string> | undefined {
