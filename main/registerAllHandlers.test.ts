@@ -259,6 +259,7 @@ test('every request of the bridge is answered, but for those of subsystems still
       deleteRenderWorkDirs: async () => ({ deletedBytes: 0, deletedDirCount: 0 }),
       database: () => database,
       forgetAgentWork: async () => undefined,
+      closeStudios: async () => undefined,
     },
     personas: new PersonaService(database),
     assetServer: new AssetServer(() => []),

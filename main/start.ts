@@ -3,6 +3,7 @@ import { app, type QuitEvent } from '../platform/desktop';
 import { supabaseAuthService } from './account';
 import { agentStatusTracker, chatSessionReadWorkerClient } from './chat';
 import {
+  closeProjectStudios,
   deleteRenderWorkDirs,
   registerBundledFontProtocol,
   startCompositions,
@@ -113,6 +114,7 @@ async function startServices(): Promise<void> {
       files: workspaceFiles,
       deleteRenderWorkDirs,
       database: memoryDatabase,
+      closeStudios: closeProjectStudios,
       forgetAgentWork: async (projectId) => forgetAgentWork(memoryDatabase(), projectId),
     },
     personas,

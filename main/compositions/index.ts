@@ -11,7 +11,12 @@ export {
   deleteRenderWorkDirs,
   scanZeravurarusCache,
 } from './storage/zeravurarusCache';
-export { buildZeravuraruStudioSessionKey, closeStudio, openStudio } from './studio/studioSessions';
+export {
+  buildZeravuraruStudioSessionKey,
+  closeProjectStudios,
+  closeStudio,
+  openStudio,
+} from './studio/studioSessions';
 export { patchZeravuraruTimeline } from './timeline/patchZeravuraruTimeline';
 export { resolveZeravuraruIpcWorkspace, resolveZeravuraruToolContext } from './workspace/resolveWorkspace';
 export { buildWorkspaceSnapshot } from './workspace/WorkspaceSnapshot';

@@ -4,7 +4,14 @@ import { join } from 'node:path';
 import { succeeds } from '../../common/errors';
 import { copyFileAtomic } from '../../platform/files';
 import { AAC, H264, letterbox } from './editVideo';
-import { type MediaFacts, type MediaStream, pictureOf, probeMedia, rotationOf } from './probeMedia';
+import {
+  frameRateOf,
+  type MediaFacts,
+  type MediaStream,
+  pictureOf,
+  probeMedia,
+  rotationOf,
+} from './probeMedia';
 import { writeWithFfmpeg } from './runFfmpeg';
 
 /**
@@ -62,7 +69,8 @@ export function buildConcatList(inputs: string[]): string {
 }
 
 function buildConcatFilterArgs(inputs: string[], facts: MediaFacts[]): string[] {
-  const frame = letterbox(...uprightSize(facts[0]!));
+  // Without a common rate the joined film would have one of millions of pictures a second, and never end.
+  const frame = `${letterbox(...uprightSize(facts[0]!))},fps=${frameRateOf(pictureOf(facts[0]!)) || 30}`;
   const hasSound = facts.every(({ streams }) => streams.some(({ codec_type }) => codec_type === 'audio'));
   const tracks = inputs.map((_, at) => {
     const picture = `[${at}:v:0]${frame},setsar=1[v${at}]`;

@@ -1,3 +1,5 @@
+import { spawn, spawnSync } from 'node:child_process';
+import { once } from 'node:events';
 import { existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -25,8 +27,11 @@ const at = (name: string) => join(folder, name);
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
 /** Every picture is a little brighter than the one before, so that its brightness tells its time. */
-async function makeFilm(name: string, { size = '160x90', seconds = 2, sound = true } = {}): Promise<string> {
-  const picture = `color=black:size=${size}:rate=10:duration=${seconds},format=gray,geq=lum=N*2`;
+async function makeFilm(
+  name: string,
+  { size = '160x90', seconds = 2, sound = true, rate = 10 } = {},
+): Promise<string> {
+  const picture = `color=black:size=${size}:rate=${rate}:duration=${seconds},format=gray,geq=lum=N*2`;
   const tone = ['-f', 'lavfi', '-i', `sine=duration=${seconds}`, '-shortest'];
   await runFfmpeg(['-f', 'lavfi', '-i', picture, ...(sound ? tone : []), at(name)]);
   return at(name);
@@ -114,7 +119,7 @@ test('films are joined as they are when they are alike, else at the size of the 
   // The same in all that a user can tell, but coded in another way: players would go on decoding in the first one.
   await runFfmpeg(['-i', film, '-c:a', 'copy', '-preset', 'ultrafast', at('coded.mp4')]);
   expect(await concatVideos([film, at('coded.mp4')], at('recoded.mp4'))).toBe('filter');
-  const small = await makeFilm('small.mp4', { size: '64x64' });
+  const small = await makeFilm('small.mp4', { size: '64x64', rate: 12 });
   expect(await concatVideos([film, small], at('mixed.mp4'))).toBe('filter');
   const silent = await makeFilm('silent.mp4', { sound: false });
   expect(await concatVideos([film, silent], at('half.mp4'))).toBe('filter');
@@ -129,6 +134,26 @@ test('films are joined as they are when they are alike, else at the size of the 
     expect((await probeMedia(at(name))).streams.map(({ codec_type }) => codec_type).join(' ')).toBe(tracks);
   }
   expect(buildConcatList([film])).toBe(`file '${folder}/it'\\''s.mp4'`);
+});
+
+test('what is still being written ends with the program, and leaves nothing', async () => {
+  const program = at('program.ts');
+  const endless = JSON.stringify(['-re', '-f', 'lavfi', '-i', 'color=black', '-c:v', 'mjpeg']);
+  const output = at('quit/film.avi');
+  writeFileSync(
+    program,
+    `import { existsSync, readdirSync } from 'node:fs';
+    import { writeWithFfmpeg } from ${JSON.stringify(join(import.meta.dirname, 'runFfmpeg.ts'))};
+    void writeWithFfmpeg(${endless}, ${JSON.stringify(output)});
+    setInterval(() => {
+      const folder = ${JSON.stringify(at('quit'))};
+      if (existsSync(folder) && readdirSync(folder).length > 0) process.exit(7);
+    }, 50);`,
+  );
+  const child = spawn(process.execPath, ['--import', 'tsx', program], { stdio: 'inherit' });
+  expect(await once(child, 'exit')).toEqual([7, null]);
+  await expect.poll(() => spawnSync('pgrep', ['-f', at('quit')]).stdout.toString()).toBe('');
+  expect(readdirSync(at('quit'))).toEqual([]);
 });
 
 test('a recording that is stopped can be played', async () => {

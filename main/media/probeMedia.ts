@@ -51,7 +51,7 @@ export async function getVideoInfo(file: string): Promise<VideoInfo> {
   return {
     width: video?.width ?? 0,
     height: video?.height ?? 0,
-    fps: parseFrameRate(video?.avg_frame_rate ?? video?.r_frame_rate),
+    fps: frameRateOf(video),
     duration: durationOf(facts),
   };
 }
@@ -62,6 +62,11 @@ export function pictureOf({ streams }: MediaFacts): MediaStream | undefined {
 
 function durationOf({ format }: MediaFacts): number {
   return Number(format.duration) || 0;
+}
+
+/** Pictures a second; 0 when the film does not say. */
+export function frameRateOf(video: MediaStream | undefined): number {
+  return parseFrameRate(video?.avg_frame_rate ?? video?.r_frame_rate);
 }
 
 /** "30000/1001" or "25"; 0 for anything else. */

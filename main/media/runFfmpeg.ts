@@ -1,5 +1,6 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
+import { rmSync } from 'node:fs';
 import { mkdir, rename, rm } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
 import { findFfmpeg } from './findFfmpeg';
@@ -32,6 +33,14 @@ export class FfmpegError extends Error {
   }
 }
 
+// What ends with the program: ffmpeg would go on for minutes without it, and leave a part of a film.
+const running = new Set<ChildProcess>();
+const unfinishedFiles = new Set<string>();
+process.on('exit', () => {
+  for (const child of running) child.kill();
+  for (const file of unfinishedFiles) rmSync(file, { recursive: true, force: true, maxRetries: 5 });
+});
+
 /** Runs ffmpeg to its end. It writes only errors unless the arguments set `-v` themselves. */
 export async function runFfmpeg(args: string[], options: FfmpegOptions = {}): Promise<FfmpegOutput> {
   const { ffmpeg } = await findFfmpeg();
@@ -49,6 +58,7 @@ export async function writeWithFfmpeg(
   await mkdir(folder, { recursive: true });
   // The ending stays: ffmpeg chooses the format by it.
   const unfinished = join(folder, `.${randomUUID()}${extname(output)}`);
+  unfinishedFiles.add(unfinished);
   try {
     await runFfmpeg([...args, unfinished], options);
     await rename(unfinished, output);
@@ -56,6 +66,8 @@ export async function writeWithFfmpeg(
   } catch (error) {
     await rm(unfinished, { force: true });
     throw error;
+  } finally {
+    unfinishedFiles.delete(unfinished);
   }
 }
 
@@ -69,10 +81,16 @@ export async function runFfprobe(args: string[]): Promise<unknown> {
 /** Starts an ffmpeg that works until it is told to stop; it can be told by `q` on its input. */
 export async function spawnFfmpeg(args: string[]): Promise<ChildProcess> {
   const { ffmpeg } = await findFfmpeg();
-  return spawn(ffmpeg, ['-hide_banner', '-v', 'error', '-y', ...args], {
+  const child = spawn(ffmpeg, ['-hide_banner', '-v', 'error', '-y', ...args], {
     stdio: ['pipe', 'ignore', 'pipe'],
     windowsHide: true,
   });
+  return endWithProgram(child);
+}
+
+function endWithProgram(child: ChildProcess): ChildProcess {
+  running.add(child);
+  return child.once('close', () => running.delete(child));
 }
 
 export function reasonOf(stderr: string): string {
@@ -95,6 +113,6 @@ function start(
       const reason = tookTooLong ? `no end after ${timeoutMs / 1000} s` : reasonOf(stderr) || error.message;
       reject(new FfmpegError(`${failure}: ${reason}`, stderr));
     };
-    execFile(program, args, { ...limits, encoding: 'buffer', windowsHide: true }, whenDone);
+    endWithProgram(execFile(program, args, { ...limits, encoding: 'buffer', windowsHide: true }, whenDone));
   });
 }

@@ -8,6 +8,8 @@ export interface ProjectServices {
   deleteRenderWorkDirs: DeleteRenderWorkDirs;
   /** The shared memory database. */
   database(): Database;
+  /** Closes the windows that show films of a project live; some systems delete no folder that is in use. */
+  closeStudios(projectId: string): Promise<void>;
   /** Deletes the stored workflow snapshots and the agents' memory of a project. */
   forgetAgentWork(projectId: string): Promise<void>;
 }

@@ -40,7 +40,7 @@ export async function updateProject({
  */
 export async function deleteProject(
   request: { id?: string; projectId?: string; permanent?: boolean },
-  services: Pick<ProjectServices, 'database' | 'forgetAgentWork'>,
+  services: Pick<ProjectServices, 'database' | 'forgetAgentWork' | 'closeStudios'>,
 ): Promise<string> {
   const names = [request.id, request.projectId].filter((name) => name !== undefined);
   if (names.length === 0) names.push('');
@@ -58,6 +58,7 @@ export async function deleteProject(
   // Nothing is forgotten before the project is sure to leave the list. Marked in either case, so that a folder that
   // cannot be removed whole does not come back.
   if (!request.permanent || existsSync(getProjectDir(projectId))) await markDeleted(projectId);
+  await services.closeStudios(projectId).catch((error) => console.error('[Projects] previews:', error));
   // First the snapshots: part of them is found through the run index.
   await services.forgetAgentWork(projectId).catch((error) => console.error('[Projects] agent work:', error));
   deleteRows(services, projectId);

@@ -22,11 +22,13 @@ database.script(
   'CREATE TABLE chat_sessions (project_id TEXT); CREATE TABLE workflow_run_index (project_id TEXT)',
 );
 const forgetAgentWork = vi.fn(async (_projectId: string) => {});
+const closeStudios = vi.fn(async (_projectId: string) => {});
 registerProjectHandlers({
   files: plainWorkspaceFiles,
   deleteRenderWorkDirs: async () => ({ deletedBytes: 0, deletedDirCount: 0 }),
   database: () => database,
   forgetAgentWork,
+  closeStudios,
 });
 
 const list = async () => (await dataOf(ask('project:list'))).map(({ id }) => id);
@@ -146,6 +148,7 @@ test('deleting forgets the work at once and keeps the files, unless it is for go
   expect(await dataOf(ask('project:delete', { id: 'p1', projectId: 'p2' }))).toEqual({ projectId: 'p1' });
   expect(JSON.parse(readText('p1', '.deleted'))).toHaveProperty('deletedAt');
   expect(forgetAgentWork).toHaveBeenCalledWith('p1');
+  expect(closeStudios).toHaveBeenCalledWith('p1');
   expect(database.execute('SELECT * FROM chat_sessions').rows).toEqual([{ project_id: 'p2' }]);
 
   // The slug may be another project's folder.

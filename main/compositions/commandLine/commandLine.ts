@@ -11,6 +11,7 @@ type RunMode = 'production' | 'development';
 
 const ENTRY = join('platform', 'compositor', 'dist', 'cli.js');
 const DEFAULT_LIMIT_MS = 120_000;
+const FORCE_MS = 5000;
 
 /** The program's entry script below the application's folder, or unpacked beside it. Throws with both places. */
 export function findZeravurarusCliPath({
@@ -33,12 +34,21 @@ export function spawnZeravurarusCli(
   mode: RunMode = 'development',
 ): ChildProcess {
   const script = findZeravurarusCliPath();
+  // The system would say that our own program is missing.
+  if (!existsSync(cwd)) throw new Error(`There is no folder ${cwd}`);
   return spawn(process.execPath, [script, ...args], {
     cwd,
     env: environmentFor(script, mode),
     stdio: ['ignore', 'pipe', 'pipe'],
     windowsHide: true,
   });
+}
+
+/** Tells a command to end. One that is too busy to hear it, with a huge page for instance, is ended by force. */
+export function stopZeravurarusCli(child: ChildProcess): void {
+  child.kill();
+  const force = setTimeout(() => child.kill('SIGKILL'), FORCE_MS).unref();
+  child.once('exit', () => clearTimeout(force));
 }
 
 function environmentFor(script: string, mode: RunMode): NodeJS.ProcessEnv {
@@ -88,7 +98,7 @@ export async function runZeravurarusCli(
   try {
     const exitCode = await new Promise<number>((resolve, reject) => {
       timer = setTimeout(() => {
-        child.kill();
+        stopZeravurarusCli(child);
         reject(
           new ZeravurarusCliTimeout(`ZeravUrarus CLI timed out after ${timeoutMs}ms: ${args.join(' ')}`),
         );

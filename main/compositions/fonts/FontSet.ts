@@ -7,7 +7,7 @@ import { app } from '../../../platform/desktop';
 import { resolveInside, writeJsonAtomic } from '../../../platform/files';
 import { request, saveBody } from '../../remote';
 import { FontCatalogError } from './FontCatalogError';
-import { isFolderName, replaceFolder, userFontsFolder } from './userFonts';
+import { FONT_DOWNLOAD_MS, isFolderName, replaceFolder, userFontsFolder } from './userFonts';
 
 const order = z.union([z.number(), z.string()]);
 
@@ -94,7 +94,7 @@ export class FontSet {
 
   /** Downloads the set whose manifest lies at `address` when it is newer than the shipped one. */
   async update(address: string): Promise<boolean> {
-    const response = await request(address);
+    const response = await request(address, { within: FONT_DOWNLOAD_MS });
     if (!response.ok) return false;
     const manifest = fontManifest.parse(await response.json());
     if (!isNewer(manifest, await readManifest(this.shipped))) return false;
@@ -149,7 +149,7 @@ function isNewer(one: BundledFontManifest, other: BundledFontManifest): boolean 
 }
 
 async function download(address: string, target: string, name: string): Promise<void> {
-  const response = await request(address);
+  const response = await request(address, { within: FONT_DOWNLOAD_MS });
   if (!response.ok) {
     throw new FontCatalogError('DOWNLOAD_FAILED', `Failed to download ${name}: HTTP ${response.status}`);
   }

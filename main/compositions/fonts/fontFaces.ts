@@ -15,14 +15,30 @@ export function fontFaceRule(familyName: string, spec: FontSpec): string {
 }`;
 }
 
-/** The stylesheet with new rules: earlier ones stay as long as their file is there, since other captions need them. */
+/**
+ * The stylesheet with new rules. All else in it stays, since other captions need it; only faces whose file is gone
+ * leave it.
+ */
 export function mergeFontFaces(css: string, rules: string[], hasFile: (name: string) => boolean): string {
   const declared = new Set(rules.map(faceOf));
-  const kept = (css.match(/@font-face\s*{[^}]*}/gi) ?? []).filter((rule) => {
-    const [, file] = /url\(\s*["']?(?:\.\/)?([^"')]+)/i.exec(rule) ?? [];
-    return file && hasFile(file) && !declared.has(faceOf(rule));
+  const isThere = (source: string) => source.startsWith('data:') || hasFile(source);
+  const kept = css.replace(/@font-face\s*{[^}]*}\s*/gi, (rule) =>
+    declared.has(faceOf(rule)) || !sourcesOf(rule).some(isThere) ? '' : rule,
+  );
+  return `${[kept.trim(), ...rules].filter(Boolean).join('\n\n')}\n`;
+}
+
+/** The files that a rule names, relative to the stylesheet. */
+function sourcesOf(rule: string): string[] {
+  const addresses = rule.matchAll(/url\(\s*(?:"([^"]*)"|'([^']*)'|([^)\s]*))/gi);
+  return [...addresses].map(([, ...quoted]) => {
+    const name = quoted.join('').replace(/[?#].*$/, '');
+    try {
+      return decodeURIComponent(name);
+    } catch {
+      return name;
+    }
   });
-  return `${[...kept, ...rules].join('\n\n')}\n`;
 }
 
 /** What makes two rules mean the same face. */

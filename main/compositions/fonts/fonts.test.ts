@@ -67,6 +67,21 @@ test('a workspace gets the fonts it lacks and keeps those of its other captions'
   expect(css().match(/Long Cang/g)).toHaveLength(2);
   expect(css().endsWith('url("./long-cang-400.woff2") format("woff2");\n}\n')).toBe(true);
 
+  // The stylesheet as a user or an agent went on with it.
+  writeFileSync(join(folder, '品牌 字体 (1).otf'), '');
+  const face = (name: string, source: string) => `@font-face { font-family: ${name}; src: url(${source}); }`;
+  const own = [
+    '/* 品牌 */',
+    face('Brand', `"./${encodeURIComponent('品牌 字体 (1).otf')}?v=2"`),
+    face('Plain', "'品牌 字体 (1).otf'"),
+    face('Inside', 'data:font/woff2;base64,AAAA'),
+    '.title { letter-spacing: 0.1em; }',
+  ].join('\n');
+  writeFileSync(join(folder, 'font-face.css'), `${own}\n${face('Gone', 'gone.otf')}\n`);
+  await catalog.materializeFontsToDir(folder, [spec]);
+  expect(css().startsWith(`${own}\n\n@font-face {\n  font-family: "Long Cang";`)).toBe(true);
+  expect(css()).not.toContain('Gone');
+
   const wrong = (fontId: string, weight: unknown) =>
     catalog.materializeFontsToDir(folder, [{ fontId, weight: weight as number }]);
   await expect(wrong('none', 400)).rejects.toThrow('Unknown font_id: none');

@@ -1,15 +1,18 @@
-import { randomUUID } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
 import { access, mkdir, readdir, rename, rm } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { openPromise } from 'yauzl';
 import { succeeds } from '../../../common/errors';
+import { withKeyedLock } from '../../../platform/files';
 import { getAppDir } from '../../projects';
 import { request, saveBody } from '../../remote';
 import { FontCatalogError } from './FontCatalogError';
 
 // Fonts with all their characters, fetched one by one: a folder for each, with a file for each weight.
+
+/** A connection that has gone silent must not keep anybody waiting for ever. */
+export const FONT_DOWNLOAD_MS = 10 * 60_000;
 
 export function userFontsFolder(): string {
   return join(getAppDir(), 'fonts');
@@ -48,7 +51,7 @@ export async function downloadFullFont(
 ): Promise<string> {
   const target = folderOf(fontId);
   if (!target) throw new FontCatalogError('NOT_FOUND', `No full font package for ${fontId}`);
-  const response = await request(address);
+  const response = await request(address, { within: FONT_DOWNLOAD_MS });
   if (!response.ok) throw new FontCatalogError('DOWNLOAD_FAILED', `HTTP ${response.status}`);
   await replaceFolder(target, async (folder) => {
     const archive = join(folder, 'full.zip');
@@ -104,19 +107,23 @@ export function weightFromFontFileName(fileName: string): number | undefined {
 }
 
 /** Fills a new folder and puts it in the place of `target` when it is complete; else `target` stays as it was. */
-export async function replaceFolder(target: string, fill: (folder: string) => Promise<void>): Promise<void> {
-  const beside = join(dirname(target), `.${randomUUID()}`);
+export function replaceFolder(target: string, fill: (folder: string) => Promise<void>): Promise<void> {
+  const beside = join(dirname(target), `.${basename(target)}`);
   const [fresh, old] = [`${beside}.new`, `${beside}.old`];
-  try {
-    await mkdir(fresh, { recursive: true });
-    await fill(fresh);
-    const hadOld = await succeeds(rename(target, old));
-    await rename(fresh, target).catch(async (error) => {
-      if (hadOld) await rename(old, target);
-      throw error;
-    });
-  } finally {
-    for (const folder of [fresh, old])
-      await rm(folder, { recursive: true, force: true }).catch(() => undefined);
-  }
+  const clear = () => Promise.all([fresh, old].map((folder) => rm(folder, { recursive: true, force: true })));
+  return withKeyedLock(`folder:${target}`, async () => {
+    // The program may have been ended in the midst of an earlier try.
+    await clear();
+    try {
+      await mkdir(fresh, { recursive: true });
+      await fill(fresh);
+      const hadOld = await succeeds(rename(target, old));
+      await rename(fresh, target).catch(async (error) => {
+        if (hadOld) await rename(old, target);
+        throw error;
+      });
+    } finally {
+      await clear().catch(() => undefined);
+    }
+  });
 }

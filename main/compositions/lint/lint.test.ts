@@ -49,6 +49,7 @@ test('a command of the renderer answers with all it wrote, or is stopped', async
     stdout: `production ${workspace}\n`,
     stderr: 'info\n',
   });
+  await expect(runZeravurarusCli('/gone', ['info'])).rejects.toThrow('There is no folder /gone');
   playRenderer('setInterval(() => {}, 1000)');
   const stuck = runZeravurarusCli(workspace, ['doctor', '--json'], { timeoutMs: 300 });
   await expect(stuck).rejects.toThrow('ZeravUrarus CLI timed out after 300ms: doctor --json');

@@ -1,17 +1,21 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { readElements, TextEdits } from '../../../platform/compositor/src/composition/pageElements';
+import { withKeyedLock } from '../../../platform/files';
 import { changeCompositionFile, resolveCompositionFile } from '../workspace/compositionFile';
 
 /** The next unused number of each kind. */
 type NextIds = Record<'video' | 'audio', number>;
 
 /** Gives every video and sound of a workspace's pages an id, which the renderer and the editing tools go by. */
-export async function assignMediaElementIds(workspace: string): Promise<void> {
-  const files = [resolveCompositionFile(workspace).absolutePath, ...(await listSubPages(workspace))];
-  const texts = await Promise.all(files.map((file) => readFile(file, 'utf8')));
-  const next = nextIds(texts.join('\n'));
-  for (const file of files) await changeCompositionFile(file, (html) => withMediaIds(html, next));
+export function assignMediaElementIds(workspace: string): Promise<void> {
+  // One after the other: two renders that count at the same time would give one number twice.
+  return withKeyedLock(`media-ids:${workspace}`, async () => {
+    const files = [resolveCompositionFile(workspace).absolutePath, ...(await listSubPages(workspace))];
+    const texts = await Promise.all(files.map((file) => readFile(file, 'utf8')));
+    const next = nextIds(texts.join('\n'));
+    for (const file of files) await changeCompositionFile(file, (html) => withMediaIds(html, next));
+  });
 }
 
 /** Pages of older projects that the composition shows inside itself. */

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { ZeravuraruRenderProgress } from '../../../bridge/events/compositions';
 import type { FontSpec } from '../../../common/compositions';
 import { isInside } from '../../../platform/files';
-import { spawnZeravurarusCli } from '../commandLine/commandLine';
+import { spawnZeravurarusCli, stopZeravurarusCli } from '../commandLine/commandLine';
 import { fontCatalog, readyWorkspaceFonts } from '../fonts';
 import { COMPOSITION_FILE, type WorkspaceSnapshot } from '../workspace/WorkspaceSnapshot';
 import { assignMediaElementIds } from './assignMediaElementIds';
@@ -54,11 +54,11 @@ export async function renderComposition(
 /** Links must not lead the reading or the writing out of the workspace. */
 async function checkPlaces(snapshot: WorkspaceSnapshot): Promise<void> {
   const { workspaceRoot, compositionPath, exportsDir, exportPath } = snapshot;
-  const workspace = await realpath(workspaceRoot);
   const composition = await realpath(compositionPath).catch((error: NodeJS.ErrnoException) => {
     if (error.code !== 'ENOENT') throw error;
     throw new Error(`There is no ${COMPOSITION_FILE} in ${workspaceRoot}`);
   });
+  const workspace = await realpath(workspaceRoot);
   await mkdir(exportsDir, { recursive: true });
   for (const place of [composition, await realpath(exportsDir)]) {
     if (!isInside(workspace, place)) throw new Error(`Path escapes workspace: ${place}`);
@@ -73,7 +73,7 @@ function runRender(
   { signal, onProgress }: Pick<RenderOptions, 'signal' | 'onProgress'>,
 ): Promise<void> {
   const child = spawnZeravurarusCli(workspace, args, 'production');
-  const stop = () => void child.kill();
+  const stop = () => stopZeravurarusCli(child);
   signal?.addEventListener('abort', stop, { once: true });
   let output = '';
   for (const stream of [child.stdout!, child.stderr!]) {

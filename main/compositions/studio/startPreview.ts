@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { succeeds } from '../../../common/errors';
 import { request } from '../../remote';
-import { spawnZeravurarusCli } from '../commandLine/commandLine';
+import { spawnZeravurarusCli, stopZeravurarusCli } from '../commandLine/commandLine';
 import { reservePort } from './reservePort';
 
 const START_MS = 30_000;
@@ -49,7 +49,7 @@ async function serve(
   });
   void ended.then(release);
   const stop = () => {
-    child.kill();
+    stopZeravurarusCli(child);
     return ended;
   };
 

@@ -4,7 +4,7 @@ import { createServer } from 'node:net';
 import { join } from 'node:path';
 import { afterEach, beforeAll, expect, test } from 'vitest';
 import { moveHome, playRenderer } from '../fixtures';
-import { closeAllStudios, closeStudio, openStudio } from './studioSessions';
+import { closeAllStudios, closeProjectStudios, closeStudio, openStudio } from './studioSessions';
 
 let workspace: string;
 beforeAll(() => {
@@ -40,6 +40,11 @@ test('each workspace has one preview on a port of its own, also when several sta
   await closeStudio('a');
   await expect(read(a.port)).rejects.toThrow();
   await closeStudio('never opened');
+
+  const episode = await open('b::ep-001');
+  await closeProjectStudios('b');
+  await expect(read(b.port)).rejects.toThrow();
+  await expect(read(episode.port)).rejects.toThrow();
 });
 
 test('a port that somebody else holds is passed over', async () => {
@@ -57,7 +62,8 @@ test('a preview that cannot start says why, and one that is closed meanwhile lea
   await expect(open('a')).rejects.toThrow('exited early (code: 1):\nThere is no index.html');
 
   playRenderer(
-    `import fs from 'node:fs'; fs.writeFileSync('pid', String(process.pid)); setInterval(() => {}, 1000)`,
+    // Deaf to being told to end, as one is that has too much to do.
+    `import fs from 'node:fs'; process.on('SIGTERM', () => {}); fs.writeFileSync('pid', String(process.pid)); setInterval(() => {}, 1000)`,
   );
   const starting = open('a');
   const isRefused = expect(starting).rejects.toThrow('The preview was closed');

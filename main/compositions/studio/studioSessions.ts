@@ -79,6 +79,12 @@ export async function closeStudio(key: string): Promise<void> {
   if (session) await endSession(session, key);
 }
 
+/** Closes the preview of a project, or those of all its episodes. */
+export async function closeProjectStudios(projectId: string): Promise<void> {
+  const isOfProject = (key: string) => key === projectId || key.startsWith(`${projectId}::`);
+  await Promise.all([...sessions.keys()].filter(isOfProject).map(closeStudio));
+}
+
 export async function closeAllStudios(): Promise<void> {
   await Promise.all([...sessions.keys()].map(closeStudio));
 }

@@ -24,6 +24,14 @@ test('documents are saved and read where they belong', async () => {
   expect(readText(projectId, 'episodes/ep-001/script.md')).toBe('E');
   const read = await dataOf(ask('file:readFile', { projectId, path: 'script.md', episodeId: 'ep-001' }));
   expect(read.content).toBe('E');
+  const [gb18030, marked] = [Buffer.from('b5c6cbfe', 'hex'), '\ufeffA\r\n'];
+  for (const [bytes, text] of [
+    [gb18030, '灯塔'],
+    [marked, marked],
+  ] as const) {
+    writeFileSync(path, bytes);
+    expect((await dataOf(ask('file:readFile', { projectId, path: 'notes/a.md' }))).content).toBe(text);
+  }
   expect((await dataOf(ask('file:open', { projectId, path: 'gone.md', resolveOnly: true }))).content).toBe(
     '',
   );

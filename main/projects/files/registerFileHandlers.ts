@@ -1,9 +1,11 @@
+import { isUtf8 } from 'node:buffer';
 import { existsSync } from 'node:fs';
 import { mkdir, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type AskOf, IPC_CHANNELS, ipcOk } from '../../../bridge';
 import { baseNameOf } from '../../../common/paths';
 import type { DirectoryEntry } from '../../../common/project';
+import { decodeText } from '../../../common/text';
 import { dialogs, system } from '../../../platform/desktop';
 import { contentTypeOf } from '../../../platform/files';
 import { answer, registerIpcHandler } from '../../shell';
@@ -91,7 +93,7 @@ export function registerFileHandlers({ getAssetServerUrl }: { getAssetServerUrl(
     channels.readFile,
     answer('Failed to read file', async (request) => {
       const path = await resolveRequestedPath(request);
-      return ipcOk({ content: await readFile(path, 'utf8'), path });
+      return ipcOk({ content: await readText(path), path });
     }),
   );
   registerIpcHandler(
@@ -105,7 +107,13 @@ async function openFile(request: AskOf<'file:open'>): Promise<{ path: string; co
   const path = request.reveal && !request.projectId ? request.path : await resolveRequestedPath(request);
   if (request.reveal) await reveal(path, ['', '.'].includes(request.path));
   const isRead = !request.reveal && !request.resolveOnly;
-  return { path, content: isRead ? await readFile(path, 'utf8') : '' };
+  return { path, content: isRead ? await readText(path) : '' };
+}
+
+/** UTF-8 comes to the last byte, so that an editor can write it back; any other text in letters one can read. */
+async function readText(path: string): Promise<string> {
+  const bytes = await readFile(path);
+  return isUtf8(bytes) ? bytes.toString() : decodeText(bytes);
 }
 
 async function reveal(path: string, isRoot: boolean): Promise<void> {
