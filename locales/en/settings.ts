@@ -83,6 +83,8 @@ export default {
     validating: 'Validating...',
     validationSuccess: 'Validation passed',
     validationFailed: 'Validation failed',
+    notAccepted: 'Not accepted. Check the address and the API key.',
+    notChecked: 'Could not check: {{reason}}',
     invalidAddress: 'Enter the full address, starting with https://',
     enterKeyAgain: 'Enter the API key again to use it with another address',
     projectDirNotWhole: 'Enter the full path of the projects folder',

@@ -82,6 +82,8 @@ export default {
     validating: '验证中...',
     validationSuccess: '验证成功',
     validationFailed: '验证失败',
+    notAccepted: '服务没有接受，请检查地址和 API Key',
+    notChecked: '无法完成验证：{{reason}}',
     invalidAddress: '请填写完整的地址，以 https:// 开头',
     enterKeyAgain: '更换地址后，请重新输入 API Key',
     projectDirNotWhole: '请填写项目文件夹的完整路径',

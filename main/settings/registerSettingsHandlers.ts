@@ -1,7 +1,7 @@
 import { IPC_CHANNELS, ipcOk } from '../../bridge';
 import { previewOfKey } from '../../common/settings';
 import { NewApiService } from '../remote';
-import { answer, registerIpcHandler } from '../shell';
+import { answer, registerIpcHandler, setMainLanguage } from '../shell';
 import { fetchAccountUsage } from './accountUsage';
 import { type GatewayCredentials, resetNewApiCredentials, resolveNewApiCredentials } from './credentials';
 import { getSettings, saveSettings } from './settingsFile';
@@ -20,6 +20,7 @@ export function registerSettingsHandlers(refreshObserverModel: () => unknown = (
     answer('Failed to save settings', async (payload) => {
       if (!payload?.settings || typeof payload.settings !== 'object') throw new Error('settings is required');
       const saved = await saveSettings(payload.settings, payload.base ?? {});
+      setMainLanguage(saved.language);
       await refreshObserverModel();
       return ipcOk(withoutKeys(saved));
     }),

@@ -47,6 +47,15 @@ test('a window sees no key, and saving what it sees changes none', async () => {
   expect(JSON.parse(stored)).toMatchObject({ theme: 'light', newApi: { baseUrl: doubles.gateway.url } });
 });
 
+test('a refused save is explained in the language that was saved last', async () => {
+  const save = (settings: Partial<AppSettings>) =>
+    ask('settings:save', { settings: settings as AppSettings });
+  await save({ language: 'en' });
+  expect(await save({ projectDir: 'films' })).toMatchObject({ error: expect.stringMatching(/full path/) });
+  await save({ language: 'zh' });
+  expect(await save({ projectDir: 'films' })).toMatchObject({ error: expect.stringMatching(/完整路径/) });
+});
+
 test('the key in use is tested at its own address only, a typed key where the user says', async () => {
   await signIn();
   expect(await dataOf(ask('settings:getNewApiCredentials'))).toEqual({
@@ -67,6 +76,10 @@ test('the key in use is tested at its own address only, a typed key where the us
     data: { valid: false },
   });
   expect(doubles.files.requests[0]!.headers.authorization).toBe('Bearer typed-key');
+  doubles.files.put('/v1/models', '<html>', 'text/html; charset=utf-8');
+  expect(await validate({ apiKey: 'typed-key', baseUrl: doubles.files.url })).toMatchObject({
+    data: { valid: false },
+  });
 });
 
 test('a search server is tested by a search', async () => {

@@ -38,7 +38,8 @@ export async function validateGatewayKey({ apiKey, baseUrl }: KeyToTest): Promis
   const auth = { value: `Bearer ${key}`, origin: base };
   const response = await request(`${base}/models`, { auth, within: VALIDATION_MS });
   await response.body?.cancel();
-  return response.ok;
+  // A web site that is no gateway may answer every address with its front page.
+  return response.ok && !response.headers.get('content-type')?.startsWith('text/html');
 }
 
 /** Whether a search server answers a search, with the key if it wants one. */

@@ -104,6 +104,24 @@ test('a check says nothing about a key that was changed meanwhile', async () => 
   expect(page.button('Validate').disabled).toBe(false);
 });
 
+test.each([
+  ['my-own', 'my-own'],
+  ['chat-1', 'chat-1'],
+  ['second', 'chat-10'],
+])('Enter after typing "%s" into a model field gives "%s"', async (typed, chosen) => {
+  const model = (id: string, displayName: string) => ({ id, displayName, type: 'chat' as const, tags: [] });
+  const availableModels = [model('chat-10', 'Second'), model('chat-1', 'First')].map((entry, sortOrder) => ({
+    ...entry,
+    sortOrder,
+  }));
+  await act(async () => useSettingsStore.setState({ availableModels }));
+  await page.type(input('Chat Model'), typed);
+  await act(async () =>
+    input('Chat Model').dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true })),
+  );
+  expect(input('Chat Model').value).toBe(chosen);
+});
+
 test('headers keep what is typed, and give their route the last text that can be read', async () => {
   await page.click(page.button('Advanced SettingsProxy Routes'));
   await page.click(

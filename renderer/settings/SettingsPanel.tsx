@@ -135,7 +135,7 @@ export function SettingsPanel({ onShowOnboarding }: { onShowOnboarding: () => vo
           <div className="settings-panel__page">
             <div ref={column} className="settings-panel__column">
               {SETTINGS_SECTIONS.map(({ id, titleKey, textKey, Section }) => (
-                <section key={id} data-settings-anchor={id} className="settings-panel__section">
+                <section key={id} tabIndex={-1} data-settings-anchor={id} className="settings-panel__section">
                   <h2>{t(titleKey)}</h2>
                   {textKey && <p className="settings-panel__text">{t(textKey)}</p>}
                   <Section localSettings={localSettings} setLocalSettings={setLocalSettings} />
@@ -187,6 +187,8 @@ function useSectionNavigation() {
   function scrollTo(id: string) {
     const anchor = column.current?.querySelector<HTMLElement>(`[data-settings-anchor="${id}"]`);
     column.current?.scrollTo({ top: anchor?.offsetTop, behavior: 'smooth' });
+    // The next Tab leads to the section's first control, not through those of all sections before it.
+    anchor?.focus({ preventScroll: true });
   }
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the column stays the same

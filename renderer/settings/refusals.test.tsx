@@ -69,3 +69,12 @@ test('a password is changed only when the answer says so', async () => {
   expect(document.querySelector('[role="dialog"]')?.textContent).toContain('Failed to change password');
   await page.close();
 });
+
+test('a sign-out does not wait for a service that is silent', async () => {
+  installTestBridge({ 'account:supabaseLogout': () => new Promise(() => {}) });
+  useProjectStore.setState({ accountLoggedIn: true, accountUser: { id: 'a', email: 'a@b.test' } });
+  const page = await renderForTest(<AccountPanel />);
+  await page.click(page.button('Logout'));
+  expect(document.querySelector('input[type="password"]')).not.toBeNull();
+  await page.close();
+});

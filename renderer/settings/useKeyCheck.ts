@@ -53,6 +53,6 @@ async function check({ key, service, baseUrl }: Parameters<typeof useKeyCheck>[0
     return { verdict: isValid ? 'passed' : 'failed', reason: '' };
   } catch (error) {
     console.warn('[SettingsPanel] Key not checked:', error);
-    return { verdict: 'failed', reason: messageOf(error, '') };
+    return { verdict: 'failed', reason: t('settings.notChecked', { reason: messageOf(error) }) };
   }
 }

@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import type { CanvasTemplateSummary } from '../../common/canvas';
 import { loadInto } from './loadInto';
+import { useProjectStore } from './projects/useProjectStore';
 
 interface CanvasShareStore {
   /** What the signed-in user has shared, the newest first. */
@@ -24,3 +25,8 @@ export const useCanvasShareStore = create<CanvasShareStore>((set) => ({
       (mineItems) => ({ mineItems }),
     ),
 }));
+
+// The next account has other shares.
+useProjectStore.subscribe(({ accountUser: now }, { accountUser: before }) => {
+  if (now?.id !== before?.id) useCanvasShareStore.setState({ mineItems: [], error: null });
+});

@@ -75,7 +75,10 @@ export function ModelCombobox({ value, onChange, models, loading, label }: Model
             autoComplete="off"
             placeholder={value || t('settings.models.placeholder')}
             value={isEmptied ? '' : value}
-            onChange={(event) => change(event.target.value)}
+            onChange={({ target }) => {
+              change(target.value);
+              setMarked(findTyped(models, target.value));
+            }}
             onFocus={() => open(true)}
             onBlur={() => setIsEmptied(false)}
             onKeyDown={steer}
@@ -145,6 +148,15 @@ export function ModelCombobox({ value, onChange, models, loading, label }: Model
       </Popover.Portal>
     </Popover.Root>
   );
+}
+
+/** The place of the model that a typed text means: the one of this id, else the first that has it in id or name. */
+function findTyped(models: readonly ModelCatalogEntry[], typed: string): number {
+  const text = typed.trim().toLowerCase();
+  if (!text) return -1;
+  const exact = models.findIndex(({ id }) => id.toLowerCase() === text);
+  if (exact >= 0) return exact;
+  return models.findIndex(({ id, displayName }) => `${id}\n${displayName}`.toLowerCase().includes(text));
 }
 
 function showInList(entry: HTMLElement | null): void {

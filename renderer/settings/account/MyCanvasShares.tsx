@@ -69,9 +69,7 @@ function Share({ share }: { share: CanvasTemplateSummary }) {
         <small className="tl-one-line">
           {share.categoryName} · {date}
         </small>
-        {share.reviewStatus === 'rejected' && share.rejectReason && (
-          <small className="tl-one-line">{share.rejectReason}</small>
-        )}
+        {share.reviewStatus === 'rejected' && share.rejectReason && <small>{share.rejectReason}</small>}
       </span>
       <span className={`my-canvas-shares__badge--${share.reviewStatus}`}>
         <Badge tone={STATUS_TONES[share.reviewStatus]}>

@@ -16,9 +16,9 @@ export async function signIn(email: string, password: string, fallback: string):
   await fetchNewApiCredentials();
 }
 
-/** This window is signed out in any case, also when the service does not answer. */
-export async function signOut(): Promise<void> {
-  await appBridge.account.supabaseLogout().catch(() => {});
+/** Signed out at once and in any case: the service may take long to answer, or not answer at all. */
+export function signOut(): void {
+  appBridge.account.supabaseLogout().catch(() => {});
   useProjectStore.getState().clearAccount();
 }
 

@@ -34,7 +34,10 @@ export function ServiceAccess(props: ServiceAccessProps) {
         }}
       />
       <div className="settings-fields">
-        <Field label={t('settings.apiKey')} error={check.reason}>
+        <Field
+          label={t('settings.apiKey')}
+          error={check.verdict === 'failed' && (check.reason || t('settings.notAccepted'))}
+        >
           <KeyInput
             label={`${t(`settings.${service}`)} ${t('settings.apiKey')}`}
             value={apiKey}
