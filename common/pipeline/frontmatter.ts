@@ -3,7 +3,7 @@ import { presentFields } from '../json';
 export type FrontmatterValue = string | number | boolean | string[];
 
 /** Splits a document into the lines of its header and its body. */
-export const FRONTMATTER_PATTERN = /^---\s*\n([\s\S]*?)\n---\s*\n?([\s\S]*)$/;
+export const FRONTMATTER_PATTERN = /^---\s*\n([\s\S]*?)\n---[^\S\u3000]*([\s\S]*)$/;
 
 /** Reads the small part of YAML that documents use here: a key, a colon and a value on each line. */
 export function parseFrontmatterYaml(header: string): Record<string, FrontmatterValue> {

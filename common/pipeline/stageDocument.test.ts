@@ -35,6 +35,10 @@ test('a document without a header is an imported one', () => {
   });
 });
 
+test('the first paragraph keeps the two wide blanks it begins with', () => {
+  expect(parseStageDocument(composeStageDocument({}, '\n　　从前 ')).content).toBe('　　从前');
+});
+
 test('a composed document has one form and reads back', () => {
   const header = { stage: 'script', status: 'ready', affects: ['storyboard'], inputHash: '' };
   const text = composeStageDocument(header, '\n\n# Hi\n\n---\n\nmore \n\n');

@@ -38,7 +38,7 @@ export function parseStageDocument(raw: string, now = new Date().toISOString()):
     if (values[key]) frontmatter[key] = text(key);
   }
   if (Array.isArray(values.affects)) frontmatter.affects = values.affects;
-  return { frontmatter, content: body.trim(), raw };
+  return { frontmatter, content: trimBody(body), raw };
 }
 
 export function composeStageDocument(header: object, body: string): string {
@@ -67,7 +67,12 @@ export function changeStageDocument(
 }
 
 function joinDocument(header: string, body: string): string {
-  return `---\n${header}\n---\n\n${body.trim()}\n`;
+  return `---\n${header}\n---\n\n${trimBody(body)}\n`;
+}
+
+/** Chinese paragraphs begin with two wide blanks, which belong to the text. */
+function trimBody(body: string): string {
+  return body.replace(/^[^\S\u3000]+/, '').trimEnd();
 }
 
 export function stripMdExtension(fileName: string): string {

@@ -1,7 +1,14 @@
 import type { NavigateFunction } from 'react-router';
 import { messageOf } from '../../common/errors';
 import { serializeFrontmatterYaml } from '../../common/pipeline';
-import { type OpenedFile, projectRoutes, structuredFileKind, useProjectStore } from '../stores';
+import {
+  type OpenedFile,
+  projectRoutes,
+  structuredFileKind,
+  textKey,
+  useProjectStore,
+  useUnsavedTexts,
+} from '../stores';
 
 interface DocumentPlace {
   projectId: string;
@@ -42,8 +49,9 @@ export function openJsonDocument(document: DocumentToOpen): Promise<boolean> {
 async function openDocument(document: DocumentToOpen, kind: string): Promise<boolean> {
   const { projectId, relativePath: path, episodeId, displayName: name, navigate } = document;
   const answer = await appBridge.file.readFile({ path, projectId, episodeId }).catch(() => undefined);
-  if (!answer?.success) return false;
-  const { content } = answer.data;
+  const isTyped = useUnsavedTexts.getState().keys.includes(textKey({ projectId, path, episodeId }));
+  if (!answer?.success && !isTyped) return false;
+  const content = answer?.success ? answer.data.content : '';
   showFile(projectId, { path, name, kind, content, savedContent: content, episodeId }, navigate);
   return true;
 }

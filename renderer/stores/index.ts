@@ -17,7 +17,7 @@ export * from './documents/documentNames';
 export * from './documents/documentTimes';
 export * from './documents/episodeDocuments';
 export { invalidateProjectDocuments, listProjectDocuments } from './documents/projectDocuments';
-export { textKey, useUnsavedTexts } from './documents/useUnsavedTexts';
+export { textKey, unsavedWithoutFile, useUnsavedTexts } from './documents/useUnsavedTexts';
 export { findNewestVersion } from './findNewestVersion';
 export * from './folders';
 export { latestOnly } from './latestOnly';

@@ -5,17 +5,17 @@ export type Loaded<Value> =
 
 /** What a request brings while a component shows it. It is sent once for each `key`. */
 export function useLoaded<Value>(key: unknown, load: (signal: AbortSignal) => Promise<Value>): Loaded<Value> {
-  const [loaded, setLoaded] = useState<Loaded<Value>>({ state: 'loading' });
+  const [settled, setSettled] = useState<{ key: unknown; loaded: Loaded<Value> }>();
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key says what is loaded
   useEffect(() => {
     const gone = new AbortController();
-    const settle = (next: Loaded<Value>) => gone.signal.aborted || setLoaded(next);
-    setLoaded({ state: 'loading' });
+    const settle = (loaded: Loaded<Value>) => gone.signal.aborted || setSettled({ key, loaded });
     load(gone.signal).then(
       (value) => settle({ state: 'ready', value }),
       (error) => settle({ state: 'failed', error }),
     );
     return () => gone.abort();
   }, [key]);
-  return loaded;
+  // What the key before has brought is never shown under the new one, not even for a moment.
+  return settled && Object.is(settled.key, key) ? settled.loaded : { state: 'loading' };
 }

@@ -79,7 +79,7 @@ test('unsaved text outlives everything that happens around it', async () => {
   await main.click('.ProseMirror h1');
   await main.page.keyboard.press('End');
   await main.page.keyboard.type('?');
-  const draft = join(harbour, '.drafts/script.md.json');
+  const draft = join(harbour, '.drafts/script.md/draft.json');
   await vi.waitFor(() => expect(readFileSync(draft, 'utf8')).toContain('harbour!?'), 5000);
   const browser = await main.page.browser().target().createCDPSession();
   browser.send('Browser.crash').catch(() => {});
@@ -110,6 +110,7 @@ test('every kind of file shows what is in it', async () => {
     'audio/tone.wav': tone(2),
     'documents/lines.srt': subtitles,
     'documents/paper.pdf': await paper.save(),
+    'documents/broken.pdf': 'no paper',
     'documents/deck.pptx': new Uint8Array((await deck.write({ outputType: 'arraybuffer' })) as ArrayBuffer),
   };
   for (const [name, content] of Object.entries(files)) {
@@ -137,6 +138,7 @@ test('every kind of file shows what is in it', async () => {
   );
   await view('tone.wav', () => main.waitFor('[role="dialog"] ::-p-text(/ 00:02)'));
   await view('lines.srt', () => main.waitFor('[role="dialog"] ::-p-text(雾散了)'));
+  await view('broken.pdf', () => main.waitFor('[role="dialog"] ::-p-text(无法打开 PDF 文件)'));
   await view('deck.pptx', () => main.waitFor('[role="dialog"] ::-p-text(灯塔亮了)'));
   await view('paper.pdf', () =>
     until(() => {

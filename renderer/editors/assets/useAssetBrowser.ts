@@ -46,7 +46,8 @@ export function useAssetBrowser({
     episodeId,
     hasAnchors: isSeries,
   });
-  const source = { episode, exports }[filter as string] ?? main;
+  const source =
+    { episode, exports, anchors: main.state === 'ready' ? anchors : main }[filter as string] ?? main;
   const assets = listPickableAssets(
     {
       project: assetsOf(main),

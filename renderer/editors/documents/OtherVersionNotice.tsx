@@ -1,11 +1,13 @@
 import { FileDiff } from 'lucide-react';
-import { useState } from 'react';
+import { lazy, Suspense, useState } from 'react';
 import { useTranslation } from '../../language';
-import { Button, Dialog, Notice } from '../../widgets';
+import { Button, Dialog, Notice, Spinner } from '../../widgets';
 import type { TextDocument } from './TextDocument';
 import type { TextSource } from './TextSource';
 import { useTextDocuments } from './useTextDocuments';
 import './OtherVersionNotice.css';
+
+const TextComparison = lazy(() => import('./TextComparison'));
 
 /** Tells that a file changed under unsaved typing, and lets its user choose between the two texts. */
 export function OtherVersionNotice({ source, document }: { source: TextSource; document: TextDocument }) {
@@ -33,46 +35,19 @@ export function OtherVersionNotice({ source, document }: { source: TextSource; d
           width={980}
           onClose={() => setComparing(false)}
         >
-          <div className="other-version__columns">
-            <Version title={t('fileEditor.otherVersion.typed')} text={content} other={otherContent}>
-              <Button tone="primary" onClick={() => choose('typed')}>
-                {t('fileEditor.otherVersion.keepTyped')}
-              </Button>
-            </Version>
-            <Version title={t('fileEditor.otherVersion.file')} text={otherContent} other={content}>
-              <Button onClick={() => choose('file')}>{t('fileEditor.otherVersion.takeFile')}</Button>
-            </Version>
-          </div>
+          <Suspense fallback={<Spinner />}>
+            <TextComparison
+              typed={content}
+              file={otherContent}
+              onKeepTyped={(text) => {
+                useTextDocuments.getState().type(source, text);
+                choose('typed');
+              }}
+              onTakeFile={() => choose('file')}
+            />
+          </Suspense>
         </Dialog>
       )}
     </div>
-  );
-}
-
-interface VersionProps {
-  title: string;
-  text: string;
-  other: string;
-  children: React.ReactNode;
-}
-
-function Version({ title, text, other, children }: VersionProps) {
-  const otherLines = new Set(other.split('\n').map((line) => line.trim()));
-  return (
-    <section className="other-version__column">
-      <header>
-        <h3>{title}</h3>
-        {children}
-      </header>
-      <pre>
-        {text.split('\n').map((line, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: the lines stay as they are
-          <span key={index} data-differs={(line.trim() !== '' && !otherLines.has(line.trim())) || undefined}>
-            {line}
-            {'\n'}
-          </span>
-        ))}
-      </pre>
-    </section>
   );
 }

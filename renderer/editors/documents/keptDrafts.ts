@@ -50,7 +50,8 @@ async function writeDraft(key: string, draft: Draft | undefined): Promise<void> 
 /** In a hidden folder of the project: what the browser keeps itself can be a minute old when it ends by force. */
 function draftFile(key: string): { projectId: string; path: string } {
   const [projectId = '', ...names] = key.split(/[/\\:]+/);
-  return { projectId, path: `${[FOLDER, ...names].join('/')}.json` };
+  // A folder for each: a name of 80 Chinese characters leaves no room for an ending.
+  return { projectId, path: [FOLDER, ...names, 'draft.json'].join('/') };
 }
 
 globalThis.addEventListener?.('pagehide', writeDrafts);

@@ -10,6 +10,7 @@ import { type ChangeSpec, Compartment, EditorState, Transaction } from '@codemir
 import { oneDark } from '@codemirror/theme-one-dark';
 import { EditorView, highlightActiveLineGutter, keymap, lineNumbers } from '@codemirror/view';
 import { useEffect, useRef } from 'react';
+import { takeLineEnds } from '../documents/lineEnds';
 import { codeEditorLanguageSupport } from './codeEditorLanguageSupport';
 import './CodeEditor.css';
 
@@ -58,7 +59,7 @@ export default function CodeEditor({ value, onChange, filePath, readOnly = false
         EditorView.updateListener.of(({ docChanged, transactions, state }) => {
           const isOwn = transactions.some((change) => change.annotation(Transaction.remote));
           if (docChanged && !isOwn)
-            latest.current.onChange(withLineEnds(state.sliceDoc(), latest.current.value));
+            latest.current.onChange(takeLineEnds(state.sliceDoc(), latest.current.value));
         }),
       ],
     });
@@ -92,9 +93,4 @@ function difference(before: string, after: string): ChangeSpec {
   let same = 0;
   while (same < shorter - from && before.at(-1 - same) === after.at(-1 - same)) same += 1;
   return { from, to: before.length - same, insert: after.slice(from, after.length - same) };
-}
-
-/** The editor counts in "\n"; a file keeps the ends that its lines have. */
-function withLineEnds(text: string, file: string): string {
-  return file.includes('\r\n') ? text.replaceAll('\n', '\r\n') : text;
 }

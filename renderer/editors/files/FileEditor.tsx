@@ -1,6 +1,7 @@
 import { FileX2, X } from 'lucide-react';
 import { lazy, type ReactNode, Suspense, useMemo, useState } from 'react';
 import { Navigate, useNavigate } from 'react-router';
+import { FRONTMATTER_PATTERN } from '../../../common/pipeline';
 import { useTranslation } from '../../language';
 import { type OpenedFile, projectRoutes, useProjectStore } from '../../stores';
 import {
@@ -132,6 +133,7 @@ function TextPage(place: Place) {
   const [isLeaving, setLeaving] = useState(false);
   const isUnsavedText = isUnsaved(document);
   const isSpec = file.kind === 'visual-spec';
+  const [, , body] = FRONTMATTER_PATTERN.exec(content) ?? [];
   const { save, discard, type } = useTextDocuments.getState();
 
   async function store(): Promise<boolean> {
@@ -180,6 +182,7 @@ function TextPage(place: Place) {
         foot={
           <>
             <span>{t('fileEditor.characters', { count: content.length })}</span>
+            {body && <span>{t('fileEditor.withoutHeader', { count: body.trim().length })}</span>}
             {isUnsavedText && <span>{t('fileEditor.unsavedChanges')}</span>}
           </>
         }

@@ -2,12 +2,17 @@ import type { Node } from '@milkdown/kit/prose/model';
 import { FRONTMATTER_NODE_TYPE } from './frontmatter';
 
 /** The top blocks of a document as Markdown, each written once and again only when it has changed. */
-export function createBlockWriter(serialize: (doc: Node) => string): (doc: Node) => string[] {
+export function createBlockWriter(
+  serialize: (doc: Node) => string,
+  parse: (markdown: string) => Node,
+): (doc: Node) => string[] {
   const written = new WeakMap<Node, string>();
+  const simplify = createSimplifier(parse);
 
   function writeBlocks(doc: Node, blocks: Node[]): string {
     // A line of a hard blank is a line.
-    return serialize(doc.type.create(null, blocks)).replace(/^\n+|\n+$/g, '');
+    const text = serialize(doc.type.create(null, blocks)).replace(/^\n+|\n+$/g, '');
+    return simplify(text);
   }
 
   return (doc) => {
@@ -33,3 +38,28 @@ export function createBlockWriter(serialize: (doc: Node) => string): (doc: Node)
 }
 
 const isList = (block: Node) => /_list$/.test(block.type.name);
+
+/**
+ * The kit escapes every sign that could ever mean something. Agents and the tables of the canvas read the file too,
+ * and look for "#旅行" or "图_1": so only what would be read as something else stays escaped.
+ */
+function createSimplifier(parse: (markdown: string) => Node): (block: string) => string {
+  const cells = new Map<string, string>();
+
+  function simplify(text: string): string {
+    const plain = text.replace(/\\([!-/:-@[\]-`{}~])/g, '$1');
+    return plain === text || !parse(plain).eq(parse(text)) ? text : plain;
+  }
+
+  function simplifyCell(cell: string): string {
+    if (!cell.includes('\\')) return cell;
+    const text = cell.trim();
+    const plain = cells.get(text) ?? simplify(text);
+    cells.set(text, plain);
+    return cell.replace(text, () => plain.padEnd(text.length));
+  }
+
+  // A table can be long, and its cells mean nothing to each other.
+  return (block) =>
+    block.startsWith('|') ? block.replace(/(?:\\.|[^\\|\n])+/g, simplifyCell) : simplify(block);
+}

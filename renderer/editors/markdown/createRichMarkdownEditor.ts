@@ -7,6 +7,7 @@ import { $prose } from '@milkdown/kit/utils';
 import { type BuildOptions, buildEditor } from './buildEditor';
 import { createBlockWriter } from './createBlockWriter';
 import { insertBlocks, leaveSelection, replaceDocument } from './documentChanges';
+import { addDocumentDialect } from './documentDialect';
 import { frontmatterPlugins } from './frontmatter';
 import { keepUntouchedBlocks } from './keepUntouchedBlocks';
 
@@ -54,6 +55,7 @@ export async function createRichMarkdownEditor(options: Options) {
   const builder = buildEditor(options);
   const { editor } = builder;
   editor.use(follow);
+  addDocumentDialect(editor);
   if (options.enableFrontmatter) editor.use(frontmatterPlugins);
   // An empty paragraph is no "<br />", least of all in the cells of a table that others read.
   await editor.remove(remarkPreserveEmptyLinePlugin);
@@ -67,7 +69,7 @@ export async function createRichMarkdownEditor(options: Options) {
 
   const ctx = editor.ctx;
   const view = ctx.get(editorViewCtx);
-  const blocksOf = createBlockWriter(ctx.get(serializerCtx));
+  const blocksOf = createBlockWriter(ctx.get(serializerCtx), ctx.get(parserCtx));
   remember(options.content);
   options.onStateChange(view.state);
 

@@ -41,9 +41,18 @@ test.each<[string, (blocks: string[]) => string[], string]>([
 
 test.each([
   ['blank lines', 'A\n\n\n\nB\n\n\nC', 'A\n\n\n\nB!\n\n\nC'],
+  ['a mark of order', '\ufeffA\n\nB\n\nC\n', '\ufeffA\n\nB!\n\nC\n'],
   ['line ends', 'A\r\n\r\nB\r\n\r\nC\r\n', 'A\r\n\r\nB!\r\n\r\nC\r\n'],
 ])('%s around a changed block stay', (_, source, text) => {
   expect(keepUntouchedBlocks(source, ['A', 'B', 'C'])(['A', 'B!', 'C'])).toBe(text);
+});
+
+test.each([
+  ['a title made plain text', '# A\nB\n', ['# A', 'B'], ['A', 'B'], 'A\n\nB\n'],
+  ['an emptied point', 'A\n- b\n', ['A', '* b'], ['A', '*'], 'A\n\n*\n'],
+  ['a title written on', '# A\nB\n', ['# A', 'B'], ['# A!', 'B'], '# A!\nB\n'],
+])('%s does not run into its neighbour', (_, source, blocks, later, text) => {
+  expect(keepUntouchedBlocks(source, blocks)(later)).toBe(text);
 });
 
 test('two lists in a row are one block to the editor', () => {

@@ -11,9 +11,12 @@ const reader = unified().use(remarkParse).use(remarkGfm).use(remarkFrontmatter);
  * every block that nobody touched still reads as it did in the source.
  */
 export function keepUntouchedBlocks(
-  source: string,
+  file: string,
   blocks: readonly string[],
 ): (later: readonly string[]) => string {
+  // Some Windows programs begin a file with this sign. It is no part of the text, and no reader counts it.
+  const mark = file.startsWith('\ufeff') ? '\ufeff' : '';
+  const source = file.slice(mark.length);
   const isUntouched = (later: readonly string[]) =>
     later.length === blocks.length && later.every((block, index) => block === blocks[index]);
   const { places, definitions } = readPlaces(source);
@@ -27,7 +30,10 @@ export function keepUntouchedBlocks(
     let next = 0;
     for (const [index, block] of later.entries()) {
       const known = blocks[next] === block ? next : firstPlaces.get(block);
-      const isChanged = known === undefined && blocks[next + 1] === later[index + 1];
+      const isChanged =
+        known === undefined &&
+        blocks[next + 1] === later[index + 1] &&
+        beginningOf(blocks[next]) === beginningOf(block);
       const place = isChanged ? next : known;
       text += (place === next && originals[next]?.gap) || (text && '\n\n');
       text += (known !== undefined && originals[known]?.text) || block;
@@ -40,10 +46,15 @@ export function keepUntouchedBlocks(
   }
 
   return (later) => {
-    if (isUntouched(later)) return source;
-    const text = join(later);
+    if (isUntouched(later)) return file;
+    const text = mark + join(later);
     return source.includes('\r\n') ? text.replace(/\r?\n/g, '\r\n') : text;
   };
+}
+
+/** What lets a block stand right under another: a title that becomes plain text needs a blank line between. */
+function beginningOf(block = ''): string {
+  return /^(?:[#>|`<]|\*{3}$|(?:[*+-]|\d+[.)]) (?=\S))?/m.exec(block)![0];
 }
 
 interface Place {

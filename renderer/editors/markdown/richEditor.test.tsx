@@ -70,6 +70,23 @@ test('what is inserted never replaces what is selected', async () => {
   expect(heard.at(-1)).toBe('Fog\n\n![a](a.png)\n');
 });
 
+test.each([
+  '**重点：**内容，先 3~5 秒，再 10~15 秒',
+  '#旅行 图_1 [场景] 3*4',
+  '| a | b      |\n| - | ------ |\n| 1 | 雾<br>海 |',
+  '* a\n\n  *\n* b',
+])('%s is written as it was read', async (markdown) => {
+  const { editor, heard } = await open('');
+  editor.insertMarkdown(markdown);
+  expect(heard.at(-1)?.trim()).toBe(markdown);
+});
+
+test('a short row of a table is filled up at its end', async () => {
+  const { editor, heard } = await open('');
+  editor.insertMarkdown('| a | b |\n| - | - |\n| 1 |');
+  expect(heard.at(-1)).toContain('| 1 |   |');
+});
+
 test('a caption is stored at its last letter', async () => {
   const { heard } = await open('![a](a.png "b")\n');
   const caption = document.querySelector<HTMLInputElement>('.caption-input')!;
@@ -89,14 +106,15 @@ test.each([
   ['Bullet list', '* word'],
   ['Numbered list', '1. word'],
   ['Task list', '* [ ] word'],
+  ['Task list', '* [ ] &#x20;', ''],
   ['Quote', '> word'],
   ['Code block', '```\nword\n```'],
   ['Table', '| :- | :- | :- |'],
   ['Divider', '***'],
-])('the bar makes a %s', async (name, markdown) => {
+])('the bar makes a %s', async (name, markdown, content = 'word') => {
   setUiLanguage('en');
   const onChange = vi.fn();
-  const shown = await renderForTest(<RichMarkdownEditorInner content="word" onChange={onChange} />);
+  const shown = await renderForTest(<RichMarkdownEditorInner content={content} onChange={onChange} />);
   await vi.waitFor(async () => {
     await act(() => new Promise((resolve) => setTimeout(resolve, 10)));
     shown.button(name);

@@ -1,10 +1,10 @@
 import { type ProjectAsset, projectFilePageUrl, toPageUrl, toProjectAssetUrl } from '../../../common/assets';
 import { messageOf } from '../../../common/errors';
+import { decodeText } from '../../../common/text';
 import { useTranslation } from '../../language';
 import { isExportAsset, useLoaded } from '../../stores';
 import { Badge, fetchMediaBytes } from '../../widgets';
 import { DocumentPreview } from './DocumentPreview';
-import { decodeText } from './decodeText';
 import { documentMimeType } from './documentKinds';
 import { MediaView } from './MediaView';
 import { parseSrt } from './parseSrt';

@@ -1,10 +1,10 @@
-import { TriangleAlert } from 'lucide-react';
 import { lazy, Suspense } from 'react';
 import { toPageUrl } from '../../../common/assets';
 import { messageOf } from '../../../common/errors';
 import { useTranslation } from '../../language';
 import { useLoaded } from '../../stores';
-import { EmptyState, Spinner } from '../../widgets';
+import { Spinner } from '../../widgets';
+import { BrokenDocument } from './BrokenDocument';
 import { documentKind } from './documentKinds';
 import { OfficeDocumentViewer } from './OfficeDocumentViewer';
 import './DocumentPreview.css';
@@ -25,13 +25,7 @@ export function DocumentPreview({ assetUrl, fileName, mimeType, onReveal }: Docu
   const loading = <Spinner label={t('previews.loadingDocument')} />;
   if (loaded.state === 'loading') return <div className="document-preview">{loading}</div>;
   if (loaded.state === 'failed') {
-    return (
-      <EmptyState
-        icon={<TriangleAlert size={24} />}
-        title={t('previews.failed')}
-        text={messageOf(loaded.error, 'Failed to load document')}
-      />
-    );
+    return <BrokenDocument reason={messageOf(loaded.error, 'Failed to load document')} />;
   }
   const kind = documentKind(mimeType, fileName);
   return (

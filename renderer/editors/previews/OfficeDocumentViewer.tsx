@@ -1,8 +1,8 @@
 import { FileQuestion, FolderOpen } from 'lucide-react';
 import { lazy, Suspense } from 'react';
+import { decodeText } from '../../../common/text';
 import { useTranslation } from '../../language';
 import { Button, EmptyState, Spinner } from '../../widgets';
-import { decodeText } from './decodeText';
 
 // Each reader is large and for one kind of file.
 const WordPreview = lazy(() => import('./WordPreview'));

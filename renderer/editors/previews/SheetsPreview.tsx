@@ -1,10 +1,12 @@
 import { useState } from 'react';
 import readWorkbook from 'read-excel-file/browser';
+import { decodeText } from '../../../common/text';
 import { useTranslation } from '../../language';
 import { useLoaded } from '../../stores';
-import { Notice, Spinner, Tabs } from '../../widgets';
-import { decodeText } from './decodeText';
+import { Spinner, Tabs } from '../../widgets';
+import { BrokenDocument } from './BrokenDocument';
 import { parseCsv } from './parseCsv';
+import { writeCell } from './writeCell';
 
 const MAX_ROWS = 1000;
 
@@ -21,7 +23,7 @@ export default function SheetsPreview({ bytes, isCsv }: { bytes: ArrayBuffer; is
     isCsv ? [{ sheet: '', data: parseCsv(decodeText(bytes)) }] : readWorkbook(new Blob([bytes])),
   );
 
-  if (read.state === 'failed') return <Notice tone="danger">{String(read.error)}</Notice>;
+  if (read.state === 'failed') return <BrokenDocument />;
   if (read.state === 'loading') return <Spinner />;
   const sheets = read.value;
   const rows = sheets[Number(shown)]?.data ?? [];
@@ -56,9 +58,4 @@ export default function SheetsPreview({ bytes, isCsv }: { bytes: ArrayBuffer; is
       )}
     </div>
   );
-}
-
-function writeCell(cell: unknown): string {
-  if (cell instanceof Date) return cell.toISOString().slice(0, 10);
-  return cell === null || cell === undefined ? '' : String(cell);
 }

@@ -1,13 +1,13 @@
 import { renderAsync } from 'docx-preview';
 import { useEffect, useRef, useState } from 'react';
-import { Notice } from '../../widgets';
+import { BrokenDocument } from './BrokenDocument';
 
 const SAFE_LINK = /^(https?:|mailto:|#)/i;
 
 /** A Word document as pages. */
 export default function WordPreview({ bytes }: { bytes: ArrayBuffer }) {
   const page = useRef<HTMLDivElement>(null);
-  const [error, setError] = useState<string>();
+  const [isBroken, setBroken] = useState(false);
 
   useEffect(() => {
     // A later document gets a container of its own: drawing cannot be stopped.
@@ -20,7 +20,10 @@ export default function WordPreview({ bytes }: { bytes: ArrayBuffer }) {
         disarmLinks(container);
         shrinkToFit(container);
       })
-      .catch((failure) => setError(String(failure)));
+      .catch((error) => {
+        console.warn('[WordPreview]', error);
+        setBroken(true);
+      });
     return () => {
       fitting.disconnect();
       container.remove();
@@ -29,7 +32,7 @@ export default function WordPreview({ bytes }: { bytes: ArrayBuffer }) {
 
   return (
     <>
-      {error && <Notice tone="danger">{error}</Notice>}
+      {isBroken && <BrokenDocument />}
       <div ref={page} className="word-preview" />
     </>
   );

@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
-import { decodeText } from './decodeText';
+import { decodeText } from '../../../common/text';
 import { documentKind, documentMimeType } from './documentKinds';
 import { parseCsv } from './parseCsv';
 import { parseSrt } from './parseSrt';
 import { chooseExport } from './useExports';
+import { writeCell } from './writeCell';
 
 test('subtitles: the readable entries, in their order', () => {
   const file = [
@@ -31,6 +32,17 @@ test.each([
   ['', []],
 ])('CSV %j', (text, rows) => {
   expect(parseCsv(text)).toEqual(rows);
+});
+
+test.each([
+  [new Date('2024-01-15T00:00:00Z'), '2024-01-15'],
+  [new Date('2024-01-15T15:29:59.999Z'), '2024-01-15 15:30'],
+  [new Date('1899-12-30T15:30:05Z'), '15:30:05'],
+  [new Date('1899-12-30T00:00:00Z'), '00:00'],
+  [0.1 + 0.2, '0.3'],
+  [null, ''],
+])('the cell %s reads %s', (cell, text) => {
+  expect(writeCell(cell)).toBe(text);
 });
 
 test('texts of older Chinese programs are read too', () => {

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { type ProjectAsset, projectFilePageUrl, toPageUrl, toProjectAssetUrl } from '../../../common/assets';
 import type { t as translate } from '../../language';
 import { assetTypeBadge, isExportAsset } from '../../stores';
@@ -8,14 +9,8 @@ import './renderAssetThumbnail.css';
 /** An asset in a list: its picture, a still, a wave or the name of its kind. */
 export function renderAssetThumbnail(projectId: string, asset: ProjectAsset, t: typeof translate) {
   if (asset.type === 'image') {
-    return (
-      <img
-        className="asset-thumbnail"
-        loading="lazy"
-        alt=""
-        src={toPageUrl(toProjectAssetUrl(projectId, asset))}
-      />
-    );
+    const url = toPageUrl(toProjectAssetUrl(projectId, asset));
+    return <PictureThumbnail key={url} url={url} />;
   }
   if (asset.type === 'video') {
     const src = isExportAsset(asset) ? projectFilePageUrl(projectId, asset.path) : undefined;
@@ -25,5 +20,21 @@ export function renderAssetThumbnail(projectId: string, asset: ProjectAsset, t: 
     <span className="asset-thumbnail asset-thumbnail--tile">
       {asset.type === 'audio' ? <StaticWaveform /> : assetTypeBadge(asset.type)}
     </span>
+  );
+}
+
+function PictureThumbnail({ url }: { url: string }) {
+  const [isBroken, setBroken] = useState(false);
+  if (isBroken)
+    return <span className="asset-thumbnail asset-thumbnail--tile">{assetTypeBadge('image')}</span>;
+  return (
+    <img
+      className="asset-thumbnail"
+      loading="lazy"
+      decoding="async"
+      alt=""
+      src={url}
+      onError={() => setBroken(true)}
+    />
   );
 }

@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { ipcOk } from '../../../bridge';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { ipcFail, ipcOk } from '../../../bridge';
 import type { ProjectRecord } from '../../../common/project';
 import { installTestBridge } from '../../installTestBridge';
 import { setUiLanguage } from '../../language';
 import { renderForTest } from '../../renderForTest';
-import { invalidateProjectDocuments, useProjectStore } from '../../stores';
+import { invalidateProjectDocuments, textKey, useProjectStore, useUnsavedTexts } from '../../stores';
 import { documentOrderRank } from './documentOrderRank';
 import { ProjectDocumentList } from './ProjectDocumentList';
 
@@ -58,6 +58,15 @@ test('documents stand in the order of production, under their titles', async () 
     kind: 'markdown',
     name: 'My storyboard notes',
   });
+});
+
+test('unsaved text whose file is gone stays within reach', async () => {
+  useUnsavedTexts.setState({ keys: [textKey({ projectId: 'p', path: 'script.md' })] });
+  onTestFinished(() => void useUnsavedTexts.setState({ keys: [] }));
+  bridge.answer({ 'file:readFile': ipcFail('ENOENT') });
+  shown = await renderForTest(<ProjectDocumentList />);
+  await shown.click(shown.button('Creative Script'));
+  expect(useProjectStore.getState().openedFile?.path).toBe('script.md');
 });
 
 test('a burst of changes costs one request, and a folded list none until it is opened', async () => {

@@ -8,6 +8,8 @@ import {
   latestOnly,
   listProjectDocuments,
   readFrontmatterTitle,
+  unsavedWithoutFile,
+  useUnsavedTexts,
 } from '../../stores';
 
 const NO_DOCUMENTS: MarkdownDocumentList = { documents: [], fileTimestamps: {} };
@@ -61,7 +63,9 @@ export function useProjectDocuments(project: ProjectRecord, isShown: boolean) {
 
   useChangedDocuments(projectId, isShown, reload);
   const titles = useDocumentTitles(projectId, isShown ? list.documents : NO_DOCUMENTS.documents);
-  return { ...list, titles, isLoading, error, reload };
+  const unsaved = useUnsavedTexts(({ keys }) => keys);
+  const documents = [...list.documents, ...unsavedWithoutFile(projectId, unsaved, list)];
+  return { ...list, documents, titles, isLoading, error, reload };
 }
 
 /** Reloads once the documents have stopped changing; what changes unseen is caught up with when shown again. */

@@ -99,7 +99,12 @@ export function CreateProjectWizard({ onClose }: { onClose: () => void }) {
             tone="primary"
             size="large"
             disabled={isSubmitting || !isStepComplete(stepId, draft)}
-            onClick={isLast ? submit : () => move('forward')}
+            onClick={({ detail }) => {
+              // The second half of a double click is not meant for the next step, least of all to end it.
+              if (detail === 2) return;
+              if (isLast) void submit();
+              else move('forward');
+            }}
           >
             {isSubmitting && <Spinner />}
             {t(`createProject.${isSubmitting ? 'creating' : isLast ? 'create' : 'next'}`)}

@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { persist } from 'zustand/middleware';
+import type { MarkdownDocumentList } from '../../../common/project';
 import { keptFieldsStorage } from '../keptFieldsStorage';
 
 interface UnsavedTexts {
@@ -22,6 +23,19 @@ export const useUnsavedTexts = create<UnsavedTexts>()(
     { name: 'tessaloom-unsaved', storage: keptFieldsStorage(), partialize: ({ keys }) => ({ keys }) },
   ),
 );
+
+/** The documents of a project that have no file, only unsaved text: it stays within reach until it is saved. */
+export function unsavedWithoutFile(
+  projectId: string,
+  keys: readonly string[],
+  { documents }: MarkdownDocumentList,
+): MarkdownDocumentList['documents'] {
+  const start = textKey({ projectId, path: '' });
+  return keys
+    .filter((key) => key.startsWith(start) && key.endsWith('.md'))
+    .map((key) => ({ relativePath: key.slice(start.length), updatedAt: '' }))
+    .filter(({ relativePath }) => !documents.some((document) => document.relativePath === relativePath));
+}
 
 /** Names the text of a project's or an episode's file. */
 export function textKey(file: { projectId: string; path: string; episodeId?: string }): string {

@@ -37,23 +37,14 @@ test('a series opens with its first episode, which is not stored', async () => {
   expect(bridge.asked.map(([channel]) => channel)).toEqual(['project:open', 'visual-spec:read']);
 });
 
-test.each([
-  [
-    'the scope that failed',
-    { scopes: { a: { status: 'done' }, b: { status: 'failed', error: 'b broke' } } },
-    'b broke',
-  ],
-  ['the one scope asked for', { status: 'failed', error: 'lint' }, 'lint'],
-  ['the open request, when nothing failed', { status: 'done', error: 'old' }, 'cannot open'],
-  ['the open request, without a report', null, 'cannot open'],
-])('a project that does not open gives the reason of %s', async (_, report, reason) => {
+test('a project that does not open says why, whatever went wrong with it before', async () => {
   installTestBridge({
     'project:open': { success: false, error: 'cannot open' },
-    'project:getMigrationStatus': ipcOk(report) as never,
+    'project:getMigrationStatus': ipcOk({ status: 'failed', error: 'long since mended' }) as never,
   });
   const before = project('before');
   store().setActiveProject(before);
-  await expect(store().openProject('p')).rejects.toThrow(reason);
+  await expect(store().openProject('p')).rejects.toThrow('cannot open');
   expect(store().activeProject).toBe(before);
 });
 
@@ -93,6 +84,18 @@ test('a project that was made is answered although the list cannot be read', asy
     id: 'new',
   });
   expect(bridge.asked[0]?.[1]).toEqual({ topic: 'T', pipelineKind: 'video', projectType: 'general' });
+});
+
+test('a picked file is copied where it lies: no page holds a film of many gigabytes', async () => {
+  const bridge = installTestBridge({ 'asset:upload': { success: false, error: 'full' } });
+  const film = new File(['x'], 'film.mov');
+  appBridge.file.getPathForFile = (file) => (file === film ? '/films/film.mov' : '');
+  await expect(store().uploadProjectAsset('p', film, 'a.mov')).rejects.toThrow('full');
+  await expect(store().uploadProjectAsset('p', new File(['x'], 'pasted'), 'b.png')).rejects.toThrow('full');
+  expect(bridge.asked.map(([, ask]) => ask)).toEqual([
+    { projectId: 'p', fileName: 'a.mov', sourcePath: '/films/film.mov' },
+    { projectId: 'p', fileName: 'b.png', data: new Uint8Array([120]) },
+  ]);
 });
 
 test('a refused deletion changes nothing; a done one closes the project and forgets its chats', async () => {

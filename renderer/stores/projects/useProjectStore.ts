@@ -12,7 +12,6 @@ import { keptFieldsStorage } from '../keptFieldsStorage';
 import { latestOnly } from '../latestOnly';
 import { openToolWindowByKey } from '../openToolWindow';
 import { storeText } from '../storedIds';
-import { explainFailedOpen } from './explainFailedOpen';
 import {
   INITIAL_FACTS,
   KEPT_FACTS,
@@ -171,17 +170,18 @@ export const useProjectStore = create<ProjectStoreFacts & Setters & Verbs>()(
           return wasOpen;
         },
         async uploadProjectAsset(projectId, file, fileName) {
-          const data = new Uint8Array(await file.arrayBuffer());
+          // A film may be larger than a page can hold: what lies on the disk is copied there.
+          const sourcePath = appBridge.file.getPathForFile(file);
+          const content = sourcePath ? { sourcePath } : { data: new Uint8Array(await file.arrayBuffer()) };
           return dataOf(
-            await appBridge.asset.upload({ projectId, data, fileName }),
+            await appBridge.asset.upload({ projectId, fileName, ...content }),
             `Failed to upload ${fileName}`,
           );
         },
 
         async openProject(projectId) {
           const answer = await appBridge.project.open({ projectId });
-          if (!answer.success || !answer.data) throw new Error(await explainFailedOpen(projectId, answer));
-          const { migrationWarning, ...opened } = answer.data;
+          const { migrationWarning, ...opened } = dataOf(answer, `Failed to open project: ${projectId}`);
           // The project opens all the same, with its film as an older version left it.
           if (migrationWarning)
             useToastStore.getState().addToast({ message: migrationWarning, duration: 8000 });

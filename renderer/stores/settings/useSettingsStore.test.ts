@@ -135,3 +135,22 @@ test('the next account sees neither key nor usage of the one before', async () =
   useProjectStore.getState().clearAccount();
   expect(store()).toMatchObject({ newApiSource: null, newApiResolvedKey: null, newApiResolvedUrl: null });
 });
+
+test('what was asked for first counts no more when it answers last', async () => {
+  let fail = () => {};
+  const bridge = installTestBridge({
+    'settings:getNewApiUsage': async () => {
+      await new Promise<void>((resolve) => {
+        fail = resolve;
+      });
+      return { success: false, error: 'Must be logged in' };
+    },
+  });
+  const first = store().fetchNewApiUsage();
+  const usage = { quota: { remaining: 9 } } as never;
+  bridge.answer({ 'settings:getNewApiUsage': ipcOk(usage) });
+  await store().fetchNewApiUsage();
+  fail();
+  await first;
+  expect(store()).toMatchObject({ newApiUsageData: usage, usageError: null, usageLoading: false });
+});

@@ -133,7 +133,8 @@ export function UnifiedVideoPlayer({
             aria-label={t('player.seek')}
             min={0}
             max={1}
-            step={0.001}
+            // An arrow key then moves by a hundredth, in a short clip as in a long film.
+            step="any"
             value={time.total ? time.current / time.total : 0}
             onChange={({ target }) => {
               const current = Number(target.value) * time.total;

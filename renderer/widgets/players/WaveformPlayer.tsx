@@ -8,6 +8,7 @@ import { type Playback, sharedAudioPlayer } from './AudioPlayerManager';
 import { drawWaveform, LOOKS, type WaveformLook } from './drawWaveform';
 import { fetchMediaBytes } from './fetchMediaBytes';
 import { formatMinutesSeconds } from './formatMinutesSeconds';
+import { measureSound } from './measureSound';
 import { readPeaks, waveformXToRatio } from './waveform';
 import './WaveformPlayer.css';
 
@@ -21,6 +22,8 @@ interface WaveformPlayerProps {
   playbackRate?: number;
 }
 
+/** Decoded, a sound takes about 20 MB a minute: longer ones are played, but their wave stays flat. */
+const MAX_DECODED_SECONDS = 20 * 60;
 const STOPPED: Playback = { isPlaying: false, currentTime: 0 };
 
 /** A sound with its wave: plays, seeks where it is clicked, and stops whatever played before. */
@@ -133,6 +136,8 @@ function useWave(audioUrl: string, bars: number) {
 }
 
 async function decode(audioUrl: string, bars: number): Promise<{ peaks: number[]; length: number }> {
+  const seconds = await measureSound(audioUrl);
+  if (seconds > MAX_DECODED_SECONDS) return { peaks: Array<number>(bars).fill(0), length: seconds };
   const bytes = await fetchMediaBytes(audioUrl);
   const context = new AudioContext();
   try {

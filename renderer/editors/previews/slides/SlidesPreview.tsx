@@ -1,25 +1,26 @@
 import { type CSSProperties, useEffect, useState } from 'react';
 import { useTranslation } from '../../../language';
-import { Notice } from '../../../widgets';
+import { BrokenDocument } from '../BrokenDocument';
 import { readSlides, type Slide, type SlideDeck, type SlideShape, type SlideText } from './readSlides';
 import './SlidesPreview.css';
 
 /** The slides of a presentation, drawn from its file. */
 export default function SlidesPreview({ bytes }: { bytes: ArrayBuffer }) {
   const [deck, setDeck] = useState<SlideDeck>();
-  const [error, setError] = useState<string>();
+  const [isBroken, setBroken] = useState(false);
   useEffect(() => {
     let read: SlideDeck | undefined;
     try {
       read = readSlides(bytes);
       setDeck(read);
-    } catch (failure) {
-      setError(String(failure));
+    } catch (error) {
+      console.warn('[SlidesPreview]', error);
+      setBroken(true);
     }
     return () => read?.release();
   }, [bytes]);
 
-  if (error) return <Notice tone="danger">{error}</Notice>;
+  if (isBroken) return <BrokenDocument />;
   return (
     <ol className="tl-sheet slides-preview">
       {deck?.slides.map((slide, index) => (
