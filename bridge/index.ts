@@ -2,4 +2,4 @@ export { type AppBridge, type BridgeTransport, createAppBridge } from './appBrid
 export { IPC_CHANNELS } from './channels';
 export * from './envelope';
 export type { CanvasNodePatch, EventPayload, Events, FileChangeScope } from './events';
-export type { AnswerOf, AskOf, ChatHistoryUpload, Requests } from './requests';
+export type { AnswerOf, AskOf, ChatHistoryUpload, Requests, StageDocumentEntry } from './requests';

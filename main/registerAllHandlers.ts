@@ -37,7 +37,7 @@ import { registerGiphyHandlers, registerPexelsHandlers } from './stock';
 import { registerCanvasHandlers, registerImageHandlers, registerMediaTaskHandlers } from './tasks';
 import { registerUpdaterHandlers, registerVersionCheckHandler } from './updates';
 
-export interface HandlerServices {
+interface HandlerServices {
   projects: ProjectServices;
   personas: PersonaService;
   assetServer: AssetServer;

@@ -38,7 +38,6 @@ import {
 } from './settings';
 import {
   createMainWindow,
-  filterMonitoringReport,
   getMainWindow,
   initMonitoring,
   installConsoleMasking,
@@ -65,11 +64,7 @@ let isStopping = false;
 
 letMainWindowCloseWhen(() => app.isQuitting || updaterService.isInstallingUpdate());
 ignoreServiceOverrides(app.isPackaged);
-void initMonitoring({
-  enable: app.isPackaged,
-  appVersion: app.version,
-  beforeReport: filterMonitoringReport,
-});
+initMonitoring({ enable: app.isPackaged, appVersion: app.version });
 installConsoleMasking();
 // Whatever nobody waited for, or listened to, must not end the work of everybody else.
 for (const event of ['unhandledRejection', 'uncaughtException'] as const) {
@@ -181,7 +176,7 @@ function handleBeforeQuit(event: QuitEvent): void {
 }
 
 async function stopServices(): Promise<void> {
-  // What is still coming to life could not be stopped.
+  // What is still starting cannot be stopped yet.
   await starting?.catch(() => undefined);
   const stop = async (end: () => unknown) => end();
   await Promise.allSettled([saveWindowBounds(getMainWindow()), fileWatcher.stopAll(), exportSync.stopAll()]);

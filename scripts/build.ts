@@ -1,4 +1,4 @@
-// Bundles the main process, its worker threads, the bridge script and the page into dist/, and the film renderer beside it.
+// Bundles the main process, its worker threads, the bridge script, the page and the film renderer into dist/.
 import { rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { type BuildOptions, build } from 'esbuild';
@@ -31,7 +31,7 @@ await Promise.all([
     splitting: true,
   }),
   bundleWorkers({ outdir: join(dist, 'workers'), sourcemap: true }),
-  buildCompositor(),
+  buildCompositor(join(dist, 'platform/compositor')),
   build({
     bundle: true,
     platform: 'browser',

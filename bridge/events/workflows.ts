@@ -1,7 +1,7 @@
 import type { WorkflowTaskEvent } from '../../common/workflow';
 
 /** The orchestrator hands work to an agent, or gets it back. */
-export interface DelegationPayload {
+interface DelegationPayload {
   agentId: string;
   status: 'start' | 'complete';
   /** With "complete"; a missing one counts as "success". */

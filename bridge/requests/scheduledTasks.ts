@@ -7,10 +7,10 @@ import type {
 } from '../../common/schedule';
 import type { IpcResult } from '../envelope';
 
-export type NewScheduledTask = Pick<ScheduledTask, 'type' | 'name' | 'cron' | 'prompt' | 'config'> & {
+type NewScheduledTask = Pick<ScheduledTask, 'type' | 'name' | 'cron' | 'prompt' | 'config'> & {
   enabled?: boolean;
 };
-export type ScheduledTaskChange = { taskId: string } & Partial<Omit<NewScheduledTask, 'type'>>;
+type ScheduledTaskChange = { taskId: string } & Partial<Omit<NewScheduledTask, 'type'>>;
 
 type Done = IpcResult<{ success: boolean }>;
 

@@ -2,9 +2,9 @@ import type { MediaTaskItem, MediaTaskStatus } from '../../common/tasks';
 import type { IpcFailure, IpcFlat, IpcResult } from '../envelope';
 
 /** Answered at once: the task itself is followed through the queue's events. */
-export type TaskStarted = IpcFlat<{ taskId: string }>;
+type TaskStarted = IpcFlat<{ taskId: string }>;
 /** `success` false without an error means that there was nothing to do. */
-export type TaskAnswer = { success: boolean } | IpcFailure;
+type TaskAnswer = { success: boolean } | IpcFailure;
 
 export interface TaskRequests {
   'mediaTask:getQueue': {

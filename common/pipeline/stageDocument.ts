@@ -46,8 +46,8 @@ export function composeStageDocument(header: object, body: string): string {
 }
 
 /**
- * The same document with some header values and the body changed; a value of `undefined` goes. Every other line of its
- * header stays as written.
+ * The same document with the given header values (`undefined` removes one) and body. Every other line of its header
+ * stays as written.
  */
 export function changeStageDocument(
   document: StageDocument,
@@ -60,10 +60,9 @@ export function changeStageDocument(
   for (const [key, value] of Object.entries(changes)) {
     const line = serializeFrontmatterYaml({ [key]: value });
     const at = lines.findLastIndex((known) => known.split(':', 1)[0]?.trim() === key);
-    if (at < 0) lines.push(line);
-    else lines[at] = line;
+    lines.splice(at < 0 ? lines.length : at, 1, ...(line ? [line] : []));
   }
-  return joinDocument(lines.filter((line) => line.trim() !== '').join('\n'), body);
+  return joinDocument(lines.join('\n'), body);
 }
 
 function joinDocument(header: string, body: string): string {

@@ -62,7 +62,6 @@ export function buildNarratorCharacter(now: string): SeriesCharacter {
 /** The form in which characters are written and read: known fields only, in a fixed order, none without a value. */
 export function normalizeCharacter(
   input: Partial<Omit<SeriesCharacter, 'isSystem'>> & { id: string },
-  now?: string,
 ): SeriesCharacter {
   const hasAudio =
     typeof input.referenceAudioUrl === 'string' && input.referenceAudioUrl.startsWith('asset://');
@@ -85,7 +84,7 @@ export function normalizeCharacter(
     referenceAudioUrl: hasAudio ? input.referenceAudioUrl : undefined,
     sourceVoiceId: fromCatalog ? input.sourceVoiceId : undefined,
     voiceStatus: hasAudio && input.voiceStatus === 'ready' ? 'ready' : 'missing',
-    updatedAt: input.updatedAt ?? now ?? new Date().toISOString(),
+    updatedAt: input.updatedAt ?? new Date().toISOString(),
   });
 }
 

@@ -83,7 +83,12 @@ test('a voice reference counts only as a file of the project', () => {
     sourceVoiceId: 'v1',
     voiceStatus: 'ready',
   } as const;
-  const silent = normalizeCharacter({ ...voice, name: ' ', referenceAudioUrl: 'https://a/b.mp3' }, 'now');
+  const silent = normalizeCharacter({
+    ...voice,
+    name: ' ',
+    referenceAudioUrl: 'https://a/b.mp3',
+    updatedAt: 'now',
+  });
   expect(silent).toStrictEqual({
     id: 'char-a',
     name: 'char-a',

@@ -1,3 +1,4 @@
+import { baseNameOf } from '../paths';
 import { isSeriesWorkspace, type SeriesFields } from '../series';
 
 /** The steps of planning in their order; each is the key under which its sub-agent is delegated. */
@@ -43,7 +44,7 @@ export function getPlanMarkdownFileName(key: string): PlanFileName | undefined {
 }
 
 export function isPlanMarkdownPath(path: string): boolean {
-  const name = path.slice(path.lastIndexOf('/') + 1);
+  const name = baseNameOf(path);
   return name.endsWith('.md') && Object.hasOwn(PLAN_FILE_PRIMITIVES, name);
 }
 

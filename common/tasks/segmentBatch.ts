@@ -1,7 +1,7 @@
 import { textOf } from '../json';
 import type { BackgroundTask } from './BackgroundTask';
 
-export const SEGMENT_TOOL_KINDS = ['motion-replicate', 'ai-video-edit', 'quorvel-studio'] as const;
+const SEGMENT_TOOL_KINDS = ['motion-replicate', 'ai-video-edit', 'quorvel-studio'] as const;
 export type SegmentToolKind = (typeof SEGMENT_TOOL_KINDS)[number];
 
 /** The place of a task among those that make one long film piece by piece. */

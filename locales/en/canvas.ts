@@ -643,6 +643,8 @@ export default {
       selectAudio: 'Select Audio',
       model: 'Model',
       modelAuto: 'Auto-selected',
+      modelUnavailable: 'infinitalk is not available on the current API',
+      modelListFailed: 'Failed to load models; cannot generate digital humans',
       width: 'Width',
       height: 'Height',
       duration: 'Duration',

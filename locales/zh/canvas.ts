@@ -640,6 +640,8 @@ export default {
       selectAudio: '选择音频',
       model: '模型',
       modelAuto: '已自动选择',
+      modelUnavailable: '当前 API 不支持 infinitalk 模型，无法运行数字人功能',
+      modelListFailed: '获取模型列表失败，无法运行数字人功能',
       width: '宽度',
       height: '高度',
       duration: '时长',

@@ -32,7 +32,7 @@ const VIDEOS = ['.mp4', '.mov', '.webm'];
 const VIDEO_COVER_SNAPSHOT_PROCESS = 'video/snapshot,t_1000,f_jpg,w_480,m_fast';
 const SIGNED_FOR_SEC = 3600;
 const REQUEST_MS = 30_000;
-/** Bytes a millisecond of the slowest connection that must get a film through. */
+/** In bytes a millisecond. A slower connection gets no film through. */
 const SLOWEST_UPLOAD = 100;
 const RENEW_MS = 300_000;
 

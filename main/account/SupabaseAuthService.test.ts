@@ -63,13 +63,13 @@ test('a start without the backend keeps the stored token for later', async () =>
 test('a backend that lets everybody wait for nothing is left alone for half a minute', async () => {
   await signIn();
   const restarted = new SupabaseAuthService();
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  vi.useFakeTimers({ toFake: ['Date'] });
   doubles.hosted.fail({ path: '/auth/v1/token' }, { delay: 1050, status: 504 });
   expect(await restarted.getCurrentSession()).toEqual({ loggedIn: false });
   const before = refreshes();
   expect(await restarted.getCurrentSession()).toEqual({ loggedIn: false });
   expect(refreshes()).toBe(before);
-  vi.advanceTimersByTime(30_000);
+  vi.setSystemTime(Date.now() + 30_000);
   expect((await restarted.getCurrentSession()).loggedIn).toBe(true);
 });
 
@@ -144,17 +144,4 @@ test('a new password needs the old one, and the session goes on', async () => {
   expect(user.password).toBe('new');
   user.password = 'correct horse';
   expect((await service.getCurrentSession()).loggedIn).toBe(true);
-});
-
-test('whoever signs in while a password is being changed keeps theirs', async () => {
-  await signIn();
-  const proof = { delay: 50, json: { access_token: 'proof', user: { id: '1' } } };
-  doubles.hosted.answer({ path: '/auth/v1/token' }, proof);
-  const signIns = { query: { grant_type: 'password' } };
-  const before = doubles.hosted.seen(signIns).length;
-  const changing = service.changePassword('correct horse', 'new');
-  await doubles.hosted.waitFor(signIns, before + 1);
-  await signIn();
-  expect(await changing).toEqual({ error: 'Sign in to change the password' });
-  expect(doubles.hosted.user.password).toBe('correct horse');
 });

@@ -20,7 +20,6 @@ const LONGEST_TIMER_MS = 2 ** 31 - 1;
 const SLOW_FAILURE_MS = 1000;
 const PAUSE_MS = 30_000;
 const REFRESH_FAILED = 'Failed to refresh Supabase session';
-const NOT_SIGNED_IN = 'Sign in to change the password';
 
 type Refreshed = { user: AccountUser; accessToken: string };
 
@@ -37,8 +36,8 @@ export class SupabaseAuthService {
   /** Rises with every sign-in and sign-out: what was asked for before must not come back after. */
   private era = 0;
   private renewal: NodeJS.Timeout | undefined;
-  /** While it runs, no refresh is tried. */
-  private pause: NodeJS.Timeout | undefined;
+  /** Until then no refresh is tried. */
+  private pausedUntil = 0;
   private readonly listeners = new Set<() => void>();
 
   constructor(private readonly secrets: SecretStore = secretStore) {}
@@ -109,21 +108,18 @@ export class SupabaseAuthService {
     oldPassword: string,
     newPassword: string,
   ): Promise<{ message: string } | { error: string }> {
-    const { era } = this;
     const { loggedIn, user, error } = await this.getCurrentSession();
-    if (!loggedIn || !user?.email) return { error: error ?? NOT_SIGNED_IN };
+    if (!loggedIn || !user?.email) return { error: error ?? 'Sign in to change the password' };
     // The backend may accept a new password without looking at the old one. A client of its own leaves the session alone.
     const proof = await getAnonSupabaseClient().signIn(user.email, oldPassword);
     if (proof.error) return { error: proof.error.message };
-    // Else the password of whoever has signed in meanwhile would be the one that changes.
-    if (era !== this.era) return { error: NOT_SIGNED_IN };
     const changed = await this.client.changePassword(newPassword, oldPassword);
     return changed.error ? { error: changed.error.message } : { message: 'Password updated successfully' };
   }
 
   /** One refresh at a time, shared by all who ask: its token works only once. */
   private async once(refresh: () => Promise<Refreshed | null>): Promise<Refreshed | null> {
-    if (this.pause) return null;
+    if (Date.now() < this.pausedUntil) return null;
     this.refreshing ??= refresh().finally(() => {
       this.refreshing = undefined;
     });
@@ -145,20 +141,12 @@ export class SupabaseAuthService {
     this.lastRefreshError = error?.message ?? 'No user returned from refreshed Supabase session';
     // When the backend is merely out of reach, the token stays for the next attempt.
     if (error && isRefusal(error)) await this.forget();
-    else if (performance.now() - start > SLOW_FAILURE_MS) {
-      this.pause = setTimeout(() => this.endPause(), PAUSE_MS).unref();
-    }
+    else if (performance.now() - start > SLOW_FAILURE_MS) this.pausedUntil = Date.now() + PAUSE_MS;
     return null;
-  }
-
-  private endPause(): void {
-    clearTimeout(this.pause);
-    this.pause = undefined;
   }
 
   private async keep(session: HostedSession): Promise<void> {
     this.session = session;
-    this.endPause();
     this.lastRefreshError = undefined;
     this.renewInTime();
     // Both at once, so that a sign-out in the meantime deletes both.
@@ -171,7 +159,6 @@ export class SupabaseAuthService {
   private async forget(): Promise<void> {
     this.era++;
     this.session = undefined;
-    this.endPause();
     clearTimeout(this.renewal);
     this.tellListeners();
     await Promise.all([

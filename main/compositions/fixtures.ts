@@ -7,22 +7,22 @@ import { app, ipc } from '../../platform/desktop';
 import { makeWindow } from '../../tests/askAsWindow';
 import { getProjectsDir } from '../projects';
 
-/** The program's folder of this test file. */
+/** The build of this test file. */
 const program = mkdtempSync(join(tmpdir(), 'program-'));
 
 /** The folder in which the renderer is looked for from now on; fonts and template are the real ones. */
 export function rendererFolder(): string {
   const resources = join(import.meta.dirname, '../../resources');
   vi.spyOn(app, 'folder').mockImplementation((kind) => (kind === 'resources' ? resources : program));
-  const dist = join(program, 'platform/compositor/dist');
-  mkdirSync(dist, { recursive: true });
-  writeFileSync(join(dist, '../package.json'), '{ "type": "module", "version": "1.2.3" }');
-  return dist;
+  return join(program, 'platform/compositor');
 }
 
 /** Puts a script in the renderer's place. */
 export function playRenderer(script: string): void {
-  writeFileSync(join(rendererFolder(), 'cli.js'), script);
+  const folder = rendererFolder();
+  mkdirSync(join(folder, 'dist'), { recursive: true });
+  writeFileSync(join(folder, 'package.json'), '{ "type": "module", "version": "1.2.3" }');
+  writeFileSync(join(folder, 'dist/cli.js'), script);
 }
 
 /** A home folder of the test's own, with room for projects. */

@@ -1,4 +1,5 @@
 import { type AskOf, IPC_CHANNELS, ipcOk } from '../../bridge';
+import { resolveProjectAspectRatio } from '../../common/visual-spec';
 import type { Requester } from '../../platform/desktop';
 import {
   assertCanonicalCompositionMigrated,
@@ -50,9 +51,9 @@ export function registerZeravuraruHandlers(): void {
     answer(
       'Failed to open Zeravuraru Studio',
       reported('studio.open', async (wish: Wish) => {
-        const { projectDir, episodeId } = await openWorkspace(wish);
+        const { project, projectDir, episodeId } = await openWorkspace(wish);
         const key = buildZeravuraruStudioSessionKey(wish.projectId, episodeId);
-        return ipcOk(await openStudio(projectDir, key));
+        return ipcOk(await openStudio(projectDir, key, { aspectRatio: resolveProjectAspectRatio(project) }));
       }),
     ),
   );

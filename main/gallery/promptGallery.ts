@@ -30,7 +30,7 @@ interface PromptRow {
   total_count?: number | string;
 }
 
-export interface PageRequest {
+interface PageRequest {
   page?: number;
   pageSize?: number;
 }

@@ -49,7 +49,7 @@ function readAtOnce(folder: string): ProjectRecord | null {
 async function bringUpToDate(folder: string, stored: ProjectRecord): Promise<ProjectRecord | null> {
   const project = stored.id === folder ? stored : await reconcileProjectFolderName(folder, stored);
   if (!project || project.projectType) return project;
-  // A disk that cannot be written must not empty the list, nor can a folder be moved there.
+  // On a disk that cannot be written neither type nor folder name changes, and the project is listed all the same.
   const typed = await ensureProjectType(project.id).catch(() => null);
   return typed ?? { ...project, projectType: 'general' };
 }

@@ -109,7 +109,7 @@ function setSecret(headers: Headers, name: string, value: string): void {
   try {
     headers.set(name, value);
   } catch {
-    // The reason that is told here repeats the whole value.
+    // The error itself quotes the whole value.
     throw new Error('The key holds characters that no key can have');
   }
 }

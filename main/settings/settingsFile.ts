@@ -102,7 +102,8 @@ function withDefaultPaths(settings: AppSettings): AppSettings {
 }
 
 function applyProjectsDir({ projectDir }: AppSettings): void {
-  if (textOf(projectDir)) setProjectsDir(expandHome(projectDir!));
+  const folder = textOf(projectDir);
+  if (folder) setProjectsDir(expandHome(folder));
 }
 
 /** The settings screen shows folders as "~/films", so that is what people type. */

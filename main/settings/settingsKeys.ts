@@ -46,8 +46,13 @@ function mapKeys(
     const key = keyOf(value);
     return key ? map(key, service, accountOf(key) ?? randomUUID()) : value;
   };
-  const mapNamed = (values: Record<string, string> | undefined, service: string) =>
-    mapValues(values, (value, name) => (SECRET_NAME.test(name) ? mapListed(value, service) : value));
+  const mapNamed = (values: Record<string, string> | undefined, service: string) => {
+    if (!isPlainObject(values)) return undefined;
+    const entries = Object.entries(values).map(
+      ([name, value]) => [name, SECRET_NAME.test(name) ? mapListed(value, service) : value] as const,
+    );
+    return Object.fromEntries(entries);
+  };
   mapped.proxyRoutes = settings.proxyRoutes.map((route) => ({
     ...route,
     apiKey: mapListed(route.apiKey, ROUTES_KEYCHAIN_SERVICE),
@@ -59,14 +64,6 @@ function mapKeys(
     headers: mapNamed(server.headers, TOOL_SERVERS_KEYCHAIN_SERVICE),
   }));
   return mapped;
-}
-
-function mapValues<Value, Mapped>(
-  values: Record<string, Value> | undefined,
-  map: (value: Value, name: string) => Mapped,
-): Record<string, Mapped> | undefined {
-  if (!isPlainObject(values)) return undefined;
-  return Object.fromEntries(Object.entries(values).map(([name, value]) => [name, map(value, name)]));
 }
 
 function accountOf(key: string): string | undefined {

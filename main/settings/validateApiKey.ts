@@ -1,13 +1,11 @@
 import { isKeyPlaceholder, isKeyPreview } from '../../common/settings';
 import { secretStore } from '../account';
-import { gatewayRoot, isSameOrigin, request } from '../remote';
+import { gatewayRoot, isSameOrigin, NewApiService, request } from '../remote';
 import { normalizeNewApiBaseUrl } from './baseUrl';
 import { chooseGatewayKey, refuseOtherAddress } from './chooseGatewayKey';
 import { NO_KEY, resolveNewApiCredentials } from './credentials';
 import { getSettings } from './settingsFile';
 import { DEFAULT_KEYCHAIN_ACCOUNT, WEB_SEARCH_KEYCHAIN_SERVICE } from './settingsKeys';
-
-const VALIDATION_MS = 5000;
 
 interface KeyToTest {
   apiKey?: string;
@@ -34,12 +32,7 @@ export async function validateGatewayKey({ apiKey, baseUrl }: KeyToTest): Promis
     }
     [key, address] = [resolved.apiKey, own];
   }
-  const base = normalizeNewApiBaseUrl(address);
-  const auth = { value: `Bearer ${key}`, origin: base };
-  const response = await request(`${base}/models`, { auth, within: VALIDATION_MS });
-  await response.body?.cancel();
-  // A web site that is no gateway may answer every address with its front page.
-  return response.ok && !response.headers.get('content-type')?.startsWith('text/html');
+  return new NewApiService(normalizeNewApiBaseUrl(address), key).validateKey();
 }
 
 /** Whether a search server answers a search, with the key if it wants one. */
@@ -56,7 +49,7 @@ export async function validateSearchServer({ apiKey, baseUrl }: KeyToTest): Prom
   const search = new URLSearchParams({ q: 'test', format: 'json', categories: 'general' });
   const response = await request(`${origin}/search?${search}`, {
     auth: key ? { value: `Bearer ${key}`, origin } : undefined,
-    within: VALIDATION_MS,
+    within: 5000,
   });
   const found = response.ok && (await response.json().catch(() => undefined));
   return Array.isArray(found?.results);

@@ -12,7 +12,7 @@ export interface McpStatusSummary {
 export type McpServerStatus = 'connected' | 'connecting' | 'disconnected' | 'error' | 'disabled';
 
 /** What the tray tells about. A source that fails leaves its line at zero. */
-export interface TraySources {
+interface TraySources {
   mcpStatus(): McpStatusSummary | Promise<McpStatusSummary>;
   /** Agent runs and media tasks under way. */
   backgroundCount(): number;

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { RESOURCE_ID_KEY, THREAD_ID_KEY } from './names';
 import { AgentRun, onGivenUp } from './run/AgentRun';
 import { closeDelegations } from './run/delegation';
-import { findParked, type Parking, park, unpark } from './run/parking';
+import { findParked, park, unpark } from './run/parking';
 import {
   type Answer,
   type MemoryPlace,
@@ -40,13 +40,12 @@ async function start(
   const run = new AgentRun(randomUUID(), config.memory.storage, options);
   try {
     const turn = await prepare(config, run, state, options);
-    const recalled =
-      turn && state.thread && !state.ownHistory ? config.memory.recall(state.thread.threadId) : [];
+    const recalled = state.thread && !state.ownHistory ? config.memory.recall(state.thread.threadId) : [];
     state.transcript = openTranscript(messages, recalled);
     const request = state.transcript.find((entry) => entry.kind === 'request');
     if (request) config.memory.remember(state.thread, request);
     run.emit('start', {});
-    if (turn) void drive(run, turn, options);
+    void drive(run, turn, options);
     return run.stream(state);
   } catch (error) {
     run.dispose();
@@ -69,11 +68,6 @@ async function goOn(config: AgentConfig, given: GivenAnswer, options: RunOptions
   const run = new AgentRun(runId, storage, options);
   try {
     const turn = await prepare(config, run, state, options);
-    if (!turn) {
-      giveUp(config, parking);
-      return run.stream(state);
-    }
-    if (storage.runs.parked.get(runId) !== parking) throw new Error(`Run ${runId} was given up.`);
     state.thread = memoryPlace(options) ?? state.thread;
     unpark(storage, parking);
     void drive(run, turn, options, { ...given, toolCallId: question.toolCallId });
@@ -86,17 +80,10 @@ async function goOn(config: AgentConfig, given: GivenAnswer, options: RunOptions
   }
 }
 
-/** Undefined when the run was aborted meanwhile: its stream has ended by then, however long the rest may take. */
-async function prepare(
-  config: AgentConfig,
-  run: AgentRun,
-  state: RunState,
-  options: RunOptions,
-): Promise<Turn | undefined> {
+function prepare(config: AgentConfig, run: AgentRun, state: RunState, options: RunOptions): Promise<Turn> {
   const { delegation, scorers, customContext, maxSteps, toolsets } = options;
-  const { signal, wait } = run.scope;
   const onIteration = options.onIteration?.bind(options);
-  const turn = prepareTurn(config, {
+  return prepareTurn(config, {
     state,
     scope: run.scope,
     callbacks: { delegation, onIteration, scorers, customContext },
@@ -106,12 +93,6 @@ async function prepare(
     emit: run.emit,
     settled: run.settled,
   });
-  try {
-    return await wait(turn);
-  } catch (error) {
-    if (signal.aborted) return undefined;
-    throw error;
-  }
 }
 
 /** Works by itself, in the asynchronous context of the call that started it. Never rejects. */
@@ -127,10 +108,13 @@ async function drive(run: AgentRun, turn: Turn, options: RunOptions, answer?: An
     const question = await scope.work(turn, answer);
     scope.signal.throwIfAborted();
     if (question) {
-      const { runId } = scope;
-      const parking: Parking = { runId, agentId: config.id, state, question, turn, release: () => {} };
+      const release = onGivenUp(storage, options, () => {
+        unpark(storage, parking);
+        config.memory.remember(state.thread, openStep(state) as RunEntry);
+        closeDelegations(turn);
+      });
+      const parking = { runId: scope.runId, agentId: config.id, state, question, release };
       park(config, parking);
-      parking.release = onGivenUp(storage, options, () => giveUp(config, parking));
       run.ask(question);
     } else {
       run.done(state.finishReason);
@@ -143,17 +127,6 @@ async function drive(run: AgentRun, turn: Turn, options: RunOptions, answer?: An
     span.end({ output: state.reply, error: failure });
     config.memory.idle(state);
   }
-}
-
-/** Ends a run that waits for the user, unless the next process may still get the answer. */
-function giveUp(config: AgentConfig, parking: Parking): void {
-  const { memory } = config;
-  const { closing, parked } = memory.storage.runs;
-  const { runId, state, turn } = parking;
-  if (closing.signal.aborted || parked.get(runId) !== parking) return;
-  unpark(memory.storage, parking);
-  memory.remember(state.thread, openStep(state) as RunEntry);
-  if (turn) closeDelegations(turn);
 }
 
 function memoryPlace({ memory, requestContext }: RunOptions): MemoryPlace | undefined {

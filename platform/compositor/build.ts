@@ -1,20 +1,22 @@
-// Bundles the command line into dist/: the entry script, and beside it what the pages of a film are given.
+// Bundles the command line: the entry script, and beside it what the pages of a film are given.
 import { copyFileSync, mkdirSync, readdirSync, rmSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
-import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 
 const here = import.meta.dirname;
 
-export async function buildCompositor(target = join(here, 'dist')): Promise<void> {
-  rmSync(target, { recursive: true, force: true });
+/** Writes the package of the command line into a folder of its own. */
+export async function buildCompositor(folder: string): Promise<void> {
+  rmSync(folder, { recursive: true, force: true });
+  const target = join(folder, 'dist');
   const gsap = join(target, 'assets', 'gsap');
   mkdirSync(gsap, { recursive: true });
   const source = dirname(createRequire(import.meta.url).resolve('gsap/dist/gsap.min.js'));
   for (const name of readdirSync(source)) {
     if (name.endsWith('.min.js')) copyFileSync(join(source, name), join(gsap, name));
   }
+  copyFileSync(join(here, 'package.json'), join(folder, 'package.json'));
   copyFileSync(join(here, 'src/page/player.html'), join(target, 'assets/player.html'));
   await Promise.all([
     build({
@@ -42,5 +44,3 @@ export async function buildCompositor(target = join(here, 'dist')): Promise<void
     }),
   ]);
 }
-
-if (process.argv[1] === fileURLToPath(import.meta.url)) await buildCompositor(process.argv[2]);

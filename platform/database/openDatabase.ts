@@ -1,13 +1,11 @@
 import SqliteDatabase from 'better-sqlite3';
 
 export type SqlValue = string | number | bigint | null | Uint8Array;
-export type SqlArguments =
-  readonly (SqlValue | boolean | undefined)[] | Record<string, SqlValue | boolean | undefined>;
 export type SqlRow = Record<string, unknown>;
 
 export interface SqlStatement {
   sql: string;
-  args?: SqlArguments;
+  args?: readonly (SqlValue | boolean | undefined)[];
 }
 
 export interface SqlResult<Row = SqlRow> {
@@ -50,7 +48,7 @@ export function openDatabase(file: string, options: { readonly?: boolean } = {})
     execute<Row>(statement: string | SqlStatement): SqlResult<Row> {
       const { sql, args = [] } = typeof statement === 'string' ? { sql: statement } : statement;
       const query = prepare(sql);
-      const values = bindable(args);
+      const values = args.map(toSqlValue);
       if (query.reader) return { rows: readRows(query, values) as Row[], rowsAffected: 0 };
       return { rows: [], rowsAffected: query.run(values).changes };
     },
@@ -61,7 +59,7 @@ export function openDatabase(file: string, options: { readonly?: boolean } = {})
 }
 
 /** For thousands of rows this is much quicker than the objects that the package makes. */
-function readRows(query: SqliteDatabase.Statement, values: unknown): SqlRow[] {
+function readRows(query: SqliteDatabase.Statement, values: SqlValue[]): SqlRow[] {
   const names = query.columns().map(({ name }) => name);
   const rows = query.raw().all(values) as unknown[][];
   return rows.map((cells) => {
@@ -71,11 +69,8 @@ function readRows(query: SqliteDatabase.Statement, values: unknown): SqlRow[] {
   });
 }
 
-function bindable(args: SqlArguments): unknown {
-  const value = (item: SqlValue | boolean | undefined) =>
-    item === undefined ? null : typeof item === 'boolean' ? Number(item) : item;
-  if (Array.isArray(args)) return args.map(value);
-  return Object.fromEntries(Object.entries(args).map(([name, item]) => [name, value(item)]));
+function toSqlValue(value: SqlValue | boolean | undefined): SqlValue {
+  return typeof value === 'boolean' ? Number(value) : (value ?? null);
 }
 
 /** Escapes `%`, `_` and `\` for a pattern used as `LIKE ? ESCAPE '\'`. */

@@ -18,8 +18,11 @@ export interface PageSettings {
   bridgeScript: string;
 }
 
-/** `data`: settings of this user; `resources`: what ships with the program; `program`: the program itself. */
-export type AppFolder = 'data' | 'resources' | 'temporary' | 'program';
+/**
+ * `data`: settings of this user; `resources`: what ships with the program; `program`: the program itself; `build`: the
+ * built files that run, whose main script lies one folder below.
+ */
+export type AppFolder = 'data' | 'resources' | 'temporary' | 'program' | 'build';
 
 export interface QuitEvent {
   /** Holds this quit back. Works once: the next `quit()` goes through whatever its listeners say. */

@@ -43,7 +43,6 @@ export class DesktopApp implements App {
   private lock: InstanceLock | undefined;
   private server: PageServer | undefined;
   private quitting: Promise<void> | undefined;
-  private heldOnce = false;
   private exitCode = 0;
   private restarts = false;
   private readonly beforeExit: (() => Promise<void>)[] = [];
@@ -158,6 +157,8 @@ export class DesktopApp implements App {
         return tmpdir();
       case 'program':
         return programFolder(this.parts.args[0] ?? process.cwd());
+      case 'build':
+        return dirname(dirname(this.parts.args[0] ?? process.cwd()));
       case 'resources':
         return join(this.folder('program'), 'resources');
       case 'data':
@@ -168,6 +169,7 @@ export class DesktopApp implements App {
   quit(exitCode?: number): void {
     this.exitCode = exitCode ?? this.exitCode;
     if (this.quitting) return;
+    const isFirst = !this.isQuitting;
     this.isQuitting = true;
     let held = false;
     this.events.emit('before-quit', {
@@ -175,10 +177,7 @@ export class DesktopApp implements App {
         held = true;
       },
     });
-    if (held && !this.heldOnce) {
-      this.heldOnce = true;
-      return;
-    }
+    if (held && isFirst) return;
     this.quitting = this.end();
   }
 

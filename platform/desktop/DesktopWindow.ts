@@ -8,8 +8,8 @@ import { pathsOfFiles } from './pathsOfFiles';
 import { PAGE_ORIGIN } from './server/PageServer';
 import type { Bounds, Window, WindowEvents, WindowOptions } from './Window';
 import type { LayerPage, WindowHost } from './WindowHost';
+import { WindowPlace } from './WindowPlace';
 
-const RESIZE_PAUSE_MS = 300;
 const NOTICE_MS = 5000;
 
 /**
@@ -28,13 +28,11 @@ export class DesktopWindow implements Window {
   private readonly loading = new PageLoad();
   private wanted = false;
   private visible = false;
-  private minimized = false;
   private destroyed = false;
-  private bounds: Partial<Bounds>;
+  private readonly place: WindowPlace;
   private title: string | undefined;
   private badge: Uint8Array | undefined;
   private readonly notices = new Map<string, (problem?: string) => void>();
-  private resizePause: NodeJS.Timeout | undefined;
   /** Opening, hiding and closing come one after the other. */
   private work: Promise<unknown> = Promise.resolve();
 
@@ -44,8 +42,9 @@ export class DesktopWindow implements Window {
     private readonly host: WindowHost,
     private readonly layerPage?: LayerPage,
   ) {
-    const { x, y, width, height } = options;
-    this.bounds = { x, y, width, height };
+    this.place = new WindowPlace(options, async (bounds) => {
+      if (this.page) await host.placePage(this.page, bounds);
+    });
     this.title = options.title;
     this.contents = {
       id,
@@ -58,7 +57,8 @@ export class DesktopWindow implements Window {
       '~openOutside': (address: string) => host.openOutside(address),
       '~paths': (batch: number) => this.pathsOf(batch),
       '~state': (bounds: Bounds, focused: boolean, minimized: boolean) => {
-        this.noteState(bounds, focused, minimized);
+        this.place.note(bounds, minimized);
+        this.noteFocus(focused);
       },
       '~noticed': (id: string, problem?: string) => {
         this.notices.get(id)?.(problem);
@@ -112,9 +112,8 @@ export class DesktopWindow implements Window {
     await this.page?.session.send('Page.bringToFront').catch(() => {}); // closed meanwhile
   }
 
-  async restore(): Promise<void> {
-    if (this.minimized) await this.place({ windowState: 'normal' });
-    this.minimized = false;
+  restore(): Promise<void> {
+    return this.place.restore();
   }
 
   close(): Promise<void> {
@@ -144,14 +143,11 @@ export class DesktopWindow implements Window {
   }
 
   getBounds(): Bounds {
-    const { x = 0, y = 0 } = this.bounds;
-    return { x, y, width: this.bounds.width!, height: this.bounds.height! };
+    return this.place.bounds;
   }
 
-  async setBounds(bounds: Partial<Bounds>): Promise<void> {
-    this.bounds = { ...this.bounds, ...bounds };
-    const { x: left, y: top, width, height } = this.bounds;
-    await this.place({ left, top, width, height });
+  setBounds(bounds: Partial<Bounds>): Promise<void> {
+    return this.place.change(bounds);
   }
 
   setTitle(title: string): void {
@@ -183,7 +179,7 @@ export class DesktopWindow implements Window {
   pageGone(id: string): void {
     if (this.page?.id !== id) return;
     this.page = undefined;
-    // Who closes a window while it is loading has seen enough of it: nothing failed.
+    // Whoever closes a window while it is loading does not want it: nothing has failed.
     this.loading.done();
     void this.inTurn(async () => {
       await this.link.silence();
@@ -269,7 +265,6 @@ export class DesktopWindow implements Window {
     const source = this.isOwnPage()
       ? this.host.scriptFor(this.link, { filesKey: this.filesKey, title: this.title }, this.layerPage?.script)
       : '';
-    const { x: left, y: top, width, height } = this.bounds;
     // Else a dark window is white until its page draws.
     const color = colorOf(this.options.backgroundColor);
     await Promise.all([
@@ -277,7 +272,7 @@ export class DesktopWindow implements Window {
       session.send('Page.addScriptToEvaluateOnNewDocument', { source }),
       color && session.send('Emulation.setDefaultBackgroundColorOverride', { color }),
       this.host.watchRequests(page, this.isOwnPage(), (to) => this.mayVisit(to)),
-      this.place({ left, top, width, height }),
+      this.place.apply(),
       session.send('Runtime.runIfWaitingForDebugger'),
     ]);
     if (!this.isOwnPage()) await this.noticeLoaded(page);
@@ -322,27 +317,11 @@ export class DesktopWindow implements Window {
     this.loading.done();
   }
 
-  private noteState(bounds: Bounds, focused: boolean, minimized: boolean): void {
-    this.minimized = minimized;
-    if (!minimized) this.bounds = bounds;
+  private noteFocus(focused: boolean): void {
     // A page that is being closed says so with its last word, and may still have the focus then.
     const gained = focused && !this.isFocused && this.page !== undefined;
     this.isFocused = focused && this.page !== undefined;
     if (gained) this.events.emit('focus', undefined);
-    const { minWidth = 0, minHeight = 0 } = this.options;
-    if (bounds.width >= minWidth && bounds.height >= minHeight) return;
-    // The browser knows no smallest size, so the window grows back once the user lets go.
-    clearTimeout(this.resizePause);
-    this.resizePause = setTimeout(() => {
-      const { width, height } = this.getBounds();
-      this.setBounds({ width: Math.max(width, minWidth), height: Math.max(height, minHeight) }).catch(
-        () => {},
-      );
-    }, RESIZE_PAUSE_MS).unref();
-  }
-
-  private async place(bounds: Parameters<WindowHost['placePage']>[1]): Promise<void> {
-    if (this.page) await this.host.placePage(this.page, bounds);
   }
 
   private isOwnPage(): boolean {

@@ -283,6 +283,18 @@ test('a window that the user closes can be kept, and its last words are heard on
   expect(await page('1 + 1')).toBe(2);
 });
 
+test('a window that the user makes too small grows back', async () => {
+  const small = app.windows.create({ width: 700, height: 500, minWidth: 600 });
+  await small.loadRoute('/small');
+  await app.windows.placePage(small.page!, { width: 520 });
+  const isWide = async () => {
+    const { result } = await small.page!.session.send('Runtime.evaluate', { expression: 'outerWidth' });
+    expect([result.value, small.getBounds().width]).toEqual([600, 600]);
+  };
+  await vi.waitFor(isWide, { timeout: 5000 });
+  await small.destroy();
+});
+
 test('a window that the user closes while it is loading is closed, and nothing has failed', async () => {
   const hasty = app.windows.create({ width: 300, height: 200 });
   const loaded = hasty.loadRoute('/hasty');

@@ -1,7 +1,7 @@
-import { randomBytes } from 'node:crypto';
+import { randomUUID } from 'node:crypto';
 import { constants } from 'node:fs';
 import { copyFile, mkdir, open, rename, rm } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { dirname, join } from 'node:path';
 
 export interface AtomicWriteOptions {
   mode?: number;
@@ -44,15 +44,11 @@ export function copyFileAtomic(source: string, target: string): Promise<void> {
   return putInPlace(target, (temporary) => copyFile(source, temporary, constants.COPYFILE_FICLONE));
 }
 
-/** File systems take names of 255 bytes, and a Chinese character has three: what is added must still fit. */
-const MAX_KEPT_NAME = 70;
-
 /** Lets `fill` write a temporary file beside the target, which takes its place when it is complete. */
 export async function putInPlace(file: string, fill: (temporary: string) => Promise<void>): Promise<void> {
   await mkdir(dirname(file), { recursive: true });
-  const name = basename(file).slice(0, MAX_KEPT_NAME);
-  const unique = `${process.pid}.${randomBytes(4).toString('hex')}`;
-  const temporary = join(dirname(file), `${name}.${unique}.tmp`);
+  // Not made from the target's name, which may be as long as the file system allows.
+  const temporary = join(dirname(file), `${randomUUID()}.tmp`);
   try {
     await fill(temporary);
     await rename(temporary, file);

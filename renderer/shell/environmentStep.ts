@@ -2,11 +2,11 @@ import type { EventPayload } from '../../bridge';
 
 // The first step of the introduction looks for the programs that the studio works with.
 
-/** So many clicks on the title, each soon after the one before, show every program as missing, to try the step out. */
+/** This many quick clicks on the title make every program count as missing, to try the step out. */
 export const DEBUG_TAP_COUNT = 5;
 export const DEBUG_TAP_WINDOW_MS = 2000;
 
-/** Stands beside the phase of an installation. */
+/** Shown beside the phase of an installation. */
 export const INSTALL_PHASE_ICONS: Record<EventPayload<'dependency:installProgress'>['phase'], string> = {
   connecting: '🔗',
   downloading: '📦',
@@ -14,5 +14,5 @@ export const INSTALL_PHASE_ICONS: Record<EventPayload<'dependency:installProgres
   finishing: '✅',
 };
 
-/** Where a program is to be had by hand, by its name. */
+/** Where to download a program by hand. */
 export const MANUAL_DOWNLOAD_LINKS = { FFmpeg: 'https://ffmpeg.org/download.html' } as const;

@@ -5,8 +5,8 @@ import { useTranslation } from '../language';
 import { projectRoutes, useProjectStore } from '../stores';
 import { useToastStore } from '../widgets';
 
-// Projects open one after the other, in whatever place they were asked for: a slow one must not take the window from
-// the one that was asked for after it.
+// Projects open one after the other, wherever the user asked for them: the main process follows the files of the one
+// that was opened last, which must be the one that the window shows.
 let wantedId: string | undefined;
 let underWay: Promise<void> = Promise.resolve();
 

@@ -1,10 +1,9 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
-import { createRoot } from 'react-dom/client';
-import { MemoryRouter } from 'react-router';
 import { expect, test, vi } from 'vitest';
 import { ipcFail, ipcOk } from '../../bridge';
 import { installTestBridge } from '../installTestBridge';
+import { renderForTest } from '../renderForTest';
 import { useProjectStore } from '../stores';
 import { useToastStore } from '../widgets';
 import { useSessionCheck } from './useSessionCheck';
@@ -15,18 +14,10 @@ function Shell() {
 }
 
 test('a window that started without network shows the account once it is back, and notices its end', async () => {
-  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
   vi.useFakeTimers();
   const user = { id: 'u', email: 'a@b.c' };
   const bridge = installTestBridge({ 'account:supabaseGetSession': ipcOk({ loggedIn: false, user: null }) });
-  const root = createRoot(document.createElement('div'));
-  await act(async () =>
-    root.render(
-      <MemoryRouter>
-        <Shell />
-      </MemoryRouter>,
-    ),
-  );
+  const page = await renderForTest(<Shell />);
   const minute = () => act(() => vi.advanceTimersByTimeAsync(60_000));
   const shown = () => [useProjectStore.getState().accountUser, useToastStore.getState().toasts.length];
 
@@ -41,5 +32,5 @@ test('a window that started without network shows the account once it is back, a
   bridge.answer({ 'account:supabaseGetSession': ipcOk({ loggedIn: false, user: null }) });
   await minute();
   expect(shown()).toEqual([null, 1]);
-  await act(async () => root.unmount());
+  await page.close();
 });

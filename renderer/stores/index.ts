@@ -48,7 +48,7 @@ export { MODEL_SETTING_LABEL_KEYS, notifyRemovedInvalidModels } from './settings
 export { useNodeModelSelection } from './settings/useNodeModelSelection';
 export { THEME_MODES, useSettingsStore } from './settings/useSettingsStore';
 export { requestNotificationPermission, showNotification } from './showNotification';
-export { readStoredIds, storeIds, storeText } from './storedIds';
+export { readStoredIds, storeIds, storeText } from './storedTexts';
 export * from './tasks/useMediaTaskStore';
 export { useScheduledTaskStore } from './tasks/useScheduledTaskStore';
 export * from './times';

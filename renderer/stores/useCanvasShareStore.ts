@@ -1,7 +1,7 @@
 import { create } from 'zustand';
 import type { CanvasTemplateSummary } from '../../common/canvas';
 import { loadInto } from './loadInto';
-import { useProjectStore } from './projects/useProjectStore';
+import { onAccountChange } from './projects/onAccountChange';
 
 interface CanvasShareStore {
   /** What the signed-in user has shared, the newest first. */
@@ -26,7 +26,4 @@ export const useCanvasShareStore = create<CanvasShareStore>((set) => ({
     ),
 }));
 
-// The next account has other shares.
-useProjectStore.subscribe(({ accountUser: now }, { accountUser: before }) => {
-  if (now?.id !== before?.id) useCanvasShareStore.setState({ mineItems: [], error: null });
-});
+onAccountChange(() => useCanvasShareStore.setState({ mineItems: [], error: null }));

@@ -8,7 +8,7 @@ export interface Toast {
 
 interface ToastStore {
   toasts: Toast[];
-  /** Shows a notice at the top of the window for `duration` ms (5 s when none is given). */
+  /** Shows a notice at the bottom right for `duration` ms (5 s when none is given). */
   addToast(toast: { message: string; action?: Toast['action']; duration?: number }): void;
   removeToast(id: number): void;
 }

@@ -13,9 +13,9 @@ const ENTRY = join('platform', 'compositor', 'dist', 'cli.js');
 const DEFAULT_LIMIT_MS = 120_000;
 const FORCE_MS = 5000;
 
-/** The program's entry script below the application's folder, or unpacked beside it. Throws with both places. */
+/** The program's entry script among the built files, or unpacked beside them. Throws with both places. */
 export function findZeravurarusCliPath({
-  appPath = app.folder('program'),
+  appPath = app.folder('build'),
   exists = existsSync,
 }: {
   appPath?: string;

@@ -1,4 +1,5 @@
 import type { FontSpec } from '../../../common/compositions';
+import { styleUrls } from '../../../platform/compositor';
 
 /** The file of a face in a workspace's `fonts`. Both styles of a weight share one. */
 export function workspaceFontFileName({ fontId, weight }: FontSpec): string {
@@ -30,9 +31,8 @@ export function mergeFontFaces(css: string, rules: string[], hasFile: (name: str
 
 /** The files that a rule names, relative to the stylesheet. */
 function sourcesOf(rule: string): string[] {
-  const addresses = rule.matchAll(/url\(\s*(?:"([^"]*)"|'([^']*)'|([^)\s]*))/gi);
-  return [...addresses].map(([, ...quoted]) => {
-    const name = quoted.join('').replace(/[?#].*$/, '');
+  return styleUrls(rule).map(({ address }) => {
+    const name = address.replace(/[?#].*$/, '');
     try {
       return decodeURIComponent(name);
     } catch {

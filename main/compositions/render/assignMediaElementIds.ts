@@ -1,6 +1,6 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { readElements, TextEdits } from '../../../platform/compositor/src/composition/pageElements';
+import { readElements, TextEdits } from '../../../platform/compositor';
 import { withKeyedLock } from '../../../platform/files';
 import { changeCompositionFile, resolveCompositionFile } from '../workspace/compositionFile';
 
@@ -36,9 +36,10 @@ export function nextIds(text: string): NextIds {
 
 export function withMediaIds(html: string, next: NextIds): string {
   const edits = new TextEdits();
-  for (const { tag, attributes, startTag } of readElements(html, { insideTemplates: true })) {
+  for (const element of readElements(html, { insideTemplates: true })) {
+    const { tag, attributes } = element;
     if ((tag !== 'video' && tag !== 'audio') || attributes.id !== undefined) continue;
-    edits.insert(startTag.start + 1 + tag.length, ` id="zv-${tag}-${next[tag]++}"`);
+    edits.addAttribute(element, `id="zv-${tag}-${next[tag]++}"`);
   }
   return edits.apply(html);
 }

@@ -16,7 +16,7 @@ afterEach(closeAllStudios);
 /** Answers with the number of its process. */
 const PREVIEW = `import { createServer } from 'node:http';
 createServer((_, response) => response.end(String(process.pid))).listen(Number(process.argv[4]), '127.0.0.1');`;
-const open = (key: string) => openStudio(workspace, key, { showWindow: false });
+const open = (key: string) => openStudio(workspace, key, { aspectRatio: '9:16', showWindow: false });
 const read = async (port: number) => (await fetch(`http://127.0.0.1:${port}`)).text();
 const isAlive = (pid: number) => {
   try {
@@ -31,6 +31,9 @@ test('each workspace has one preview on a port of its own, also when several sta
   const [a, again, b] = await Promise.all([open('a'), open('a'), open('b')]);
   expect(again.port).toBe(a.port);
   expect(b.port).not.toBe(a.port);
+  expect(await readFile(join(workspace, 'index.html'), 'utf8')).toContain(
+    'data-width="720" data-height="1280"',
+  );
   const pid = Number(await read(a.port));
   expect(pid).not.toBe(Number(await read(b.port)));
 

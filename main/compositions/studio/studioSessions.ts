@@ -1,3 +1,4 @@
+import type { AspectRatio } from '../../../common/visual-spec';
 import { createWindow, type Window } from '../../../platform/desktop';
 import { WINDOW_BACKGROUND } from '../../shell';
 import { readyWorkspaceFonts } from '../fonts';
@@ -21,21 +22,27 @@ export function buildZeravuraruStudioSessionKey(projectId: string, episodeId?: s
   return episodeId ? `${projectId}::${episodeId}` : projectId;
 }
 
+export interface StudioOptions {
+  /** The project's frame, for a workspace that has lost its page. */
+  aspectRatio: AspectRatio;
+  showWindow?: boolean;
+}
+
 /** Shows the composition of a workspace live, in a window of its own. An open one comes to the front. */
 export async function openStudio(
   workspace: string,
   key: string,
-  { showWindow = true }: { showWindow?: boolean } = {},
+  { aspectRatio, showWindow = true }: StudioOptions,
 ): Promise<{ port: number }> {
-  const session = sessions.get(key) ?? startSession(workspace, key);
+  const session = sessions.get(key) ?? startSession(workspace, key, aspectRatio);
   const { port, address } = await session.opened;
   if (showWindow) await showSession(session, key, address);
   return { port };
 }
 
-function startSession(workspace: string, key: string): Session {
+function startSession(workspace: string, key: string, aspectRatio: AspectRatio): Session {
   const cancel = new AbortController();
-  const session: Session = { opened: prepare(workspace, cancel.signal), cancel };
+  const session: Session = { opened: prepare(workspace, aspectRatio, cancel.signal), cancel };
   sessions.set(key, session);
   const end = () => endSession(session, key);
   session.opened.then(async (preview) => {
@@ -46,8 +53,8 @@ function startSession(workspace: string, key: string): Session {
   return session;
 }
 
-async function prepare(workspace: string, signal: AbortSignal): Promise<Preview> {
-  await copyCompositionTemplate(workspace, { keepExisting: true });
+async function prepare(workspace: string, aspectRatio: AspectRatio, signal: AbortSignal): Promise<Preview> {
+  await copyCompositionTemplate(workspace, { aspectRatio, keepExisting: true });
   await readyWorkspaceFonts(workspace, 'zeravuraru-studio');
   return startPreview(workspace, signal);
 }

@@ -1,8 +1,4 @@
-import {
-  type PageElement,
-  readElements,
-  TextEdits,
-} from '../../../platform/compositor/src/composition/pageElements';
+import { findRoot, type PageElement, readElements, TextEdits } from '../../../platform/compositor';
 
 export interface TimelinePatch {
   /** Anything but "clip" is the composition as a whole. */
@@ -45,13 +41,6 @@ export function applyTimelinePatches(
   return { html: text, warnings };
 }
 
-function findRoot(elements: PageElement[]): PageElement | undefined {
-  return (
-    elements.find(({ attributes }) => attributes['data-composition-id']) ??
-    elements.find(({ tag, attributes }) => tag === 'div' && attributes.id === 'root')
-  );
-}
-
 function findClip(elements: PageElement[], clipId: string | undefined): PageElement {
   if (!clipId) throw new Error('clip patch requires clipId');
   // A hyphen ends the word too: the class "audio-clip" marks a clip.
@@ -67,7 +56,7 @@ function setTime(edits: TextEdits, element: PageElement, name: string, seconds: 
   const attribute = `${name}="${Math.round(seconds * 1000) / 1000}"`;
   const known = element.attributeSpans[name];
   if (known) edits.replace(known, attribute);
-  else edits.insert(element.startTag.start + 1 + element.tag.length, ` ${attribute}`);
+  else edits.addAttribute(element, attribute);
 }
 
 /** Ends endless repeats in the scripts that name the clip or the composition; answers whether there were any. */

@@ -13,13 +13,13 @@ test('the composition template fills a workspace and spares it when asked to', a
   mkdirSync(target);
   writeFileSync(join(target, 'index.html'), 'mine');
 
-  await copyCompositionTemplate(target, { source, keepExisting: true });
+  await copyCompositionTemplate(target, { aspectRatio: '9:16', source, keepExisting: true });
   expect(readFileSync(join(target, 'index.html'), 'utf8')).toBe('mine');
   expect(readFileSync(join(target, 'compositions', 'page.html'), 'utf8')).toBe('page');
-  await copyCompositionTemplate(target, { source });
+  await copyCompositionTemplate(target, { aspectRatio: '9:16', source });
   expect(readFileSync(join(target, 'index.html'), 'utf8')).toBe('template');
   const missing = join(home, 'missing');
-  await expect(copyCompositionTemplate(target, { source: missing })).rejects.toThrow(
+  await expect(copyCompositionTemplate(target, { aspectRatio: '9:16', source: missing })).rejects.toThrow(
     `Zeravuraru template directory not found: ${missing}`,
   );
 });

@@ -1,23 +1,42 @@
-import { cp } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
+import { cp, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { type AspectRatio, resolveVideoSize } from '../../../common/visual-spec';
 import { app } from '../../../platform/desktop';
+import { writeFileAtomic } from '../../../platform/files';
+import { COMPOSITION_FILE } from './WorkspaceSnapshot';
 
-/** The starting files of a composition workspace, as they ship with the program. */
-export function compositionTemplateFolder(): string {
-  return join(app.folder('resources'), 'composition-template');
+export interface TemplateOptions {
+  /** The frame of the page. */
+  aspectRatio: AspectRatio;
+  /** Only what is missing is copied. */
+  keepExisting?: boolean;
+  source?: string;
 }
 
-/** Copies the template into a workspace, over the files that are there or, with `keepExisting`, beside them. */
+/** Copies the starting files of a composition, as they ship with the program, into a workspace. */
 export async function copyCompositionTemplate(
   target: string,
-  options: { keepExisting?: boolean; source?: string } = {},
+  {
+    aspectRatio,
+    keepExisting = false,
+    source = join(app.folder('resources'), 'composition-template'),
+  }: TemplateOptions,
 ): Promise<void> {
-  const source = options.source ?? compositionTemplateFolder();
+  const page = join(target, COMPOSITION_FILE);
+  const keepsPage = keepExisting && existsSync(page);
   try {
-    await cp(source, target, { recursive: true, dereference: true, force: !options.keepExisting });
+    await cp(source, target, { recursive: true, dereference: true, force: !keepExisting });
   } catch (error) {
     const { code, path } = error as NodeJS.ErrnoException;
     if (code !== 'ENOENT' || path !== source) throw error;
     throw new Error(`Zeravuraru template directory not found: ${source}`);
   }
+  if (!keepsPage) await writeFileAtomic(page, inFrame(await readFile(page, 'utf8'), aspectRatio));
+}
+
+/** The template's page is 1280 × 720 and names these numbers for nothing but its frame. */
+function inFrame(template: string, aspectRatio: AspectRatio): string {
+  const { width, height } = resolveVideoSize('720p', aspectRatio);
+  return template.replace(/\b(1280|720)(?=px|")/g, (side) => String(side === '1280' ? width : height));
 }

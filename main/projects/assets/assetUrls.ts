@@ -112,9 +112,10 @@ export async function resolveAudioInputPath(input: {
     () => false,
   );
   if (!isFile) throw new Error(`Audio path is not a file: ${audioPath}`);
-  const inWorkspace = resolveInside(workspaceRoot, absolutePath) && relative(workspaceRoot, absolutePath);
-  if (!inWorkspace) throw new Error(`Audio path escapes workspace: ${absolutePath}`);
-  return { absolutePath, workspaceRelativePath: toSlashes(inWorkspace) };
+  if (!resolveInside(workspaceRoot, absolutePath)) {
+    throw new Error(`Audio path escapes workspace: ${absolutePath}`);
+  }
+  return { absolutePath, workspaceRelativePath: toSlashes(relative(workspaceRoot, absolutePath)) };
 }
 
 async function locateAudio(projectId: string, audioPath: string): Promise<string> {

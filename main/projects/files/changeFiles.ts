@@ -55,7 +55,8 @@ export async function saveFile(request: AskOf<'file:save'>): Promise<string> {
   if (basename(target) === VISUAL_SPEC_FILE_NAME) {
     throw new Error('visual-spec.json must be updated via visual-spec:patch (not file:save)');
   }
-  await access(getProjectDir(projectId)); // an editor that closes late does not bring a deleted project's folder back
+  // An editor that closes late must not bring the folder of a deleted project back.
+  await access(getProjectDir(projectId));
   if (basename(target) !== 'canvas.json') {
     await withKeyedLock(target, () => writeFileAtomic(target, content));
     return target;
@@ -137,18 +138,20 @@ export async function moveFile(request: AskOf<'file:move'>): Promise<{ path: str
   return { path, newPath };
 }
 
-/** One after the other, so that no two take the same free name; and after a save that is under way. */
 function moveWithoutReplacing(path: string, newPath: string): Promise<void> {
-  const move = async () => {
-    const there = await stat(newPath).catch(() => undefined);
-    const own = there && (await stat(path).catch(() => undefined));
-    // A change of letter case alone finds the file itself on some systems.
-    const isItself = newPath !== path && there?.ino === own?.ino && there?.dev === own?.dev;
-    if (there && !isItself)
-      throw new Error('A file with the same name already exists in the target directory');
-    await rename(path, newPath);
-  };
-  return withKeyedLock('file-moves', () => withKeyedLock(path, move));
+  // One move at a time, so that no two take the same free name; each after a save of its file that is under way.
+  return withKeyedLock('file-moves', () =>
+    withKeyedLock(path, async () => {
+      const there = await stat(newPath).catch(() => undefined);
+      const own = there && (await stat(path).catch(() => undefined));
+      // A change of letter case alone finds the file itself on some systems.
+      const isItself = newPath !== path && there?.ino === own?.ino && there?.dev === own?.dev;
+      if (there && !isItself) {
+        throw new Error('A file with the same name already exists in the target directory');
+      }
+      await rename(path, newPath);
+    }),
+  );
 }
 
 function isRoot(path: string, projectId: string | undefined): boolean {

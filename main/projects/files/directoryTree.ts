@@ -100,7 +100,7 @@ async function collectMarkdownFiles(root: string, path: string): Promise<Markdow
   const entries = await readdir(join(root, path), { withFileTypes: true });
   const found = entries.map(async (entry): Promise<MarkdownDocumentList['documents']> => {
     const relativePath = path ? `${path}/${entry.name}` : entry.name;
-    if (entry.name.startsWith('.') || entry.name.endsWith('.md.tmp')) return [];
+    if (entry.name.startsWith('.')) return [];
     if (entry.isDirectory()) {
       if (FOLDERS_WITHOUT_DOCUMENTS.includes(entry.name)) return [];
       return collectMarkdownFiles(root, relativePath).catch(() => []);

@@ -1,6 +1,6 @@
 import { access, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { StageDocumentEntry } from '../../../bridge/requests/projects';
+import type { StageDocumentEntry } from '../../../bridge';
 import {
   changeStageDocument,
   composeStageDocument,
@@ -81,8 +81,10 @@ export function saveStageDocument(folder: string, save: StageDocumentSave): Prom
       affects: undefined,
       coverImage: coverImage || undefined,
     };
-    if (!existing) return writeStageDocument(folder, stageId, header, content);
-    return writeDocument(folder, stageId, changeStageDocument(existing, header, content));
+    const text = existing
+      ? changeStageDocument(existing, header, content)
+      : composeStageDocument(header, content);
+    return writeDocument(folder, stageId, text);
   });
 }
 

@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, statSync } from 'node:fs';
 import { mkdir, rename, rm } from 'node:fs/promises';
-import { dirname, extname, join, relative } from 'node:path';
+import { basename, dirname, extname, join, relative } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { type FSWatcher, watch } from 'chokidar';
 import { toSlashes } from '../../../common/paths';
@@ -15,8 +15,8 @@ export type DeleteRenderWorkDirs = (
   rendersFolder: string,
 ) => Promise<{ deletedBytes: number; deletedDirCount: number }>;
 
-/** What is watched in a project: the `renders` folders of its workspaces, which the renderer makes when it needs them. */
-const WATCHED = /^(episodes(\/[^/]+)?|(episodes\/[^/]+\/)?renders(\/[^/]+)?)?$/;
+/** The way to the `renders` folders of a project's workspaces, which the renderer makes when it needs them. */
+const WATCHED_FOLDERS = /^(episodes(\/[^./][^/]*)?|(episodes\/[^/]+\/)?renders)?$/;
 
 /**
  * Moves every finished render of an open project to exports/final.<ext> of its workspace, where the preview looks for
@@ -36,8 +36,8 @@ export class ExportSync {
     const move = (render: string) => this.moveRender(render, deleteRenderWorkDirs);
     // Watched from here on, so that a second start meanwhile replaces this one.
     const watcher = watch(projectFolder, {
-      depth: 3,
-      ignored: (path) => !WATCHED.test(toSlashes(relative(projectFolder, path))),
+      // Of what lies in them only the films: a sequence of pictures grows there too, in a folder of thousands.
+      ignored: (path) => !isRender(path) && !WATCHED_FOLDERS.test(toSlashes(relative(projectFolder, path))),
       ignoreInitial: true,
       awaitWriteFinish: { stabilityThreshold: 500, pollInterval: 100 },
     });
@@ -65,7 +65,7 @@ export class ExportSync {
   }
 
   private async moveRender(render: string, deleteRenderWorkDirs: DeleteRenderWorkDirs): Promise<void> {
-    if (!isRenderVideo(render) || this.moving.has(render)) return;
+    if (!isRender(render) || this.moving.has(render)) return;
     this.moving.add(render);
     const renders = dirname(render);
     const extension = extname(render);
@@ -84,8 +84,10 @@ export class ExportSync {
   }
 }
 
-function isRenderVideo(path: string): boolean {
-  return RENDER_VIDEO_EXTENSIONS.includes(extname(path).toLowerCase());
+function isRender(path: string): boolean {
+  return (
+    basename(dirname(path)) === 'renders' && RENDER_VIDEO_EXTENSIONS.includes(extname(path).toLowerCase())
+  );
 }
 
 /** In one step, so that at any moment the film is either where it was rendered or where it belongs. */
@@ -118,9 +120,9 @@ function namesIn(folder: string): string[] {
 function findUnmovedRender(workspace: string): string | undefined {
   const exported = namesIn(join(workspace, 'exports'));
   if (exported.some((name) => FINAL_EXPORT_NAMES.includes(name.toLowerCase()))) return undefined;
-  const renders = namesIn(join(workspace, 'renders')).filter(isRenderVideo);
-  const files = renders.flatMap((name) => {
-    const path = join(workspace, 'renders', name);
+  const renders = join(workspace, 'renders');
+  const paths = namesIn(renders).map((name) => join(renders, name));
+  const files = paths.filter(isRender).flatMap((path) => {
     const found = statSync(path, { throwIfNoEntry: false });
     return found?.isFile() ? [{ path, changed: found.mtimeMs }] : [];
   });

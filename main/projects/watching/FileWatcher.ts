@@ -2,7 +2,7 @@ import { relative } from 'node:path';
 import { type FSWatcher, watch } from 'chokidar';
 import picomatch from 'picomatch';
 import type { Events, FileChangeScope } from '../../../bridge';
-import { toSlashes } from '../../../common/paths';
+import { baseNameOf, toSlashes } from '../../../common/paths';
 
 /** Never reported: version control, packages, caches, editors' leavings, media and render work. */
 const WATCHER_IGNORED_GLOBS = [
@@ -30,7 +30,8 @@ const WATCHER_IGNORED_GLOBS = [
   '**/.LSOverride',
   '**/assets/**',
   '**/.zeravurarus/**',
-  '**/exports/*/*/**', // subfolders only: a final "/**" also matches nothing
+  '**/episodes/.*', // just being made or deleted: some systems move no folder that is watched
+  '**/exports/*/**',
   '**/renders/**',
   '**/dist/**',
   '**/build/**',
@@ -115,7 +116,7 @@ export class FileWatcher {
 /** The areas a changed file belongs to, by its path in the project. An episode has the same areas. */
 export function scopesOf(pathInProject: string): FileChangeScope[] {
   const path = pathInProject.replace(/^episodes\/[^/]+\//, '');
-  const name = path.split('/').at(-1) ?? '';
+  const name = baseNameOf(path);
   const isMarkdown = name.endsWith('.md');
   const scopes: FileChangeScope[] = ['tree'];
   if (name === 'canvas.json') scopes.unshift('canvas');

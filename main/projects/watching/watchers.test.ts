@@ -49,14 +49,13 @@ test('a burst of changes is one notice, without what is ignored or suppressed', 
   onTestFinished(() => watcher.stopAll());
   const old = makeWorkspace();
   watcher.startWatching('p0', old.root);
-  const { root, put } = makeWorkspace({ 'canvas.json': '1', 'assets/a.png': '1', 'exports/old/a.txt': '1' });
+  const { root, put } = makeWorkspace({ 'canvas.json': '1', 'assets/a.png': '1' });
   watcher.startWatching('p1', root);
   await settle();
 
   watcher.suppressChange('p1', 5000);
   old.put('script.md', 'other project');
   put('assets/a.png', '2');
-  put('exports/old/a.txt', '2');
   put('canvas.json', '2');
   put('script.md', '1');
   put('script.md', '2');
@@ -65,6 +64,20 @@ test('a burst of changes is one notice, without what is ignored or suppressed', 
   await vi.waitFor(() => expect(heard()).toEqual(['documents', 'exports', 'pipeline', 'tree']), 5000);
   expect(notices.length).toBeLessThan(3); // one, unless the machine stops for a moment
   expect(notices[0]?.projectId).toBe('p1');
+});
+
+test('the pictures of an exported sequence are no news, one by one', async () => {
+  const scopes = new Set<string>();
+  const watcher = new FileWatcher((notice) => {
+    for (const scope of notice.scopes) scopes.add(scope);
+  });
+  onTestFinished(() => watcher.stopAll());
+  const { root, put } = makeWorkspace({ 'exports/final-sequence/1.png': '1' });
+  watcher.startWatching('p1', root);
+  await settle();
+  put('exports/final-sequence/1.png', '2');
+  put('script.md', '1');
+  await vi.waitFor(() => expect([...scopes]).toEqual(['pipeline', 'tree', 'documents']), 5000);
 });
 
 const noWorkDirs = async () => ({ deletedBytes: 0, deletedDirCount: 0 });

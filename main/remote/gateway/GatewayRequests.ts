@@ -36,7 +36,7 @@ const WHOLE_ANSWER_MS = 5 * 60_000;
  */
 export class GatewayRequests {
   private active = 0;
-  private readonly waiting: (() => void)[] = [];
+  private waiting: (() => void)[] = [];
 
   constructor(
     private readonly root: string,
@@ -85,12 +85,10 @@ export class GatewayRequests {
     // The next request to finish hands its place over.
     await new Promise<void>((free, giveUp) => {
       this.waiting.push(free);
-      const leave = () => {
-        const turn = this.waiting.indexOf(free);
-        if (turn >= 0) this.waiting.splice(turn, 1);
-        giveUp(signal!.reason);
-      };
-      signal?.addEventListener('abort', leave, { once: true });
+      signal?.addEventListener('abort', () => {
+        this.waiting = this.waiting.filter((other) => other !== free);
+        giveUp(signal.reason);
+      });
     });
   }
 

@@ -2,8 +2,6 @@ import { randomUUID } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { GatewayUsageSummary } from '../../../common/account';
-import { maskSecrets } from '../../../common/secrets';
-import { normalizePollResponse } from '../../../common/tasks';
 import { writeFileAtomic } from '../../../platform/files';
 import { getDuration } from '../../media';
 import { askModel, imagePart, type OnDelta, readImageAnalysis, textPart } from './chatCompletions';
@@ -12,6 +10,7 @@ import { gatewayRoot } from './gatewayRoot';
 import { downloadPicture, orderPicture, type PictureOrder } from './pictures';
 import { readAsWav, readSpeech } from './speech';
 import { numberIn, readUsage } from './usage';
+import { orderVideo, readVideoStatus, type VideoGenerationOptions, type VideoTaskStatus } from './videos';
 
 export interface ImageGenerationRequest extends PictureOrder {
   targetDir?: string;
@@ -20,20 +19,6 @@ export interface ImageGenerationRequest extends PictureOrder {
   madeAt?: unknown;
   /** Told the address of the new picture before it is fetched. */
   onMade?(address: string): void;
-}
-
-export interface VideoGenerationOptions {
-  images?: string[];
-  image?: string;
-  size?: string;
-  duration?: number;
-  width?: number;
-  height?: number;
-  fps?: number;
-  seed?: number;
-  n?: number;
-  response_format?: string;
-  metadata?: object;
 }
 
 export interface MultimodalChatRequest {
@@ -48,12 +33,6 @@ export interface AsrResult {
   text: string;
   /** Times in seconds. */
   words: { word: string; start: number; end: number }[];
-}
-
-export interface VideoTaskStatus {
-  status: string;
-  url?: string;
-  error?: string;
 }
 
 export const VUDEZI_BATCH_MAX_FRAMES = 10;
@@ -297,45 +276,13 @@ export class NewApiService {
     options: VideoGenerationOptions = {},
   ): Promise<{ taskId: string }> {
     this.ensureApiKey();
-    const { images, image, seed, ...rest } = options;
-    const body = {
-      prompt: required(prompt, 'Video prompt is required'),
-      model: required(model, 'Video model is required'),
-      ...(images?.length ? { images } : image && { image }),
-      // A size or length of 0 means none was chosen, a seed of 0 is one.
-      ...Object.fromEntries(Object.entries(rest).filter(([, value]) => value)),
-      ...(seed !== undefined && { seed }),
-    };
-    const { duration, width, height, fps } = options;
-    const summary = {
-      model,
-      prompt: prompt.length,
-      images: images?.length ?? 0,
-      duration,
-      width,
-      height,
-      fps,
-    };
-    console.info('[gateway] video request:', summary);
-    const response = await this.gateway.post('/v1/video/generations', body, {
-      label: 'Video generation request',
-      fallback: 'New API video generation failed',
-    });
-    console.info('[gateway] video answer:', response.status, response.headers.get('content-type'));
-    const taskId = (await response.json())?.task_id;
-    if (!taskId) throw new Error('New API video generation response did not include task_id');
-    return { taskId: String(taskId) };
+    const words = required(prompt, 'Video prompt is required');
+    return orderVideo(this.gateway, words, required(model, 'Video model is required'), options);
   }
 
   async pollVideoStatus(taskId: string): Promise<VideoTaskStatus> {
     this.ensureApiKey();
-    const id = required(taskId, 'Video taskId is required');
-    const response = await this.gateway.send(`/v1/video/generations/${encodeURIComponent(id)}`, {
-      label: 'Video status request',
-      fallback: 'New API video status request failed',
-    });
-    const { status = 'unknown', url, error } = normalizePollResponse(await response.json());
-    return { status, url, error: error && maskSecrets(error.message) };
+    return readVideoStatus(this.gateway, required(taskId, 'Video taskId is required'));
   }
 
   async listModels(): Promise<{ id: string; owned_by?: string }[]> {
@@ -345,18 +292,20 @@ export class NewApiService {
       fallback: 'New API listModels failed',
     });
     const data = (await response.json())?.data;
-    const models: ({ id?: unknown; owned_by?: string } | null)[] = Array.isArray(data) ? data : [];
-    return models.flatMap((model) =>
-      typeof model?.id === 'string' && model.id.trim() ? [{ id: model.id, owned_by: model.owned_by }] : [],
+    const models: { id?: unknown; owned_by?: string }[] = Array.isArray(data) ? data : [];
+    return models.flatMap(({ id, owned_by }) =>
+      typeof id === 'string' && id.trim() ? [{ id, owned_by }] : [],
     );
   }
 
-  /** Tries only once, so that a wrong key is reported at once. */
+  /** Tries only once and for a few seconds: the user is waiting for the answer. */
   async validateKey(): Promise<boolean> {
     this.ensureApiKey();
-    const response = await this.gateway.attempt('/v1/models', { label: '', fallback: '', anyStatus: true });
+    const call = { label: '', fallback: '', anyStatus: true, within: 5000 };
+    const response = await this.gateway.attempt('/v1/models', call);
     await response.body?.cancel();
-    return response.ok;
+    // A web site that is no gateway may answer every address with its front page.
+    return response.ok && !response.headers.get('content-type')?.startsWith('text/html');
   }
 
   async getUsage(): Promise<GatewayUsageSummary> {

@@ -100,8 +100,8 @@ export class HostedClient {
   }
 
   /** Calls a hosted function; fails with one of the two function errors, or because nothing answered. */
-  async invoke<Data>(name: string, body?: object, options: { within?: number } = {}): Promise<Data> {
-    const response = await this.send('POST', `/functions/v1/${name}`, { body, ...options });
+  async invoke<Data>(name: string, body?: object): Promise<Data> {
+    const response = await this.send('POST', `/functions/v1/${name}`, { body });
     const text = await response.text();
     if (response.headers.get('x-relay-error') === 'true') throw new FunctionRelayError(text);
     if (!response.ok) throw new FunctionHttpError(response.status, text);
@@ -158,7 +158,7 @@ export class HostedClient {
   private async send(
     method: string,
     path: string,
-    options: { body?: object; headers?: Record<string, string>; within?: number },
+    options: { body?: object; headers?: Record<string, string> },
   ): Promise<Response> {
     const { hostedBaseUrl, hostedAnonKey } = serviceConfig();
     if (!hostedBaseUrl) throw new NoAnswer('The hosted service is not set up');
@@ -172,7 +172,7 @@ export class HostedClient {
       },
       body: options.body && JSON.stringify(options.body),
       auth: { value: `Bearer ${this.token() ?? hostedAnonKey}`, origin },
-      within: options.within ?? HOSTED_TIMEOUT_MS,
+      within: HOSTED_TIMEOUT_MS,
       redirects: 0,
     });
   }

@@ -10,18 +10,14 @@ interface MonitoringReport {
 }
 
 /** Configures monitoring, where it is on and a service is at hand. */
-export function initMonitoring(options: {
-  enable: boolean;
-  appVersion: string;
-  beforeReport?: (report: MonitoringReport) => MonitoringReport;
-}): void {
-  if (!options.enable) return;
+export function initMonitoring({ enable, appVersion }: { enable: boolean; appVersion: string }): void {
+  if (!enable) return;
   whenLoaded((sdk) =>
     sdk.setConfig({
       endpoint: serviceConfig().monitoringEndpoint,
       enable: true,
       env: 'prod',
-      version: options.appVersion,
+      version: appVersion,
       spaMode: 'history',
       collectors: {
         jsError: true,
@@ -33,7 +29,7 @@ export function initMonitoring(options: {
       },
       autoInject: true,
       page: { consoleError: false },
-      beforeReport: options.beforeReport ?? filterMonitoringReport,
+      beforeReport: filterMonitoringReport,
       tracing: true,
     }),
   );

@@ -49,9 +49,9 @@ export function registerCanvasHandlers(): void {
 
 async function patchNodeOnTaskComplete(kind: PatchedKind, task: BackgroundTask): Promise<void> {
   if (task.type !== kind.taskType) return;
-  const [projectId, nodeId, episodeId] = [task.args.projectId, task.args.nodeId, task.args.episodeId].map(
-    textOf,
-  );
+  const projectId = textOf(task.args.projectId);
+  const nodeId = textOf(task.args.nodeId);
+  const episodeId = textOf(task.args.episodeId);
   const result = resultOf(kind, task);
   if (!projectId || !nodeId || !result) return;
 
@@ -64,7 +64,7 @@ async function patchNodeOnTaskComplete(kind: PatchedKind, task: BackgroundTask):
 /** Nothing for a cancelled task, and for one that made no file. */
 function resultOf({ resultField }: PatchedKind, task: BackgroundTask): NodeResult | undefined {
   if (task.status === 'failed') return { status: 'error', errorMessage: task.error || 'Generation failed' };
-  const [made] = (task.result?.paths ?? []) as unknown[];
-  if (task.status !== 'completed' || !textOf(made)) return undefined;
-  return { status: 'done', [resultField]: made };
+  const [path] = (task.result?.paths ?? []) as unknown[];
+  const made = task.status === 'completed' && textOf(path);
+  return made ? { status: 'done', [resultField]: made } : undefined;
 }

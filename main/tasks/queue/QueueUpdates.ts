@@ -50,7 +50,7 @@ export class QueueUpdates {
     } catch (error) {
       console.error('[task-queue] notify failed:', error);
     }
-    // A long queue is told less often, so that telling it never fills the day.
+    // A long queue is told less often: telling it takes a tenth of the time at most.
     const end = performance.now();
     this.quietUntil = end + Math.max(PAUSE_BETWEEN_UPDATES_MS, 10 * (end - start));
   }

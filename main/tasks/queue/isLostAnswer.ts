@@ -11,8 +11,6 @@ export class LostAnswer extends Error {
  */
 export function isLostAnswer(error: unknown): boolean {
   if (error instanceof NoAnswer || error instanceof LostAnswer || error instanceof SyntaxError) return true;
-  // What `fetch` and the reading of a body fail with when the connection breaks.
-  if (error instanceof TypeError && /fetch failed|terminated|network/i.test(error.message)) return true;
   const { name, status } = (error ?? {}) as { name?: unknown; status?: unknown };
   return name === 'TimeoutError' || (typeof status === 'number' && isPassingStatus(status));
 }

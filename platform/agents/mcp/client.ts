@@ -81,9 +81,7 @@ export class McpClient {
     const client = this.#connected();
     const tools: Record<string, McpTool> = {};
     let cursor: string | undefined;
-    let last: string | undefined;
     do {
-      last = cursor;
       const page = await client.listTools({ cursor }, LONGEST_LISTING);
       for (const { name, description, inputSchema } of page.tools) {
         tools[name] = {
@@ -93,8 +91,7 @@ export class McpClient {
         };
       }
       cursor = page.nextCursor;
-      // A server that knows no pages answers the same one for ever.
-    } while (cursor && cursor !== last);
+    } while (cursor);
     return tools;
   }
 

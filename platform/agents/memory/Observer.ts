@@ -122,7 +122,8 @@ export class Observer {
     const { messageTokens, blockFactor } = this.#options.observationalMemory.observation;
     const chunk: MessageRow[] = [];
     let tokens = 0;
-    for (const row of this.#storage.messagesForwards(thread.threadId, after, before, PAGE)) {
+    const page = { from: 'oldest', limit: PAGE } as const;
+    for (const row of this.#storage.messagesBetween(thread.threadId, after, before, page)) {
       tokens += estimateTokens(describe(row));
       if (chunk.length > 0 && tokens > messageTokens * blockFactor) break;
       chunk.push(row);

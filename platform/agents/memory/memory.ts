@@ -1,13 +1,14 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { MemoryPlace, RunEntry, RunState } from '../run/state';
+import type { Turn } from '../run/turn';
 import type { AgentStorage, MessageRow } from '../storage/storage';
 import type { MemoryOptions, MemoryThread } from '../types';
-import { readMessage, spoken, writeMessage } from './messages';
+import { readMessage, writeMessage } from './messages';
 import { Observer } from './Observer';
 import { estimateTokens } from './tokens';
 
 const END_OF_TIME = '~';
-const PAGE = 200;
+const PAGE = 50;
 const LONGEST_WAIT_MS = 5 * 60_000;
 const OBSERVATIONS_HEADING = 'Notes on the earlier part of this conversation:';
 
@@ -61,42 +62,33 @@ export class Memory {
   /** Stores a message or a finished step. A run goes on when that fails. */
   remember(thread: MemoryPlace | undefined, entry: RunEntry): void {
     if (!thread || entry.at || !(entry.text || entry.calls)) return;
-    const content = writeMessage(entry);
-    // The run that got a long result sends it whole, however short it is stored.
-    entry.tokens = Math.max(estimateTokens(content), estimateTokens(spoken(entry)));
     try {
-      entry.at = this.storage.addMessage({ ...thread, role: entry.role, content });
+      entry.at = this.storage.addMessage({ ...thread, role: entry.role, content: writeMessage(entry) });
     } catch (error) {
       console.error(`[agents] A message of thread ${thread.threadId} was not stored:`, error);
     }
   }
 
   /** Before a model step: lets observations take the place of messages when the thread has grown too long. */
-  async makeRoom(
-    state: RunState,
-    run: {
-      emit(type: string, payload: Record<string, unknown>): void;
-      wait<T>(work: Promise<T>): Promise<T>;
-    },
-  ): Promise<void> {
+  async makeRoom({ state, scope, emit }: Turn): Promise<void> {
     const { thread } = state;
     if (!thread) return;
     const { budget, limit } = this.#limits();
-    if (pendingTokens(state) >= budget) this.#takeUpNotes(state, thread, run.emit);
+    if (pendingTokens(state) >= budget) this.#takeUpNotes(state, thread, emit);
     if (pendingTokens(state) >= budget) {
       // A caller that sends the whole conversation repeats it every time; only the run's own steps can give way.
       const after = state.ownHistory ? state.transcript.find(({ kind }) => kind === 'request')?.at : '';
       const job = this.#observer.condense(thread, newestStored(state)?.at ?? END_OF_TIME, after);
       if (pendingTokens(state) >= limit) {
-        await run.wait(Promise.race([job, pause(LONGEST_WAIT_MS, undefined, { ref: false })]));
-        this.#takeUpNotes(state, thread, run.emit);
+        await scope.wait(Promise.race([job, pause(LONGEST_WAIT_MS, undefined, { ref: false })]));
+        this.#takeUpNotes(state, thread, emit);
       }
     }
     const hasNotes = state.transcript.some((entry) => entry.kind === 'observations');
     const reflection = hasNotes && this.#observer.activateReflection(thread);
     if (reflection) {
       replaceObservations(state, reflection.row.activeObservations);
-      run.emit('data-om-activation', {
+      emit('data-om-activation', {
         operationType: 'reflection',
         messagesActivated: 0,
         tokensActivated: reflection.tokensBefore,
@@ -113,11 +105,7 @@ export class Memory {
   }
 
   /** Also takes up what another run on the thread has activated: its observations stand for this run's messages too. */
-  #takeUpNotes(
-    state: RunState,
-    thread: MemoryPlace,
-    emit: (type: string, payload: Record<string, unknown>) => void,
-  ): void {
+  #takeUpNotes(state: RunState, thread: MemoryPlace, emit: Turn['emit']): void {
     const row = this.#observer.activate(thread) ?? this.storage.observations(thread.threadId);
     if (!row?.activeObservations) return;
     const dropped = dropMessages(state, row.condensedUpTo);
@@ -126,7 +114,7 @@ export class Memory {
     emit('data-om-activation', {
       operationType: 'observation',
       messagesActivated: dropped.length,
-      tokensActivated: dropped.reduce((sum, entry) => sum + (entry.tokens ?? 0), 0),
+      tokensActivated: tokensIn(dropped),
       observationTokens: estimateTokens(row.activeObservations),
       activatedAt: new Date().toISOString(),
     });
@@ -169,12 +157,7 @@ export class Memory {
     const rows: MessageRow[] = [];
     let tokens = 0;
     for (let before = END_OF_TIME; ; before = rows.at(-1)?.createdAt ?? '') {
-      const page = this.storage.messagesBackwards(
-        threadId,
-        after,
-        before,
-        observed ? PAGE : this.#options.lastMessages,
-      );
+      const page = this.storage.messagesBetween(threadId, after, before, { from: 'newest', limit: PAGE });
       for (const row of page) {
         tokens += estimateTokens(row.content);
         if (rows.length > 0 && tokens > limit) return rows.reverse();
@@ -200,8 +183,12 @@ function replaceObservations(state: RunState, notes: string): void {
 
 /** Only what could be dropped counts: condensing again and again would not make a long request shorter. */
 function pendingTokens(state: RunState): number {
-  const pending = state.transcript.filter((entry) => isDroppable(state, entry));
-  return pending.reduce((sum, entry) => sum + (entry.tokens ?? 0), 0);
+  return tokensIn(state.transcript.filter((entry) => isDroppable(state, entry)));
+}
+
+/** Results are counted as long as the run sends them: they may be stored shortened. */
+function tokensIn(entries: RunEntry[]): number {
+  return estimateTokens(JSON.stringify(entries));
 }
 
 /** The message that the run answers and its newest step stay whatever happens. */

@@ -2,7 +2,6 @@ import { randomUUID } from 'node:crypto';
 import type { Call, CallStatus, RunEntry } from '../run/state';
 import { jsonWithoutMedia } from '../spans/redact';
 import type { MessageRow } from '../storage/storage';
-import { estimateTokens } from './tokens';
 
 const LONGEST_VALUE = 32_768;
 
@@ -34,17 +33,11 @@ export function writeMessage(entry: RunEntry): string {
   return JSON.stringify(message);
 }
 
-/** All that an entry says in a prompt of its own run. */
-export function spoken({ text, calls = [] }: RunEntry): string {
-  return [text, ...calls.flatMap(({ args, output = '' }) => [JSON.stringify(args), output])].join(' ');
-}
-
 export function readMessage(row: MessageRow): RunEntry {
   const entry: RunEntry = {
     role: row.role === 'assistant' ? 'assistant' : 'user',
     text: '',
     at: row.createdAt,
-    tokens: estimateTokens(row.content),
   };
   const { parts = [], toolInvocations = [] } = parse(row.content);
   entry.text = parts.map((part) => part.text).join('\n');

@@ -73,12 +73,11 @@ async function* tryModelStep(request: ModelRequest): AsyncGenerator<ModelPart> {
   const calls = new ToolCallAssembler();
   let finishReason: string | undefined;
   let begun = false;
-  let ended = false;
   try {
     for await (const data of readAnswer(response, onData)) {
       if (data.trim() === '[DONE]') {
         // An end without anything before it is no answer.
-        ended = begun;
+        if (begun) finishReason ??= 'stop';
         break;
       }
       const choice = readChoice(data, endpoint.apiKey);
@@ -98,13 +97,13 @@ async function* tryModelStep(request: ModelRequest): AsyncGenerator<ModelPart> {
     if (signal.aborted || error instanceof GatewayError) throw error;
     throw networkError(error, endpoint.apiKey);
   }
-  if (!ended && finishReason === undefined) {
+  if (finishReason === undefined) {
     throw new Error('Network error while calling the model gateway: the answer ended early.');
   }
   for (const call of calls.finish()) yield { type: 'call', ...call };
   yield {
     type: 'finish',
-    reason: (finishReason ?? 'stop').replace('function_call', 'tool_calls').replaceAll('_', '-'),
+    reason: finishReason.replace('function_call', 'tool_calls').replaceAll('_', '-'),
   };
 }
 
@@ -189,10 +188,9 @@ function readChoice(data: string, apiKey: string): Choice | undefined {
     );
   }
   // Some gateways answer 200 and tell the refusal in a record of their own.
-  const refusal = chunk.error ?? (chunk.choices ? undefined : findMessage(chunk) && chunk);
-  if (refusal) {
-    const { code } = refusal as { code?: unknown };
-    const message = findMessage(refusal) ?? 'unknown error';
+  if (chunk.error || (!chunk.choices && findMessage(chunk))) {
+    const { code } = (chunk.error ?? chunk) as { code?: unknown };
+    const message = findMessage(chunk) ?? 'unknown error';
     const status = Number(code) || 0;
     throw new GatewayError(
       status,

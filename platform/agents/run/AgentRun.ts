@@ -130,7 +130,7 @@ export function onGivenUp(storage: AgentStorage, options: RunOptions, listener: 
   const sources = signalsOf(storage, options).filter((signal) => signal !== closing);
   const givenUp = () => {
     try {
-      listener();
+      if (!closing.aborted) listener();
     } catch (error) {
       // Nobody catches what a signal's listener raises: it would end the process.
       console.error('[agents] A waiting run was not cleaned up:', error);

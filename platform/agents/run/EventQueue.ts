@@ -3,16 +3,13 @@ import { setTimeout as pause } from 'node:timers/promises';
 /** How long a hook waits for a first reader before it takes the stream for unread. */
 const READER_GRACE_MS = 250;
 
-/** So many events that were read are dropped at once. */
-const MOST_READ = 1_000;
-
 /**
  * What a run says, kept until the reader asks for it: the run never waits for a slow reader, except through `settled`.
  * `end` closes the stream after the last event, `fail` makes it raise there.
  */
 export class EventQueue<Event> {
   readonly stream: ReadableStream<Event>;
-  #waiting: Event[] = [];
+  #waiting: (Event | undefined)[] = [];
   #next = 0;
   #ending: { error?: unknown } | undefined;
   #controller!: ReadableStreamDefaultController<Event>;
@@ -97,13 +94,14 @@ export class EventQueue<Event> {
     if (!answered || this.#waiting.length === 0) return;
     this.#pull = undefined;
     this.#controller.enqueue(this.#waiting[this.#next] as Event);
-    this.#next += 1;
     // A reader that always lags behind must not keep what it has read.
-    if (this.#next === this.#waiting.length || this.#next === MOST_READ) {
-      this.#waiting.splice(0, this.#next);
+    this.#waiting[this.#next] = undefined;
+    this.#next += 1;
+    if (this.#next === this.#waiting.length) {
+      this.#waiting = [];
       this.#next = 0;
+      if (this.#ending) this.#closeStream();
     }
-    if (this.#ending && this.#waiting.length === 0) this.#closeStream();
     answered();
   }
 

@@ -175,11 +175,13 @@ async function complete(
   return { stopped };
 }
 
-/** After an abort: tells the completion hook of every delegation that was at work, or waited for the user. */
+/** After an abort: tells the completion hook, once, of every delegation that was at work, or waited for the user. */
 export function closeDelegations(turn: Turn): void {
   for (const call of openStep(turn.state)?.calls ?? []) {
+    const { delegation } = call;
     const target = turn.subAgents.get(call.name);
-    if (call.delegation && target) void closeAborted(turn, call, target.key, call.delegation.results);
+    call.delegation = undefined;
+    if (delegation && target) void closeAborted(turn, call, target.key, delegation.results);
   }
 }
 

@@ -37,36 +37,6 @@ test('an abort ends a streaming answer at once, and what was said is remembered'
   expect(studio.memory.recall(memory.thread).map(({ text }) => text)).toEqual(['Count', 'One ']);
 });
 
-test.each(['the start', 'an answer'])('an abort does not wait for the preparation of %s', async (what) => {
-  const memory = newPlace();
-  const id = `slow-${what.length}`;
-  gateway.chat.reply({ model: id }, { toolCalls: [{ name: 'agent-helper', arguments: { prompt: 'Look' } }] });
-  gateway.chat.reply({ model: `${id}-helper` }, calls('look'));
-  const helper = studio.agent({ id: `${id}-helper`, tools: { look: { ...look, requireApproval: true } } });
-  let stuck = what === 'the start';
-  const instructions = () => (stuck ? new Promise<never>(() => {}) : 'Hello');
-  const boss = studio.agent({ id, instructions, subAgents: { helper }, resumeSuspendedTools: true });
-  const controller = new AbortController();
-  const ends: string[] = [];
-  const options: RunOptions = {
-    memory,
-    abortSignal: controller.signal,
-    delegation: { onComplete: async ({ agentKey }) => void ends.push(agentKey) },
-  };
-  let run = boss.stream(user('Go'), options);
-  if (!stuck) {
-    const { runId } = await run;
-    const question = (await read(await run)).at(-1);
-    stuck = true;
-    run = boss.approve({ runId, toolCallId: String(question?.payload.toolCallId) }, options);
-  }
-  controller.abort();
-  expect(outline(await read(await run))).toEqual(['abort']);
-  expect(ends).toEqual(what === 'the start' ? [] : ['helper']);
-  expect(studio.memory.storage.listSnapshots(AGENT_LOOP_WORKFLOW, memory.resource)).toEqual([]);
-  expect(studio.memory.recall(memory.thread)[0]?.text).toBe('Go');
-});
-
 test('an abort does not wait for a tool, and the next prompt is complete all the same', async () => {
   const memory = newPlace();
   gateway.chat.reply({ model: 'digger' }, calls('endless'), { text: 'Hello again.' });
@@ -83,31 +53,51 @@ test('an abort does not wait for a tool, and the next prompt is complete all the
   expect(messages[3]).toMatchObject({ content: expect.stringContaining('interrupted') });
 });
 
-test('an abort while the user is asked drops the question', async () => {
-  const memory = newPlace();
-  const guarded = { ...look, requireApproval: true };
-  gateway.chat.reply(
-    { model: 'boss' },
-    { toolCalls: [{ name: 'agent-helper', arguments: { prompt: 'Look' } }] },
-  );
-  gateway.chat.reply({ model: 'helper' }, calls('look'));
-  const helper = studio.agent({ id: 'helper', tools: { look: guarded } });
-  const boss = studio.agent({ id: 'boss', subAgents: { helper }, resumeSuspendedTools: true });
-  const controller = new AbortController();
-  const ends: unknown[] = [];
-  const run = await boss.stream(user('Go'), {
-    memory,
-    abortSignal: controller.signal,
-    delegation: { onComplete: async ({ agentKey }) => void ends.push(agentKey) },
-  });
-  await read(run);
-  const waiting = () => studio.memory.storage.listSnapshots(AGENT_LOOP_WORKFLOW, memory.resource).length;
-  expect(waiting()).toBe(1);
-  controller.abort();
-  expect(waiting()).toBe(0);
-  expect(ends).toEqual(['helper']);
-  await expect(boss.resume({}, { runId: run.runId })).rejects.toThrow('unknown');
-});
+test.each(['the user is asked', 'the answer is taken up'])(
+  'an abort while %s drops the question, and the delegation ends once',
+  async (moment) => {
+    const memory = newPlace();
+    const guarded = { ...look, requireApproval: true };
+    gateway.chat.reply(
+      { model: 'boss' },
+      { toolCalls: [{ name: 'agent-helper', arguments: { prompt: 'Look' } }] },
+    );
+    gateway.chat.reply({ model: 'helper' }, calls('look'));
+    const helper = studio.agent({ id: 'helper', tools: { look: guarded } });
+    const controller = new AbortController();
+    let answered = false;
+    const instructions = () => {
+      if (answered) controller.abort();
+      return 'Delegate.';
+    };
+    const boss = studio.agent({
+      id: 'boss',
+      instructions,
+      subAgents: { helper },
+      resumeSuspendedTools: true,
+    });
+    const ends: unknown[] = [];
+    const options: RunOptions = {
+      memory,
+      abortSignal: controller.signal,
+      delegation: { onComplete: async ({ agentKey }) => void ends.push(agentKey) },
+    };
+    const run = await boss.stream(user('Go'), options);
+    const question = (await read(run)).at(-1);
+    const waiting = () => studio.memory.storage.listSnapshots(AGENT_LOOP_WORKFLOW, memory.resource).length;
+    expect(waiting()).toBe(1);
+    if (moment === 'the user is asked') {
+      controller.abort();
+    } else {
+      answered = true;
+      const call = { runId: run.runId, toolCallId: String(question?.payload.toolCallId) };
+      expect(outline(await read(await boss.approve(call, options)))).toEqual(['abort']);
+    }
+    expect(waiting()).toBe(0);
+    expect(ends).toEqual(['helper']);
+    await expect(boss.resume({}, { runId: run.runId })).rejects.toThrow('unknown');
+  },
+);
 
 test('a silent gateway ends the run, a slow hook does not', async () => {
   const patient = studio.agent({ id: 'patient' });

@@ -23,7 +23,7 @@ export async function runSteps(turn: Turn, answer?: Answer): Promise<Question | 
     scope.signal.throwIfAborted();
     for (let step = openStep(state), given = answer; ; step = undefined, given = undefined) {
       if (!step) {
-        await memory.makeRoom(state, { emit: turn.emit, wait: scope.wait });
+        await memory.makeRoom(turn);
         step = await modelStep(turn);
       }
       const outcome = await settleCalls(turn, step, given).catch((error) => {

@@ -2,7 +2,6 @@ import { AGENT_LOOP_WORKFLOW, SNAPSHOT_AGENT_KEY, SNAPSHOT_STREAM_KEY } from '..
 import type { AgentStorage, Snapshot } from '../storage/storage';
 import type { AgentConfig } from '../types';
 import { type Answer, openQuestions, type Question, type RunState } from './state';
-import type { Turn } from './turn';
 
 /** A run that waits for the user. */
 export interface Parking {
@@ -10,9 +9,7 @@ export interface Parking {
   agentId: string;
   state: RunState;
   question: Question;
-  /** The turn that asked, unless an earlier process did. */
-  turn?: Turn;
-  /** Stops listening to the signals of that turn. */
+  /** Stops listening to the signals of the turn that asked. */
   release(): void;
 }
 
@@ -66,10 +63,7 @@ interface LoopMember {
 function restore(storage: AgentStorage, runId: string): Parking | undefined {
   const snapshot = storage.loadSnapshot(AGENT_LOOP_WORKFLOW, runId)?.snapshot;
   const loop = snapshot?.loop as LoopMember | undefined;
-  if (!loop) return undefined;
-  const parking: Parking = { runId, ...loop, release: () => {} };
-  storage.runs.parked.set(runId, parking);
-  return parking;
+  return loop && { runId, ...loop, release: () => {} };
 }
 
 /** One entry for each call that waits, and beside them what the run needs to go on. */

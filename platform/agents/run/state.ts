@@ -41,9 +41,8 @@ export interface RunEntry extends Entry {
   calls?: Call[];
   /** "request" is the message the run answers; "feedback" was never the user's and is not remembered. */
   kind?: 'observations' | 'request' | 'feedback';
-  /** Time and size of the stored message, once there is one. */
+  /** Time of the stored message, once there is one. */
   at?: string;
-  tokens?: number;
 }
 
 export type CallStatus = 'complete' | 'error' | 'declined' | 'skipped' | 'interrupted';

@@ -16,15 +16,7 @@ function leaveOutMedia(key: string, value: unknown): unknown {
   if (key === 'imageB64') return undefined;
   if (key === 'content' && Array.isArray(value)) return value.map(withoutData);
   if (typeof value === 'string') return /^data:(image|audio|video)\//.test(value) ? PICTURE : value;
-  if (isBytes(value)) return PICTURE;
   return typeof value === 'bigint' ? String(value) : value;
-}
-
-/** Bytes, or what a buffer has made of itself by the time it gets here. */
-function isBytes(value: unknown): boolean {
-  if (ArrayBuffer.isView(value)) return true;
-  const { type, data } = (value ?? {}) as { type?: unknown; data?: unknown };
-  return type === 'Buffer' && Array.isArray(data);
 }
 
 function withoutData(item: unknown): unknown {

@@ -137,20 +137,16 @@ export class AgentStorage {
     return createdAt;
   }
 
-  /** At most `limit` messages between two times (both exclusive), newest first. */
-  messagesBackwards(threadId: string, after: string, before: string, limit: number): MessageRow[] {
+  /** The oldest or the newest messages between two times (both exclusive), beginning with that one. */
+  messagesBetween(
+    threadId: string,
+    after: string,
+    before: string,
+    { from, limit }: { from: 'oldest' | 'newest'; limit: number },
+  ): MessageRow[] {
     return this.#read<MessageRow>(
-      `SELECT role, content, createdAt FROM ${messages}
-       WHERE thread_id = ? AND createdAt > ? AND createdAt < ? ORDER BY createdAt DESC LIMIT ?`,
-      [threadId, after, before, limit],
-    );
-  }
-
-  /** At most `limit` messages between two times (both exclusive), oldest first. */
-  messagesForwards(threadId: string, after: string, before: string, limit: number): MessageRow[] {
-    return this.#read<MessageRow>(
-      `SELECT role, content, createdAt FROM ${messages}
-       WHERE thread_id = ? AND createdAt > ? AND createdAt < ? ORDER BY createdAt LIMIT ?`,
+      `SELECT role, content, createdAt FROM ${messages} WHERE thread_id = ? AND createdAt > ? AND createdAt < ?
+       ORDER BY createdAt ${from === 'newest' ? 'DESC' : 'ASC'} LIMIT ?`,
       [threadId, after, before, limit],
     );
   }

@@ -72,9 +72,10 @@ export class DefinedWorkflow implements Workflow {
   }
 
   #known(runId: string): WorkflowRun | undefined {
-    const live = this.#owner().storage.runs.workflows.get(runId);
+    const { storage } = this.#owner();
+    const live = storage.runs.workflows.get(runId);
     if (live?.workflowId === this.id) return live;
-    const row = this.#owner().storage.loadSnapshot(this.id, runId);
+    const row = storage.loadSnapshot(this.id, runId);
     const stored = row?.snapshot.run as StoredRun | undefined;
     if (!row || !stored) return undefined;
     const { status, context } = row.snapshot;

@@ -27,8 +27,8 @@ export interface BenchResult {
 export async function bench(): Promise<BenchResult[]> {
   const folder = await mkdtemp(join(tmpdir(), 'bench-capture-'));
   try {
-    await buildCompositor(join(folder, 'dist'));
-    const program = join(folder, 'dist', 'cli.js');
+    await buildCompositor(join(folder, 'program'));
+    const program = join(folder, 'program', 'dist', 'cli.js');
     const speed = async (make: MakeFilm, seconds: number, settings = {}): Promise<number> => {
       const film = await mkdtemp(join(folder, 'film-'));
       await make(film, seconds);

@@ -19,7 +19,7 @@ function makeFolder(name: string): string {
 /** The built program, run as its callers run it. */
 export async function buildProgram(): Promise<Program> {
   const target = makeFolder('compositor-');
-  await buildCompositor(join(target, 'dist'));
+  await buildCompositor(target);
   const entry = join(target, 'dist', 'cli.js');
   const start: Program['start'] = (folder, args, env = {}) =>
     spawn(process.execPath, [entry, ...args], {
@@ -62,6 +62,12 @@ export function makeWorkspace(page: string, files: Record<string, string> = {}):
 
 export function ffmpeg(...args: string[]): Buffer {
   return execFileSync('ffmpeg', ['-v', 'error', '-y', ...args], { maxBuffer: 1e9 });
+}
+
+/** The samples of a film's left channel, 48,000 a second. */
+export function readSound(file: string): Float32Array {
+  const bytes = ffmpeg('-i', file, '-af', 'pan=mono|c0=c0', '-f', 'f32le', 'pipe:1');
+  return new Float32Array(bytes.buffer, bytes.byteOffset, bytes.length / 4);
 }
 
 /** Reads pixels of a film: `[red, green, blue]` at a frame. */

@@ -46,8 +46,13 @@ export function useAssetBrowser({
     episodeId,
     hasAnchors: isSeries,
   });
-  const source =
-    { episode, exports, anchors: main.state === 'ready' ? anchors : main }[filter as string] ?? main;
+  const sources: Partial<Record<AssetPickerFilter, Loaded<ProjectAsset[]>>> = {
+    episode,
+    exports,
+    // Some lie among the project's own assets.
+    anchors: main.state === 'ready' ? anchors : main,
+  };
+  const source = sources[filter] ?? main;
   const assets = listPickableAssets(
     {
       project: assetsOf(main),

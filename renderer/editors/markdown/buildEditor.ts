@@ -1,5 +1,4 @@
 import { LanguageDescription } from '@codemirror/language';
-import { oneDark } from '@codemirror/theme-one-dark';
 import { CrepeBuilder } from '@milkdown/crepe/builder';
 import { blockEdit } from '@milkdown/crepe/feature/block-edit';
 import { codeMirror } from '@milkdown/crepe/feature/code-mirror';
@@ -11,6 +10,7 @@ import { toolbar } from '@milkdown/crepe/feature/toolbar';
 import { imageBlockSchema } from '@milkdown/kit/component/image-block';
 import { t } from '../../language';
 import { codeEditorLanguageSupport } from '../files/codeEditorLanguageSupport';
+import { codeBlockTheme } from './codeBlockTheme';
 import { documentImageUrl, uploadDocumentImage } from './documentImages';
 
 /** The languages offered for code blocks. */
@@ -35,7 +35,6 @@ export interface BuildOptions {
 export function buildEditor({ root, content, folder }: BuildOptions): CrepeBuilder {
   const text = (key: string) => t(`fileEditor.markdown.${key}`);
   const entry = (key: string) => ({ label: text(key) });
-  const isLight = document.documentElement.dataset.theme === 'light';
   const builder = new CrepeBuilder({ root, defaultValue: content })
     .addFeature(toolbar, {
       boldLabel: text('bold'),
@@ -85,7 +84,7 @@ export function buildEditor({ root, content, folder }: BuildOptions): CrepeBuild
       },
     })
     .addFeature(codeMirror, {
-      theme: isLight ? [] : oneDark,
+      theme: codeBlockTheme,
       languages: MARKDOWN_CODE_LANGUAGES.map(({ name, alias }) =>
         LanguageDescription.of({
           name,

@@ -11,8 +11,7 @@ export function createBlockWriter(
 
   function writeBlocks(doc: Node, blocks: Node[]): string {
     // A line of a hard blank is a line.
-    const text = serialize(doc.type.create(null, blocks)).replace(/^\n+|\n+$/g, '');
-    return simplify(text);
+    return simplify(serialize(doc.type.create(null, blocks)).replace(/^\n+|\n+$/g, ''));
   }
 
   return (doc) => {
@@ -41,7 +40,7 @@ const isList = (block: Node) => /_list$/.test(block.type.name);
 
 /**
  * The kit escapes every sign that could ever mean something. Agents and the tables of the canvas read the file too,
- * and look for "#旅行" or "图_1": so only what would be read as something else stays escaped.
+ * and look for "#旅行" or "图_1": so a text stays escaped only if it would be read as something else without.
  */
 function createSimplifier(parse: (markdown: string) => Node): (block: string) => string {
   const cells = new Map<string, string>();

@@ -7,8 +7,8 @@ const reader = unified().use(remarkParse).use(remarkGfm).use(remarkFrontmatter);
 
 /**
  * An editor writes Markdown in its own manner and would rewrite a whole file at its first letter. So: `blocks`
- * are the blocks of `source` as the editor writes them, and the answer joins later blocks to a text in which
- * every block that nobody touched still reads as it did in the source.
+ * are the blocks of `file` as the editor writes them, and the answer joins later blocks to a text in which
+ * every block that nobody touched still reads as it did in the file.
  */
 export function keepUntouchedBlocks(
   file: string,

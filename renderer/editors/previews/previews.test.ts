@@ -1,6 +1,5 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
-import { decodeText } from '../../../common/text';
 import { documentKind, documentMimeType } from './documentKinds';
 import { parseCsv } from './parseCsv';
 import { parseSrt } from './parseSrt';
@@ -43,12 +42,6 @@ test.each([
   [null, ''],
 ])('the cell %s reads %s', (cell, text) => {
   expect(writeCell(cell)).toBe(text);
-});
-
-test('texts of older Chinese programs are read too', () => {
-  const bytes = (...codes: number[]) => new Uint8Array(codes).buffer;
-  expect(decodeText(bytes(0xb5, 0xc6, 0xcb, 0xfe))).toBe('灯塔');
-  expect(decodeText(new TextEncoder().encode('灯塔').buffer as ArrayBuffer)).toBe('灯塔');
 });
 
 test('the kind of a document: by its type, else by its name', () => {

@@ -23,7 +23,6 @@ export function GatewayCredentialCard(props: GatewayCredentialCardProps) {
   const { t } = useTranslation();
   const title = (
     <>
-      <KeyRound size={14} />
       {t('account.credential.title')}
       {props.source === 'supabase' && (
         <Badge tone="success">
@@ -35,7 +34,7 @@ export function GatewayCredentialCard(props: GatewayCredentialCardProps) {
     </>
   );
   return (
-    <Card title={title}>
+    <Card icon={<KeyRound size={14} />} title={title}>
       {props.loading ? (
         <div className="account-placeholder gateway-credential__placeholder" aria-busy />
       ) : props.error ? (

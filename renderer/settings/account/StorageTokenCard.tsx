@@ -47,12 +47,8 @@ export function StorageTokenCard() {
 
   return (
     <Card
-      title={
-        <>
-          <CloudCog size={14} />
-          STS Token
-        </>
-      }
+      icon={<CloudCog size={14} />}
+      title="STS Token"
       text={error ? <span role="alert">{error}</span> : describe()}
       action={
         <Button disabled={isRefreshing} onClick={refresh}>

@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 import { getPipelineStages, type PipelineStage } from '../../../common/pipeline';
-import { readStoredIds, storeIds } from '../storedIds';
+import { readStoredIds, storeIds } from '../storedTexts';
 
 interface HiddenStages {
   projectId: string | null;

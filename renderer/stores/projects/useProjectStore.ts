@@ -11,7 +11,7 @@ import { dataOf } from '../dataOf';
 import { keptFieldsStorage } from '../keptFieldsStorage';
 import { latestOnly } from '../latestOnly';
 import { openToolWindowByKey } from '../openToolWindow';
-import { storeText } from '../storedIds';
+import { storeText } from '../storedTexts';
 import {
   INITIAL_FACTS,
   KEPT_FACTS,

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { ipcOk } from '../../../bridge';
 import type { AppSettings, ModelCatalogEntry } from '../../../common/settings';
 import { installTestBridge } from '../../installTestBridge';
-import { uiLanguage } from '../../language';
+import { setUiLanguage, uiLanguage } from '../../language';
 import { useToastStore } from '../../widgets';
 import { useProjectStore } from '../projects/useProjectStore';
 import { resolveModelForType, shortModelLabel } from './modelChoice';
@@ -108,6 +108,7 @@ test('choices that the catalog dropped are told in one notice, and read again', 
 
 test('without a catalog a feature is unavailable until one could be read', async () => {
   const bridge = installTestBridge();
+  setUiLanguage('zh');
   expect((await store().checkInfinitalkAvailable()).error).toBe('获取模型列表失败，无法运行数字人功能');
   expect(store()).toMatchObject({ availableModels: null, modelsLoading: false });
   bridge.answer({ 'models:fetch': { models: [model('infinitalk')], removedInvalidModels: [] } });

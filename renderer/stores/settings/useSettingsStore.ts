@@ -10,11 +10,11 @@ import {
   type Theme,
   type TtsVoice,
 } from '../../../common/settings';
-import { setUiLanguage } from '../../language';
+import { setUiLanguage, t } from '../../language';
 import { dataOf } from '../dataOf';
 import { keptFieldsStorage } from '../keptFieldsStorage';
 import { loadInto } from '../loadInto';
-import { useProjectStore } from '../projects/useProjectStore';
+import { onAccountChange } from '../projects/onAccountChange';
 import { notifyRemovedInvalidModels } from './modelSettings';
 
 export const THEME_MODES = ['light', 'dark', 'system'] as const satisfies readonly Theme[];
@@ -153,14 +153,13 @@ export const useSettingsStore = create<Facts & Verbs>()(
         }));
       }
 
-      async function checkModel(id: string, type: ModelType, feature: string): Promise<Availability> {
+      /** `texts` is the part of the string table with the feature's own words for a missing model. */
+      async function checkModel(id: string, type: ModelType, texts: string): Promise<Availability> {
         if (!get().availableModels) await get().loadModels();
         const { availableModels } = get();
-        if (!availableModels) return { available: false, error: `获取模型列表失败，无法${feature}` };
+        if (!availableModels) return { available: false, error: t(`${texts}.modelListFailed`) };
         const isOffered = availableModels.some((model) => model.id === id && model.type === type);
-        return isOffered
-          ? { available: true }
-          : { available: false, error: `当前 API 不支持 ${id} 模型，无法${feature}` };
+        return isOffered ? { available: true } : { available: false, error: t(`${texts}.modelUnavailable`) };
       }
 
       return {
@@ -224,8 +223,8 @@ export const useSettingsStore = create<Facts & Verbs>()(
           get().setTheme(THEME_MODES[next] ?? 'light');
         },
 
-        checkInfinitalkAvailable: () => checkModel('infinitalk', 'video', '运行数字人功能'),
-        checkIndextts2McAvailable: () => checkModel('indextts2-mc', 'voice-clone', '生成多角色对话'),
+        checkInfinitalkAvailable: () => checkModel('infinitalk', 'video', 'canvas.digitalHuman'),
+        checkIndextts2McAvailable: () => checkModel('indextts2-mc', 'voice-clone', 'canvas.aiMultiDialogue'),
       };
     },
     {
@@ -244,17 +243,15 @@ export const useSettingsStore = create<Facts & Verbs>()(
   ),
 );
 
-// Key and usage of one account are nothing for the next.
-useProjectStore.subscribe(({ accountUser: now }, { accountUser: before }) => {
-  if (now?.id === before?.id) return;
+onAccountChange(() =>
   useSettingsStore.setState({
     newApiSource: null,
     newApiResolvedKey: null,
     newApiResolvedUrl: null,
     newApiUsageData: null,
     newApiAccountUsageData: null,
-  });
-});
+  }),
+);
 
 /**
  * What a window may leave in local storage. Keys lie in the key store, but the environment, headers and

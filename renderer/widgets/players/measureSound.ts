@@ -9,6 +9,7 @@ export function measureSound(url: string): Promise<number> {
       resolve(Number.isFinite(duration) ? duration : 0);
       // Lets the file go.
       reader.removeAttribute('src');
+      reader.load();
     };
     reader.onloadedmetadata = finish;
     reader.onerror = finish;

@@ -1,8 +1,8 @@
-import { dirname, join, resolve } from 'node:path';
+import { basename, dirname, extname, join, resolve } from 'node:path';
 import { failWith, Problem } from '../Problem';
 import { probeMedia } from '../probeMedia';
 import { readArguments, wrongArguments } from '../readArguments';
-import { publish, removeLeftovers, stemOf, unfinishedName } from '../render/publish';
+import { publish, removeLeftovers, unfinishedName } from '../render/publish';
 import { makeScratchFolder } from '../running';
 import { keepOutput, runTool } from '../runTool';
 
@@ -25,9 +25,10 @@ export async function run(args: string[]): Promise<number> {
   if (!key) throw wrongArguments(`--key must be a colour such as "#00ff00" or "green", not "${values.key}"`);
 
   const isVideo = facts.duration > 0 && !/^(png|mjpeg|webp|bmp|gif|tiff)$/.test(facts.video.codec);
+  const stem = basename(source, extname(source));
   const output = values.output
     ? resolve(values.output)
-    : join(dirname(source), `${stemOf(source)}-clear.${isVideo ? 'webm' : 'png'}`);
+    : join(dirname(source), `${stem}-clear.${isVideo ? 'webm' : 'png'}`);
   await removeLeftovers(output);
   const unfinished = unfinishedName(output);
   const colour = /^[0-9a-f]{6}$/i.test(key) ? `0x${key}` : key;

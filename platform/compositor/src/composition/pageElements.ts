@@ -89,6 +89,11 @@ export class TextEdits {
     this.replace({ start: at, end: at }, text);
   }
 
+  /** Puts an attribute, as the page's text spells it, behind the element's name. */
+  addAttribute({ tag, startTag }: PageElement, attribute: string): void {
+    this.insert(startTag.start + 1 + tag.length, ` ${attribute}`);
+  }
+
   apply(original: string): string {
     let result = '';
     let done = 0;

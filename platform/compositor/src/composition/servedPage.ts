@@ -29,7 +29,7 @@ export function servedPage(text: string, options: ServedPageOptions): string {
   );
   for (const element of elements) {
     const index = media.get(element.startTag.start);
-    if (index !== undefined) edits.insert(afterName(element), ` data-film-media="${index}"`);
+    if (index !== undefined) edits.addAttribute(element, `data-film-media="${index}"`);
     const isPicture = options.media === 'film' && isMediaSource(element);
     if (isPicture) for (const name of ['src', 'autoplay', 'preload']) dropAttribute(edits, element, name);
     else rewriteAddresses(edits, element, options);
@@ -54,10 +54,6 @@ export function servedPage(text: string, options: ServedPageOptions): string {
 
 function isMediaSource({ tag, parent }: PageElement): boolean {
   return tag === 'video' || tag === 'audio' || (tag === 'source' && parent?.tag !== 'picture');
-}
-
-function afterName({ tag, startTag }: PageElement): number {
-  return startTag.start + 1 + tag.length;
 }
 
 function headStart(text: string, elements: PageElement[]): number {

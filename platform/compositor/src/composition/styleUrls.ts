@@ -18,10 +18,21 @@ export function replaceStyleUrls(
 }
 
 export function stylePictures(css: string): string[] {
-  const pictures: string[] = [];
+  return styleUrls(css).flatMap(({ address, isPicture }) => (isPicture ? address : []));
+}
+
+interface StyleUrl {
+  address: string;
+  /** False for fonts and further sheets. */
+  isPicture: boolean;
+}
+
+/** All addresses that a style text names. */
+export function styleUrls(css: string): StyleUrl[] {
+  const found: StyleUrl[] = [];
   replaceStyleUrls(css, (address, isPicture) => {
-    if (isPicture) pictures.push(address);
+    found.push({ address, isPicture });
     return undefined;
   });
-  return pictures;
+  return found;
 }

@@ -27,11 +27,10 @@ export function frameControl(program: string, scratch: string): Engine {
       const loaded = page.load(address, picture).finally(() => {
         isLoading = false;
       });
-      const failed = new Promise<never>((_, reject) => {
-        loaded.catch(reject);
-      });
-      // Why a frame failed is told by the page.
-      while (isLoading) await Promise.race([draw().catch(() => loaded), failed]);
+      // A page that cannot be filmed is closed, and its frames fail with it: why, only `loaded` tells.
+      loaded.catch(() => {});
+      while (isLoading) await draw().catch(() => loaded);
+      await loaded;
       let last: Buffer | undefined;
       let isMoving = false;
       return {

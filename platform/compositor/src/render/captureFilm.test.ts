@@ -1,18 +1,13 @@
 import { expect, test } from 'vitest';
+import type { Composition } from '../composition/Composition';
 import type { FramePage } from '../engine/Engine';
 import { Problem } from '../Problem';
 import { captureFilm } from './captureFilm';
 import { planRender } from './RenderPlan';
 
-const plan = {
-  ...planRender({ start: 0, duration: 1 } as Parameters<typeof planRender>[0], {
-    fps: 10,
-    quality: 'draft',
-    format: 'mp4',
-    workers: 1,
-  }),
-  processes: 1,
-};
+// Short enough for one browser.
+const second = { start: 0, duration: 1 } as Composition;
+const plan = planRender(second, { fps: 10, quality: 'draft', format: 'mp4', workers: 1 });
 const page: FramePage = { frame: async (time) => new Uint8Array([time * 10]), close: async () => {} };
 
 test.each([

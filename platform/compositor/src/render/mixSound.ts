@@ -26,10 +26,12 @@ export async function mixSound(
 ): Promise<void> {
   const samples = Math.round(duration * SOUND_RATE);
   let sum: string | undefined;
-  for (let done = 0; done < voices.length; ) {
-    const part = voices.slice(done, done + VOICES_AT_ONCE);
-    done += part.length;
-    const isLast = done === voices.length;
+  for (let first = 0; first < voices.length; first += VOICES_AT_ONCE) {
+    const part = voices.slice(first, first + VOICES_AT_ONCE);
+    const isLast = first + part.length === voices.length;
+    const sources = await Promise.all(
+      part.map((voice, index) => soundInput(voice, `${target}-loop-${first + index}`)),
+    );
     const chains = part.map((voice, index) => voiceChain(voice, index, start, duration));
     const inputs = [...part.map((_, index) => `[v${index}]`), ...(sum ? [`[${part.length}:a]`] : [])];
     const mix = [
@@ -39,26 +41,25 @@ export async function mixSound(
       `apad=whole_len=${samples}`,
       `atrim=end_sample=${samples}`,
     ];
-    const sources = await Promise.all(
-      part.map((voice, index) =>
-        voice.media.loop ? loopedInput(voice, `${target}-${done}-${index}`) : ['-i', `file:${voice.file}`],
-      ),
-    );
     const args = [
       ...sources.flat(),
       ...(sum ? [...SAMPLES, '-i', `file:${sum}`] : []),
       ...['-filter_complex', [...chains, `${mix.join(',')}[mix]`].join(';'), '-map', '[mix]'],
       ...[...SAMPLES, ...(isLast ? ['-f', 's16le'] : []), 'pipe:1'],
     ];
-    const next = isLast ? target : `${target}-${done}`;
+    const next = isLast ? target : `${target}-sum-${first}`;
     await keepOutput(args, next);
     if (sum) await rm(sum);
     sum = next;
   }
 }
 
-/** Compressed sounds end in a little silence, which would be heard at every joint: they are repeated as samples. */
-async function loopedInput({ file, facts }: Voice, samples: string): Promise<string[]> {
+/**
+ * The arguments that read a sound. Compressed ones end in a little silence, which would be heard at every joint of a
+ * loop: these are repeated as samples, in a file of their own.
+ */
+async function soundInput({ media, file, facts }: Voice, samples: string): Promise<string[]> {
+  if (!media.loop) return ['-i', `file:${file}`];
   // These files tell their exact length, while their last piece of sound is a little longer.
   const isExact = /\.(m4a|m4v|mov|mp4)$/i.test(file) && facts.duration > 0;
   const filter = `${asStereo(facts)}${isExact ? `,apad,atrim=end=${facts.duration}` : ''}`;

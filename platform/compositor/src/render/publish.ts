@@ -8,9 +8,8 @@ export function unfinishedName(output: string): string {
   return isTemporary(join(dirname(output), `${stemOf(output)}.${process.pid}.tmp`));
 }
 
-/** Short enough for what is added: a name has at most 255 bytes, and a Chinese character three. */
-export function stemOf(file: string): string {
-  return basename(file, extname(file)).slice(0, 70);
+function stemOf(output: string): string {
+  return basename(output, extname(output));
 }
 
 /** Puts the finished film, a file or a folder of pictures, in the place of whatever stands there. */

@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, expect, test, vi } from 'vitest';
-import { buildProgram, ffmpeg, makeWorkspace, type Program, readFilm } from '../../test/program';
+import { buildProgram, ffmpeg, makeWorkspace, type Program, readFilm, readSound } from '../../test/program';
 
 // A machine may only have a browser that takes slow screenshots.
 vi.setConfig({ testTimeout: 60_000 });
@@ -15,6 +15,15 @@ beforeAll(async () => {
 const film = (duration: number, body: string, size = 'data-width="64" data-height="48"') => `<!doctype html>
 <html><head><style>body{background:#000} .box{position:absolute;width:16px;height:16px}</style></head><body>
 <div id="root" data-composition-id="film" data-start="0" data-duration="${duration}" ${size}>${body}</div></body></html>`;
+
+/** Makes the film of a folder, ten frames a second. */
+async function render(folder: string, ...options: string[]): Promise<string> {
+  const output = join(folder, 'film.mp4');
+  const args = ['render', '--fps', '10', '--output', output, ...options];
+  const { code, stderr } = await program.run(folder, args);
+  expect({ code, stderr }).toEqual({ code: 0, stderr: '' });
+  return output;
+}
 
 test.concurrent('a frame depends on its time alone, whoever draws it', async () => {
   // Column by column: a clip from 0.3 s, a timeline, a CSS animation, chance, an animation frame, the clock,
@@ -123,17 +132,7 @@ test.concurrent('videos show the very picture of each time, sounds come when and
   );
   ffmpeg('-f', 'lavfi', '-i', 'aevalsrc=0.5*sin(880*PI*t):s=44100:d=3', asset('tone.wav'));
 
-  const output = join(folder, 'film.mp4');
-  const { code, stderr } = await program.run(folder, [
-    'render',
-    '--fps',
-    '10',
-    '--quality',
-    'high',
-    '--output',
-    output,
-  ]);
-  expect({ code, stderr }).toEqual({ code: 0, stderr: '' });
+  const output = await render(folder, '--quality', 'high');
   const shown = readFilm(output, 64, 48);
   const light = [5, 6, 9, 12, 13, 29].map((frame) => shown.pixel(frame, 16, 24)[1]!);
   // 0.4 s into the file at the start; after its end the last picture stays.
@@ -150,8 +149,7 @@ test.concurrent('videos show the very picture of each time, sounds come when and
     [true, true],
   ]);
 
-  const samples = ffmpeg('-i', output, '-af', 'pan=mono|c0=c0', '-f', 'f32le', 'pipe:1');
-  const values = new Float32Array(samples.buffer, samples.byteOffset, samples.length / 4);
+  const values = readSound(output);
   const peak = (from: number, to: number) => Math.max(...values.subarray(from * 48000, to * 48000));
   expect(values.length / 48000).toBeCloseTo(3, 1);
   expect(
@@ -186,9 +184,8 @@ test.concurrent('recordings of every kind keep their times', async () => {
   const fullRange = ['-c:v', 'libx264', '-pix_fmt', 'yuvj420p'];
   ffmpeg('-f', 'lavfi', '-i', 'color=blue:s=64x48:r=10:d=3', ...tone, ...fullRange, join(folder, 'late.mkv'));
 
-  const { code, stderr } = await program.run(folder, ['render', '--fps', '10', '--output', 'film.mp4']);
-  expect({ code, stderr }).toEqual({ code: 0, stderr: '' });
-  const shown = readFilm(join(folder, 'film.mp4'), 64, 48);
+  const output = await render(folder);
+  const shown = readFilm(output, 64, 48);
   const colourAt = (frame: number, x: number) => {
     const pixel = shown.pixel(frame, x, 24);
     return ['red', 'lime', 'blue'][pixel.indexOf(Math.max(...pixel))];
@@ -196,8 +193,7 @@ test.concurrent('recordings of every kind keep their times', async () => {
   expect([0, 9, 10, 29].map((frame) => colourAt(frame, 8))).toEqual(['red', 'red', 'lime', 'lime']);
   expect([0, 29].map((frame) => colourAt(frame, 40))).toEqual(['blue', 'blue']);
   expect([0, 9, 11, 19, 21].map((frame) => colourAt(frame, 56)).join()).toBe('red,red,lime,lime,red');
-  const samples = ffmpeg('-i', join(folder, 'film.mp4'), '-af', 'pan=mono|c0=c0', '-f', 'f32le', 'pipe:1');
-  const values = new Float32Array(samples.buffer, samples.byteOffset, samples.length / 4);
+  const values = readSound(output);
   expect(values.findIndex((value) => value > 0.2) / 48000).toBeCloseTo(1, 1);
 });
 
@@ -218,32 +214,16 @@ window.__timelines = { film: tl };
 </script>`,
     ),
   );
-  for (const file of [name, 'late.png', 'swapped.png', 'script.png']) {
-    ffmpeg(
-      '-f',
-      'lavfi',
-      '-i',
-      'color=white:s=2000x2000',
-      '-frames:v',
-      '1',
-      '-update',
-      '1',
-      join(folder, file),
-    );
-  }
-  const { code, stderr } = await program.run(folder, ['render', '--fps', '10', '--output', 'film.mp4']);
-  expect({ code, stderr }).toEqual({ code: 0, stderr: '' });
-  const shown = readFilm(join(folder, 'film.mp4'), 64, 48);
-  const isWhite = (frame: number) =>
-    [
-      [8, 8],
-      [24, 8],
-      [40, 8],
-      [56, 8],
-      [8, 24],
-    ].map(([x, y]) => shown.pixel(frame, x!, y!)[1]! > 230);
-  expect(isWhite(4)).toEqual([true, true, false, true, false]);
-  expect(isWhite(5)).toEqual([true, true, true, true, true]);
+  const white = ['-f', 'lavfi', '-i', 'color=white:s=2000x2000', '-frames:v', '1', '-update', '1'];
+  for (const file of [name, 'late.png', 'swapped.png', 'script.png']) ffmpeg(...white, join(folder, file));
+  const shown = readFilm(await render(folder), 64, 48);
+  const isWhite = (frame: number, x: number, y = 8) => shown.pixel(frame, x, y)[1]! > 230;
+  const whiteBoxes = (frame: number) => [
+    ...[8, 24, 40, 56].map((x) => isWhite(frame, x)),
+    isWhite(frame, 8, 24),
+  ];
+  expect(whiteBoxes(4)).toEqual([true, true, false, true, false]);
+  expect(whiteBoxes(5)).toEqual([true, true, true, true, true]);
 });
 
 test.concurrent('sub-pages, series files and declared fonts take part', async () => {
@@ -251,7 +231,7 @@ test.concurrent('sub-pages, series files and declared fonts take part', async ()
   const folder = join(series, 'episodes', 'ep-001');
   const font = join(import.meta.dirname, '../../../../resources/fonts/press-start-2p-400.woff2');
   const files = {
-    'index.html': `<link rel="stylesheet" href="../fonts/font-face.css">${film(
+    'index.html': `<link rel="stylesheet" href="../fonts/font-face.css?v=2">${film(
       2,
       `<img src="assets/series.png" style="position:absolute">
 <span id="text" style="position:absolute;font:8px 'Press Start 2P';left:16px">iii</span>
@@ -276,9 +256,7 @@ document.body.style.background = text.offsetWidth === 24 ? "#0f0" : "#f00";
   mkdirSync(join(series, 'assets'));
   ffmpeg('-f', 'lavfi', '-i', 'color=white:s=16x16', '-frames:v', '1', join(series, 'assets/series.png'));
 
-  const { code, stderr } = await program.run(folder, ['render', '--fps', '10', '--output', 'film.mp4']);
-  expect({ code, stderr }).toEqual({ code: 0, stderr: '' });
-  const shown = readFilm(join(folder, 'film.mp4'), 64, 48);
+  const shown = readFilm(await render(folder), 64, 48);
   expect(shown.pixel(0, 8, 8)[0]).toBeGreaterThan(230);
   expect(shown.pixel(0, 24, 40)[1]).toBeGreaterThan(230);
   const isBlue = (frame: number, y: number) => shown.pixel(frame, 56, y)[2]! > 200;
@@ -350,7 +328,7 @@ test.concurrent('what is wrong is told in one sentence, and the earlier film sta
   const folder = makeWorkspace(film(1, '<video src="assets/a.mp4"></video><audio src="b.wav"></audio>'), {
     'exports/final.mp4': 'old',
   });
-  const render = async (args: string[], env?: NodeJS.ProcessEnv) => {
+  const tryRender = async (args: string[], env?: NodeJS.ProcessEnv) => {
     const { code, stderr } = await program.run(
       folder,
       ['render', '--output', 'exports/final.mp4', ...args],
@@ -358,18 +336,20 @@ test.concurrent('what is wrong is told in one sentence, and the earlier film sta
     );
     return `${code} ${stderr.trim()}`;
   };
-  expect(await render([])).toBe(
+  expect(await tryRender([])).toBe(
     '1 The page names files that cannot be used: assets/a.mp4 (there is no such file), b.wav (there is no such file)',
   );
-  expect(await render(['--quality', 'best'])).toBe(
+  expect(await tryRender(['--quality', 'best'])).toBe(
     '2 --quality must be one of draft, standard, high, not "best"',
   );
   writeFileSync(join(folder, 'index.html'), film(1, ''));
-  expect(await render([], { PATH: '/nowhere' })).toMatch(
+  expect(await tryRender([], { PATH: '/nowhere' })).toMatch(
     /^1 FF\w+ was not found: install FFmpeg and try again$/,
   );
   writeFileSync(join(folder, 'index.html'), film(1, '<script>gsap.timeline()</script>'));
-  expect(await render([])).toMatch(/^1 The page uses GSAP but registers no timeline.*gsap is not defined$/);
+  expect(await tryRender([])).toMatch(
+    /^1 The page uses GSAP but registers no timeline.*gsap is not defined$/,
+  );
   expect(readdirSync(join(folder, 'exports'))).toEqual(['final.mp4']);
   expect(readFileSync(join(folder, 'exports/final.mp4'), 'utf8')).toBe('old');
   expect(existsSync(join(folder, 'renders'))).toBe(false);

@@ -173,7 +173,7 @@ async function needSpace(folder: string, bytes: number): Promise<void> {
 }
 
 function defaultName({ id }: Composition, { format }: RenderOrder): string {
-  const name = id.replace(/[^\p{L}\p{N}_-]+/gu, '-').slice(0, 70);
+  const name = id.replace(/[^\p{L}\p{N}_-]+/gu, '-');
   return format === 'png-sequence' ? name : `${name}.${format}`;
 }
 

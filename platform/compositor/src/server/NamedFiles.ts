@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { basename, extname, join } from 'node:path';
+import { extname, join, relative } from 'node:path';
 import { resolveAddress } from '../composition/resolveAddress';
 import { OWN } from '../composition/servedPage';
 import type { Workspace } from '../composition/Workspace';
@@ -20,14 +20,16 @@ export class NamedFiles {
   served(address: string): string | undefined {
     const place = resolveAddress(this.workspace, address);
     if (place.kind === 'inline' || place.kind === 'missing') return undefined;
-    // In a browser's eyes the name of a file ends at these signs, and "%" begins a code.
-    const isPlain = !/^([a-z][a-z0-9+.-]*:|\/|\\)|[%?#]/i.test(address.trim());
-    if (place.kind === 'file' && isPlain) return undefined;
+    const isRelative = !/^([a-z][a-z0-9+.-]*:|\/|\\)/i.test(address.trim());
+    if (place.kind === 'file' && isRelative && this.hasPlainName(place.file)) return undefined;
     let number = this.addresses.indexOf(address);
     if (number < 0) number = this.addresses.push(address) - 1;
-    const isInName = place.kind === 'file' && basename(place.file).includes('#');
-    const part = isInName ? '' : (/#.*$/s.exec(address)?.[0] ?? '');
-    return `${OWN}/file/${number}${part}`;
+    return `${OWN}/file/${number}`;
+  }
+
+  /** Whether a browser asks for the file by its name: to it a name ends at "?" and "#", and "%" begins a code. */
+  private hasPlainName(file: string): boolean {
+    return !/[%?#]/.test(relative(this.workspace.root, file));
   }
 
   numbered(number: number): Promise<string> | undefined {

@@ -1,0 +1,4 @@
+/** How the renderer reads a page, for those who change one. The renderer itself is a program of its own. */
+export { findRoot } from './src/composition/Composition';
+export { type PageElement, readElements, TextEdits } from './src/composition/pageElements';
+export { styleUrls } from './src/composition/styleUrls';
