@@ -136,7 +136,12 @@ test('neither renaming nor moving replaces a file', async () => {
 
   putFile(projectId, 'other/b.txt', 'O');
   const atOnce = await Promise.allSettled([move('b.txt', 'folder'), move('other/b.txt', 'folder')]);
-  expect(atOnce.map(({ status }) => status)).toEqual(['fulfilled', 'rejected']);
+  // Either may come first; the other stays where it was.
+  expect(atOnce.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected']);
+  const places = ['b.txt', 'other/b.txt', 'folder/b.txt'].filter((path) =>
+    existsSync(join(getProjectDir(projectId), path)),
+  );
+  expect(places.map((path) => readText(projectId, path)).sort()).toEqual(['B', 'O']);
 });
 
 test('system files and folders are not deleted', async () => {
