@@ -11,6 +11,7 @@ export default defineConfig({
   test: {
     // Many tests provoke failures that the program writes down; only those of a failing test are worth reading.
     silent: 'passed-only',
+    globalSetup: 'tests/temporaryFolder.ts',
     projects: [
       {
         extends: true,
