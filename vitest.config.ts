@@ -14,7 +14,6 @@ export default defineConfig({
     globalSetup: 'tests/temporaryFolder.ts',
     projects: [
       {
-        extends: true,
         test: {
           name: 'unit',
           include: ['{bridge,common,locales,main,platform,renderer,scripts,tests}/**/*.test.{ts,tsx}'],
@@ -23,7 +22,6 @@ export default defineConfig({
         },
       },
       {
-        extends: true,
         test: {
           name: 'e2e',
           include: ['tests/e2e/**/*.test.ts'],
