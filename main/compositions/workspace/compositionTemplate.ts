@@ -23,16 +23,18 @@ export async function copyCompositionTemplate(
     source = join(app.folder('resources'), 'composition-template'),
   }: TemplateOptions,
 ): Promise<void> {
-  const page = join(target, COMPOSITION_FILE);
-  const keepsPage = keepExisting && existsSync(page);
+  const [template, page] = [join(source, COMPOSITION_FILE), join(target, COMPOSITION_FILE)];
   try {
-    await cp(source, target, { recursive: true, dereference: true, force: !keepExisting });
+    // The page follows whole and in its frame, so that nobody reads a part of it.
+    const filter = (file: string) => file !== template;
+    await cp(source, target, { recursive: true, dereference: true, force: !keepExisting, filter });
   } catch (error) {
     const { code, path } = error as NodeJS.ErrnoException;
     if (code !== 'ENOENT' || path !== source) throw error;
     throw new Error(`Zeravuraru template directory not found: ${source}`);
   }
-  if (!keepsPage) await writeFileAtomic(page, inFrame(await readFile(page, 'utf8'), aspectRatio));
+  if (keepExisting && existsSync(page)) return;
+  await writeFileAtomic(page, inFrame(await readFile(template, 'utf8'), aspectRatio));
 }
 
 /** The template's page is 1280 × 720 and names these numbers for nothing but its frame. */
