@@ -49,7 +49,7 @@ export interface SeriesRequests {
     };
     answer: IpcResult<SeriesCharacter>;
   };
-  /** The same for locations. */
+  /** Adds a location in the same way. A record is written as it is, anchor pictures included. */
   'series:saveLocation': {
     ask: { projectId: string; id: string; name: string; record?: SeriesLocation };
     answer: IpcResult<SeriesLocation>;

@@ -27,7 +27,7 @@ import {
   writeProjectJson,
   writeSeriesBible,
 } from '../projects';
-import { makeEpisodeFolders, removeEpisodeFolders } from './episodeFolders';
+import { changeEpisodeFolders } from './episodeFolders';
 
 /** The researcher's proposal as research.md holds it now, with the hash that names it. */
 export async function readAdaptationProposal(
@@ -134,24 +134,31 @@ async function changeSeries(
   };
 
   const folder = getProjectDir(project.id);
-  const undo: (() => Promise<unknown>)[] = [];
+  const previousBible = await readTextIfThere(join(folder, 'series-bible.json'));
+  const values = { logline: profile.logline, genrePlaybookId, genre, episodes };
+  const bible = rebuildSeriesBible(previousBible && JSON.parse(previousBible), values, now);
+  const change = { added: episodes.slice(existing.length), dropped: existing.slice(episodes.length) };
+  await changeEpisodeFolders(project, change, { now, files }, () =>
+    withTextsKept([join(folder, 'series-bible.json'), join(folder, 'series-bible.md')], async () => {
+      await writeSeriesBible(folder, bible);
+      await writeProjectJson(changed);
+    }),
+  );
+  return changed;
+}
+
+/** When the work fails, the files hold again what they held before, or are gone as they were. */
+async function withTextsKept(files: string[], work: () => Promise<void>): Promise<void> {
+  const texts = await Promise.all(files.map(readTextIfThere));
   try {
-    const previousBible = await readTextIfThere(join(folder, 'series-bible.json'));
-    const values = { logline: profile.logline, genrePlaybookId, genre, episodes };
-    const bible = rebuildSeriesBible(previousBible && JSON.parse(previousBible), values, now);
-    undo.push(await makeEpisodeFolders(project, episodes.slice(existing.length), { now, files }));
-    for (const name of ['series-bible.json', 'series-bible.md']) {
-      const file = join(folder, name);
-      const text = await readTextIfThere(file);
-      undo.push(() => (text === undefined ? rm(file, { force: true }) : writeFileAtomic(file, text)));
-    }
-    await writeSeriesBible(folder, bible);
-    await writeProjectJson(changed);
+    await work();
   } catch (error) {
-    for (const step of undo.reverse()) await step().catch(() => undefined);
+    for (const [at, file] of files.entries()) {
+      const text = texts[at];
+      await (text === undefined ? rm(file, { force: true }) : writeFileAtomic(file, text)).catch(
+        () => undefined,
+      );
+    }
     throw error;
   }
-  // Only now, when nothing can bring them back into the list.
-  await removeEpisodeFolders(project.id, existing.slice(episodes.length));
-  return changed;
 }

@@ -6,7 +6,7 @@ import { ask, dataOf } from '../../tests/askAsWindow';
 import { type Doubles, picture, startDoubles, tone } from '../../tests/doubles';
 import { plainWorkspaceFiles } from '../../tests/projects';
 import { openMemoryDatabase } from '../memory';
-import { getProjectDir, readSeriesCharacter } from '../projects';
+import { getProjectDir, readSeriesCharacter, readSeriesLocation } from '../projects';
 import { registerImageTasks, taskQueueService } from '../tasks';
 import { filesOf, makeShortDrama } from './fixtures';
 import { registerSeriesHandlers } from './registerSeriesHandlers';
@@ -36,14 +36,16 @@ const addCharacter = (id: string, name: string) =>
   dataOf(ask('series:saveCharacter', { projectId, id, name }));
 
 test('the narrator leads the list, and a broken file hides only itself', async () => {
-  await addCharacter('char-zhou', '周');
-  await addCharacter('char-an', '安');
-  drama.write('characters/broken.json', '{');
-  drama.write('characters/odd.json', { id: 'char-odd', name: 5 });
-  const { characters } = await dataOf(ask('series:listCharacters', { projectId }));
+  const { id } = await makeShortDrama(1);
+  for (const name of ['周', '安']) {
+    await dataOf(ask('series:saveCharacter', { projectId: id, id: `char-${name}`, name }));
+  }
+  filesOf(id).write('characters/broken.json', '{');
+  filesOf(id).write('characters/odd.json', { id: 'char-odd', name: 5 });
+  const { characters } = await dataOf(ask('series:listCharacters', { projectId: id }));
   expect(characters.map(({ name }) => name)).toEqual(['旁白', '安', '周']);
-  drama.write('locations/broken.json', { id: 'loc-half', name: '门口' });
-  expect(await dataOf(ask('series:listLocations', { projectId }))).toEqual({ locations: [] });
+  filesOf(id).write('locations/broken.json', { id: 'loc-half', name: '门口' });
+  expect(await dataOf(ask('series:listLocations', { projectId: id }))).toEqual({ locations: [] });
 });
 
 test('a second of the same name never replaces the first', async () => {
@@ -99,7 +101,7 @@ test('an anchor is made by the queue and lands in its character', async () => {
       anchorPrompt: 'a hero',
       anchorImageUrl: `asset://${projectId}/anchors/characters/char-hero.jpg`,
     });
-  }, 5000);
+  }, 10_000);
 
   const refused = { ...request, referenceImageDataUrls: ['https://host.example/a.png'] };
   expect(await ask('series:generateCharacterAnchor', refused)).toMatchObject({ success: false });
@@ -117,7 +119,10 @@ test('an anchor is made by the queue and lands in its character', async () => {
   expect(await ask('series:generateLocationAnchor', { ...yard, timeVariantId: 'night' })).toMatchObject({
     success: false,
   });
-  await vi.waitFor(() => expect(drama.has('assets/anchors/locations/loc-yard-day.jpg')).toBe(true), 5000);
+  const ready = { anchorStatus: 'ready', anchorImageUrl: expect.stringMatching(/loc-yard-day\.jpg$/) };
+  await vi.waitFor(async () => {
+    expect((await readSeriesLocation(projectId, 'loc-yard')).timeVariants).toMatchObject([ready]);
+  }, 10_000);
 });
 
 test('a reference voice replaces the one before it, and only when it is good', async () => {

@@ -1,11 +1,18 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, rename, rm } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
+import { mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ProjectRecord } from '../../common/project';
 import type { EpisodeSummary } from '../../common/series';
 import { resolveProjectAspectRatio } from '../../common/visual-spec';
 import { resolveInside } from '../../platform/files';
 import { getProjectDir, scaffoldEpisodeWorkspace, type WorkspaceFiles } from '../projects';
+
+/**
+ * Lies in a workspace while the record that lists or drops it is being written. After a kill it tells the workspace
+ * that nobody uses from a folder that somebody else put there.
+ */
+const UNSETTLED = '.unsettled';
 
 /** The folder that an episode's record names; nothing when that lies outside the project's episodes. */
 export function episodeFolder(projectId: string, episode: EpisodeSummary): string | undefined {
@@ -15,51 +22,67 @@ export function episodeFolder(projectId: string, episode: EpisodeSummary): strin
 }
 
 /**
- * Makes the workspaces of new episodes beside their places and moves them there once all are whole: a program that is
- * killed meanwhile leaves nothing that would be in the way of the next try. Answers the way to take them back.
+ * Makes the workspaces of new episodes, lets `save` write the record that lists them, and deletes those of dropped
+ * ones. After a failure the folders are as they were; what a killed program leaves, the next change clears away.
+ * The caller holds the project's lock.
  */
-export async function makeEpisodeFolders(
+export async function changeEpisodeFolders(
   project: ProjectRecord,
-  episodes: EpisodeSummary[],
+  { added, dropped = [] }: { added: EpisodeSummary[]; dropped?: EpisodeSummary[] },
   { now, files }: { now: string; files: WorkspaceFiles },
-): Promise<() => Promise<void>> {
+  save: () => Promise<void>,
+): Promise<void> {
   const home = join(getProjectDir(project.id), 'episodes');
+  await clearLeftovers(home, project);
   const staging = join(home, `.staging-${randomUUID()}`);
   const aspectRatio = resolveProjectAspectRatio(project);
-  const inPlace: string[] = [];
-  const takeBack = async () => {
-    for (const folder of inPlace) await removeFolder(folder);
-  };
+  const oldFolders = dropped.flatMap((episode) => episodeFolder(project.id, episode) ?? []);
+  const newFolders: string[] = [];
   try {
-    for (const episode of episodes) {
-      await scaffoldEpisodeWorkspace(join(staging, episode.id), episode, { aspectRatio, now, files });
+    for (const episode of added) {
+      const folder = join(staging, episode.id);
+      await scaffoldEpisodeWorkspace(folder, episode, { aspectRatio, now, files });
+      await writeFile(join(folder, UNSETTLED), '');
     }
-    for (const { id } of episodes) {
+    for (const { id } of added) {
       await rename(join(staging, id), join(home, id));
-      inPlace.push(join(home, id));
+      newFolders.push(join(home, id));
     }
+    // One that is gone already needs no mark.
+    for (const folder of oldFolders) await writeFile(join(folder, UNSETTLED), '').catch(() => undefined);
+    await save();
   } catch (error) {
-    await takeBack();
+    for (const folder of newFolders) await remove(folder);
+    for (const folder of oldFolders) await remove(join(folder, UNSETTLED));
     throw error;
   } finally {
-    await removeFolder(staging);
+    await remove(staging);
   }
-  return takeBack;
+  for (const folder of newFolders) await remove(join(folder, UNSETTLED));
+  if (oldFolders.length > 0) await removeTogether(home, oldFolders);
 }
 
-/** Deletes the workspaces of episodes that the project no longer lists. What cannot be deleted stays unseen. */
-export async function removeEpisodeFolders(projectId: string, episodes: EpisodeSummary[]): Promise<void> {
-  const folders = episodes.flatMap((episode) => episodeFolder(projectId, episode) ?? []);
-  if (folders.length === 0) return;
-  // Out of the way at once: their names are free again, however long the deleting takes.
-  const bin = join(getProjectDir(projectId), 'episodes', `.removed-${randomUUID()}`);
+async function clearLeftovers(home: string, project: ProjectRecord): Promise<void> {
+  const listed = (project.episodes ?? []).map((episode) => episodeFolder(project.id, episode));
+  for (const name of await readdir(home).catch(() => [])) {
+    const folder = join(home, name);
+    if (/^\.(staging|removed)-/.test(name)) await remove(folder);
+    else if (listed.includes(folder)) await remove(join(folder, UNSETTLED));
+    else if (existsSync(join(folder, UNSETTLED))) await remove(folder);
+  }
+}
+
+/** Out of the way at once: their names are free again, however long the deleting takes. */
+async function removeTogether(home: string, folders: string[]): Promise<void> {
+  const bin = join(home, `.removed-${randomUUID()}`);
   await mkdir(bin, { recursive: true });
   for (const [at, folder] of folders.entries()) {
     await rename(folder, join(bin, String(at))).catch(() => undefined);
   }
-  await removeFolder(bin);
+  await remove(bin);
 }
 
-async function removeFolder(folder: string): Promise<void> {
-  await rm(folder, { recursive: true, force: true }).catch(() => undefined);
+/** What cannot be deleted stays unseen. */
+async function remove(path: string): Promise<void> {
+  await rm(path, { recursive: true, force: true }).catch(() => undefined);
 }

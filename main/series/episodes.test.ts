@@ -1,6 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { buildEpisodeSummary } from '../../common/series';
 import { ask, dataOf } from '../../tests/askAsWindow';
 import { plainWorkspaceFiles as files, useFreshHome } from '../../tests/projects';
 import {
@@ -10,6 +11,7 @@ import {
   readProjectById,
   writeProjectJson,
 } from '../projects';
+import { changeEpisodeFolders } from './episodeFolders';
 import { filesOf, makeShortDrama } from './fixtures';
 import { registerSeriesHandlers } from './registerSeriesHandlers';
 
@@ -83,6 +85,26 @@ test('a workspace that cannot take its place is removed, and what lies there sta
   expect(episodeFolders(id)).toEqual(['ep-001', 'ep-002']);
   expect(filesOf(id).read('episodes/ep-002/notes.md')).toBe('mine');
   expect((await readProjectById(id))?.episodes).toHaveLength(1);
+});
+
+test.each([
+  ['before', 5],
+  ['after', 3],
+])('what a program killed %s it saved the record leaves is in nobody’s way', async (moment, count) => {
+  const project = await makeShortDrama(4);
+  const [one, two, ...dropped] = project.episodes!;
+  const added = [buildEpisodeSummary(5, 'generic', 'Lost', project.createdAt)];
+  await new Promise<void>((killed) => {
+    void changeEpisodeFolders(project, { added, dropped }, { now: project.createdAt, files }, async () => {
+      if (moment === 'after') await writeProjectJson({ ...project, episodes: [one!, two!] });
+      killed();
+      await new Promise(() => {});
+    });
+  });
+  const { episode } = await dataOf(ask('series:addEpisode', { projectId: project.id, title: 'Next' }));
+  expect(episode.episodeNumber).toBe(count);
+  expect(episodeFolders(project.id)).toHaveLength(count);
+  expect(filesOf(project.id).read(`${episode.workspacePath}/script.md`)).toBe('# Next\n\n');
 });
 
 test('a new title reaches the workspace, whose other fields stay', async () => {

@@ -10,7 +10,7 @@ import {
 } from '../../common/series';
 import { writeJsonAtomic } from '../../platform/files';
 import { readJsonRecord, type WorkspaceFiles, withProjectLock, writeProjectJson } from '../projects';
-import { episodeFolder, makeEpisodeFolders } from './episodeFolders';
+import { changeEpisodeFolders, episodeFolder } from './episodeFolders';
 import { requireSeriesProject } from './requireSeriesProject';
 
 interface ChangedEpisode {
@@ -44,13 +44,9 @@ export function addSeriesEpisode(
         shortDramaProfile: { ...shortDramaProfile, episodeCount: episodes.length + 1 },
       }),
     };
-    const takeBack = await makeEpisodeFolders(project, [episode], { now, files });
-    try {
-      await writeProjectJson(changed);
-    } catch (error) {
-      await takeBack();
-      throw error;
-    }
+    await changeEpisodeFolders(project, { added: [episode] }, { now, files }, () =>
+      writeProjectJson(changed),
+    );
     return { episode, project: changed };
   });
 }

@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ZodType } from 'zod';
 import type { PexelsPhotoPage, PexelsVideoPage } from '../../common/stock';
 import { ask, dataOf } from '../../tests/askAsWindow';
@@ -27,23 +27,30 @@ afterAll(async () => {
   expect(leaks).toEqual([]);
 });
 
+function lend(...keys: { provider: string; api_key: string; enabled: boolean }[]) {
+  doubles.hosted.table('media_api_keys').set(keys);
+}
+beforeEach(() => {
+  lend(
+    { provider: 'pexels', api_key: doubles.photos.key, enabled: true },
+    { provider: 'giphy', api_key: doubles.gifs.key, enabled: true },
+  );
+});
+
 test('the pool lends one of its enabled keys, and the same one from then on', async () => {
-  const keys = doubles.hosted.table('media_api_keys');
-  const [photos, gifs] = [doubles.photos.key, doubles.gifs.key];
-  keys.set([
+  // A program that has not asked yet.
+  vi.resetModules();
+  const { chooseMediaKey } = await import('./chooseMediaKey');
+  lend(
     { provider: 'pexels', api_key: '', enabled: true },
-    { provider: 'pexels', api_key: photos, enabled: false },
-  ]);
-  const search = () => ask('pexels:search', { type: 'photo', query: 'sea', perPage: 1 });
-  await expect(search()).rejects.toThrow('No Pexels API key available in the pool');
-  keys.set([
     { provider: 'pexels', api_key: 'withdrawn', enabled: false },
-    { provider: 'pexels', api_key: photos, enabled: true },
-    { provider: 'giphy', api_key: gifs, enabled: true },
-  ]);
-  await search();
-  keys.set([{ provider: 'giphy', api_key: gifs, enabled: true }]);
-  expect(await search()).toMatchObject({ totalResults: 45 });
+    { provider: 'giphy', api_key: 'another', enabled: true },
+  );
+  await expect(chooseMediaKey('pexels')).rejects.toThrow('No Pexels API key available in the pool');
+  lend({ provider: 'pexels', api_key: 'first', enabled: true });
+  expect(await chooseMediaKey('pexels')).toBe('first');
+  lend({ provider: 'pexels', api_key: 'second', enabled: true });
+  expect(await chooseMediaKey('pexels')).toBe('first');
 });
 
 test('searches and feeds answer a page, never more than the service allows', async () => {

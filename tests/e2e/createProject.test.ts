@@ -115,8 +115,9 @@ test('an info feed with its pictures; one that no project takes is named', async
   await main.page.waitForFunction(
     () => document.querySelectorAll('.create-project-media__remove').length === 3,
   );
-  const { folder, record } = await finish('Kettle');
-  await main.waitFor('.tl-toasts ::-p-text(商品主图2.heic)');
+  // The notice leaves by itself, perhaps before the project is open.
+  const notice = main.waitFor('.tl-toasts ::-p-text(商品主图2.heic)');
+  const [{ folder, record }] = await Promise.all([finish('Kettle'), notice]);
   expect(record).toMatchObject({
     projectType: 'info-feed',
     publishPlatform: ['douyin'],
