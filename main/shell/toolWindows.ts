@@ -39,8 +39,9 @@ export async function openToolWindow(
 ): Promise<void> {
   const open = openWindows.get(key);
   if (open && !open.isDestroyed()) {
-    await ready?.(open);
+    // It may still be loading, and would miss what it is sent.
     await open.focus();
+    await ready?.(open);
     return;
   }
   const window = createWindow({ ...TOOL_WINDOWS[key], backgroundColor: WINDOW_BACKGROUND });

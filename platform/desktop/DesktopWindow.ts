@@ -122,6 +122,7 @@ export class DesktopWindow implements Window {
       if (this.destroyed || !this.mayClose()) return;
       await this.vanish();
       this.end();
+      this.host.forget(this, this.link);
     });
   }
 
@@ -131,6 +132,7 @@ export class DesktopWindow implements Window {
       if (this.destroyed) return;
       await this.vanish();
       this.end();
+      this.host.forget(this, this.link);
     });
   }
 
@@ -183,11 +185,12 @@ export class DesktopWindow implements Window {
     this.loading.done();
     void this.inTurn(async () => {
       await this.link.silence();
-      if (this.destroyed || this.page) return;
-      if (this.mayClose()) this.end();
-      // Kept by a listener, it comes back unless that listener hid it.
-      else this.comeBack();
+      if (this.destroyed) this.host.forget(this, this.link);
     });
+    // Asked at once: who wants the window again while its page still has its say must not be overruled.
+    if (this.mayClose()) this.end();
+    // Kept by a listener, it comes back unless that listener hid it.
+    else this.comeBack();
   }
 
   /** The browser went down with every page. */
@@ -237,6 +240,8 @@ export class DesktopWindow implements Window {
   }
 
   private async appear(): Promise<void> {
+    // The quit has already broken off the loads that it found, and waits for this one.
+    if (this.host.isQuitting) throw new Error('The program is quitting');
     const loaded = this.loading.next();
     this.host.openPage(this.address, (page) => this.prepare(page)).catch((error) => this.loading.fail(error));
     await loaded;
@@ -298,7 +303,6 @@ export class DesktopWindow implements Window {
   private end(): void {
     this.destroyed = true;
     this.wanted = this.visible = this.isFocused = false;
-    this.host.forget(this, this.link);
     this.events.emit('closed', undefined);
   }
 

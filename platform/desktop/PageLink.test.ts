@@ -5,22 +5,43 @@ import { Ipc, type Requester } from './Ipc';
 import { PageLink } from './PageLink';
 import { createCodec } from './page/createCodec';
 
-test('the last words of a page are heard even when nobody waits for them any more', async () => {
-  vi.useFakeTimers();
-  const { encode } = createCodec();
-  const saved: unknown[] = [];
+const { encode } = createCodec();
+
+/** The link of a page that has just gone and still has two texts to save. */
+function leavePage(save: (text: unknown) => unknown) {
   const ipc = new Ipc();
-  ipc.handle('save', (_, text) => saved.push(text));
+  ipc.handle('save', (_, text) => save(text));
   const link = new PageLink(ipc, {} as Requester, {});
   const socket = new EventEmitter();
   link.connect('visit', socket as WebSocket);
   socket.emit('message', Buffer.from(encode([0, '~leaving', 1, 2]) as string), false);
   socket.emit('close');
-
-  const silent = vi.fn();
-  const silence = link.silence().then(silent);
   const post = (id: number, text: string) =>
     link.receivePost('visit', Buffer.from(encode([id, 'save', text]) as string));
+  return { link, post };
+}
+
+test('a page is gone when what it saved last is saved, not only heard of', async () => {
+  const writes: (() => void)[] = [];
+  const { link, post } = leavePage(() => new Promise<void>((written) => writes.push(written)));
+  const silent = vi.fn();
+  const silence = link.silence().then(silent);
+  post(1, 'a');
+  post(2, 'b');
+  await vi.waitFor(() => expect(writes).toHaveLength(2));
+  writes[1]!();
+  await new Promise(setImmediate);
+  expect(silent).not.toHaveBeenCalled();
+  writes[0]!();
+  await silence;
+});
+
+test('the last words of a page are heard even when nobody waits for them any more', async () => {
+  vi.useFakeTimers();
+  const saved: unknown[] = [];
+  const { link, post } = leavePage((text) => saved.push(text));
+  const silent = vi.fn();
+  const silence = link.silence().then(silent);
   post(1, 'in time');
   await vi.advanceTimersByTimeAsync(5000);
   expect(silent).not.toHaveBeenCalled();

@@ -30,6 +30,9 @@ export class PageLink {
   private socket: WebSocket | undefined;
   private readonly visits = new Map<string, PageVisit>();
   private readonly waiting = new Set<() => void>();
+  /** What pages asked last and is still being done: texts to save, as a rule. */
+  private readonly lastWorks = new Set<Promise<unknown>>();
+  private isTakingLeave = false;
   private goodbyeSaid = () => {};
 
   constructor(
@@ -46,6 +49,7 @@ export class PageLink {
     const visit = this.visitOf(visitId);
     visit.closed = false;
     this.socket = socket;
+    this.isTakingLeave = false;
     socket.on('message', (data: Buffer, isBinary) => {
       const frame = isBinary ? (data as Frame) : data.toString();
       this.receive(visit, frame, socket);
@@ -81,11 +85,12 @@ export class PageLink {
     const said = new Promise<void>((resolve) => {
       this.goodbyeSaid = resolve;
     });
+    this.isTakingLeave = true;
     this.send('goodbye');
     await Promise.race([said, sleep(GOODBYE_MS, undefined, { ref: false })]);
   }
 
-  /** Resolves when the page has gone and its last requests are in, or are too long in coming. */
+  /** Resolves when the page has gone and its last requests are done, or take too long. */
   async silence(): Promise<void> {
     if (this.isSilent()) return;
     await new Promise<void>((resolve) => {
@@ -96,6 +101,7 @@ export class PageLink {
       };
       const timer = setTimeout(() => {
         for (const visit of this.visits.values()) visit.givenUp = visit.closed;
+        this.lastWorks.clear();
         done();
       }, LAST_WORDS_MS);
       this.waiting.add(done);
@@ -103,7 +109,8 @@ export class PageLink {
   }
 
   private isSilent(): boolean {
-    return !this.socket && [...this.visits.values()].every(({ owed, givenUp }) => givenUp || owed.size === 0);
+    const isHeard = [...this.visits.values()].every(({ owed, givenUp }) => givenUp || owed.size === 0);
+    return !this.socket && isHeard && this.lastWorks.size === 0;
   }
 
   private checkSilence(): void {
@@ -135,10 +142,16 @@ export class PageLink {
       if (socket) visit.lastAsked = id;
       else visit.posted.add(id);
     }
-    this.answer(channel, payload).then(
+    const work = this.answer(channel, payload).then(
       (value) => id > 0 && this.reply(socket, 'answer', id, value),
       (error) => id > 0 && this.reply(socket, 'error', id, messageOf(error)),
     );
+    if (id === 0 || (socket && !this.isTakingLeave)) return;
+    this.lastWorks.add(work);
+    void work.then(() => {
+      this.lastWorks.delete(work);
+      this.checkSilence();
+    });
   }
 
   private async answer(channel: string, payload: unknown[]): Promise<unknown> {

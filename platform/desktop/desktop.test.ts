@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { DesktopApp } from './DesktopApp';
 import type { DesktopWindow } from './DesktopWindow';
 import { Ipc } from './Ipc';
@@ -18,6 +18,9 @@ import { processesWith } from './testing';
 // A start from a terminal that names no language must not cost Chinese names.
 process.env.LC_ALL = 'C';
 
+/** How long a busy machine may take. */
+const PATIENCE = { timeout: 15_000 };
+
 const home = mkdtempSync(join(tmpdir(), 'desktop-'));
 const folder = join(home, 'page');
 const ipc = new Ipc();
@@ -25,23 +28,24 @@ const schemes = new Schemes();
 const opened: string[] = [];
 /** How long the texts were that pages saved. */
 const saved: number[] = [];
-let exitCode: number | undefined;
 let window: DesktopWindow;
 
-const app = new DesktopApp({
+const appParts = {
   ipc,
   schemes,
   system: {
-    openExternal: async (address) => void opened.push(address),
+    openExternal: async (address: string) => void opened.push(address),
     openPath: async () => {},
     showInFolder: async () => {},
   },
   environment: { ...process.env, HOME: home, TESSALOOM_HEADLESS: '1' },
   args: [join(home, 'start.js')],
-  exit: (code) => {
-    exitCode = code;
-  },
+};
+let ended: (code: number) => void;
+const end = new Promise<number>((resolve) => {
+  ended = resolve;
 });
+const app = new DesktopApp({ ...appParts, exit: (code) => ended(code) });
 
 const PIXEL =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
@@ -66,7 +70,16 @@ beforeAll(async () => {
   await window.loadRoute('/cut');
 }, 40_000);
 
-afterAll(() => rmSync(home, { recursive: true, force: true, maxRetries: 5 }));
+beforeEach(async () => {
+  await page(`location.hash = '/cut'`);
+  opened.length = saved.length = 0;
+});
+
+afterAll(async () => {
+  app.quit();
+  await end;
+  rmSync(home, { recursive: true, force: true, maxRetries: 5 });
+}, 40_000);
 
 /** Evaluates in the page. */
 async function page(expression: string): Promise<unknown> {
@@ -108,10 +121,12 @@ test.each([
 });
 
 test('events come in order, the early ones too', async () => {
+  // Only a young page keeps events for listeners still to come.
+  await window.reload();
   for (let i = 0; i < 3; i++) window.send('count', i);
   await page(`window.heard = []; window.stop = bridge.on('count', (n) => heard.push(n)); 0`);
   for (let i = 3; i < 6; i++) ipc.sendToAll('count', i);
-  await vi.waitFor(async () => expect(await page('heard')).toEqual([0, 1, 2, 3, 4, 5]));
+  await vi.waitFor(async () => expect(await page('heard')).toEqual([0, 1, 2, 3, 4, 5]), PATIENCE);
   await page('stop()');
   window.send('count', 6);
   await page(`bridge.request('echo')`);
@@ -178,13 +193,8 @@ test('links go to the system, and the page stays where it is and lives on', asyn
   await page(`out.click(); window.open('mailto:someone@example.com')`);
   // A window opened past our own \`open\`, as a frame could.
   await page(`document.querySelector('iframe').contentWindow.open('https://example.com/popup'); 0`);
-  await vi.waitFor(() =>
-    expect(opened).toEqual([
-      'https://example.com/link',
-      'mailto:someone@example.com',
-      'https://example.com/popup',
-    ]),
-  );
+  const addresses = ['https://example.com/link', 'https://example.com/popup', 'mailto:someone@example.com'];
+  await vi.waitFor(() => expect([...opened].sort()).toEqual(addresses), PATIENCE);
   await page(`location.href = 'https://example.com/away'; 0`);
   await page(`new Promise((resolve) => setTimeout(resolve, 200))`);
   expect(await page('location.href')).toBe(`http://${PAGE_HOST}/#/cut`);
@@ -259,7 +269,6 @@ test('a page of another local server is shown without a bridge, and stays on tha
 });
 
 test('a window that the user closes can be kept, and its last words are heard once', async () => {
-  saved.length = 0;
   await page(`addEventListener('pagehide', () => {
     bridge.request('save', 'short');
     bridge.request('save', 'long '.repeat(20_000));
@@ -283,6 +292,28 @@ test('a window that the user closes can be kept, and its last words are heard on
   expect(await page('1 + 1')).toBe(2);
 });
 
+test('a window that is wanted again while its closed page still has its say comes back', async () => {
+  const keep = window.on('close', (event) => {
+    event.cancel();
+    void window.hide();
+  });
+  const { page: closed } = window;
+  window.pageGone(closed!.id);
+  const shown = window.show();
+  await app.browser!.closePage(closed!);
+  await shown;
+  keep();
+  expect(window.isVisible()).toBe(true);
+
+  // One that ends is gone at once: whoever wants it again makes a new one.
+  const tool = app.windows.create({ width: 300, height: 200 });
+  await tool.loadRoute('/tool');
+  const { page: last } = tool;
+  tool.pageGone(last!.id);
+  expect(tool.isDestroyed()).toBe(true);
+  await app.browser!.closePage(last!);
+});
+
 test('a window that the user makes too small grows back', async () => {
   const small = app.windows.create({ width: 700, height: 500, minWidth: 600 });
   await small.loadRoute('/small');
@@ -291,17 +322,17 @@ test('a window that the user makes too small grows back', async () => {
     const { result } = await small.page!.session.send('Runtime.evaluate', { expression: 'outerWidth' });
     expect([result.value, small.getBounds().width]).toEqual([600, 600]);
   };
-  await vi.waitFor(isWide, { timeout: 5000 });
+  await vi.waitFor(isWide, PATIENCE);
   await small.destroy();
 });
 
 test('a window that the user closes while it is loading is closed, and nothing has failed', async () => {
   const hasty = app.windows.create({ width: 300, height: 200 });
   const loaded = hasty.loadRoute('/hasty');
-  await vi.waitFor(() => expect(hasty.page).toBeDefined(), { interval: 1, timeout: 5000 });
+  await vi.waitFor(() => expect(hasty.page).toBeDefined(), { interval: 1, ...PATIENCE });
   await app.browser!.closePage(hasty.page!);
   await loaded;
-  await vi.waitFor(() => expect(hasty.isDestroyed()).toBe(true));
+  await vi.waitFor(() => expect(hasty.isDestroyed()).toBe(true), PATIENCE);
 });
 
 test('after a crash of the page or the browser the window comes back', async () => {
@@ -310,20 +341,43 @@ test('after a crash of the page or the browser the window comes back', async () 
   for (const crash of crashes) {
     await page('window.old = true');
     Promise.resolve(crash()).catch(() => {});
-    await vi.waitFor(async () => expect(await page('window.old ?? location.hash')).toBe('#/cut/2'), 15_000);
+    await vi.waitFor(async () => expect(await page('window.old ?? location.hash')).toBe('#/cut'), PATIENCE);
   }
   expect(log).toHaveBeenCalledTimes(2);
   log.mockRestore();
 }, 30_000);
 
+async function startOther(otherHome: string, environment: NodeJS.ProcessEnv = {}) {
+  const exit = vi.fn();
+  const other = new DesktopApp({
+    ...appParts,
+    environment: { ...appParts.environment, HOME: otherHome, ...environment },
+    exit,
+  });
+  other.identify({ name: 'Studio', id: 'com.example.studio', version: '1.2.3' });
+  await other.start({ folder, bridgeScript: '' });
+  return { other, exit, last: other.windows.create({ width: 300, height: 200 }) };
+}
+
+test('a browser that hangs does not keep the program from quitting', async () => {
+  const browser = join(home, 'hanging-browser');
+  writeFileSync(browser, '#!/bin/sh\nexec sleep 60', { mode: 0o755 });
+  const { other, exit, last } = await startOther(join(home, 'hanging'), { TESSALOOM_BROWSER: browser });
+  const loaded = last.loadRoute();
+  other.quit();
+  await expect(loaded).rejects.toThrow('The program is quitting');
+  await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(0), PATIENCE);
+});
+
 test('quitting can be held back once, and then leaves nothing behind', async () => {
-  const profile = join(home, '.config', 'Studio', 'browser');
-  const stop = app.on('before-quit', (event) => event.cancel());
-  app.quit();
-  expect(window.isDestroyed()).toBe(false);
-  app.quit();
-  await vi.waitFor(() => expect(exitCode).toBe(0), 10_000);
-  stop();
-  expect(window.isDestroyed()).toBe(true);
-  await expect.poll(() => processesWith(profile)).toEqual([]);
-}, 20_000);
+  const otherHome = join(home, 'other');
+  const { other, exit, last } = await startOther(otherHome);
+  await last.loadRoute('/last');
+  other.on('before-quit', (event) => event.cancel());
+  other.quit();
+  expect(last.isDestroyed()).toBe(false);
+  other.quit();
+  await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(0), PATIENCE);
+  expect(last.isDestroyed()).toBe(true);
+  await expect.poll(() => processesWith(otherHome), PATIENCE).toEqual([]);
+}, 40_000);

@@ -21,13 +21,13 @@ test('of many starts at once one holds the lock, also after a killed one, and he
   expect(heard.sort()).toEqual(starts.filter((_, i) => i !== holder));
   locks[holder]!.release();
 
-  // Started again while it is ending, the program waits and then runs.
+  // Started again while it is ending, the program waits and then runs, once.
   const ending = await holdInstanceLock(folder, [], () => {
     setTimeout(() => ending!.release(), 50);
     return false;
   });
-  const next = await holdInstanceLock(folder, ['again'], () => true);
-  expect(next).toBeDefined();
-  next!.release();
+  const next = await Promise.all(['a', 'b', 'c'].map((name) => holdInstanceLock(folder, [name], () => true)));
+  expect(next.filter(Boolean)).toHaveLength(1);
+  for (const lock of next) lock?.release();
   rmSync(folder, { recursive: true });
 });

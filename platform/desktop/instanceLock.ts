@@ -4,11 +4,11 @@ import { connect, createServer, type Server } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import SqliteDatabase from 'better-sqlite3';
 
 /** Systems cut the path of a socket off at about this length. */
 const LONGEST_SOCKET_PATH = 100;
 const ANSWER_MS = 5000;
-const TAKEOVER_MS = 3000;
 /** How long a start waits for one that is ending. */
 const PLACE_MS = 30_000;
 const TAKEN = 'taken\n';
@@ -28,31 +28,40 @@ export async function holdInstanceLock(
 ): Promise<InstanceLock | undefined> {
   mkdirSync(folder, { recursive: true });
   const path = socketPath(folder);
-  const takeover = join(folder, 'instance.takeover');
   const since = Date.now();
   for (;;) {
-    const answer = await deliver(path, message);
-    if (answer === 'taken' || Date.now() - since > PLACE_MS) return undefined;
-    if (answer === 'leaving') {
-      await sleep(100);
-      continue;
-    }
-    // Nobody answers: a first start, or what a killed one left behind. One of us may clear it away.
-    try {
-      mkdirSync(takeover);
-    } catch {
-      if (Date.now() - since > TAKEOVER_MS) rmSync(takeover, { recursive: true, force: true });
-      await sleep(30);
-      continue;
-    }
-    try {
-      if ((await deliver(path, message)) !== 'nobody') continue;
+    const unlock = lockFile(join(folder, 'instance.lock'));
+    if (unlock) {
+      // A killed holder leaves its socket behind.
       if (process.platform !== 'win32') rmSync(path, { force: true });
       const server = await listen(path, onMessage);
-      return { release: () => server.close() };
-    } finally {
-      rmSync(takeover, { recursive: true, force: true });
+      return {
+        release: () => {
+          server.close();
+          unlock();
+        },
+      };
     }
+    // A holder that is just starting or ending does not listen.
+    const isTaken = await deliver(path, message);
+    if (isTaken || Date.now() - since > PLACE_MS) return undefined;
+    await sleep(100);
+  }
+}
+
+/**
+ * The system takes the lock back when its holder ends, however that happens. Node.js itself cannot lock a file; an
+ * open transaction does. Answers the way to unlock, or nothing while another holds it.
+ */
+function lockFile(file: string): (() => void) | undefined {
+  const database = new SqliteDatabase(file, { timeout: 0 });
+  try {
+    database.exec('BEGIN EXCLUSIVE');
+    return () => database.close();
+  } catch (error) {
+    database.close();
+    if ((error as { code?: string }).code === 'SQLITE_BUSY') return undefined;
+    throw error;
   }
 }
 
@@ -66,25 +75,22 @@ function socketPath(folder: string): string {
   return join(short, `${name}.sock`);
 }
 
-function deliver(path: string, message: string[]): Promise<'taken' | 'leaving' | 'nobody'> {
+/** True when the holder has taken the message. */
+function deliver(path: string, message: string[]): Promise<boolean> {
   return new Promise((resolve) => {
     const socket = connect(path);
     // Whoever takes the connection lives, even when it is too busy to answer.
     socket.setTimeout(ANSWER_MS, () => {
-      resolve('taken');
+      resolve(true);
       socket.destroy();
     });
-    let isConnected = false;
-    socket.on('connect', () => {
-      isConnected = true;
-      socket.write(`${JSON.stringify(message)}\n`);
-    });
+    socket.on('connect', () => socket.write(`${JSON.stringify(message)}\n`));
     socket.on('data', (answer) => {
-      resolve(answer.toString() === TAKEN ? 'taken' : 'leaving');
+      resolve(answer.toString() === TAKEN);
       socket.destroy();
     });
     socket.on('error', () => {});
-    socket.on('close', () => resolve(isConnected ? 'leaving' : 'nobody'));
+    socket.on('close', () => resolve(false));
   });
 }
 

@@ -19,7 +19,8 @@ test.runIf(process.platform === 'linux')(
     vi.stubEnv('PATH', [folder, process.env.PATH].join(delimiter));
     const clicked = vi.fn();
     await showSystemNotice('--help', 'Film <1> & more', clicked);
-    expect(clicked).toHaveBeenCalledOnce();
+    // A slow helper counts as shown before its click is heard.
+    await vi.waitFor(() => expect(clicked).toHaveBeenCalledOnce(), { timeout: 15_000 });
     expect(readFileSync(join(folder, 'shown'), 'utf8')).toContain('|--|--help|Film &lt;1> &amp; more|');
     vi.stubEnv('PATH', '');
     await expect(showSystemNotice('a', 'b')).rejects.toThrow('Notifications are not supported');

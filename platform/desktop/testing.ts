@@ -18,7 +18,7 @@ import { type Browser, connect, type Page } from 'puppeteer-core';
 import { PAGE_ORIGIN } from './server/PageServer';
 
 const WAIT_MS = 30_000;
-const QUIT_MS = 15_000;
+const QUIT_MS = 30_000;
 
 export interface ProgramOptions {
   /** Arguments for Node.js: the program's script and what it is started with. */

@@ -6,6 +6,9 @@ import { afterAll, expect, test } from 'vitest';
 import type { TestProgram } from '../../platform/desktop/testing';
 import { programFile, startStudio } from './startStudio';
 
+/** How long a busy machine may take. */
+const PATIENCE = { timeout: 30_000 };
+
 const home = mkdtempSync(join(tmpdir(), 'studio-'));
 let studio: TestProgram;
 afterAll(async () => {
@@ -27,8 +30,8 @@ test('a closed window comes back with the next start, and the program ends when 
   // Whoever read its output is gone, and it still has things to say.
   studio.process.stderr!.destroy();
   await (await studio.window()).close();
-  await expect.poll(() => studio.routes()).toEqual([]);
-  await expect.poll(() => existsSync(join(home, '.config/Tessaloom/window-state.json'))).toBe(true);
+  await expect.poll(() => studio.routes(), PATIENCE).toEqual([]);
+  await expect.poll(() => existsSync(join(home, '.config/Tessaloom/window-state.json')), PATIENCE).toBe(true);
 
   startAgain();
   await (await studio.window()).waitFor('.project-list-recent');

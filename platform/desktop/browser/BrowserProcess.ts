@@ -29,10 +29,15 @@ export interface BrowserOptions {
   onCrash(): void;
 }
 
-interface Running {
+interface Started {
   process: ChildProcess;
-  connection: Connection;
   exited: Promise<number | null>;
+  /** What it wrote last. */
+  complaint(): string;
+}
+
+interface Running extends Started {
+  connection: Connection;
 }
 
 interface Expected {
@@ -59,7 +64,8 @@ const SWITCHES = [
 /** The profile's lock is held by a browser that still shuts down. */
 const PROFILE_IN_USE = 21;
 const PROFILE_WAIT_MS = 15_000;
-const START_MS = 30_000;
+/** Shorter than a window waits for its page, so that the user hears the cause. */
+const START_MS = 50_000;
 const OPEN_MS = 20_000;
 const END_MS = 5000;
 
@@ -69,6 +75,9 @@ const END_MS = 5000;
  */
 export class BrowserProcess {
   private running: Promise<Running> | undefined;
+  /** Also one that has not answered yet. */
+  private started: Started | undefined;
+  /** Set once it has answered. */
   private current: Running | undefined;
   private expected: Expected | undefined;
   private opening: Promise<unknown> = Promise.resolve();
@@ -99,18 +108,19 @@ export class BrowserProcess {
   /** Ends the browser and everything it started. */
   async end(): Promise<void> {
     this.ending = true;
-    const running = await this.running?.catch(() => undefined);
-    if (!running) return;
-    running.connection.send('Browser.close').catch(() => {});
-    await Promise.race([running.exited, sleep(END_MS, undefined, { ref: false })]);
+    const { started, current } = this;
+    if (!started) return;
+    if (current) current.connection.send('Browser.close').catch(() => {});
+    else started.process.kill();
+    await Promise.race([started.exited, sleep(END_MS, undefined, { ref: false })]);
     // Also when it has ended: the processes that it started may lag behind.
-    killAll(running.process);
-    await running.exited;
+    killAll(started.process);
+    await started.exited;
   }
 
   /** Ends it at once, for when this process has no time left. */
   kill(): void {
-    if (this.current) killAll(this.current.process);
+    if (this.started) killAll(this.started.process);
   }
 
   private async openNext(address: string): Promise<BrowserPage> {
@@ -169,21 +179,24 @@ export class BrowserProcess {
   private async launch(): Promise<Running> {
     prepareProfile(this.options.profile);
     const deadline = Date.now() + PROFILE_WAIT_MS;
-    for (;;) {
+    while (!this.ending) {
       const running = await this.spawn();
       const { connection, exited } = running;
+      const hangs = setTimeout(() => killAll(running.process), START_MS);
       const answered = await Promise.race([
-        connection.send('Browser.getVersion', undefined, { timeout: START_MS }).then(
+        connection.send('Browser.getVersion').then(
           () => true,
           () => false,
         ),
         exited.then(() => false),
       ]);
       if (answered) {
+        clearTimeout(hangs);
         await this.follow(running);
         return running;
       }
       const code = await exited;
+      clearTimeout(hangs);
       // While an earlier browser still shuts down, a start is handed to it (0) or refused.
       if (code !== 0 && code !== PROFILE_IN_USE)
         throw new Error(`The browser did not start: ${running.complaint()}`);
@@ -191,9 +204,10 @@ export class BrowserProcess {
       if (code === PROFILE_IN_USE) removeForeignLock(this.options.profile);
       await sleep(100);
     }
+    throw new Error('The program is quitting');
   }
 
-  private async spawn(): Promise<Running & { complaint(): string }> {
+  private async spawn(): Promise<Running> {
     const { headless, debuggingPort } = this.options;
     const child = spawn(
       this.options.program,
@@ -222,11 +236,16 @@ export class BrowserProcess {
         resolve(-1);
       });
     });
+    const started = { process: child, exited, complaint: () => errors.trim() || 'it did not answer' };
+    this.started = started;
+    exited.then(() => {
+      if (this.started === started) this.started = undefined;
+    });
     // Loaded while the browser starts.
     const { Connection } = await import('puppeteer-core');
     const [, , , output, input] = child.stdio as unknown as [null, null, Readable, Writable, Readable];
     const connection = new Connection('', new PipeTransport(output, input));
-    return { process: child, connection, exited, complaint: () => errors.trim() || 'it ended at once' };
+    return { ...started, connection };
   }
 
   private async follow(running: Running): Promise<void> {
