@@ -13,7 +13,7 @@ import {
   withProjectLock,
   writeProjectJson,
 } from './record/projectRecord';
-import { readProjectTypeAndAspectRatio } from './visualSpec/visualSpecStore';
+import { readProjectTypeAndAspectRatio, readStoredAspectRatio } from './visualSpec/visualSpecStore';
 import { exportSync, fileWatcher } from './watching/watchers';
 
 type OpenedProject = Extract<AnswerOf<'project:open'>, { success: true }>['data'];
@@ -25,10 +25,12 @@ export async function openProject(
 ): Promise<OpenedProject> {
   await readNormalizedProject(projectId);
   await migratePlanArtifactsToSingleVersion(projectId);
-  const { aspectRatio } = await readProjectTypeAndAspectRatio(projectId);
+  await readProjectTypeAndAspectRatio(projectId); // gives an older project its visual spec
   const project = await withProjectLock(projectId, async () => {
     const known = await readNormalizedProject(projectId);
-    const opened = withBumpedUpdatedAt({ ...known, visualSpecAspectRatio: aspectRatio });
+    // Read under the lock, so that no older frame takes the place of one that was chosen meanwhile.
+    const visualSpecAspectRatio = await readStoredAspectRatio(known);
+    const opened = withBumpedUpdatedAt({ ...known, visualSpecAspectRatio });
     // What is there can be seen, taken out and deleted on a disk that is full or read-only, too.
     await writeProjectJson(opened).catch((error) => console.error('[Projects] opening not noted:', error));
     return opened;

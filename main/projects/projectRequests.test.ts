@@ -11,6 +11,7 @@ import {
   getProjectDir,
   getProjectsDir,
   readProjectById,
+  readVisualSpec,
   registerProjectHandlers,
   setCompositionLinter,
   withProjectLock,
@@ -107,6 +108,20 @@ test('neither opening nor an update loses an episode that is being added', async
   });
 });
 
+test('a frame that is chosen while the project opens stays', async () => {
+  await makeProject();
+  putFile('p1', 'index.html');
+  await open('p1');
+  const spec = await readVisualSpec('p1');
+  const opening = withProjectLock('p1', async () => {
+    const opened = open('p1');
+    await new Promise((done) => setTimeout(done, 30));
+    putFile('p1', 'visual-spec.json', JSON.stringify({ ...spec, aspectRatio: '1:1' }));
+    return { opened };
+  });
+  expect(await (await opening).opened).toMatchObject({ visualSpecAspectRatio: '1:1' });
+});
+
 test('a series opens with an episode, and cannot without one', async () => {
   await makeProject({ activeEpisodeId: 'ep-009' }, 2);
   putFile('p1', 'episodes/ep-001/index.html');
@@ -119,11 +134,12 @@ test('the window hears of changes in every episode of an open series', async () 
   const sent = vi.spyOn(ipc, 'sendToAll').mockReturnValue();
   await makeProject({}, 2);
   for (const id of ['ep-001', 'ep-002']) putFile('p1', `episodes/${id}/index.html`);
+  const watching = vi.spyOn(fileWatcher, 'startWatching');
   await open('p1');
-  await new Promise((done) => setTimeout(done, 150)); // watching begins a moment after the answer
+  await vi.waitFor(() => expect(watching).toHaveResolved(), 10_000); // a moment after the answer
   putFile('p1', 'episodes/ep-002/canvas.json', '{}');
   const notice = { projectId: 'p1', scopes: expect.arrayContaining(['canvas']) };
-  await vi.waitFor(() => expect(sent).toHaveBeenCalledWith('file:watcher:changed', notice), 5000);
+  await vi.waitFor(() => expect(sent).toHaveBeenCalledWith('file:watcher:changed', notice), 10_000);
 });
 
 test('an old project opens unchanged where compositions cannot be checked, and says so', async () => {

@@ -47,8 +47,8 @@ export function copyFileAtomic(source: string, target: string): Promise<void> {
 /** Lets `fill` write a temporary file beside the target, which takes its place when it is complete. */
 export async function putInPlace(file: string, fill: (temporary: string) => Promise<void>): Promise<void> {
   await mkdir(dirname(file), { recursive: true });
-  // Not made from the target's name, which may be as long as the file system allows.
-  const temporary = join(dirname(file), `${randomUUID()}.tmp`);
+  // Hidden, so that no list shows it. Not made from the target's name, which may be as long as the disk allows.
+  const temporary = join(dirname(file), `.${randomUUID()}.tmp`);
   try {
     await fill(temporary);
     await rename(temporary, file);

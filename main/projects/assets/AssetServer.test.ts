@@ -70,7 +70,7 @@ test('a path without a root is no way into the folder the program was started in
 
 test('takes the next port when one is busy', async () => {
   const [first, second] = [new AssetServer(() => []), new AssetServer(() => [])];
-  const taken = await first.start();
+  const taken = await first.start(0);
   expect(await second.start(taken)).toBeGreaterThan(taken);
   await Promise.all([first.stop(), second.stop()]);
 });

@@ -8,7 +8,7 @@ import { PAGE_HOST, refusalFor } from '../../../platform/desktop';
 import { type FileAnswer, fileAnswer, resolveInside } from '../../../platform/files';
 
 const FIRST_PORT = 12308;
-const LAST_PORT = 12320;
+const PORTS = 13;
 /** What the tools leave in the system's temporary folder to be shown: thumbnails, previews, frames of a breakdown. */
 const SCRATCH_NAMES = /^(tl-thumbs-|tl-preview-|tessaloom-vudezi\b)/;
 const IMAGE_EXTENSIONS = ['.png', '.jpg', '.jpeg', '.gif', '.webp', '.svg'];
@@ -27,7 +27,7 @@ export class AssetServer {
   constructor(private readonly folders: () => string[]) {}
 
   /** Listens on the first free port from `port` on, and answers it. */
-  async start(port = FIRST_PORT): Promise<number> {
+  async start(port = FIRST_PORT, tries = PORTS): Promise<number> {
     const server = createServer((request, response) => {
       this.answer(request, response).catch(() => response.destroy());
     });
@@ -37,8 +37,8 @@ export class AssetServer {
         server.listen(port, '127.0.0.1', done);
       });
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE' || port >= LAST_PORT) throw error;
-      return this.start(port + 1);
+      if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE' || tries === 1) throw error;
+      return this.start(port + 1, tries - 1);
     }
     this.server = server;
     this.port = (server.address() as AddressInfo).port;

@@ -43,10 +43,22 @@ export async function resolveRequestedPath(file: {
   return inside;
 }
 
+/** What is asked of one file happens in the order of the asking, though finding its place takes a moment. */
+function inOrder<Result>(
+  file: { path: string; projectId?: string; episodeId?: string },
+  work: () => Promise<Result>,
+): Promise<Result> {
+  return withKeyedLock(`requests for ${[file.projectId, file.episodeId, file.path]}`, work);
+}
+
 export async function saveFile(request: AskOf<'file:save'>): Promise<string> {
-  const { path, content = '', projectId, episodeId, sourcePath } = request;
-  if (sourcePath)
-    return exportFile(sourcePath, request.promptForDirectory ? await pickFolder() : dirname(path));
+  const { path, sourcePath, promptForDirectory } = request;
+  if (!sourcePath) return inOrder(request, () => saveText(request));
+  return exportFile(sourcePath, promptForDirectory ? await pickFolder() : dirname(path));
+}
+
+async function saveText(request: AskOf<'file:save'>): Promise<string> {
+  const { path, content = '', projectId, episodeId } = request;
   if (!projectId) {
     await writeFileAtomic(path, content); // a place the user chose
     return path;
@@ -76,9 +88,12 @@ async function pickFolder(): Promise<string> {
 
 async function exportFile(source: string, folder: string): Promise<string> {
   const file = await resolveAssetUrlToPath(source);
-  const target = findFreePlace(folder, basename(file));
-  await copyFileAtomic(file, target);
-  return target;
+  // One copy at a time, so that no two take the same free name.
+  return withKeyedLock(`exports to ${folder}`, async () => {
+    const target = findFreePlace(folder, basename(file));
+    await copyFileAtomic(file, target);
+    return target;
+  });
 }
 
 /** "final.mp4", or "final (2).mp4" when it is taken: the films of all projects have the same name. */
@@ -113,13 +128,15 @@ export async function renameFile(request: AskOf<'file:rename'>): Promise<{ path:
   return { path, newPath };
 }
 
-export async function deleteFile(request: AskOf<'file:delete'>): Promise<void> {
-  const path = await resolveRequestedPath(request);
-  if (isProtectedProjectFile(path)) throw new Error('This file is system-generated and cannot be deleted.');
-  const found = await stat(path).catch(() => undefined);
-  if (found?.isDirectory()) throw new Error('Directories cannot be deleted.');
-  // After a save that is under way, or the file would come back.
-  await withKeyedLock(path, () => rm(path, { force: true }));
+export function deleteFile(request: AskOf<'file:delete'>): Promise<void> {
+  return inOrder(request, async () => {
+    const path = await resolveRequestedPath(request);
+    if (isProtectedProjectFile(path)) throw new Error('This file is system-generated and cannot be deleted.');
+    const found = await stat(path).catch(() => undefined);
+    if (found?.isDirectory()) throw new Error('Directories cannot be deleted.');
+    // After a save that is under way, or the file would come back.
+    await withKeyedLock(path, () => rm(path, { force: true }));
+  });
 }
 
 export async function moveFile(request: AskOf<'file:move'>): Promise<{ path: string; newPath: string }> {
@@ -138,20 +155,20 @@ export async function moveFile(request: AskOf<'file:move'>): Promise<{ path: str
   return { path, newPath };
 }
 
-function moveWithoutReplacing(path: string, newPath: string): Promise<void> {
-  // One move at a time, so that no two take the same free name; each after a save of its file that is under way.
-  return withKeyedLock('file-moves', () =>
-    withKeyedLock(path, async () => {
-      const there = await stat(newPath).catch(() => undefined);
-      const own = there && (await stat(path).catch(() => undefined));
-      // A change of letter case alone finds the file itself on some systems.
-      const isItself = newPath !== path && there?.ino === own?.ino && there?.dev === own?.dev;
-      if (there && !isItself) {
-        throw new Error('A file with the same name already exists in the target directory');
-      }
-      await rename(path, newPath);
-    }),
-  );
+const NAME_TAKEN = 'A file with the same name already exists in the target directory';
+
+async function moveWithoutReplacing(path: string, newPath: string): Promise<void> {
+  if (newPath === path) throw new Error(NAME_TAKEN);
+  const move = async () => {
+    const there = await stat(newPath).catch(() => undefined);
+    const own = there && (await stat(path).catch(() => undefined));
+    // A change of letter case alone finds the file itself on some systems.
+    const isItself = there?.ino === own?.ino && there?.dev === own?.dev;
+    if (there && !isItself) throw new Error(NAME_TAKEN);
+    await rename(path, newPath);
+  };
+  // One move at a time, so that no two take the same free name; each after the saves that are under way at both places.
+  await withKeyedLock('file-moves', () => withKeyedLock(path, () => withKeyedLock(newPath, move)));
 }
 
 function isRoot(path: string, projectId: string | undefined): boolean {

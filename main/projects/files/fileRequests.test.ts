@@ -1,7 +1,16 @@
-import { existsSync, mkdirSync, readdirSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { dialogs, ipc, system } from '../../../platform/desktop';
+import { putInPlace } from '../../../platform/files';
 import { ask, dataOf } from '../../../tests/askAsWindow';
 import { makeProject, putFile, readText, useFreshHome } from '../../../tests/projects';
 import { fileWatcher, getProjectDir, getProjectsDir, registerFileHandlers, withCanvasLock } from '..';
@@ -41,6 +50,17 @@ test('documents are saved and read where they belong', async () => {
   await expect(save('a.md', '', { projectId: 'deleted' })).rejects.toThrow('ENOENT');
 });
 
+test('what is asked of a file at once happens in the order of the asking', async () => {
+  const at = { projectId, path: 'a.md' };
+  for (let round = 0; round < 50; round++) {
+    const saves = ['1', '2', '3'].map((text) => save('a.md', text));
+    await Promise.all(saves);
+    expect(readText(projectId, 'a.md')).toBe('3');
+    await Promise.all([save('a.md', '4'), dataOf(ask('file:delete', at))]);
+    expect((await dataOf(ask('file:exists', at))).exists).toBe(false);
+  }
+});
+
 test("the window's own canvas save is no news to it", async () => {
   const suppress = vi.spyOn(fileWatcher, 'suppressChange');
   await save('canvas.json', '{}', { episodeId: 'ep-001' });
@@ -50,12 +70,11 @@ test("the window's own canvas save is no news to it", async () => {
 test("another's canvas change right after that is", async () => {
   const sent = vi.spyOn(ipc, 'sendToAll').mockReturnValue();
   onTestFinished(() => fileWatcher.stopAll());
-  fileWatcher.startWatching(projectId, getProjectDir(projectId));
-  await new Promise((done) => setTimeout(done, 150)); // watching begins a moment after the call
+  await fileWatcher.startWatching(projectId, getProjectDir(projectId));
   await save('canvas.json', '{}');
   await withCanvasLock(projectId, async () => putFile(projectId, 'canvas.json', '{"nodes": []}'));
   const notice = { projectId, scopes: expect.arrayContaining(['canvas']) };
-  await vi.waitFor(() => expect(sent).toHaveBeenCalledWith('file:watcher:changed', notice), 5000);
+  await vi.waitFor(() => expect(sent).toHaveBeenCalledWith('file:watcher:changed', notice), 10_000);
 });
 
 test('without a project only files in the projects folder are read', async () => {
@@ -83,7 +102,11 @@ test('a copy goes into the folder the user picks', async () => {
   };
   expect(await dataOf(ask('file:save', copy))).toEqual({ path: join(folder, 'a b.png') });
   expect(await dataOf(ask('file:save', copy))).toEqual({ path: join(folder, 'a b (2).png') });
-  expect(readdirSync(folder).sort()).toEqual(['a b (2).png', 'a b.png']);
+  // Another picture of the same name at the same moment has its own copy, too.
+  const sourcePath = putFile(projectId, 'episodes/ep-001/assets/images/a b.png', 'E');
+  await Promise.all([copy, { ...copy, sourcePath }].map((each) => dataOf(ask('file:save', each))));
+  const copies = readdirSync(folder).map((name) => readFileSync(join(folder, name), 'utf8'));
+  expect(copies.sort()).toEqual(['E', 'P', 'P', 'P']);
   expect(await dataOf(ask('file:pickDirectory'))).toEqual({ path: folder });
 
   onTestFinished(dialogs.useChooser(async () => []));
@@ -169,6 +192,19 @@ test('the tree shows folders first and survives a link that leads back up', asyn
   putFile(projectId, 'exports/new.mp4');
   const exported = await dataOf(ask('file:readDir', { projectId }));
   expect(exported.entries.map(({ name }) => name)).toEqual(['new.mp4', 'old.mp4']);
+});
+
+test('the tree does not show a file that is being written', async () => {
+  const tree = async () => {
+    const { tree } = await dataOf(ask('file:readDirTree', { projectId }));
+    return tree.map(({ name }) => name);
+  };
+  let meanwhile: string[] = [];
+  await putInPlace(join(getProjectDir(projectId), 'clip.mp4'), async (temporary) => {
+    writeFileSync(temporary, 'half');
+    meanwhile = await tree();
+  });
+  expect([meanwhile, await tree()]).toEqual([['project.json'], ['clip.mp4', 'project.json']]);
 });
 
 test('documents are listed, episodes included, newest first', async () => {

@@ -1,11 +1,12 @@
-import { existsSync, symlinkSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ProjectRecord } from '../../../common/project';
 import { makeProject, putFile, readText, useFreshHome } from '../../../tests/projects';
+import { getAppDir } from '../record/folders';
 import { getProjectDir } from '../record/projectPaths';
 import { readProjectById, withBumpedUpdatedAt, writeProjectJson } from '../record/projectRecord';
-import { readCompositionMigrationReport } from './compositionReport';
+import { readCompositionMigrationReport, recordCompositionScope } from './compositionReport';
 import {
   assertCanonicalCompositionMigrated,
   type LintComposition,
@@ -84,6 +85,21 @@ test('a failure after the check puts the old composition back', async () => {
   await expect(migrate()).rejects.toThrow('EEXIST');
   expect(readText(projectId, 'index.html')).toBe('old');
   expect(await readProjectById(projectId)).toHaveProperty('variants');
+});
+
+test('a run that a crash cut short does not lose the only copy of the old composition', async () => {
+  await withVariants(variant);
+  putFile(projectId, 'index.html', 'old');
+  putFile(projectId, 'compositions/b.html', 'new');
+  await migrate();
+  // As after a crash between the new index.html and the new record.
+  await withVariants(variant);
+  await recordCompositionScope(projectId, { ...(await entryOf())!, status: 'pending' });
+  await migrate();
+  expect(readText(projectId, 'index.html')).toBe('new');
+  const recovery = join(getAppDir(), 'migration-recovery', projectId, 'canonical-composition-v1');
+  const kept = readdirSync(recovery).map((name) => readFileSync(join(recovery, name, 'index.html'), 'utf8'));
+  expect(kept).toContain('old');
 });
 
 test('a linter without a verdict is told apart from a faulty composition', async () => {

@@ -23,7 +23,12 @@ import {
   readCompositionMigrationReport,
   recordCompositionScope,
 } from './compositionReport';
-import { assertMigrationId, migrationRecoveryPath, migrationScopeKey } from './migrationPlaces';
+import {
+  assertMigrationId,
+  keepRecoveryFolder,
+  migrationRecoveryPath,
+  migrationScopeKey,
+} from './migrationPlaces';
 
 // Workspaces once held several variants of their composition. This makes the chosen one the workspace's index.html.
 
@@ -95,6 +100,9 @@ export function runCanonicalCompositionMigration(
       const known = report?.scopes?.[scopeKey];
       if (report && known?.status === 'completed') return { ok: true, report };
       if (known) run.selectedVariantId = known.selectedVariantId;
+      if (known?.status === 'pending') {
+        await keepRecoveryFolder(migrationRecoveryPath(COMPOSITION_MIGRATION, projectId, scopeKey));
+      }
       const { selectedVariantId, backupPath } = await migrateScope(projectId, episodeId, run);
       const entry = { scopeKey, selectedVariantId, status: 'completed', backupPath } as const;
       return { ok: true, report: await recordCompositionScope(projectId, entry) };

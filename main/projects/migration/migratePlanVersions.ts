@@ -1,4 +1,4 @@
-import { readFile, rename } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { messageOf } from '../../../common/errors';
 import { isPlainObject } from '../../../common/json';
@@ -11,6 +11,7 @@ import { withProjectLock } from '../record/projectRecord';
 import { readProjectTypeAndAspectRatio } from '../visualSpec/visualSpecStore';
 import {
   assertMigrationId,
+  keepRecoveryFolder,
   migrationRecoveryPath,
   migrationReportPath,
   migrationScopeKey,
@@ -155,8 +156,7 @@ async function migratePlanScope(
       ? selectVersionSection(text, selectedVersion)
       : selectCanvasVersion(text, selectedVersion, context),
   }));
-  // After a failed way back, the only whole copy of the old files may lie there.
-  if (manifest?.phase === 'rollback_failed') await rename(backupPath, `${backupPath}.kept-${Date.now()}`);
+  if (manifest?.phase === 'rollback_failed') await keepRecoveryFolder(backupPath);
   const replaced = await replaceFiles({ workspaceRoot, backupPath }, replacements, {
     version: MIGRATION,
     projectId,

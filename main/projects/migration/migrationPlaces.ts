@@ -1,4 +1,4 @@
-import { lstat, mkdir, rm } from 'node:fs/promises';
+import { lstat, mkdir, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { getAppDir } from '../record/folders';
 import { assertSafePathSegment, assertSafeProjectId } from '../record/projectPaths';
@@ -44,4 +44,11 @@ export async function makeRecoveryFolder(folder: string): Promise<void> {
   if (found && !found.isDirectory()) throw new Error(`Backup path is not a directory: ${folder}`);
   await rm(folder, { recursive: true, force: true });
   await mkdir(folder, { recursive: true });
+}
+
+/** Earlier files that may be the only whole copy, after a run that ended in between, outlive the next run. */
+export async function keepRecoveryFolder(folder: string): Promise<void> {
+  await rename(folder, `${folder}.kept-${Date.now()}`).catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== 'ENOENT') throw error;
+  });
 }

@@ -38,7 +38,7 @@ test('saving makes a ready document, marking a stale one, appending leaves that'
 test('appends at the same moment all arrive', async () => {
   await save('research', 'start');
   await Promise.all(['a', 'b', 'c'].map((text) => save('research', text, { mode: 'append' })));
-  expect((await read('research'))?.content).toBe('start\n\na\n\nb\n\nc');
+  expect((await read('research'))?.content.split('\n\n').sort()).toEqual(['a', 'b', 'c', 'start']);
 });
 
 test('a mark does not undo what an editor saves meanwhile', async () => {

@@ -1,5 +1,5 @@
 import { type VudeziBrief, vudeziBriefAspectRatio } from '../../../common/breakdown';
-import { normalizeProjectType, type ProjectType } from '../../../common/project';
+import { normalizeProjectType, type ProjectRecord, type ProjectType } from '../../../common/project';
 import {
   type AspectRatio,
   buildFirstVisualSpec,
@@ -88,6 +88,12 @@ export async function readProjectTypeAndAspectRatio(
   const projectType = normalizeProjectType(project.projectType);
   const spec = await readVisualSpec(projectId, { projectType }).catch(() => undefined);
   return { projectType, aspectRatio: spec?.aspectRatio ?? resolveProjectAspectRatio(project) };
+}
+
+/** The frame as stored at this moment; of a missing or broken spec the record knows the last. Waits for no change. */
+export async function readStoredAspectRatio(project: ProjectRecord): Promise<AspectRatio> {
+  const spec = await tryReadVisualSpec(project.id).catch(() => undefined);
+  return spec?.aspectRatio ?? resolveProjectAspectRatio(project);
 }
 
 /** Nothing when there is no file; any other failure is raised. */

@@ -1,5 +1,5 @@
 import { existsSync, readdirSync, statSync } from 'node:fs';
-import { mkdir, rename, rm } from 'node:fs/promises';
+import { mkdir, rename, rm, utimes } from 'node:fs/promises';
 import { basename, dirname, extname, join, relative } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { type FSWatcher, watch } from 'chokidar';
@@ -23,7 +23,7 @@ const WATCHED_FOLDERS = /^(episodes(\/[^./][^/]*)?|(episodes\/[^/]+\/)?renders)?
  * it. A series has a workspace for each episode.
  */
 export class ExportSync {
-  private readonly watchers = new Map<string, FSWatcher>();
+  private readonly watched = new Map<string, { folder: string; watcher: FSWatcher }>();
   private readonly moving = new Set<string>();
 
   /** Ready when what was rendered before has been looked at. */
@@ -32,36 +32,50 @@ export class ExportSync {
     projectFolder: string,
     deleteRenderWorkDirs: DeleteRenderWorkDirs,
   ): Promise<void> {
-    this.stop(projectId);
     const move = (render: string) => this.moveRender(render, deleteRenderWorkDirs);
-    // Watched from here on, so that a second start meanwhile replaces this one.
-    const watcher = watch(projectFolder, {
+    // Opened again, a project keeps its watcher, which may be waiting for a film to be whole.
+    if (this.watched.get(projectId)?.folder !== projectFolder) this.watch(projectId, projectFolder, move);
+    await Promise.all(
+      listWorkspaces(projectFolder)
+        .flatMap((one) => findUnmovedRender(one) ?? [])
+        .map(move),
+    );
+  }
+
+  private watch(projectId: string, folder: string, move: (render: string) => Promise<void>): void {
+    this.stop(projectId);
+    const watcher = watch(folder, {
       // Of what lies in them only the films: a sequence of pictures grows there too, in a folder of thousands.
-      ignored: (path) => !isRender(path) && !WATCHED_FOLDERS.test(toSlashes(relative(projectFolder, path))),
+      ignored: (path) => !isRender(path) && !WATCHED_FOLDERS.test(toSlashes(relative(folder, path))),
       ignoreInitial: true,
       awaitWriteFinish: { stabilityThreshold: 500, pollInterval: 100 },
     });
-    this.watchers.set(projectId, watcher);
+    this.watched.set(projectId, { folder, watcher });
+    const listFilms = () => listWorkspaces(folder).flatMap(listRenders);
+    const before = new Map(listFilms().map(({ path, changed }) => [path, changed]));
     watcher
       .on('add', (path) => void move(path))
       .on('change', (path) => void move(path))
+      .on('ready', () => {
+        // What came during the watcher's first look is old to it. Touched, it is a film that has changed.
+        const missed = listFilms().filter(({ path, changed }) => before.get(path) !== changed);
+        for (const { path } of missed) utimes(path, new Date(), new Date()).catch(() => undefined);
+      })
+      // A project whose folder is moved away, and back later, is watched anew.
+      .on('unlinkDir', (path) => path === folder && this.stop(projectId))
       .on('error', (error) => console.error(`[ExportSync] ${projectId}:`, error));
-
-    const episodes = namesIn(join(projectFolder, 'episodes'));
-    const workspaces = [projectFolder, ...episodes.map((name) => join(projectFolder, 'episodes', name))];
-    await Promise.all(workspaces.flatMap((workspace) => findUnmovedRender(workspace) ?? []).map(move));
   }
 
   stop(projectId: string): void {
-    this.watchers
+    this.watched
       .get(projectId)
-      ?.close()
+      ?.watcher.close()
       .catch(() => undefined);
-    this.watchers.delete(projectId);
+    this.watched.delete(projectId);
   }
 
   stopAll(): void {
-    for (const projectId of [...this.watchers.keys()]) this.stop(projectId);
+    for (const projectId of [...this.watched.keys()]) this.stop(projectId);
   }
 
   private async moveRender(render: string, deleteRenderWorkDirs: DeleteRenderWorkDirs): Promise<void> {
@@ -74,13 +88,14 @@ export class ExportSync {
       await mkdir(dirname(target), { recursive: true });
       await putInPlaceOf(target, render);
       await rm(`${render.slice(0, -extension.length)}.meta.json`, { force: true });
-      await cleanUp(renders, deleteRenderWorkDirs);
     } catch (error) {
       // A render that has vanished is somebody else's business.
       if (existsSync(render)) console.error('[ExportSync] move failed:', render, target, error);
+      return;
     } finally {
       this.moving.delete(render);
     }
+    await cleanUp(renders, deleteRenderWorkDirs);
   }
 }
 
@@ -116,17 +131,26 @@ function namesIn(folder: string): string[] {
   }
 }
 
+/** The project's own folder and those of its episodes. */
+function listWorkspaces(projectFolder: string): string[] {
+  const episodes = join(projectFolder, 'episodes');
+  return [projectFolder, ...namesIn(episodes).map((name) => join(episodes, name))];
+}
+
+function listRenders(workspace: string): { path: string; changed: number }[] {
+  const renders = join(workspace, 'renders');
+  const paths = namesIn(renders).map((name) => join(renders, name));
+  return paths.filter(isRender).flatMap((path) => {
+    const found = statSync(path, { throwIfNoEntry: false });
+    return found?.isFile() ? [{ path, changed: found.mtimeMs }] : [];
+  });
+}
+
 /** The newest render of a workspace that has no final export yet. */
 function findUnmovedRender(workspace: string): string | undefined {
   const exported = namesIn(join(workspace, 'exports'));
   if (exported.some((name) => FINAL_EXPORT_NAMES.includes(name.toLowerCase()))) return undefined;
-  const renders = join(workspace, 'renders');
-  const paths = namesIn(renders).map((name) => join(renders, name));
-  const files = paths.filter(isRender).flatMap((path) => {
-    const found = statSync(path, { throwIfNoEntry: false });
-    return found?.isFile() ? [{ path, changed: found.mtimeMs }] : [];
-  });
-  return files.sort((one, other) => other.changed - one.changed)[0]?.path;
+  return listRenders(workspace).sort((one, other) => other.changed - one.changed)[0]?.path;
 }
 
 async function cleanUp(renders: string, deleteRenderWorkDirs: DeleteRenderWorkDirs): Promise<void> {

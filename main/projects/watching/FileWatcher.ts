@@ -51,6 +51,9 @@ interface Watched {
   projectId: string;
   root: string;
   watcher: FSWatcher;
+  begun: Promise<void>;
+  /** The folder was moved away; one that comes back is watched anew. */
+  isGone?: boolean;
   timer?: NodeJS.Timeout;
   pending: Set<FileChangeScope>;
 }
@@ -62,23 +65,37 @@ export class FileWatcher {
 
   constructor(private readonly notify: (notice: Events['file:watcher:changed']) => void) {}
 
-  startWatching(projectId: string, root: string): void {
+  /** Answers when the first look at all files is over. */
+  startWatching(projectId: string, root: string): Promise<void> {
+    // The windows that show a project hear on of its changes when another one opens it.
+    const { watched: known } = this;
+    if (known?.projectId === projectId && known.root === root && !known.isGone) return known.begun;
     this.stopAll();
+    let firstLook: number | undefined = Date.now();
     const watcher = watch(root, {
       depth: DEPTH,
-      ignoreInitial: true,
       awaitWriteFinish: { stabilityThreshold: 200, pollInterval: 100 },
       // Relative to the project: a projects folder may itself lie below a folder named "build".
       ignored: (path) => isIgnored(toSlashes(relative(root, path))),
     });
-    const watched: Watched = { projectId, root, watcher, pending: new Set() };
+    const begun = new Promise<void>((done) => {
+      watcher.on('ready', () => {
+        firstLook = undefined;
+        done();
+      });
+    });
+    const watched: Watched = { projectId, root, watcher, begun, pending: new Set() };
     this.watched = watched;
     watcher
-      .on('all', (event, path) => {
+      .on('all', (event, path, facts) => {
+        // What was there before is no news. A large project takes a while to look at, and agents write meanwhile.
+        if (firstLook && event.startsWith('add') && !(facts && Math.floor(facts.ctimeMs) > firstLook)) return;
         const scopes = event.endsWith('Dir') ? ['tree' as const] : scopesOf(toSlashes(relative(root, path)));
         if (path !== root) this.changed(watched, scopes);
+        else if (event === 'unlinkDir') watched.isGone = true;
       })
       .on('error', (error) => console.error(`[FileWatcher] Error for project ${projectId}:`, error));
+    return begun;
   }
 
   stopWatching(projectId: string): void {

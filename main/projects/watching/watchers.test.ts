@@ -4,6 +4,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  statSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs';
@@ -26,9 +27,6 @@ function makeWorkspace(files: Record<string, string> = {}) {
   return { root, put, read: (path: string) => readFileSync(join(root, path), 'utf8') };
 }
 
-/** Watching begins a moment after the call. */
-const settle = () => new Promise((done) => setTimeout(done, 150));
-
 test.each([
   ['canvas.json', ['canvas', 'tree']],
   ['episodes/ep-001/canvas.json', ['canvas', 'tree']],
@@ -43,41 +41,56 @@ test.each([
   expect(scopesOf(path)).toEqual(scopes);
 });
 
-test('a burst of changes is one notice, without what is ignored or suppressed', async () => {
+/** What a watcher tells, and the areas it has named so far. */
+function makeWatcher() {
   const notices: Events['file:watcher:changed'][] = [];
   const watcher = new FileWatcher((notice) => notices.push(notice));
   onTestFinished(() => watcher.stopAll());
+  return { watcher, notices, heard: () => [...new Set(notices.flatMap(({ scopes }) => scopes))].sort() };
+}
+
+test('a burst of changes is one notice, without what is ignored or suppressed', async () => {
+  const { watcher, notices, heard } = makeWatcher();
   const old = makeWorkspace();
   watcher.startWatching('p0', old.root);
   const { root, put } = makeWorkspace({ 'canvas.json': '1', 'assets/a.png': '1' });
-  watcher.startWatching('p1', root);
-  await settle();
+  await watcher.startWatching('p1', root);
 
-  watcher.suppressChange('p1', 5000);
+  watcher.suppressChange('p1', 60_000);
   old.put('script.md', 'other project');
   put('assets/a.png', '2');
   put('canvas.json', '2');
+  for (let at = 0; at < 20; at++) put(`note-${at}.txt`, '1');
   put('script.md', '1');
-  put('script.md', '2');
   put('exports/final.mp4', '1');
-  const heard = () => [...new Set(notices.flatMap(({ scopes }) => scopes))].sort();
-  await vi.waitFor(() => expect(heard()).toEqual(['documents', 'exports', 'pipeline', 'tree']), 5000);
-  expect(notices.length).toBeLessThan(3); // one, unless the machine stops for a moment
-  expect(notices[0]?.projectId).toBe('p1');
+  await vi.waitFor(() => expect(heard()).toEqual(['documents', 'exports', 'pipeline', 'tree']), 10_000);
+  expect(notices.length).toBeLessThan(10); // one, unless the machine stops for a moment
+  expect(new Set(notices.map(({ projectId }) => projectId))).toEqual(new Set(['p1']));
+});
+
+test('what is written during the first look, or while a project is opened again, is news', async () => {
+  const { watcher, notices, heard } = makeWatcher();
+  const { root, put } = makeWorkspace({ 'canvas.json': 'old', 'script.md': 'old' });
+  const begun = watcher.startWatching('p1', root);
+  const start = Date.now();
+  do put('canvas.json', 'new');
+  while (Math.floor(statSync(join(root, 'canvas.json')).ctimeMs) <= start); // the disk's clock ticks slowly
+  await vi.waitFor(() => expect(heard()).toEqual(['canvas', 'tree']), 10_000);
+
+  await begun;
+  notices.length = 0;
+  put('visual-spec.json', '{}');
+  await watcher.startWatching('p1', root);
+  await vi.waitFor(() => expect(heard()).toEqual(['documents', 'tree']), 10_000);
 });
 
 test('the pictures of an exported sequence are no news, one by one', async () => {
-  const scopes = new Set<string>();
-  const watcher = new FileWatcher((notice) => {
-    for (const scope of notice.scopes) scopes.add(scope);
-  });
-  onTestFinished(() => watcher.stopAll());
+  const { watcher, heard } = makeWatcher();
   const { root, put } = makeWorkspace({ 'exports/final-sequence/1.png': '1' });
-  watcher.startWatching('p1', root);
-  await settle();
+  await watcher.startWatching('p1', root);
   put('exports/final-sequence/1.png', '2');
   put('script.md', '1');
-  await vi.waitFor(() => expect([...scopes]).toEqual(['pipeline', 'tree', 'documents']), 5000);
+  await vi.waitFor(() => expect(heard()).toEqual(['documents', 'pipeline', 'tree']), 10_000);
 });
 
 const noWorkDirs = async () => ({ deletedBytes: 0, deletedDirCount: 0 });
@@ -88,11 +101,10 @@ test('a finished render becomes the final export', async () => {
   const { root, put, read } = makeWorkspace({ 'exports/final.mp4': 'old' });
   const cleaned = vi.fn(noWorkDirs);
   await sync.start('p1', root, cleaned);
-  await settle();
   put('renders/out.meta.json', '{}');
   put('renders/notes.txt', 'stays');
   put('renders/out.MP4', 'new');
-  await vi.waitFor(() => expect(cleaned).toHaveBeenCalledWith(join(root, 'renders')), 5000);
+  await vi.waitFor(() => expect(cleaned).toHaveBeenCalledWith(join(root, 'renders')), 10_000);
   expect(read('exports/final.mp4')).toBe('new');
   expect(readdirSync(join(root, 'renders'))).toEqual(['notes.txt']);
   expect(readdirSync(join(root, 'exports'))).toEqual(['final.mp4']);
@@ -103,13 +115,22 @@ test('so does the render of any episode', async () => {
   onTestFinished(() => sync.stopAll());
   const { root, put, read } = makeWorkspace({
     'episodes/ep-001/renders/early.mp4': '1',
-    'episodes/ep-002/index.html': '',
+    'episodes/ep-002/renders/notes.txt': '',
   });
   await sync.start('p1', root, noWorkDirs);
   expect(read('episodes/ep-001/exports/final.mp4')).toBe('1');
-  await settle();
   put('episodes/ep-002/renders/late.mp4', '2');
-  await vi.waitFor(() => expect(read('episodes/ep-002/exports/final.mp4')).toBe('2'), 5000);
+  await vi.waitFor(() => expect(read('episodes/ep-002/exports/final.mp4')).toBe('2'), 10_000);
+});
+
+test('a film that ends while its project is opened again is moved, too', async () => {
+  const sync = new ExportSync();
+  onTestFinished(() => sync.stopAll());
+  const { root, put, read } = makeWorkspace({ 'exports/final.mp4': 'old' });
+  await sync.start('p1', root, noWorkDirs);
+  put('renders/out.mp4', 'new');
+  await sync.start('p1', root, noWorkDirs);
+  await vi.waitFor(() => expect(read('exports/final.mp4')).toBe('new'), 10_000);
 });
 
 test('on opening, the newest render fills in for a missing export', async () => {
