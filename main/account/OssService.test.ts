@@ -27,7 +27,7 @@ test('a film is stored under a key of its own, and its signed address works unti
   const film = join(doubles.home, 'A film.MOV');
   await writeFile(film, 'film');
   const address = await new OssService().uploadVideo(film);
-  const [key, object] = [...doubles.storage.objects][0]!;
+  const [key, object] = [...doubles.storage.objects].at(-1)!;
   expect(key).toMatch(/^tessaloom\/motion-replicate\/videos\/\d{13}-[\da-f-]{36}\.mov$/);
   expect(object.type).toBe('video/quicktime');
   expect(await (await request(address)).text()).toBe('film');

@@ -25,6 +25,8 @@ const signIn = () => service.login(doubles.hosted.user.email, doubles.hosted.use
 const storedToken = () => secretStore.getKey('tessaloom-supabase', 'refresh_token');
 const refreshes = () =>
   doubles.hosted.seen({ path: '/auth/v1/token', query: { grant_type: 'refresh_token' } }).length;
+/** A failure counts as slow on a busy machine too, and is followed by half a minute without a refresh. */
+const endPause = () => vi.setSystemTime(Date.now() + 30_000);
 
 test('a wrong password stores nothing and says what the backend says', async () => {
   expect(await service.login('anna@doubles.test', 'wrong')).toEqual({ error: 'Invalid login credentials' });
@@ -53,9 +55,11 @@ test('a restart brings the session back with one refresh for all who ask, and st
 test('a start without the backend keeps the stored token for later', async () => {
   await signIn();
   const restarted = new SupabaseAuthService();
+  vi.useFakeTimers({ toFake: ['Date'] });
   for (const fault of [{ reset: true }, { status: 503 }, { status: 403, body: 'a page of some proxy' }]) {
     doubles.hosted.fail({ path: '/auth/v1/token' }, fault);
     expect(await restarted.getCurrentSession()).toEqual({ loggedIn: false });
+    endPause();
   }
   expect((await restarted.getCurrentSession()).loggedIn).toBe(true);
 });
@@ -69,7 +73,7 @@ test('a backend that lets everybody wait for nothing is left alone for half a mi
   const before = refreshes();
   expect(await restarted.getCurrentSession()).toEqual({ loggedIn: false });
   expect(refreshes()).toBe(before);
-  vi.setSystemTime(Date.now() + 30_000);
+  endPause();
   expect((await restarted.getCurrentSession()).loggedIn).toBe(true);
 });
 
@@ -102,6 +106,7 @@ test('a session near its end is renewed; when that fails, the old one lasts unti
   expect((await service.getCurrentSession()).accessToken).toBe(renewed.accessToken);
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 201_000 });
   expect(await service.getCurrentSession()).toEqual({ loggedIn: false, error: 'out of order' });
+  endPause();
   expect((await service.getCurrentSession()).loggedIn).toBe(true);
 });
 
@@ -125,12 +130,32 @@ test('a sign-in wins over a refresh that is under way', async () => {
   await signIn();
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 201_000 });
   const before = refreshes();
-  doubles.hosted.fail({ query: { grant_type: 'refresh_token' } }, { delay: 50, status: 500 });
+  let fail = () => {};
+  const signedIn = new Promise<void>((resolve) => {
+    fail = resolve;
+  });
+  doubles.hosted.fail({ query: { grant_type: 'refresh_token' } }, { delay: signedIn, status: 500 });
   const asked = service.getCurrentSession();
   await doubles.hosted.waitFor({ query: { grant_type: 'refresh_token' } }, before + 1);
   doubles.hosted.sessionSeconds = 3600;
   await signIn();
+  fail();
   expect(await asked).toMatchObject({ loggedIn: true });
+});
+
+test('a sign-in waits for the sign-out before it, which ends all sessions of the user', async () => {
+  await signIn();
+  let goOn = () => {};
+  const delay = new Promise<void>((resolve) => {
+    goOn = resolve;
+  }).then(() => doubles.hosted.revokeSessions());
+  doubles.hosted.answer({ path: '/auth/v1/logout' }, { delay, status: 204 });
+  const changes = [service.logout(), signIn()];
+  // Gives a hasty sign-in the time to arrive.
+  await service.getClient().read('home_banners');
+  goOn();
+  await Promise.all(changes);
+  expect((await new SupabaseAuthService().getCurrentSession()).loggedIn).toBe(true);
 });
 
 test('a new password needs the old one, and the session goes on', async () => {

@@ -32,6 +32,7 @@ export class SupabaseAuthService {
   private readonly client = new HostedClient(() => this.session?.access_token);
   private session: HostedSession | undefined;
   private refreshing: Promise<Refreshed | null> | undefined;
+  private leaving: Promise<unknown> | undefined;
   private lastRefreshError: string | undefined;
   /** Rises with every sign-in and sign-out: what was asked for before must not come back after. */
   private era = 0;
@@ -86,6 +87,8 @@ export class SupabaseAuthService {
   }
 
   async login(email: string, password: string): Promise<{ user: AccountUser } | { error: string }> {
+    // The backend ends all sessions of the user, also one that began while the sign-out was on its way.
+    await this.leaving;
     const { data, error } = await this.client.signIn(email, password);
     if (error) return { error: error.message };
     if (!data?.user) return { error: 'No session returned' };
@@ -99,9 +102,9 @@ export class SupabaseAuthService {
 
   /** Signed out on this machine in any case, even when the backend cannot be told. */
   async logout(): Promise<void> {
-    const told = this.session ? this.client.signOut() : undefined;
+    if (this.session) this.leaving = this.client.signOut();
     await this.forget();
-    await told;
+    await this.leaving;
   }
 
   async changePassword(

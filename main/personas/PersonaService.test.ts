@@ -69,3 +69,14 @@ test('the active persona and the stored id agree, through changes, deletion and 
   await restarted.syncActiveIdFromSettings(async () => 'sharp-editor');
   expect(active.store).toHaveBeenCalledWith(undefined);
 });
+
+test('a change or deletion while another persona is being activated does not undo the choice', async () => {
+  const { active, personas } = start();
+  await personas.activate('sharp-editor');
+  const choice = personas.activate('patient-guide');
+  await Promise.all([choice, personas.update('sharp-editor', { name: 'New name' })]);
+  expect([personas.getActiveId(), active.store.mock.lastCall]).toEqual(['patient-guide', ['patient-guide']]);
+
+  await Promise.allSettled([personas.activate('sharp-editor'), personas.delete('sharp-editor')]);
+  expect(personas.getActiveId()).toBe('patient-guide');
+});

@@ -8,6 +8,7 @@ import {
   personaInputSchema,
 } from '../../common/personas';
 import type { Database } from '../../platform/database';
+import { withKeyedLock } from '../../platform/files';
 import { getSettings, updateSettings } from '../settings';
 import { DEFAULT_PERSONAS } from './defaultPersonas';
 
@@ -110,24 +111,20 @@ export class PersonaService {
       sql: 'UPDATE personas SET name = ?, description = ?, modules = ?, updated_at = ? WHERE id = ?',
       args: [persona.name, persona.description ?? '', writeModules(persona), Date.now(), id],
     });
-    if (id === this.activeId) await this.activate(id);
+    await this.replaceActive(id, id);
     return persona;
   }
 
   /** Whether there was such a persona. */
   async delete(id: string): Promise<boolean> {
     const { rowsAffected } = this.database.execute({ sql: 'DELETE FROM personas WHERE id = ?', args: [id] });
-    if (rowsAffected > 0 && id === this.activeId) await this.activate(undefined);
+    await this.replaceActive(id, undefined);
     return rowsAffected > 0;
   }
 
   /** An empty id leaves no persona active. */
-  async activate(id: string | undefined): Promise<void> {
-    const persona = id ? this.require(id) : undefined;
-    const activeId = id || undefined;
-    await this.active.store(activeId);
-    this.activeId = activeId;
-    this.active.changed(persona);
+  activate(id: string | undefined): Promise<void> {
+    return withKeyedLock('active persona', () => this.choose(id));
   }
 
   /** The persona as JSON text, for `import`. */
@@ -148,6 +145,21 @@ export class PersonaService {
     if (id && !persona) await this.active.store(undefined);
     this.activeId = persona ? id : undefined;
     if (persona) this.active.changed(persona);
+  }
+
+  /** Judged in turn: while the settings are written, the persona that is being left still counts as active. */
+  private replaceActive(id: string, next: string | undefined): Promise<void> {
+    return withKeyedLock('active persona', async () => {
+      if (id === this.activeId) await this.choose(next);
+    });
+  }
+
+  private async choose(id: string | undefined): Promise<void> {
+    const persona = id ? this.require(id) : undefined;
+    const activeId = id || undefined;
+    await this.active.store(activeId);
+    this.activeId = activeId;
+    this.active.changed(persona);
   }
 
   private require(id: string): Persona {

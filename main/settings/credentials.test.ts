@@ -1,10 +1,8 @@
-import { writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type Doubles, startDoubles } from '../../tests/doubles';
 import { secretStore, supabaseAuthService } from '../account';
 import { formatEdgeFunctionError } from '../remote';
-import { normalizeNewApiBaseUrl, resolveNewApiCredentials } from '.';
+import { normalizeNewApiBaseUrl, resolveNewApiCredentials, updateSettings } from '.';
 import { resetNewApiCredentials } from './credentials';
 
 let doubles: Doubles;
@@ -13,8 +11,10 @@ beforeAll(async () => {
   doubles.useHere();
   vi.spyOn(console, 'warn').mockReturnValue();
 });
-beforeEach(() => {
+beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() });
+  const { url: baseUrl, key: apiKey } = doubles.gateway;
+  await updateSettings((settings) => ({ ...settings, newApi: { baseUrl, apiKey } }));
 });
 afterEach(async () => {
   vi.useRealTimers();
@@ -29,8 +29,9 @@ const calls = () => doubles.hosted.seen({ path }).length;
 const local = () => ({ source: 'local', baseUrl: `${doubles.gateway.url}/v1`, apiKey: doubles.gateway.key });
 
 test('signed out, the key of the settings counts and the account is never asked', async () => {
+  const before = calls();
   expect(await resolveNewApiCredentials()).toEqual(local());
-  expect(calls()).toBe(0);
+  expect(calls()).toBe(before);
 });
 
 test('the account gives the key: once for all who ask, and again after five minutes', async () => {
@@ -92,11 +93,7 @@ test('a reset replaces the key, for signed-in users only', async () => {
 });
 
 test('without any key, address and key are empty', async () => {
-  await secretStore.deleteKey('tessaloom-newapi', 'default');
-  await writeFile(
-    join(doubles.home, '.tessaloom', 'settings.json'),
-    '{"newApi":{"baseUrl":"https://a.example"}}',
-  );
+  await updateSettings((settings) => ({ ...settings, newApi: { baseUrl: 'https://a.example' } }));
   expect(await resolveNewApiCredentials()).toEqual({ source: 'local', baseUrl: '', apiKey: '' });
 });
 

@@ -63,19 +63,20 @@ test('the key in use is tested at its own address only, a typed key where the us
     baseUrl: doubles.gateway.url,
     apiKey: 'sk-d****0001',
   });
+  const before = doubles.files.requests.length;
   for (const apiKey of ['', 'sk-d****0001', '__KEYCHAIN__']) {
     expect(await validate({ apiKey, baseUrl: doubles.files.url })).toMatchObject({ success: false });
     expect(await validate({ apiKey, baseUrl: `${doubles.gateway.url}/v1` })).toMatchObject({
       data: { valid: true },
     });
   }
-  expect(doubles.files.requests).toEqual([]);
+  expect(doubles.files.requests).toHaveLength(before);
   // The placeholder stands for the user's own key, also while the account's is in use.
   expect(doubles.gateway.requests.at(-1)?.headers.authorization).toBe(`Bearer ${doubles.gateway.key}`);
   expect(await validate({ apiKey: 'typed-key', baseUrl: doubles.files.url })).toMatchObject({
     data: { valid: false },
   });
-  expect(doubles.files.requests[0]!.headers.authorization).toBe('Bearer typed-key');
+  expect(doubles.files.requests.at(-1)!.headers.authorization).toBe('Bearer typed-key');
   doubles.files.put('/v1/models', '<html>', 'text/html; charset=utf-8');
   expect(await validate({ apiKey: 'typed-key', baseUrl: doubles.files.url })).toMatchObject({
     data: { valid: false },
@@ -145,8 +146,9 @@ test('a preflight tells what each service and the project lack', async () => {
 test('a probe has its limit, and says what the gateway says', async () => {
   const preflight = new PreflightValidationService(30);
   const { url, key } = doubles.gateway;
-  doubles.gateway.fail({ path: '/v1/audio/speech' }, { hang: true });
-  expect(await preflight.validateTts(key, url)).toEqual({
+  // For this model alone: on a busy machine the time is up before the request arrives, and the next one would hang.
+  doubles.gateway.fail({ path: '/v1/audio/speech', body: { model: 'silent' } }, { hang: true });
+  expect(await preflight.validateTts(key, url, 'silent')).toEqual({
     valid: false,
     error: 'TTS validation failed: request timed out after 30ms',
   });

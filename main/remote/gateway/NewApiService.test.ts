@@ -39,6 +39,7 @@ afterAll(() => doubles.stop());
 
 const chatPath = '/v1/chat/completions';
 const chat = (model = 'chat-1') => service.completeChat('Be brief', 'Hello', model);
+const event = (content: string) => `data: ${JSON.stringify({ choices: [{ delta: { content } }] })}`;
 
 describe('failures', () => {
   const busy = { status: 429, json: { error: { message: 'slow down, sk-abcdefgh12345678' } } };
@@ -81,29 +82,41 @@ describe('failures', () => {
 });
 
 test('a fourth request waits for the headers of one of the first three, not for its body', async () => {
-  doubles.gateway.answer(
-    { body: 'held' },
-    { delay: 60, json: { choices: [{ message: { content: 'ok' } }] }, times: 3 },
-  );
+  let goOn = () => {};
+  const delay = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  const json = { choices: [{ message: { content: 'ok' } }] };
+  doubles.gateway.answer({ body: 'held' }, { delay, json, times: 3 });
   const calls = ['held', 'held', 'held', 'fourth'].map((text) => service.completeChat('', text, 'm'));
   await doubles.gateway.waitFor({ body: 'held' }, 3);
+  // Another client does not wait, and gives the fourth the time to arrive.
+  await new NewApiService(doubles.gateway.url, doubles.gateway.key).listModels();
   expect(doubles.gateway.seen({ body: 'fourth' })).toEqual([]);
   const caller = new AbortController();
   const fifth = service.completeChat('', 'fifth', 'm', caller.signal);
   caller.abort();
   await expect(fifth).rejects.toMatchObject({ name: 'AbortError' });
+  goOn();
   await Promise.all(calls);
   expect(doubles.gateway.seen({ body: 'fifth' })).toEqual([]);
 
-  const slow = { text: '一二三四五六七八九十', stream: { letters: 1, pause: 30 } };
-  doubles.gateway.chat.reply({ last: 'slow' }, slow, slow, slow);
-  const texts: string[] = [];
-  const streams = [1, 2, 3].map(() =>
-    service.completeChat('', 'slow', 'm', undefined, (_, text) => texts.push(text)),
-  );
-  await chat();
-  expect(texts).not.toContain(slow.text);
-  expect(await Promise.all(streams)).toEqual([slow.text, slow.text, slow.text]);
+  let end = () => {};
+  const ended = new Promise<void>((resolve) => {
+    end = resolve;
+  });
+  async function* untilEnded() {
+    yield `${event('a')}\n`;
+    await ended;
+    yield `${event('b')}\n`;
+  }
+  const streams = [1, 2, 3].map(() => {
+    doubles.gateway.answer({ body: 'slow' }, { body: untilEnded() });
+    return service.completeChat('', 'slow', 'm', undefined, () => undefined);
+  });
+  expect(await chat()).toBe('好的。');
+  end();
+  expect(await Promise.all(streams)).toEqual(['ab', 'ab', 'ab']);
 });
 
 test('a streamed answer arrives whole however it is cut, and its last line needs an end', async () => {
@@ -113,7 +126,6 @@ test('a streamed answer arrives whole however it is cut, and its last line needs
   const answer = await service.completeChat('', 'Hi', 'm', undefined, (piece) => pieces.push(piece));
   expect([answer, pieces.join('')]).toEqual([text, text]);
 
-  const event = (content: string) => `data: ${JSON.stringify({ choices: [{ delta: { content } }] })}`;
   const body = `${event('a')}\r\n: noise\ndata: {broken\n${event('b')}\n${event('lost')}`;
   doubles.gateway.answer({ path: chatPath }, { body });
   expect(await service.completeChat('', 'Hi', 'm', undefined, () => undefined)).toBe('ab');

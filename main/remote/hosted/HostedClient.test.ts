@@ -56,7 +56,7 @@ test('a long list is asked for in runs', async () => {
     ],
   });
   expect(data).toHaveLength(250);
-  expect(doubles.hosted.seen({ path: '/rest/v1/chat_uploads' })).toHaveLength(3);
+  expect(doubles.hosted.seen({ path: '/rest/v1/chat_uploads', query: { user_id: 'eq.u' } })).toHaveLength(3);
 });
 
 test('private tables are closed to visitors, for reading and writing', async () => {

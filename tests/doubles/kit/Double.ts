@@ -12,8 +12,8 @@ export interface Answer {
   headers?: Record<string, string>;
   json?: unknown;
   body?: string | Uint8Array | AsyncIterable<string | Uint8Array>;
-  /** Milliseconds before the headers. */
-  delay?: number;
+  /** Milliseconds before the headers, or what they wait for. */
+  delay?: number | Promise<unknown>;
   /** Never answers. */
   hang?: boolean;
   /** Breaks the connection without an answer. */
@@ -160,7 +160,7 @@ export class Double {
 
 async function send(answer: Answer, response: ServerResponse): Promise<void> {
   if (answer.hang) return;
-  if (answer.delay) await sleep(answer.delay);
+  await (typeof answer.delay === 'number' ? sleep(answer.delay) : answer.delay);
   if (answer.reset) return void response.destroy();
 
   const isJson = answer.json !== undefined;
