@@ -68,6 +68,10 @@ async function goOn(config: AgentConfig, given: GivenAnswer, options: RunOptions
   const run = new AgentRun(runId, storage, options);
   try {
     const turn = await prepare(config, run, state, options);
+    // The question then waits for the next process.
+    storage.runs.closing.signal.throwIfAborted();
+    // The call that asked may have given the run up meanwhile.
+    if (!run.scope.signal.aborted) findParked(config, given);
     state.thread = memoryPlace(options) ?? state.thread;
     unpark(storage, parking);
     void drive(run, turn, options, { ...given, toolCallId: question.toolCallId });

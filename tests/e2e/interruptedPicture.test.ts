@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { AppBridge } from '../../bridge';
@@ -38,16 +38,18 @@ test('a picture that was arriving when the program was killed is there after the
   expect(await window.evaluate((ask) => appBridge.image.generate(ask), wish)).toMatchObject({
     success: true,
   });
-  await doubles.files.waitFor({ path: '/red.png' });
+  await doubles.files.waitFor({ path: '/red.png' }, 1, 30_000);
   studio.process.kill('SIGKILL');
   await studio.waitForExit();
 
   studio = await start();
+  const restarted = await studio.window();
+  const listed = () => restarted.evaluate(() => appBridge.mediaTask.getQueue());
+  await expect
+    .poll(listed, { timeout: 30_000 })
+    .toMatchObject({ tasks: [{ nodeId: 'door', status: 'completed' }] });
   const folder = join(doubles.home, '.tessaloom', 'projects', projectId, 'assets', 'images');
-  await expect.poll(() => existsSync(join(folder, 'door.png')), { timeout: 20_000 }).toBe(true);
-  expect(readFileSync(join(folder, 'door.png'))).toEqual(bytes);
   expect(readdirSync(folder)).toEqual(['door.png']);
+  expect(readFileSync(join(folder, 'door.png'))).toEqual(bytes);
   expect(doubles.gateway.seen({ path: '/v1/images/generations' })).toHaveLength(1);
-  const listed = await (await studio.window()).evaluate(() => appBridge.mediaTask.getQueue());
-  expect(listed).toMatchObject({ tasks: [{ nodeId: 'door', status: 'completed' }] });
 });

@@ -1,7 +1,7 @@
 import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, expect, test, vi } from 'vitest';
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import {
   applyQueueMarker,
   type ChatMessage,
@@ -19,6 +19,7 @@ setProjectsDir(join(folder, 'films'));
 const file = join(folder, 'memory.db');
 const database = openMemoryDatabase(file);
 const writer = new ChatSessionWriter(database);
+chatSessionReadWorkerClient.configure(file);
 afterAll(() => chatSessionReadWorkerClient.shutdown());
 
 const say = (stageId: string, id: string, more: Partial<ChatMessage> = {}) =>
@@ -49,7 +50,9 @@ database.execute("UPDATE chat_messages SET parts_json = '[{' WHERE id = 'f'");
 
 test.each(['in the main process', 'in the reader thread'])('histories are read %s', async (where) => {
   vi.spyOn(console, 'warn').mockReturnValue();
-  if (where.includes('thread')) chatSessionReadWorkerClient.configure(file);
+  const choice = vi.spyOn(chatSessionReadWorkerClient, 'isConfigured');
+  choice.mockReturnValue(where.includes('thread'));
+  onTestFinished(() => choice.mockRestore());
   const project = { projectId: 'p', stageIds: ['topic', 'script', 'empty', 'none'] };
   expect(idsOf(await read('loadProjectHistories', project))).toEqual({ script: ['f'], topic: [...'abcde'] });
   expect(await read('loadProjectHistories', { projectId: 'p' })).toEqual({});
@@ -79,7 +82,6 @@ test('a reply gains what its agents wrote meanwhile, and keeps it', async () => 
       parts.flatMap(({ content }) => parsePhaseMilestone(content)?.agentId ?? []),
     );
   };
-  expect(chatSessionReadWorkerClient.isConfigured()).toBe(true);
   const stored = () => database.execute("SELECT parts_json FROM chat_messages WHERE id = 'b'").rows;
 
   // The reply goes on while the answer of the reader thread is on its way.

@@ -52,15 +52,16 @@ const dataUrl = async (colour: string) =>
 const wish = { prompt: 'a red door', projectId: 'p', size: '64x32', model: 'image-1' };
 
 test('a picture with references lands in the project, and the stored references go', async () => {
-  const images = join(getProjectDir('p'), 'assets', 'images');
+  const projectId = 'with-references';
+  const images = join(getProjectDir(projectId), 'assets', 'images');
   await mkdir(images, { recursive: true });
   await writeFile(join(images, 'own.png'), await picture('40x20', 'green'));
   const references = [
-    'asset://p/images/own.png',
+    `asset://${projectId}/images/own.png`,
     ...(await Promise.all(['red', 'blue', 'red', 'blue'].map(dataUrl))),
   ];
 
-  const request = { ...wish, nodeId: 'node-1', referenceImageDataUrls: references };
+  const request = { ...wish, projectId, nodeId: 'node-1', referenceImageDataUrls: references };
   const [first, second] = await Promise.all([ask('generate', request), ask('generate', request)]);
   expect(second).toEqual({ success: false, error: '该节点已有进行中的图片任务' });
   const task = await end(first.taskId);
@@ -68,8 +69,8 @@ test('a picture with references lands in the project, and the stored references 
     status: 'completed',
     result: {
       imagePath: 'images/node-1.png',
-      assetUrl: 'asset://p/images/node-1.png',
-      paths: ['asset://p/images/node-1.png'],
+      assetUrl: `asset://${projectId}/images/node-1.png`,
+      paths: [`asset://${projectId}/images/node-1.png`],
     },
   });
   expect(task.args.ephemeralReferenceImageUrls).toHaveLength(3);
@@ -84,7 +85,8 @@ test('a picture with references lands in the project, and the stored references 
 test('a picture that was made before the program ended is only fetched at the next start', async () => {
   const bytes = await picture('64x32', 'a blue door');
   const url = doubles.files.put('/blue.png', bytes);
-  doubles.gateway.answer({ path: '/v1/images/generations' }, { json: { data: [{ url }] } });
+  const order = { path: '/v1/images/generations', body: { prompt: 'a blue door' } };
+  doubles.gateway.answer(order, { json: { data: [{ url }] } });
   doubles.files.answer({ path: '/blue.png' }, { body: neverEnding(bytes) });
   const database = openMemoryDatabase(':memory:');
   stop();
@@ -97,7 +99,7 @@ test('a picture that was made before the program ended is only fetched at the ne
   taskQueueService.init(database);
   stop = await taskQueueService.startDispatching();
   expect(await end(taskId)).toMatchObject({ status: 'completed' });
-  expect(doubles.gateway.seen({ path: '/v1/images/generations' })).toHaveLength(1);
+  expect(doubles.gateway.seen(order)).toHaveLength(1);
 });
 
 async function* neverEnding(bytes: Buffer) {

@@ -10,7 +10,7 @@ export interface TaskRunContext {
   updateProgress(percent: number): void;
   /** What `remember` stored before the program ended in the middle of this task. */
   remembered: Record<string, unknown>;
-  /** Stores how far the task has come, so that a restart need not begin (and pay) anew. */
+  /** Adds to what is stored of how far the task has come, so that a restart need not begin (and pay) anew. */
   remember(facts: Record<string, unknown>): void;
 }
 

@@ -58,7 +58,10 @@ function byHand(type: TaskType): RunTaskHandler & { runs: { name: unknown; finis
   return { type, run, runs };
 }
 
-const turns = () => new Promise((resolve) => setTimeout(resolve, 10));
+/** The queue takes its steps between the turns of the event loop, never by the clock: after these it has come to rest. */
+async function turns(): Promise<void> {
+  for (let turn = 0; turn < 10; turn++) await new Promise((resolve) => setImmediate(resolve));
+}
 
 test('three media tasks run at once, every other type alone, the oldest first', async () => {
   const [image, sound, render] = [
@@ -225,7 +228,11 @@ test('a resumed task that is cancelled at once ends for the hooks too, which sti
 });
 
 test('a restart goes on where the tasks were, once every handler and hook is there', async () => {
-  const interrupted = remote({ poll: [{ status: 'running' }] });
+  const interrupted = remote({ poll: [] });
+  interrupted.poll = async (_, { remember }) => {
+    remember({ asked: true });
+    return { status: 'running' };
+  };
   const before = await start(interrupted, byHand('generate-image'), byHand('zeravuraru-render'));
   const video = before.queue.enqueue('generate-video', quick);
   const image = before.queue.enqueue('generate-image', {});
@@ -276,6 +283,36 @@ test('who waits for a task hears of its end, even when the program died right af
   await turns();
   expect(ended.map(({ status }) => status).sort()).toEqual(['cancelled', 'completed']);
   expect(later.ended).toEqual([]);
+});
+
+test('the end of a deleted task is told although the program ends before its work does', async () => {
+  const image = byHand('generate-image');
+  const before = await start(image);
+  const id = before.queue.enqueue('generate-image', {});
+  await turns();
+  await before.queue.cancel(id);
+  expect(before.queue.deleteTask(id)).toBe(true);
+  await turns();
+  await stop();
+  image.runs[0]!.finish();
+  const after = await start(image);
+  await turns();
+  expect([...before.ended, ...after.ended]).toMatchObject([{ id, status: 'cancelled' }]);
+});
+
+test('tasks that the end of the program interrupts are not told to be gone', async () => {
+  const { queue } = await start({
+    type: 'generate-image',
+    run: (_args, _folder, { signal }) =>
+      new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason))),
+  });
+  queue.enqueue('generate-image', {});
+  await turns();
+  const updates: TaskQueueUpdate[] = [];
+  queue.subscribe((update) => updates.push(update));
+  await stop();
+  await new Promise((resolve) => setTimeout(resolve, 5));
+  expect(updates).toEqual([]);
 });
 
 test('the program ends after an order that is on its way, which is not placed again', async () => {

@@ -39,7 +39,7 @@ test('each list holds the tasks of its kind and goes to every window once a chan
     taskQueueService.registerHandler({ type, run: () => new Promise(() => undefined) });
     taskQueueService.enqueue(type, { prompt: type });
   }
-  await new Promise((resolve) => setTimeout(resolve, 60));
+  await new Promise<void>((told) => void taskQueueService.subscribe(() => told()));
   expect(heard).toEqual([
     ['video:onQueueUpdated', ['generate-voice-clone', 'generate-video']],
     ['sfx:onQueueUpdated', ['generate-sfx']],

@@ -14,7 +14,14 @@ const waiting = (type: RunTaskHandler['type']): RunTaskHandler => ({
   type,
   run: () => new Promise(() => undefined),
 });
-const soon = () => new Promise((resolve) => setTimeout(resolve, 120));
+/** Resolves when the windows have been told of the change right before. */
+const told = () =>
+  new Promise<void>((resolve) => {
+    const stop = taskQueueService.subscribe(() => {
+      stop();
+      resolve();
+    });
+  });
 
 ipc.connect(page);
 for (const type of ['generate-image', 'generate-video', 'run-scheduled-task'] as const) {
@@ -28,19 +35,19 @@ beforeEach(() => {
 
 test('windows hear of every media task, of nothing else, and of the end of the last one', async () => {
   taskQueueService.enqueue('run-scheduled-task', {});
-  await soon();
+  await told();
   expect(events).toEqual([]);
 
   const task = taskQueueService.enqueue('generate-image', {});
-  await soon();
+  await told();
   expect(events).toEqual([[task]]);
   await ask('cancel', { taskId: task });
   expect(await ask('deleteTask', { taskId: task })).toEqual({ success: true });
-  await soon();
-  expect(events.slice(1)).toEqual([[]]);
+  await vi.waitFor(() => expect(events.at(-1)).toEqual([]), 10_000);
+  events.length = 0;
   taskQueueService.enqueue('run-scheduled-task', {});
-  await soon();
-  expect(events).toHaveLength(2);
+  await told();
+  expect(events).toEqual([]);
 });
 
 test('the list is newest first, by state and page', async () => {

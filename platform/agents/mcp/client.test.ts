@@ -31,15 +31,14 @@ function createTools(): Server {
   return server;
 }
 
-async function listen(
-  protocol: 'sse' | 'http',
-  port = 0,
-): Promise<{ url: URL; http: HttpServer; requests: IncomingMessage[] }> {
+async function listen(protocol: 'sse' | 'http') {
+  let away = false;
   const requests: IncomingMessage[] = [];
   const sessions = new Map<string, SSEServerTransport>();
   const streamable = new StreamableHTTPServerTransport({ sessionIdGenerator: () => 'one' });
   if (protocol === 'http') await createTools().connect(streamable);
   const http = createServer(async (request, response) => {
+    if (away) return void response.destroy();
     requests.push(request);
     if (protocol === 'http') {
       await streamable.handleRequest(request, response);
@@ -54,9 +53,20 @@ async function listen(
       else response.writeHead(404).end();
     }
   });
-  await new Promise<void>((ready) => http.listen(port, '127.0.0.1', ready));
+  await new Promise<void>((ready) => http.listen(0, '127.0.0.1', ready));
   ends.push(() => close(http));
-  return { url: new URL(`http://127.0.0.1:${(http.address() as AddressInfo).port}/mcp`), http, requests };
+  return {
+    url: new URL(`http://127.0.0.1:${(http.address() as AddressInfo).port}/mcp`),
+    requests,
+    /** A closed server could lose its port to somebody else before it is back. */
+    goAway() {
+      away = true;
+      http.closeAllConnections();
+    },
+    comeBack() {
+      away = false;
+    },
+  };
 }
 
 async function close(http: HttpServer): Promise<void> {
@@ -91,10 +101,10 @@ test('an event-stream server gets its headers with every request, and may go and
     new Set(['Bearer secret']),
   );
 
-  await close(server.http);
+  server.goAway();
   await expect(tools.echo?.execute?.({ text: 'Hi' }, {})).rejects.toThrow();
   await expect(client.tools()).rejects.toThrow();
-  await listen('sse', Number(server.url.port));
+  server.comeBack();
   await client.forceReconnect();
   expect(Object.keys(await client.tools())).toEqual(['other', 'echo']);
 });

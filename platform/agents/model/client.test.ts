@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { FilesDouble } from '../../../tests/doubles/files';
 import { startGateway } from '../testing/studio';
 import { type ModelPart, streamModelStep } from './client';
 
@@ -103,8 +102,6 @@ test.each([
 });
 
 test('an unreachable gateway is named by its cause', async () => {
-  const closed = new FilesDouble();
-  await closed.start();
-  await closed.stop();
-  await expect(step('gone', closed.url)).rejects.toThrow('ECONNREFUSED');
+  // A port that only the system may give away, and nobody has.
+  await expect(step('gone', 'http://127.0.0.1:2')).rejects.toThrow('ECONNREFUSED');
 });

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { z } from 'zod';
 import { AGENT_LOOP_WORKFLOW, defineTool, type RunOptions } from '..';
 import { newPlace, outline, read, startGateway, startStudio, until, user } from '../testing/studio';
@@ -26,7 +26,10 @@ const calls = (name: string) => ({ toolCalls: [{ name, arguments: {} }] });
 
 test('an abort ends a streaming answer at once, and what was said is remembered', async () => {
   const memory = newPlace();
-  gateway.chat.reply({ model: 'talker' }, { text: 'One two three four', stream: { letters: 4, pause: 20 } });
+  gateway.answer(
+    { body: { model: 'talker' } },
+    { headers: { 'content-type': 'text/event-stream' }, body: oneWord() },
+  );
   const controller = new AbortController();
   const run = await studio
     .agent({ id: 'talker' })
@@ -34,8 +37,15 @@ test('an abort ends a streaming answer at once, and what was said is remembered'
   const events = await read(run, ({ type }) => type === 'text-delta' && controller.abort());
   expect(outline(events)).toEqual(['text One ', 'abort']);
   await expect(run.text()).rejects.toThrow('aborted');
+  await until(() => studio.memory.recall(memory.thread).length > 1, 'the answer is remembered');
   expect(studio.memory.recall(memory.thread).map(({ text }) => text)).toEqual(['Count', 'One ']);
 });
+
+/** An answer that never gets past its first word. */
+async function* oneWord() {
+  yield `data: ${JSON.stringify({ choices: [{ delta: { content: 'One ' } }] })}\n\n`;
+  await new Promise(() => {});
+}
 
 test('an abort does not wait for a tool, and the next prompt is complete all the same', async () => {
   const memory = newPlace();
@@ -53,7 +63,7 @@ test('an abort does not wait for a tool, and the next prompt is complete all the
   expect(messages[3]).toMatchObject({ content: expect.stringContaining('interrupted') });
 });
 
-test.each(['the user is asked', 'the answer is taken up'])(
+test.each(['the user is asked', 'the answer is taken up', 'another call takes up the answer'])(
   'an abort while %s drops the question, and the delegation ends once',
   async (moment) => {
     const memory = newPlace();
@@ -91,7 +101,11 @@ test.each(['the user is asked', 'the answer is taken up'])(
     } else {
       answered = true;
       const call = { runId: run.runId, toolCallId: String(question?.payload.toolCallId) };
-      expect(outline(await read(await boss.approve(call, options)))).toEqual(['abort']);
+      if (moment === 'the answer is taken up') {
+        expect(outline(await read(await boss.approve(call, options)))).toEqual(['abort']);
+      } else {
+        await expect(boss.approve(call, { ...options, abortSignal: undefined })).rejects.toThrow('unknown');
+      }
     }
     expect(waiting()).toBe(0);
     expect(ends).toEqual(['helper']);
@@ -101,9 +115,12 @@ test.each(['the user is asked', 'the answer is taken up'])(
 
 test('a silent gateway ends the run, a slow hook does not', async () => {
   const patient = studio.agent({ id: 'patient' });
-  const slow = () => new Promise<undefined>((done) => setTimeout(() => done(undefined), 250));
-  const run = await patient.stream(user('Go'), { maxIdleMs: 100, onIteration: slow });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const anHour = async () => void vi.advanceTimersByTime(3_600_000);
+  const run = await patient.stream(user('Go'), { onIteration: anHour });
   expect(outline(await read(run)).at(-1)).toBe('finish');
+  vi.useRealTimers();
 
   gateway.answer({ body: { model: 'patient' } }, { hang: true });
   const events = await read(await patient.stream(user('Go'), { maxIdleMs: 100 }));

@@ -200,6 +200,24 @@ test('a question outlives the process, and the tool may ask again', async () => 
   expect(waiting(memory.resource)).toEqual([]);
 });
 
+test('an answer that the end of the program cuts short leaves the question waiting', async () => {
+  const memory = newPlace();
+  gateway.chat.reply({ model: 'late' }, { toolCalls: [{ name: 'confirm', arguments: { question: 'Go?' } }] });
+  let restarted: Promise<void> | undefined;
+  let answered = false;
+  const instructions = () => {
+    if (answered) restarted = studio.restart();
+    return 'Ask.';
+  };
+  const late = studio.agent({ id: 'late', instructions, tools: { confirm }, resumeSuspendedTools: true });
+  const run = await late.stream(user('Start'), { memory });
+  await read(run);
+  answered = true;
+  await expect(late.resume({ yes: true }, { runId: run.runId }, { memory })).rejects.toThrow('closing');
+  await restarted;
+  expect(waiting(memory.resource)).toHaveLength(1);
+});
+
 test('a sub-agent that waits for two approvals goes on after a restart', async () => {
   const memory = newPlace();
   rendered.length = 0;

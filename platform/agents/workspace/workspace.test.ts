@@ -1,4 +1,6 @@
+import { execFileSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { open } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
@@ -35,18 +37,19 @@ write('secret.txt', 'secret');
 symlinkSync(join(root, 'secret.txt'), join(root, 'builtin/writing/link.txt'));
 
 const tool = (id: string) => ({ id, description: '', inputSchema: {}, execute: async () => ({}) });
+const search = {
+  k1: 1.5,
+  b: 0.75,
+  minTokenLength: 1,
+  tokenize: (text: string) => text.toLowerCase().match(/\w+|[^\x00-\x7f]/g) ?? [],
+};
 const workspace = createWorkspace({
   filesystem: async (requestContext) => {
     if (!requestContext.get('projectId')) throw new Error('Missing projectId');
     return { root: join(root, 'project'), readable: [] };
   },
   skillLocations: [join(root, 'builtin'), `${root}/user/**/SKILL.md`, 'skills'],
-  search: {
-    k1: 1.5,
-    b: 0.75,
-    minTokenLength: 1,
-    tokenize: (text) => text.toLowerCase().match(/\w+|[^\x00-\x7f]/g) ?? [],
-  },
+  search,
   fileTools: { read: tool(WORKSPACE_TOOL_IDS.readFile), write: tool(WORKSPACE_TOOL_IDS.writeFile) },
   switchedOff: ['write_file', 'mkdir'],
 });
@@ -94,4 +97,22 @@ test('an agent finds, loads and reads the skills of the program, the user and it
 test('switched-off file tools are not offered, and a request without a project fails', async () => {
   expect(Object.values(workspace.fileTools).map(({ id }) => id)).toEqual([WORKSPACE_TOOL_IDS.readFile]);
   await expect(workspace.open(new RequestContext())).rejects.toThrow('Missing projectId');
+});
+
+test('a look at the skills that takes long does not hide those installed meanwhile', async () => {
+  const installed = join(root, 'installed');
+  const slowFile = join(installed, 'slow/SKILL.md');
+  mkdirSync(dirname(slowFile), { recursive: true });
+  // Whoever reads a pipe waits for its writer, who can open it only when somebody reads.
+  execFileSync('mkfifo', [slowFile]);
+  const filesystem = async () => ({ root, readable: [] });
+  const { skills } = createWorkspace({ filesystem, skillLocations: [installed], search, fileTools: {} });
+  const early = skills.refresh();
+  const writer = await open(slowFile, 'w');
+  rmSync(slowFile);
+  write('installed/late/SKILL.md', skill('late', 'Installed meanwhile'));
+  await skills.refresh();
+  await writer.close();
+  await early;
+  expect((await skills.get('late'))?.description).toBe('Installed meanwhile');
 });

@@ -19,11 +19,17 @@ export function createWorkspace(c: {
   const opened = new WeakMap<RequestContext, WorkspaceFiles>();
   const switchedOff = new Set(c.switchedOff?.flatMap((name) => [name, `${WORKSPACE_TOOL_PREFIX}${name}`]));
   let shared = new SkillIndex(c.search, []);
+  let begun = 0;
+  let taken = 0;
 
   async function refresh(): Promise<void> {
+    const turn = ++begun;
     const skills = await Promise.all(
       c.skillLocations.filter((location) => isAbsolute(location)).map(readSkills),
     );
+    // One that began later has ended already, and saw more.
+    if (turn < taken) return;
+    taken = turn;
     shared = new SkillIndex(c.search, skills.flat());
   }
 
