@@ -8,7 +8,7 @@ import { installTestBridge } from '../installTestBridge';
 import { setUiLanguage } from '../language';
 import { renderForTest } from '../renderForTest';
 import { useProjectStore } from '../stores';
-import { EpisodeWorkspace, FileEditor, StageEditor } from '.';
+import { EpisodeWorkspace, FileEditor, StageEditor, VideoPreview } from '.';
 import type { TextSource } from './documents/TextSource';
 import { useTextDocuments } from './documents/useTextDocuments';
 
@@ -145,6 +145,23 @@ test.each([
   if (!works) expect(shown.container.textContent).toContain('Save failed');
 });
 
+test('a file that is closed when its slow save is done leaves the one opened meanwhile', async () => {
+  let letGo = () => {};
+  const slow = new Promise<void>((resolve) => {
+    letGo = resolve;
+  });
+  bridge.answer({ 'file:save': ({ path }) => slow.then(() => ipcOk({ path })) });
+  files = { 'a.json': 'old', 'b.json': 'other' };
+  shown = await openFile('a.json', 'json');
+  await type('p//a.json', 'new');
+  await shown.click(shown.button('Close'));
+  await shown.click(shown.button('Save & Close'));
+  const next = { path: 'b.json', name: 'b.json', kind: 'json', content: '', savedContent: '' };
+  await act(async () => useProjectStore.setState({ openedFile: next }));
+  await act(async () => letGo());
+  expect([useProjectStore.getState().openedFile, shown.path()]).toEqual([next, '/project/p/file']);
+});
+
 test('basic information: a name is needed, and only what changed is sent', async () => {
   shown = await openFile('project-type.config', 'project-config');
   const name = shown.container.querySelector('input')!;
@@ -157,4 +174,25 @@ test('basic information: a name is needed, and only what changed is sent', async
   expect(asked('project:update')).toEqual([
     expect.objectContaining({ projectId: 'p', updates: { projectType: 'science' } }),
   ]);
+});
+
+test('the preview plays the film that was listed last, whichever answer comes last', async () => {
+  const list = (name: string) =>
+    ipcOk({
+      entries: [
+        { name, path: `/p/exports/${name}`, isDirectory: false, size: 1, updatedAt: name, createdAt: '' },
+      ],
+    });
+  let letGo = () => {};
+  const slow = new Promise<void>((resolve) => {
+    letGo = resolve;
+  });
+  const answers = [async () => slow.then(() => list('old.mp4')), async () => list('new.mp4')];
+  bridge.answer({ 'file:readDir': () => answers.shift()!() });
+  useProjectStore.setState({ activeProject: project });
+  shown = await renderForTest(<VideoPreview />);
+  await act(async () => bridge.send('file:watcher:changed', { projectId: 'p', scopes: ['exports'] }));
+  expect(shown.container.querySelector('video')?.src).toContain('new.mp4');
+  await act(async () => letGo());
+  expect(shown.container.querySelector('video')?.src).toContain('new.mp4');
 });

@@ -1,6 +1,6 @@
 import { Monitor, Moon, Sun, SunMoon } from 'lucide-react';
 import type { UiLanguage } from '../../common/text';
-import { setUiLanguage, useTranslation } from '../language';
+import { useTranslation } from '../language';
 import { THEME_MODES, useSettingsStore } from '../stores';
 import { IconButton, Menu } from '../widgets';
 
@@ -16,12 +16,11 @@ export function AppearanceMenu() {
   const { t, language } = useTranslation();
   const theme = useSettingsStore((state) => state.theme);
 
-  function keep(change: { theme?: typeof theme; language?: UiLanguage }) {
-    const { settings, saveSettings } = useSettingsStore.getState();
-    if (!settings) return;
-    saveSettings({ ...settings, ...change }).catch((error) =>
-      console.error('[AppearanceMenu] Settings not saved:', error),
-    );
+  function choose(look: { theme?: typeof theme; language?: UiLanguage }) {
+    useSettingsStore
+      .getState()
+      .chooseLook(look)
+      .catch((error) => console.error('[AppearanceMenu] Settings not saved:', error));
   }
 
   return (
@@ -40,10 +39,7 @@ export function AppearanceMenu() {
             label: t(THEME_LABELS[mode]),
             icon: <Icon size={14} />,
             checked: theme === mode,
-            onSelect: () => {
-              useSettingsStore.getState().setTheme(mode);
-              keep({ theme: mode });
-            },
+            onSelect: () => choose({ theme: mode }),
           };
         }),
         'separator',
@@ -51,10 +47,7 @@ export function AppearanceMenu() {
         ...LANGUAGES.map(([code, label]) => ({
           label,
           checked: language === code,
-          onSelect: () => {
-            setUiLanguage(code);
-            keep({ language: code });
-          },
+          onSelect: () => choose({ language: code }),
         })),
       ]}
     />

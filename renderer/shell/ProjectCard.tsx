@@ -1,5 +1,5 @@
 import { Pencil, Trash2 } from 'lucide-react';
-import { memo, type ReactNode } from 'react';
+import { type Dispatch, memo, type ReactNode, type SetStateAction } from 'react';
 import type { ProjectRecord } from '../../common/project';
 import { ProjectRunBadge } from '../frame';
 import { useTranslation } from '../language';
@@ -14,7 +14,8 @@ interface ProjectCardProps {
   isRenaming: boolean;
   isOpening: boolean;
   onOpen: (projectId: string) => void;
-  onRename: (project: ProjectRecord | null) => void;
+  /** Sets which project is being renamed. */
+  onRename: Dispatch<SetStateAction<ProjectRecord | null>>;
   onDelete: (project: ProjectRecord) => void;
 }
 
@@ -23,6 +24,8 @@ export const ProjectCard = memo(function ProjectCard(props: ProjectCardProps) {
   const { t, language } = useTranslation();
   const type = projectTypeOrGeneral(project.projectType);
   const labelKey = getProjectTypeLabelKey(type);
+  // A name takes its time to be stored: the next project may be renamed by then.
+  const endRenaming = () => onRename((renamed) => (renamed?.id === project.id ? null : renamed));
 
   return (
     <article className={`project-card project-type-tone--${type}`} aria-busy={isOpening}>
@@ -34,7 +37,7 @@ export const ProjectCard = memo(function ProjectCard(props: ProjectCardProps) {
       </div>
       <div className="project-card__body">
         {isRenaming ? (
-          <TopicInput project={project} onDone={() => onRename(null)} className="project-card__input" />
+          <TopicInput project={project} onDone={endRenaming} className="project-card__input" />
         ) : (
           <button
             type="button"

@@ -97,7 +97,13 @@ export function ProjectGrid({ scroller }: { scroller: HTMLElement | null }) {
           </div>
         ))}
       </div>
-      {deleting && <DeleteProjectDialog project={deleting} onClose={() => setDeleting(null)} />}
+      {deleting && (
+        <DeleteProjectDialog
+          project={deleting}
+          // Left before its work was done, it ends under the next one.
+          onClose={() => setDeleting((open) => (open === deleting ? null : open))}
+        />
+      )}
     </section>
   );
 }

@@ -15,6 +15,7 @@ import { useProjectStore } from '../stores';
 import { IconButton } from '../widgets';
 import { AppearanceMenu } from './AppearanceMenu';
 import { ProjectSelector } from './ProjectSelector';
+import { useGoHome } from './useOpenProject';
 import './TopBar.css';
 
 const PLACES = [
@@ -29,12 +30,8 @@ export function TopBar() {
   const { t } = useTranslation();
   const navigate = useNavigate();
   const project = useProjectStore((state) => state.activeProject);
+  const goHome = useGoHome();
   const isPanelVisible = useProjectStore((state) => state.rightPanelVisible);
-
-  function goHome() {
-    useProjectStore.getState().closeProject();
-    navigate('/');
-  }
 
   return (
     <header className="top-bar">

@@ -19,10 +19,11 @@ export function TopicInput({ project, onDone, className }: TopicInputProps) {
   /** Leaving the field comes after Enter and Escape too, and must then do nothing. */
   const isSettled = useRef(false);
 
-  /** Gives the focus to the name, whose place the field has taken. */
-  function leave() {
+  /** Gives the focus to the name, whose place the field has taken, unless the user is elsewhere by now. */
+  function leave(field: HTMLInputElement) {
+    const hasFocus = field === document.activeElement;
     flushSync(onDone);
-    document.querySelector<HTMLElement>(`[data-topic-of="${project.id}"]`)?.focus();
+    if (hasFocus) document.querySelector<HTMLElement>(`[data-topic-of="${project.id}"]`)?.focus();
   }
 
   async function commit(done = onDone) {
@@ -54,16 +55,17 @@ export function TopicInput({ project, onDone, className }: TopicInputProps) {
       onBlur={() => void commit()}
       onClick={(event) => event.stopPropagation()}
       onKeyDown={(event) => {
+        const field = event.currentTarget;
         event.stopPropagation();
         // Enter also ends the composition of a Chinese word, which is no end of the name.
         if (event.nativeEvent.isComposing) return;
         if (event.key === 'Enter') {
           // Else the same press would go on to the button that then has the focus.
           event.preventDefault();
-          void commit(leave);
+          void commit(() => leave(field));
         } else if (event.key === 'Escape') {
           isSettled.current = true;
-          leave();
+          leave(field);
         }
       }}
     />

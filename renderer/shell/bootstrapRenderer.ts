@@ -12,7 +12,10 @@ export async function bootstrapRenderer(): Promise<void> {
 }
 
 async function loadAccount(): Promise<void> {
+  const userBefore = useProjectStore.getState().accountUser;
   const answer = await appBridge.account.supabaseGetSession().catch(() => undefined);
+  // Whoever signed in or out meanwhile knows better.
+  if (useProjectStore.getState().accountUser !== userBefore) return;
   if (!answer?.success || !answer.data.loggedIn || !answer.data.user) {
     return useProjectStore.getState().clearAccount();
   }

@@ -55,6 +55,21 @@ test('without settings the account stays as it was remembered; signed out it is 
   expect(bridge.asked).toHaveLength(3);
 });
 
+test('who signs in while the start still asks stays signed in', async () => {
+  const user = { id: 'u', email: 'a@b.c' };
+  installTestBridge({
+    'settings:get': ipcOk(settings),
+    'project:list': ipcOk([]),
+    'account:supabaseGetSession': async () => {
+      store().setAccountLoggedIn(true);
+      store().setAccountUser(user);
+      return ipcOk({ loggedIn: false, user: null });
+    },
+  });
+  await bootstrapRenderer();
+  expect(store()).toMatchObject({ accountLoggedIn: true, accountUser: user });
+});
+
 const HOUR = 3_600_000;
 test.each<[string, Partial<UpdateInfo>, number, string, boolean]>([
   ['postponed 5 hours ago', {}, 5, 'none', false],

@@ -7,10 +7,12 @@ import { installTestBridge } from '../installTestBridge';
 import { renderForTest } from '../renderForTest';
 import { useProjectStore } from '../stores';
 import { useToastStore } from '../widgets';
-import { useOpenProject } from './useOpenProject';
+import { useGoHome, useOpenProject } from './useOpenProject';
 
 let view: ReturnType<typeof useOpenProject>;
+let goHome: () => void;
 function Opener() {
+  goHome = useGoHome();
   view = useOpenProject();
   return null;
 }
@@ -51,4 +53,23 @@ test('a project that was removed outside of the studio leaves the list', async (
   await act(() => view.openProject('gone'));
   expect(useProjectStore.getState().projectList).toEqual([left]);
   expect(useToastStore.getState().toasts[0]?.message).not.toContain('ENOENT');
+});
+
+test('whoever goes home while a project opens stays there', async () => {
+  let finish = () => {};
+  installTestBridge({
+    'project:open': async ({ projectId }) => {
+      await new Promise<void>((resolve) => {
+        finish = resolve;
+      });
+      return ipcOk({ id: projectId, topic: projectId } as ProjectRecord);
+    },
+  });
+  useProjectStore.setState({ activeProject: null });
+  const page = await renderForTest(<Opener />, '/');
+  await act(async () => void view.openProject('slow'));
+  await act(async () => goHome());
+  await act(async () => finish());
+  expect(useProjectStore.getState().activeProject).toBeNull();
+  expect([page.path(), view.openingId]).toEqual(['/', null]);
 });

@@ -10,6 +10,16 @@ import { useToastStore } from '../widgets';
 let wantedId: string | undefined;
 let underWay: Promise<void> = Promise.resolve();
 
+/** Leaves the open project, and one that is on its way, for the home page. */
+export function useGoHome(): () => void {
+  const navigate = useNavigate();
+  return () => {
+    wantedId = undefined;
+    useProjectStore.getState().closeProject();
+    navigate('/');
+  };
+}
+
 /** Opens a project on its first page. `openingId` names it meanwhile: an old project is brought up to date first. */
 export function useOpenProject() {
   const navigate = useNavigate();
@@ -26,7 +36,8 @@ export function useOpenProject() {
         if (wantedId !== projectId) return;
         try {
           const project = await useProjectStore.getState().openProject(projectId);
-          navigate(projectRoutes.overview(project.id));
+          if (wantedId) navigate(projectRoutes.overview(project.id));
+          else useProjectStore.getState().closeProject();
         } catch (error) {
           console.error('[AppShell] openProject failed:', error);
           const reason = (await isGone(projectId)) ? t('projects.gone') : messageOf(error, t('common.error'));

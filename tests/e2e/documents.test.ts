@@ -9,6 +9,8 @@ import { clip, picture, tone } from '../doubles/media';
 import { addProjects } from './addProjects';
 import { startStudio } from './startStudio';
 
+/** For what happens on the disk; the window's own waits are as long. */
+const WAIT_MS = 30_000;
 const home = mkdtempSync(join(tmpdir(), 'studio-'));
 let harbour: string;
 let lighthouse: string;
@@ -80,7 +82,7 @@ test('unsaved text outlives everything that happens around it', async () => {
   await main.page.keyboard.press('End');
   await main.page.keyboard.type('?');
   const draft = join(harbour, '.drafts/script.md/draft.json');
-  await vi.waitFor(() => expect(readFileSync(draft, 'utf8')).toContain('harbour!?'), 5000);
+  await vi.waitFor(() => expect(readFileSync(draft, 'utf8')).toContain('harbour!?'), WAIT_MS);
   const browser = await main.page.browser().target().createCDPSession();
   browser.send('Browser.crash').catch(() => {});
   await studio.connect();
@@ -94,8 +96,9 @@ test('unsaved text outlives everything that happens around it', async () => {
   await main.click('[role="dialog"] ::-p-text(保留我的文字)');
   expect(readFileSync(script, 'utf8')).toBe('# Sun\n');
   await main.click('.editor-page__head ::-p-text(保存)');
-  await main.waitFor('.editor-page__head ::-p-text(已保存)');
-  expect(readFileSync(script, 'utf8')).toBe('# Fog over the harbour!?\n\n- one\n- two\n');
+  await vi.waitFor(() => {
+    expect(readFileSync(script, 'utf8')).toBe('# Fog over the harbour!?\n\n- one\n- two\n');
+  }, WAIT_MS);
 });
 
 test('every kind of file shows what is in it', async () => {

@@ -2,9 +2,13 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { AppBridge } from '../../bridge';
 import type { TestProgram } from '../../platform/desktop/testing';
 import { addProjects } from './addProjects';
 import { startStudio } from './startStudio';
+
+/** That of the page. */
+declare const appBridge: AppBridge;
 
 let home: string;
 let studio: TestProgram;
@@ -52,6 +56,11 @@ test('a new user finds an empty studio; projects are opened, renamed and deleted
   await main.click('[aria-label="外观与语言"]');
   await main.click('[role="menuitemcheckbox"] ::-p-text(English)');
   await main.waitFor('.project-list-recent ::-p-text(Recent Projects)');
+  // The choice shows before it is written.
+  await main.page.waitForFunction(async () => {
+    const settings = await appBridge.settings.get();
+    return settings.success && settings.data.language === 'en';
+  });
 
   await studio.quit();
   studio = await startStudio({ home });

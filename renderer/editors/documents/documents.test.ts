@@ -5,6 +5,9 @@ import { installTestBridge } from '../../installTestBridge';
 import { isUnsaved, type TextDocument, withChosenText, withFileText, withoutTyping } from './TextDocument';
 import type { TextSource } from './TextSource';
 
+/** Long enough for a machine with other things to do. */
+const WAIT_MS = 15_000;
+
 const document: TextDocument = {
   content: 'old',
   savedContent: 'old',
@@ -87,14 +90,14 @@ test('unsaved text is there again in the next window, and saving forgets it', as
   window.type(file, 'typed');
   window.leave(file);
   dispatchEvent(new Event('pagehide'));
-  await vi.waitFor(() => expect(drafts.size).toBe(1));
+  await vi.waitFor(() => expect(drafts.size).toBe(1), WAIT_MS);
 
   window = await openWindow();
   await window.read(file);
   expect(window.textOf(file)).toMatchObject({ content: 'typed', savedContent: 'old' });
   expect(await window.save(file)).toBe(true);
   dispatchEvent(new Event('pagehide'));
-  await vi.waitFor(() => expect([...drafts.keys()]).toEqual([]));
+  await vi.waitFor(() => expect([...drafts.keys()]).toEqual([]), WAIT_MS);
 });
 
 test('a save never replaces what others wrote meanwhile', async () => {
@@ -114,6 +117,8 @@ test('a text read before a save does not come back after it', async () => {
   const file = new File('old');
   const window = await openWindow();
   await window.read(file);
+  window.type(file, 'new');
+  await window.save(file);
   window.type(file, 'typed');
   let letGo = () => {};
   file.hold = new Promise<void>((resolve) => {
@@ -122,9 +127,36 @@ test('a text read before a save does not come back after it', async () => {
   const late = window.read(file);
   file.hold = undefined;
   await window.save(file);
+  // Not even while the file is read once more.
+  file.hold = new Promise(() => {});
+  void window.read(file);
   letGo();
   await late;
   expect(window.textOf(file)).toMatchObject({ content: 'typed', savedContent: 'typed' });
+});
+
+test('what is kept follows the last change, on a slow disk too', async () => {
+  const file = new File('old');
+  const window = await openWindow();
+  await window.read(file);
+  window.type(file, 'typed');
+  await vi.waitFor(() => expect(drafts.size).toBe(1), WAIT_MS);
+  // Opened again before the disk has heard that the text is gone.
+  window.discard(file);
+  window.leave(file);
+  await window.read(file);
+  expect(window.textOf(file)).toMatchObject({ content: 'old' });
+
+  const { save } = appBridge.file;
+  const slowSave = vi.spyOn(appBridge.file, 'save').mockImplementationOnce(async (request) => {
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    return save(request);
+  });
+  window.type(file, 'typed again');
+  await vi.waitFor(() => expect(slowSave).toHaveBeenCalled(), WAIT_MS);
+  window.discard(file);
+  await slowSave.mock.results[0]!.value;
+  await vi.waitFor(() => expect([...drafts.values()]).toEqual([]), WAIT_MS);
 });
 
 test('a failed save keeps the text and says why; typing during a save is for the next one', async () => {

@@ -8,12 +8,14 @@ const WRITE_DELAY_MS = 200;
 
 type Draft = Pick<TextDocument, 'content' | 'savedContent'>;
 
+/** What the disk does not hold yet. */
 const waiting = new Map<string, Draft | undefined>();
-let timer: ReturnType<typeof setTimeout> | undefined;
+let isWriting = false;
 let isWarned = false;
 
 /** Unsaved text as it was left when the window closed, the program ended or the machine stopped. */
 export async function readDraft({ key }: TextSource): Promise<Draft | undefined> {
+  if (waiting.has(key)) return waiting.get(key);
   try {
     return JSON.parse((await fileSource(draftFile(key)).read()) || 'null') ?? undefined;
   } catch {
@@ -24,21 +26,32 @@ export async function readDraft({ key }: TextSource): Promise<Draft | undefined>
 /** Keeps unsaved text, or with none forgets it. Many changes in a row are written as one. */
 export function keepDraft({ key }: TextSource, draft: Draft | undefined): void {
   waiting.set(key, draft);
-  timer ??= setTimeout(writeDrafts, WRITE_DELAY_MS);
+  if (!isWriting) void writeWaiting();
 }
 
-function writeDrafts(): void {
-  clearTimeout(timer);
-  timer = undefined;
-  for (const [key, draft] of waiting) void writeDraft(key, draft);
-  waiting.clear();
+/** One round after the other: of two requests for a file the older can be the last to be done. */
+async function writeWaiting(): Promise<void> {
+  isWriting = true;
+  while (waiting.size > 0) {
+    await new Promise((resolve) => setTimeout(resolve, WRITE_DELAY_MS));
+    await writeDrafts();
+  }
+  isWriting = false;
 }
 
-async function writeDraft(key: string, draft: Draft | undefined): Promise<void> {
-  const file = draftFile(key);
-  if (!draft) return void appBridge.file.delete(file).catch(() => {});
+async function writeDrafts(): Promise<void> {
+  await Promise.all(
+    [...waiting].map(async ([key, draft]) => {
+      if (draft) await writeDraft(key, draft);
+      else await appBridge.file.delete(draftFile(key)).catch(() => {});
+      if (waiting.get(key) === draft) waiting.delete(key);
+    }),
+  );
+}
+
+async function writeDraft(key: string, draft: Draft): Promise<void> {
   try {
-    await fileSource(file).write(JSON.stringify(draft));
+    await fileSource(draftFile(key)).write(JSON.stringify(draft));
     isWarned = false;
   } catch {
     // The text is still in the window: its user must know that it is nowhere else.
@@ -54,4 +67,4 @@ function draftFile(key: string): { projectId: string; path: string } {
   return { projectId, path: [FOLDER, ...names, 'draft.json'].join('/') };
 }
 
-globalThis.addEventListener?.('pagehide', writeDrafts);
+globalThis.addEventListener?.('pagehide', () => void writeDrafts());

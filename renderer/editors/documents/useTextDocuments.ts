@@ -33,7 +33,9 @@ interface TextDocuments {
 
 /** The texts in this window's editors. Unsaved ones outlive their editor, their project and the window. */
 export const useTextDocuments = create<TextDocuments>()((set, get) => {
+  /** The reading that counts, by key. Its number is never given again: an old one could pass for it. */
   const lastReads = new Map<string, number>();
+  let reads = 0;
   const lastSaves = new Map<string, Promise<boolean>>();
 
   function documentOf({ key }: TextSource): TextDocument {
@@ -86,7 +88,7 @@ export const useTextDocuments = create<TextDocuments>()((set, get) => {
     documents: {},
 
     async read(source) {
-      const number = (lastReads.get(source.key) ?? 0) + 1;
+      const number = ++reads;
       lastReads.set(source.key, number);
       change(source, (document) => document);
       if (documentOf(source).isLoading) await restoreDraft(source);

@@ -1,5 +1,5 @@
 import { FileX2, X } from 'lucide-react';
-import { lazy, type ReactNode, Suspense, useMemo, useState } from 'react';
+import { lazy, type ReactNode, Suspense, useEffect, useMemo, useRef, useState } from 'react';
 import { Navigate, useNavigate } from 'react-router';
 import { FRONTMATTER_PATTERN } from '../../../common/pipeline';
 import { useTranslation } from '../../language';
@@ -148,11 +148,20 @@ function TextPage(place: Place) {
   // The word about a spec stays: it says what is left to do.
   useExpiry(isSaved && !isSpec, SAVED_SHOWN_MS, () => setSaved(false));
 
+  const isShown = useRef(false);
+  useEffect(() => {
+    isShown.current = true;
+    return () => {
+      isShown.current = false;
+    };
+  }, []);
+
   async function leave(how: 'saved' | 'discarded') {
     setLeaving(false);
     if (how === 'discarded') discard(source);
     else if (!(await store())) return;
-    onClose();
+    // During a slow save its user may have gone on to another page.
+    if (isShown.current) onClose();
   }
 
   const savedText = isSpec
@@ -181,7 +190,7 @@ function TextPage(place: Place) {
         }
         foot={
           <>
-            <span>{t('fileEditor.characters', { count: content.length })}</span>
+            {!isLoading && <span>{t('fileEditor.characters', { count: content.length })}</span>}
             {body && <span>{t('fileEditor.withoutHeader', { count: body.trim().length })}</span>}
             {isUnsavedText && <span>{t('fileEditor.unsavedChanges')}</span>}
           </>

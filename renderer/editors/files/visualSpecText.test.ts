@@ -1,7 +1,11 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
+import { ipcOk } from '../../../bridge';
+import type { ProjectRecord } from '../../../common/project';
 import type { VisualSpec } from '../../../common/visual-spec';
-import { mergeVisualSpecs, writeVisualSpecText } from './visualSpecText';
+import { installTestBridge } from '../../installTestBridge';
+import { useProjectStore } from '../../stores';
+import { mergeVisualSpecs, visualSpecSource, writeVisualSpecText } from './visualSpecText';
 
 const saved: VisualSpec = {
   version: '1',
@@ -26,4 +30,14 @@ test.each<[string, Partial<VisualSpec>, Partial<VisualSpec>, Partial<VisualSpec>
 ])('a spec typed here and changed elsewhere: %s', (_, typed, found, merged) => {
   const text = mergeVisualSpecs(write(typed), write({}), write(found));
   expect(text && JSON.parse(text)).toEqual(merged && { ...saved, ...merged });
+});
+
+test('a spec saved while its user goes on to another project is not taken for the spec of that one', async () => {
+  installTestBridge({ 'visual-spec:patch': ipcOk({ ...saved, revision: 2 }) });
+  useProjectStore.setState({ activeProject: { id: 'p1' } as ProjectRecord, visualSpec: saved });
+  const saving = visualSpecSource('p1', 'visual-spec.json').write(write({}));
+  const other = { ...saved, promptAnchor: 'sun' };
+  useProjectStore.setState({ activeProject: { id: 'p2' } as ProjectRecord, visualSpec: other });
+  await saving;
+  expect(useProjectStore.getState().visualSpec).toBe(other);
 });

@@ -48,7 +48,8 @@ export function visualSpecSource(projectId: string, path: string): TextSource {
     merge: mergeVisualSpecs,
     async write(text) {
       const spec = await patchVisualSpec(projectId, visualSpecPatchFromText(text));
-      useProjectStore.getState().setVisualSpec(spec);
+      const { activeProject, setVisualSpec } = useProjectStore.getState();
+      if (activeProject?.id === projectId) setVisualSpec(spec);
       return writeVisualSpecText(spec);
     },
   };

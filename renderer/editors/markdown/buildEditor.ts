@@ -99,7 +99,15 @@ export function buildEditor({ root, content, folder }: BuildOptions): CrepeBuild
     .addFeature(table);
   builder.editor.config((ctx) => ctx.update(imageBlockSchema.key, keepAltText));
   root.addEventListener('input', takeCaption);
+  new ResizeObserver(() => fitPictures(root)).observe(root);
   return builder;
+}
+
+/** The kit measures a picture against the page when it has loaded, and never again. */
+function fitPictures(root: HTMLElement): void {
+  for (const picture of root.querySelectorAll<HTMLImageElement>('.image-wrapper img')) {
+    if (picture.naturalWidth > 0) picture.dispatchEvent(new Event('load'));
+  }
 }
 
 /** The kit stores a caption when it is left or a second after its last letter; a save would come too early. */

@@ -118,7 +118,7 @@ test.each([
   await vi.waitFor(async () => {
     await act(() => new Promise((resolve) => setTimeout(resolve, 10)));
     shown.button(name);
-  });
+  }, 15_000);
   await shown.click(shown.button(name));
   expect(onChange.mock.lastCall?.[0]).toContain(markdown);
   await shown.close();

@@ -30,12 +30,7 @@ export default function WordPreview({ bytes }: { bytes: ArrayBuffer }) {
     };
   }, [bytes]);
 
-  return (
-    <>
-      {isBroken && <BrokenDocument />}
-      <div ref={page} className="word-preview" />
-    </>
-  );
+  return isBroken ? <BrokenDocument /> : <div ref={page} className="word-preview" />;
 }
 
 /** Pages have the width of their paper; where there is less room, they are drawn smaller. */

@@ -14,14 +14,14 @@ export function useExports(projectId: string | undefined, episodeId: string | un
   const [entries, setEntries] = useState<DirectoryEntry[]>([]);
   const [round, setRound] = useState(0);
   const [isRefreshing, setRefreshing] = useState(false);
-  const shown = useRef('');
-  shown.current = `${projectId}/${episodeId}`;
+  const lists = useRef(0);
 
   const list = useCallback(async () => {
+    const number = ++lists.current;
     if (!projectId) return setEntries([]);
     const answer = await appBridge.file.readDir({ projectId, episodeId }).catch(() => undefined);
-    // What was listed stays when the folder cannot be read for once.
-    if (answer?.success && shown.current === `${projectId}/${episodeId}`) setEntries(answer.data.entries);
+    // What was listed stays when the folder cannot be read for once, and no answer replaces that to a later question.
+    if (answer?.success && lists.current === number) setEntries(answer.data.entries);
   }, [projectId, episodeId]);
 
   useEffect(() => {

@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronRight, Eye, EyeOff } from 'lucide-react';
-import { Fragment, useEffect, useState } from 'react';
+import { Fragment, useEffect, useLayoutEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { messageOf } from '../../../common/errors';
 import { getPipelineStages } from '../../../common/pipeline';
@@ -102,8 +102,9 @@ function isLit(cards: readonly { status: string }[], index: number): boolean {
 function useFollowedPipeline({ id, pipelineKind }: ProjectRecord): string {
   const [error, setError] = useState('');
   useAgentStatus();
+  // Before the browser draws: the cards of the project before must not show for a moment.
+  useLayoutEffect(() => useHiddenStagesStore.getState().init(id), [id]);
   useEffect(() => {
-    useHiddenStagesStore.getState().init(id);
     // Agents work at the chat's request alone.
     if (isRoomClosed('chat')) return;
     return followPipeline(

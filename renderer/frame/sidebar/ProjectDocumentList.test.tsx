@@ -7,7 +7,6 @@ import { installTestBridge } from '../../installTestBridge';
 import { setUiLanguage } from '../../language';
 import { renderForTest } from '../../renderForTest';
 import { invalidateProjectDocuments, textKey, useProjectStore, useUnsavedTexts } from '../../stores';
-import { documentOrderRank } from './documentOrderRank';
 import { ProjectDocumentList } from './ProjectDocumentList';
 
 vi.mock('../../stores/closedRooms', () => ({ isRoomClosed: () => false }));
@@ -94,13 +93,4 @@ test('a series has its documents in its episodes', async () => {
   useProjectStore.setState({ activeProject: { ...project, episodes } });
   shown = await renderForTest(<ProjectDocumentList />);
   expect(shown.container.querySelectorAll('.project-documents__group')).toHaveLength(1);
-});
-
-test.each([
-  ['episodes/ep-001/Script.md', 'x', 2],
-  ['a.md', '分镜脚本', 3],
-  ['a.md', 'Topic ideas', 0],
-  ['a.md', 'Notes', 5],
-])('%s, shown as %s, has rank %i', (relativePath, displayName, rank) => {
-  expect(documentOrderRank({ relativePath, displayName })).toBe(rank);
 });

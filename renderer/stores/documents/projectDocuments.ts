@@ -12,19 +12,20 @@ export async function listProjectDocuments(projectId: string): Promise<MarkdownD
   if (running) return running.catch(() => NO_DOCUMENTS);
   const request = readDocuments(projectId);
   requests.set(projectId, request);
+  // Dropped while it was read, the list may be older than the change that dropped it.
+  const isCurrent = () => requests.get(projectId) === request;
   try {
-    return await request;
+    const list = await request;
+    if (isCurrent() && list !== NO_DOCUMENTS) cached = { projectId, list };
+    return list;
   } finally {
-    if (requests.get(projectId) === request) requests.delete(projectId);
+    if (isCurrent()) requests.delete(projectId);
   }
 }
 
 async function readDocuments(projectId: string): Promise<MarkdownDocumentList> {
   const answer = await appBridge.file.listMarkdownDocuments({ projectId });
-  if (!answer.success) return NO_DOCUMENTS;
-  // Dropped while it was read: the answer may be older than the change that dropped it.
-  if (requests.has(projectId)) cached = { projectId, list: answer.data };
-  return answer.data;
+  return answer.success ? answer.data : NO_DOCUMENTS;
 }
 
 /** Drops the kept list, of one project or of any; a list that is just being read is not kept either. */

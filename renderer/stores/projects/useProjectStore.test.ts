@@ -120,6 +120,28 @@ test('a refused deletion changes nothing; a done one closes the project and forg
   ]);
 });
 
+test('a list that was asked for before a deletion does not bring the project back', async () => {
+  const [a, b] = [project('a'), project('b')];
+  useProjectStore.setState({ projectList: [a, b] });
+  let finishOld = () => {};
+  const bridge = installTestBridge({
+    'project:delete': ipcOk({ projectId: 'a' }),
+    'memory:deleteProject': ipcOk({}),
+    'project:list': async () => {
+      await new Promise<void>((resolve) => {
+        finishOld = resolve;
+      });
+      return ipcOk([a, b]);
+    },
+  });
+  const old = store().loadProjects();
+  bridge.answer({ 'project:list': ipcOk([b]) });
+  await store().deleteProject(a, false);
+  finishOld();
+  await old;
+  expect(store().projectList).toEqual([b]);
+});
+
 test('of two banner requests the later one counts, whichever answers first', async () => {
   const answers: ((id: string) => void)[] = [];
   installTestBridge({

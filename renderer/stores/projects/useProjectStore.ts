@@ -61,6 +61,7 @@ interface Verbs {
 const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value));
 
 const beginBannerRequest = latestOnly();
+const beginListRequest = latestOnly();
 
 /** The root store of a window: the projects, the open one, the account, the layout and the dialogs of the frame. */
 export const useProjectStore = create<ProjectStoreFacts & Setters & Verbs>()(
@@ -143,8 +144,9 @@ export const useProjectStore = create<ProjectStoreFacts & Setters & Verbs>()(
         },
 
         async loadProjects() {
+          const isLatest = beginListRequest();
           const projectList = dataOf(await appBridge.project.list(), 'Failed to load projects');
-          set({ projectList });
+          if (isLatest()) set({ projectList });
           return projectList;
         },
         async createProject(request) {
@@ -197,16 +199,11 @@ export const useProjectStore = create<ProjectStoreFacts & Setters & Verbs>()(
         async renameProject(id, projectId, topic) {
           const answer = await appBridge.project.update({ id, projectId, updates: { topic } });
           if (!answer.success) throw new Error(answer.error || 'Failed to rename project');
-          const list = await appBridge.project.list();
-          if (!list.success || !list.data) return;
-          const projectList = list.data;
-          set(({ activeProject }) => ({
-            projectList,
-            activeProject:
-              activeProject?.id === id
-                ? (projectList.find((project) => project.id === id) ?? activeProject)
-                : activeProject,
-          }));
+          const projects = await get()
+            .loadProjects()
+            .catch(() => undefined);
+          const renamed = projects?.find((project) => project.id === id);
+          if (renamed && get().activeProject?.id === id) set({ activeProject: renamed });
         },
         async setProjectChatModel(projectId, modelId) {
           const chatModel = modelId.trim();

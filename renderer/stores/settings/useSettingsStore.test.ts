@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ipcOk } from '../../../bridge';
-import type { AppSettings, ModelCatalogEntry } from '../../../common/settings';
+import { type AppSettings, type ModelCatalogEntry, mergeChanges } from '../../../common/settings';
 import { installTestBridge } from '../../installTestBridge';
 import { setUiLanguage, uiLanguage } from '../../language';
 import { useToastStore } from '../../widgets';
@@ -47,7 +47,10 @@ const model = (id: string, more: Partial<ModelCatalogEntry> = {}): ModelCatalogE
   ...more,
 });
 
-beforeEach(() => useSettingsStore.setState(useSettingsStore.getInitialState(), true));
+beforeEach(() => {
+  useSettingsStore.setState(useSettingsStore.getInitialState(), true);
+  setUiLanguage('en');
+});
 
 test('local storage gets theme and choices, and no secret', async () => {
   installTestBridge({ 'settings:get': ipcOk(stored) });
@@ -83,6 +86,35 @@ test('a save is compared with what the main process gave, not with what the wind
   expect([base.theme, settings.theme]).toEqual(['light', 'dark']);
   expect(settings.newApi.ttsVoices).toEqual(base.newApi.ttsVoices);
   expect([base.newApi.chatModel, settings.newApi.chatModel]).toEqual(['c1', 'c2']);
+});
+
+test('the look that was chosen last stays, whatever is still being read or written', async () => {
+  let file = stored;
+  const answers: (() => void)[] = [];
+  const answerLater = async (settings: AppSettings) => {
+    await new Promise<void>((resolve) => answers.push(resolve));
+    return ipcOk(settings);
+  };
+  installTestBridge({
+    'settings:get': () => answerLater(file),
+    'settings:save': ({ settings, base = {} }) => {
+      file = mergeChanges(file, base, settings);
+      return answerLater(file);
+    },
+  });
+  const shown = () => [store().theme, uiLanguage()];
+  const work = [
+    store().loadSettings(),
+    store().chooseLook({ theme: 'dark' }),
+    store().chooseLook({ language: 'zh' }),
+    store().chooseLook({ theme: 'light' }),
+  ];
+  for (const [at, answer] of answers.entries()) {
+    answer();
+    await work[at];
+    expect(shown()).toEqual(['light', 'zh']);
+  }
+  expect(file).toEqual({ ...stored, theme: 'light', language: 'zh' });
 });
 
 test('choices that the catalog dropped are told in one notice, and read again', async () => {

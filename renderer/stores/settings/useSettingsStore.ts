@@ -47,6 +47,8 @@ export interface Availability {
   error?: string;
 }
 
+type Look = Pick<AppSettings, 'theme' | 'language'>;
+
 interface Verbs {
   loadSettings(): Promise<AppSettings>;
   /**
@@ -67,6 +69,8 @@ interface Verbs {
   fetchNewApiAccountUsage(): Promise<void>;
   /** Shows the theme; keeping it in the settings file is up to `saveSettings`. */
   setTheme(theme: Theme): void;
+  /** Shows a theme or language at once, and keeps it. */
+  chooseLook(look: Look): Promise<void>;
   cycleTheme(): void;
   checkInfinitalkAvailable(): Promise<Availability>;
   checkIndextts2McAvailable(): Promise<Availability>;
@@ -98,8 +102,12 @@ export const useSettingsStore = create<Facts & Verbs>()(
     (set, get) => {
       /** The record as the main process last gave it: what a save is compared with. */
       let known: AppSettings | null = null;
+      /** What was chosen a moment ago: an answer that was on its way by then does not know of it. */
+      let chosen: Look = {};
+      let choicesOnTheirWay = 0;
 
-      function take(settings: AppSettings): AppSettings {
+      function take(stored: AppSettings): AppSettings {
+        const settings = { ...stored, ...chosen };
         known = settings;
         set({ settings, theme: settings.theme ?? 'system' });
         return settings;
@@ -218,6 +226,23 @@ export const useSettingsStore = create<Facts & Verbs>()(
           ),
 
         setTheme: (theme) => set(({ settings }) => ({ theme, settings: settings && { ...settings, theme } })),
+        async chooseLook(look) {
+          chosen = { ...chosen, ...look };
+          choicesOnTheirWay += 1;
+          if (look.language) setUiLanguage(look.language);
+          set(({ settings, theme }) => ({
+            settings: settings && { ...settings, ...look },
+            theme: look.theme ?? theme,
+          }));
+          try {
+            // The choice alone, since nobody knows what the file holds by the time this gets there.
+            const answer = await appBridge.settings.save({ settings: look as AppSettings });
+            take(dataOf(answer, 'Failed to save settings'));
+          } finally {
+            choicesOnTheirWay -= 1;
+            if (choicesOnTheirWay === 0) chosen = {};
+          }
+        },
         cycleTheme() {
           const next = (THEME_MODES.indexOf(get().theme) + 1) % THEME_MODES.length;
           get().setTheme(THEME_MODES[next] ?? 'light');

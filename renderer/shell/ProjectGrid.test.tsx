@@ -1,0 +1,56 @@
+// @vitest-environment happy-dom
+import { act } from 'react';
+import { expect, test } from 'vitest';
+import { ipcOk } from '../../bridge';
+import type { ProjectRecord } from '../../common/project';
+import { installTestBridge } from '../installTestBridge';
+import { setUiLanguage } from '../language';
+import { renderForTest } from '../renderForTest';
+import { useProjectStore } from '../stores';
+import { ProjectGrid } from './ProjectGrid';
+
+const projects = ['a', 'b'].map(
+  (id, at) => ({ id, slug: id, topic: id, updatedAt: `2026-01-0${2 - at}` }) as ProjectRecord,
+);
+
+test('what ends late for one project leaves alone what has begun for the next', async () => {
+  setUiLanguage('en');
+  let finish = () => {};
+  const wait = () =>
+    new Promise<void>((resolve) => {
+      finish = resolve;
+    });
+  installTestBridge({
+    'project:update': () => wait().then(() => ipcOk(projects[0] as ProjectRecord)),
+    'project:delete': () => wait().then(() => ipcOk({ projectId: 'a' })),
+    'memory:deleteProject': ipcOk({}),
+    'project:list': ipcOk(projects),
+  });
+  useProjectStore.setState({ projectList: projects, activeProject: null });
+  const scroller = document.createElement('div');
+  // Rows out of sight are not drawn.
+  Object.defineProperty(scroller, 'clientHeight', { value: 800 });
+  const page = await renderForTest(<ProjectGrid scroller={scroller} />);
+  const press = (label: string, at: number) =>
+    page.click(document.querySelectorAll<HTMLElement>(`.project-card button[aria-label="${label}"]`)[at]!);
+  const field = () => document.querySelector<HTMLInputElement>('.project-card input');
+
+  await press('Rename Project', 0);
+  await page.type(field()!, 'A');
+  await act(async () =>
+    field()!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true })),
+  );
+  await press('Rename Project', 1);
+  await act(async () => finish());
+  expect(field()?.value).toBe('b');
+  expect(document.activeElement).toBe(field());
+  await act(async () => field()!.blur());
+
+  await press('Delete Project', 0);
+  await page.click(page.button('Delete'));
+  await page.click(page.button('Cancel'));
+  await press('Delete Project', 1);
+  await act(async () => finish());
+  expect(document.querySelector('[role="dialog"] strong')?.textContent).toBe('b');
+  await page.close();
+});
