@@ -6,6 +6,9 @@ process.env.NODE_EXTRA_CA_CERTS = fileURLToPath(
   new URL('tests/doubles/certificate/certificate.pem', import.meta.url),
 );
 
+/** How long a busy machine may take with what a test waits for. */
+const expect = { poll: { timeout: 15_000 } };
+
 // Two projects, one run: unit tests beside the code, and the program as a user runs it.
 export default defineConfig({
   test: {
@@ -19,6 +22,8 @@ export default defineConfig({
           include: ['{bridge,common,locales,main,platform,renderer,scripts,tests}/**/*.test.{ts,tsx}'],
           exclude: ['tests/e2e/**', '**/node_modules/**', '**/dist/**'],
           testTimeout: 20_000,
+          hookTimeout: 60_000,
+          expect,
         },
       },
       {
@@ -27,6 +32,7 @@ export default defineConfig({
           include: ['tests/e2e/**/*.test.ts'],
           testTimeout: 90_000,
           hookTimeout: 90_000,
+          expect,
           fileParallelism: false,
           // A shared machine can stall in the middle of a click. At one's own desk a shaky test shows itself.
           retry: process.env.CI ? 1 : 0,

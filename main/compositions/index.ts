@@ -5,11 +5,15 @@ export { lintComposition } from './lint/lintComposition';
 export { registerZeravuraruHandlers } from './registerZeravuraruHandlers';
 export { buildZeravuraruRenderTaskArgs } from './render/renderTask';
 export { startCompositions } from './startCompositions';
-export { getDirectorySize, getDirectorySizeExcluding } from './storage/folderSize';
+export { getDirectorySize, getDirectorySizeExcluding, listFiles } from './storage/folderSize';
 export {
   cleanupZeravurarusCache,
   deleteRenderWorkDirs,
+  measureProjectZeravurarusCache,
+  readProjectTopicFromDir,
   scanZeravurarusCache,
+  summarizeZeravurarusCache,
+  ZERAVURARUS_CACHE_DIR_NAME,
 } from './storage/zeravurarusCache';
 export {
   buildZeravuraruStudioSessionKey,

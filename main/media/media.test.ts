@@ -1,6 +1,6 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -152,7 +152,8 @@ test('what is still being written ends with the program, and leaves nothing', as
   );
   const child = spawn(process.execPath, ['--import', 'tsx', program], { stdio: 'inherit' });
   expect(await once(child, 'exit')).toEqual([7, null]);
-  await expect.poll(() => spawnSync('pgrep', ['-f', at('quit')]).stdout.toString()).toBe('');
+  const alive = () => spawnSync('pgrep', ['-f', at('quit')]).stdout.toString();
+  await expect.poll(alive, { timeout: 10_000 }).toBe('');
   expect(readdirSync(at('quit'))).toEqual([]);
 });
 
@@ -164,10 +165,11 @@ test('a recording that is stopped can be played', async () => {
   const output = at('live/room.mp4');
   const recording = recordLiveStream({ flvUrl: server.url, outputPath: output, signal: stop.signal });
   const isStopped = expect(recording).rejects.toThrow('Cancelled');
-  await expect.poll(() => existsSync(output), { timeout: 8000 }).toBe(true);
-  setTimeout(() => stop.abort(), 500);
+  // The first bytes of a film come with its first picture.
+  await expect.poll(() => existsSync(output) && statSync(output).size, { timeout: 8000 }).toBeGreaterThan(0);
+  stop.abort();
   await isStopped;
-  await expect.poll(() => getDuration(output).catch(() => 0), { timeout: 8000 }).toBeGreaterThan(1);
+  await expect.poll(() => getDuration(output).catch(() => 0), { timeout: 8000 }).toBeGreaterThan(0);
   server.close();
 
   const secret = at('secret.flv');

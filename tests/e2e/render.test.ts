@@ -53,7 +53,7 @@ function change(before: string, after: string): void {
 test('a new project becomes a film', async () => {
   await check('合成视频', '检查通过');
   await goOn();
-  await expect.poll(exported, { timeout: 30_000 }).toContain('final.mp4');
+  await expect.poll(exported, { timeout: 60_000 }).toContain('final.mp4');
   const film = inProject('exports/final.mp4');
   expect(await getVideoInfo(film)).toEqual({ width: 1280, height: 720, fps: 30, duration: 6 });
   // The white title comes in after a moment.

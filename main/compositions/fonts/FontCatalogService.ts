@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { FontCatalogEntry, FontSpec, GlyphCheckResult } from '../../../common/compositions';
 import { messageOf } from '../../../common/errors';
 import type { Database } from '../../../platform/database';
-import { withKeyedLock, writeFileAtomic } from '../../../platform/files';
+import { readTextIfThere, withKeyedLock, writeFileAtomic } from '../../../platform/files';
 import { getAnonSupabaseClient } from '../../account';
 import { assertSafeProjectId, getProjectDir } from '../../projects';
 import { FontCatalogError } from './FontCatalogError';
@@ -124,22 +124,23 @@ export class FontCatalogService {
   ): Promise<{ cssPath: string; fontFiles: string[] }> {
     return withKeyedLock(`fonts:${folder}`, async () => {
       await mkdir(folder, { recursive: true });
-      const files = new Set<string>();
+      const files = new Map<string, string>();
       const rules = new Set<string>();
       for (const spec of specs) {
         const entry = await this.getEntryByFontId(spec.fontId);
         if (!entry) throw new FontCatalogError('NOT_FOUND', `Unknown font_id: ${spec.fontId}`);
         const source = await this.resolveFontFile(spec.fontId, spec.weight);
-        const target = join(folder, workspaceFontFileName(spec));
-        if (!files.has(target)) await placeFont(source, target);
-        files.add(target);
+        files.set(join(folder, workspaceFontFileName(spec)), source);
         rules.add(fontFaceRule(entry.familyName, spec));
       }
       const cssPath = join(folder, STYLESHEET);
-      const css = await readFile(cssPath, 'utf8').catch(() => '');
+      // A stylesheet that is there but cannot be read is not written over.
+      const css = (await readTextIfThere(cssPath)) ?? '';
       const hasFile = (name: string) => existsSync(join(folder, name));
+      // Before the files: a workspace that has them all counts as ready, also after a sudden end of the program.
       await writeFileAtomic(cssPath, mergeFontFaces(css, [...rules], hasFile));
-      return { cssPath, fontFiles: [...files] };
+      for (const [target, source] of files) await placeFont(source, target);
+      return { cssPath, fontFiles: [...files.keys()] };
     });
   }
 

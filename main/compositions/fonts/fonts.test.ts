@@ -1,28 +1,43 @@
 import { createHash } from 'node:crypto';
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { zipSync } from 'fflate';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { FontSpec } from '../../../common/compositions';
 import { openDatabase } from '../../../platform/database';
 import { type Doubles, startDoubles } from '../../../tests/doubles';
 import { FontCatalogService } from './FontCatalogService';
 import { FontSet } from './FontSet';
+import { workspaceFontFileName } from './fontFaces';
 import { forgetUnusedFonts } from './placeFont';
 import { parseBundledFontUrl } from './registerBundledFontProtocol';
 import { weightFromFontFileName } from './userFonts';
 
 const shipped = join(import.meta.dirname, '../../../resources/fonts');
-const scratch = mkdtempSync(join(tmpdir(), 'fonts-'));
+let scratch: string;
 let doubles: Doubles;
 let catalog: FontCatalogService;
 beforeAll(async () => {
   doubles = await startDoubles();
   doubles.useHere();
-  catalog = new FontCatalogService(openDatabase(':memory:'), new FontSet(shipped));
 });
 afterAll(() => doubles.stop());
+beforeEach(() => {
+  scratch = mkdtempSync(join(tmpdir(), 'fonts-'));
+  process.env.HOME = scratch;
+  catalog = new FontCatalogService(openDatabase(':memory:'), new FontSet(shipped));
+});
+afterEach(() => rmSync(scratch, { recursive: true }));
 
 test('every caption font ships with the program, undamaged', async () => {
   expect(await catalog.validateBundledFonts()).toEqual({ ok: true, errors: [] });
@@ -88,6 +103,19 @@ test('a workspace gets the fonts it lacks and keeps those of its other captions'
   await expect(wrong('long-cang', '../long-cang/400')).rejects.toThrow('Font file not found');
 });
 
+test('whoever finds all fonts in a workspace also finds them declared', async () => {
+  const folder = join(scratch, 'fonts');
+  mkdirSync(folder);
+  // The workspace has a caption of its own, but not yet the fonts of this version.
+  writeFileSync(join(folder, 'font-face.css'), '.title { letter-spacing: 0.1em; }');
+  const first = catalog.ensureWorkspaceFontsReady(scratch);
+  const files = (await catalog.getBundledCatalogFontSpecs()).map((spec) => workspaceFontFileName(spec));
+  while (!files.every((file) => existsSync(join(folder, file)))) await new Promise(setImmediate);
+  expect((await catalog.ensureWorkspaceFontsReady(scratch)).ok).toBe(true);
+  expect(readFileSync(join(folder, 'font-face.css'), 'utf8')).toContain('Source Han Sans SC');
+  await first;
+});
+
 test('a font takes room once, however many workspaces have it', async () => {
   const spec: FontSpec = { fontId: 'press-start-2p', weight: 400 };
   const place = async (name: string) =>
@@ -97,10 +125,10 @@ test('a font takes room once, however many workspaces have it', async () => {
   expect(readdirSync(join(scratch, 'ep-002'))).toEqual(['font-face.css', 'press-start-2p-400.woff2']);
   expect(statSync(one).ino).toBe(statSync(other).ino);
 
-  const shared = join(process.env.HOME!, '.tessaloom/fonts/.shared');
+  const shared = join(scratch, '.tessaloom/fonts/.shared');
   await forgetUnusedFonts();
   expect(readdirSync(shared)).not.toEqual([]);
-  for (const name of ['ep-001', 'ep-002', 'film']) rmSync(join(scratch, name), { recursive: true });
+  for (const name of ['ep-001', 'ep-002']) rmSync(join(scratch, name), { recursive: true });
   await forgetUnusedFonts();
   expect(readdirSync(shared)).toEqual([]);
 });

@@ -20,7 +20,7 @@ let home: string;
 
 beforeAll(async () => {
   home = moveHome();
-  await buildCompositor(rendererFolder());
+  rendererFolder();
   const database = openMemoryDatabase(join(home, 'memory.db'));
   taskQueueService.init(database);
   startCompositions(database);
@@ -35,17 +35,21 @@ async function makeProject() {
 }
 
 test("a new project's composition passes its check and becomes a film, over the earlier one only when it is whole", async () => {
+  await buildCompositor(rendererFolder());
   const { projectId, film, filesBeside } = await makeProject();
   const quick = { projectId, fps: 6, quality: 'draft' };
   expect(await window.ask('zeravuraru:lint', { projectId })).toMatchObject({
     success: true,
     data: { lintState: 'pass', exitCode: 0 },
   });
+  window.told.length = 0;
   const rendered = await window.ask('zeravuraru:render', quick);
   expect(rendered).toEqual({ success: true, data: { output: film, duration: 0, size: statSync(film).size } });
   expect(await getVideoInfo(film)).toEqual({ width: 720, height: 1280, fps: 6, duration: 6 });
-  const states = window.told.map(([, progress]) => (progress as { state: string }).state);
-  expect([...new Set(states)]).toEqual(['preparing', 'rendering', 'encoding', 'complete']);
+  const states = new Set(window.told.map(([, progress]) => (progress as { state: string }).state));
+  // Lines that arrive together count as the latest one, which may leave nothing of the rendering.
+  states.delete('rendering');
+  expect([...states]).toEqual(['preparing', 'encoding', 'complete']);
 
   // Stopped in the midst of the next one.
   const before = readFileSync(film);

@@ -1,48 +1,13 @@
 import { readdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import type {
+  ProjectZeravurarusCacheStats,
+  ZeravurarusCacheCleanupRequest,
+  ZeravurarusCacheCleanupResult,
+  ZeravurarusCacheStats,
+} from '../../../bridge';
 import { succeeds } from '../../../common/errors';
 import { getDirectorySize, listFiles, pathIsDirectory, sumOf } from './folderSize';
-
-export interface ProjectZeravurarusCacheStats {
-  projectId: string;
-  topic: string;
-  /** The cache folder and the work of renders. */
-  totalBytes: number;
-  tempBytes: number;
-  tempFileCount: number;
-  preparedAssetsBytes: number;
-  backupBytes: number;
-  otherBytes: number;
-  renderWorkBytes: number;
-  renderWorkDirCount: number;
-}
-
-export interface ZeravurarusCacheStats {
-  scannedAt: string;
-  totalBytes: number;
-  tempBytes: number;
-  tempFileCount: number;
-  renderWorkBytes: number;
-  renderWorkDirCount: number;
-  projectCount: number;
-  /** The largest first. */
-  projects: ProjectZeravurarusCacheStats[];
-  hasCache: boolean;
-}
-
-export interface ZeravurarusCacheCleanupRequest {
-  scope: 'tempFiles' | 'all';
-  /** Every project with a cache when empty or absent. */
-  projectIds?: string[];
-}
-
-export interface ZeravurarusCacheCleanupResult {
-  deletedBytes: number;
-  deletedFileCount: number;
-  affectedProjectCount: number;
-  before: ZeravurarusCacheStats;
-  after: ZeravurarusCacheStats;
-}
 
 export const ZERAVURARUS_CACHE_DIR_NAME = '.zeravurarus';
 const TEMP_FILE_MARKER = '.tmp-';
@@ -53,10 +18,17 @@ export async function scanZeravurarusCache(projectsDir: string): Promise<Zeravur
   const entries = await readdir(projectsDir, { withFileTypes: true }).catch(() => []);
   const projects: ProjectZeravurarusCacheStats[] = [];
   for (const entry of entries) {
-    const stats = entry.isDirectory() && (await measureProject(join(projectsDir, entry.name), entry.name));
+    if (!entry.isDirectory()) continue;
+    const stats = await measureProjectZeravurarusCache(join(projectsDir, entry.name), entry.name);
     if (stats) projects.push(stats);
   }
-  projects.sort(
+  return summarizeZeravurarusCache(projects);
+}
+
+export function summarizeZeravurarusCache(
+  projectsWithCache: readonly ProjectZeravurarusCacheStats[],
+): ZeravurarusCacheStats {
+  const projects = projectsWithCache.toSorted(
     (one, other) => other.totalBytes - one.totalBytes || one.topic.localeCompare(other.topic, 'zh-CN'),
   );
   const total = (
@@ -75,7 +47,8 @@ export async function scanZeravurarusCache(projectsDir: string): Promise<Zeravur
   };
 }
 
-async function measureProject(
+/** Undefined for a project without a cache. */
+export async function measureProjectZeravurarusCache(
   folder: string,
   projectId: string,
 ): Promise<ProjectZeravurarusCacheStats | undefined> {
@@ -118,7 +91,7 @@ async function listRenderWorks(renders: string): Promise<{ path: string; bytes: 
   );
 }
 
-async function readProjectTopicFromDir(folder: string, fallback: string): Promise<string> {
+export async function readProjectTopicFromDir(folder: string, fallback: string): Promise<string> {
   try {
     const { topic } = JSON.parse(await readFile(join(folder, 'project.json'), 'utf8'));
     return topic.trim() || fallback;

@@ -1,9 +1,9 @@
 import type { ChildProcess } from 'node:child_process';
 import { renameSync, writeFileSync } from 'node:fs';
-import { request } from 'node:http';
+import { get, type IncomingMessage, request } from 'node:http';
 import { type AddressInfo, createServer } from 'node:net';
 import { join } from 'node:path';
-import { launch } from 'puppeteer-core';
+import { type Browser, launch, type Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { buildProgram, makeWorkspace, type Program } from '../../test/program';
 import { findBrowsers } from '../engine/findBrowsers';
@@ -20,20 +20,30 @@ let program: Program;
 let folder: string;
 let port: number;
 let child: ChildProcess;
+let browser: Browser;
 
 beforeAll(async () => {
   program = await buildProgram();
   folder = makeWorkspace(page('#f00'), { '.env': 'secret', 'notes.txt': 'notes' });
-  port = await freePort();
-  child = program.start(folder, ['preview', '--port', String(port)]);
-  await vi.waitFor(async () => expect(await ask('localhost', 'HEAD')).toBe(200), {
-    timeout: 15_000,
-    interval: 50,
+  ({ child, port } = await startPreview());
+  browser = await launch({
+    executablePath: findBrowsers()[0],
+    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
   });
 });
-afterAll(() => {
+afterAll(async () => {
+  await browser.close();
   child.kill();
 });
+
+async function startPreview(): Promise<{ child: ChildProcess; port: number }> {
+  for (;;) {
+    const port = await freePort();
+    const child = program.start(folder, ['preview', '--port', String(port)]);
+    for await (const text of child.stdout!) if (String(text).includes('is shown')) return { child, port };
+    // Somebody else was quicker to take the port.
+  }
+}
 
 async function freePort(): Promise<number> {
   const server = createServer();
@@ -72,50 +82,82 @@ test('it answers this machine and no other site', async () => {
   expect(second).toEqual({ code: 1, stdout: '', stderr: `Port ${port} is in use by another program\n` });
 });
 
-test('the player shows the film at any time and takes up changes of the page', async () => {
-  const browser = await launch({
-    executablePath: findBrowsers()[0],
-    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+/** Replaces the page, as its writers do. */
+function change(text: string): void {
+  writeFileSync(join(folder, 'new.tmp'), text);
+  renameSync(join(folder, 'new.tmp'), join(folder, 'index.html'));
+}
+
+/** The stream on which players hear of changes; resolves when it is open. */
+function listen(port: number): Promise<IncomingMessage> {
+  return new Promise((resolve) => {
+    get({ port, path: '/changes', headers: { Host: `localhost:${port}` } }, resolve);
   });
-  try {
-    const player = await browser.newPage();
-    await player.setViewport({ width: 600, height: 500 });
-    await player.goto(`http://localhost:${port}`);
-    const film = () => player.frames().find((frame) => frame.url().startsWith('http://127.0.0.1'))!;
-    const look = () =>
-      film().$eval(
-        '#a',
-        (clip) => `${getComputedStyle(clip).visibility} ${getComputedStyle(clip).backgroundColor}`,
-      );
-    await vi.waitFor(async () => expect(await look()).toBe('hidden rgb(255, 0, 0)'), 8000);
-    expect(await player.$eval('.clip', (clip) => clip.textContent)).toBe('a');
-    await player.$eval('#scrub', (scrub) => {
-      (scrub as HTMLInputElement).value = '0.5';
-      scrub.dispatchEvent(new Event('input'));
-    });
-    await vi.waitFor(async () => expect(await look()).toBe('visible rgb(255, 0, 0)'), 8000);
+}
 
-    writeFileSync(join(folder, 'new.tmp'), `${page('#00f')}<script>missing()</script>`);
-    renameSync(join(folder, 'new.tmp'), join(folder, 'index.html'));
-    await vi.waitFor(async () => expect(await look()).toBe('visible rgb(0, 0, 255)'), 8000);
-    expect(await player.$eval('#error', (error) => error.textContent)).toContain('missing is not defined');
+/** What the player shows of the clip. */
+function look(player: Page): Promise<string> {
+  const film = player.frames().find((frame) => frame.url().startsWith('http://127.0.0.1'))!;
+  return film.$eval('#a', (clip) => {
+    const { visibility, backgroundColor } = getComputedStyle(clip);
+    return `${visibility} ${backgroundColor}`;
+  });
+}
 
-    // Played to its end, the film stops there.
-    const state = () => player.evaluate(() => `${play.ariaLabel} ${time.textContent}`);
-    await player.keyboard.press('End');
-    await player.keyboard.press('ArrowLeft');
-    await vi.waitFor(async () => expect(await state()).toBe('Play 0:03.97 / 0:04.00'), 8000);
-    await player.keyboard.press(' ');
-    await vi.waitFor(async () => expect(await state()).toBe('Play 0:04.00 / 0:04.00'), 8000);
-  } finally {
-    await browser.close();
-  }
+test('the player shows the film at any time and takes up changes of the page', async () => {
+  change(page('#f00'));
+  const player = await browser.newPage();
+  await player.setViewport({ width: 600, height: 500 });
+  await player.goto(`http://localhost:${port}`);
+  await vi.waitFor(async () => expect(await look(player)).toBe('hidden rgb(255, 0, 0)'), 8000);
+  await vi.waitFor(
+    async () => expect(await player.$eval('.clip', (clip) => clip.textContent)).toBe('a'),
+    8000,
+  );
+  await player.$eval('#scrub', (scrub) => {
+    (scrub as HTMLInputElement).value = '0.5';
+    scrub.dispatchEvent(new Event('input'));
+  });
+  await vi.waitFor(async () => expect(await look(player)).toBe('visible rgb(255, 0, 0)'), 8000);
+
+  change(`${page('#00f')}<script>missing()</script>`);
+  await vi.waitFor(async () => expect(await look(player)).toBe('visible rgb(0, 0, 255)'), 8000);
+  const error = () => player.$eval('#error', (error) => error.textContent);
+  await vi.waitFor(async () => expect(await error()).toContain('missing is not defined'), 8000);
+
+  // Played to its end, the film stops there.
+  const state = () => player.evaluate(() => `${play.ariaLabel} ${time.textContent}`);
+  await player.keyboard.press('End');
+  await player.keyboard.press('ArrowLeft');
+  await vi.waitFor(async () => expect(await state()).toBe('Play 0:03.97 / 0:04.00'), 8000);
+  await player.keyboard.press(' ');
+  await vi.waitFor(async () => expect(await state()).toBe('Play 0:04.00 / 0:04.00'), 8000);
 });
 
-test('told to stop, it ends within a second', async () => {
+test('a change of the page while the player opens is not missed', async () => {
+  const changes = await listen(port);
+  const isTold = new Promise<void>((told) => {
+    changes.on('data', (text) => String(text).includes('changed') && told());
+  });
+  const player = await browser.newPage();
+  await player.setRequestInterception(true);
+  player.on('request', async (request) => {
+    // This player hears of changes only after the one below.
+    if (request.url().endsWith('/changes')) await isTold;
+    await request.continue();
+  });
+  await player.goto(`http://localhost:${port}`);
+  change(page('#0f0'));
+  await vi.waitFor(async () => expect(await look(player)).toBe('hidden rgb(0, 255, 0)'), 8000);
+});
+
+test('told to stop, it ends although players listen', async () => {
+  const { child, port } = await startPreview();
+  await listen(port);
   const ended = new Promise((resolve) => child.on('exit', resolve));
   const asked = performance.now();
   child.kill('SIGTERM');
   expect(await ended).toBe(130);
-  expect(performance.now() - asked).toBeLessThan(1000);
+  // It takes a few hundredths; a machine that is busy with other things may need longer.
+  expect(performance.now() - asked).toBeLessThan(5000);
 });

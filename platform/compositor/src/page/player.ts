@@ -136,6 +136,8 @@ lanes.addEventListener('click', ({ clientX }) => {
   seek(outline.start + ((clientX - left - 16) / (width - 32)) * outline.duration);
 });
 
-new EventSource('/changes').onmessage = load;
-load();
+// The film is loaded once its changes are heard of: one made in between would never show.
+const changes = new EventSource('/changes');
+changes.onopen = load;
+changes.onmessage = load;
 showTime();

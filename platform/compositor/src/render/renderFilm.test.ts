@@ -1,11 +1,8 @@
 import { execFileSync } from 'node:child_process';
 import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { buildProgram, ffmpeg, makeWorkspace, type Program, readFilm, readSound } from '../../test/program';
-
-// A machine may only have a browser that takes slow screenshots.
-vi.setConfig({ testTimeout: 60_000 });
 
 let program: Program;
 beforeAll(async () => {

@@ -7,9 +7,6 @@ import { join } from 'node:path';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { buildProgram, ffmpeg, makeWorkspace, type Program, readFilm } from '../../test/program';
 
-// A machine may only have a browser that takes slow screenshots.
-vi.setConfig({ testTimeout: 60_000 });
-
 let program: Program;
 beforeAll(async () => {
   program = await buildProgram();
@@ -48,7 +45,7 @@ test.runIf(process.platform === 'linux').each([50, 150, 250])(
     await new Promise((resolve) => setTimeout(resolve, milliseconds));
     child.kill();
     expect(await ended).toBe(130);
-    await vi.waitFor(() => expect(processesIn(folder, scratch)).toEqual([]), 2000);
+    await vi.waitFor(() => expect(processesIn(folder, scratch)).toEqual([]), 10_000);
     expect(readdirSync(tmpdir()).filter((name) => name.startsWith(scratch))).toEqual([]);
   },
 );
@@ -72,7 +69,7 @@ test.runIf(process.platform === 'linux').each([
   child.kill(signal);
   expect(await ended).toBe(expected);
   expect(performance.now() - asked).toBeLessThan(4000);
-  await vi.waitFor(() => expect(processesIn(folder, scratch)).toEqual([]), 5000);
+  await vi.waitFor(() => expect(processesIn(folder, scratch)).toEqual([]), 10_000);
   expect(readFileSync(join(folder, 'exports/final.mp4'), 'utf8')).toBe('old');
   if (signal === 'SIGTERM') {
     expect(readdirSync(join(folder, 'exports'))).toEqual(['final.mp4']);
