@@ -3,3 +3,5 @@ export { IPC_CHANNELS } from './channels';
 export * from './envelope';
 export type { CanvasNodePatch, EventPayload, Events, FileChangeScope } from './events';
 export type { AnswerOf, AskOf, ChatHistoryUpload, Requests, StageDocumentEntry } from './requests';
+export type * from './requests/memory';
+export type * from './requests/storage';

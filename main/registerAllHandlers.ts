@@ -8,6 +8,7 @@ import {
   registerMiniClassroomHandlers,
   registerPromptHandlers,
 } from './gallery';
+import { registerMemoryHandlers } from './maintenance';
 import { type PersonaService, registerPersonaHandlers } from './personas';
 import {
   type AssetServer,
@@ -59,6 +60,7 @@ export function registerAllHandlers({ projects, personas, assetServer }: Handler
   registerMiniClassroomHandlers();
   registerAnnouncementHandlers();
   registerHomeBannerHandlers();
+  registerMemoryHandlers();
   registerPersonaHandlers(personas);
   registerDependencyHandlers();
   registerPexelsHandlers();

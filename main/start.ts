@@ -9,8 +9,8 @@ import {
   startCompositions,
   workspaceFiles,
 } from './compositions';
+import { forgetAgentWork, memoryDbReadClient } from './maintenance';
 import {
-  forgetAgentWork,
   memoryDatabase,
   memoryDatabasePath,
   seedWorkspaceInstructionFiles,
@@ -52,6 +52,7 @@ import {
 } from './shell';
 import { registerImageTasks, taskQueueService } from './tasks';
 import { updaterService } from './updates';
+import { leaveEndingThreads } from './workers';
 
 // The order in which everything comes to life, and goes down again.
 
@@ -110,7 +111,7 @@ async function startServices(): Promise<void> {
       deleteRenderWorkDirs,
       database: memoryDatabase,
       closeStudios: closeProjectStudios,
-      forgetAgentWork: async (projectId) => forgetAgentWork(memoryDatabase(), projectId),
+      forgetAgentWork: async (projectId) => void forgetAgentWork(memoryDatabase(), projectId),
     },
     personas,
     assetServer,
@@ -167,10 +168,12 @@ function handleBeforeQuit(event: QuitEvent): void {
   isStopping = true;
   event.cancel();
   chatSessionReadWorkerClient.shutdown();
+  memoryDbReadClient.shutdown();
   tray?.freeze();
-  stopServices().finally(() => {
+  stopServices().finally(async () => {
     tray?.destroy();
     updaterService.dispose();
+    await leaveEndingThreads();
     app.quit();
   });
 }

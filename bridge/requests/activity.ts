@@ -5,8 +5,6 @@ export interface ActivityRequests {
   /** Asking once also makes the window a receiver of "agent:onStatusChange". */
   'agent:getStatus': { ask: undefined; answer: IpcResult<AgentStatusSnapshot> };
   'chat:getProjectRunStates': { ask: undefined; answer: IpcResult<{ states: ProjectRunState[] }> };
-  /** The agents' memory of a project: its threads, messages and observations. */
-  'memory:deleteProject': { ask: { projectId: string }; answer: IpcResult<unknown> };
   /** The project whose replies stream to the windows in full, and that needs no desktop notices. */
   'chat:setForegroundProject': {
     ask: { projectId: string | null };

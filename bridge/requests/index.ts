@@ -5,6 +5,7 @@ import type { CompositionRequests } from './compositions';
 import type { DependencyRequests } from './dependencies';
 import type { FileRequests } from './files';
 import type { HomeRequests } from './home';
+import type { MemoryRequests } from './memory';
 import type { PersonaRequests } from './personas';
 import type { ProjectRequests } from './projects';
 import type { ScheduledTaskRequests } from './scheduledTasks';
@@ -13,6 +14,7 @@ import type { ServiceRequests } from './services';
 import type { SettingsRequests } from './settings';
 import type { ShellRequests } from './shell';
 import type { StockRequests } from './stock';
+import type { StorageRequests } from './storage';
 import type { TaskRequests } from './tasks';
 import type { ToolServerRequests } from './toolServers';
 import type { UpdaterRequests } from './updater';
@@ -31,6 +33,7 @@ export interface Requests
     DependencyRequests,
     FileRequests,
     HomeRequests,
+    MemoryRequests,
     PersonaRequests,
     ProjectRequests,
     ScheduledTaskRequests,
@@ -39,6 +42,7 @@ export interface Requests
     SettingsRequests,
     ShellRequests,
     StockRequests,
+    StorageRequests,
     TaskRequests,
     ToolServerRequests,
     UpdaterRequests,

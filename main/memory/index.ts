@@ -1,6 +1,6 @@
-export { forgetAgentWork } from './forgetAgentWork';
 export {
   agentMemory,
+  MEMORY_STORE_ID,
   memoryDatabase,
   memoryDatabasePath,
   openMemoryDatabase,

@@ -5,7 +5,6 @@ import { expect, test, vi } from 'vitest';
 import { openDatabase } from '../../platform/database';
 import {
   agentMemory,
-  forgetAgentWork,
   memoryDatabase,
   openMemoryDatabase,
   seedWorkspaceInstructionFiles,
@@ -41,8 +40,6 @@ test('the shared connection lives in the user folder from start to stop, and hol
   expect(readdirSync(join(home, '.tessaloom'))).toContain('memory.db');
   agentMemory().storage.addMessage({ threadId: 'p/topic', resourceId: 'p', role: 'user', content: 'hello' });
   expect(await agentMemory().listThreads({ resourceId: 'p' })).toMatchObject([{ id: 'p/topic' }]);
-  forgetAgentWork(memoryDatabase(), 'p');
-  expect(await agentMemory().listThreads({ resourceId: 'p' })).toEqual([]);
   stop();
   expect(() => memoryDatabase()).toThrow('not open');
 });

@@ -6,6 +6,9 @@ import { getAppDir } from '../projects';
 import { buildMemoryOptions } from './memoryOptions';
 import { createSystemTables } from './systemTables';
 
+/** The name by which the agents' memory calls its storage. */
+export const MEMORY_STORE_ID = 'tessaloom-memory-store';
+
 let shared: { database: Database; memory: Memory } | undefined;
 
 export function memoryDatabasePath(): string {
@@ -16,7 +19,7 @@ export function memoryDatabasePath(): string {
 export function startMemoryDatabase(): () => void {
   if (shared) throw new Error('The memory database is open already');
   const database = openMemoryDatabase(memoryDatabasePath());
-  const storage = createAgentStorage({ db: database, id: 'tessaloom-memory-store' });
+  const storage = createAgentStorage({ db: database, id: MEMORY_STORE_ID });
   shared = { database, memory: createMemory({ storage, options: buildMemoryOptions() }) };
   return () => {
     shared = undefined;

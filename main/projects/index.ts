@@ -45,6 +45,7 @@ export {
   resolveScopedSafePath,
 } from './record/projectPaths';
 export {
+  DELETED_MARKER,
   readNormalizedProject,
   readProjectById,
   resolveProjectFilePath,

@@ -1,2 +1,2 @@
-export { WorkerClient } from './WorkerClient';
+export { leaveEndingThreads, WorkerClient } from './WorkerClient';
 export { WorkerScan } from './WorkerScan';

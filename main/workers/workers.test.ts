@@ -1,8 +1,10 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { WorkerClient, WorkerScan } from '.';
 
 // The limits pass when a test says so; the threads themselves run in real time.
@@ -100,4 +102,30 @@ test('the cache of the renderer is measured in a thread', async () => {
     texts,
   });
   expect(await scan.run({ projectsDir: join(folder, 'films') })).toMatchObject({ totalBytes: 5 });
+});
+
+test('a query without an end does not keep the program from ending', async () => {
+  const endless = 'WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n) SELECT MAX(i) FROM n';
+  const program = join(folder, 'program.ts');
+  const source = (path: string) => JSON.stringify(join(import.meta.dirname, path));
+  writeFileSync(
+    program,
+    `import { leaveEndingThreads, WorkerClient } from ${source('index.ts')};
+    import { openDatabase } from ${source('../../platform/database/index.ts')};
+    const file = ${JSON.stringify(join(folder, 'endless.db'))};
+    openDatabase(file).close();
+    const client = new WorkerClient({ script: 'memoryDbReadWorker', name: 'Test read' });
+    client.configure(file);
+    client.run('executeQuery', { sql: 'SELECT 1' }).then(() => {
+      client.run('executeQuery', { sql: 'SELECT * FROM (${endless})' }).catch(() => undefined);
+      setTimeout(() => {
+        client.shutdown();
+        leaveEndingThreads().then(() => process.exit());
+      }, 200);
+    });`,
+  );
+  const child = spawn(process.execPath, ['--import', 'tsx', program], { stdio: 'inherit' });
+  onTestFinished(() => void child.kill('SIGKILL'));
+  const [code] = await once(child, 'exit');
+  expect([0, null]).toContain(code);
 });

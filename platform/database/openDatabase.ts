@@ -9,6 +9,8 @@ export interface SqlStatement {
 }
 
 export interface SqlResult<Row = SqlRow> {
+  /** Names as the statement gives them, also when it finds no row. */
+  columns: string[];
   rows: Row[];
   rowsAffected: number;
 }
@@ -49,8 +51,9 @@ export function openDatabase(file: string, options: { readonly?: boolean } = {})
       const { sql, args = [] } = typeof statement === 'string' ? { sql: statement } : statement;
       const query = prepare(sql);
       const values = args.map(toSqlValue);
-      if (query.reader) return { rows: readRows(query, values) as Row[], rowsAffected: 0 };
-      return { rows: [], rowsAffected: query.run(values).changes };
+      if (!query.reader) return { columns: [], rows: [], rowsAffected: query.run(values).changes };
+      const columns = query.columns().map(({ name }) => name);
+      return { columns, rows: readRows(query, values, columns) as Row[], rowsAffected: 0 };
     },
     script: (sql) => void connection.exec(sql),
     transaction: (work) => connection.transaction(work as () => unknown)() as never,
@@ -59,8 +62,7 @@ export function openDatabase(file: string, options: { readonly?: boolean } = {})
 }
 
 /** For thousands of rows this is much quicker than the objects that the package makes. */
-function readRows(query: SqliteDatabase.Statement, values: SqlValue[]): SqlRow[] {
-  const names = query.columns().map(({ name }) => name);
+function readRows(query: SqliteDatabase.Statement, values: SqlValue[], names: string[]): SqlRow[] {
   const rows = query.raw().all(values) as unknown[][];
   return rows.map((cells) => {
     const row: SqlRow = {};

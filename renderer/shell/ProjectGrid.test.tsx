@@ -23,7 +23,7 @@ test('what ends late for one project leaves alone what has begun for the next', 
   installTestBridge({
     'project:update': () => wait().then(() => ipcOk(projects[0] as ProjectRecord)),
     'project:delete': () => wait().then(() => ipcOk({ projectId: 'a' })),
-    'memory:deleteProject': ipcOk({}),
+    'memory:deleteProject': ipcOk({ success: true, deletedThreads: 0, deletedSessions: 0 }),
     'project:list': ipcOk(projects),
   });
   useProjectStore.setState({ projectList: projects, activeProject: null });

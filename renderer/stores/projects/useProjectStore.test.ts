@@ -107,7 +107,7 @@ test('a refused deletion changes nothing; a done one closes the project and forg
 
   bridge.answer({
     'project:delete': ipcOk({ projectId: 'p' }),
-    'memory:deleteProject': ipcOk({}),
+    'memory:deleteProject': ipcOk({ success: true, deletedThreads: 0, deletedSessions: 0 }),
     'project:list': ipcOk([]),
   });
   bridge.asked.length = 0;
@@ -126,7 +126,7 @@ test('a list that was asked for before a deletion does not bring the project bac
   let finishOld = () => {};
   const bridge = installTestBridge({
     'project:delete': ipcOk({ projectId: 'a' }),
-    'memory:deleteProject': ipcOk({}),
+    'memory:deleteProject': ipcOk({ success: true, deletedThreads: 0, deletedSessions: 0 }),
     'project:list': async () => {
       await new Promise<void>((resolve) => {
         finishOld = resolve;

@@ -1,0 +1,38 @@
+import { readdir, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { MemoryProject, MemoryThreadEntry } from '../../../bridge';
+import { agentMemory, memoryDatabase } from '../../memory';
+import { getProjectsDir } from '../../projects';
+
+/** The folders of all projects, those in the bin included. */
+export async function listProjectIds(): Promise<string[]> {
+  const entries = await readdir(getProjectsDir(), { withFileTypes: true }).catch(() => []);
+  return entries.filter((entry) => entry.isDirectory()).map(({ name }) => name);
+}
+
+/** What is remembered of each project, the one worked on last first. */
+export async function listProjects(): Promise<MemoryProject[]> {
+  const { rows } = memoryDatabase().execute<{ id: string; count: number }>(
+    'SELECT project_id AS id, COUNT(*) AS count FROM chat_sessions GROUP BY project_id',
+  );
+  const sessions = new Map(rows.map(({ id, count }) => [id, count]));
+  const projects = (await listProjectIds()).map(async (id) => {
+    const threads = await listThreads(id).catch(() => []);
+    const folder = await stat(join(getProjectsDir(), id)).catch(() => undefined);
+    const times = [folder?.mtime.toISOString() ?? '', ...threads.map(({ updatedAt }) => updatedAt)];
+    return {
+      id,
+      projectId: id,
+      threadCount: threads.length,
+      sessionCount: sessions.get(id) ?? 0,
+      diskBytes: 0,
+      lastActivity: times.sort().at(-1)!,
+    };
+  });
+  return (await Promise.all(projects)).sort((one, other) => (one.lastActivity < other.lastActivity ? 1 : -1));
+}
+
+export async function listThreads(projectId: string): Promise<MemoryThreadEntry[]> {
+  const threads = await agentMemory().listThreads({ resourceId: projectId });
+  return threads.map((thread) => ({ ...thread, messageCount: 0 }));
+}

@@ -1,0 +1,58 @@
+import type { QueryResult, TableCount, TableRows } from '../../../bridge';
+import type { Database, SqlRow } from '../../../platform/database';
+
+/** A cell can hold a whole conversation; a page of rows stays small all the same. */
+const INSPECTOR_CELL_TEXT_LIMIT = 4096;
+
+/** Every table of the database, its own and those behind a search index included. */
+export function getTableStats(database: Database): TableCount[] {
+  return listTables(database).map((name) => ({ name, count: countRows(database, name) }));
+}
+
+export function getTableRows(
+  database: Database,
+  { tableName, offset, limit }: { tableName: string; offset: number; limit: number },
+): TableRows {
+  // Only a name that the schema knows becomes part of a statement.
+  if (!listTables(database).includes(tableName)) throw new Error(`Table "${tableName}" not found`);
+  const sql = `SELECT * FROM ${quoted(tableName)} LIMIT ? OFFSET ?`;
+  const { columns, rows } = database.execute({ sql, args: [limit, offset] });
+  return {
+    columns: rows.length > 0 ? columns : [],
+    rows: rows.map(withShortCells),
+    total: countRows(database, tableName),
+  };
+}
+
+/** Runs what the user typed. That it cannot change anything is up to the connection, which must be read-only. */
+export function executeQuery(database: Database, { sql }: { sql: string }): QueryResult {
+  if (!/^\s*(SELECT|PRAGMA)/i.test(sql)) {
+    throw new Error('Only SELECT and PRAGMA statements are allowed (readonly mode)');
+  }
+  const before = performance.now();
+  const { columns, rows } = database.execute(sql);
+  const duration = Math.round(performance.now() - before);
+  return { columns, rows: rows.map(withShortCells), duration };
+}
+
+function listTables(database: Database): string[] {
+  const { rows } = database.execute<{ name: string }>("SELECT name FROM sqlite_master WHERE type = 'table'");
+  return rows.map(({ name }) => name);
+}
+
+function countRows(database: Database, table: string): number {
+  const sql = `SELECT COUNT(*) AS count FROM ${quoted(table)}`;
+  return database.execute<{ count: number }>(sql).rows[0]?.count ?? 0;
+}
+
+const quoted = (name: string) => `"${name.replaceAll('"', '""')}"`;
+
+function withShortCells(row: SqlRow): SqlRow {
+  return Object.fromEntries(Object.entries(row).map(([column, value]) => [column, shortened(value)]));
+}
+
+function shortened(value: unknown): unknown {
+  if (typeof value !== 'string' || value.length <= INSPECTOR_CELL_TEXT_LIMIT) return value;
+  const cut = value.length - INSPECTOR_CELL_TEXT_LIMIT;
+  return `${value.slice(0, INSPECTOR_CELL_TEXT_LIMIT)}… (${cut} more chars)`;
+}

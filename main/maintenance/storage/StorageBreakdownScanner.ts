@@ -1,0 +1,34 @@
+import type { StorageBreakdown } from '../../../bridge';
+import { WorkerScan } from '../../workers';
+import type { StoragePlaces } from './storageBreakdown';
+
+/** Measures the storage in a thread, and remembers the last result until a clean-up makes it wrong. */
+export class StorageBreakdownScanner {
+  private readonly worker = new WorkerScan<StoragePlaces, StorageBreakdown>({
+    script: 'storageBreakdownWorker',
+    texts: {
+      failed: 'Storage breakdown failed',
+      timedOut: 'Storage scan timed out',
+      exited: 'Storage worker exited',
+    },
+  });
+  private lastResult: StorageBreakdown | undefined;
+  private clearedAt = '';
+
+  /** Who asks while a scan runs gets its result. */
+  async scan(places: StoragePlaces): Promise<StorageBreakdown> {
+    const result = await this.worker.run(places);
+    // One that began before a clean-up had ended may show what is gone.
+    if (result.scannedAt > this.clearedAt) this.lastResult = result;
+    return result;
+  }
+
+  getLastResult(): StorageBreakdown | undefined {
+    return this.lastResult;
+  }
+
+  clearCache(): void {
+    this.lastResult = undefined;
+    this.clearedAt = new Date().toISOString();
+  }
+}

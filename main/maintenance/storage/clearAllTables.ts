@@ -1,0 +1,10 @@
+import type { Database } from '../../../platform/database';
+
+/** Empties every table. A search index is emptied through itself: SQLite keeps the tables behind it. */
+export function clearAllTables(database: Database): void {
+  const { rows } = database.execute<{ statement: string }>(
+    `SELECT format('DELETE FROM "%w"', name) AS statement FROM pragma_table_list
+     WHERE schema = 'main' AND type IN ('table', 'virtual') AND name NOT LIKE 'sqlite\\_%' ESCAPE '\\'`,
+  );
+  for (const { statement } of rows) database.execute(statement);
+}

@@ -1,0 +1,22 @@
+import { stat } from 'node:fs/promises';
+import type { Database } from '../../../platform/database';
+
+export async function fileSizeOrZero(file: string): Promise<number> {
+  return stat(file).then(
+    (found) => (found.isFile() ? found.size : 0),
+    () => 0,
+  );
+}
+
+/** What the database takes on the disk, with the two files that SQLite keeps beside it. */
+export async function memoryDbFilesSize(memoryDbPath: string): Promise<number> {
+  const sizes = await Promise.all(['', '-wal', '-shm'].map((end) => fileSizeOrZero(memoryDbPath + end)));
+  return sizes.reduce((sum, size) => sum + size, 0);
+}
+
+/** Gives the room of deleted rows back to the disk. Fails while a transaction is open. */
+export function compactDatabase(database: Database): void {
+  database.execute('VACUUM');
+  // Until now the smaller database stands in the log, and the file is as large as before.
+  database.execute('PRAGMA wal_checkpoint(TRUNCATE)');
+}

@@ -1,0 +1,118 @@
+import { readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { IPC_CHANNELS, ipcOk, type OrphanDataStats } from '../../../bridge';
+import { cleanupZeravurarusCache, scanZeravurarusCache } from '../../compositions';
+import { memoryDatabase, memoryDatabasePath } from '../../memory';
+import { getAppDir, getProjectsDir } from '../../projects';
+import { answer, registerIpcHandler } from '../../shell';
+import { WorkerScan } from '../../workers';
+import { clearAllTables } from './clearAllTables';
+import { deleteProjectChatData, listProjectThreadIds } from './deleteProjectData';
+import { measureRows } from './measureRows';
+import { fileSizeOrZero } from './memoryDbFiles';
+import { purgeOrphanData } from './orphanData';
+import { StorageBreakdownScanner } from './StorageBreakdownScanner';
+import { deleteWorkflowSnapshots } from './workflowSnapshots';
+
+const storageBreakdownScanner = new StorageBreakdownScanner();
+const orphanDataScanner = new WorkerScan<{ memoryDbPath: string; projectsDir: string }, OrphanDataStats>({
+  script: 'orphanDataWorker',
+  texts: {
+    failed: 'Orphan data scan failed',
+    timedOut: 'Orphan data scan timed out',
+    exited: 'Orphan data worker exited',
+  },
+});
+
+/** What the memory database and the folders of the studio take, and ways to clear it away. */
+export function registerStorageHandlers(): void {
+  const channels = IPC_CHANNELS.memory;
+  registerIpcHandler(
+    channels.getDiskUsage,
+    answer('Failed to get disk usage', async () => {
+      const memoryDbBytes = await fileSizeOrZero(memoryDatabasePath());
+      const chatsDirBytes = await sumTopLevelFileSizes(join(getAppDir(), 'chats'));
+      return ipcOk({ totalBytes: memoryDbBytes + chatsDirBytes, memoryDbBytes, chatsDirBytes });
+    }),
+  );
+  registerIpcHandler(
+    channels.getStorageBreakdown,
+    answer('Failed to get storage breakdown', async () => ipcOk(await scanStorage())),
+  );
+  registerIpcHandler(
+    channels.getOrphanDataStats,
+    answer('Failed to scan orphan data', async () => ipcOk(await scanOrphans())),
+  );
+  registerIpcHandler(
+    channels.cleanupOrphanData,
+    answer('Failed to cleanup orphan data', async () => {
+      const before = await scanOrphans();
+      return ipcOk(await purgeOrphanData(memoryDatabase(), getProjectsDir(), before));
+    }),
+  );
+  registerIpcHandler(
+    channels.getZeravurarusCacheStats,
+    answer('Failed to scan ZeravUrarus cache', async () => {
+      const { zeravurarusCache } = storageBreakdownScanner.getLastResult() ?? (await scanStorage());
+      return ipcOk(zeravurarusCache);
+    }),
+  );
+  registerIpcHandler(
+    channels.cleanupZeravurarusCache,
+    answer('Failed to cleanup ZeravUrarus cache', async (request) => {
+      const projectsDir = getProjectsDir();
+      const last = storageBreakdownScanner.getLastResult();
+      const before = last?.zeravurarusCache ?? (await scanZeravurarusCache(projectsDir));
+      return ipcOk(await thenForget(cleanupZeravurarusCache(projectsDir, request, before)));
+    }),
+  );
+  registerIpcHandler(
+    channels.cleanupWorkflowSnapshots,
+    answer('Failed to cleanup workflow snapshots', async (request) => {
+      const before = storageBreakdownScanner.getLastResult()?.workflowSnapshots;
+      const cleanup = deleteWorkflowSnapshots(memoryDatabase(), memoryDatabasePath(), request, before);
+      return ipcOk(await thenForget(cleanup));
+    }),
+  );
+  registerIpcHandler(channels.deleteProject, ({ projectId }) => {
+    const deleted = { deletedThreads: 0, deletedSessions: 0 };
+    try {
+      const sessions = 'chat_sessions WHERE project_id = ?';
+      deleted.deletedSessions = measureRows(memoryDatabase(), sessions, [], [projectId]).count;
+      deleted.deletedThreads = listProjectThreadIds(memoryDatabase(), projectId).length;
+      deleteProjectChatData(memoryDatabase(), projectId);
+    } catch (error) {
+      // The project itself is gone by now; what stays here counts as left over.
+      console.error(`[Maintenance] Rows of project ${projectId} stay:`, error);
+    }
+    return ipcOk({ success: true, ...deleted });
+  });
+  registerIpcHandler(
+    channels.clearAll,
+    answer('Failed to clear all memory', ({ confirmToken }) => {
+      if (confirmToken !== 'CLEAR') throw new Error('Invalid confirmation token');
+      clearAllTables(memoryDatabase());
+      return ipcOk({ success: true });
+    }),
+  );
+}
+
+const scanStorage = () =>
+  storageBreakdownScanner.scan({
+    appDir: getAppDir(),
+    memoryDbPath: memoryDatabasePath(),
+    projectsDir: getProjectsDir(),
+  });
+
+const scanOrphans = () =>
+  orphanDataScanner.run({ memoryDbPath: memoryDatabasePath(), projectsDir: getProjectsDir() });
+
+/** A clean-up that failed half-way has changed the storage too. */
+const thenForget = <Result>(cleanup: Promise<Result>) =>
+  cleanup.finally(() => storageBreakdownScanner.clearCache());
+
+async function sumTopLevelFileSizes(folder: string): Promise<number> {
+  const names = await readdir(folder).catch(() => []);
+  const sizes = await Promise.all(names.map((name) => fileSizeOrZero(join(folder, name))));
+  return sizes.reduce((sum, size) => sum + size, 0);
+}

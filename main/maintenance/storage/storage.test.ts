@@ -1,0 +1,142 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { WorkflowSnapshotCleanupRequest } from '../../../bridge';
+import { AGENT_TABLES } from '../../../platform/agents';
+import { ask, dataOf } from '../../../tests/askAsWindow';
+import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
+import { agentMemory, memoryDatabase, startMemoryDatabase } from '../../memory';
+import { getAppDir } from '../../projects';
+import { clearAllTables } from './clearAllTables';
+import { measureMemoryDb } from './memoryDbCategories';
+import { registerStorageHandlers } from './registerStorageHandlers';
+
+const PROJECT = '11111111-aaaa-4aaa-8aaa-111111111111';
+
+let stop: () => void;
+beforeAll(() => {
+  useFreshHome();
+  stop = startMemoryDatabase();
+  registerStorageHandlers();
+});
+afterAll(() => stop());
+beforeEach(async () => {
+  clearAllTables(memoryDatabase());
+  // The figures of the test before are forgotten with this.
+  await dataOf(ask('memory:cleanupWorkflowSnapshots', { scope: 'all' }));
+});
+
+function put(path: string, content: string): void {
+  const file = join(getAppDir(), path);
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, content);
+}
+
+function saveSnapshot(runId: string, resourceId?: string, ageInDays = 0): void {
+  agentMemory().storage.saveSnapshot({ workflowName: 'film', runId, resourceId }, '0123456789');
+  const createdAt = new Date(Date.now() - ageInDays * 86_400_000).toISOString();
+  const sql = `UPDATE ${AGENT_TABLES.snapshots} SET createdAt = ? WHERE run_id = ?`;
+  memoryDatabase().execute({ sql, args: [createdAt, runId] });
+}
+
+test('every file of the studio counts once, and a clean-up is followed by new figures', async () => {
+  await makeProject({ id: PROJECT, topic: ' Tea ' });
+  const record = 10_000;
+  putFile(PROJECT, 'project.json', JSON.stringify({ topic: ' Tea ' }).padEnd(record));
+  putFile(PROJECT, 'assets/film.mp4', '12345');
+  putFile(PROJECT, '.zeravurarus/x.tmp-1', '1234567');
+  putFile(PROJECT, 'renders/work-1/frame', '123');
+  putFile('binned', '.deleted', '{}');
+  put('skills/one/SKILL.md', '1');
+  put('models/deep/a', '12');
+  put('settings.json', '{}');
+  put('secrets.enc', '');
+  put('chats/old.json', '1234');
+  put('chats/deep/older.json', '12345');
+  put('fonts/a', '123456');
+  saveSnapshot('a', PROJECT);
+
+  const size = record + 5 + 7 + 3;
+  const breakdown = await dataOf(ask('memory:getStorageBreakdown'));
+  expect(breakdown.appCategories).toEqual([
+    { id: 'projects', sizeBytes: size + 2, count: 2 },
+    { id: 'memoryDb', sizeBytes: breakdown.memoryDb.fileBytes },
+    { id: 'skills', sizeBytes: 1, count: 1 },
+    { id: 'models', sizeBytes: 2, count: 1 },
+    { id: 'settings', sizeBytes: 2, count: 1 },
+    { id: 'output', sizeBytes: 0, count: 0 },
+    { id: 'legacyChats', sizeBytes: 9, count: 2, deprecated: true },
+    { id: 'other', sizeBytes: 6 },
+  ]);
+  expect(breakdown.projectAssets).toEqual([
+    { projectId: PROJECT, topic: 'Tea', sizeBytes: size },
+    { projectId: 'binned', topic: 'binned', sizeBytes: 2 },
+  ]);
+  expect(await dataOf(ask('memory:getDiskUsage'))).toMatchObject({ chatsDirBytes: 4 });
+
+  const stats = () => dataOf(ask('memory:getZeravurarusCacheStats'));
+  expect(await stats()).toEqual(breakdown.zeravurarusCache);
+  expect(await stats()).toMatchObject({ totalBytes: 10, tempFileCount: 1, projectCount: 1 });
+  const cleaned = await dataOf(ask('memory:cleanupZeravurarusCache', { scope: 'tempFiles' }));
+  expect(cleaned).toMatchObject({ deletedBytes: 7, before: breakdown.zeravurarusCache });
+  expect(await stats()).toMatchObject({ totalBytes: 3, tempFileCount: 0 });
+});
+
+test.each<[WorkflowSnapshotCleanupRequest, string[]]>([
+  [{ scope: 'unlinked' }, ['empty', 'free']],
+  [{ scope: 'olderThan' }, ['empty', 'old']],
+  [{ scope: 'olderThan', olderThanDays: 5 }, ['empty', 'old', 'recent']],
+  [{ scope: 'project', projectId: PROJECT }, ['old', 'recent']],
+  [{ scope: 'project' }, []],
+  [{ scope: 'every' as never }, []],
+  [{ scope: 'all' }, ['empty', 'free', 'old', 'other', 'recent']],
+])('snapshots are deleted by %j', async (request, deleted) => {
+  saveSnapshot('free');
+  saveSnapshot('empty', '', 40);
+  saveSnapshot('old', PROJECT, 40);
+  saveSnapshot('recent', `${PROJECT}-editor`, 10);
+  saveSnapshot('other', `${PROJECT}x`);
+  const list = () =>
+    memoryDatabase()
+      .execute<{ id: string }>(`SELECT run_id AS id FROM ${AGENT_TABLES.snapshots}`)
+      .rows.map(({ id }) => id);
+  const all = list();
+
+  const result = await dataOf(ask('memory:cleanupWorkflowSnapshots', request));
+  const left = list();
+  expect(all.filter((id) => !left.includes(id)).sort()).toEqual(deleted);
+  expect(result).toMatchObject({ deletedCount: deleted.length, deletedBytes: 10 * deleted.length });
+  expect(result.before).toMatchObject({
+    totalCount: 5,
+    totalBytes: 50,
+    unlinkedCount: 2,
+    staleCount: 2,
+    staleBytes: 20,
+    topWorkflows: [{ workflowName: 'film', count: 5, sizeBytes: 50 }],
+    topProjects: [{ projectId: PROJECT, count: 3, sizeBytes: 30 }],
+    estimated: false,
+  });
+  expect(result.after).toMatchObject({ totalCount: left.length, hasSnapshots: left.length > 0 });
+});
+
+test('the disk gets back what deleted snapshots took', async () => {
+  agentMemory().storage.saveSnapshot({ workflowName: 'film', runId: 'big' }, 'x'.repeat(2_000_000));
+  const result = await dataOf(ask('memory:cleanupWorkflowSnapshots', { scope: 'all' }));
+  expect(result.reclaimedFileBytes).toBeGreaterThan(1_900_000);
+});
+
+test.each([
+  [100_000, 500, { chatMessages: 100_000, workflowSnapshots: 1000, metadataOverhead: 899_000 }],
+  [100_001, 501, { chatMessages: 0, workflowSnapshots: 1_000_000, metadataOverhead: 0 }],
+])('texts of %i messages and %i snapshots', (messageCount, snapshotCount, sizes) => {
+  const series = (count: number) =>
+    `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ${count})`;
+  memoryDatabase().script(`
+    INSERT INTO ${AGENT_TABLES.messages} ${series(messageCount)} SELECT i, 't', 'user', 'x', '' FROM n;
+    INSERT INTO ${AGENT_TABLES.snapshots} ${series(snapshotCount)} SELECT 'film', i, 'p', 'xx', '', '' FROM n;`);
+  const { categories, workflowSnapshots } = measureMemoryDb(memoryDatabase(), 1_000_000);
+  const measured = Object.fromEntries(categories.map(({ id, sizeBytes }) => [id, sizeBytes]));
+  expect(measured).toMatchObject(sizes);
+  expect(categories.find(({ id }) => id === 'chatMessages')).toMatchObject({ count: messageCount });
+  expect(workflowSnapshots).toMatchObject({ totalCount: snapshotCount, estimated: snapshotCount > 500 });
+});

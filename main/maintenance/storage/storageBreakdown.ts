@@ -1,0 +1,96 @@
+import { readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { AppCategory, StorageBreakdown } from '../../../bridge';
+import type { Database } from '../../../platform/database';
+import { getDirectorySize, listFiles } from '../../compositions';
+import { measureMemoryDb } from './memoryDbCategories';
+import { fileSizeOrZero, memoryDbFilesSize } from './memoryDbFiles';
+import { scanProjectFolders } from './scanProjectFolders';
+
+/** Where a breakdown looks. */
+export interface StoragePlaces {
+  appDir: string;
+  memoryDbPath: string;
+  projectsDir: string;
+}
+
+const SETTINGS_FILE_NAMES = ['settings.json', 'secrets.enc', 'browser-control-secrets.json'];
+/** Entries of the app folder that have a category of their own. */
+const NAMED_ENTRIES = new Set([
+  ...['projects', 'skills', 'models', 'output', 'chats', 'memory.db', 'memory.db-wal', 'memory.db-shm'],
+  ...SETTINGS_FILE_NAMES,
+]);
+
+/** Where the disk space of the studio goes. What cannot be read counts 0. */
+export async function computeStorageBreakdown(
+  { appDir, memoryDbPath, projectsDir }: StoragePlaces,
+  database: Database,
+): Promise<StorageBreakdown> {
+  const scannedAt = new Date().toISOString();
+  const inAppDir = (name: string) => join(appDir, name);
+  const fileBytes = await memoryDbFilesSize(memoryDbPath);
+  const [projects, skills, models, output, chats, settings, other] = await Promise.all([
+    scanProjectFolders(projectsDir),
+    measureSkills(inAppDir('skills')),
+    measureFiles(inAppDir('models')),
+    measureFiles(inAppDir('output')),
+    measureFiles(inAppDir('chats')),
+    Promise.all(SETTINGS_FILE_NAMES.map((name) => fileSizeOrZero(inAppDir(name)))),
+    measureOther(appDir, projectsDir),
+  ]);
+  const { projectAssets, zeravurarusCache } = projects;
+  const appCategories: AppCategory[] = [
+    {
+      id: 'projects',
+      sizeBytes: sumOf(projectAssets.map(({ sizeBytes }) => sizeBytes)),
+      count: projectAssets.length,
+    },
+    { id: 'memoryDb', sizeBytes: fileBytes },
+    { id: 'skills', ...skills },
+    { id: 'models', ...models },
+    { id: 'settings', sizeBytes: sumOf(settings), count: settings.filter((size) => size > 0).length },
+    { id: 'output', ...output },
+    { id: 'legacyChats', ...chats, deprecated: true },
+    { id: 'other', sizeBytes: other },
+  ];
+  const { categories, workflowSnapshots } = measureMemoryDb(database, fileBytes);
+  return {
+    appDir,
+    totalBytes: sumOf(appCategories.map(({ sizeBytes }) => sizeBytes)),
+    scannedAt,
+    appCategories,
+    projectAssets,
+    zeravurarusCache,
+    workflowSnapshots,
+    memoryDb: { path: memoryDbPath, fileBytes, categories },
+  };
+}
+
+async function measureSkills(folder: string) {
+  const entries = await listEntries(folder);
+  return {
+    sizeBytes: await getDirectorySize(folder),
+    count: entries.filter((entry) => entry.isDirectory()).length,
+  };
+}
+
+async function measureFiles(folder: string) {
+  const files = await listFiles(folder);
+  return { sizeBytes: sumOf(files.map(({ bytes }) => bytes)), count: files.length };
+}
+
+async function measureOther(appDir: string, projectsDir: string): Promise<number> {
+  const entries = await listEntries(appDir);
+  const sizes = entries
+    // The user may have moved the projects to another folder in here.
+    .filter(({ name }) => !NAMED_ENTRIES.has(name) && join(appDir, name) !== projectsDir)
+    .map((entry) => {
+      const path = join(appDir, entry.name);
+      return entry.isDirectory() ? getDirectorySize(path) : fileSizeOrZero(path);
+    });
+  return sumOf(await Promise.all(sizes));
+}
+
+const listEntries = (folder: string) => readdir(folder, { withFileTypes: true }).catch(() => []);
+
+const sumOf = (numbers: readonly number[]) => numbers.reduce((sum, number) => sum + number, 0);

@@ -1,0 +1,97 @@
+import type {
+  WorkflowSnapshotCleanupRequest,
+  WorkflowSnapshotCleanupResult,
+  WorkflowSnapshotStats,
+} from '../../../bridge';
+import { AGENT_TABLES } from '../../../platform/agents';
+import type { Database, SqlStatement } from '../../../platform/database';
+import { measureRows, rowsIfThere } from './measureRows';
+import { compactDatabase, memoryDbFilesSize } from './memoryDbFiles';
+import { PROJECT_RESOURCE_MATCH, projectArgs } from './projectResources';
+
+const { snapshots } = AGENT_TABLES;
+const STALE_SNAPSHOT_DAYS = 30;
+const UNLINKED = "COALESCE(resourceId, '') = ''";
+const OLDER_THAN = "createdAt <> '' AND createdAt < datetime('now', ?)";
+
+/** The id of the project when the resource begins with a UUID, which has four hyphens in 36 characters. */
+const BEGINNING = 'substr(resourceId, 1, 36)';
+const PROJECT_ID = `CASE WHEN ${UNLINKED} THEN ''
+  WHEN length(${BEGINNING}) - length(replace(${BEGINNING}, '-', '')) >= 4 THEN ${BEGINNING} ELSE resourceId END`;
+
+/**
+ * Counts the stored states of workflow runs. Their texts are read only without `estimatedBytes`, which stands for
+ * the size of them all. What a part of them takes is its share by number.
+ */
+export function computeWorkflowSnapshotStats(
+  database: Database,
+  estimatedBytes?: number,
+): WorkflowSnapshotStats {
+  const count = (condition: string, args: string[] = []) =>
+    measureRows(database, `${snapshots} WHERE ${condition}`, [], args).count;
+  const { count: totalCount } = measureRows(database, snapshots);
+  const totalBytes =
+    totalCount === 0 ? 0 : (estimatedBytes ?? measureRows(database, snapshots, ['snapshot']).sizeBytes);
+  const share = (part: number) => estimateShareBytes(totalBytes, part, totalCount);
+  const unlinkedCount = count(UNLINKED);
+  const staleCount = count(OLDER_THAN, [`-${STALE_SNAPSHOT_DAYS} days`]);
+  return {
+    scannedAt: new Date().toISOString(),
+    totalCount,
+    totalBytes,
+    unlinkedCount,
+    unlinkedBytes: share(unlinkedCount),
+    staleCount,
+    staleBytes: share(staleCount),
+    topWorkflows: largestGroups(database, 'workflow_name', 5).map(({ name, count }) => ({
+      workflowName: name,
+      count,
+      sizeBytes: share(count),
+    })),
+    topProjects: largestGroups(database, PROJECT_ID, 8)
+      .filter(({ name }) => name !== '')
+      .map(({ name, count }) => ({ projectId: name, count, sizeBytes: share(count) })),
+    hasSnapshots: totalCount > 0,
+    estimated: totalCount > 0 && estimatedBytes !== undefined,
+  };
+}
+
+function largestGroups(database: Database, by: string, limit: number): { name: string; count: number }[] {
+  return rowsIfThere(
+    database,
+    `SELECT ${by} AS name, COUNT(*) AS count FROM ${snapshots} GROUP BY 1 ORDER BY count DESC LIMIT ${limit}`,
+  );
+}
+
+function estimateShareBytes(total: number, part: number, count: number): number {
+  return count > 0 ? Math.round((total * part) / count) : 0;
+}
+
+/** Deletes the snapshots that the request names, and gives their room back to the disk. */
+export async function deleteWorkflowSnapshots(
+  database: Database,
+  memoryDbPath: string,
+  request: WorkflowSnapshotCleanupRequest,
+  before = computeWorkflowSnapshotStats(database),
+): Promise<WorkflowSnapshotCleanupResult> {
+  const sizeBefore = await memoryDbFilesSize(memoryDbPath);
+  const { sql, args } = snapshotsOf(request);
+  const deletedCount = database.execute({ sql: `DELETE FROM ${snapshots} WHERE ${sql}`, args }).rowsAffected;
+  if (deletedCount > 0) compactDatabase(database);
+  return {
+    deletedCount,
+    deletedBytes: estimateShareBytes(before.totalBytes, deletedCount, before.totalCount),
+    reclaimedFileBytes: Math.max(0, sizeBefore - (await memoryDbFilesSize(memoryDbPath))),
+    before,
+    after: computeWorkflowSnapshotStats(database),
+  };
+}
+
+function snapshotsOf(request: WorkflowSnapshotCleanupRequest): SqlStatement {
+  const { scope, olderThanDays = STALE_SNAPSHOT_DAYS, projectId } = request;
+  if (scope === 'all') return { sql: 'TRUE' };
+  if (scope === 'unlinked') return { sql: UNLINKED };
+  if (scope === 'olderThan') return { sql: OLDER_THAN, args: [`-${olderThanDays} days`] };
+  if (scope === 'project' && projectId) return { sql: PROJECT_RESOURCE_MATCH, args: projectArgs(projectId) };
+  return { sql: 'FALSE' };
+}

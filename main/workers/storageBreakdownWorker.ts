@@ -1,0 +1,10 @@
+import { workerData } from 'node:worker_threads';
+import { openDatabase } from '../../platform/database';
+import { computeStorageBreakdown } from '../maintenance';
+import { answerOnce } from './answerRequests';
+
+// The connection closes with the thread.
+void answerOnce('Storage breakdown worker failed', () => {
+  const database = openDatabase(workerData.memoryDbPath, { readonly: true });
+  return computeStorageBreakdown(workerData, database);
+});
