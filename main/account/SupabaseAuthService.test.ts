@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { type Doubles, startDoubles } from '../../tests/doubles';
+import { type Doubles, gate, startDoubles } from '../../tests/doubles';
 import { secretStore } from './SecretStore';
 import { SupabaseAuthService } from './SupabaseAuthService';
 
@@ -130,30 +130,25 @@ test('a sign-in wins over a refresh that is under way', async () => {
   await signIn();
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 201_000 });
   const before = refreshes();
-  let fail = () => {};
-  const signedIn = new Promise<void>((resolve) => {
-    fail = resolve;
-  });
-  doubles.hosted.fail({ query: { grant_type: 'refresh_token' } }, { delay: signedIn, status: 500 });
+  const { opened, open } = gate();
+  doubles.hosted.fail({ query: { grant_type: 'refresh_token' } }, { delay: opened, status: 500 });
   const asked = service.getCurrentSession();
   await doubles.hosted.waitFor({ query: { grant_type: 'refresh_token' } }, before + 1);
   doubles.hosted.sessionSeconds = 3600;
   await signIn();
-  fail();
+  open();
   expect(await asked).toMatchObject({ loggedIn: true });
 });
 
 test('a sign-in waits for the sign-out before it, which ends all sessions of the user', async () => {
   await signIn();
-  let goOn = () => {};
-  const delay = new Promise<void>((resolve) => {
-    goOn = resolve;
-  }).then(() => doubles.hosted.revokeSessions());
+  const { opened, open } = gate();
+  const delay = opened.then(() => doubles.hosted.revokeSessions());
   doubles.hosted.answer({ path: '/auth/v1/logout' }, { delay, status: 204 });
   const changes = [service.logout(), signIn()];
   // Gives a hasty sign-in the time to arrive.
   await service.getClient().read('home_banners');
-  goOn();
+  open();
   await Promise.all(changes);
   expect((await new SupabaseAuthService().getCurrentSession()).loggedIn).toBe(true);
 });

@@ -32,7 +32,7 @@ export class SupabaseAuthService {
   private readonly client = new HostedClient(() => this.session?.access_token);
   private session: HostedSession | undefined;
   private refreshing: Promise<Refreshed | null> | undefined;
-  private leaving: Promise<unknown> | undefined;
+  private signingOut: Promise<unknown> | undefined;
   private lastRefreshError: string | undefined;
   /** Rises with every sign-in and sign-out: what was asked for before must not come back after. */
   private era = 0;
@@ -87,8 +87,8 @@ export class SupabaseAuthService {
   }
 
   async login(email: string, password: string): Promise<{ user: AccountUser } | { error: string }> {
-    // The backend ends all sessions of the user, also one that began while the sign-out was on its way.
-    await this.leaving;
+    // A sign-out ends all sessions of the user, also one that begins before the backend hears of it.
+    await this.signingOut;
     const { data, error } = await this.client.signIn(email, password);
     if (error) return { error: error.message };
     if (!data?.user) return { error: 'No session returned' };
@@ -102,9 +102,9 @@ export class SupabaseAuthService {
 
   /** Signed out on this machine in any case, even when the backend cannot be told. */
   async logout(): Promise<void> {
-    if (this.session) this.leaving = this.client.signOut();
+    if (this.session) this.signingOut = this.client.signOut();
     await this.forget();
-    await this.leaving;
+    await this.signingOut;
   }
 
   async changePassword(

@@ -147,7 +147,7 @@ export class PersonaService {
     if (persona) this.active.changed(persona);
   }
 
-  /** Judged in turn: while the settings are written, the persona that is being left still counts as active. */
+  /** Does nothing unless the persona is active. Waits for a choice that is being stored: until then `activeId` is the old one. */
   private replaceActive(id: string, next: string | undefined): Promise<void> {
     return withKeyedLock('active persona', async () => {
       if (id === this.activeId) await this.choose(next);

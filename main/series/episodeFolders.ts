@@ -9,8 +9,8 @@ import { resolveInside } from '../../platform/files';
 import { getProjectDir, scaffoldEpisodeWorkspace, type WorkspaceFiles } from '../projects';
 
 /**
- * Lies in a workspace while the record that lists or drops it is being written. After a kill it tells the workspace
- * that nobody uses from a folder that somebody else put there.
+ * Lies in a workspace while the record that lists or drops it is being written. When the program is killed meanwhile,
+ * it stays and shows that an unlisted workspace may be deleted. Any other unlisted folder is the user's.
  */
 const UNSETTLED = '.unsettled';
 

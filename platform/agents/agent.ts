@@ -68,9 +68,9 @@ async function goOn(config: AgentConfig, given: GivenAnswer, options: RunOptions
   const run = new AgentRun(runId, storage, options);
   try {
     const turn = await prepare(config, run, state, options);
-    // The question then waits for the next process.
+    // The program is ending: the question stays, for its next start.
     storage.runs.closing.signal.throwIfAborted();
-    // The call that asked may have given the run up meanwhile.
+    // Somebody else may have given the run up meanwhile, and with it the question.
     if (!run.scope.signal.aborted) findParked(config, given);
     state.thread = memoryPlace(options) ?? state.thread;
     unpark(storage, parking);

@@ -122,7 +122,6 @@ export class DesktopWindow implements Window {
       if (this.destroyed || !this.mayClose()) return;
       await this.vanish();
       this.end();
-      this.host.forget(this, this.link);
     });
   }
 
@@ -132,7 +131,6 @@ export class DesktopWindow implements Window {
       if (this.destroyed) return;
       await this.vanish();
       this.end();
-      this.host.forget(this, this.link);
     });
   }
 
@@ -183,11 +181,8 @@ export class DesktopWindow implements Window {
     this.page = undefined;
     // Whoever closes a window while it is loading does not want it: nothing has failed.
     this.loading.done();
-    void this.inTurn(async () => {
-      await this.link.silence();
-      if (this.destroyed) this.host.forget(this, this.link);
-    });
-    // Asked at once: who wants the window again while its page still has its say must not be overruled.
+    void this.inTurn(() => this.link.silence());
+    // Not after the page's last words: whoever wants the window again meanwhile must not be overruled.
     if (this.mayClose()) this.end();
     // Kept by a listener, it comes back unless that listener hid it.
     else this.comeBack();
@@ -240,7 +235,7 @@ export class DesktopWindow implements Window {
   }
 
   private async appear(): Promise<void> {
-    // The quit has already broken off the loads that it found, and waits for this one.
+    // A quit breaks off the loads that it finds under way, and would wait for one that begins later.
     if (this.host.isQuitting) throw new Error('The program is quitting');
     const loaded = this.loading.next();
     this.host.openPage(this.address, (page) => this.prepare(page)).catch((error) => this.loading.fail(error));
@@ -301,9 +296,13 @@ export class DesktopWindow implements Window {
   }
 
   private end(): void {
+    // The user may close a window that the program is closing.
+    if (this.destroyed) return;
     this.destroyed = true;
     this.wanted = this.visible = this.isFocused = false;
     this.events.emit('closed', undefined);
+    // In its turn, since the host takes the page's last words until then.
+    void this.inTurn(async () => this.host.forget(this, this.link));
   }
 
   private mayClose(): boolean {

@@ -30,7 +30,7 @@ export class PageLink {
   private socket: WebSocket | undefined;
   private readonly visits = new Map<string, PageVisit>();
   private readonly waiting = new Set<() => void>();
-  /** What pages asked last and is still being done: texts to save, as a rule. */
+  /** What pages asked for as they went and is still being done: texts to save, as a rule. */
   private readonly lastWorks = new Set<Promise<unknown>>();
   private isTakingLeave = false;
   private goodbyeSaid = () => {};

@@ -314,6 +314,21 @@ test('a window that is wanted again while its closed page still has its say come
   await app.browser!.closePage(last!);
 });
 
+test('a window that the user closes while the program closes it ends once', async () => {
+  const tool = app.windows.create({ width: 300, height: 200 });
+  await tool.loadRoute('/tool');
+  const [ended, forgotten] = [vi.fn(), vi.spyOn(app.windows, 'forget')];
+  tool.on('closed', ended);
+  const { page: last } = tool;
+  const closed = tool.close();
+  await Promise.resolve(); // the page is being asked for its last words
+  tool.pageGone(last!.id);
+  await app.browser!.closePage(last!);
+  await closed;
+  await tool.close();
+  expect([ended, forgotten].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
+});
+
 test('a window that the user makes too small grows back', async () => {
   const small = app.windows.create({ width: 700, height: 500, minWidth: 600 });
   await small.loadRoute('/small');

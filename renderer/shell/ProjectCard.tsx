@@ -24,7 +24,7 @@ export const ProjectCard = memo(function ProjectCard(props: ProjectCardProps) {
   const { t, language } = useTranslation();
   const type = projectTypeOrGeneral(project.projectType);
   const labelKey = getProjectTypeLabelKey(type);
-  // A name takes its time to be stored: the next project may be renamed by then.
+  // By the time a name is stored, the next project may be the one being renamed.
   const endRenaming = () => onRename((renamed) => (renamed?.id === project.id ? null : renamed));
 
   return (

@@ -100,7 +100,7 @@ export function ProjectGrid({ scroller }: { scroller: HTMLElement | null }) {
       {deleting && (
         <DeleteProjectDialog
           project={deleting}
-          // Left before its work was done, it ends under the next one.
+          // A dialog that was left while it deleted calls this late: the next one may be open by then.
           onClose={() => setDeleting((open) => (open === deleting ? null : open))}
         />
       )}

@@ -37,6 +37,7 @@ export function useOpenProject() {
         try {
           const project = await useProjectStore.getState().openProject(projectId);
           if (wantedId) navigate(projectRoutes.overview(project.id));
+          // Its user has gone home meanwhile.
           else useProjectStore.getState().closeProject();
         } catch (error) {
           console.error('[AppShell] openProject failed:', error);

@@ -26,5 +26,6 @@ export { Tooltip, Tooltips } from './Tooltip';
 export { TypewriterPlaceholder } from './TypewriterPlaceholder';
 export { tintColor } from './tintColor';
 export { useExpiry } from './useExpiry';
+export { useIsMounted } from './useIsMounted';
 export { useObjectUrl } from './useObjectUrl';
 export { useToastStore } from './useToastStore';

@@ -137,7 +137,7 @@ export class FontCatalogService {
       // A stylesheet that is there but cannot be read is not written over.
       const css = (await readTextIfThere(cssPath)) ?? '';
       const hasFile = (name: string) => existsSync(join(folder, name));
-      // Before the files: a workspace that has them all counts as ready, also after a sudden end of the program.
+      // Before the files: once all of them are there, nobody checks again that they are declared.
       await writeFileAtomic(cssPath, mergeFontFaces(css, [...rules], hasFile));
       for (const [target, source] of files) await placeFont(source, target);
       return { cssPath, fontFiles: [...files.keys()] };

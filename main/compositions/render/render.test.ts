@@ -20,7 +20,7 @@ let home: string;
 
 beforeAll(async () => {
   home = moveHome();
-  rendererFolder();
+  await buildCompositor(rendererFolder());
   const database = openMemoryDatabase(join(home, 'memory.db'));
   taskQueueService.init(database);
   startCompositions(database);
@@ -35,7 +35,6 @@ async function makeProject() {
 }
 
 test("a new project's composition passes its check and becomes a film, over the earlier one only when it is whole", async () => {
-  await buildCompositor(rendererFolder());
   const { projectId, film, filesBeside } = await makeProject();
   const quick = { projectId, fps: 6, quality: 'draft' };
   expect(await window.ask('zeravuraru:lint', { projectId })).toMatchObject({

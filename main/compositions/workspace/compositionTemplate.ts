@@ -25,7 +25,7 @@ export async function copyCompositionTemplate(
 ): Promise<void> {
   const [template, page] = [join(source, COMPOSITION_FILE), join(target, COMPOSITION_FILE)];
   try {
-    // The page follows whole and in its frame, so that nobody reads a part of it.
+    // All but the page: that is written below in one piece, since somebody may be reading it.
     const filter = (file: string) => file !== template;
     await cp(source, target, { recursive: true, dereference: true, force: !keepExisting, filter });
   } catch (error) {

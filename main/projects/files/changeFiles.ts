@@ -43,7 +43,7 @@ export async function resolveRequestedPath(file: {
   return inside;
 }
 
-/** What is asked of one file happens in the order of the asking, though finding its place takes a moment. */
+/** Saves and deletions of one file are done in the order of their requests, though finding its place takes a moment. */
 function inOrder<Result>(
   file: { path: string; projectId?: string; episodeId?: string },
   work: () => Promise<Result>,

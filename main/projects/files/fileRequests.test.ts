@@ -50,7 +50,7 @@ test('documents are saved and read where they belong', async () => {
   await expect(save('a.md', '', { projectId: 'deleted' })).rejects.toThrow('ENOENT');
 });
 
-test('what is asked of a file at once happens in the order of the asking', async () => {
+test('saves and deletions of a file are done in the order of their requests', async () => {
   const at = { projectId, path: 'a.md' };
   for (let round = 0; round < 50; round++) {
     const saves = ['1', '2', '3'].map((text) => save('a.md', text));

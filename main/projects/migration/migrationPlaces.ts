@@ -46,7 +46,7 @@ export async function makeRecoveryFolder(folder: string): Promise<void> {
   await mkdir(folder, { recursive: true });
 }
 
-/** Earlier files that may be the only whole copy, after a run that ended in between, outlive the next run. */
+/** Saves the earlier files from the next run, which empties their folder: they may be the only copy left. */
 export async function keepRecoveryFolder(folder: string): Promise<void> {
   await rename(folder, `${folder}.kept-${Date.now()}`).catch((error: NodeJS.ErrnoException) => {
     if (error.code !== 'ENOENT') throw error;

@@ -90,7 +90,7 @@ export async function readProjectTypeAndAspectRatio(
   return { projectType, aspectRatio: spec?.aspectRatio ?? resolveProjectAspectRatio(project) };
 }
 
-/** The frame as stored at this moment; of a missing or broken spec the record knows the last. Waits for no change. */
+/** The same frame, read without a lock: for those who hold the project's, which changes of a spec wait for. */
 export async function readStoredAspectRatio(project: ProjectRecord): Promise<AspectRatio> {
   const spec = await tryReadVisualSpec(project.id).catch(() => undefined);
   return spec?.aspectRatio ?? resolveProjectAspectRatio(project);

@@ -18,12 +18,18 @@ export type DeleteRenderWorkDirs = (
 /** The way to the `renders` folders of a project's workspaces, which the renderer makes when it needs them. */
 const WATCHED_FOLDERS = /^(episodes(\/[^./][^/]*)?|(episodes\/[^/]+\/)?renders)?$/;
 
+interface Watched {
+  watcher: FSWatcher;
+  /** The films that were there when the project was first opened, and when they changed last. They stay. */
+  old: Map<string, number>;
+}
+
 /**
  * Moves every finished render of an open project to exports/final.<ext> of its workspace, where the preview looks for
  * it. A series has a workspace for each episode.
  */
 export class ExportSync {
-  private readonly watched = new Map<string, { folder: string; watcher: FSWatcher }>();
+  private readonly watched = new Map<string, Watched>();
   private readonly moving = new Set<string>();
 
   /** Ready when what was rendered before has been looked at. */
@@ -33,37 +39,30 @@ export class ExportSync {
     deleteRenderWorkDirs: DeleteRenderWorkDirs,
   ): Promise<void> {
     const move = (render: string) => this.moveRender(render, deleteRenderWorkDirs);
-    // Opened again, a project keeps its watcher, which may be waiting for a film to be whole.
-    if (this.watched.get(projectId)?.folder !== projectFolder) this.watch(projectId, projectFolder, move);
-    await Promise.all(
-      listWorkspaces(projectFolder)
-        .flatMap((one) => findUnmovedRender(one) ?? [])
-        .map(move),
-    );
-  }
-
-  private watch(projectId: string, folder: string, move: (render: string) => Promise<void>): void {
+    const listFilms = () => listWorkspaces(projectFolder).flatMap(listRenders);
+    const old =
+      this.watched.get(projectId)?.old ?? new Map(listFilms().map(({ path, changed }) => [path, changed]));
     this.stop(projectId);
-    const watcher = watch(folder, {
+    // Watched from here on, so that a second start meanwhile replaces this one.
+    const watcher = watch(projectFolder, {
       // Of what lies in them only the films: a sequence of pictures grows there too, in a folder of thousands.
-      ignored: (path) => !isRender(path) && !WATCHED_FOLDERS.test(toSlashes(relative(folder, path))),
+      ignored: (path) => !isRender(path) && !WATCHED_FOLDERS.test(toSlashes(relative(projectFolder, path))),
       ignoreInitial: true,
       awaitWriteFinish: { stabilityThreshold: 500, pollInterval: 100 },
     });
-    this.watched.set(projectId, { folder, watcher });
-    const listFilms = () => listWorkspaces(folder).flatMap(listRenders);
-    const before = new Map(listFilms().map(({ path, changed }) => [path, changed]));
+    this.watched.set(projectId, { watcher, old });
     watcher
       .on('add', (path) => void move(path))
       .on('change', (path) => void move(path))
       .on('ready', () => {
-        // What came during the watcher's first look is old to it. Touched, it is a film that has changed.
-        const missed = listFilms().filter(({ path, changed }) => before.get(path) !== changed);
+        // The watcher is silent about films that came before this moment. Touched, they are changed ones to it.
+        const missed = listFilms().filter(({ path, changed }) => old.get(path) !== changed);
         for (const { path } of missed) utimes(path, new Date(), new Date()).catch(() => undefined);
       })
-      // A project whose folder is moved away, and back later, is watched anew.
-      .on('unlinkDir', (path) => path === folder && this.stop(projectId))
       .on('error', (error) => console.error(`[ExportSync] ${projectId}:`, error));
+
+    const unmoved = listWorkspaces(projectFolder).flatMap((workspace) => findUnmovedRender(workspace) ?? []);
+    await Promise.all(unmoved.map(move));
   }
 
   stop(projectId: string): void {

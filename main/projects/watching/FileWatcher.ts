@@ -65,9 +65,9 @@ export class FileWatcher {
 
   constructor(private readonly notify: (notice: Events['file:watcher:changed']) => void) {}
 
-  /** Answers when the first look at all files is over. */
+  /** Resolves when the first look at all files is over; never, when it is stopped before. */
   startWatching(projectId: string, root: string): Promise<void> {
-    // The windows that show a project hear on of its changes when another one opens it.
+    // Opened once more, a project is watched on: a new start would miss what is just being written.
     const { watched: known } = this;
     if (known?.projectId === projectId && known.root === root && !known.isGone) return known.begun;
     this.stopAll();
@@ -88,7 +88,7 @@ export class FileWatcher {
     this.watched = watched;
     watcher
       .on('all', (event, path, facts) => {
-        // What was there before is no news. A large project takes a while to look at, and agents write meanwhile.
+        // The first look reports every file. Only what was written since it began is news.
         if (firstLook && event.startsWith('add') && !(facts && Math.floor(facts.ctimeMs) > firstLook)) return;
         const scopes = event.endsWith('Dir') ? ['tree' as const] : scopesOf(toSlashes(relative(root, path)));
         if (path !== root) this.changed(watched, scopes);

@@ -1,9 +1,11 @@
 import {
+  cpSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   statSync,
   utimesSync,
   writeFileSync,
@@ -130,6 +132,25 @@ test('a film that ends while its project is opened again is moved, too', async (
   await sync.start('p1', root, noWorkDirs);
   put('renders/out.mp4', 'new');
   await sync.start('p1', root, noWorkDirs);
+  await vi.waitFor(() => expect(read('exports/final.mp4')).toBe('new'), 10_000);
+});
+
+test('a project whose folder was exchanged for a copy is followed again', async () => {
+  const { watcher, notices, heard } = makeWatcher();
+  const sync = new ExportSync();
+  onTestFinished(() => sync.stopAll());
+  const { root, put, read } = makeWorkspace({ 'exports/final.mp4': 'old' });
+  const open = () => Promise.all([sync.start('p1', root, noWorkDirs), watcher.startWatching('p1', root)]);
+  await open();
+  renameSync(root, `${root}-away`);
+  await vi.waitFor(() => expect(heard()).toEqual(['exports', 'tree']), 10_000);
+
+  cpSync(`${root}-away`, root, { recursive: true });
+  await open();
+  notices.length = 0;
+  put('script.md', '1');
+  put('renders/out.mp4', 'new');
+  await vi.waitFor(() => expect(heard()).toContain('pipeline'), 10_000);
   await vi.waitFor(() => expect(read('exports/final.mp4')).toBe('new'), 10_000);
 });
 

@@ -7,6 +7,7 @@ import {
   type Answer,
   clip,
   type Doubles,
+  gate,
   picture,
   pollAnswer,
   startDoubles,
@@ -82,12 +83,9 @@ describe('failures', () => {
 });
 
 test('a fourth request waits for the headers of one of the first three, not for its body', async () => {
-  let goOn = () => {};
-  const delay = new Promise<void>((resolve) => {
-    goOn = resolve;
-  });
+  const headers = gate();
   const json = { choices: [{ message: { content: 'ok' } }] };
-  doubles.gateway.answer({ body: 'held' }, { delay, json, times: 3 });
+  doubles.gateway.answer({ body: 'held' }, { delay: headers.opened, json, times: 3 });
   const calls = ['held', 'held', 'held', 'fourth'].map((text) => service.completeChat('', text, 'm'));
   await doubles.gateway.waitFor({ body: 'held' }, 3);
   // Another client does not wait, and gives the fourth the time to arrive.
@@ -97,17 +95,14 @@ test('a fourth request waits for the headers of one of the first three, not for 
   const fifth = service.completeChat('', 'fifth', 'm', caller.signal);
   caller.abort();
   await expect(fifth).rejects.toMatchObject({ name: 'AbortError' });
-  goOn();
+  headers.open();
   await Promise.all(calls);
   expect(doubles.gateway.seen({ body: 'fifth' })).toEqual([]);
 
-  let end = () => {};
-  const ended = new Promise<void>((resolve) => {
-    end = resolve;
-  });
+  const rest = gate();
   async function* untilEnded() {
     yield `${event('a')}\n`;
-    await ended;
+    await rest.opened;
     yield `${event('b')}\n`;
   }
   const streams = [1, 2, 3].map(() => {
@@ -115,7 +110,7 @@ test('a fourth request waits for the headers of one of the first three, not for 
     return service.completeChat('', 'slow', 'm', undefined, () => undefined);
   });
   expect(await chat()).toBe('好的。');
-  end();
+  rest.open();
   expect(await Promise.all(streams)).toEqual(['ab', 'ab', 'ab']);
 });
 

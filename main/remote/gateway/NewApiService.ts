@@ -149,7 +149,7 @@ export class NewApiService {
     if (typeof image.url === 'string' && !image.b64_json) wanted.onMade?.(image.url);
     const [bytes, extension] = image.b64_json
       ? [Buffer.from(image.b64_json, 'base64'), '.png']
-      : await downloadPicture(this.gateway, image.url);
+      : await downloadPicture(this.gateway, image.url, wanted.signal);
     const imagePath = join(
       wanted.targetDir ?? join(process.cwd(), 'assets', 'images'),
       wanted.targetFileName ?? `${Date.now()}-${randomUUID()}${extension}`,

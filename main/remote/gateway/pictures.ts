@@ -8,6 +8,7 @@ export interface PictureOrder {
   model: string;
   quality?: string;
   referenceImageDataUrls?: string[];
+  signal?: AbortSignal;
 }
 
 /** Has a picture made, after references where there are some. It comes as data or as an address. */
@@ -15,17 +16,17 @@ export async function orderPicture(
   gateway: GatewayRequests,
   order: PictureOrder,
 ): Promise<{ url?: unknown; b64_json?: string }> {
-  const { prompt, size, model } = order;
+  const { prompt, size, model, signal } = order;
   const references = order.referenceImageDataUrls?.filter(Boolean) ?? [];
-  const words = { label: 'Image generation request', fallback: 'New API image generation failed' };
+  const call = { label: 'Image generation request', fallback: 'New API image generation failed', signal };
   const quality = order.quality || undefined;
   const response =
     references.length === 0
-      ? await gateway.post('/v1/images/generations', { model, prompt, size, n: 1, quality }, words)
+      ? await gateway.post('/v1/images/generations', { model, prompt, size, n: 1, quality }, call)
       : await gateway.send('/v1/images/edits', {
           method: 'POST',
           body: editForm({ model, prompt, size, n: '1', quality }, references),
-          ...words,
+          ...call,
         });
 
   const image = (await response.json())?.data?.[0];
@@ -50,11 +51,13 @@ function editForm(fields: Record<string, string | undefined>, references: string
 export async function downloadPicture(
   gateway: GatewayRequests,
   url: unknown,
+  signal?: AbortSignal,
 ): Promise<[bytes: Buffer, extension: string]> {
   if (typeof url !== 'string' || !url) throw new Error('New API image generation returned no image URL');
   const response = await gateway.send(url, {
     label: 'Image download request',
     fallback: 'Failed to download generated image',
+    signal,
   });
   const type = response.headers.get('content-type') ?? '';
   const named = URL.canParse(url) ? extname(new URL(url).pathname) : '';

@@ -30,6 +30,7 @@ export interface ProjectImageRequest {
   /** See `ImageGenerationRequest`: a picture that was made, but not fetched, before a restart. */
   madeAt?: unknown;
   onMade?(address: string): void;
+  signal?: AbortSignal;
 }
 
 /**
@@ -63,6 +64,7 @@ export async function generateProjectImage(
     targetFileName: fileName,
     madeAt: request.madeAt,
     onMade: request.onMade,
+    signal: request.signal,
   });
 
   const folder = join(getProjectDir(projectId), output.episodeId ? '' : 'assets');

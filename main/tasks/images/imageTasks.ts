@@ -25,6 +25,7 @@ export const generateImageHandler: RunTaskHandler = {
       referenceImageUrls: readReferenceImageUrls(args),
       madeAt: remembered.madeAt,
       onMade: (madeAt) => remember({ madeAt }),
+      signal,
     });
     signal.throwIfAborted();
     await showNewAnchor(args, result.assetUrl);

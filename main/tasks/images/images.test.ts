@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { buildSeriesCharacter, buildSeriesLocation } from '../../../common/series';
 import type { BackgroundTask } from '../../../common/tasks';
 import { ipc, type Requester } from '../../../platform/desktop';
-import { type Doubles, picture, startDoubles } from '../../../tests/doubles';
+import { type Doubles, gate, picture, startDoubles } from '../../../tests/doubles';
 import { openMemoryDatabase } from '../../memory';
 import {
   getProjectDir,
@@ -147,6 +147,28 @@ test('a picture for the gateway keeps its shape, its way up and its size when th
   expect(await sizeOf(await compressImage(await photo(800, 600)))).toEqual([600, 800, 'jpeg']);
 });
 
+test('a cancelled picture that the gateway still paints does not replace the next one', async () => {
+  const order = { path: '/v1/images/generations', body: { prompt: 'a slow door' } };
+  const { opened, open } = gate();
+  const b64_json = (await picture('64x32', 'green')).toString('base64');
+  doubles.gateway.answer(order, { delay: opened, json: { data: [{ b64_json }] } });
+  const first = taskQueueService.enqueue('generate-image', {
+    ...wish,
+    nodeId: 'door',
+    prompt: 'a slow door',
+  });
+  await doubles.gateway.waitFor(order);
+  await taskQueueService.cancel(first);
+
+  await end(taskQueueService.enqueue('generate-image', { ...wish, nodeId: 'door' }));
+  const file = join(getProjectDir('p'), 'assets', 'images', 'door.png');
+  const next = await readFile(file);
+  open();
+  // Gives the late one the time to arrive.
+  await end(taskQueueService.enqueue('generate-image', wish));
+  expect((await readFile(file)).equals(next)).toBe(true);
+});
+
 test('an anchor is settled however its task ends', async () => {
   const now = new Date().toISOString();
   await writeSeriesCharacter('p', {
@@ -186,6 +208,17 @@ test('an anchor is settled however its task ends', async () => {
     anchorStatus: 'ready',
     anchorImageUrl: 'asset://p/anchors/characters/hero.jpg',
   });
+
+  // Cancelled while the gateway paints.
+  const order = { path: '/v1/images/generations', body: { prompt: 'a slow hero' } };
+  doubles.gateway.answer(order, { hang: true });
+  const slow = taskQueueService.enqueue('generate-image', { ...hero, prompt: 'a slow hero' });
+  await doubles.gateway.waitFor(order);
+  await taskQueueService.cancel(slow);
+  await end(slow);
+  expect(await states()).toEqual(['failed', 'failed']);
+  await end(taskQueueService.enqueue('generate-image', hero));
+  expect(await states()).toEqual(['ready', 'failed']);
 
   doubles.gateway.fail({ path: '/v1/images/generations' }, { status: 400, body: 'no' });
   await end(taskQueueService.enqueue('generate-image', hero));

@@ -285,21 +285,6 @@ test('who waits for a task hears of its end, even when the program died right af
   expect(later.ended).toEqual([]);
 });
 
-test('the end of a deleted task is told although the program ends before its work does', async () => {
-  const image = byHand('generate-image');
-  const before = await start(image);
-  const id = before.queue.enqueue('generate-image', {});
-  await turns();
-  await before.queue.cancel(id);
-  expect(before.queue.deleteTask(id)).toBe(true);
-  await turns();
-  await stop();
-  image.runs[0]!.finish();
-  const after = await start(image);
-  await turns();
-  expect([...before.ended, ...after.ended]).toMatchObject([{ id, status: 'cancelled' }]);
-});
-
 test('tasks that the end of the program interrupts are not told to be gone', async () => {
   const { queue } = await start({
     type: 'generate-image',

@@ -37,8 +37,6 @@ export class TaskQueueService {
   /** The tasks that run now, by lane. */
   private readonly lanes = new Map<Lane, Map<string, AbortController>>();
   private readonly lanesToFill = new Set<Lane>();
-  /** Tasks whose work has not come back yet, also when they were cancelled meanwhile. */
-  private readonly atWork = new Set<string>();
   /** Orders on their way to remote services: the program ends after them. */
   private readonly orders = new Set<Promise<unknown>>();
 
@@ -135,12 +133,9 @@ export class TaskQueueService {
 
   /** Deletes a task that has ended. */
   deleteTask(id: string): boolean {
-    const task = this.getTaskById(id);
-    if (!task || !this.table?.deleteEnded(id)) return false;
-    this.updates.changed();
-    // Cancelled, but its work does not stop at once: without the row a restart would know of no end to tell.
-    if (this.atWork.has(id)) void this.runTaskCompleteHooks(task);
-    return true;
+    const deleted = this.table?.deleteEnded(id) ?? false;
+    if (deleted) this.updates.changed();
+    return deleted;
   }
 
   /** Goes on waiting for a remote job that was given up for time. */
@@ -242,7 +237,6 @@ export class TaskQueueService {
   }
 
   private async runTask(task: BackgroundTask, signal: AbortSignal): Promise<void> {
-    this.atWork.add(task.id);
     const end = await this.work(task, signal).then(
       ({ result, paths }): TaskChanges => ({
         status: 'completed',
@@ -255,14 +249,14 @@ export class TaskQueueService {
         return { status: 'failed', error: messageOf(error) };
       },
     );
-    this.atWork.delete(task.id);
     // The program is ending: the task goes on at the next start, and nobody may take it for gone.
     if (!this.table) return;
     // Only a task that still runs: a cancel that was answered holds.
     this.table.end(task.id, 'running', end);
     this.updates.changed();
-    const ended = this.table.get(task.id);
-    if (ended && isTerminalStatus(ended.status)) await this.runTaskCompleteHooks(ended);
+    // Gone when it was cancelled and deleted while it still worked: what it leaves behind needs its hooks all the same.
+    const ended = this.table.get(task.id) ?? { ...task, status: 'cancelled', error: 'Aborted' };
+    if (isTerminalStatus(ended.status)) await this.runTaskCompleteHooks(ended);
   }
 
   private async work(
@@ -274,18 +268,17 @@ export class TaskQueueService {
     const store = (changes: TaskChanges) => {
       if (this.table?.change(task.id, 'running', changes)) this.updates.changed();
     };
-    const remembered = task.result ?? {};
-    let result = remembered;
-    const remember = (facts: Record<string, unknown>) => {
-      result = { ...result, ...facts };
-      store({ result });
+    const context: TaskRunContext = {
+      taskId: task.id,
+      signal,
+      updateProgress: (progress) => store({ progress }),
+      remembered: task.result ?? {},
+      remember: (facts) => store({ result: { ...this.getTaskById(task.id)?.result, ...facts } }),
     };
-    const updateProgress = (progress: number) => store({ progress });
-    const context: TaskRunContext = { taskId: task.id, signal, updateProgress, remembered, remember };
     if (isRunTaskHandler(handler)) return handler.run(task.args, this.destDir, context);
     const order = async () => {
       const externalTaskId = await handler.submit(task.args, context);
-      remember({ externalTaskId });
+      context.remember({ externalTaskId });
       return externalTaskId;
     };
     return followRemoteJob(handler, task, this.destDir, context, () => this.letFinish(order()));

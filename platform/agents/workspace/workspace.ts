@@ -27,7 +27,7 @@ export function createWorkspace(c: {
     const skills = await Promise.all(
       c.skillLocations.filter((location) => isAbsolute(location)).map(readSkills),
     );
-    // One that began later has ended already, and saw more.
+    // A refresh that began later has ended already, and saw more.
     if (turn < taken) return;
     taken = turn;
     shared = new SkillIndex(c.search, skills.flat());

@@ -6,7 +6,7 @@ import { afterAll, vi } from 'vitest';
 import { buildCompositor } from '../build';
 
 // A machine may have much else to do, or only a browser that takes slow screenshots.
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+vi.setConfig({ testTimeout: 60_000 });
 
 const folders: string[] = [];
 afterAll(() => {

@@ -75,9 +75,9 @@ const END_MS = 5000;
  */
 export class BrowserProcess {
   private running: Promise<Running> | undefined;
-  /** Also one that has not answered yet. */
+  /** The browser's process, from its very start. */
   private started: Started | undefined;
-  /** Set once it has answered. */
+  /** The same once it answers. */
   private current: Running | undefined;
   private expected: Expected | undefined;
   private opening: Promise<unknown> = Promise.resolve();

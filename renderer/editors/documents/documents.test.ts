@@ -135,28 +135,17 @@ test('a text read before a save does not come back after it', async () => {
   expect(window.textOf(file)).toMatchObject({ content: 'typed', savedContent: 'typed' });
 });
 
-test('what is kept follows the last change, on a slow disk too', async () => {
+test('discarded text does not come back before the disk has heard of it', async () => {
   const file = new File('old');
   const window = await openWindow();
   await window.read(file);
   window.type(file, 'typed');
   await vi.waitFor(() => expect(drafts.size).toBe(1), WAIT_MS);
-  // Opened again before the disk has heard that the text is gone.
   window.discard(file);
   window.leave(file);
   await window.read(file);
   expect(window.textOf(file)).toMatchObject({ content: 'old' });
-
-  const { save } = appBridge.file;
-  const slowSave = vi.spyOn(appBridge.file, 'save').mockImplementationOnce(async (request) => {
-    await new Promise((resolve) => setTimeout(resolve, 500));
-    return save(request);
-  });
-  window.type(file, 'typed again');
-  await vi.waitFor(() => expect(slowSave).toHaveBeenCalled(), WAIT_MS);
-  window.discard(file);
-  await slowSave.mock.results[0]!.value;
-  await vi.waitFor(() => expect([...drafts.values()]).toEqual([]), WAIT_MS);
+  await vi.waitFor(() => expect(drafts.size).toBe(0), WAIT_MS);
 });
 
 test('a failed save keeps the text and says why; typing during a save is for the next one', async () => {

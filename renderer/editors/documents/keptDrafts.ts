@@ -8,7 +8,7 @@ const WRITE_DELAY_MS = 200;
 
 type Draft = Pick<TextDocument, 'content' | 'savedContent'>;
 
-/** What the disk does not hold yet. */
+/** Changes that the disk does not hold yet: a text to keep, or none to forget it. */
 const waiting = new Map<string, Draft | undefined>();
 let isWriting = false;
 let isWarned = false;
@@ -29,7 +29,7 @@ export function keepDraft({ key }: TextSource, draft: Draft | undefined): void {
   if (!isWriting) void writeWaiting();
 }
 
-/** One round after the other: of two requests for a file the older can be the last to be done. */
+/** One round after the other: on a slow disk the latest text must not wait behind all that came before it. */
 async function writeWaiting(): Promise<void> {
   isWriting = true;
   while (waiting.size > 0) {

@@ -33,9 +33,8 @@ interface TextDocuments {
 
 /** The texts in this window's editors. Unsaved ones outlive their editor, their project and the window. */
 export const useTextDocuments = create<TextDocuments>()((set, get) => {
-  /** The reading that counts, by key. Its number is never given again: an old one could pass for it. */
-  const lastReads = new Map<string, number>();
-  let reads = 0;
+  /** The reading that counts, by key: the last one, unless a save has ended since. */
+  const lastReads = new Map<string, symbol>();
   const lastSaves = new Map<string, Promise<boolean>>();
 
   function documentOf({ key }: TextSource): TextDocument {
@@ -88,8 +87,8 @@ export const useTextDocuments = create<TextDocuments>()((set, get) => {
     documents: {},
 
     async read(source) {
-      const number = ++reads;
-      lastReads.set(source.key, number);
+      const reading = Symbol();
+      lastReads.set(source.key, reading);
       change(source, (document) => document);
       if (documentOf(source).isLoading) await restoreDraft(source);
       let next: (document: TextDocument) => TextDocument;
@@ -101,7 +100,7 @@ export const useTextDocuments = create<TextDocuments>()((set, get) => {
         next = (document) => ({ ...document, isLoading: false, readError });
       }
       // A text read before the end of the last save, or before a later reading, may be an old one.
-      const isLatest = lastReads.get(source.key) === number && !documentOf(source).isSaving;
+      const isLatest = lastReads.get(source.key) === reading && !documentOf(source).isSaving;
       if (isLatest && get().documents[source.key]) change(source, next);
     },
 

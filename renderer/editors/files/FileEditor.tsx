@@ -1,5 +1,5 @@
 import { FileX2, X } from 'lucide-react';
-import { lazy, type ReactNode, Suspense, useEffect, useMemo, useRef, useState } from 'react';
+import { lazy, type ReactNode, Suspense, useMemo, useState } from 'react';
 import { Navigate, useNavigate } from 'react-router';
 import { FRONTMATTER_PATTERN } from '../../../common/pipeline';
 import { useTranslation } from '../../language';
@@ -13,6 +13,7 @@ import {
   joinClassNames,
   Spinner,
   useExpiry,
+  useIsMounted,
 } from '../../widgets';
 import { VudeziBriefFileView } from '../breakdown/VudeziBriefFileView';
 import { DocumentEditor } from '../documents/DocumentEditor';
@@ -135,6 +136,7 @@ function TextPage(place: Place) {
   const isSpec = file.kind === 'visual-spec';
   const [, , body] = FRONTMATTER_PATTERN.exec(content) ?? [];
   const { save, discard, type } = useTextDocuments.getState();
+  const isShown = useIsMounted();
 
   async function store(): Promise<boolean> {
     setSaved(false);
@@ -147,14 +149,6 @@ function TextPage(place: Place) {
   });
   // The word about a spec stays: it says what is left to do.
   useExpiry(isSaved && !isSpec, SAVED_SHOWN_MS, () => setSaved(false));
-
-  const isShown = useRef(false);
-  useEffect(() => {
-    isShown.current = true;
-    return () => {
-      isShown.current = false;
-    };
-  }, []);
 
   async function leave(how: 'saved' | 'discarded') {
     setLeaving(false);

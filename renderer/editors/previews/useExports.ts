@@ -1,7 +1,7 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { toSlashes } from '../../../common/paths';
 import type { DirectoryEntry } from '../../../common/project';
-import { isVideoFileName } from '../../stores';
+import { isVideoFileName, latestOnly } from '../../stores';
 
 /** The finished film when there is one, else the newest video. */
 export function chooseExport(entries: readonly DirectoryEntry[]): DirectoryEntry | undefined {
@@ -14,15 +14,15 @@ export function useExports(projectId: string | undefined, episodeId: string | un
   const [entries, setEntries] = useState<DirectoryEntry[]>([]);
   const [round, setRound] = useState(0);
   const [isRefreshing, setRefreshing] = useState(false);
-  const lists = useRef(0);
+  const [beginList] = useState(latestOnly);
 
   const list = useCallback(async () => {
-    const number = ++lists.current;
+    const isLatest = beginList();
     if (!projectId) return setEntries([]);
     const answer = await appBridge.file.readDir({ projectId, episodeId }).catch(() => undefined);
-    // What was listed stays when the folder cannot be read for once, and no answer replaces that to a later question.
-    if (answer?.success && lists.current === number) setEntries(answer.data.entries);
-  }, [projectId, episodeId]);
+    // What was listed stays when the folder cannot be read for once.
+    if (answer?.success && isLatest()) setEntries(answer.data.entries);
+  }, [projectId, episodeId, beginList]);
 
   useEffect(() => {
     setEntries([]);

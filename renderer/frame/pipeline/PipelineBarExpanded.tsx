@@ -102,7 +102,7 @@ function isLit(cards: readonly { status: string }[], index: number): boolean {
 function useFollowedPipeline({ id, pipelineKind }: ProjectRecord): string {
   const [error, setError] = useState('');
   useAgentStatus();
-  // Before the browser draws: the cards of the project before must not show for a moment.
+  // Before the browser draws, or what was hidden in the last project would be hidden here for a moment.
   useLayoutEffect(() => useHiddenStagesStore.getState().init(id), [id]);
   useEffect(() => {
     // Agents work at the chat's request alone.

@@ -1,9 +1,9 @@
-import { type ComponentType, useEffect, useRef, useState } from 'react';
+import { type ComponentType, useEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { messageOf } from '../../../common/errors';
 import { useTranslation } from '../../language';
 import { projectRoutes, useProjectStore } from '../../stores';
-import { Button, Dialog, Notice, Spinner, useToastStore } from '../../widgets';
+import { Button, Dialog, Notice, Spinner, useIsMounted, useToastStore } from '../../widgets';
 import { EMPTY_DRAFT, hasOwnWork, type ProjectDraft, withChanges, withProjectType } from './ProjectDraft';
 import type { StepProps } from './StepProps';
 import { DetailsStep } from './steps/DetailsStep';
@@ -150,15 +150,4 @@ function useDraftWithInspiration() {
     useProjectStore.getState().setInspirationTopic(null);
   }, [topic]);
   return [draft, setDraft] as const;
-}
-
-function useIsMounted() {
-  const isMounted = useRef(true);
-  useEffect(() => {
-    isMounted.current = true;
-    return () => {
-      isMounted.current = false;
-    };
-  }, []);
-  return isMounted;
 }

@@ -84,10 +84,13 @@ export const useProjectStore = create<ProjectStoreFacts & Setters & Verbs>()(
       }
 
       /** For callers who have changed the projects: their work is done, whether the list can be read again or not. */
-      async function reloadProjects(): Promise<void> {
-        await get()
+      function reloadProjects(): Promise<ProjectRecord[]> {
+        return get()
           .loadProjects()
-          .catch((error) => console.error('[useProjectStore] Project list not reloaded:', error));
+          .catch((error) => {
+            console.error('[useProjectStore] Project list not reloaded:', error);
+            return [];
+          });
       }
 
       function requireSeries(projectId: string): void {
@@ -199,10 +202,7 @@ export const useProjectStore = create<ProjectStoreFacts & Setters & Verbs>()(
         async renameProject(id, projectId, topic) {
           const answer = await appBridge.project.update({ id, projectId, updates: { topic } });
           if (!answer.success) throw new Error(answer.error || 'Failed to rename project');
-          const projects = await get()
-            .loadProjects()
-            .catch(() => undefined);
-          const renamed = projects?.find((project) => project.id === id);
+          const renamed = (await reloadProjects()).find((project) => project.id === id);
           if (renamed && get().activeProject?.id === id) set({ activeProject: renamed });
         },
         async setProjectChatModel(projectId, modelId) {

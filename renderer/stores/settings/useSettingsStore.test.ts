@@ -88,33 +88,25 @@ test('a save is compared with what the main process gave, not with what the wind
   expect([base.newApi.chatModel, settings.newApi.chatModel]).toEqual(['c1', 'c2']);
 });
 
-test('the look that was chosen last stays, whatever is still being read or written', async () => {
+test('a look shows at once, and the one chosen last is kept', async () => {
   let file = stored;
-  const answers: (() => void)[] = [];
-  const answerLater = async (settings: AppSettings) => {
-    await new Promise<void>((resolve) => answers.push(resolve));
-    return ipcOk(settings);
-  };
   installTestBridge({
-    'settings:get': () => answerLater(file),
-    'settings:save': ({ settings, base = {} }) => {
+    'settings:get': ipcOk(stored),
+    'settings:save': async ({ settings, base = {} }) => {
       file = mergeChanges(file, base, settings);
-      return answerLater(file);
+      return ipcOk(file);
     },
   });
-  const shown = () => [store().theme, uiLanguage()];
-  const work = [
-    store().loadSettings(),
+  await store().loadSettings();
+  const choices = [
     store().chooseLook({ theme: 'dark' }),
-    store().chooseLook({ language: 'zh' }),
     store().chooseLook({ theme: 'light' }),
+    store().chooseLook({ language: 'zh' }),
   ];
-  for (const [at, answer] of answers.entries()) {
-    answer();
-    await work[at];
-    expect(shown()).toEqual(['light', 'zh']);
-  }
+  expect([store().theme, uiLanguage()]).toEqual(['light', 'zh']);
+  await Promise.all(choices);
   expect(file).toEqual({ ...stored, theme: 'light', language: 'zh' });
+  expect(store().settings).toEqual(file);
 });
 
 test('choices that the catalog dropped are told in one notice, and read again', async () => {

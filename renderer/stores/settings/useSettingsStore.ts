@@ -102,12 +102,8 @@ export const useSettingsStore = create<Facts & Verbs>()(
     (set, get) => {
       /** The record as the main process last gave it: what a save is compared with. */
       let known: AppSettings | null = null;
-      /** What was chosen a moment ago: an answer that was on its way by then does not know of it. */
-      let chosen: Look = {};
-      let choicesOnTheirWay = 0;
 
-      function take(stored: AppSettings): AppSettings {
-        const settings = { ...stored, ...chosen };
+      function take(settings: AppSettings): AppSettings {
         known = settings;
         set({ settings, theme: settings.theme ?? 'system' });
         return settings;
@@ -227,21 +223,11 @@ export const useSettingsStore = create<Facts & Verbs>()(
 
         setTheme: (theme) => set(({ settings }) => ({ theme, settings: settings && { ...settings, theme } })),
         async chooseLook(look) {
-          chosen = { ...chosen, ...look };
-          choicesOnTheirWay += 1;
           if (look.language) setUiLanguage(look.language);
-          set(({ settings, theme }) => ({
-            settings: settings && { ...settings, ...look },
-            theme: look.theme ?? theme,
-          }));
-          try {
-            // The choice alone, since nobody knows what the file holds by the time this gets there.
-            const answer = await appBridge.settings.save({ settings: look as AppSettings });
-            take(dataOf(answer, 'Failed to save settings'));
-          } finally {
-            choicesOnTheirWay -= 1;
-            if (choicesOnTheirWay === 0) chosen = {};
-          }
+          if (look.theme) get().setTheme(look.theme);
+          // The choice alone. Compared with a record from before the last choice, it could pass for no change.
+          const answer = await appBridge.settings.save({ settings: look as AppSettings });
+          take(dataOf(answer, 'Failed to save settings'));
         },
         cycleTheme() {
           const next = (THEME_MODES.indexOf(get().theme) + 1) % THEME_MODES.length;

@@ -1,2 +1,3 @@
 export { type Answer, Double } from './Double';
+export { gate } from './gate';
 export { holds, type Match, type RecordedRequest } from './RecordedRequest';

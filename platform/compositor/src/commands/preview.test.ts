@@ -37,12 +37,13 @@ afterAll(async () => {
 });
 
 async function startPreview(): Promise<{ child: ChildProcess; port: number }> {
-  for (;;) {
+  for (let tries = 0; tries < 5; tries++) {
     const port = await freePort();
     const child = program.start(folder, ['preview', '--port', String(port)]);
     for await (const text of child.stdout!) if (String(text).includes('is shown')) return { child, port };
     // Somebody else was quicker to take the port.
   }
+  throw new Error('The preview does not start');
 }
 
 async function freePort(): Promise<number> {
