@@ -95,9 +95,8 @@ function registerSpanHandlers(): void {
   registerIpcHandler(
     memory.cleanupSpans,
     answer('Failed to cleanup spans', async (request) => {
-      const memoryDbPath = memoryDatabasePath();
       const which = normalizeSpanCleanupRequest(request);
-      return ipcOk(await deleteSpansForCleanup(memoryDatabase(), which, { memoryDbPath }));
+      return ipcOk(await deleteSpansForCleanup(memoryDatabase(), memoryDatabasePath(), which));
     }),
   );
   // The next two fail as requests.

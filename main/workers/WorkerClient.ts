@@ -1,7 +1,7 @@
-import { setTimeout as sleep } from 'node:timers/promises';
-import { Worker } from 'node:worker_threads';
+import type { Worker } from 'node:worker_threads';
 import { findWorkerScript } from './findWorkerScript';
 import type { WorkerAnswer, WorkerRequest } from './messages';
+import { startThread } from './threads';
 
 interface Waiting {
   onPart?(part: unknown): void;
@@ -19,20 +19,6 @@ export interface WorkerClientOptions {
   timeLimitMs?: number;
   /** For a worker that answers one by one: a request that takes too long would hold up all others. */
   restartsAfterTimeout?: boolean;
-}
-
-const LAST_WORDS_MS = 1000;
-
-/** Threads that were told to end and have not yet. */
-const ending = new Set<Promise<unknown>>();
-
-/**
- * For the last moment of the program. A thread inside a long query hears only afterwards that it is to end, and
- * Node.js would wait for it: then the process goes without it, after everything else that ends with it.
- */
-export async function leaveEndingThreads(): Promise<void> {
-  await Promise.race([Promise.all(ending), sleep(LAST_WORDS_MS)]);
-  if (ending.size > 0) process.on('exit', () => process.kill(process.pid, 'SIGKILL'));
 }
 
 /**
@@ -92,7 +78,7 @@ export class WorkerClient<Ops extends { [Op in keyof Ops]: { args: unknown; data
 
     const starting: Promise<Worker> = findWorkerScript(script).then((url) => {
       if (this.starting !== starting) throw new Error(`${name} worker shut down`);
-      const worker = new Worker(url, { workerData: { memoryDbPath } });
+      const worker = startThread(url, { memoryDbPath });
       const ifCurrent = (error: Error) => {
         if (this.worker === worker) this.stopWorker(error);
       };
@@ -130,13 +116,7 @@ export class WorkerClient<Ops extends { [Op in keyof Ops]: { args: unknown; data
     const { worker } = this;
     this.worker = undefined;
     this.starting = undefined;
-    if (worker) {
-      const end = worker
-        .terminate()
-        .catch(() => undefined)
-        .finally(() => ending.delete(end));
-      ending.add(end);
-    }
+    worker?.terminate().catch(() => undefined);
     for (const requestId of [...this.waiting.keys()]) this.take(requestId)?.reject(reason);
   }
 

@@ -1,6 +1,6 @@
-import { Worker } from 'node:worker_threads';
 import { findWorkerScript } from './findWorkerScript';
 import type { WorkerOutcome } from './messages';
+import { startThread } from './threads';
 
 export interface WorkerScanOptions {
   /** File name of the worker in this folder without its ending, or the address of another script. */
@@ -24,7 +24,7 @@ export class WorkerScan<StartData, Result> {
 
   private async start(startData: StartData): Promise<Result> {
     const { texts, timeLimitMs = 120_000 } = this.options;
-    const worker = new Worker(await findWorkerScript(this.options.script), { workerData: startData });
+    const worker = startThread(await findWorkerScript(this.options.script), startData);
     let timer: NodeJS.Timeout | undefined;
     try {
       return await new Promise<Result>((resolve, reject) => {

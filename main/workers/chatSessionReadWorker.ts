@@ -1,13 +1,14 @@
 import { workerData } from 'node:worker_threads';
-import { openDatabase } from '../../platform/database';
+import { type Database, openDatabase } from '../../platform/database';
 import { type ChatReadOps, runChatSessionReadOp } from '../chat';
 import { setProjectsDir } from '../projects';
 import { answerRequests } from './answerRequests';
 
-const database = openDatabase(workerData.memoryDbPath, { readonly: true });
+let database: Database | undefined;
 
 answerRequests('Chat session read failed', (op, args, sendPart) => {
   const { read, projectsDir } = args as { read: ChatReadOps[keyof ChatReadOps]; projectsDir: string };
   setProjectsDir(projectsDir);
+  database ??= openDatabase(workerData.memoryDbPath, { readonly: true });
   return runChatSessionReadOp(database, op as keyof ChatReadOps, read, sendPart);
 });

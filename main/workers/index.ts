@@ -1,2 +1,3 @@
-export { leaveEndingThreads, WorkerClient } from './WorkerClient';
+export { leaveEndingThreads } from './threads';
+export { WorkerClient } from './WorkerClient';
 export { WorkerScan } from './WorkerScan';

@@ -1,11 +1,13 @@
 import { workerData } from 'node:worker_threads';
-import { openDatabase } from '../../platform/database';
+import { type Database, openDatabase } from '../../platform/database';
 import { runMemoryDbRead } from '../maintenance';
 import { answerRequests } from './answerRequests';
 
-// The user types statements of his own here: the connection is what keeps them from changing anything.
-const database = openDatabase(workerData.memoryDbPath, { readonly: true });
+let database: Database | undefined;
 
-answerRequests('Memory DB read failed', (op, args) => runMemoryDbRead(database, op, args), {
-  oneByOne: true,
-});
+const read = (op: string, args: unknown) => {
+  // The user types statements of his own here: the connection is what keeps them from changing anything.
+  database ??= openDatabase(workerData.memoryDbPath, { readonly: true });
+  return runMemoryDbRead(database, op, args);
+};
+answerRequests('Memory DB read failed', read, { oneByOne: true });

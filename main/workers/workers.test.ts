@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { openDatabase } from '../../platform/database';
 import { WorkerClient, WorkerScan } from '.';
 
 // The limits pass when a test says so; the threads themselves run in real time.
@@ -104,8 +105,25 @@ test('the cache of the renderer is measured in a thread', async () => {
   expect(await scan.run({ projectsDir: join(folder, 'films') })).toMatchObject({ totalBytes: 5 });
 });
 
-test('a query without an end does not keep the program from ending', async () => {
-  const endless = 'WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n) SELECT MAX(i) FROM n';
+test('who asks a database that cannot be opened hears why, and is answered once it can', async () => {
+  const file = join(folder, 'late.db');
+  const client = new WorkerClient<{ executeQuery: { args: { sql: string }; data: { rows: unknown[] } } }>({
+    script: 'memoryDbReadWorker',
+    name: 'Test read',
+  });
+  onTestFinished(() => client.shutdown());
+  client.configure(file);
+  const ask = () => client.run('executeQuery', { sql: 'SELECT 1 AS one' });
+  await expect(ask()).rejects.toThrow('unable to open database file');
+  openDatabase(file).close();
+  expect(await ask()).toMatchObject({ rows: [{ one: 1 }] });
+});
+
+test.each([
+  ['finds more and more rows ends with its thread', 'SELECT i FROM n', 0],
+  ['never finds a row does not keep the program from ending', 'SELECT MAX(i) FROM n', null],
+])('a query that %s', async (_, select, exitCode) => {
+  const endless = `SELECT * FROM (WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n) ${select})`;
   const program = join(folder, 'program.ts');
   const source = (path: string) => JSON.stringify(join(import.meta.dirname, path));
   writeFileSync(
@@ -117,15 +135,11 @@ test('a query without an end does not keep the program from ending', async () =>
     const client = new WorkerClient({ script: 'memoryDbReadWorker', name: 'Test read' });
     client.configure(file);
     client.run('executeQuery', { sql: 'SELECT 1' }).then(() => {
-      client.run('executeQuery', { sql: 'SELECT * FROM (${endless})' }).catch(() => undefined);
-      setTimeout(() => {
-        client.shutdown();
-        leaveEndingThreads().then(() => process.exit());
-      }, 200);
+      client.run('executeQuery', { sql: '${endless}' }).catch(() => undefined);
+      setTimeout(() => leaveEndingThreads().then(() => process.exit()), 200);
     });`,
   );
   const child = spawn(process.execPath, ['--import', 'tsx', program], { stdio: 'inherit' });
   onTestFinished(() => void child.kill('SIGKILL'));
-  const [code] = await once(child, 'exit');
-  expect([0, null]).toContain(code);
+  expect(await once(child, 'exit')).toEqual([exitCode, exitCode === null ? 'SIGKILL' : null]);
 });

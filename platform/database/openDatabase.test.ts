@@ -1,6 +1,7 @@
 import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import SqliteDatabase from 'better-sqlite3';
 import { expect, test } from 'vitest';
 import { escapeLike, openDatabase } from './openDatabase';
 
@@ -28,4 +29,19 @@ test('a failed transaction leaves nothing behind, and readers see only what was 
   };
   expect(reader.execute(like).rows).toEqual([{ id: '50%_off', done: 1, text: null }]);
   expect(() => reader.execute('DELETE FROM note')).toThrow(/readonly/);
+});
+
+test('a transaction that reads first is not overtaken by another writer', () => {
+  const file = join(mkdtempSync(join(tmpdir(), 'database-')), 'memory.db');
+  const database = openDatabase(file);
+  database.script('CREATE TABLE note (id TEXT)');
+  const other = new SqliteDatabase(file, { timeout: 0 });
+  const add = "INSERT INTO note VALUES ('a')";
+  database.transaction(() => {
+    database.execute('SELECT * FROM note');
+    expect(() => other.exec(add)).toThrow('database is locked');
+    database.execute(add);
+  });
+  other.exec(add);
+  expect(database.execute('SELECT * FROM note').rows).toHaveLength(2);
 });

@@ -17,8 +17,14 @@ export interface SqlResult<Row = SqlRow> {
 
 /** One synchronous connection to a SQLite file. */
 export interface Database {
-  /** Runs one statement. Missing arguments are stored as NULL, booleans as 0 and 1. */
-  execute<Row = SqlRow>(statement: string | SqlStatement): SqlResult<Row>;
+  /**
+   * Runs one statement. Missing arguments are stored as NULL, booleans as 0 and 1. With `readCell`, which may make
+   * cells smaller, rows are read one by one: a worker thread can then be ended within a query that finds too much.
+   */
+  execute<Row = SqlRow>(
+    statement: string | SqlStatement,
+    readCell?: (cell: unknown) => unknown,
+  ): SqlResult<Row>;
   /** Runs several statements without arguments, for schemas. */
   script(sql: string): void;
   /** All or nothing. `work` must not be asynchronous: nothing else may run while the transaction is open. */
@@ -47,23 +53,26 @@ export function openDatabase(file: string, options: { readonly?: boolean } = {})
   }
 
   return {
-    execute<Row>(statement: string | SqlStatement): SqlResult<Row> {
+    execute<Row>(statement: string | SqlStatement, readCell?: (cell: unknown) => unknown): SqlResult<Row> {
       const { sql, args = [] } = typeof statement === 'string' ? { sql: statement } : statement;
       const query = prepare(sql);
       const values = args.map(toSqlValue);
       if (!query.reader) return { columns: [], rows: [], rowsAffected: query.run(values).changes };
       const columns = query.columns().map(({ name }) => name);
-      return { columns, rows: readRows(query, values, columns) as Row[], rowsAffected: 0 };
+      const cells = readCell
+        ? Array.from(query.raw().iterate(values) as Iterable<unknown[]>, (row) => row.map(readCell))
+        : (query.raw().all(values) as unknown[][]);
+      return { columns, rows: toRows(cells, columns) as Row[], rowsAffected: 0 };
     },
     script: (sql) => void connection.exec(sql),
-    transaction: (work) => connection.transaction(work as () => unknown)() as never,
+    // One that reads first would fail at its first write, without waiting, while anybody else writes.
+    transaction: (work) => connection.transaction(work as () => unknown).immediate() as never,
     close: () => void connection.close(),
   };
 }
 
 /** For thousands of rows this is much quicker than the objects that the package makes. */
-function readRows(query: SqliteDatabase.Statement, values: SqlValue[], names: string[]): SqlRow[] {
-  const rows = query.raw().all(values) as unknown[][];
+function toRows(rows: unknown[][], names: string[]): SqlRow[] {
   return rows.map((cells) => {
     const row: SqlRow = {};
     for (let index = 0; index < names.length; index++) row[names[index]!] = cells[index];

@@ -1,5 +1,5 @@
 import type { QueryResult, TableCount, TableRows } from '../../../bridge';
-import type { Database, SqlRow } from '../../../platform/database';
+import type { Database } from '../../../platform/database';
 
 /** A cell can hold a whole conversation; a page of rows stays small all the same. */
 const INSPECTOR_CELL_TEXT_LIMIT = 4096;
@@ -16,12 +16,8 @@ export function getTableRows(
   // Only a name that the schema knows becomes part of a statement.
   if (!listTables(database).includes(tableName)) throw new Error(`Table "${tableName}" not found`);
   const sql = `SELECT * FROM ${quoted(tableName)} LIMIT ? OFFSET ?`;
-  const { columns, rows } = database.execute({ sql, args: [limit, offset] });
-  return {
-    columns: rows.length > 0 ? columns : [],
-    rows: rows.map(withShortCells),
-    total: countRows(database, tableName),
-  };
+  const { columns, rows } = database.execute({ sql, args: [limit, offset] }, shortened);
+  return { columns: rows.length > 0 ? columns : [], rows, total: countRows(database, tableName) };
 }
 
 /** Runs what the user typed. That it cannot change anything is up to the connection, which must be read-only. */
@@ -30,9 +26,8 @@ export function executeQuery(database: Database, { sql }: { sql: string }): Quer
     throw new Error('Only SELECT and PRAGMA statements are allowed (readonly mode)');
   }
   const before = performance.now();
-  const { columns, rows } = database.execute(sql);
-  const duration = Math.round(performance.now() - before);
-  return { columns, rows: rows.map(withShortCells), duration };
+  const { columns, rows } = database.execute(sql, shortened);
+  return { columns, rows, duration: Math.round(performance.now() - before) };
 }
 
 function listTables(database: Database): string[] {
@@ -47,12 +42,9 @@ function countRows(database: Database, table: string): number {
 
 const quoted = (name: string) => `"${name.replaceAll('"', '""')}"`;
 
-function withShortCells(row: SqlRow): SqlRow {
-  return Object.fromEntries(Object.entries(row).map(([column, value]) => [column, shortened(value)]));
-}
-
 function shortened(value: unknown): unknown {
   if (typeof value !== 'string' || value.length <= INSPECTOR_CELL_TEXT_LIMIT) return value;
   const cut = value.length - INSPECTOR_CELL_TEXT_LIMIT;
-  return `${value.slice(0, INSPECTOR_CELL_TEXT_LIMIT)}… (${cut} more chars)`;
+  // A copy, as a mere slice keeps the whole text in memory.
+  return `${structuredClone(value.slice(0, INSPECTOR_CELL_TEXT_LIMIT))}… (${cut} more chars)`;
 }

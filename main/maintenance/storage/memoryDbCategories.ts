@@ -1,7 +1,7 @@
 import type { MemoryDbCategory, WorkflowSnapshotStats } from '../../../bridge';
 import { AGENT_TABLES } from '../../../platform/agents';
 import type { Database } from '../../../platform/database';
-import { measureSpanText } from '../inspector/spans/measureSpanText';
+import { SPAN_SIZE_SCAN_LIMIT } from '../inspector/spans/measureSpanText';
 import { type MeasuredRows, measureRows } from './measureRows';
 import { computeWorkflowSnapshotStats } from './workflowSnapshots';
 
@@ -18,7 +18,8 @@ export function measureMemoryDb(
   const chatMessages = measureMessages(database);
   const notes = measureRows(database, observations, ['activeObservations', 'bufferedReflection']);
   const tasks = measureRows(database, 'background_tasks', ['args', 'result']);
-  const spans = measureSpanText(database);
+  const areFewSpans = measureRows(database, AGENT_TABLES.spans).count <= SPAN_SIZE_SCAN_LIMIT;
+  const spans = measureRows(database, AGENT_TABLES.spans, areFewSpans ? ['input', 'output'] : []);
   const rest = [chatMessages, notes, tasks, spans].reduce(
     (left, { sizeBytes }) => left - sizeBytes,
     fileBytes,

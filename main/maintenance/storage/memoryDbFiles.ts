@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises';
-import type { Database } from '../../../platform/database';
+import type { Database, SqlStatement } from '../../../platform/database';
 
 export async function fileSizeOrZero(file: string): Promise<number> {
   return stat(file).then(
@@ -14,9 +14,18 @@ export async function memoryDbFilesSize(memoryDbPath: string): Promise<number> {
   return sizes.reduce((sum, size) => sum + size, 0);
 }
 
-/** Gives the room of deleted rows back to the disk. Fails while a transaction is open. */
-export function compactDatabase(database: Database): void {
+/** Runs a deletion, and gives the room of its rows back to the disk. Fails while a transaction is open. */
+export async function deleteAndCompact(
+  database: Database,
+  memoryDbPath: string,
+  deletion: SqlStatement,
+): Promise<{ deleted: number; reclaimedFileBytes: number }> {
+  const sizeBefore = await memoryDbFilesSize(memoryDbPath);
+  const deleted = database.execute(deletion).rowsAffected;
+  if (deleted === 0) return { deleted, reclaimedFileBytes: 0 };
   database.execute('VACUUM');
   // Until now the smaller database stands in the log, and the file is as large as before.
   database.execute('PRAGMA wal_checkpoint(TRUNCATE)');
+  const freed = sizeBefore - (await memoryDbFilesSize(memoryDbPath));
+  return { deleted, reclaimedFileBytes: Math.max(0, freed) };
 }

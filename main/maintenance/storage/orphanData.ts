@@ -84,8 +84,13 @@ export async function purgeOrphanData(
     }
     await yieldToOthers();
   }
-  const detached = database.execute(`DELETE FROM ${observations} WHERE ${DETACHED}`);
-  return { ...result, deletedDetachedObservationalMemory: detached.rowsAffected, before };
+  try {
+    const detached = database.execute(`DELETE FROM ${observations} WHERE ${DETACHED}`);
+    result.deletedDetachedObservationalMemory = detached.rowsAffected;
+  } catch (error) {
+    console.error('[Maintenance] Observations without a thread stay:', error);
+  }
+  return { ...result, before };
 }
 
 async function listOrphanProjectIds(database: Database, projectsDir: string): Promise<string[]> {

@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { WorkflowSnapshotCleanupRequest } from '../../../bridge';
 import { AGENT_TABLES } from '../../../platform/agents';
+import { openDatabase } from '../../../platform/database';
 import { ask, dataOf } from '../../../tests/askAsWindow';
 import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
 import { agentMemory, memoryDatabase, startMemoryDatabase } from '../../memory';
@@ -139,4 +140,12 @@ test.each([
   expect(measured).toMatchObject(sizes);
   expect(categories.find(({ id }) => id === 'chatMessages')).toMatchObject({ count: messageCount });
   expect(workflowSnapshots).toMatchObject({ totalCount: snapshotCount, estimated: snapshotCount > 500 });
+});
+
+test('tables that are not there yet hold nothing', () => {
+  const { categories, workflowSnapshots } = measureMemoryDb(openDatabase(':memory:'), 100);
+  expect(categories.filter(({ sizeBytes, count }) => sizeBytes || count)).toEqual([
+    { id: 'metadataOverhead', sizeBytes: 100 },
+  ]);
+  expect(workflowSnapshots.hasSnapshots).toBe(false);
 });

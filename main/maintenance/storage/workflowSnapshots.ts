@@ -6,7 +6,7 @@ import type {
 import { AGENT_TABLES } from '../../../platform/agents';
 import type { Database, SqlStatement } from '../../../platform/database';
 import { measureRows, rowsIfThere } from './measureRows';
-import { compactDatabase, memoryDbFilesSize } from './memoryDbFiles';
+import { deleteAndCompact } from './memoryDbFiles';
 import { PROJECT_RESOURCE_MATCH, projectArgs } from './projectResources';
 
 const { snapshots } = AGENT_TABLES;
@@ -74,14 +74,13 @@ export async function deleteWorkflowSnapshots(
   request: WorkflowSnapshotCleanupRequest,
   before = computeWorkflowSnapshotStats(database),
 ): Promise<WorkflowSnapshotCleanupResult> {
-  const sizeBefore = await memoryDbFilesSize(memoryDbPath);
   const { sql, args } = snapshotsOf(request);
-  const deletedCount = database.execute({ sql: `DELETE FROM ${snapshots} WHERE ${sql}`, args }).rowsAffected;
-  if (deletedCount > 0) compactDatabase(database);
+  const deletion = { sql: `DELETE FROM ${snapshots} WHERE ${sql}`, args };
+  const { deleted, reclaimedFileBytes } = await deleteAndCompact(database, memoryDbPath, deletion);
   return {
-    deletedCount,
-    deletedBytes: estimateShareBytes(before.totalBytes, deletedCount, before.totalCount),
-    reclaimedFileBytes: Math.max(0, sizeBefore - (await memoryDbFilesSize(memoryDbPath))),
+    deletedCount: deleted,
+    deletedBytes: estimateShareBytes(before.totalBytes, deleted, before.totalCount),
+    reclaimedFileBytes,
     before,
     after: computeWorkflowSnapshotStats(database),
   };

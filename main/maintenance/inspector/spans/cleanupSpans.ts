@@ -1,7 +1,7 @@
 import type { AskOf, SpanCleanupEstimate, SpanCleanupRequest, SpanCleanupResult } from '../../../../bridge';
 import { AGENT_TABLES } from '../../../../platform/agents';
 import type { Database } from '../../../../platform/database';
-import { compactDatabase, memoryDbFilesSize } from '../../storage/memoryDbFiles';
+import { deleteAndCompact } from '../../storage/memoryDbFiles';
 import { countSpans, measureSpanText, type SpanCondition } from './measureSpanText';
 import { spansOfProject } from './spanProjects';
 
@@ -20,25 +20,19 @@ export function estimateSpanCleanupSize(
   return measureSpanText(database, conditionOf(request));
 }
 
-/** Deletes what the request names. With `memoryDbPath` the disk gets back what that frees. */
+/** Deletes what the request names, and gives the disk back what that frees. */
 export async function deleteSpansForCleanup(
   database: Database,
+  memoryDbPath: string,
   request: SpanCleanupRequest,
-  { memoryDbPath }: { memoryDbPath?: string } = {},
 ): Promise<SpanCleanupResult> {
-  const condition = conditionOf(request);
-  const { count, sizeBytes } = measureSpanText(database, condition);
-  if (count === 0) {
-    return { deleted: 0, reclaimedBytes: 0, remainingCount: countSpans(database), reclaimedFileBytes: 0 };
-  }
-  const sizeBefore = memoryDbPath ? await memoryDbFilesSize(memoryDbPath) : 0;
-  const sql = `DELETE FROM ${AGENT_TABLES.spans} WHERE ${condition.sql}`;
-  const deleted = database.execute({ sql, args: condition.args }).rowsAffected;
-  const result = { deleted, reclaimedBytes: sizeBytes, remainingCount: countSpans(database) };
-  if (!memoryDbPath || deleted === 0) return { ...result, reclaimedFileBytes: 0 };
-  compactDatabase(database);
-  const freed = sizeBefore - (await memoryDbFilesSize(memoryDbPath));
-  return { ...result, reclaimedFileBytes: Math.max(0, freed) };
+  const { sql, args } = conditionOf(request);
+  const { sizeBytes } = measureSpanText(database, { sql, args });
+  const deletion = { sql: `DELETE FROM ${AGENT_TABLES.spans} WHERE ${sql}`, args };
+  const result = await deleteAndCompact(database, memoryDbPath, deletion);
+  // Another clean-up may have been quicker.
+  const reclaimedBytes = result.deleted > 0 ? sizeBytes : 0;
+  return { ...result, reclaimedBytes, remainingCount: countSpans(database) };
 }
 
 /** By id when there are any, else those before a time. */

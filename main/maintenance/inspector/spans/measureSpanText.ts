@@ -10,11 +10,13 @@ export interface SpanCondition {
   args: string[];
 }
 
-export const ALL_SPANS: SpanCondition = { sql: 'TRUE', args: [] };
 /** Characters of a group of spans. */
 export const SPAN_TEXT_SIZE = 'SUM(COALESCE(LENGTH(input), 0) + COALESCE(LENGTH(output), 0))';
 
-export function countSpans(database: Database, { sql, args } = ALL_SPANS): number {
+export function countSpans(
+  database: Database,
+  { sql, args }: SpanCondition = { sql: 'TRUE', args: [] },
+): number {
   const count = `SELECT COUNT(*) AS count FROM ${AGENT_TABLES.spans} WHERE ${sql}`;
   return database.execute<{ count: number }>({ sql: count, args }).rows[0]!.count;
 }
@@ -22,7 +24,7 @@ export function countSpans(database: Database, { sql, args } = ALL_SPANS): numbe
 /** Size 0 stands for "too many to measure" too. */
 export function measureSpanText(
   database: Database,
-  condition = ALL_SPANS,
+  condition: SpanCondition,
 ): { count: number; sizeBytes: number } {
   const count = countSpans(database, condition);
   if (count === 0 || count > SPAN_SIZE_SCAN_LIMIT) return { count, sizeBytes: 0 };
