@@ -5,7 +5,6 @@ export { lintComposition } from './lint/lintComposition';
 export { registerZeravuraruHandlers } from './registerZeravuraruHandlers';
 export { buildZeravuraruRenderTaskArgs } from './render/renderTask';
 export { startCompositions } from './startCompositions';
-export { getDirectorySize, getDirectorySizeExcluding, listFiles } from './storage/folderSize';
 export {
   cleanupZeravurarusCache,
   deleteRenderWorkDirs,
@@ -13,7 +12,6 @@ export {
   readProjectTopicFromDir,
   scanZeravurarusCache,
   summarizeZeravurarusCache,
-  ZERAVURARUS_CACHE_DIR_NAME,
 } from './storage/zeravurarusCache';
 export {
   buildZeravuraruStudioSessionKey,

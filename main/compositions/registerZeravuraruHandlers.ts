@@ -1,6 +1,7 @@
 import { type AskOf, IPC_CHANNELS, ipcOk } from '../../bridge';
 import { resolveProjectAspectRatio } from '../../common/visual-spec';
 import type { Requester } from '../../platform/desktop';
+import { pathIsDirectory } from '../../platform/files';
 import {
   assertCanonicalCompositionMigrated,
   getProjectDir,
@@ -12,7 +13,6 @@ import { taskQueueService } from '../tasks';
 import { lintComposition } from './lint/lintComposition';
 import { renderComposition } from './render/renderComposition';
 import { buildZeravuraruRenderTaskArgs } from './render/renderTask';
-import { pathIsDirectory } from './storage/folderSize';
 import { buildZeravuraruStudioSessionKey, closeStudio, openStudio } from './studio/studioSessions';
 import { resolveZeravuraruIpcWorkspace } from './workspace/resolveWorkspace';
 import { buildWorkspaceSnapshot, type WorkspaceSnapshot } from './workspace/WorkspaceSnapshot';

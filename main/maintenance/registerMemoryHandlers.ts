@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { IPC_CHANNELS, ipcOk } from '../../bridge';
+import { fileSizeOrZero } from '../../platform/files';
 import { agentMemory, memoryDatabase, memoryDatabasePath } from '../memory';
 import { getProjectsDir } from '../projects';
 import { getSettings, updateSettings } from '../settings';
@@ -12,7 +13,6 @@ import {
   deleteSpansForCleanup,
   normalizeSpanCleanupRequest,
 } from './inspector/spans/cleanupSpans';
-import { fileSizeOrZero } from './storage/memoryDbFiles';
 import { registerStorageHandlers } from './storage/registerStorageHandlers';
 
 const { memory } = IPC_CHANNELS;

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ProjectRecord } from '../../common/project';
+import type { Database } from '../../platform/database';
 import type { ProjectServices } from './ProjectServices';
 import { assertSafeProjectId, getProjectDir, getProjectJsonPath } from './record/projectPaths';
 import {
@@ -61,7 +62,7 @@ export async function deleteProject(
   await services.closeStudios(projectId).catch((error) => console.error('[Projects] previews:', error));
   // First the snapshots: part of them is found through the run index.
   await services.forgetAgentWork(projectId).catch((error) => console.error('[Projects] agent work:', error));
-  deleteRows(services, projectId);
+  deleteProjectRows(services.database(), projectId);
   if (!request.permanent) return projectId;
 
   // Under the lock: a change that is still being written would bring the folder back.
@@ -84,11 +85,12 @@ async function markDeleted(projectId: string): Promise<void> {
   });
 }
 
-function deleteRows({ database }: Pick<ProjectServices, 'database'>, projectId: string): void {
-  const { rows } = database().execute<{ name: string }>(
+/** Deletes the chats and workflow runs of a project. Some tables appear with the first use of their subsystem. */
+export function deleteProjectRows(database: Database, projectId: string): void {
+  const { rows } = database.execute<{ name: string }>(
     "SELECT name FROM sqlite_master WHERE type = 'table' AND name IN ('chat_sessions', 'workflow_run_index')",
   );
   for (const { name } of rows) {
-    database().execute({ sql: `DELETE FROM ${name} WHERE project_id = ?`, args: [projectId] });
+    database.execute({ sql: `DELETE FROM ${name} WHERE project_id = ?`, args: [projectId] });
   }
 }

@@ -7,6 +7,7 @@ export {
 } from './assets/assetUrls';
 export { registerAssetHandlers } from './assets/registerAssetHandlers';
 export { registerAssetProtocol, registerProjectFileProtocol } from './assets/registerProjectSchemes';
+export { deleteProjectRows } from './changeProject';
 export { createProject } from './createProject';
 export { changeCanvasNode, resolveCanvasPath } from './files/changeCanvasNode';
 export { withCanvasLock } from './files/changeFiles';

@@ -3,7 +3,14 @@ import { readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { copyFileAtomic, resolveInside, withKeyedLock, writeFileAtomic } from '.';
+import {
+  copyFileAtomic,
+  getDirectorySize,
+  getDirectorySizeExcluding,
+  resolveInside,
+  withKeyedLock,
+  writeFileAtomic,
+} from '.';
 
 const folder = mkdtempSync(join(tmpdir(), 'files-'));
 
@@ -20,6 +27,16 @@ test('a name may be as long as the disk allows', async () => {
   const file = join(folder, `${'春'.repeat(83)}.png`);
   await writeFileAtomic(file, 'tea');
   expect(await readFile(file, 'utf8')).toBe('tea');
+});
+
+test('folders are measured by the files in them', async () => {
+  const size = join(folder, 'size');
+  await writeFileAtomic(join(size, 'assets/film'), Buffer.alloc(5000));
+  await writeFileAtomic(join(size, 'deep/er/a'), Buffer.alloc(70));
+  await writeFileAtomic(join(size, 'b'), Buffer.alloc(7));
+  expect(await getDirectorySize(size)).toBe(5077);
+  expect(await getDirectorySizeExcluding(size, ['assets'])).toBe(77);
+  expect(await getDirectorySize(join(size, 'b'))).toBe(0);
 });
 
 test('tasks of one key run in order, past a failure', async () => {

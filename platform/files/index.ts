@@ -5,6 +5,15 @@ export {
   fileAnswer,
   parseRangeHeader,
 } from './fileAnswer';
+export {
+  fileSizeOrZero,
+  getDirectorySize,
+  getDirectorySizeExcluding,
+  listFiles,
+  listFolders,
+  pathIsDirectory,
+  sumOf,
+} from './folderSize';
 export { readTextIfThere } from './readTextIfThere';
 export { isInside, resolveInside } from './resolveInside';
 export { withKeyedLock } from './withKeyedLock';

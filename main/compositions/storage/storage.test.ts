@@ -2,7 +2,6 @@ import { existsSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
-import { getDirectorySize, getDirectorySizeExcluding } from './folderSize';
 import { cleanupZeravurarusCache, scanZeravurarusCache } from './zeravurarusCache';
 
 const projects = mkdtempSync(join(tmpdir(), 'projects-'));
@@ -37,13 +36,4 @@ test('caches are measured, cleaned by kind, and nothing else is touched', async 
   expect(existsSync(join(projects, 'b/renders/work-2'))).toBe(false);
   expect(existsSync(join(projects, 'b/renders/film.mp4'))).toBe(true);
   expect(await scanZeravurarusCache(join(projects, 'none'))).toMatchObject({ hasCache: false });
-});
-
-test('folders are measured by the files in them', async () => {
-  put('size/assets/film', 5000);
-  put('size/deep/er/a', 70);
-  put('size/b', 7);
-  expect(await getDirectorySize(join(projects, 'size'))).toBe(5077);
-  expect(await getDirectorySizeExcluding(join(projects, 'size'), ['assets'])).toBe(77);
-  expect(await getDirectorySize(join(projects, 'size/b'))).toBe(0);
 });

@@ -7,19 +7,17 @@ import type {
   ZeravurarusCacheStats,
 } from '../../../bridge';
 import { succeeds } from '../../../common/errors';
-import { getDirectorySize, listFiles, pathIsDirectory, sumOf } from './folderSize';
+import { getDirectorySize, listFiles, listFolders, pathIsDirectory, sumOf } from '../../../platform/files';
 
-export const ZERAVURARUS_CACHE_DIR_NAME = '.zeravurarus';
+const ZERAVURARUS_CACHE_DIR_NAME = '.zeravurarus';
 const TEMP_FILE_MARKER = '.tmp-';
 const RENDER_WORK_DIR_PREFIX = 'work-';
 
 /** What the renderer keeps in every project folder, its episodes left out. Never fails: what cannot be read counts 0. */
 export async function scanZeravurarusCache(projectsDir: string): Promise<ZeravurarusCacheStats> {
-  const entries = await readdir(projectsDir, { withFileTypes: true }).catch(() => []);
   const projects: ProjectZeravurarusCacheStats[] = [];
-  for (const entry of entries) {
-    if (!entry.isDirectory()) continue;
-    const stats = await measureProjectZeravurarusCache(join(projectsDir, entry.name), entry.name);
+  for (const projectId of await listFolders(projectsDir)) {
+    const stats = await measureProjectZeravurarusCache(join(projectsDir, projectId), projectId);
     if (stats) projects.push(stats);
   }
   return summarizeZeravurarusCache(projects);

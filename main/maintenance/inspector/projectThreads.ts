@@ -1,13 +1,13 @@
-import { readdir, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { MemoryProject, MemoryThreadEntry } from '../../../bridge';
+import { listFolders } from '../../../platform/files';
 import { agentMemory, memoryDatabase } from '../../memory';
 import { getProjectsDir } from '../../projects';
 
 /** The folders of all projects, those in the bin included. */
-export async function listProjectIds(): Promise<string[]> {
-  const entries = await readdir(getProjectsDir(), { withFileTypes: true }).catch(() => []);
-  return entries.filter((entry) => entry.isDirectory()).map(({ name }) => name);
+export function listProjectIds(): Promise<string[]> {
+  return listFolders(getProjectsDir());
 }
 
 /** What is remembered of each project, the one worked on last first. */

@@ -1,5 +1,6 @@
 import { AGENT_TABLES } from '../../../platform/agents';
 import type { Database } from '../../../platform/database';
+import { deleteProjectRows } from '../../projects';
 import { rowsIfThere } from './measureRows';
 import { PROJECT_RESOURCE_MATCH, projectArgs } from './projectResources';
 
@@ -16,11 +17,7 @@ export function deleteProjectChatData(database: Database, projectId: string): nu
   return database.transaction(() => {
     // First: part of the snapshots is found through the runs.
     const deletedSnapshots = forgetAgentWork(database, projectId);
-    // The messages go with their sessions.
-    database.execute({ sql: 'DELETE FROM chat_sessions WHERE project_id = ?', args: [projectId] });
-    if (listRunIds(database, projectId).length > 0) {
-      database.execute({ sql: 'DELETE FROM workflow_run_index WHERE project_id = ?', args: [projectId] });
-    }
+    deleteProjectRows(database, projectId);
     return deletedSnapshots;
   });
 }

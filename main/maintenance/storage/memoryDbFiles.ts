@@ -1,17 +1,9 @@
-import { stat } from 'node:fs/promises';
 import type { Database, SqlStatement } from '../../../platform/database';
-
-export async function fileSizeOrZero(file: string): Promise<number> {
-  return stat(file).then(
-    (found) => (found.isFile() ? found.size : 0),
-    () => 0,
-  );
-}
+import { fileSizeOrZero, sumOf } from '../../../platform/files';
 
 /** What the database takes on the disk, with the two files that SQLite keeps beside it. */
 export async function memoryDbFilesSize(memoryDbPath: string): Promise<number> {
-  const sizes = await Promise.all(['', '-wal', '-shm'].map((end) => fileSizeOrZero(memoryDbPath + end)));
-  return sizes.reduce((sum, size) => sum + size, 0);
+  return sumOf(await Promise.all(['', '-wal', '-shm'].map((end) => fileSizeOrZero(memoryDbPath + end))));
 }
 
 /** Runs a deletion, and gives the room of its rows back to the disk. Fails while a transaction is open. */

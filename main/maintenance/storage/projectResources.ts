@@ -21,9 +21,11 @@ export function possibleProjectsOf(resourceId: string): string[] {
   return [...resourceId.matchAll(/[-_]|$/g)].map(({ index }) => resourceId.slice(0, index));
 }
 
-const UUID_AT_START = /^[\da-f]{8}-[\da-f]{4}-[\da-f]{4}-[\da-f]{4}-[\da-f]{12}/i;
+export function uuidAtStartOf(id: string): string | undefined {
+  return /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}/i.exec(id)?.[0];
+}
 
 /** The project that a resource was made for: the UUID it begins with, else what stands before its first "_". */
 export function projectIdFromResourceId(resourceId: string): string {
-  return UUID_AT_START.exec(resourceId)?.[0] ?? resourceId.split('_', 1)[0]!;
+  return uuidAtStartOf(resourceId) ?? resourceId.split('_', 1)[0]!;
 }

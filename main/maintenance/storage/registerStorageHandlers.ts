@@ -1,6 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { IPC_CHANNELS, ipcOk, type OrphanDataStats } from '../../../bridge';
+import { fileSizeOrZero, sumOf } from '../../../platform/files';
 import { cleanupZeravurarusCache, scanZeravurarusCache } from '../../compositions';
 import { memoryDatabase, memoryDatabasePath } from '../../memory';
 import { getAppDir, getProjectsDir } from '../../projects';
@@ -9,7 +10,6 @@ import { WorkerScan } from '../../workers';
 import { clearAllTables } from './clearAllTables';
 import { deleteProjectChatData, listProjectThreadIds } from './deleteProjectData';
 import { measureRows } from './measureRows';
-import { fileSizeOrZero } from './memoryDbFiles';
 import { purgeOrphanData } from './orphanData';
 import { StorageBreakdownScanner } from './StorageBreakdownScanner';
 import { deleteWorkflowSnapshots } from './workflowSnapshots';
@@ -113,6 +113,5 @@ const thenForget = <Result>(cleanup: Promise<Result>) =>
 
 async function sumTopLevelFileSizes(folder: string): Promise<number> {
   const names = await readdir(folder).catch(() => []);
-  const sizes = await Promise.all(names.map((name) => fileSizeOrZero(join(folder, name))));
-  return sizes.reduce((sum, size) => sum + size, 0);
+  return sumOf(await Promise.all(names.map((name) => fileSizeOrZero(join(folder, name)))));
 }

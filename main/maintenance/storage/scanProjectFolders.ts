@@ -1,8 +1,7 @@
-import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ProjectZeravurarusCacheStats, StorageBreakdown } from '../../../bridge';
+import { getDirectorySize, listFolders } from '../../../platform/files';
 import {
-  getDirectorySize,
   measureProjectZeravurarusCache,
   readProjectTopicFromDir,
   summarizeZeravurarusCache,
@@ -15,8 +14,7 @@ const PROJECTS_AT_ONCE = 8;
 export async function scanProjectFolders(
   projectsDir: string,
 ): Promise<Pick<StorageBreakdown, 'projectAssets' | 'zeravurarusCache'>> {
-  const entries = await readdir(projectsDir, { withFileTypes: true }).catch(() => []);
-  const waiting = entries.filter((entry) => entry.isDirectory()).map(({ name }) => name);
+  const waiting = await listFolders(projectsDir);
   const projectAssets: StorageBreakdown['projectAssets'] = [];
   const caches: ProjectZeravurarusCacheStats[] = [];
   const measureNext = async () => {

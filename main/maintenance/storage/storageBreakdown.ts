@@ -1,10 +1,16 @@
-import { readdir } from 'node:fs/promises';
-import { join } from 'node:path';
+import { join, relative } from 'node:path';
 import type { AppCategory, StorageBreakdown } from '../../../bridge';
 import type { Database } from '../../../platform/database';
-import { getDirectorySize, listFiles } from '../../compositions';
+import {
+  fileSizeOrZero,
+  getDirectorySize,
+  getDirectorySizeExcluding,
+  listFiles,
+  listFolders,
+  sumOf,
+} from '../../../platform/files';
 import { measureMemoryDb } from './memoryDbCategories';
-import { fileSizeOrZero, memoryDbFilesSize } from './memoryDbFiles';
+import { memoryDbFilesSize } from './memoryDbFiles';
 import { scanProjectFolders } from './scanProjectFolders';
 
 /** Where a breakdown looks. */
@@ -16,10 +22,10 @@ export interface StoragePlaces {
 
 const SETTINGS_FILE_NAMES = ['settings.json', 'secrets.enc', 'browser-control-secrets.json'];
 /** Entries of the app folder that have a category of their own. */
-const NAMED_ENTRIES = new Set([
+const NAMED_ENTRIES = [
   ...['projects', 'skills', 'models', 'output', 'chats', 'memory.db', 'memory.db-wal', 'memory.db-shm'],
   ...SETTINGS_FILE_NAMES,
-]);
+];
 
 /** Where the disk space of the studio goes. What cannot be read counts 0. */
 export async function computeStorageBreakdown(
@@ -36,7 +42,8 @@ export async function computeStorageBreakdown(
     measureFiles(inAppDir('output')),
     measureFiles(inAppDir('chats')),
     Promise.all(SETTINGS_FILE_NAMES.map((name) => fileSizeOrZero(inAppDir(name)))),
-    measureOther(appDir, projectsDir),
+    // The user may have moved the projects to another folder in here.
+    getDirectorySizeExcluding(appDir, [...NAMED_ENTRIES, relative(appDir, projectsDir)]),
   ]);
   const { projectAssets, zeravurarusCache } = projects;
   const appCategories: AppCategory[] = [
@@ -67,30 +74,10 @@ export async function computeStorageBreakdown(
 }
 
 async function measureSkills(folder: string) {
-  const entries = await listEntries(folder);
-  return {
-    sizeBytes: await getDirectorySize(folder),
-    count: entries.filter((entry) => entry.isDirectory()).length,
-  };
+  return { sizeBytes: await getDirectorySize(folder), count: (await listFolders(folder)).length };
 }
 
 async function measureFiles(folder: string) {
   const files = await listFiles(folder);
   return { sizeBytes: sumOf(files.map(({ bytes }) => bytes)), count: files.length };
 }
-
-async function measureOther(appDir: string, projectsDir: string): Promise<number> {
-  const entries = await listEntries(appDir);
-  const sizes = entries
-    // The user may have moved the projects to another folder in here.
-    .filter(({ name }) => !NAMED_ENTRIES.has(name) && join(appDir, name) !== projectsDir)
-    .map((entry) => {
-      const path = join(appDir, entry.name);
-      return entry.isDirectory() ? getDirectorySize(path) : fileSizeOrZero(path);
-    });
-  return sumOf(await Promise.all(sizes));
-}
-
-const listEntries = (folder: string) => readdir(folder, { withFileTypes: true }).catch(() => []);
-
-const sumOf = (numbers: readonly number[]) => numbers.reduce((sum, number) => sum + number, 0);

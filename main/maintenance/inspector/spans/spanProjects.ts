@@ -1,4 +1,4 @@
-import { projectArgs, projectIdFromResourceId, projectMatch } from '../../storage/projectResources';
+import { projectArgs, projectMatch, uuidAtStartOf } from '../../storage/projectResources';
 import type { SpanCondition } from './measureSpanText';
 
 /** A thread's id also joins the project and the stage by "/". */
@@ -17,8 +17,6 @@ export interface SpanPlace {
   threadId: string | null;
 }
 
-const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i;
-
 export function spanProjectId({ resourceId, threadId }: SpanPlace): string | undefined {
-  return [resourceId, threadId].map((id) => projectIdFromResourceId(id ?? '')).find((id) => UUID.test(id));
+  return uuidAtStartOf(resourceId ?? '') ?? uuidAtStartOf(threadId ?? '');
 }

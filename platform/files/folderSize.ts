@@ -34,7 +34,7 @@ export async function getDirectorySizeExcluding(folder: string, names: readonly 
     .filter(({ name }) => !names.includes(name))
     .map((entry) => {
       const path = join(folder, entry.name);
-      return entry.isDirectory() ? getDirectorySize(path) : entry.isFile() ? fileSize(path) : 0;
+      return entry.isDirectory() ? getDirectorySize(path) : entry.isFile() ? fileSizeOrZero(path) : 0;
     });
   return sumOf(await Promise.all(sizes));
 }
@@ -74,15 +74,23 @@ export async function listFiles(folder: string, part = ''): Promise<FoundFile[]>
   for (const entry of entries) {
     const path = join(folder, entry.name);
     if (entry.isDirectory()) found.push(...(await listFiles(path, part)));
-    else if (entry.isFile() && entry.name.includes(part)) found.push({ path, bytes: await fileSize(path) });
+    else if (entry.isFile() && entry.name.includes(part))
+      found.push({ path, bytes: await fileSizeOrZero(path) });
   }
   return found;
 }
 
-const fileSize = (path: string) =>
-  stat(path).then(
-    ({ size }) => size,
+/** The names of the folders in a folder; none when it cannot be read. */
+export async function listFolders(folder: string): Promise<string[]> {
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+  return entries.filter((entry) => entry.isDirectory()).map(({ name }) => name);
+}
+
+export async function fileSizeOrZero(path: string): Promise<number> {
+  return stat(path).then(
+    (found) => (found.isFile() ? found.size : 0),
     () => 0,
   );
+}
 
 export const sumOf = (numbers: readonly number[]) => numbers.reduce((sum, number) => sum + number, 0);
