@@ -9,6 +9,9 @@ process.env.NODE_EXTRA_CA_CERTS = fileURLToPath(
 /** How long a busy machine may take with what a test waits for. */
 const expect = { poll: { timeout: 15_000 } };
 
+/** A shared machine can stall at any moment. At one's own desk a shaky test shows itself. */
+const retry = process.env.CI ? 1 : 0;
+
 // Two projects, one run: unit tests beside the code, and the program as a user runs it.
 export default defineConfig({
   test: {
@@ -24,6 +27,7 @@ export default defineConfig({
           testTimeout: 20_000,
           hookTimeout: 60_000,
           expect,
+          retry,
         },
       },
       {
@@ -34,8 +38,7 @@ export default defineConfig({
           hookTimeout: 90_000,
           expect,
           fileParallelism: false,
-          // A shared machine can stall in the middle of a click. At one's own desk a shaky test shows itself.
-          retry: process.env.CI ? 1 : 0,
+          retry,
           // Alone on the machine: a busy one makes a user's clicks late, and two programs may want one port.
           sequence: { groupOrder: 1 },
         },

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { createServer, type IncomingMessage, request } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -78,7 +78,6 @@ beforeEach(async () => {
 afterAll(async () => {
   app.quit();
   await end;
-  rmSync(home, { recursive: true, force: true, maxRetries: 5 });
 }, 40_000);
 
 /** Evaluates in the page. */

@@ -1,8 +1,8 @@
 import { execFileSync, spawn } from 'node:child_process';
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { findBrowser } from './browser/findBrowser';
 import { processesWith, startProgram, type TestProgram } from './testing';
 
@@ -34,8 +34,6 @@ writeFileSync(
     await window.loadRoute();
   } else app.quit();`,
 );
-
-afterAll(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
 
 const startAgain = (...more: string[]) =>
   execFileSync(process.execPath, [...args, ...more], {

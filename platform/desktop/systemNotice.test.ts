@@ -1,11 +1,10 @@
-import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { showSystemNotice } from './systemNotice';
 
 const folder = mkdtempSync(join(tmpdir(), 'notice-'));
-afterEach(() => rmSync(folder, { recursive: true }));
 
 test.runIf(process.platform === 'linux')(
   'a notice without a window is shown, and its click heard',

@@ -118,7 +118,8 @@ export class TestProgram {
     const ended = this.waitForExit();
     this.process.kill('SIGTERM');
     const code = await ended;
-    await rm(this.folder, { recursive: true, force: true, maxRetries: 5 });
+    // A helper of the browser may still be writing.
+    await rm(this.folder, { recursive: true, force: true }).catch(() => {});
     return code;
   }
 

@@ -33,10 +33,7 @@ beforeAll(async () => {
   writeFileSync(files.strange, 'no picture');
   writeFileSync(files.novel, '从前有一座灯塔。');
 });
-afterAll(async () => {
-  await studio.quit();
-  rmSync(home, { recursive: true, force: true });
-});
+afterAll(() => studio.quit());
 
 const next = () => main.click('[role="dialog"] .tl-button--primary:enabled');
 const choose = (option: string) => main.click(`[role="dialog"] [role="radio"] ::-p-text(${option})`);

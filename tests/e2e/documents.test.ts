@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { PDFDocument } from 'pdf-lib';
@@ -22,10 +22,7 @@ beforeAll(async () => {
   const ids = await addProjects(main, 'Harbour', 'Lighthouse');
   [harbour, lighthouse] = ids.map((id) => join(home, '.tessaloom/projects', id)) as [string, string];
 });
-afterAll(async () => {
-  await studio.quit();
-  rmSync(home, { recursive: true, force: true });
-});
+afterAll(() => studio.quit());
 
 async function start() {
   studio = await startStudio({ home });

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -15,10 +15,7 @@ let studio: TestProgram;
 beforeEach(() => {
   home = mkdtempSync(join(tmpdir(), 'studio-'));
 });
-afterEach(async () => {
-  await studio.quit();
-  rmSync(home, { recursive: true, force: true });
-});
+afterEach(() => studio.quit());
 
 const card = (topic: string) => `.project-card ::-p-text(${topic})`;
 

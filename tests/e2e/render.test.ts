@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
@@ -29,10 +29,7 @@ beforeAll(async () => {
   composition = readFileSync(inProject('index.html'), 'utf8');
   await main.click('.project-card ::-p-text(Harbour)');
 });
-afterAll(async () => {
-  await studio.quit();
-  rmSync(home, { recursive: true, force: true });
-});
+afterAll(() => studio.quit());
 
 /** Presses a button of the pipeline's last stage; the dialog checks the composition first. */
 async function check(button: string, verdict: string) {

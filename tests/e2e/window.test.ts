@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
@@ -11,10 +11,7 @@ const PATIENCE = { timeout: 30_000 };
 
 const home = mkdtempSync(join(tmpdir(), 'studio-'));
 let studio: TestProgram;
-afterAll(async () => {
-  await studio.quit();
-  rmSync(home, { recursive: true, force: true });
-});
+afterAll(() => studio.quit());
 
 const startAgain = (...args: string[]) =>
   execFileSync(process.execPath, [programFile, ...args], { env: { ...process.env, HOME: home } });

@@ -12,7 +12,7 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { zipSync } from 'fflate';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { FontSpec } from '../../../common/compositions';
 import { openDatabase } from '../../../platform/database';
 import { type Doubles, startDoubles } from '../../../tests/doubles';
@@ -37,7 +37,6 @@ beforeEach(() => {
   process.env.HOME = scratch;
   catalog = new FontCatalogService(openDatabase(':memory:'), new FontSet(shipped));
 });
-afterEach(() => rmSync(scratch, { recursive: true }));
 
 test('every caption font ships with the program, undamaged', async () => {
   expect(await catalog.validateBundledFonts()).toEqual({ ok: true, errors: [] });

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { get } from 'node:http';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
@@ -23,11 +23,7 @@ beforeAll(async () => {
   server.allowFiles([join(folder, 'picked.mp4')]);
   port = await server.start(0);
 });
-afterAll(() => {
-  rmSync(join(tmpdir(), `tl-preview-${name}.jpg`));
-  rmSync(folder, { recursive: true });
-  return server.stop();
-});
+afterAll(() => server.stop());
 
 async function ask(path: string | undefined, headers: Record<string, string> = {}) {
   const response = await new Promise<import('node:http').IncomingMessage>((done) =>

@@ -1,11 +1,13 @@
 import type { ChildProcess } from 'node:child_process';
 import { setMaxListeners } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync } from 'node:fs';
 import { readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 
 const children = new Set<ChildProcess>();
+const starts = new Set<Promise<unknown>>();
 const temporaries = new Set<string>();
 const ending = new AbortController();
 
@@ -25,6 +27,16 @@ export function endsWithUs<Child extends ChildProcess>(child: Child): Child {
   child.once('error', () => children.delete(child));
   if (endOfRun.aborted) endChild(child);
   return child;
+}
+
+/** For what ends itself on `endOfRun` while it starts: the end waits until that has happened. */
+export async function startsWithUs<Started>(start: Promise<Started>): Promise<Started> {
+  starts.add(start);
+  try {
+    return await start;
+  } finally {
+    starts.delete(start);
+  }
 }
 
 /** Names a file or folder that must not be left behind. */
@@ -62,16 +74,19 @@ export async function leaveNothing(): Promise<void> {
   ending.abort();
   const ended = [...children].map((child) => new Promise((done) => child.once('exit', done)));
   for (const child of children) endChild(child);
-  await Promise.race([Promise.all(ended), new Promise((done) => setTimeout(done, 1500))]);
-  for (const path of temporaries) {
-    try {
-      // The last helpers of a browser may still be writing.
-      rmSync(path, { recursive: true, force: true, maxRetries: 5, retryDelay: 40 });
-    } catch {
-      // Leaving a temporary file is better than failing now.
-    }
-  }
+  await Promise.race([Promise.allSettled([...ended, ...starts]), pause(1500)]);
+  await Promise.all([...temporaries].map(removeForGood));
   temporaries.clear();
+}
+
+/** The last helpers of a browser may still be writing: what they bring back is removed again. */
+async function removeForGood(path: string): Promise<void> {
+  for (let round = 0; round < 10; round++) {
+    // Leaving a temporary file is better than failing now.
+    await rm(path, { recursive: true, force: true }).catch(() => {});
+    await pause(20);
+    if (!existsSync(path)) return;
+  }
 }
 
 const STOP_SIGNALS = ['SIGTERM', 'SIGINT', 'SIGHUP'] as const;

@@ -1,27 +1,16 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { afterAll, vi } from 'vitest';
+import { vi } from 'vitest';
 import { buildCompositor } from '../build';
 
 // A machine may have much else to do, or only a browser that takes slow screenshots.
 vi.setConfig({ testTimeout: 60_000 });
 
-const folders: string[] = [];
-afterAll(() => {
-  for (const folder of folders) rmSync(folder, { recursive: true, force: true });
-});
-
-function makeFolder(name: string): string {
-  const folder = mkdtempSync(join(tmpdir(), name));
-  folders.push(folder);
-  return folder;
-}
-
 /** The built program, run as its callers run it. */
 export async function buildProgram(): Promise<Program> {
-  const target = makeFolder('compositor-');
+  const target = mkdtempSync(join(tmpdir(), 'compositor-'));
   await buildCompositor(target);
   const entry = join(target, 'dist', 'cli.js');
   const start: Program['start'] = (folder, args, env = {}) =>
@@ -55,7 +44,7 @@ export interface Program {
 }
 
 export function makeWorkspace(page: string, files: Record<string, string> = {}): string {
-  const folder = makeFolder('film-');
+  const folder = mkdtempSync(join(tmpdir(), 'film-'));
   for (const [name, content] of Object.entries({ ...files, 'index.html': page })) {
     mkdirSync(dirname(join(folder, name)), { recursive: true });
     writeFileSync(join(folder, name), content);

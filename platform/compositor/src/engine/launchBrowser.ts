@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { type Browser, launch } from 'puppeteer-core';
-import { endOfRun, endsWithUs, mustBeRunning } from '../running';
+import { endOfRun, endsWithUs, mustBeRunning, startsWithUs } from '../running';
 import type { PageAddress } from './Engine';
 
 export interface LaunchOptions {
@@ -16,7 +16,7 @@ let profiles = 0;
 export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
   mustBeRunning();
   const host = options.allowed ? new URL(options.allowed.origin).host : 'localhost:9';
-  const browser = await launch({
+  const start = launch({
     executablePath: options.program,
     headless: 'shell',
     // The browser ends when its pipe closes, so it cannot outlive this program.
@@ -45,6 +45,7 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
       ...(options.arguments ?? []),
     ],
   });
+  const browser = await startsWithUs(start);
   const child = browser.process();
   if (child) endsWithUs(child);
   return browser;
