@@ -78,7 +78,12 @@ export const VUDEZI_BEAT_RATIO_SUM_RANGE = [0.95, 1.05] as const;
 const ROUNDING = 1e-9;
 
 /** Beats may leave gaps between them, but must not overlap or leave the source. */
-export function checkVudeziBeatTimeline({ source, beats }: Pick<VudeziBrief, 'source' | 'beats'>): void {
+export function checkVudeziBeatTimeline({
+  source,
+  beats,
+  constraints,
+}: Pick<VudeziBrief, 'source' | 'beats' | 'constraints'>): void {
+  if (constraints.targetDurationSec <= 0) throw new Error('constraints.targetDurationSec must be > 0');
   let sum = 0;
   for (const [at, { index, startSec, endSec, durationRatio }] of beats.entries()) {
     const fail = (fault: string) => {
@@ -88,6 +93,7 @@ export function checkVudeziBeatTimeline({ source, beats }: Pick<VudeziBrief, 'so
     const share = (endSec - startSec) / source.durationSec;
     if (endSec > source.durationSec)
       fail(`endSec ${endSec} exceeds source.durationSec ${source.durationSec}`);
+    if (startSec < 0) fail('startSec must be >= 0');
     if (endSec <= startSec) fail('endSec must be > startSec');
     if (before && startSec < before.endSec) fail('overlaps previous beat (startSec < prev.endSec)');
     if (Math.abs(durationRatio - share) > VUDEZI_BEAT_RATIO_TOLERANCE + ROUNDING) {

@@ -26,7 +26,7 @@ export interface MarkdownDocumentList {
   fileTimestamps: Record<string, string>;
 }
 
-const PROTECTED_NAMES = new Set([
+const PROTECTED_PROJECT_FILES = new Set([
   'project.json',
   'canvas.json',
   'visual-spec.json',
@@ -51,5 +51,5 @@ const PROTECTED_NAMES = new Set([
 /** Files the system makes and needs under their name: a user can neither rename nor delete them. */
 export function isProtectedProjectFile(path: string): boolean {
   const name = baseNameOf(path).toLowerCase();
-  return PROTECTED_NAMES.has(name) || name.endsWith('.md.tmp');
+  return PROTECTED_PROJECT_FILES.has(name) || name.endsWith('.md.tmp');
 }

@@ -10,6 +10,14 @@ const filled = z.string().min(1);
 const episodeCount = z.number().int().min(1).max(MAX_EPISODES);
 const genrePlaybookId = z.enum(GENRE_PLAYBOOK_IDS);
 
+const adaptationConflictSchema = z.strictObject({
+  field: filled,
+  current: z.string(),
+  recommended: z.string(),
+  reason: z.string().optional(),
+});
+export type AdaptationConflict = z.infer<typeof adaptationConflictSchema>;
+
 export const adaptationProposalSchema = z
   .strictObject({
     episodeCount,
@@ -18,14 +26,7 @@ export const adaptationProposalSchema = z
     /** What is cut or merged, for the user to read. */
     cutSummary: filled,
     /** Where the proposal differs from the project's settings. */
-    conflicts: z.array(
-      z.strictObject({
-        field: filled,
-        current: z.string(),
-        recommended: z.string(),
-        reason: z.string().optional(),
-      }),
-    ),
+    conflicts: z.array(adaptationConflictSchema),
     sourceKind: z.enum(SOURCE_MATERIAL_KINDS),
     hasMaterialChanges: z.boolean(),
   })
@@ -38,7 +39,7 @@ export const adaptationProposalSchema = z
   );
 export type AdaptationProposal = z.infer<typeof adaptationProposalSchema>;
 
-const adaptationOverrideSchema = z.strictObject({
+export const adaptationOverrideSchema = z.strictObject({
   episodeCount: episodeCount.optional(),
   genrePlaybookId: genrePlaybookId.optional(),
   customGenre: filled.optional(),
@@ -53,7 +54,7 @@ export const adaptationDecisionSchema = z.strictObject({
   proposalHash: filled,
   override: adaptationOverrideSchema.optional(),
 });
-export type AdaptationAnswer = z.infer<typeof adaptationDecisionSchema>;
+export type AdaptationResume = z.infer<typeof adaptationDecisionSchema>;
 
 /** What the confirming tool gives back once the decision is applied. */
 export const adaptationResultSchema = z.strictObject({
@@ -63,9 +64,12 @@ export const adaptationResultSchema = z.strictObject({
   projectId: filled,
 });
 
-/** Reads the one block "adaptation-proposal" of research.md. */
+/** The block "adaptation-proposal" of research.md. */
+export const ADAPTATION_PROPOSAL_FENCE_PATTERN = /```[^\S\n]*adaptation-proposal[^\S\n]*\n([\s\S]*?)\n```/gi;
+
+/** Reads the proposal out of research.md, which must hold exactly one. */
 export function parseAdaptationProposal(research: string): AdaptationProposal {
-  const blocks = [...research.matchAll(/```[^\S\n]*adaptation-proposal[^\S\n]*\n([\s\S]*?)\n[^\S\n]*```/gi)];
+  const blocks = [...research.matchAll(ADAPTATION_PROPOSAL_FENCE_PATTERN)];
   if (blocks.length !== 1) {
     const found = `(found ${blocks.length})`;
     throw new Error(`research.md must contain exactly one \`\`\`adaptation-proposal fence ${found}`);

@@ -83,15 +83,17 @@ export function nextEpisodeNumber(episodes: readonly Pick<EpisodeSummary, 'episo
   return Math.max(0, ...episodes.map(({ episodeNumber }) => episodeNumber)) + 1;
 }
 
-/** Keeps the first episodes of a short drama and adds new ones at the end until there are `count`. */
-export function resizeEpisodeList(
+/** Keeps the first episodes of a short drama and adds new ones at the end until there are `targetCount`. */
+export function reconcileEpisodeList(
   existing: readonly EpisodeSummary[],
-  count: number,
+  targetCount: number,
   now: string,
 ): EpisodeSummary[] {
-  const episodes = existing.slice(0, count).map((episode) => ({ ...episode, updatedAt: now }));
-  while (episodes.length < count) {
-    episodes.push(buildEpisodeSummary(nextEpisodeNumber(episodes), 'short-drama', undefined, now));
+  const episodes = existing.slice(0, targetCount).map((episode) => ({ ...episode, updatedAt: now }));
+  // In an old list with gaps the next number can be taken.
+  for (let number = episodes.length + 1; episodes.length < targetCount; number++) {
+    if (episodes.some(({ episodeNumber }) => episodeNumber === number)) continue;
+    episodes.push(buildEpisodeSummary(number, 'short-drama', undefined, now));
   }
   return episodes;
 }
@@ -102,10 +104,12 @@ export function buildEpisodeRecord(episode: EpisodeSummary, now: string): Episod
 }
 
 export function buildSeriesBible(
-  values: Pick<SeriesBible, 'logline' | 'genrePlaybookId' | 'genre'> & { episodes: EpisodeSummary[] },
+  logline: string,
+  genrePlaybookId: string,
+  genre: string,
+  episodes: readonly EpisodeSummary[],
   now: string,
 ): SeriesBible {
-  const { logline, genrePlaybookId, genre, episodes } = values;
   return {
     version: '1',
     logline,
@@ -119,11 +123,14 @@ export function buildSeriesBible(
 /** The bible for a changed list of episodes. What was written about the ones that stay is taken over, all else begins anew. */
 export function rebuildSeriesBible(
   previous: Partial<SeriesBible> | undefined,
-  values: Pick<SeriesBible, 'logline' | 'genrePlaybookId' | 'genre'> & { episodes: EpisodeSummary[] },
+  episodes: readonly EpisodeSummary[],
+  genre: string,
+  genrePlaybookId: string,
+  logline: string,
   now: string,
 ): SeriesBible {
-  const logline = previous?.logline?.trim() || values.logline;
-  const bible = buildSeriesBible({ ...values, logline }, now);
+  const kept = previous?.logline?.trim() || logline;
+  const bible = buildSeriesBible(kept, genrePlaybookId, genre, episodes, now);
   return {
     ...bible,
     episodes: bible.episodes.map((episode) => {

@@ -49,7 +49,9 @@ export interface LocationTimeVariant {
 export const NARRATOR_CHARACTER_ID = 'char-narrator';
 
 export function buildSeriesCharacter(
-  { id, name, role = 'lead' }: { id: string; name: string; role?: CharacterRole },
+  id: string,
+  name: string,
+  role: CharacterRole | undefined,
   now: string,
 ): SeriesCharacter {
   return normalizeCharacter({ id, name, role, updatedAt: now });
@@ -89,14 +91,16 @@ export function normalizeCharacter(
 }
 
 export function buildSeriesLocation(
-  { id, name, timeVariantLabels = ['day'] }: { id: string; name: string; timeVariantLabels?: string[] },
+  id: string,
+  name: string,
+  timeVariantLabels: readonly string[] | undefined,
   now: string,
 ): SeriesLocation {
   return {
     id,
     name,
     fixedTraits: [],
-    timeVariants: timeVariantLabels.map((label) => ({
+    timeVariants: (timeVariantLabels ?? ['day']).map((label) => ({
       id: label.toLowerCase().replace(/\s+/g, '-'),
       label,
       anchorStatus: 'missing',

@@ -2,6 +2,8 @@ export type SeriesMode = 'single' | 'multi';
 
 export const MAX_EPISODES = 24;
 
+export const EPISODE_ID_PATTERN = /^ep-\d{3}$/;
+
 /** An episode as project.json lists it; list order is episode order. */
 export interface EpisodeSummary {
   id: string;
@@ -40,7 +42,7 @@ export function isSeriesProject(project: SeriesFields): boolean {
 }
 
 export function isValidEpisodeId(id: unknown): id is string {
-  return typeof id === 'string' && /^ep-\d{3}$/.test(id);
+  return typeof id === 'string' && EPISODE_ID_PATTERN.test(id);
 }
 
 export function formatEpisodeId(episodeNumber: number): string {

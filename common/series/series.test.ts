@@ -6,11 +6,13 @@ import {
   buildSeriesBible,
   buildSeriesLocation,
   defaultEpisodeTitle,
+  type EpisodeSummary,
   findEpisode,
   formatEpisodeId,
   inferSeriesMode,
   isSeriesWorkspace,
   normalizeCharacter,
+  reconcileEpisodeList,
   renderSeriesBibleMarkdown,
   resolveRoutableEpisodeId,
   validateEpisodeCount,
@@ -54,11 +56,16 @@ test('episode counts and titles', () => {
   expect(defaultEpisodeTitle('short-drama', 1, '  ')).toBe('EP01');
 });
 
+test('a list is cut or filled up to its new length', () => {
+  const idsOf = (existing: EpisodeSummary[], count: number) =>
+    reconcileEpisodeList(existing, count, 'later').map(({ id }) => id);
+  expect(idsOf(episodes, 2)).toEqual(['ep-001', 'ep-002']);
+  expect(reconcileEpisodeList(episodes, 4, 'later').at(-1)).toMatchObject({ id: 'ep-004', title: 'EP04' });
+  expect(idsOf([episodes[0]!, episodes[2]!], 4)).toEqual(['ep-001', 'ep-003', 'ep-004', 'ep-005']);
+});
+
 test('the bible is a readable table whatever its texts hold', () => {
-  const bible = buildSeriesBible(
-    { logline: 'L', genrePlaybookId: 'palace', genre: '古装宫廷', episodes },
-    'now',
-  );
+  const bible = buildSeriesBible('L', 'palace', '古装宫廷', episodes, 'now');
   bible.episodes[0]!.title = 'A|B';
   bible.episodes[0]!.logline = 'one\ntwo ';
   expect(renderSeriesBibleMarkdown(bible)).toBe(`# Series Bible
@@ -116,7 +123,8 @@ test('the narrator is marked by its id alone', () => {
 });
 
 test('a location has one variant per label', () => {
-  const labels = { id: 'loc-a', name: 'A', timeVariantLabels: ['Day', 'Late Night'] };
-  expect(buildSeriesLocation(labels, 'now').timeVariants.map(({ id }) => id)).toEqual(['day', 'late-night']);
-  expect(buildSeriesLocation({ id: 'loc-a', name: 'A' }, 'now').timeVariants).toHaveLength(1);
+  const variantsOf = (labels?: string[]) =>
+    buildSeriesLocation('loc-a', 'A', labels, 'now').timeVariants.map(({ id }) => id);
+  expect(variantsOf(['Day', 'Late Night'])).toEqual(['day', 'late-night']);
+  expect(variantsOf()).toEqual(['day']);
 });

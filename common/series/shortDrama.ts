@@ -1,3 +1,5 @@
+import { presentFields } from '../json';
+
 export const SOURCE_MATERIAL_KINDS = ['novel', 'screenplay'] as const;
 export type SourceMaterialKind = (typeof SOURCE_MATERIAL_KINDS)[number];
 
@@ -36,4 +38,21 @@ export interface ShortDramaProfile {
   visualTone?: string;
   sourceMaterial?: ShortDramaSourceMaterial;
   adaptationDecision?: AdaptationDecisionReceipt;
+}
+
+/** The profile of a new short drama, without a decision on its source material yet. */
+export function buildShortDramaProfile(
+  values: Omit<ShortDramaProfile, 'adaptationDecision'>,
+): ShortDramaProfile {
+  return presentFields<ShortDramaProfile>({
+    episodeCount: values.episodeCount,
+    episodeDurationSec: values.episodeDurationSec,
+    platform: values.platform,
+    genre: values.genre,
+    genrePlaybookId: values.genrePlaybookId,
+    logline: values.logline,
+    audience: values.audience,
+    visualTone: values.visualTone,
+    sourceMaterial: values.sourceMaterial,
+  });
 }

@@ -48,7 +48,7 @@ export interface GiphyGif {
   downloadUrl: string;
 }
 
-export interface GiphyPage {
+export interface GiphySearchResult {
   gifs: GiphyGif[];
   offset: number;
   limit: number;

@@ -69,8 +69,11 @@ export function episodeIdFromPath(path: string): string | undefined {
   return /(?:^|\/)episodes\/(ep-\d{3})(?:\/|$)/.exec(path)?.[1];
 }
 
-/** The files that planning must leave, in its order. */
-export function getPlanFilesForProject(isSeries: boolean): readonly PlanFileName[] {
+/** The files that planning must leave, in its order; they are the same for every type of project. */
+export function getPlanFilesForProject(
+  _projectType: string | undefined,
+  { isSeries }: { isSeries: boolean },
+): readonly PlanFileName[] {
   return isSeries ? EPISODE_PLAN_FILES : ['research.md', ...EPISODE_PLAN_FILES];
 }
 

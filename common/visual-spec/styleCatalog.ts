@@ -30,7 +30,7 @@ type StyleTexts = Required<
   >
 >;
 
-const STYLE_TEXTS: Record<VisualStyle, StyleTexts> = {
+const BUNDLED_VISUAL_STYLES: Record<VisualStyle, StyleTexts> = {
   photorealistic: {
     titleZh: '写实摄影',
     titleEn: 'Photorealistic',
@@ -138,7 +138,7 @@ export function listBundledStyleCatalog(): VisualSpecGalleryEntry[] {
     id: `00000000-0000-4000-8000-0000000000${(at + 1).toString(16).padStart(2, '0')}`,
     kind: 'style',
     style,
-    ...STYLE_TEXTS[style],
+    ...BUNDLED_VISUAL_STYLES[style],
     images: [],
     projectTypes: [],
     enabled: true,
@@ -148,7 +148,7 @@ export function listBundledStyleCatalog(): VisualSpecGalleryEntry[] {
 
 /** The anchor a project takes over when its style changes and no anchor is given. */
 export function defaultPromptAnchorForStyle(style: string): string {
-  const texts = ownValue(STYLE_TEXTS, style);
+  const texts = ownValue(BUNDLED_VISUAL_STYLES, style);
   if (!texts) throw new Error(`Missing bundled style catalog entry: ${style}`);
   return texts.defaultPromptAnchor;
 }

@@ -48,11 +48,7 @@ export async function createProject(
       await seedSeriesRootFilesystem(folder);
       if (project.shortDramaProfile) await seedShortDrama(folder, project, request, now);
       for (const episode of project.episodes ?? []) {
-        await scaffoldEpisodeWorkspace(join(folder, episode.workspacePath), episode, {
-          aspectRatio,
-          now,
-          files,
-        });
+        await scaffoldEpisodeWorkspace(join(folder, episode.workspacePath), episode, aspectRatio, now, files);
       }
     } else {
       await files.writeComposition(folder, { aspectRatio });
@@ -118,6 +114,6 @@ async function seedShortDrama(
   await seedShortDramaNarrator(folder, now);
   const { genrePlaybookId, genre } = project.shortDramaProfile!;
   const logline = request.shortDramaLogline?.trim() ?? request.description?.trim() ?? request.topic;
-  const bible = buildSeriesBible({ logline, genrePlaybookId, genre, episodes: project.episodes ?? [] }, now);
+  const bible = buildSeriesBible(logline, genrePlaybookId, genre, project.episodes ?? [], now);
   await writeSeriesBible(folder, bible);
 }

@@ -1,5 +1,6 @@
 export { AssetServer } from './assets/AssetServer';
 export {
+  assetUrlToProjectFilePath,
   resolveAssetUrlToPath,
   resolveAudioInputPath,
   resolveCanvasMediaFileName,

@@ -3,7 +3,7 @@ import { defaultEpisodeCount, defaultSeriesMode } from '../../common/create-proj
 import { presentFields } from '../../common/json';
 import { readFrontmatterValue, writeFrontmatterList } from '../../common/pipeline';
 import { type CreateProjectRequest, DEFAULT_EDITING_BACKEND, type ProjectRecord } from '../../common/project';
-import { buildEpisodeSummaries, type ShortDramaProfile } from '../../common/series';
+import { buildEpisodeSummaries, buildShortDramaProfile, type ShortDramaProfile } from '../../common/series';
 import { DEFAULT_GENRE_PLAYBOOK_ID, resolveGenreLabel } from '../../common/series/playbooks';
 
 /** Where a copied reference video lies in its project. */
@@ -81,7 +81,7 @@ function advertisementBriefOf(request: CreateProjectRequest) {
 
 function profileOf(request: CreateProjectRequest, episodeCount: number): ShortDramaProfile {
   const genrePlaybookId = request.shortDramaGenrePlaybookId || DEFAULT_GENRE_PLAYBOOK_ID;
-  return presentFields<ShortDramaProfile>({
+  return buildShortDramaProfile({
     episodeCount,
     episodeDurationSec: request.shortDramaEpisodeDurationSec || 90,
     platform: request.shortDramaPlatform || 'douyin',

@@ -4,8 +4,8 @@ import { beforeEach, expect, test } from 'vitest';
 import type { AdaptationProposal } from '../../common/series/adaptation';
 import { RequestContext } from '../../platform/agents';
 import { plainWorkspaceFiles as files, useFreshHome } from '../../tests/projects';
-import { getProjectDir, readProjectById } from '../projects';
-import { applyAdaptationDecision, hashAdaptationProposal } from './adaptation';
+import { getProjectDir, readProjectById, type WorkspaceFiles } from '../projects';
+import { applyAdaptationDecision, computeProposalHash } from './adaptation';
 import { createConfirmShortDramaAdaptationTool } from './confirmAdaptationTool';
 import { filesOf, makeShortDrama } from './fixtures';
 
@@ -17,7 +17,7 @@ const proposal: AdaptationProposal = {
   sourceKind: 'novel',
   hasMaterialChanges: true,
 };
-const proposalHash = hashAdaptationProposal(proposal);
+const proposalHash = computeProposalHash(proposal);
 const episodeFolders = (id: string) => readdirSync(join(getProjectDir(id), 'episodes')).sort();
 
 beforeEach(() => void useFreshHome());
@@ -39,8 +39,8 @@ function propose(id: string, proposed: object): void {
 
 test('the hash stands for the values, not for their layout', () => {
   const turned = Object.fromEntries(Object.entries(proposal).reverse()) as AdaptationProposal;
-  expect(hashAdaptationProposal(turned)).toBe(proposalHash);
-  expect(hashAdaptationProposal({ ...proposal, cutSummary: '删去主线' })).not.toBe(proposalHash);
+  expect(computeProposalHash(turned)).toBe(proposalHash);
+  expect(computeProposalHash({ ...proposal, cutSummary: '删去主线' })).not.toBe(proposalHash);
 });
 
 test('an accepted proposal shortens the series and keeps what was written about the rest', async () => {
@@ -50,15 +50,21 @@ test('an accepted proposal shortens the series and keeps what was written about 
   bible.episodes[0].cliffhangerIntent = '门开了';
   drama.write('series-bible.json', { ...bible, logline: ' 归来 ' });
 
-  const answer = { decision: 'accept_recommended', proposalHash } as const;
-  const { project } = await applyAdaptationDecision(id, answer, files);
+  const decision = 'accept_recommended';
+  const { project } = await applyAdaptationDecision(id, decision, proposalHash, undefined, files);
   expect(project).toEqual(await readProjectById(id));
   expect(project).toMatchObject({
     activeEpisodeId: 'ep-001',
     shortDramaProfile: {
       episodeCount: 2,
       genre: '复仇爽剧',
-      adaptationDecision: { ...answer, episodeCount: 2, genrePlaybookId: 'revenge', genre: '复仇爽剧' },
+      adaptationDecision: {
+        decision,
+        proposalHash,
+        episodeCount: 2,
+        genrePlaybookId: 'revenge',
+        genre: '复仇爽剧',
+      },
     },
   });
   expect(episodeFolders(id)).toEqual(['ep-001', 'ep-002']);
@@ -74,17 +80,14 @@ test('an override can lengthen the series instead', async () => {
   const id = await makeAdaptation();
   const override = { episodeCount: 5, genrePlaybookId: 'custom', customGenre: ' 武侠 ' } as const;
   const seenMeanwhile = new Set<string>();
-  const { project } = await applyAdaptationDecision(
-    id,
-    { decision: 'apply_override', proposalHash, override },
-    {
-      ...files,
-      async writeComposition(...workspace) {
-        for (const name of episodeFolders(id)) if (!name.startsWith('.')) seenMeanwhile.add(name);
-        return files.writeComposition(...workspace);
-      },
+  const watched: WorkspaceFiles = {
+    ...files,
+    async writeComposition(...workspace) {
+      for (const name of episodeFolders(id)) if (!name.startsWith('.')) seenMeanwhile.add(name);
+      return files.writeComposition(...workspace);
     },
-  );
+  };
+  const { project } = await applyAdaptationDecision(id, 'apply_override', proposalHash, override, watched);
   // Killed before all are made, the program can start over.
   expect([...seenMeanwhile]).toEqual(['ep-001', 'ep-002', 'ep-003']);
   expect(episodeFolders(id)).toHaveLength(5);
@@ -96,21 +99,25 @@ test('an override can lengthen the series instead', async () => {
 test('settings that stay get a receipt and nothing else', async () => {
   const id = await makeAdaptation();
   const before = await readProjectById(id);
-  const answer = { decision: 'keep_existing', proposalHash } as const;
-  const { project } = await applyAdaptationDecision(id, answer, files);
+  const decision = 'keep_existing';
+  const { project } = await applyAdaptationDecision(id, decision, proposalHash, undefined, files);
   const { adaptationDecision, ...profile } = project.shortDramaProfile!;
-  expect(adaptationDecision).toEqual({ ...answer, decidedAt: project.updatedAt });
+  expect(adaptationDecision).toEqual({ decision, proposalHash, decidedAt: project.updatedAt });
   expect({ ...project, shortDramaProfile: profile, updatedAt: '' }).toEqual({ ...before, updatedAt: '' });
 });
 
 test.each([
-  [proposal, { proposalHash: 'seen before' }, 'stale proposalHash: expected seen before, got '],
-  [{ ...proposal, sourceKind: 'screenplay' }, {}, 'sourceKind mismatch: proposal=screenplay profile=novel'],
-])('%j with the answer %j changes nothing', async (proposed, changes, reason) => {
+  [proposal, 'seen before', 'stale proposalHash: expected seen before, got '],
+  [
+    { ...proposal, sourceKind: 'screenplay' },
+    proposalHash,
+    'sourceKind mismatch: proposal=screenplay profile=novel',
+  ],
+])('%j with the answer to %j changes nothing', async (proposed, expected, reason) => {
   const id = await makeAdaptation(proposed);
   const before = filesOf(id).read('project.json');
-  const answer = { decision: 'accept_recommended', proposalHash, ...changes } as const;
-  await expect(applyAdaptationDecision(id, answer, files)).rejects.toThrow(reason);
+  const applied = applyAdaptationDecision(id, 'accept_recommended', expected, undefined, files);
+  await expect(applied).rejects.toThrow(reason);
   expect(filesOf(id).read('project.json')).toBe(before);
 });
 
@@ -129,8 +136,9 @@ test('a failure at the last step leaves the series as it was', async () => {
       drama.write('project.json/in-the-way', '');
     },
   };
-  const answer = { decision: 'accept_recommended', proposalHash: hashAdaptationProposal(longer) } as const;
-  await expect(applyAdaptationDecision(id, answer, hostile)).rejects.toThrow(/project\.json/);
+  const hash = computeProposalHash(longer);
+  const applied = applyAdaptationDecision(id, 'accept_recommended', hash, undefined, hostile);
+  await expect(applied).rejects.toThrow(/project\.json/);
   expect(bible()).toEqual(before);
   expect(episodeFolders(id)).toEqual(['ep-001', 'ep-002', 'ep-003']);
 });

@@ -4,15 +4,17 @@ import { join } from 'node:path';
 import { isPlainObject } from '../../common/json';
 import type { ProjectRecord } from '../../common/project';
 import {
+  type AdaptationDecision,
   type AdaptationDecisionReceipt,
   isSeriesWorkspace,
   rebuildSeriesBible,
-  resizeEpisodeList,
+  reconcileEpisodeList,
   type ShortDramaProfile,
 } from '../../common/series';
 import {
-  type AdaptationAnswer,
+  type AdaptationOverride,
   type AdaptationProposal,
+  adaptationProposalSchema,
   applyAdaptationOverride,
   parseAdaptationProposal,
 } from '../../common/series/adaptation';
@@ -35,13 +37,13 @@ export async function readAdaptationProposal(
 ): Promise<{ proposal: AdaptationProposal; proposalHash: string }> {
   const research = await readFile(resolveSafePath(projectId, 'research.md'), 'utf8');
   const proposal = parseAdaptationProposal(research);
-  return { proposal, proposalHash: hashAdaptationProposal(proposal) };
+  return { proposal, proposalHash: computeProposalHash(proposal) };
 }
 
 /** The same for the same values, however the block is laid out. */
-export function hashAdaptationProposal(proposal: AdaptationProposal): string {
+export function computeProposalHash(proposal: AdaptationProposal): string {
   return createHash('sha256')
-    .update(JSON.stringify(sortKeys(proposal)))
+    .update(JSON.stringify(sortKeys(adaptationProposalSchema.parse(proposal))))
     .digest('hex');
 }
 
@@ -54,21 +56,23 @@ function sortKeys(value: unknown): unknown {
 
 /**
  * Records the user's decision and, unless the settings stay, gives the series its new length and genre.
+ * The hash is that of the proposal the user saw: one that has changed since is refused.
  * After a failure everything is as it was. Episodes beyond the new length are deleted with their workspaces.
  */
 export function applyAdaptationDecision(
   projectId: string,
-  answer: AdaptationAnswer,
+  decision: AdaptationDecision,
+  expectedProposalHash: string,
+  override: AdaptationOverride | undefined,
   files: WorkspaceFiles,
 ): Promise<{ project: ProjectRecord; proposal: AdaptationProposal; proposalHash: string }> {
   return withProjectLock(projectId, async () => {
     const { project, profile } = await readShortDrama(projectId);
     const { proposal: proposed, proposalHash } = await readAdaptationProposal(projectId);
-    checkSourceKind(profile, proposed);
-    if (proposalHash !== answer.proposalHash) {
-      throw new Error(`stale proposalHash: expected ${answer.proposalHash}, got ${proposalHash}`);
+    assertAdaptationSourceKind(project, proposed);
+    if (proposalHash !== expectedProposalHash) {
+      throw new Error(`stale proposalHash: expected ${expectedProposalHash}, got ${proposalHash}`);
     }
-    const { decision, override } = answer;
     const proposal = decision === 'apply_override' ? applyAdaptationOverride(proposed, override) : proposed;
     const now = new Date().toISOString();
     const receipt = { decision, proposalHash, decidedAt: now };
@@ -96,8 +100,11 @@ async function readShortDrama(
   return { project, profile: project.shortDramaProfile };
 }
 
-function checkSourceKind({ sourceMaterial }: ShortDramaProfile, { sourceKind }: AdaptationProposal): void {
-  const kind = sourceMaterial?.kind;
+export function assertAdaptationSourceKind(
+  project: ProjectRecord,
+  { sourceKind }: Pick<AdaptationProposal, 'sourceKind'>,
+): void {
+  const kind = project.shortDramaProfile?.sourceMaterial?.kind;
   if (!kind) throw new Error('sourceMaterial metadata is required before adaptation confirm');
   if (kind !== sourceKind) throw new Error(`sourceKind mismatch: proposal=${sourceKind} profile=${kind}`);
 }
@@ -125,7 +132,7 @@ async function changeSeries(
   const { genrePlaybookId } = proposal;
   const genre = resolveGenreLabel(genrePlaybookId, proposal.customGenre) ?? genrePlaybookId;
   const existing = project.episodes ?? [];
-  const episodes = resizeEpisodeList(existing, proposal.episodeCount, now);
+  const episodes = reconcileEpisodeList(existing, proposal.episodeCount, now);
   const settings = { episodeCount: episodes.length, genrePlaybookId, genre };
   const changed: ProjectRecord = {
     ...withDecision(project, { ...profile, ...settings }, { ...receipt, ...settings }),
@@ -135,8 +142,14 @@ async function changeSeries(
 
   const folder = getProjectDir(project.id);
   const previousBible = await readTextIfThere(join(folder, 'series-bible.json'));
-  const values = { logline: profile.logline, genrePlaybookId, genre, episodes };
-  const bible = rebuildSeriesBible(previousBible && JSON.parse(previousBible), values, now);
+  const bible = rebuildSeriesBible(
+    previousBible && JSON.parse(previousBible),
+    episodes,
+    genre,
+    genrePlaybookId,
+    profile.logline,
+    now,
+  );
   const change = { added: episodes.slice(existing.length), dropped: existing.slice(episodes.length) };
   await changeEpisodeFolders(project, change, { now, files }, () =>
     withTextsKept([join(folder, 'series-bible.json'), join(folder, 'series-bible.md')], async () => {

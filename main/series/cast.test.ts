@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { normalizeCharacter } from '../../common/series';
+import { normalizeCharacter, type SeriesCharacter } from '../../common/series';
 import { ask, dataOf } from '../../tests/askAsWindow';
 import { type Doubles, picture, startDoubles, tone } from '../../tests/doubles';
 import { plainWorkspaceFiles } from '../../tests/projects';
@@ -20,10 +20,9 @@ beforeAll(async () => {
   vi.spyOn(console, 'warn').mockReturnValue();
   doubles = await startDoubles();
   doubles.useHere();
-  taskQueueService.init(openMemoryDatabase(':memory:'));
   registerImageTasks();
   registerSeriesHandlers({ files: plainWorkspaceFiles });
-  stop = await taskQueueService.startDispatching();
+  stop = await taskQueueService.init(openMemoryDatabase(':memory:'));
   ({ id: projectId } = await makeShortDrama(1));
   drama = filesOf(projectId);
 });
@@ -44,8 +43,10 @@ test('the narrator leads the list, and a broken file hides only itself', async (
   filesOf(id).write('characters/odd.json', { id: 'char-odd', name: 5 });
   const { characters } = await dataOf(ask('series:listCharacters', { projectId: id }));
   expect(characters.map(({ name }) => name)).toEqual(['旁白', '安', '周']);
-  filesOf(id).write('locations/broken.json', { id: 'loc-half', name: '门口' });
-  expect(await dataOf(ask('series:listLocations', { projectId: id }))).toEqual({ locations: [] });
+  const written = { id: 'loc-half', name: '门口', mood: 'dark' };
+  filesOf(id).write('locations/half.json', written);
+  filesOf(id).write('locations/broken.json', '{');
+  expect(await dataOf(ask('series:listLocations', { projectId: id }))).toEqual({ locations: [written] });
 });
 
 test('a second of the same name never replaces the first', async () => {
@@ -60,31 +61,33 @@ test('a second of the same name never replaces the first', async () => {
   expect([(await add()).id, (await add()).id]).toEqual(['loc-roof', 'loc-roof-2']);
 });
 
-test('a saved profile keeps anchor and voice, and cannot become another character', async () => {
+test('a saved profile changes what it names, never the voice, and cannot become another character', async () => {
   const stored = normalizeCharacter({
     id: 'char-mei',
     name: '梅',
     age: '28',
+    identity: '店主',
     anchorStatus: 'ready',
     anchorImageUrl: 'asset://p/anchors/characters/char-mei.jpg',
     referenceAudioUrl: 'asset://p/audio/characters/char-mei.mp3',
     voiceStatus: 'ready',
+    updatedAt: '2026-01-02T00:00:00.000Z',
   });
   drama.write('characters/char-mei.json', stored);
-  const { age: _, ...record } = stored;
+  const save = (id: string, record: Partial<SeriesCharacter>) =>
+    ask('series:saveCharacter', { projectId, id, name: ' 小梅 ', record });
+
   // As the window read it before the anchor was made.
-  const changes = {
-    anchorStatus: 'generating',
-    anchorImageUrl: undefined,
-    referenceAudioUrl: 'asset://p/x.mp3',
-    voiceStatus: 'missing',
-  } as const;
-  const save = (id: string) =>
-    ask('series:saveCharacter', { projectId, id, name: ' 小梅 ', record: { ...record, ...changes } });
-  const { updatedAt, ...saved } = await dataOf(save('char-mei'));
-  expect(saved).toEqual({ ...record, name: '小梅', updatedAt: undefined });
-  expect(updatedAt >= stored.updatedAt).toBe(true);
-  expect(await save('char-narrator')).toEqual({ success: false, error: 'systemCharacterLocked' });
+  const { identity: _, updatedAt: __, ...rest } = stored;
+  const old = { anchorStatus: 'generating', anchorImageUrl: undefined } as const;
+  const voice = { referenceAudioUrl: 'asset://p/x.mp3', voiceStatus: 'missing' } as const;
+  const changes = { ...old, ...voice, identity: undefined, updatedAt: '2026-01-01T00:00:00.000Z' };
+  const { updatedAt, ...saved } = await dataOf(save('char-mei', changes));
+  expect(saved).toEqual({ ...rest, name: '小梅' });
+
+  const chosen = { anchorStatus: 'ready', anchorImageUrl: 'asset://p/images/mei.png', updatedAt } as const;
+  expect(await dataOf(save('char-mei', chosen))).toMatchObject({ anchorImageUrl: chosen.anchorImageUrl });
+  expect(await save('char-narrator', stored)).toEqual({ success: false, error: 'systemCharacterLocked' });
 });
 
 test('an anchor is made by the queue and lands in its character', async () => {
@@ -180,7 +183,7 @@ test('the review reads the files of the drama and keeps its findings there', asy
   filesOf(fresh.id).write('locations/roof.json', { id: 'loc-roof', name: '天台' });
   expect(await review()).toEqual({
     success: false,
-    error: 'locations/roof.json: a location needs an id and a list of timeVariants',
+    error: 'location 天台: an id and a list of timeVariants are needed',
   });
   expect(await ask('series:runContinuityReview', { projectId: 'none' })).toMatchObject({
     error: 'notShortDramaProject',

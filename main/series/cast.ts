@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { readdir, readFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import type { AskOf } from '../../bridge';
 import { messageOf } from '../../common/errors';
 import { isPlainObject } from '../../common/json';
@@ -32,15 +32,19 @@ const chinese = new Intl.Collator('zh-CN');
 export async function listSeriesCharacters(projectId: string): Promise<SeriesCharacter[]> {
   const project = await requireSeriesProject(projectId);
   if (project.projectType === 'short-drama') await ensureNarratorCharacter(projectId);
-  const characters = onlyReadable(await readCharacters(projectId));
+  return sortCharactersNarratorFirst(onlyReadable(await listCharacterRecords(projectId)));
+}
+
+function sortCharactersNarratorFirst(characters: SeriesCharacter[]): SeriesCharacter[] {
   return characters.sort(
     (one, other) => Number(other.isSystem ?? false) - Number(one.isSystem ?? false) || byName(one, other),
   );
 }
 
+/** By name, each as it is stored. */
 export async function listSeriesLocations(projectId: string): Promise<SeriesLocation[]> {
   await requireSeriesProject(projectId);
-  return onlyReadable(await readLocations(projectId)).sort(byName);
+  return onlyReadable(await listLocationRecords(projectId)).sort(byName);
 }
 
 /** A broken file hides itself, not the others. */
@@ -53,26 +57,21 @@ function onlyReadable<Member>(cast: PromiseSettledResult<Member>[]): Member[] {
 }
 
 /** What each file in characters/ holds, or why it cannot be read, in the folder's order. */
-export function readCharacters(projectId: string): Promise<PromiseSettledResult<SeriesCharacter>[]> {
-  return readCast(projectId, 'characters', (record) => normalizeCharacter({ id: 'unknown', ...record }));
+export function listCharacterRecords(projectId: string): Promise<PromiseSettledResult<SeriesCharacter>[]> {
+  const folder = join(getProjectDir(projectId), 'characters');
+  return readJsonFilesInDir(folder, (record) => normalizeCharacter({ id: 'unknown', ...record }));
 }
 
-/** The same for locations/. */
-export function readLocations(projectId: string): Promise<PromiseSettledResult<SeriesLocation>[]> {
-  return readCast(projectId, 'locations', (record) => {
-    if (typeof record.id === 'string' && Array.isArray(record.timeVariants)) {
-      return record as unknown as SeriesLocation;
-    }
-    throw new Error('a location needs an id and a list of timeVariants');
-  });
+/** The same for locations/, whose records may lack fields: nothing completes them. */
+export function listLocationRecords(projectId: string): Promise<PromiseSettledResult<SeriesLocation>[]> {
+  const folder = join(getProjectDir(projectId), 'locations');
+  return readJsonFilesInDir(folder, (record) => record as unknown as SeriesLocation);
 }
 
-async function readCast<Member>(
-  projectId: string,
-  kind: CastKind,
+async function readJsonFilesInDir<Member>(
+  folder: string,
   toMember: (record: Record<string, unknown>) => Member,
 ): Promise<PromiseSettledResult<Member>[]> {
-  const folder = join(getProjectDir(projectId), kind);
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
   const files = entries.filter((entry) => entry.isFile() && entry.name.endsWith('.json'));
   return Promise.allSettled(
@@ -82,69 +81,74 @@ async function readCast<Member>(
         if (!isPlainObject(record)) throw new Error('no record');
         return toMember(record);
       } catch (error) {
-        throw new Error(`${kind}/${name}: ${messageOf(error)}`);
+        throw new Error(`${basename(folder)}/${name}: ${messageOf(error)}`);
       }
     }),
   );
 }
 
 /**
- * Lays a changed record over the stored character, or adds a new one when there is no record.
- * Its anchor picture and its reference voice are not the window's to change: they come from tasks and imports,
- * which may have ended since the window read the record.
+ * Lays a changed record over the stored character, or adds a new one when there is no record. A key without a value
+ * empties its field, an absent key leaves it.
+ * The reference voice is not the window's to change. Neither is an anchor picture that was made after the window
+ * read the record.
  */
-export async function saveSeriesCharacter(request: AskOf<'series:saveCharacter'>): Promise<SeriesCharacter> {
-  const { projectId, id, name, role, record } = request;
+export async function saveSeriesCharacter(
+  projectId: string,
+  { id, name, role, record }: Omit<AskOf<'series:saveCharacter'>, 'projectId'>,
+): Promise<SeriesCharacter> {
   await requireSeriesProject(projectId);
+  const now = new Date().toISOString();
   if (!record) {
     return addToCast(projectId, 'characters', id, async (freeId) => {
-      const character = buildSeriesCharacter({ id: freeId, name, role }, new Date().toISOString());
+      const character = buildSeriesCharacter(freeId, name, role, now);
       await writeSeriesCharacter(projectId, character);
-      return normalizeCharacter(character);
+      return character;
     });
   }
   if (record.id && record.id !== id) throw new Error('systemCharacterLocked');
   return withKeyedLock(castFile(projectId, 'characters', id), async () => {
     const stored = await readSeriesCharacter(projectId, id).catch(() => undefined);
+    const isOutdated = stored && record.updatedAt && record.updatedAt < stored.updatedAt;
+    const { anchorStatus, anchorImageUrl } = isOutdated ? stored : { ...stored, ...record };
     const changed = normalizeCharacter({
       ...stored,
       ...record,
       id,
       name: name?.trim() || record.name,
       role: role ?? record.role ?? stored?.role,
-      // The profile's texts can be emptied: an absent one is gone.
-      age: record.age,
-      identity: record.identity,
-      gender: record.gender,
-      anchorStatus: stored ? stored.anchorStatus : record.anchorStatus,
-      anchorImageUrl: stored ? stored.anchorImageUrl : record.anchorImageUrl,
+      fixedTraits: record.fixedTraits ?? stored?.fixedTraits,
+      forbiddenChanges: record.forbiddenChanges ?? stored?.forbiddenChanges,
+      anchorStatus: anchorStatus ?? stored?.anchorStatus,
+      anchorImageUrl,
       referenceAudioUrl: stored?.referenceAudioUrl,
       referenceAudioSource: stored?.referenceAudioSource,
       sourceVoiceId: stored?.sourceVoiceId,
       voiceStatus: stored?.voiceStatus,
-      updatedAt: new Date().toISOString(),
+      updatedAt: now,
     });
     await writeSeriesCharacter(projectId, changed);
     return changed;
   });
 }
 
-/** Writes the given record as it is, or adds a new location when there is none. */
-export async function saveSeriesLocation(request: AskOf<'series:saveLocation'>): Promise<SeriesLocation> {
-  const { projectId, id, name, record } = request;
+/** Writes the given record with the time of now and gives it back as it came, or adds a new location when there is none. */
+export async function saveSeriesLocation(
+  projectId: string,
+  { id, name, record }: Omit<AskOf<'series:saveLocation'>, 'projectId'>,
+): Promise<SeriesLocation> {
   await requireSeriesProject(projectId);
   const now = new Date().toISOString();
   if (!record) {
     return addToCast(projectId, 'locations', id, async (freeId) => {
-      const location = buildSeriesLocation({ id: freeId, name }, now);
+      const location = buildSeriesLocation(freeId, name, undefined, now);
       await writeSeriesLocation(projectId, location);
       return location;
     });
   }
   return withKeyedLock(castFile(projectId, 'locations', record.id), async () => {
-    const location = { ...record, updatedAt: now };
-    await writeSeriesLocation(projectId, location);
-    return location;
+    await writeSeriesLocation(projectId, { ...record, updatedAt: now });
+    return record;
   });
 }
 

@@ -28,10 +28,7 @@ export function createConfirmShortDramaAdaptationTool(files: WorkspaceFiles): Ag
     }),
     resumeSchema: adaptationDecisionSchema,
     async execute(input, context) {
-      const projectId = context.requestContext.text('projectId') ?? input.projectId?.trim();
-      if (!projectId) {
-        throw new Error('projectId is required (from request context or tool input)');
-      }
+      const projectId = resolveToolProjectId(input.projectId, context);
       const { resumeData } = context.agent;
       if (resumeData === undefined) return ask(projectId, input, context);
       const answer = adaptationDecisionSchema.safeParse(resumeData);
@@ -39,13 +36,20 @@ export function createConfirmShortDramaAdaptationTool(files: WorkspaceFiles): Ag
         return ask(projectId, input, context, `resume schema invalid: ${z.prettifyError(answer.error)}`);
       }
       try {
-        const { proposalHash } = await applyAdaptationDecision(projectId, answer.data, files);
-        return { ok: true as const, decision: answer.data.decision, proposalHash, projectId };
+        const { decision, proposalHash: expected, override } = answer.data;
+        const applied = await applyAdaptationDecision(projectId, decision, expected, override, files);
+        return { ok: true as const, decision, proposalHash: applied.proposalHash, projectId };
       } catch (error) {
         return ask(projectId, input, context, messageOf(error, 'apply failed'));
       }
     },
   });
+}
+
+export function resolveToolProjectId(fromInput: string | undefined, { requestContext }: ToolContext): string {
+  const projectId = requestContext.text('projectId') ?? fromInput?.trim();
+  if (!projectId) throw new Error('projectId is required (from request context or tool input)');
+  return projectId;
 }
 
 /** What the run answers after it is resumed counts, not what this returns. */

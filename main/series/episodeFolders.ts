@@ -41,7 +41,7 @@ export async function changeEpisodeFolders(
   try {
     for (const episode of added) {
       const folder = join(staging, episode.id);
-      await scaffoldEpisodeWorkspace(folder, episode, { aspectRatio, now, files });
+      await scaffoldEpisodeWorkspace(folder, episode, aspectRatio, now, files);
       await writeFile(join(folder, UNSETTLED), '');
     }
     for (const { id } of added) {

@@ -1,5 +1,4 @@
 import { join } from 'node:path';
-import type { AskOf } from '../../bridge';
 import type { ProjectRecord } from '../../common/project';
 import {
   buildEpisodeRecord,
@@ -20,17 +19,19 @@ interface ChangedEpisode {
 
 /** Adds an episode at the end and makes it the active one. */
 export function addSeriesEpisode(
-  request: AskOf<'series:addEpisode'>,
+  projectId: string,
+  wantedTitle: string,
+  wantedLogline: string | undefined,
   files: WorkspaceFiles,
 ): Promise<ChangedEpisode> {
-  return withProjectLock(request.projectId, async () => {
-    const project = await requireSeriesProject(request.projectId);
-    const title = requireTitle(request.title);
+  return withProjectLock(projectId, async () => {
+    const project = await requireSeriesProject(projectId);
+    const title = requireTitle(wantedTitle);
     const { episodes = [], shortDramaProfile } = project;
     if (episodes.length >= MAX_EPISODES) throw new Error('episodeLimitReached');
 
     const now = new Date().toISOString();
-    const logline = request.logline?.trim();
+    const logline = wantedLogline?.trim();
     const episode: EpisodeSummary = {
       ...buildEpisodeSummary(nextEpisodeNumber(episodes), 'generic', title, now),
       ...(logline && { logline }),
@@ -52,11 +53,15 @@ export function addSeriesEpisode(
 }
 
 /** The workspace keeps its name, and the series bible its own titles. */
-export function renameSeriesEpisode(request: AskOf<'series:renameEpisode'>): Promise<ChangedEpisode> {
-  return withProjectLock(request.projectId, async () => {
-    const project = await requireSeriesProject(request.projectId);
-    const title = requireTitle(request.title);
-    const old = project.episodes?.find(({ id }) => id === request.episodeId);
+export function renameSeriesEpisode(
+  projectId: string,
+  episodeId: string,
+  wantedTitle: string,
+): Promise<ChangedEpisode> {
+  return withProjectLock(projectId, async () => {
+    const project = await requireSeriesProject(projectId);
+    const title = requireTitle(wantedTitle);
+    const old = project.episodes?.find(({ id }) => id === episodeId);
     if (!old) throw new Error('episodeNotFound');
 
     const now = new Date().toISOString();
@@ -83,8 +88,8 @@ async function renameInWorkspace(projectId: string, episode: EpisodeSummary, now
   await writeJsonAtomic(file, record);
 }
 
-function requireTitle(title: string): string {
-  const trimmed = title.trim();
+function requireTitle(title?: string): string {
+  const trimmed = title?.trim();
   if (!trimmed) throw new Error('titleRequired');
   return trimmed;
 }

@@ -1,7 +1,7 @@
 import { copyFile, mkdir, rename, rm } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
-import { buildAssetUrl } from '../../common/assets';
 import {
+  characterAudioAssetUrl,
   isReferenceAudioExtension,
   isValidReferenceAudioDuration,
   REFERENCE_AUDIO_EXTENSIONS,
@@ -9,7 +9,7 @@ import {
   type SeriesCharacter,
 } from '../../common/series';
 import { withKeyedLock } from '../../platform/files';
-import { getDuration } from '../media';
+import { FfmpegService } from '../media';
 import {
   assertSafePathSegment,
   changeSeriesCharacter,
@@ -35,13 +35,13 @@ export async function importCharacterReferenceAudio(
     const incoming = voiceFile(`.importing${extension}`);
     try {
       await fetchRecording(recording, incoming);
-      if (!isValidReferenceAudioDuration(await getDuration(incoming))) {
+      if (!isValidReferenceAudioDuration(await new FfmpegService().getDuration(incoming))) {
         throw new Error('Reference audio must be between 5 seconds and 1 minute');
       }
       const target = voiceFile(extension);
       const character = await replaceFile(incoming, target, voiceFile('.voice-restore.bak'), () =>
         changeSeriesCharacter(projectId, characterId, () => ({
-          referenceAudioUrl: buildAssetUrl(projectId, ['audio', 'characters', `${characterId}${extension}`]),
+          referenceAudioUrl: characterAudioAssetUrl(projectId, characterId, extension),
           referenceAudioSource: recording.source,
           sourceVoiceId: recording.source === 'voice' ? recording.sourceVoiceId : undefined,
           voiceStatus: 'ready',

@@ -23,11 +23,15 @@ export function registerSeriesHandlers({ files }: { files: WorkspaceFiles }): vo
   );
   registerIpcHandler(
     series.saveCharacter,
-    answer(FALLBACK, async (request) => ipcOk(await saveSeriesCharacter(request))),
+    answer(FALLBACK, async ({ projectId, ...request }) =>
+      ipcOk(await saveSeriesCharacter(projectId, request)),
+    ),
   );
   registerIpcHandler(
     series.saveLocation,
-    answer(FALLBACK, async (request) => ipcOk(await saveSeriesLocation(request))),
+    answer(FALLBACK, async ({ projectId, ...request }) =>
+      ipcOk(await saveSeriesLocation(projectId, request)),
+    ),
   );
   registerIpcHandler(
     series.generateCharacterAnchor,
@@ -61,11 +65,15 @@ export function registerSeriesHandlers({ files }: { files: WorkspaceFiles }): vo
   );
   registerIpcHandler(
     series.addEpisode,
-    answer(FALLBACK, async (request) => ipcOk(await addSeriesEpisode(request, files))),
+    answer(FALLBACK, async ({ projectId, title, logline }) =>
+      ipcOk(await addSeriesEpisode(projectId, title, logline, files)),
+    ),
   );
   registerIpcHandler(
     series.renameEpisode,
-    answer(FALLBACK, async (request) => ipcOk(await renameSeriesEpisode(request))),
+    answer(FALLBACK, async ({ projectId, episodeId, title }) =>
+      ipcOk(await renameSeriesEpisode(projectId, episodeId, title)),
+    ),
   );
   registerIpcHandler(
     series.runContinuityReview,

@@ -10,7 +10,7 @@ const lin = normalizeCharacter({
   voiceStatus: 'ready',
   referenceAudioUrl: 'asset://p/audio/characters/a.mp3',
 });
-const roof = buildSeriesLocation({ id: 'loc-a天台', name: '天台' }, 'now');
+const roof = buildSeriesLocation('loc-a天台', '天台', undefined, 'now');
 roof.timeVariants[0]!.anchorStatus = 'ready';
 
 const episode: ReviewedEpisode = {
@@ -68,7 +68,7 @@ test.each<[Partial<ReviewedEpisode>, string[]]>([
 test('the cast and what the scripts leave out', () => {
   const narrator = normalizeCharacter({ id: 'char-narrator', name: '旁白' });
   const extra = { ...lin, id: 'char-extra', name: '路人' };
-  const night = buildSeriesLocation({ id: 'loc-a天台', name: '天台', timeVariantLabels: ['night'] }, 'now');
+  const night = buildSeriesLocation('loc-a天台', '天台', ['night'], 'now');
   const unresolvedThreads = [' 那封信 ', ' ', 'ep01'];
   expect(review({}, { characters: [narrator, extra], locations: [night], unresolvedThreads })).toEqual([
     'warning dialogue : 角色 旁白 缺少参考音频（声音克隆）',

@@ -108,7 +108,7 @@ function checkEpisode(episode: ReviewedEpisode, series: ReviewedSeries): Continu
     const fix = '为角色/场景镜头补充 referenceImageUrls 或 asset:// 锚点';
     warn('prompt', `${id} 提示词缺少 identity anchor（asset://）`, fix);
   }
-  if (EMOTION.test(prompts) && !VISIBLE_CUE.test(prompts)) {
+  if (EMOTION.test(prompts) && !hasVisibleEmotionCue(prompts)) {
     const fix = '将抽象情绪词改为可见特征（眼神、表情、肢体）';
     warn('prompt', `${id} 提示词包含情绪词，但缺少可视化动作/表情描写`, fix);
   }
@@ -121,7 +121,10 @@ function countDialogueLines(script: string): number {
 }
 
 const EMOTION = /\b(?:sad|angry|happy|nervous|afraid|furious|excited|tearful)\b/i;
-const VISIBLE_CUE = /\b(?:eyes|face|expression|posture|gesture|hands|brow|mouth|tears|shoulders)\b/i;
+
+function hasVisibleEmotionCue(text: string): boolean {
+  return /\b(?:eyes|face|expression|posture|gesture|hands|brow|mouth|tears|shoulders)\b/i.test(text);
+}
 
 /** The ids that a storyboard names and nobody has, each once. */
 function findUnknownReferences(storyboard: string, prefix: string, known: { id: string }[]): string[] {

@@ -5,7 +5,7 @@ import type { ContinuityReport } from '../../common/series';
 import { getGenrePlaybook } from '../../common/series/playbooks';
 import { writeJsonAtomic } from '../../platform/files';
 import { getProjectDir, readJsonRecord } from '../projects';
-import { readCharacters, readLocations } from './cast';
+import { listCharacterRecords, listLocationRecords } from './cast';
 import { episodeFolder } from './episodeFolders';
 import { type ReviewedEpisode, reviewContinuity } from './reviewContinuity';
 
@@ -13,8 +13,12 @@ import { type ReviewedEpisode, reviewContinuity } from './reviewContinuity';
 export async function runContinuityReview(
   project: ProjectRecord,
 ): Promise<Omit<ContinuityReport, 'updatedAt'> & { path: string }> {
-  const characters = allOf(await readCharacters(project.id));
-  const locations = allOf(await readLocations(project.id));
+  const characters = allOf(await listCharacterRecords(project.id));
+  const locations = allOf(await listLocationRecords(project.id));
+  for (const { id, name, timeVariants } of locations) {
+    if (typeof id === 'string' && Array.isArray(timeVariants)) continue;
+    throw new Error(`location ${name ?? id}: an id and a list of timeVariants are needed`);
+  }
   const playbookId = project.shortDramaProfile?.genrePlaybookId;
   const reviewFocus = playbookId ? getGenrePlaybook(playbookId).review_focus : [];
   const unresolvedThreads = await readUnresolvedThreads(project.id);

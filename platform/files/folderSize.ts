@@ -19,11 +19,11 @@ export async function pathIsDirectory(path: string): Promise<boolean> {
 /** The bytes of all files below a folder; 0 when there is no such folder. */
 export async function getDirectorySize(folder: string): Promise<number> {
   if (!(await pathIsDirectory(folder))) return 0;
-  const measure = process.platform === 'win32' ? measureByPowerShell : measureByDu;
-  return measure(folder).catch(() => measureByWalk(folder));
+  const measure = process.platform === 'win32' ? measureFolderSizeWindows : measureFolderSizeDu;
+  return measure(folder).catch(() => walkFolderSize(folder));
 }
 
-async function measureByWalk(folder: string): Promise<number> {
+async function walkFolderSize(folder: string): Promise<number> {
   return sumOf((await listFiles(folder)).map(({ bytes }) => bytes));
 }
 
@@ -39,16 +39,16 @@ export async function getDirectorySizeExcluding(folder: string, names: readonly 
   return sumOf(await Promise.all(sizes));
 }
 
-async function measureByDu(folder: string): Promise<number> {
+async function measureFolderSizeDu(folder: string): Promise<number> {
   const [options, unit] = process.platform === 'linux' ? [['-sb'], 1] : [['-sk', '-A'], 1024];
   const { stdout } = await run('du', [...options, folder], { timeout: LIMIT_MS });
   const count = Number.parseInt(stdout, 10);
   if (!(count >= 0)) throw new Error('invalid du output');
   // It counts the folders themselves too, so an empty one would seem to hold something.
-  return count * unit < SMALL ? measureByWalk(folder) : count * unit;
+  return count * unit < SMALL ? walkFolderSize(folder) : count * unit;
 }
 
-async function measureByPowerShell(folder: string): Promise<number> {
+async function measureFolderSizeWindows(folder: string): Promise<number> {
   const script =
     '$sum = (Get-ChildItem -LiteralPath $env:TESSALOOM_FOLDER -Recurse -File -Force -ErrorAction SilentlyContinue' +
     ' | Measure-Object -Property Length -Sum).Sum; if ($sum) { $sum } else { 0 }';

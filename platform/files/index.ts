@@ -1,10 +1,10 @@
 export {
   type ByteRange,
   contentTypeOf,
+  createLocalFileResponse,
   type FileAnswer,
-  fileAnswer,
-  parseRangeHeader,
-} from './fileAnswer';
+  parseByteRange,
+} from './createLocalFileResponse';
 export {
   fileSizeOrZero,
   getDirectorySize,
@@ -15,7 +15,7 @@ export {
   sumOf,
 } from './folderSize';
 export { readTextIfThere } from './readTextIfThere';
-export { isInside, resolveInside } from './resolveInside';
+export { isPathInside, resolveInside } from './resolveInside';
 export { withKeyedLock } from './withKeyedLock';
 export {
   type AtomicWriteOptions,

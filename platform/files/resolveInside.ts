@@ -2,7 +2,7 @@ import { readlinkSync, realpathSync } from 'node:fs';
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 
 /** Whether `path` is `root` or lies below it, compared by whole segments (no links followed). */
-export function isInside(root: string, path: string): boolean {
+export function isPathInside(root: string, path: string): boolean {
   const way = relative(root, path);
   // On Windows the way to another drive is an absolute path.
   return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
@@ -14,9 +14,9 @@ export function isInside(root: string, path: string): boolean {
  */
 export function resolveInside(root: string, path: string): string | undefined {
   const target = resolve(root, path);
-  if (path.includes('\0') || !isInside(resolve(root), target)) return undefined;
+  if (path.includes('\0') || !isPathInside(resolve(root), target)) return undefined;
   const [realRoot, realTarget] = [followLinks(resolve(root)), followLinks(target)];
-  return realRoot && realTarget && isInside(realRoot, realTarget) ? target : undefined;
+  return realRoot && realTarget && isPathInside(realRoot, realTarget) ? target : undefined;
 }
 
 /** Nothing for a link whose end is missing: what is written through it appears there, wherever that is. */

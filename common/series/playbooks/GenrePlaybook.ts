@@ -18,6 +18,19 @@ export interface DialogueRules {
   confrontational_lines_preferred?: true;
 }
 
+export interface StoryboardDensity {
+  shots_per_60s: [least: number, most: number];
+  preferred_shot_types: string[];
+  hero_moment_per_episode_min: number;
+}
+
+export interface CharacterCountRecommendation {
+  min: number;
+  max: number;
+  leads: number;
+  antagonists?: number;
+}
+
 /** How a short drama of one genre is planned, written, shot and reviewed. The agents read it in this form. */
 export interface GenrePlaybook {
   id: string;
@@ -29,14 +42,10 @@ export interface GenrePlaybook {
   logline_guidance: string;
   beat_template: BeatTemplateEntry[];
   dialogue_rules: DialogueRules;
-  storyboard_density: {
-    shots_per_60s: [least: number, most: number];
-    preferred_shot_types: string[];
-    hero_moment_per_episode_min: number;
-  };
+  storyboard_density: StoryboardDensity;
   consistency_anchors: string[];
   audio_architecture_default: 'character_dialogue' | 'narrator_plus_characters';
-  character_count_recommendation: { min: number; max: number; leads: number; antagonists?: number };
+  character_count_recommendation: CharacterCountRecommendation;
   review_focus: string[];
 }
 

@@ -1,4 +1,9 @@
-import type { BeatTemplateEntry, DialogueRules, GenrePlaybook } from './GenrePlaybook';
+import type {
+  BeatTemplateEntry,
+  CharacterCountRecommendation,
+  DialogueRules,
+  GenrePlaybook,
+} from './GenrePlaybook';
 
 /** What a genre says in its own way; the rest is the common playbook. */
 interface Genre {
@@ -16,7 +21,7 @@ interface Genre {
   heroMoments?: number;
   anchors: [string, string, string];
   audio?: GenrePlaybook['audio_architecture_default'];
-  cast: GenrePlaybook['character_count_recommendation'];
+  cast: CharacterCountRecommendation;
   review: [string, string, string, string];
 }
 

@@ -67,6 +67,7 @@ test('a path without a root is no way into the folder the program was started in
 test('takes the next port when one is busy', async () => {
   const [first, second] = [new AssetServer(() => []), new AssetServer(() => [])];
   const taken = await first.start(0);
-  expect(await second.start(taken)).toBeGreaterThan(taken);
+  await expect(second.start(taken)).rejects.toThrow('EADDRINUSE');
+  expect(await second.start(taken, taken + 20)).toBeGreaterThan(taken);
   await Promise.all([first.stop(), second.stop()]);
 });

@@ -5,10 +5,10 @@ import { tmpdir } from 'node:os';
 import { extname, isAbsolute, join, relative, resolve } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { PAGE_HOST, refusalFor } from '../../../platform/desktop';
-import { type FileAnswer, fileAnswer, resolveInside } from '../../../platform/files';
+import { createLocalFileResponse, type FileAnswer, resolveInside } from '../../../platform/files';
 
 const FIRST_PORT = 12308;
-const PORTS = 13;
+const LAST_PORT = 12320;
 /** What the tools leave in the system's temporary folder to be shown: thumbnails, previews, frames of a breakdown. */
 const SCRATCH_NAMES = /^(tl-thumbs-|tl-preview-|tessaloom-vudezi\b)/;
 const IMAGE_EXTENSIONS = ['.png', '.jpg', '.jpeg', '.gif', '.webp', '.svg'];
@@ -26,8 +26,8 @@ export class AssetServer {
   /** `folders` is asked at each request: the projects folder can move while the program runs. */
   constructor(private readonly folders: () => string[]) {}
 
-  /** Listens on the first free port from `port` on, and answers it. */
-  async start(port = FIRST_PORT, tries = PORTS): Promise<number> {
+  /** Listens on the first free port from `port` to `last`, and answers it. */
+  async start(port = FIRST_PORT, last = LAST_PORT): Promise<number> {
     const server = createServer((request, response) => {
       this.answer(request, response).catch(() => response.destroy());
     });
@@ -37,8 +37,8 @@ export class AssetServer {
         server.listen(port, '127.0.0.1', done);
       });
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE' || tries === 1) throw error;
-      return this.start(port + 1, tries - 1);
+      if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE' || port >= last) throw error;
+      return this.start(port + 1, last);
     }
     this.server = server;
     this.port = (server.address() as AddressInfo).port;
@@ -87,7 +87,10 @@ export class AssetServer {
     try {
       const file = (await stat(path)).isDirectory() ? await findFirstImage(path) : path;
       if (!file) return say(404, 'Directory contains no images');
-      const answer = await fileAnswer(file, firstRange(request.headers.range));
+      const answer = await createLocalFileResponse(
+        { headers: { range: firstRange(request.headers.range) } },
+        file,
+      );
       if (answer.status < 400) return answer;
     } catch {}
     return say(404, 'File not found');

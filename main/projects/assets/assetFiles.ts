@@ -31,16 +31,18 @@ export async function listProjectAssets({
   type,
   episodeId,
 }: AskOf<'asset:list'>): Promise<ProjectAsset[]> {
-  const scanned = episodeId
-    ? [scanAssetFiles(episodeAssetsDir(projectId, episodeId))]
-    : [
-        scanAssetFiles(projectAssetsDir(projectId)),
-        ...(await episodeMediaFolders(projectId)).map(scanAssetFiles),
-      ];
-  const assets = (await Promise.all(scanned)).flat();
+  const assets = episodeId
+    ? await scanAssetFiles(episodeAssetsDir(projectId, episodeId))
+    : [...(await scanAssetFiles(projectAssetsDir(projectId))), ...(await listAllEpisodeAssets(projectId))];
   return assets
     .filter((asset) => !type || type === 'all' || asset.type === type)
     .sort(newestFirst(({ createdAt }) => createdAt));
+}
+
+async function listAllEpisodeAssets(projectId: string): Promise<ProjectAsset[]> {
+  const episodes = await episodeFolders(projectId);
+  const folders = episodes.flatMap((episode) => ASSET_DIR_NAMES.map((name) => join(episode, 'assets', name)));
+  return (await Promise.all(folders.map(scanAssetFiles))).flat();
 }
 
 async function episodeFolders(projectId: string): Promise<string[]> {
@@ -49,11 +51,6 @@ async function episodeFolders(projectId: string): Promise<string[]> {
   // Hidden ones are episodes that are just being made or deleted.
   const episodes = entries.filter((entry) => entry.isDirectory() && !entry.name.startsWith('.'));
   return episodes.map(({ name }) => join(folder, name));
-}
-
-async function episodeMediaFolders(projectId: string): Promise<string[]> {
-  const episodes = await episodeFolders(projectId);
-  return episodes.flatMap((episode) => ASSET_DIR_NAMES.map((name) => join(episode, 'assets', name)));
 }
 
 /** Every asset in a folder and below it; a folder that cannot be listed has none. */
@@ -75,31 +72,41 @@ async function readAsset(path: string, name = basename(path)): Promise<ProjectAs
   return { name, path, type: type!, size: found.size, createdAt: found.birthtime.toISOString() };
 }
 
-/** Says which file is meant: by the path of its list entry, by its episode, or by its name alone. */
-type AssetRequest = AskOf<'asset:preview'>;
+/** Which of several files with one name is meant: the one at the path of its list entry, or the one of an episode. */
+type Whereabouts = Pick<AskOf<'asset:preview'>, 'path' | 'episodeId'>;
 
-export async function getAssetInfo(request: AssetRequest): Promise<ProjectAsset | undefined> {
-  for (const path of await candidatesFor(request)) {
-    const asset = await readAsset(path, request.fileName.trim());
+/** The asset of that name; without its whereabouts the first in the usual places. */
+export async function getAssetInfo(
+  projectId: string,
+  fileName: string,
+  whereabouts: Whereabouts = {},
+): Promise<ProjectAsset | undefined> {
+  const name = assertSafePathSegment(fileName, 'file name');
+  for (const path of await placesOf(projectId, name, whereabouts)) {
+    const asset = await readAsset(path, name);
     if (asset) return asset;
   }
   return undefined;
 }
 
 /** A file that is not there is deleted already. */
-export async function deleteProjectAsset(request: AssetRequest): Promise<void> {
-  const known = await getAssetInfo(request);
-  const isByNameAlone = !request.path && !request.episodeId;
-  const atRoot = join(
-    projectAssetsDir(request.projectId),
-    assertSafePathSegment(request.fileName, 'file name'),
-  );
-  const path = known?.path ?? (isByNameAlone ? atRoot : undefined);
+export async function deleteProjectAsset(
+  projectId: string,
+  fileName: string,
+  whereabouts: Whereabouts = {},
+): Promise<void> {
+  const known = await getAssetInfo(projectId, fileName, whereabouts);
+  const isByNameAlone = !whereabouts.path && !whereabouts.episodeId;
+  const path =
+    known?.path ?? (isByNameAlone ? join(projectAssetsDir(projectId), fileName.trim()) : undefined);
   if (path) await rm(path, { force: true });
 }
 
-async function candidatesFor({ projectId, fileName, path, episodeId }: AssetRequest): Promise<string[]> {
-  const name = assertSafePathSegment(fileName, 'file name');
+async function placesOf(
+  projectId: string,
+  name: string,
+  { path, episodeId }: Whereabouts,
+): Promise<string[]> {
   if (path) return [await assertListedPath(projectId, path)];
   const type = assetTypeOfFile(name);
   if (!type) return [];

@@ -5,6 +5,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { buildProjectAssetUrl } from '../../../common/assets';
 import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
 import {
+  assetUrlToProjectFilePath,
   getProjectDir,
   resolveAssetUrlToPath,
   resolveAudioInputPath,
@@ -52,6 +53,9 @@ test('an address that leads out of the project, or to no file, fails', async () 
   for (const [url, message] of Object.entries(faults)) {
     await expect(resolveAssetUrlToPath(url), url).rejects.toThrow(message);
   }
+  const notYet = join(getProjectDir('P1'), 'assets', 'images', 'b.png');
+  expect(assetUrlToProjectFilePath('asset://P1/images/b.png')).toBe(notYet);
+  expect(() => assetUrlToProjectFilePath('/etc/hosts')).toThrow('Invalid asset URL scheme');
 });
 
 test('generated media go to the episode, else to the project', async () => {

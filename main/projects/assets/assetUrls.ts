@@ -38,11 +38,20 @@ export async function resolveAssetUrlToPath(address: string): Promise<string> {
     if (!(await stat(file)).isFile()) throw new Error('File must be a file');
     return file;
   }
+  const file = assetUrlToProjectFilePath(address);
+  if (!(await stat(file)).isFile()) throw new Error('Asset must be a file');
+  return file;
+}
+
+/** Where the file of an `asset://` address lies in its project, whether it exists or not. Any other text is refused. */
+export function assetUrlToProjectFilePath(assetUrl: string): string {
+  const { scheme, projectId = '', path = '' } = splitProjectAddress(assetUrl) ?? {};
+  if (scheme !== 'asset') throw new Error('Invalid asset URL scheme');
+  assertSafeProjectId(projectId);
   const segments = path.split('/').filter((segment) => segment !== '');
   const inProject = assetSegmentsToRelativePath(segments.map(decodeURIComponent));
   const file = resolveInside(getProjectDir(projectId), inProject);
   if (!file) throw new Error('Invalid asset path');
-  if (!(await stat(file)).isFile()) throw new Error('Asset must be a file');
   return file;
 }
 
@@ -75,12 +84,13 @@ export async function resolveCanvasMediaOutput(target: {
     };
   }
   const project = await readProjectById(projectId);
-  const { root, episodeId } = resolveWorkspaceScope({
-    ...project,
-    projectsDir: getProjectsDir(),
+  const { root, episodeId } = resolveWorkspaceScope(
+    getProjectsDir(),
     projectId,
-    episodeId: target.episodeId,
-  });
+    project?.seriesMode,
+    project?.episodes,
+    target.episodeId,
+  );
   return {
     outputDir: join(root, 'assets', mediaDir),
     ...(episodeId && { episodeId }),

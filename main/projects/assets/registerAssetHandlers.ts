@@ -10,9 +10,9 @@ export function registerAssetHandlers(): void {
   );
   registerIpcHandler(
     channels.preview,
-    answer('Failed to preview asset', async (request) => {
-      const asset = await getAssetInfo(request);
-      return asset ? ipcOk(asset) : ipcFail(`Asset not found: ${request.fileName}`);
+    answer('Failed to preview asset', async ({ projectId, fileName, ...whereabouts }) => {
+      const asset = await getAssetInfo(projectId, fileName, whereabouts);
+      return asset ? ipcOk(asset) : ipcFail(`Asset not found: ${fileName}`);
     }),
   );
   registerIpcHandler(
@@ -21,9 +21,9 @@ export function registerAssetHandlers(): void {
   );
   registerIpcHandler(
     channels.delete,
-    answer('Failed to delete asset', async (request) => {
-      await deleteProjectAsset(request);
-      return ipcOk({ fileName: request.fileName });
+    answer('Failed to delete asset', async ({ projectId, fileName, ...whereabouts }) => {
+      await deleteProjectAsset(projectId, fileName, whereabouts);
+      return ipcOk({ fileName });
     }),
   );
 }

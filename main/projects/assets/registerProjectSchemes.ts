@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises';
 import { isProjectSlug } from '../../../common/assets';
 import { messageOf } from '../../../common/errors';
 import { type SchemeAnswer, type SchemeRequest, schemes } from '../../../platform/desktop';
-import { fileAnswer, resolveInside } from '../../../platform/files';
+import { createLocalFileResponse, resolveInside } from '../../../platform/files';
 import { getProjectDir } from '../record/projectPaths';
 import { resolveAssetUrlToPath, splitProjectAddress } from './assetUrls';
 
@@ -18,7 +18,7 @@ export function registerProjectFileProtocol(): void {
 
 async function answerAsset({ url, headers }: SchemeRequest): Promise<SchemeAnswer> {
   try {
-    return await fileAnswer(await resolveAssetUrlToPath(url), headers.range);
+    return await createLocalFileResponse({ headers }, await resolveAssetUrlToPath(url));
   } catch (error) {
     return failure('asset', error, 'Failed to load asset');
   }
@@ -32,7 +32,7 @@ async function answerProjectFile({ url, headers }: SchemeRequest): Promise<Schem
     const file = isProjectSlug(projectId) && resolveInside(getProjectDir(projectId), filePath);
     if (!file) return { status: 403, body: 'Forbidden' };
     if (!(await stat(file)).isFile()) return { status: 404, body: 'File not found' };
-    return await fileAnswer(file, headers.range);
+    return await createLocalFileResponse({ headers }, file);
   } catch (error) {
     return failure('projectfile', error, 'Failed to load file');
   }

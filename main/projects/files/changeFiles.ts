@@ -7,7 +7,7 @@ import { VISUAL_SPEC_FILE_NAME } from '../../../common/visual-spec';
 import { dialogs } from '../../../platform/desktop';
 import {
   copyFileAtomic,
-  isInside,
+  isPathInside,
   resolveInside,
   withKeyedLock,
   writeFileAtomic,
@@ -113,7 +113,7 @@ export async function removeFile(file: {
 }): Promise<boolean> {
   const target = await resolveProjectFilePath(file.projectId, file.path, file.episodeId);
   const root = await resolveProjectFilePath(file.projectId, '', file.episodeId);
-  if (target === root || !isInside(root, target)) return false;
+  if (target === root || !isPathInside(root, target)) return false;
   await rm(target, { recursive: true, force: true }).catch(() => undefined);
   return existsSync(target);
 }
@@ -147,7 +147,7 @@ export async function moveFile(request: AskOf<'file:move'>): Promise<{ path: str
   const target = await stat(folder).catch(() => undefined);
   if (!source) throw new Error('Source file not found');
   if (!target?.isDirectory()) throw new Error('Target is not a valid directory');
-  if (source.isDirectory() && isInside(path, folder)) {
+  if (source.isDirectory() && isPathInside(path, folder)) {
     throw new Error('Cannot move a directory into its own subdirectory');
   }
   const newPath = join(folder, basename(path));

@@ -120,7 +120,8 @@ test('folders open and files are shown in the file manager', async () => {
   await dataOf(ask('file:open', { projectId, path: '.', reveal: true }));
   expect(openPath).toHaveBeenCalledWith(getProjectDir(projectId));
   await dataOf(ask('file:open', { path: '/anywhere/a.mp4', reveal: true }));
-  expect(showInFolder).toHaveBeenCalledWith('/anywhere/a.mp4');
+  await dataOf(ask('file:open', { path: '/anywhere/b.mp4', reveal: true, resolveOnly: true }));
+  expect(showInFolder.mock.calls).toEqual([['/anywhere/a.mp4']]);
 });
 
 test('removing asks for a project and spares its folder', async () => {

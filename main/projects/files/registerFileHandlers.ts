@@ -105,9 +105,10 @@ export function registerFileHandlers({ getAssetServerUrl }: { getAssetServerUrl(
 async function openFile(request: AskOf<'file:open'>): Promise<{ path: string; content: string }> {
   // The user may be shown any place; only reading one asks for a project's file.
   const path = request.reveal && !request.projectId ? request.path : await resolveRequestedPath(request);
-  if (request.reveal) await reveal(path, ['', '.'].includes(request.path));
-  const isRead = !request.reveal && !request.resolveOnly;
-  return { path, content: isRead ? await readText(path) : '' };
+  if (request.resolveOnly) return { path, content: '' };
+  if (!request.reveal) return { path, content: await readText(path) };
+  await reveal(path, ['', '.'].includes(request.path));
+  return { path, content: '' };
 }
 
 /** UTF-8 comes to the last byte, so that an editor can write it back; any other text in letters one can read. */

@@ -2,11 +2,18 @@ import { copyFile, lstat, mkdir, readdir, realpath, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path';
 import { messageOf } from '../../../common/errors';
 import { toSlashes } from '../../../common/paths';
-import { copyFileAtomic, isInside, resolveInside, writeJsonAtomic } from '../../../platform/files';
+import { copyFileAtomic, isPathInside, resolveInside, writeJsonAtomic } from '../../../platform/files';
 import { getProjectJsonPath } from '../record/projectPaths';
 import { withProjectLock } from '../record/projectRecord';
 import { readJsonRecord } from '../record/readJsonRecord';
 import { makeRecoveryFolder } from './migrationPlaces';
+
+/** An entry of the `variants` that project.json and episode.json once listed, as far as it is read here. */
+export interface LegacyCompositionVariant {
+  id: string;
+  compositionPath: string;
+  isDefault?: boolean;
+}
 
 interface BackedUpFile {
   targetPath: string;
@@ -20,7 +27,7 @@ export interface RollbackManifest {
 }
 
 /** The relative path of an HTML page in a workspace, with forward slashes. */
-export function checkCompositionPath(path: string): string {
+export function normalizeCompositionPath(path: string): string {
   const normalized = toSlashes(path.trim());
   const isAbsolute = /^(\/|[A-Za-z]:)/.test(normalized);
   if (!normalized.endsWith('.html') || isAbsolute || normalized.split('/').includes('..')) {
@@ -30,24 +37,24 @@ export function checkCompositionPath(path: string): string {
 }
 
 /** A page that lies in the workspace, links followed. */
-export function resolveCompositionInWorkspace(workspaceRoot: string, path: string): string {
-  const file = join(workspaceRoot, checkCompositionPath(path));
-  if (!isInside(workspaceRoot, file)) throw new Error(`Invalid composition path: ${path}`);
+export function resolveCompositionFile(workspaceRoot: string, path: string): string {
+  const file = join(workspaceRoot, normalizeCompositionPath(path));
+  if (!isPathInside(workspaceRoot, file)) throw new Error(`Invalid composition path: ${path}`);
   if (!resolveInside(workspaceRoot, file)) throw new Error(`Composition path escapes workspace: ${path}`);
   return file;
 }
 
 /** Copies every file that the migration may change, in place of what an earlier run has left. */
-export async function backupMigrationFiles(scope: {
-  workspaceRoot: string;
-  backupPath: string;
-  projectId: string;
-  episodeId?: string;
-  compositionPaths: string[];
-}): Promise<RollbackManifest> {
-  const { workspaceRoot, backupPath, projectId, episodeId } = scope;
-  const pages = [...scope.compositionPaths.map(checkCompositionPath), ...(await listPages(workspaceRoot))];
-  for (const page of pages) await realpath(resolveCompositionInWorkspace(workspaceRoot, page));
+export async function backupMigrationFiles(
+  workspaceRoot: string,
+  backupPath: string,
+  projectId: string,
+  episodeId: string | undefined,
+  variants: Pick<LegacyCompositionVariant, 'compositionPath'>[],
+): Promise<RollbackManifest> {
+  const listed = variants.map(({ compositionPath }) => normalizeCompositionPath(compositionPath));
+  const pages = [...listed, ...(await listPages(workspaceRoot))];
+  for (const page of pages) await realpath(resolveCompositionFile(workspaceRoot, page));
   const targets = new Map([
     [join(workspaceRoot, 'index.html'), 'index.html'],
     [getProjectJsonPath(projectId), 'project.json'],

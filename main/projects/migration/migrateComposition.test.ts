@@ -6,12 +6,13 @@ import { makeProject, putFile, readText, useFreshHome } from '../../../tests/pro
 import { getAppDir } from '../record/folders';
 import { getProjectDir } from '../record/projectPaths';
 import { readProjectById, withBumpedUpdatedAt, writeProjectJson } from '../record/projectRecord';
-import { readCompositionMigrationReport, recordCompositionScope } from './compositionReport';
+import { readCompositionMigrationReport, withScopeRecord, writeMigrationReport } from './compositionReport';
 import {
   assertCanonicalCompositionMigrated,
   type LintComposition,
   setCompositionLinter,
 } from './migrateComposition';
+import { migrationRecoveryPath } from './migrationPlaces';
 
 const projectId = 'p1';
 const migrate = (episodeId?: string) => assertCanonicalCompositionMigrated(projectId, episodeId);
@@ -58,6 +59,9 @@ test('a series has compositions in its episodes alone', async () => {
   expect(readText(projectId, 'episodes/ep-001/index.html')).toBe('new');
   expect(JSON.parse(readText(projectId, 'episodes/ep-001/episode.json'))).toEqual({ id: 'ep-001' });
   expect(await entryOf('episode:ep-001')).toMatchObject({ status: 'completed' });
+  putFile(projectId, 'episodes/ep-002/index.html');
+  putFile(projectId, 'episodes/ep-002/episode.json', '{"variants"');
+  await expect(migrate('ep-002')).rejects.toThrow('JSON');
 });
 
 test('a failed check leaves everything as it is by then', async () => {
@@ -94,7 +98,11 @@ test('a run that a crash cut short does not lose the only copy of the old compos
   await migrate();
   // As after a crash between the new index.html and the new record.
   await withVariants(variant);
-  await recordCompositionScope(projectId, { ...(await entryOf())!, status: 'pending' });
+  const report = (await readCompositionMigrationReport(projectId))!;
+  await writeMigrationReport(
+    projectId,
+    withScopeRecord(report, { ...(await entryOf())!, status: 'pending' }),
+  );
   await migrate();
   expect(readText(projectId, 'index.html')).toBe('new');
   const recovery = join(getAppDir(), 'migration-recovery', projectId, 'canonical-composition-v1');
@@ -122,7 +130,7 @@ test.each([
   expect(await entryOf()).toMatchObject({
     status: 'failed',
     selectedVariantId: 'unknown',
-    backupPath: 'unavailable',
+    backupPath: migrationRecoveryPath(projectId, 'project'),
   });
 });
 
@@ -132,5 +140,6 @@ test('ids and links do not lead elsewhere', async () => {
   symlinkSync(putFile(projectId, 'other.html'), join(getProjectDir(projectId), 'index.html'));
   await expect(migrate()).rejects.toThrow('Backup failed: Rollback target is not a regular file');
   await expect(migrate('../ep-001')).rejects.toThrow('Invalid episodeId: ../ep-001');
+  await expect(migrate('ep 1')).rejects.toThrow('Invalid migration scope: episode:ep 1');
   await expect(assertCanonicalCompositionMigrated('a/b')).rejects.toThrow('Invalid projectId: a/b');
 });

@@ -4,40 +4,49 @@ import { join } from 'node:path';
 import type { ZeravuraruLintResult } from '../../../common/compositions';
 import { messageOf } from '../../../common/errors';
 import { isPlainObject } from '../../../common/json';
-import type { CompositionMigrationReport } from '../../../common/project';
+import type { CompositionMigrationReport, CompositionMigrationScopeEntry } from '../../../common/project';
 import { isSeriesWorkspace } from '../../../common/series';
-import { isInside, withKeyedLock, writeFileAtomic, writeJsonAtomic } from '../../../platform/files';
+import {
+  isPathInside,
+  readTextIfThere,
+  withKeyedLock,
+  writeFileAtomic,
+  writeJsonAtomic,
+} from '../../../platform/files';
 import { getProjectsDir } from '../record/folders';
 import { getProjectDir, getProjectJsonPath } from '../record/projectPaths';
 import { readProjectById, withProjectLock } from '../record/projectRecord';
 import { readJsonRecord } from '../record/readJsonRecord';
 import {
   backupMigrationFiles,
-  checkCompositionPath,
+  type LegacyCompositionVariant,
+  normalizeCompositionPath,
   type RollbackManifest,
-  resolveCompositionInWorkspace,
+  resolveCompositionFile,
   rollbackFromManifest,
 } from './compositionBackup';
 import {
-  COMPOSITION_MIGRATION,
+  emptyMigrationReport,
   readCompositionMigrationReport,
-  recordCompositionScope,
+  withScopeRecord,
+  writeMigrationReport,
 } from './compositionReport';
 import {
-  assertMigrationId,
+  assertMigrationIdSegment,
+  assertMigrationProjectId,
+  episodeMigrationScopeKey,
   keepRecoveryFolder,
   migrationRecoveryPath,
-  migrationScopeKey,
+  PROJECT_MIGRATION_SCOPE_KEY,
 } from './migrationPlaces';
 
 // Workspaces once held several variants of their composition. This makes the chosen one the workspace's index.html.
 
-interface Variant {
-  id: string;
-  compositionPath: string;
-  isDefault?: boolean;
-}
-const ONLY_VARIANT: Variant = { id: 'default', compositionPath: 'index.html', isDefault: true };
+const ONLY_VARIANT: LegacyCompositionVariant = {
+  id: 'default',
+  compositionPath: 'index.html',
+  isDefault: true,
+};
 
 /** Checks the composition of a folder. Throws when the linter cannot be started. */
 export type LintComposition = (
@@ -83,7 +92,7 @@ export async function assertCanonicalCompositionMigrated(
 
 export type CompositionMigrationResult =
   | { ok: true; report: CompositionMigrationReport }
-  | { ok: false; error: string; isUnchecked: boolean; report?: CompositionMigrationReport };
+  | { ok: false; error: string; isUnchecked: boolean; report: CompositionMigrationReport };
 
 /** Never throws. Runs of one project go one after the other. */
 export function runCanonicalCompositionMigration(
@@ -91,31 +100,53 @@ export function runCanonicalCompositionMigration(
   episodeId?: string,
 ): Promise<CompositionMigrationResult> {
   return withKeyedLock(`composition-migration:${projectId}`, async () => {
-    const scopeKey = migrationScopeKey(episodeId);
-    const run: MigrationRun = { selectedVariantId: 'unknown', backupPath: 'unavailable' };
+    const run: MigrationRun = {
+      scopeKey: episodeId === undefined ? PROJECT_MIGRATION_SCOPE_KEY : episodeMigrationScopeKey(episodeId),
+      report: emptyMigrationReport(),
+      selectedVariantId: 'unknown',
+      backupPath: 'unavailable',
+    };
     try {
-      assertMigrationId('projectId', projectId);
-      if (episodeId !== undefined) assertMigrationId('episodeId', episodeId);
-      const report = await readCompositionMigrationReport(projectId);
-      const known = report?.scopes?.[scopeKey];
-      if (report && known?.status === 'completed') return { ok: true, report };
+      assertMigrationProjectId(projectId);
+      if (episodeId !== undefined) assertMigrationIdSegment('episodeId', episodeId);
+      run.report = (await readCompositionMigrationReport(projectId)) ?? run.report;
+      const known = run.report.scopes?.[run.scopeKey];
+      if (known?.status === 'completed') return { ok: true, report: run.report };
       if (known) run.selectedVariantId = known.selectedVariantId;
-      if (known?.status === 'pending') {
-        await keepRecoveryFolder(migrationRecoveryPath(COMPOSITION_MIGRATION, projectId, scopeKey));
-      }
-      const { selectedVariantId, backupPath } = await migrateScope(projectId, episodeId, run);
-      const entry = { scopeKey, selectedVariantId, status: 'completed', backupPath } as const;
-      return { ok: true, report: await recordCompositionScope(projectId, entry) };
+      run.backupPath = migrationRecoveryPath(projectId, run.scopeKey);
+      if (known?.status === 'pending') await keepRecoveryFolder(run.backupPath);
+      Object.assign(run, await migrateScope(projectId, episodeId, run));
+      await recordScope(projectId, run, { status: 'completed' });
+      return { ok: true, report: run.report };
     } catch (cause) {
-      return reportFailure(projectId, scopeKey, run, cause);
+      return reportFailure(projectId, run, cause);
     }
   });
 }
 
 interface MigrationRun {
+  scopeKey: string;
+  report: CompositionMigrationReport;
   selectedVariantId: string;
   backupPath: string;
   manifest?: RollbackManifest;
+}
+
+async function recordScope(
+  projectId: string,
+  run: MigrationRun,
+  outcome: Pick<CompositionMigrationScopeEntry, 'status' | 'error'>,
+): Promise<void> {
+  const { scopeKey, selectedVariantId, backupPath } = run;
+  const completedAt = new Date().toISOString();
+  run.report = withScopeRecord(run.report, {
+    scopeKey,
+    selectedVariantId,
+    backupPath,
+    completedAt,
+    ...outcome,
+  });
+  await writeMigrationReport(projectId, run.report);
 }
 
 async function migrateScope(
@@ -123,55 +154,51 @@ async function migrateScope(
   episodeId: string | undefined,
   run: MigrationRun,
 ): Promise<Pick<MigrationRun, 'selectedVariantId' | 'backupPath'>> {
-  const scopeKey = migrationScopeKey(episodeId);
-  const backupPath = migrationRecoveryPath(COMPOSITION_MIGRATION, projectId, scopeKey);
+  const { backupPath } = run;
   const project = await readProjectById(projectId);
   if (!project) throw new Error(`Project not found: ${projectId}`);
   if (!episodeId && isSeriesWorkspace(project)) {
-    await removeVariants(projectId, getProjectJsonPath(projectId));
+    await removeLegacyVariants(projectId, getProjectJsonPath(projectId));
     return { selectedVariantId: 'n/a', backupPath: 'n/a' };
   }
 
   const folder = join(getProjectDir(projectId), ...(episodeId ? ['episodes', episodeId] : []));
-  const workspaceRoot = await realpath(folder);
-  if (!isInside(await realpath(getProjectsDir()), workspaceRoot)) {
-    throw new Error(`Workspace path escapes projects directory: ${folder}`);
-  }
+  const workspaceRoot = await resolveWorkspaceRealPath(folder);
   const recordFile = episodeId ? join(workspaceRoot, 'episode.json') : getProjectJsonPath(projectId);
   const variants = variantsOf(await readJsonRecord(recordFile));
   const selected = selectCanonicalVariant(variants);
-  const compositionPaths = variants.map(({ compositionPath }) => checkCompositionPath(compositionPath));
+  const paths = variants.map(({ compositionPath }) => normalizeCompositionPath(compositionPath));
   const index = join(workspaceRoot, 'index.html');
-  const isCanonical = compositionPaths.every((path) => path === 'index.html') && existsSync(index);
+  const isCanonical = paths.every((path) => path === 'index.html') && existsSync(index);
   if (isCanonical) {
-    await removeVariants(projectId, recordFile);
+    await removeLegacyVariants(projectId, recordFile);
     return { selectedVariantId: selected.id, backupPath: 'n/a' };
   }
-  const page = resolveCompositionInWorkspace(workspaceRoot, selected.compositionPath);
+  const page = resolveCompositionFile(workspaceRoot, selected.compositionPath);
   if (!existsSync(page)) throw new Error(`Selected composition missing: ${selected.compositionPath}`);
 
   run.selectedVariantId = selected.id;
-  run.backupPath = backupPath;
-  await recordCompositionScope(projectId, {
-    scopeKey,
-    selectedVariantId: selected.id,
-    status: 'pending',
-    backupPath,
-  });
-  const scope = { workspaceRoot, backupPath, projectId, episodeId, compositionPaths };
-  const manifest = await backupMigrationFiles(scope);
+  await recordScope(projectId, run, { status: 'pending' });
+  const manifest = await backupMigrationFiles(workspaceRoot, backupPath, projectId, episodeId, variants);
   const staged = join(backupPath, 'staged-index.html');
   await copyFile(page, staged);
   await lintStagedComposition(workspaceRoot, staged, backupPath);
   run.manifest = manifest; // only from here on is there anything to take back
-  await replaceFile(index, await readFile(staged, 'utf8'));
+  await atomicReplaceFile(index, await readFile(staged, 'utf8'));
   await mkdir(join(workspaceRoot, 'exports'), { recursive: true });
   await (await open(join(workspaceRoot, 'exports', '.keep'), 'a')).close();
-  await removeVariants(projectId, recordFile);
+  await removeLegacyVariants(projectId, recordFile);
   return { selectedVariantId: selected.id, backupPath };
 }
 
-function variantsOf(record: Record<string, unknown> | undefined): Variant[] {
+/** Where a workspace really lies, which must be in the projects folder. */
+async function resolveWorkspaceRealPath(folder: string): Promise<string> {
+  const workspaceRoot = await realpath(folder);
+  if (isPathInside(await realpath(getProjectsDir()), workspaceRoot)) return workspaceRoot;
+  throw new Error(`Workspace path escapes projects directory: ${folder}`);
+}
+
+function variantsOf(record: Record<string, unknown> | undefined): LegacyCompositionVariant[] {
   const listed = Array.isArray(record?.variants) ? record.variants.filter(isPlainObject) : [];
   if (listed.length === 0) return [ONLY_VARIANT];
   return listed.map(({ id, compositionPath, isDefault }) => ({
@@ -181,7 +208,7 @@ function variantsOf(record: Record<string, unknown> | undefined): Variant[] {
   }));
 }
 
-function selectCanonicalVariant(variants: Variant[]): Variant {
+function selectCanonicalVariant(variants: LegacyCompositionVariant[]): LegacyCompositionVariant {
   const byId = [...variants].sort((one, other) => one.id.localeCompare(other.id));
   return (
     variants.find(({ id }) => id === 'default') ?? variants.find(({ isDefault }) => isDefault) ?? byId[0]!
@@ -210,17 +237,17 @@ async function lintStagedComposition(
   throw lintState === 'issues' ? new Error(message) : new NoVerdict(message);
 }
 
-async function replaceFile(target: string, text: string): Promise<void> {
+async function atomicReplaceFile(target: string, text: string): Promise<void> {
   const found = await lstat(target).catch(() => undefined);
   if (found?.isSymbolicLink()) throw new Error(`Refusing to replace symlink: ${target}`);
   await writeFileAtomic(target, text);
 }
 
 /** Drops the list of variants from project.json or episode.json and leaves everything else. */
-function removeVariants(projectId: string, recordFile: string): Promise<void> {
+function removeLegacyVariants(projectId: string, recordFile: string): Promise<void> {
   return withProjectLock(projectId, async () => {
-    const record = await readJsonRecord(recordFile);
-    if (!record || !('variants' in record)) return;
+    const record = JSON.parse((await readTextIfThere(recordFile)) ?? '{}') as Record<string, unknown>;
+    if (!('variants' in record)) return;
     const { variants: _, ...rest } = record;
     await writeJsonAtomic(recordFile, rest);
   });
@@ -228,22 +255,18 @@ function removeVariants(projectId: string, recordFile: string): Promise<void> {
 
 async function reportFailure(
   projectId: string,
-  scopeKey: string,
-  { selectedVariantId, backupPath, manifest }: MigrationRun,
+  run: MigrationRun,
   cause: unknown,
 ): Promise<CompositionMigrationResult> {
   let error = messageOf(cause);
-  const isUnchecked = cause instanceof NoVerdict;
-  if (manifest) {
-    await rollbackFromManifest(manifest, projectId).catch((failure) => {
+  if (run.manifest) {
+    await rollbackFromManifest(run.manifest, projectId).catch((failure) => {
       error += `; rollback failed: ${messageOf(failure)}`;
     });
   }
-  try {
-    assertMigrationId('projectId', projectId);
-    const entry = { scopeKey, selectedVariantId, status: 'failed', backupPath, error } as const;
-    return { ok: false, error, isUnchecked, report: await recordCompositionScope(projectId, entry) };
-  } catch (failure) {
-    return { ok: false, error: `${error}; report write failed: ${messageOf(failure)}`, isUnchecked };
-  }
+  await recordScope(projectId, run, { status: 'failed', error }).catch((failure) => {
+    error += `; report write failed: ${messageOf(failure)}`;
+    run.report = withScopeRecord(run.report, { ...run.report.scopes[run.scopeKey]!, error });
+  });
+  return { ok: false, error, isUnchecked: cause instanceof NoVerdict, report: run.report };
 }

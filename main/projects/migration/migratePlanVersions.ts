@@ -10,25 +10,25 @@ import { assertSafeProjectId, getProjectDir, getProjectJsonPath } from '../recor
 import { withProjectLock } from '../record/projectRecord';
 import { readProjectTypeAndAspectRatio } from '../visualSpec/visualSpecStore';
 import {
-  assertMigrationId,
+  assertMigrationIdSegment,
+  episodeMigrationScopeKey,
   keepRecoveryFolder,
   migrationRecoveryPath,
   migrationReportPath,
-  migrationScopeKey,
-  PROJECT_SCOPE_KEY,
+  PROJECT_MIGRATION_SCOPE_KEY,
 } from './migrationPlaces';
 import {
   DURABLE,
-  type ReplacementManifest,
+  type PlanMigrationManifest,
   readManifest,
   replaceFiles,
-  settleInterrupted,
+  settlePreparedPlanScope,
 } from './replaceFiles';
 import {
   canvasHasVersionGroups,
   hasVersionSections,
-  selectCanvasVersion,
   selectVersionSection,
+  stageCanvasVersion,
 } from './selectPlanVersion';
 
 // Plan documents once held several versions side by side, of which project.json named the chosen one. This keeps
@@ -48,8 +48,15 @@ interface ScopeResult extends Partial<Selection> {
   /** Nothing had to change. */
   skipped?: boolean;
   scopeKey: string;
-  manifest?: ReplacementManifest;
+  manifest?: PlanMigrationManifest;
   error?: string;
+}
+
+interface PlanMigrationReport {
+  version: typeof MIGRATION;
+  projectId: string;
+  completedAt: string;
+  scopes: ScopeResult[];
 }
 
 export class PlanArtifactSingleVersionMigrationError extends Error {
@@ -72,13 +79,13 @@ export function migratePlanArtifactsToSingleVersion(projectId: string): Promise<
   });
 }
 
-async function runSinglePlanMigration(projectId: string): Promise<ScopeResult> {
+export async function runSinglePlanMigration(projectId: string): Promise<ScopeResult> {
   let selection: Selection | undefined;
   try {
     assertSafeProjectId(projectId);
     const project = await readRawProject(projectId);
     if (project.planArtifactSchemaVersion === 1)
-      return { ok: true, skipped: true, scopeKey: PROJECT_SCOPE_KEY };
+      return { ok: true, skipped: true, scopeKey: PROJECT_MIGRATION_SCOPE_KEY };
     selection = resolveSelectedScriptVersion(project.selectedScriptVersions);
 
     const scopes = [await migratePlanScope(projectId, undefined, selection)];
@@ -90,11 +97,16 @@ async function runSinglePlanMigration(projectId: string): Promise<ScopeResult> {
     return {
       ok: true,
       skipped: scopes.every(({ skipped }) => skipped),
-      scopeKey: PROJECT_SCOPE_KEY,
+      scopeKey: PROJECT_MIGRATION_SCOPE_KEY,
       ...selection,
     };
   } catch (cause) {
-    const failure = { ok: false, scopeKey: PROJECT_SCOPE_KEY, ...selection, error: messageOf(cause) };
+    const failure = {
+      ok: false,
+      scopeKey: PROJECT_MIGRATION_SCOPE_KEY,
+      ...selection,
+      error: messageOf(cause),
+    };
     return reportFailure(projectId, failure);
   }
 }
@@ -120,7 +132,9 @@ function resolveSelectedScriptVersion(stored: unknown): Selection {
 function episodeIdsOf(project: Record<string, unknown>): string[] {
   const { episodes } = project;
   if (!Array.isArray(episodes) || !isSeriesWorkspace(project as unknown as ProjectRecord)) return [];
-  return episodes.flatMap((episode) => (isPlainObject(episode) && episode.id ? [String(episode.id)] : []));
+  return episodes.flatMap((episode) =>
+    isPlainObject(episode) && typeof episode.id === 'string' && episode.id ? [episode.id] : [],
+  );
 }
 
 async function migratePlanScope(
@@ -128,19 +142,20 @@ async function migratePlanScope(
   episodeId: string | undefined,
   selection: Selection,
 ): Promise<ScopeResult> {
-  if (episodeId !== undefined) assertMigrationId('episodeId', episodeId);
-  const scopeKey = migrationScopeKey(episodeId);
-  const backupPath = migrationRecoveryPath(MIGRATION, projectId, scopeKey);
+  const scopeKey = episodeId ? episodeMigrationScopeKey(episodeId) : PROJECT_MIGRATION_SCOPE_KEY;
+  const backupPath = migrationRecoveryPath(projectId, scopeKey, MIGRATION);
+  if (episodeId) assertMigrationIdSegment('episodeId', episodeId);
   const workspaceRoot = join(getProjectDir(projectId), ...(episodeId ? ['episodes', episodeId] : []));
   let files = await readPlanFiles(workspaceRoot);
 
-  const manifest = await readManifest<Selection>(backupPath);
+  const manifest = await readManifest(backupPath);
   if (manifest?.phase === 'committed' && !needsMigration(files)) {
-    return { ok: true, skipped: true, scopeKey, selectedVersion: manifest.selectedVersion, manifest };
+    const { selectedVersion, originalSelectedScriptVersions } = manifest;
+    return { ok: true, skipped: true, scopeKey, selectedVersion, originalSelectedScriptVersions, manifest };
   }
   if (manifest?.phase === 'prepared') {
     const interrupted = { ...manifest, workspaceRoot, backupPath };
-    if ((await settleInterrupted(interrupted)) === 'committed') {
+    if ((await settlePreparedPlanScope(interrupted)) === 'committed') {
       return { ok: true, scopeKey, ...selection, manifest: interrupted };
     }
     files = await readPlanFiles(workspaceRoot); // what was read before may be half installed
@@ -154,7 +169,7 @@ async function migratePlanScope(
     text,
     newText: name.endsWith('.md')
       ? selectVersionSection(text, selectedVersion)
-      : selectCanvasVersion(text, selectedVersion, context),
+      : stageCanvasVersion(text, selectedVersion, context),
   }));
   if (manifest?.phase === 'rollback_failed') await keepRecoveryFolder(backupPath);
   const replaced = await replaceFiles({ workspaceRoot, backupPath }, replacements, {
@@ -190,8 +205,8 @@ function needsMigration(files: PlanFile[]): boolean {
 
 async function writeReport(projectId: string, scopes: ScopeResult[]): Promise<void> {
   const completedAt = new Date().toISOString();
-  const report = { version: MIGRATION, projectId, completedAt, scopes };
-  await writeJsonAtomic(migrationReportPath(MIGRATION, projectId), report, DURABLE);
+  const report: PlanMigrationReport = { version: MIGRATION, projectId, completedAt, scopes };
+  await writeJsonAtomic(migrationReportPath(projectId, MIGRATION), report, DURABLE);
 }
 
 /** Adds the failure to the report of earlier runs. */
@@ -200,9 +215,9 @@ async function reportFailure(
   failure: ScopeResult & { error: string },
 ): Promise<ScopeResult> {
   try {
-    const text = await readTextIfThere(migrationReportPath(MIGRATION, projectId));
-    const { scopes = [] } = text ? (JSON.parse(text) as { scopes?: ScopeResult[] }) : {};
-    const others = scopes.filter(({ scopeKey }) => scopeKey !== PROJECT_SCOPE_KEY);
+    const text = await readTextIfThere(migrationReportPath(projectId, MIGRATION));
+    const { scopes = [] } = text ? (JSON.parse(text) as Partial<PlanMigrationReport>) : {};
+    const others = scopes.filter(({ scopeKey }) => scopeKey !== PROJECT_MIGRATION_SCOPE_KEY);
     await writeReport(projectId, [...others, failure]);
     return failure;
   } catch (cause) {

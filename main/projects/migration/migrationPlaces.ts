@@ -1,39 +1,48 @@
 import { lstat, mkdir, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { getAppDir } from '../record/folders';
-import { assertSafePathSegment, assertSafeProjectId } from '../record/projectPaths';
+import { assertSafeProjectId } from '../record/projectPaths';
 
-export const PROJECT_SCOPE_KEY = 'project';
+export const COMPOSITION_MIGRATION = 'canonical-composition-v1';
 
-/** A migration goes scope by scope: the project's own folder, then each episode's. */
-export function migrationScopeKey(episodeId?: string): string {
-  return episodeId === undefined ? PROJECT_SCOPE_KEY : `episode:${episodeId}`;
+// A migration goes scope by scope: the project's own folder, then each episode's.
+export const PROJECT_MIGRATION_SCOPE_KEY = 'project';
+
+export function episodeMigrationScopeKey(episodeId: string): string {
+  return `episode:${episodeId}`;
 }
 
 export function assertMigrationScope(scopeKey: string): void {
-  if (scopeKey !== PROJECT_SCOPE_KEY && !/^episode:[\w.-]+$/.test(scopeKey)) {
+  if (scopeKey !== PROJECT_MIGRATION_SCOPE_KEY && !/^episode:[\w.-]+$/.test(scopeKey)) {
     throw new Error(`Invalid migration scope: ${scopeKey}`);
   }
 }
 
 /** The id of a project or an episode, which is one folder name; "Invalid projectId: a/b" for anything else. */
-export function assertMigrationId(what: 'projectId' | 'episodeId', id: string): void {
-  try {
-    assertSafePathSegment(id, what);
-    if (what === 'projectId') assertSafeProjectId(id);
-  } catch {
-    throw new Error(`Invalid ${what}: ${id}`);
+export function assertMigrationIdSegment(fieldName: 'projectId' | 'episodeId', value: string): void {
+  const segment = String(value).trim();
+  if (segment === '' || segment === '.' || /[/\\\0]|\.\./.test(segment)) {
+    throw new Error(`Invalid ${fieldName}: ${value}`);
   }
 }
 
-export function migrationReportPath(migration: string, projectId: string): string {
-  assertMigrationId('projectId', projectId);
+export function assertMigrationProjectId(projectId: string): void {
+  assertMigrationIdSegment('projectId', projectId);
+  assertSafeProjectId(projectId);
+}
+
+export function migrationReportPath(projectId: string, migration = COMPOSITION_MIGRATION): string {
+  assertMigrationProjectId(projectId);
   return join(getAppDir(), 'migration-reports', projectId, `${migration}.json`);
 }
 
 /** Where the earlier files of a scope are kept. Some file systems refuse a colon in a name. */
-export function migrationRecoveryPath(migration: string, projectId: string, scopeKey: string): string {
-  assertMigrationId('projectId', projectId);
+export function migrationRecoveryPath(
+  projectId: string,
+  scopeKey: string,
+  migration = COMPOSITION_MIGRATION,
+): string {
+  assertMigrationProjectId(projectId);
   assertMigrationScope(scopeKey);
   return join(getAppDir(), 'migration-recovery', projectId, migration, scopeKey.replace(':', '-'));
 }

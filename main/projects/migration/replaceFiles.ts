@@ -21,7 +21,17 @@ interface ReplacedFile {
   restoreState: 'pending' | 'restored';
 }
 
-export interface ReplacementManifest {
+/** What a replacement is for. */
+interface PlanMigrationHead {
+  version: 'single-plan-v1';
+  projectId: string;
+  scopeKey: string;
+  selectedVersion: string;
+  originalSelectedScriptVersions?: string[];
+  originalSelectedScriptVersionsExisted: boolean;
+}
+
+export interface PlanMigrationManifest extends PlanMigrationHead {
   phase: 'prepared' | 'committed' | 'rolled_back' | 'rollback_failed';
   workspaceRoot: string;
   backupPath: string;
@@ -33,19 +43,19 @@ export interface ReplacementManifest {
   rollbackError?: string;
 }
 
-/** Stores and then replaces the files; after a failure the old ones are back. `about` heads the manifest. */
-export async function replaceFiles<About extends object>(
-  { workspaceRoot, backupPath }: Pick<ReplacementManifest, 'workspaceRoot' | 'backupPath'>,
+/** Stores and then replaces the files; after a failure the old ones are back. */
+export async function replaceFiles(
+  { workspaceRoot, backupPath }: Pick<PlanMigrationManifest, 'workspaceRoot' | 'backupPath'>,
   files: { name: string; text: string; newText: string }[],
-  about: About,
-): Promise<About & ReplacementManifest> {
+  head: PlanMigrationHead,
+): Promise<PlanMigrationManifest> {
   await makeRecoveryFolder(backupPath);
   for (const { name, text, newText } of files) {
     await writeFileAtomic(join(backupPath, 'original', name), text, DURABLE);
     await writeFileAtomic(join(backupPath, 'staged', name), newText, DURABLE);
   }
-  const manifest: About & ReplacementManifest = {
-    ...about,
+  const manifest: PlanMigrationManifest = {
+    ...head,
     phase: 'prepared',
     workspaceRoot,
     backupPath,
@@ -65,7 +75,7 @@ export async function replaceFiles<About extends object>(
 }
 
 /** Puts the new files in place one by one; a failure puts the old ones back. */
-async function install(manifest: ReplacementManifest): Promise<void> {
+async function install(manifest: PlanMigrationManifest): Promise<void> {
   const { workspaceRoot, backupPath } = manifest;
   try {
     for (const file of manifest.files) {
@@ -81,7 +91,7 @@ async function install(manifest: ReplacementManifest): Promise<void> {
     await finish(manifest, { phase: 'committed' });
   } catch (cause) {
     try {
-      await rollBack(manifest);
+      await rollbackPlanScope(manifest);
       await finish(manifest, { phase: 'rolled_back', error: messageOf(cause) });
     } catch (failure) {
       const rollbackError = messageOf(failure);
@@ -92,9 +102,9 @@ async function install(manifest: ReplacementManifest): Promise<void> {
 }
 
 /** An earlier run stopped half way: either it had installed everything, or the old files come back. */
-export async function settleInterrupted(
-  manifest: ReplacementManifest,
-): Promise<ReplacementManifest['phase']> {
+export async function settlePreparedPlanScope(
+  manifest: PlanMigrationManifest,
+): Promise<PlanMigrationManifest['phase']> {
   const installed = await Promise.all(
     manifest.files.map(async ({ relativePath, stagedHash }) => {
       const text = await readTextIfThere(join(manifest.workspaceRoot, relativePath));
@@ -102,15 +112,15 @@ export async function settleInterrupted(
     }),
   );
   const isComplete = installed.every(Boolean);
-  if (!isComplete) await rollBack(manifest);
+  if (!isComplete) await rollbackPlanScope(manifest);
   await finish(manifest, { phase: isComplete ? 'committed' : 'rolled_back' });
   return manifest.phase;
 }
 
 /** Checks every stored file before it touches the workspace; when it fails on the way, the new files are put back. */
-async function rollBack(manifest: ReplacementManifest): Promise<void> {
+async function rollbackPlanScope(manifest: PlanMigrationManifest): Promise<void> {
   const { files, workspaceRoot, backupPath } = manifest;
-  const enter = (rollbackPhase: ReplacementManifest['rollbackPhase']) => {
+  const enter = (rollbackPhase: PlanMigrationManifest['rollbackPhase']) => {
     manifest.rollbackPhase = rollbackPhase;
     return writeManifest(manifest);
   };
@@ -157,18 +167,16 @@ async function assertRollbackTarget(workspaceRoot: string, name: string): Promis
     throw new Error(`Invalid rollback target for ${name}: expected regular file`);
 }
 
-export async function readManifest<About>(
-  backupPath: string,
-): Promise<(About & ReplacementManifest) | undefined> {
+export async function readManifest(backupPath: string): Promise<PlanMigrationManifest | undefined> {
   const text = await readTextIfThere(join(backupPath, 'manifest.json'));
   return text === undefined ? undefined : JSON.parse(text);
 }
 
-function writeManifest(manifest: ReplacementManifest): Promise<void> {
+function writeManifest(manifest: PlanMigrationManifest): Promise<void> {
   return writeJsonAtomic(join(manifest.backupPath, 'manifest.json'), manifest, DURABLE);
 }
 
-function finish(manifest: ReplacementManifest, outcome: Partial<ReplacementManifest>): Promise<void> {
+function finish(manifest: PlanMigrationManifest, outcome: Partial<PlanMigrationManifest>): Promise<void> {
   Object.assign(manifest, outcome, { completedAt: new Date().toISOString() });
   return writeManifest(manifest);
 }

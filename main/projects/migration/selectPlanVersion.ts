@@ -1,6 +1,6 @@
 import {
   type CanvasEnvelope,
-  isCanvasDocument,
+  isCanvasDocumentShape,
   normalizeCanvasDocument,
   validateCanvasDocument,
 } from '../../../common/canvas';
@@ -36,7 +36,7 @@ function parseCanvas(text: string, malformed?: string): CanvasEnvelope {
   } catch (error) {
     throw malformed ? new Error(malformed) : error;
   }
-  if (!isCanvasDocument(value)) throw new Error('Invalid canvas.json: nodes/edges are required');
+  if (!isCanvasDocumentShape(value)) throw new Error('Invalid canvas.json: nodes/edges are required');
   return value;
 }
 
@@ -61,7 +61,7 @@ export function canvasHasVersionGroups(text: string): boolean {
 }
 
 /** The nodes of the chosen version's group, without the group. */
-export function selectCanvasVersion(
+export function stageCanvasVersion(
   text: string,
   version: string,
   context: { projectType?: string; aspectRatio?: string },

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { makeBrief } from '../../../common/breakdown/fixtures';
 import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
+import { refreshVoiceCatalogContext } from '../../settings';
 import { listFailingPlanFiles, validatePlanArtifactContent, validatePlanArtifactOnDisk } from '..';
 import { checkBeatMapAgainstBrief, checkStoryboardBeatsAgainstBrief, parseBeatMapRows } from './planChecks';
 
@@ -45,6 +46,15 @@ test('a canvas is told where it is broken, or what it lacks', () => {
     'nodes[a].data.prompt: aiText requires non-empty data.prompt\n'.repeat(2) +
       '请 B 级增量委派 assetGraphBuilder（mode: incremental）修复 canvas.json。',
   );
+});
+
+test('a canvas names only voices that are offered', async () => {
+  const node = { id: 'a', type: 'aiAudio', data: { prompt: 'Hi', text: 'Hi', voice: 'gone' } };
+  const text = JSON.stringify({ nodes: [node], edges: [], meta: long });
+  await refreshVoiceCatalogContext([{ id: 'v1', name: 'One' }]);
+  expect(feedbackOf('assetGraphBuilder', text)).toContain('aiAudio voice "gone" is not in the TTS catalog');
+  await refreshVoiceCatalogContext([]);
+  expect(feedbackOf('assetGraphBuilder', text)).toBeUndefined();
 });
 
 const brief = makeBrief({

@@ -14,6 +14,7 @@ import { parseJsonWithLocation } from '../../../common/json';
 import { toSubAgentKey } from '../../../common/pipeline';
 import { normalizeProjectType } from '../../../common/project';
 import { getProjectTypePlanArtifactSpec, matchesPlanArtifactMarkers } from '../../../common/storyboard';
+import { getAllowedVoiceIds } from '../../settings';
 
 /** The feedback goes to the orchestrator, which delegates the step again with it. */
 export type PlanArtifactVerdict =
@@ -22,8 +23,6 @@ export type PlanArtifactVerdict =
 export interface PlanArtifactContext {
   projectType?: string;
   aspectRatio?: string;
-  /** The voices speech nodes may name; none switches that check off. */
-  allowedVoiceIds?: readonly string[];
 }
 
 const OK: PlanArtifactVerdict = { ok: true };
@@ -48,15 +47,13 @@ export function validatePlanArtifactContent(
     return wrongFormat(`${spec.fileName} 缺少建议章节（${spec.requiredSections.join('；')}）。`);
   }
   if (key === 'storyboardMaster') return checkStoryboardSfxColumn(text, context.projectType);
-  if (key === 'promptMaster' && !hasShotPrompt(text)) {
-    return wrongFormat(
-      'assets-prompts.md 须含至少一条 shot 级 aiImage/aiVideo 条目（含 shotId 与非空 prompt）；仅有 aiSfx 或方案摘要不足。',
-    );
-  }
-  return OK;
+  return key === 'promptMaster' ? checkAssetPromptEntries(text) : OK;
 }
 
-function checkCanvasArtifact(text: string, context: PlanArtifactContext): PlanArtifactVerdict {
+function checkCanvasArtifact(
+  text: string,
+  { projectType, aspectRatio }: PlanArtifactContext,
+): PlanArtifactVerdict {
   const parsed = parseJsonWithLocation(text);
   if (!parsed.ok) {
     const { line, column, byteOffset } = parsed.location;
@@ -67,6 +64,7 @@ function checkCanvasArtifact(text: string, context: PlanArtifactContext): PlanAr
       feedback: `canvas.json 不是合法 JSON（${place}）：${parsed.error.message}`,
     };
   }
+  const context = { projectType, aspectRatio, allowedVoiceIds: getAllowedVoiceIds() };
   const summary = getCanvasValidationSummary(parsed.value, context);
   if (!summary) return OK;
   const { errors } = validateCanvasDocument(normalizeCanvasDocument(parsed.value, context), context);
@@ -93,19 +91,23 @@ function checkStoryboardSfxColumn(text: string, projectType: string | undefined)
 
 const ENTRY_HEADING = /^#{2,4} +(?:Shot +)?S?\d+ *[—–-] *(?:aiImage|aiVideo).*$/gim;
 
-/** Whether one entry of a picture or a video names its shot and says something. */
-function hasShotPrompt(text: string): boolean {
+/** One entry of a picture or a video must name its shot and say something. */
+function checkAssetPromptEntries(text: string): PlanArtifactVerdict {
   const headings = [...text.matchAll(ENTRY_HEADING)];
-  return headings.some((heading, at) => {
+  const hasShotPrompt = headings.some((heading, at) => {
     const body = text.slice(heading.index + heading[0].length, headings[at + 1]?.index);
     return (
       /^[^\S\n]*-[^\S\n]*shotId:[^\S\n]*\S/im.test(body) && (hasBlockPrompt(body) || hasLinePrompt(body))
     );
   });
+  if (hasShotPrompt) return OK;
+  return wrongFormat(
+    'assets-prompts.md 须含至少一条 shot 级 aiImage/aiVideo 条目（含 shotId 与非空 prompt）；仅有 aiSfx 或方案摘要不足。',
+  );
 }
 
 function hasBlockPrompt(body: string): boolean {
-  return /prompt:[^\S\n]*\|[^\S\n]*\r?\n(?:[^\S\n]*\r?\n)*[^\S\n]+\S/i.test(body);
+  return /^[^\S\n]*(?:-[^\S\n]*)?prompt:[^\S\n]*\|[^\S\n]*\r?\n(?:[^\S\n]*\r?\n)*[^\S\n]+\S/im.test(body);
 }
 
 function hasLinePrompt(body: string): boolean {

@@ -8,7 +8,6 @@ import {
   PLAN_FILE_PRIMITIVES,
   type PlanFileName,
 } from '../../../common/storyboard';
-import { getAllowedVoiceIds } from '../../settings';
 import { resolveSafePath } from '../record/projectPaths';
 import { readProjectById } from '../record/projectRecord';
 import { readProjectTypeAndAspectRatio } from '../visualSpec/visualSpecStore';
@@ -38,10 +37,7 @@ export async function validatePlanArtifactOnDisk(
     return { ok: false, reason: 'missing', feedback: `预期文件 ${relativePath} 未落盘。` };
   }
   const facts = await readProjectTypeAndAspectRatio(projectId);
-  const verdict = validatePlanArtifactContent(key, content, {
-    ...facts,
-    allowedVoiceIds: getAllowedVoiceIds(),
-  });
+  const verdict = validatePlanArtifactContent(key, content, facts);
   if (!verdict.ok) {
     return { ...verdict, feedback: verdict.feedback.replace(spec.fileName, () => relativePath) };
   }
@@ -75,7 +71,8 @@ async function checkViralReplicateArtifact(
 export async function listFailingPlanFiles(projectId: string): Promise<PlanFileName[]> {
   const project = await readProjectById(projectId);
   const failing: PlanFileName[] = [];
-  for (const name of getPlanFilesForProject(isSeriesPlanProject(project))) {
+  const isSeries = isSeriesPlanProject(project);
+  for (const name of getPlanFilesForProject(project?.projectType, { isSeries })) {
     const verdict = await validatePlanArtifactOnDisk(projectId, PLAN_FILE_PRIMITIVES[name]);
     if (!verdict.ok) failing.push(name);
   }

@@ -64,8 +64,15 @@ export interface ProjectScope {
  */
 export function resolveScopedSafePath(projectId: string, path: string, scope: ProjectScope): string {
   assertSafeProjectId(projectId);
-  if (!scope.episodeId || !isSeriesWorkspace(scope)) return resolveSafePath(projectId, path);
-  const { root, seriesRoot } = resolveWorkspaceScope({ ...scope, projectsDir: getProjectsDir(), projectId });
+  const { seriesMode, episodes, episodeId } = scope;
+  if (!episodeId || !isSeriesWorkspace(scope)) return resolveSafePath(projectId, path);
+  const { root, seriesRoot } = resolveWorkspaceScope(
+    getProjectsDir(),
+    projectId,
+    seriesMode,
+    episodes,
+    episodeId,
+  );
   if (isAbsolute(path)) return insideOrThrow([root, seriesRoot], path, path);
   const rest = toSlashes(path).replace(/^\/+/, '');
   if (rest.includes('..')) throw new Error(`Path traversal detected: ${path}`);

@@ -11,9 +11,13 @@ export interface WorkspaceScope {
 }
 
 export function resolveWorkspaceScope(
-  project: SeriesFields & { projectsDir: string; projectId: string; episodeId?: string },
+  projectsDir: string,
+  projectId: string,
+  seriesMode: SeriesFields['seriesMode'],
+  episodes: SeriesFields['episodes'],
+  episodeId?: string,
 ): WorkspaceScope {
-  const { projectsDir, projectId, episodeId } = project;
+  const project = { seriesMode, episodes };
   if (!projectId || /[/\\]|\.\./.test(projectId)) throw new Error(`Invalid projectId: ${projectId}`);
   const seriesRoot = join(projectsDir, projectId);
   if (!isSeriesWorkspace(project)) return { root: seriesRoot, scope: 'single', seriesRoot };

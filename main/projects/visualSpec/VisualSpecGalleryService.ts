@@ -153,20 +153,16 @@ function readImages(images: unknown): VisualSpecGalleryEntry['images'] {
     .sort((one, other) => one.sortOrder - other.sortOrder);
 }
 
-let service: VisualSpecGalleryService | undefined;
+/** The one service over the shared database; nothing until the start has made it. */
+export let visualSpecGalleryService: VisualSpecGalleryService | undefined;
 
-/** Makes the one service over the shared database, and brings its copy up to date meanwhile. Never fails the start. */
+/** Makes the service, and brings its copy up to date meanwhile. Never fails the start. */
 export function initializeVisualSpecGalleryService(database: Database): void {
   const gallery = new VisualSpecGalleryService(database);
-  service = gallery;
+  visualSpecGalleryService = gallery;
   const start = async () => {
     gallery.init();
     await gallery.syncFromSupabase();
   };
   start().catch((error) => console.warn('[VisualSpecGalleryService]', error));
-}
-
-/** Nothing until the service has been made at start-up. */
-export function visualSpecGalleryService(): VisualSpecGalleryService | undefined {
-  return service;
 }

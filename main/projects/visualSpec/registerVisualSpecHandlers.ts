@@ -35,7 +35,6 @@ export function registerVisualSpecGalleryHandlers(): void {
 }
 
 function openGallery(): VisualSpecGalleryService {
-  const gallery = visualSpecGalleryService();
-  if (!gallery) throw new Error('Visual spec gallery unavailable');
-  return gallery;
+  if (!visualSpecGalleryService) throw new Error('Visual spec gallery unavailable');
+  return visualSpecGalleryService;
 }

@@ -46,7 +46,7 @@ export function patchVisualSpec(
     const changesStyle = patch.style !== undefined && patch.style !== current.style;
     const followingAnchor = () =>
       changesStyle ? defaultPromptAnchorForStyle(String(patch.style)) : current.promptAnchor;
-    const changed = await write(projectId, {
+    const changed = await writeVisualSpec(projectId, {
       ...current,
       ...patch,
       promptAnchor: patch.promptAnchor ?? followingAnchor(),
@@ -73,7 +73,7 @@ export function importFromVudeziBrief(projectId: string, brief: VudeziBrief): Pr
   const aspectRatio = vudeziBriefAspectRatio(brief);
   const seed = { projectType: 'viral-replicate', aspectRatio, source: 'vudezi' } as const;
   const first = buildFirstVisualSpec(seed, new Date().toISOString());
-  return withSpecLock(projectId, () => write(projectId, { ...first, ...brief.visual }));
+  return withSpecLock(projectId, () => writeVisualSpec(projectId, { ...first, ...brief.visual }));
 }
 
 /**
@@ -97,7 +97,7 @@ export async function readStoredAspectRatio(project: ProjectRecord): Promise<Asp
 }
 
 /** Nothing when there is no file; any other failure is raised. */
-async function tryReadVisualSpec(projectId: string): Promise<VisualSpec | undefined> {
+export async function tryReadVisualSpec(projectId: string): Promise<VisualSpec | undefined> {
   const text = await readTextIfThere(resolveSafePath(projectId, VISUAL_SPEC_FILE_NAME));
   return text === undefined ? undefined : parseVisualSpec(JSON.parse(text));
 }
@@ -113,14 +113,14 @@ async function readOrSeed(projectId: string, seed?: VisualSpecSeed): Promise<Vis
   const ownFrame = project ? resolveProjectAspectRatio(project) : undefined;
   const aspectRatio = normalizeAspectRatio(seed?.aspectRatio) ?? ownFrame;
   const tvcTone = seed?.tvcTone ?? project?.tvcTone;
-  return write(
+  return writeVisualSpec(
     projectId,
     buildFirstVisualSpec({ projectType, aspectRatio, tvcTone, source }, new Date().toISOString()),
   );
 }
 
 /** Checks before it writes, so that a wrong patch leaves the file as it was. */
-async function write(projectId: string, spec: VisualSpec): Promise<VisualSpec> {
+export async function writeVisualSpec(projectId: string, spec: VisualSpec): Promise<VisualSpec> {
   const checked = parseVisualSpec(spec);
   await writeJsonAtomic(resolveSafePath(projectId, VISUAL_SPEC_FILE_NAME), checked);
   return checked;

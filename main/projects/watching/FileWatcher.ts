@@ -1,7 +1,7 @@
 import { relative } from 'node:path';
 import { type FSWatcher, watch } from 'chokidar';
 import picomatch from 'picomatch';
-import type { Events, FileChangeScope } from '../../../bridge';
+import type { Events, FileWatcherScope } from '../../../bridge';
 import { baseNameOf, toSlashes } from '../../../common/paths';
 
 /** Never reported: version control, packages, caches, editors' leavings, media and render work. */
@@ -55,7 +55,7 @@ interface Watched {
   /** The folder was moved away; one that comes back is watched anew. */
   isGone?: boolean;
   timer?: NodeJS.Timeout;
-  pending: Set<FileChangeScope>;
+  pending: Set<FileWatcherScope>;
 }
 
 /** Tells the windows which areas of the open project changed on disk. One project at a time is watched. */
@@ -111,12 +111,12 @@ export class FileWatcher {
   }
 
   /** Drops the given scopes for a while: a window needs no notice of what it saves itself. */
-  suppressChange(projectId: string, milliseconds = 500, scopes: FileChangeScope[] = ['canvas']): void {
+  suppressChange(projectId: string, milliseconds = 500, scopes: FileWatcherScope[] = ['canvas']): void {
     if (this.watched?.projectId !== projectId) return;
     for (const scope of scopes) this.suppressedUntil.set(scope, Date.now() + milliseconds);
   }
 
-  private changed(watched: Watched, scopes: FileChangeScope[]): void {
+  private changed(watched: Watched, scopes: FileWatcherScope[]): void {
     if (watched !== this.watched) return;
     const now = Date.now();
     const heard = scopes.filter((scope) => (this.suppressedUntil.get(scope) ?? 0) <= now);
@@ -131,11 +131,11 @@ export class FileWatcher {
 }
 
 /** The areas a changed file belongs to, by its path in the project. An episode has the same areas. */
-export function scopesOf(pathInProject: string): FileChangeScope[] {
+export function scopesOf(pathInProject: string): FileWatcherScope[] {
   const path = pathInProject.replace(/^episodes\/[^/]+\//, '');
   const name = baseNameOf(path);
   const isMarkdown = name.endsWith('.md');
-  const scopes: FileChangeScope[] = ['tree'];
+  const scopes: FileWatcherScope[] = ['tree'];
   if (name === 'canvas.json') scopes.unshift('canvas');
   else if (path === 'exports' || path.startsWith('exports/')) scopes.unshift('exports');
   else if (isMarkdown && !path.includes('/')) scopes.unshift('pipeline');

@@ -34,17 +34,19 @@ export async function writeSeriesBible(projectFolder: string, bible: SeriesBible
  * episode.json comes last; whoever calls cleans up after a failure.
  */
 export async function scaffoldEpisodeWorkspace(
-  folder: string,
+  episodeDir: string,
   episode: EpisodeSummary,
-  { aspectRatio, now, files }: { aspectRatio: AspectRatio; now: string; files: WorkspaceFiles },
+  aspectRatio: AspectRatio,
+  now: string,
+  files: WorkspaceFiles,
 ): Promise<void> {
-  for (const name of ['assets', 'exports']) await mkdir(join(folder, name), { recursive: true });
-  await files.writeComposition(folder, { aspectRatio });
-  await files.writeFonts(folder);
+  for (const name of ['assets', 'exports']) await mkdir(join(episodeDir, name), { recursive: true });
+  await files.writeComposition(episodeDir, { aspectRatio });
+  await files.writeFonts(episodeDir);
   const { title } = episode;
-  await writeJsonAtomic(join(folder, 'canvas.json'), { nodes: [], edges: [] });
-  await writeFileAtomic(join(folder, 'script.md'), `# ${title}\n\n`);
-  await writeFileAtomic(join(folder, 'storyboard.md'), `# Storyboard — ${title}\n\n`);
-  await writeFileAtomic(join(folder, 'assets-prompts.md'), `# Assets Prompts — ${title}\n\n`);
-  await writeJsonAtomic(join(folder, 'episode.json'), buildEpisodeRecord(episode, now));
+  await writeJsonAtomic(join(episodeDir, 'canvas.json'), { nodes: [], edges: [] });
+  await writeFileAtomic(join(episodeDir, 'script.md'), `# ${title}\n\n`);
+  await writeFileAtomic(join(episodeDir, 'storyboard.md'), `# Storyboard — ${title}\n\n`);
+  await writeFileAtomic(join(episodeDir, 'assets-prompts.md'), `# Assets Prompts — ${title}\n\n`);
+  await writeJsonAtomic(join(episodeDir, 'episode.json'), buildEpisodeRecord(episode, now));
 }

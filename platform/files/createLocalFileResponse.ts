@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises';
 import { extname } from 'node:path';
 import type { Readable } from 'node:stream';
 
-const CONTENT_TYPES: Record<string, string> = {
+const LOCAL_FILE_CONTENT_TYPES: Record<string, string> = {
   '.aac': 'audio/aac',
   '.avi': 'video/x-msvideo',
   '.bmp': 'image/bmp',
@@ -31,7 +31,7 @@ const CONTENT_TYPES: Record<string, string> = {
 };
 
 export function contentTypeOf(file: string): string {
-  return CONTENT_TYPES[extname(file).toLowerCase()] ?? 'application/octet-stream';
+  return LOCAL_FILE_CONTENT_TYPES[extname(file).toLowerCase()] ?? 'application/octet-stream';
 }
 
 /** Byte positions, both included. */
@@ -41,7 +41,7 @@ export interface ByteRange {
 }
 
 /** The one range that a Range header asks for; none when it cannot be served. */
-export function parseRangeHeader(header: string, size: number): ByteRange | undefined {
+export function parseByteRange(header: string, size: number): ByteRange | undefined {
   const match = /^bytes=(\d*)-(\d*)$/.exec(header);
   if (!match || (!match[1] && !match[2])) return undefined;
   const suffix = !match[1];
@@ -57,10 +57,13 @@ export interface FileAnswer {
 }
 
 /**
- * Answers a request for a local file, whole or the range that `range` (the request's header) asks for.
+ * Answers a request for a local file, whole or the range that its headers (names in lower case) ask for.
  * Fails with the file system's error when nothing is there.
  */
-export async function fileAnswer(file: string, range: string | undefined): Promise<FileAnswer> {
+export async function createLocalFileResponse(
+  { headers: { range } }: { headers: { range?: string } },
+  file: string,
+): Promise<FileAnswer> {
   const facts = await stat(file);
   if (!facts.isFile()) return { status: 404, headers: {}, body: 'File not found' };
   const { size } = facts;
@@ -73,7 +76,7 @@ export async function fileAnswer(file: string, range: string | undefined): Promi
     const body = size === 0 ? '' : createReadStream(file, { end: size - 1 });
     return { status: 200, headers: { ...headers, 'Content-Length': String(size) }, body };
   }
-  const wanted = parseRangeHeader(range, size);
+  const wanted = parseByteRange(range, size);
   if (!wanted) {
     const refused = { ...headers, 'Content-Range': `bytes */${size}` };
     return { status: 416, headers: refused, body: 'Range Not Satisfiable' };

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { ProjectRecord } from '../project';
-import { formatVisualSpecPrompt, parseVisualSpec } from '../visual-spec';
+import type { ProjectRecord } from '../../common/project';
+import { formatVisualSpecPrompt, parseVisualSpec } from '../../common/visual-spec';
 import { buildProjectContextPrompt, getProjectContextFields } from '.';
 
 const spec = parseVisualSpec({
@@ -16,23 +16,24 @@ const spec = parseVisualSpec({
 });
 
 test("the project's context names type, frame and mode", () => {
-  const texts = {
-    autoApproveMode: 'AUTO',
-    confirmationMode: 'CONFIRM',
-    fileTools: { read: 'r', edit: 'e', write: 'w', list: 'l' },
-  };
   const project = { id: 'p1', topic: 'Tea', projectType: 'tvc', tvcSlogan: 'Drink', tvcAspectRatio: '1:1' };
   const context = { projectId: 'p1', ...getProjectContextFields(project as ProjectRecord) };
-  const withoutSpec = buildProjectContextPrompt(context, texts);
+  const withoutSpec = buildProjectContextPrompt(context);
   expect(withoutSpec).toContain('You are working on: **Tea**');
-  expect(withoutSpec).toContain('TVC brief:\n- Aspect ratio: 1:1\n- Slogan: Drink\n\nCONFIRM\n\nCRITICAL');
-  expect(withoutSpec).toContain('Workspace tools (r, e, w, l)');
+  expect(withoutSpec).toContain(
+    'TVC brief:\n- Aspect ratio: 1:1\n- Slogan: Drink\n\n## 工具与环节确认模式\n',
+  );
+  expect(withoutSpec).toContain(
+    'Workspace tools (workspace_read_file, workspace_edit_file, workspace_write_file, workspace_list_files)',
+  );
 
-  const withSpec = buildProjectContextPrompt({ ...context, visualSpec: spec, autoApprove: true }, texts);
-  expect(withSpec).toContain(`${formatVisualSpecPrompt(spec)}\nTVC brief:\n- Slogan: Drink\n\nAUTO`);
+  const withSpec = buildProjectContextPrompt({ ...context, visualSpec: spec, autoApprove: true });
+  expect(withSpec).toContain(
+    `${formatVisualSpecPrompt(spec)}\nTVC brief:\n- Slogan: Drink\n\n## 自动批准模式\n`,
+  );
   expect(withSpec).toContain('(aiImage.size `720x1280`; aiVideo 720×1280)');
   expect(withSpec).toContain('\nNotes: night scenes\n');
 
-  const feed = buildProjectContextPrompt({ projectId: 'p1', projectType: 'info-feed' }, texts);
+  const feed = buildProjectContextPrompt({ projectId: 'p1', projectType: 'info-feed' });
   expect(feed).toContain('Publish platforms: not set — confirm with user before dispatch');
 });

@@ -1,1 +1,2 @@
 export * from './buildProjectContextPrompt';
+export * from './modeInstructions';

@@ -1,13 +1,15 @@
-import { normalizePublishPlatforms, type ProjectRecord, type ProjectType } from '../project';
-import type { ShortDramaSourceMaterial } from '../series';
-import { translate } from '../text';
+import { normalizePublishPlatforms, type ProjectRecord, type ProjectType } from '../../common/project';
+import type { ShortDramaSourceMaterial } from '../../common/series';
+import { translate } from '../../common/text';
 import {
   type AspectRatio,
   formatVisualSpecPrompt,
   resolveProjectAspectRatio,
   resolveVideoSize,
   type VisualSpec,
-} from '../visual-spec';
+} from '../../common/visual-spec';
+import { WORKSPACE_TOOL_IDS } from '../../platform/agents';
+import { AUTO_APPROVE_MODE_INSTRUCTIONS, CONFIRMATION_MODE_INSTRUCTIONS } from './modeInstructions';
 
 /** How the agents read a project type. */
 export const PROJECT_TYPE_LABELS: Record<ProjectType, { label: string; description: string }> = {
@@ -81,20 +83,12 @@ export interface ProjectContext extends ProjectContextFields {
   autoApprove?: boolean;
 }
 
-/** What the prompt takes from the agents' own texts and tools. */
-export interface ProjectContextTexts {
-  autoApproveMode: string;
-  confirmationMode: string;
-  /** Tool ids of the project's file tools. */
-  fileTools: { read: string; edit: string; write: string; list: string };
-}
-
 /** The system text that opens every agent run of a project. */
-export function buildProjectContextPrompt(context: ProjectContext, texts: ProjectContextTexts): string {
+export function buildProjectContextPrompt(context: ProjectContext): string {
   const { projectId, projectRootDir, projectTopic, visualSpec, sourceMaterial, personaContext } = context;
   const given = projectTypeOrDefault(context.projectType);
   const type = Object.hasOwn(PROJECT_TYPE_LABELS, given) ? given : 'general';
-  const { read, edit, write, list } = texts.fileTools;
+  const { readFile, editFile, writeFile, listFiles } = WORKSPACE_TOOL_IDS;
 
   return [
     '## Project Context',
@@ -120,12 +114,12 @@ export function buildProjectContextPrompt(context: ProjectContext, texts: Projec
       : []),
     ...(personaContext ? ['', personaContext] : []),
     '',
-    context.autoApprove === true ? texts.autoApproveMode : texts.confirmationMode,
+    context.autoApprove === true ? AUTO_APPROVE_MODE_INSTRUCTIONS : CONFIRMATION_MODE_INSTRUCTIONS,
     '',
-    `CRITICAL — Workspace tools (${[read, edit, write, list].join(', ')}) are scoped to this project automatically via projectId="${projectId}".`,
+    `CRITICAL — Workspace tools (${[readFile, editFile, writeFile, listFiles].join(', ')}) are scoped to this project automatically via projectId="${projectId}".`,
     'Use paths **relative to the project root only** — e.g. `topic.md`, `research.md`, `script.md`, `storyboard.md`, `visual-spec.json`, `canvas.json`, `assets/images/foo.jpg`.',
     `Do NOT prefix paths with "${projectId}/" or absolute paths; the system injects the project directory.`,
-    `To list project files use ${list} with relativePath "." (not "${projectId}/").`,
+    `To list project files use ${listFiles} with relativePath "." (not "${projectId}/").`,
   ].join('\n');
 }
 

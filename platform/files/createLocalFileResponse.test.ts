@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { expect, test } from 'vitest';
-import { fileAnswer, parseRangeHeader } from './fileAnswer';
+import { createLocalFileResponse, parseByteRange } from './createLocalFileResponse';
 
 test.each([
   ['bytes=0-', 1000, '0-999'],
@@ -18,26 +18,26 @@ test.each([
   ['items=0-5', 1000, undefined],
   ['bytes=0-', 0, undefined],
 ])('range %s of %i bytes', (header, size, expected) => {
-  const range = parseRangeHeader(header, size);
+  const range = parseByteRange(header, size);
   expect(range && `${range.start}-${range.end}`).toBe(expected);
 });
 
 test('a file is answered whole, in part, and not beyond its end', async () => {
   const file = join(mkdtempSync(join(tmpdir(), 'answer-')), 'clip.MP4');
   writeFileSync(file, '0123456789');
-  const whole = await fileAnswer(file, undefined);
+  const whole = await createLocalFileResponse({ headers: {} }, file);
   expect([whole.status, whole.headers['Content-Type'], await text(whole.body as never)]).toEqual([
     200,
     'video/mp4',
     '0123456789',
   ]);
-  const part = await fileAnswer(file, 'bytes=2-4');
+  const part = await createLocalFileResponse({ headers: { range: 'bytes=2-4' } }, file);
   expect([part.status, part.headers['Content-Range'], await text(part.body as never)]).toEqual([
     206,
     'bytes 2-4/10',
     '234',
   ]);
-  const beyond = await fileAnswer(file, 'bytes=10-');
+  const beyond = await createLocalFileResponse({ headers: { range: 'bytes=10-' } }, file);
   expect([beyond.status, beyond.headers['Content-Range']]).toEqual([416, 'bytes */10']);
-  await expect(fileAnswer(`${file}.gone`, undefined)).rejects.toThrow(/ENOENT/);
+  await expect(createLocalFileResponse({ headers: {} }, `${file}.gone`)).rejects.toThrow(/ENOENT/);
 });
