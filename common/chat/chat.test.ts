@@ -1,10 +1,8 @@
 import { expect, test } from 'vitest';
 import {
   applyQueueMarker,
-  backfillPhaseMilestones,
   buildFileMilestone,
   buildRunningMilestone,
-  collectMilestoneFingerprints,
   completePendingToolCalls,
   dropKnownMilestones,
   type MessagePart,
@@ -20,7 +18,7 @@ const call = (toolName: string, status?: string): MessagePart => ({
 });
 const result: MessagePart = { type: 'tool-result', content: 'ok', status: 'complete' };
 const text = (content: string): MessagePart => ({ type: 'text', content });
-const states = (parts: MessagePart[]) =>
+const states = (parts: MessagePart[] = []) =>
   parts.flatMap(({ type, status }) => (type === 'tool-call' ? [status] : []));
 
 test.each<[string, MessagePart[], string[]]>([
@@ -36,7 +34,7 @@ test.each<[string, MessagePart[], string[]]>([
 
 test('a giant result is cut once', () => {
   const cut = normalizeMessageParts([{ ...result, content: 'x'.repeat(40_000) }]);
-  expect(cut[0]!.content).toBe(`${'x'.repeat(32_768)}\n\n… (truncated, 40,000 chars total)`);
+  expect(cut?.[0]?.content).toBe(`${'x'.repeat(32_768)}\n\n… (truncated, 40,000 chars total)`);
   expect(normalizeMessageParts(cut)).toEqual(cut);
 });
 
@@ -47,7 +45,7 @@ test('the queue marker is set once and leaves no empty list', () => {
   expect(applyQueueMarker(applyQueueMarker(undefined, true), false)).toBeUndefined();
 });
 
-test('a reply that delegated gains the milestones of what lies on disk', async () => {
+test('milestones tell of a step and its file, and are shown once', () => {
   const script = buildFileMilestone('viral-writer', 'one\ntwö');
   expect(script).toMatchObject({
     stepIndex: 2,
@@ -62,22 +60,8 @@ test('a reply that delegated gains the milestones of what lies on disk', async (
   });
   expect(buildRunningMilestone('video-editor')).toMatchObject({ stepIndex: 0, status: 'running' });
 
-  const research = toMilestonePart(buildFileMilestone('researcher', 'found'));
-  const disk = async () => [buildFileMilestone('researcher', 'changed since'), script];
-  const parts = [text('a'), research, call('agent-viralWriter'), text('b')];
-  const gained = await backfillPhaseMilestones(parts, disk);
-  expect(gained.backfilled).toEqual(['viralWriter']);
-  expect(gained.parts).toEqual([text('a'), research, toMilestonePart(script), ...parts.slice(2)]);
-  expect((await backfillPhaseMilestones(gained.parts, disk)).parts).toBe(gained.parts);
-
-  const plain = [text('a'), call('read_file')];
-  expect((await backfillPhaseMilestones(plain, disk)).parts).toBe(plain);
-  const known = collectMilestoneFingerprints([
-    { id: '1', role: 'assistant', content: '', timestamp: '', parts: gained.parts },
-  ]);
-  expect((await backfillPhaseMilestones([call('delegate')], disk, known)).backfilled).toEqual([
-    'researcher',
-    'viralWriter',
-  ]);
-  expect(dropKnownMilestones([research, text('c')], known)).toEqual([text('c')]);
+  const shown = { id: '1', role: 'assistant' as const, content: '', timestamp: '' };
+  const parts = [toMilestonePart(script), text('c')];
+  expect(dropKnownMilestones([{ ...shown, parts }], parts)).toEqual([text('c')]);
+  expect(dropKnownMilestones([{ ...shown, role: 'user', parts }], parts)).toBe(parts);
 });

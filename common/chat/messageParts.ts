@@ -4,7 +4,7 @@ import type { MessagePart } from './ChatMessage';
 /** Stands in an orchestrator reply that still waits in the run queue. */
 export const ORCHESTRATOR_QUEUE_MARKER = '__orchestrator_queue__';
 
-/** Tools that ask the user to confirm; a reply that goes on after them has had its answer. */
+/** Tools that ask the user to confirm. */
 const CONFIRMATION_TOOL_NAMES = ['confirm_creative_choices', 'confirm_short_drama_adaptation'];
 
 export function isQueueMarker(part: MessagePart): boolean {
@@ -24,33 +24,52 @@ export function applyQueueMarker(
 }
 
 /** The normal form of a stored part list: long contents cut, tool calls marked as far as their results show. */
-export function normalizeMessageParts(parts: readonly MessagePart[]): MessagePart[] {
-  const normalized = parts.map((part) => ({ ...part, content: cutOnce(part.content ?? '') }));
-  let openCall: MessagePart | undefined;
-  for (const part of normalized) {
-    if (part.type === 'tool-call') {
-      part.status ??= 'running';
-      openCall = part;
-    } else if (part.type === 'tool-result' && openCall) {
-      openCall.status = 'complete';
-      openCall = undefined;
-    }
-  }
-
-  const lastText = normalized.findLastIndex((part) => part.type === 'text' && part.content.trim() !== '');
-  for (const part of normalized.slice(0, Math.max(lastText, 0))) {
-    if (part.type === 'tool-call' && CONFIRMATION_TOOL_NAMES.includes(part.toolName ?? '')) {
-      part.status = 'complete';
-    }
-  }
-  return normalized;
+export function normalizeMessageParts(parts: MessagePart[] | undefined): MessagePart[] | undefined {
+  if (!parts?.length) return parts;
+  return completeAnsweredConfirmCalls(markToolCalls(truncateLongPartContents(parts)));
 }
 
 /** A text that was cut before is a little longer than the limit, and must not lose its note. */
-function cutOnce(text: string): string {
-  if (text.length <= MESSAGE_CONTENT_LIMIT) return text;
-  const rest = text.slice(MESSAGE_CONTENT_LIMIT, MESSAGE_CONTENT_LIMIT + 100);
-  return /^\n\n… \(truncated, [^()]+ chars total\)$/.test(rest) ? text : truncateText(text);
+export function truncateLongPartContents(parts: readonly MessagePart[]): MessagePart[] {
+  return parts.map((part) => {
+    const { content } = part;
+    const isLong = typeof content === 'string' && content.length > MESSAGE_CONTENT_LIMIT;
+    return isLong && !isTruncatedContent(content) ? { ...part, content: truncateText(content) } : part;
+  });
+}
+
+export function isTruncatedContent(text: string): boolean {
+  return text.includes('… (truncated,') && text.includes('chars total)');
+}
+
+/** A result belongs to the call before it. */
+function markToolCalls(parts: readonly MessagePart[]): MessagePart[] {
+  let openCall: MessagePart | undefined;
+  return parts.map((part) => {
+    if (part.type === 'tool-call') {
+      openCall = { ...part, status: part.status ?? 'running' };
+      return openCall;
+    }
+    if (part.type === 'tool-result' && openCall) {
+      openCall.status = 'complete';
+      openCall = undefined;
+    }
+    return part;
+  });
+}
+
+/** The user answers these tools in words: a reply that goes on with a text has had its answer. */
+export function completeAnsweredConfirmCalls(parts: readonly MessagePart[]): MessagePart[] {
+  const lastText = parts.findLastIndex(({ type, content }) => type === 'text' && !!content?.trim());
+  return parts.map((part, at) =>
+    at < lastText && part.type === 'tool-call' && isInteractiveConfirmTool(part.toolName)
+      ? { ...part, status: 'complete' }
+      : part,
+  );
+}
+
+export function isInteractiveConfirmTool(toolName: string | undefined): boolean {
+  return CONFIRMATION_TOOL_NAMES.includes(toolName ?? '');
 }
 
 /** For a reply that has ended: no tool call is left running. */

@@ -81,9 +81,10 @@ export function collectMilestoneFingerprints(messages: readonly ChatMessage[]): 
   return new Set(parts.flatMap((part) => milestoneFingerprint(part) ?? []));
 }
 
-/** Without the milestones that earlier messages show already. */
-export function dropKnownMilestones(parts: MessagePart[], known: ReadonlySet<string>): MessagePart[] {
-  return parts.filter((part) => !known.has(milestoneFingerprint(part) ?? ''));
+/** The parts without the milestones that the messages show already. */
+export function dropKnownMilestones(messages: readonly ChatMessage[], parts: MessagePart[]): MessagePart[] {
+  const known = collectMilestoneFingerprints(messages);
+  return known.size > 0 ? parts.filter((part) => !known.has(milestoneFingerprint(part) ?? '')) : parts;
 }
 
 /** Whether a tool call hands work to another agent. */
@@ -95,30 +96,6 @@ export function isDelegationToolName(toolName: string): boolean {
     name === 'delegate' ||
     name === 'delegate_to_agent'
   );
-}
-
-/**
- * Adds the milestones that `onDisk` tells of and the reply lacks, after its last one. Only a reply that shows
- * delegated work is added to: the files of a plan say nothing about any other.
- */
-export async function backfillPhaseMilestones(
-  parts: MessagePart[],
-  onDisk: () => Promise<PhaseMilestone[]>,
-  sessionFingerprints: ReadonlySet<string> = new Set(),
-): Promise<{ parts: MessagePart[]; backfilled: string[] }> {
-  if (!parts.some(showsDelegation)) return { parts, backfilled: [] };
-  const shown = new Set(
-    parts.flatMap(({ type, content }) => {
-      const milestone = type === 'phase-milestone' ? parsePhaseMilestone(content) : undefined;
-      return milestone?.status === 'complete' ? [milestone.agentId] : [];
-    }),
-  );
-  const found = (await onDisk()).filter(({ agentId }) => !shown.has(agentId));
-  const added = dropKnownMilestones(found.map(toMilestonePart), sessionFingerprints);
-  if (added.length === 0) return { parts, backfilled: [] };
-  const last = parts.findLastIndex(({ type }) => type === 'phase-milestone');
-  const at = last < 0 ? parts.length : last + 1;
-  return { parts: parts.toSpliced(at, 0, ...added), backfilled: found.map(({ agentId }) => agentId) };
 }
 
 /** Whether a part tells of work that was handed to another agent. */

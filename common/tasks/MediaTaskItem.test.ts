@@ -62,6 +62,8 @@ test.each<[Parameters<typeof buildRenderOutputUrl>, string | undefined]>([
   [['P', 'other/final.mp4', 'mp4', 'exports\\mine.mp4'], 'projectfile://P/exports/mine.mp4'],
   [['P', 'asset://P/a.mp4'], 'asset://P/a.mp4'],
   [['P', 'C:\\projects\\P\\exports\\final.mp4'], 'projectfile://P/exports/final.mp4'],
+  [['ann', '/home/ann/.tessaloom/projects/ann/a.mp4'], 'projectfile://ann/a.mp4'],
+  [['P', '/films/P/a.mp4'], 'projectfile://P/a.mp4'],
   [['', '/projects/P/a.mp4'], undefined],
 ])('the address of a render %j', (args, url) => {
   expect(buildRenderOutputUrl(...args)).toBe(url);

@@ -92,7 +92,7 @@ export function toMediaTaskItem(task: BackgroundTask): MediaTaskItem | undefined
     nodeId: text(args.nodeId),
     projectId: text(args.projectId),
     label: text(args.label)?.trim() ? String(args.label) : mediaTaskTypeLabel(type),
-    assetUrl: assetUrlOfTask(task),
+    assetUrl: assetUrlOf(task),
     textPreview: resultText && preview(resultText),
     resultText,
     analysisText: text(result.analysis),
@@ -116,24 +116,34 @@ export function errorOfTask({ status, error }: BackgroundTask): string | undefin
   return error ?? (status === 'cancelled' ? 'Cancelled' : undefined);
 }
 
+function assetUrlOf(task: BackgroundTask): string | undefined {
+  if (task.type === 'video-vudezi') return undefined;
+  return task.type === 'zeravuraru-render' ? zeravuraruRenderAssetUrl(task) : taskResultAssetUrl(task);
+}
+
+/** The film that a render has made. */
+export function zeravuraruRenderAssetUrl({ args, result = {} }: BackgroundTask): string | undefined {
+  return buildRenderOutputUrl(
+    text(args.projectId) ?? '',
+    text(result.outputPath) ?? firstPathOf(result),
+    text(args.format),
+    text(args.exportPath) ?? text(result.exportPath),
+  );
+}
+
 /** What the task has made. */
-export function assetUrlOfTask({ type, args, result = {} }: BackgroundTask): string | undefined {
-  if (type === 'video-vudezi') return undefined;
-  const [firstPath] = Array.isArray(result.paths) ? result.paths.map(text) : [];
-  const projectId = text(args.projectId);
-  if (type === 'zeravuraru-render') {
-    return buildRenderOutputUrl(
-      projectId ?? '',
-      text(result.outputPath) ?? firstPath,
-      text(args.format),
-      text(args.exportPath) ?? text(result.exportPath),
-    );
-  }
-  const known = firstPath ?? text(result.assetUrl) ?? text(result.videoUrl) ?? text(result.audioUrl);
+export function taskResultAssetUrl({ args, result = {} }: BackgroundTask): string | undefined {
+  const known =
+    firstPathOf(result) ?? text(result.assetUrl) ?? text(result.videoUrl) ?? text(result.audioUrl);
   const imagePath = text(result.imagePath);
   if (known || !imagePath) return known;
   if (imagePath.startsWith('asset://')) return imagePath;
+  const projectId = text(args.projectId);
   return projectId && `asset://${encodeURIComponent(projectId)}/${imagePath.replace(/^\/+/, '')}`;
+}
+
+function firstPathOf({ paths }: Record<string, unknown>): string | undefined {
+  return Array.isArray(paths) ? text(paths[0]) : undefined;
 }
 
 function breakdownOf({ args, result = {} }: BackgroundTask): MediaTaskItem['vudeziMeta'] {

@@ -7,11 +7,11 @@ import {
   ltxDirectorTimelineSchema,
 } from './ltxDirector';
 import {
-  assetUrlOfTask,
   canResumePoll,
   errorOfTask,
   type MediaTaskStatus,
   mediaTaskTypeLabel,
+  taskResultAssetUrl,
   toMediaTaskStatus,
 } from './MediaTaskItem';
 import { type QuorvelStudioRequest, quorvelStudioRequestSchema } from './quorvelStudio';
@@ -163,7 +163,7 @@ function toQueueItem<Request>(task: BackgroundTask, request: Request): QueueItem
     status: toMediaTaskStatus(task),
     createdAt,
     updatedAt,
-    assetUrl: assetUrlOfTask(task),
+    assetUrl: taskResultAssetUrl(task),
     error: errorOfTask(task),
     request,
   };

@@ -1,6 +1,16 @@
+export { backfillPhaseMilestones, readDiskMilestoneParts } from './history/backfillPhaseMilestones';
+export {
+  ChatSessionReadWorkerClient,
+  chatSessionReadWorkerClient,
+} from './history/ChatSessionReadWorkerClient';
 export { ChatSessionWriter } from './history/ChatSessionWriter';
-export { chatSessionReadWorkerClient, readChatSessions } from './history/chatSessionReader';
+export {
+  type ChatReadOps,
+  type ChatReadResult,
+  rowToChatMessage,
+  runChatSessionReadOp,
+} from './history/chatSessionReadLogic';
 export { PersistScheduler } from './history/PersistScheduler';
-export { type ChatReadOps, type ChatReadResult, runChatSessionReadOp } from './history/readChatHistory';
+export { readChatSessions } from './history/readChatSessions';
 export { agentStatusTracker } from './status/AgentStatusTracker';
 export { registerAgentStatusHandlers } from './status/registerAgentStatusHandlers';

@@ -1,6 +1,10 @@
-export { memoryDbReadClient } from './inspector/memoryDbReadClient';
+export { memoryDbReadClient } from './inspector/MemoryDbReadClient';
 export { runMemoryDbRead } from './inspector/runMemoryDbRead';
 export { registerMemoryHandlers } from './registerMemoryHandlers';
-export { forgetAgentWork } from './storage/deleteProjectData';
+export {
+  deleteProjectMemory,
+  deleteProjectWorkflowSnapshots,
+  forgetAgentWork,
+} from './storage/deleteProjectData';
 export { scanOrphanData } from './storage/orphanData';
 export { computeStorageBreakdown } from './storage/storageBreakdown';

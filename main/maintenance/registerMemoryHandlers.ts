@@ -1,11 +1,12 @@
 import { existsSync } from 'node:fs';
 import { IPC_CHANNELS, ipcOk } from '../../bridge';
 import { fileSizeOrZero } from '../../platform/files';
-import { agentMemory, memoryDatabase, memoryDatabasePath } from '../memory';
+import { chatSessionReadWorkerClient } from '../chat';
+import { memory, memoryDatabasePath, memoryDbClient } from '../memory';
 import { getProjectsDir } from '../projects';
 import { getSettings, updateSettings } from '../settings';
 import { answer, registerIpcHandler } from '../shell';
-import { memoryDbReadClient } from './inspector/memoryDbReadClient';
+import { memoryDbReadClient } from './inspector/MemoryDbReadClient';
 import { listProjectIds, listProjects, listThreads } from './inspector/projectThreads';
 import type { MemoryReadOps } from './inspector/runMemoryDbRead';
 import {
@@ -15,11 +16,12 @@ import {
 } from './inspector/spans/cleanupSpans';
 import { registerStorageHandlers } from './storage/registerStorageHandlers';
 
-const { memory } = IPC_CHANNELS;
+const channels = IPC_CHANNELS.memory;
 
 /** What windows may see and clear away of all that the studio remembers. */
 export function registerMemoryHandlers(): void {
-  memoryDbReadClient.configure(memoryDatabasePath());
+  memoryDbReadClient.configure(memoryDatabasePath);
+  chatSessionReadWorkerClient.configure(memoryDatabasePath);
   registerThreadHandlers();
   registerDatabaseHandlers();
   registerSpanHandlers();
@@ -33,81 +35,81 @@ function read<Op extends keyof MemoryReadOps>(op: Op) {
 
 function registerThreadHandlers(): void {
   registerIpcHandler(
-    memory.listProjectIds,
+    channels.listProjectIds,
     answer('Failed to list project IDs', async () => ipcOk(await listProjectIds())),
   );
   registerIpcHandler(
-    memory.listProjects,
+    channels.listProjects,
     answer('Failed to list projects', async () => ipcOk(await listProjects())),
   );
   registerIpcHandler(
-    memory.listThreads,
+    channels.listThreads,
     answer('Failed to list threads', async ({ projectId }) => ipcOk(await listThreads(projectId))),
   );
-  registerIpcHandler(memory.listSessions, answer('Failed to list sessions', read('listSessions')));
+  registerIpcHandler(channels.listSessions, answer('Failed to list sessions', read('listSessions')));
   registerIpcHandler(
-    memory.deleteThread,
+    channels.deleteThread,
     answer('Failed to delete thread', async ({ threadId }) => {
-      await agentMemory().deleteThread(threadId);
+      await memory.deleteThread(threadId);
       return ipcOk({ success: true as const });
     }),
   );
   registerIpcHandler(
-    memory.deleteSession,
+    channels.deleteSession,
     answer('Failed to delete session', ({ projectId, stageId }) => {
       const sql = 'DELETE FROM chat_sessions WHERE project_id = ? AND stage_id = ?';
-      memoryDatabase().execute({ sql, args: [projectId, stageId] });
+      memoryDbClient.execute({ sql, args: [projectId, stageId] });
       return ipcOk({ success: true as const });
     }),
   );
   // These two show an empty list for a failure.
-  registerIpcHandler(memory.listAllThreads, (all) => read('listAllThreads')(all).catch(() => ipcOk([])));
-  registerIpcHandler(memory.getMessages, (thread) => read('getMessages')(thread).catch(() => ipcOk([])));
+  registerIpcHandler(channels.listAllThreads, (all) => read('listAllThreads')(all).catch(() => ipcOk([])));
+  registerIpcHandler(channels.getMessages, (thread) => read('getMessages')(thread).catch(() => ipcOk([])));
 }
 
 function registerDatabaseHandlers(): void {
-  registerIpcHandler(memory.getDbInfo, async () => {
-    const path = memoryDatabasePath();
+  registerIpcHandler(channels.getDbInfo, async () => {
+    const path = memoryDatabasePath;
     return ipcOk({ path, sizeBytes: await fileSizeOrZero(path), exists: existsSync(path) });
   });
-  registerIpcHandler(memory.getTableStats, answer('Failed to get table stats', read('getTableStats')));
-  registerIpcHandler(memory.getTableRows, answer('Failed to fetch table rows', read('getTableRows')));
-  registerIpcHandler(memory.executeQuery, answer('Query execution failed', read('executeQuery')));
+  registerIpcHandler(channels.getTableStats, answer('Failed to get table stats', read('getTableStats')));
+  registerIpcHandler(channels.getTableRows, answer('Failed to fetch table rows', read('getTableRows')));
+  registerIpcHandler(channels.executeQuery, answer('Query execution failed', read('executeQuery')));
   registerIpcHandler(
-    memory.getObservationalMemory,
+    channels.getObservationalMemory,
     answer('Failed to get observational memory', read('getObservationalMemory')),
   );
 }
 
 function registerSpanHandlers(): void {
-  registerIpcHandler(memory.getSpanStats, answer('Failed to get span stats', read('getSpanStats')));
-  registerIpcHandler(memory.listSpans, answer('Failed to list spans', read('listSpans')));
+  registerIpcHandler(channels.getSpanStats, answer('Failed to get span stats', read('getSpanStats')));
+  registerIpcHandler(channels.listSpans, answer('Failed to list spans', read('listSpans')));
   registerIpcHandler(
-    memory.getSpanProjectBreakdown,
+    channels.getSpanProjectBreakdown,
     answer('Failed to get span project breakdown', () =>
       read('getSpanProjectBreakdown')({ projectsDir: getProjectsDir() }),
     ),
   );
   registerIpcHandler(
-    memory.estimateSpanCleanup,
+    channels.estimateSpanCleanup,
     answer('Failed to estimate span cleanup', read('estimateSpanCleanup')),
   );
   registerIpcHandler(
-    memory.cleanupSpans,
+    channels.cleanupSpans,
     answer('Failed to cleanup spans', async (request) => {
       const which = normalizeSpanCleanupRequest(request);
-      return ipcOk(await deleteSpansForCleanup(memoryDatabase(), memoryDatabasePath(), which));
+      return ipcOk(await deleteSpansForCleanup(memoryDbClient, which, { memoryDbPath: memoryDatabasePath }));
     }),
   );
   // The next two fail as requests.
-  registerIpcHandler(memory.deleteSpans, async (which) =>
-    ipcOk({ deleted: deleteSpans(memoryDatabase(), which) }),
+  registerIpcHandler(channels.deleteSpans, async (which) =>
+    ipcOk({ deleted: deleteSpans(memoryDbClient, which) }),
   );
-  registerIpcHandler(memory.getObservabilityStatus, async () =>
+  registerIpcHandler(channels.getObservabilityStatus, async () =>
     ipcOk({ enabled: (await getSettings()).observabilityEnabled === true }),
   );
   registerIpcHandler(
-    memory.setObservabilityEnabled,
+    channels.setObservabilityEnabled,
     answer('Failed to set observability', async ({ enabled }) => {
       await updateSettings((settings) => ({ ...settings, observabilityEnabled: enabled === true }));
       return ipcOk({ success: true as const, restartRequired: true as const });

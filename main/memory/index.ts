@@ -1,8 +1,9 @@
+export { initChatSchema } from './initChatSchema';
 export {
-  agentMemory,
   MEMORY_STORE_ID,
-  memoryDatabase,
+  memory,
   memoryDatabasePath,
+  memoryDbClient,
   openMemoryDatabase,
   startMemoryDatabase,
 } from './memoryDatabase';

@@ -4,8 +4,8 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { openDatabase } from '../../platform/database';
 import {
-  agentMemory,
-  memoryDatabase,
+  memory,
+  memoryDbClient,
   openMemoryDatabase,
   seedWorkspaceInstructionFiles,
   startMemoryDatabase,
@@ -34,14 +34,13 @@ test('an older database gains what it lacks and loses its impossible steps', () 
 });
 
 test('the shared connection lives in the user folder from start to stop, and holds what agents remember', async () => {
-  expect(() => memoryDatabase()).toThrow('not open');
   const stop = startMemoryDatabase();
-  expect(memoryDatabase().execute('SELECT * FROM background_tasks').rows).toEqual([]);
+  expect(memoryDbClient.execute('SELECT * FROM chat_sessions').rows).toEqual([]);
   expect(readdirSync(join(home, '.tessaloom'))).toContain('memory.db');
-  agentMemory().storage.addMessage({ threadId: 'p/topic', resourceId: 'p', role: 'user', content: 'hello' });
-  expect(await agentMemory().listThreads({ resourceId: 'p' })).toMatchObject([{ id: 'p/topic' }]);
+  memory.storage.addMessage({ threadId: 'p/topic', resourceId: 'p', role: 'user', content: 'hello' });
+  expect(await memory.listThreads({ resourceId: 'p' })).toMatchObject([{ id: 'p/topic' }]);
   stop();
-  expect(() => memoryDatabase()).toThrow('not open');
+  expect(() => memoryDbClient.execute('SELECT 1')).toThrow('not open');
 });
 
 test('instruction files are written once and then belong to the user', async () => {

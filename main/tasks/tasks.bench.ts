@@ -26,7 +26,6 @@ export async function bench(): Promise<Figure[]> {
 
 async function runTrivialTasks(database: Database, count: number): Promise<number> {
   const queue = new TaskQueueService();
-  queue.init(database);
   queue.registerHandler({ type: 'generate-image', run: async () => ({ result: {}, paths: [] }) });
   // As in the program, where the windows follow the queue.
   queue.subscribe(() => undefined);
@@ -36,7 +35,7 @@ async function runTrivialTasks(database: Database, count: number): Promise<numbe
       if (--left === 0) resolve();
     });
   });
-  const stop = await queue.startDispatching();
+  const stop = await queue.init(database);
   const start = performance.now();
   for (let task = 0; task < count; task++) queue.enqueue('generate-image', { projectId: 'bench', task });
   await finished;

@@ -8,7 +8,7 @@ import type { BuildOptions, BuildResult, Plugin } from 'esbuild';
  */
 export async function bundleWorkers(options: BuildOptions, name?: string): Promise<BuildResult> {
   const folder = import.meta.dirname;
-  const names = readdirSync(folder).filter((file) => file.endsWith('Worker.ts'));
+  const names = readdirSync(folder).filter((file) => file.endsWith('.worker.ts'));
   const entryPoints = names
     .filter((file) => !name || file === `${name}.ts`)
     .map((file) => join(folder, file));

@@ -99,7 +99,7 @@ test('the cache of the renderer is measured in a thread', async () => {
   mkdirSync(cache, { recursive: true });
   writeFileSync(join(cache, 'frames'), '12345');
   const scan = new WorkerScan<{ projectsDir: string }, { totalBytes: number }>({
-    script: 'zeravurarusCacheWorker',
+    script: 'zeravurarus-cache.worker',
     texts,
   });
   expect(await scan.run({ projectsDir: join(folder, 'films') })).toMatchObject({ totalBytes: 5 });
@@ -108,7 +108,7 @@ test('the cache of the renderer is measured in a thread', async () => {
 test('who asks a database that cannot be opened hears why, and is answered once it can', async () => {
   const file = join(folder, 'late.db');
   const client = new WorkerClient<{ executeQuery: { args: { sql: string }; data: { rows: unknown[] } } }>({
-    script: 'memoryDbReadWorker',
+    script: 'memory-db-read.worker',
     name: 'Test read',
   });
   onTestFinished(() => client.shutdown());
@@ -132,7 +132,7 @@ test.each([
     import { openDatabase } from ${source('../../platform/database/index.ts')};
     const file = ${JSON.stringify(join(folder, 'endless.db'))};
     openDatabase(file).close();
-    const client = new WorkerClient({ script: 'memoryDbReadWorker', name: 'Test read' });
+    const client = new WorkerClient({ script: 'memory-db-read.worker', name: 'Test read' });
     client.configure(file);
     client.run('executeQuery', { sql: 'SELECT 1' }).then(() => {
       client.run('executeQuery', { sql: '${endless}' }).catch(() => undefined);

@@ -96,11 +96,10 @@ export class ChatSessionWriter {
     });
   }
 
-  /** Only in place of the parts they were made from: a reply that streams may have been saved anew since. */
-  updateMessageParts(messageId: string, parts: MessagePart[], storedParts: string): void {
+  updateMessageParts(messageId: string, parts: MessagePart[]): void {
     this.database.execute({
-      sql: 'UPDATE chat_messages SET parts_json = ? WHERE id = ? AND parts_json = ?',
-      args: [JSON.stringify(parts), messageId, storedParts],
+      sql: 'UPDATE chat_messages SET parts_json = ? WHERE id = ?',
+      args: [JSON.stringify(parts), messageId],
     });
   }
 

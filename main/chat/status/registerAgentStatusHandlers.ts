@@ -8,20 +8,20 @@ let unsubscribe: (() => void) | undefined;
 /** A window that has asked once is told of every change from then on. */
 export function registerAgentStatusHandlers(): void {
   const { getStatus, onStatusChange } = IPC_CHANNELS.agent;
-  const windows = new Set<Requester>();
+  const agentStatusSubscribers = new Set<Requester>();
   registerIpcHandlerWithSender(getStatus, (_, window) => {
-    if (!windows.has(window)) window.onDestroyed(() => windows.delete(window));
-    windows.add(window);
+    if (!agentStatusSubscribers.has(window)) window.onDestroyed(() => agentStatusSubscribers.delete(window));
+    agentStatusSubscribers.add(window);
     return ipcOk(agentStatusTracker.getStatus());
   });
   unsubscribe?.();
   unsubscribe = agentStatusTracker.subscribe((event) => {
-    for (const window of [...windows]) {
+    for (const window of [...agentStatusSubscribers]) {
       try {
-        if (window.isDestroyed()) windows.delete(window);
+        if (window.isDestroyed()) agentStatusSubscribers.delete(window);
         else window.send(onStatusChange, event);
       } catch {
-        windows.delete(window);
+        agentStatusSubscribers.delete(window);
       }
     }
   });

@@ -6,15 +6,15 @@ import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { ask, dataOf } from '../../../tests/askAsWindow';
 import { makeProject } from '../../../tests/projects';
 import { ChatSessionWriter } from '../../chat';
-import { agentMemory, memoryDatabase, startMemoryDatabase } from '../../memory';
+import { memory, memoryDbClient, startMemoryDatabase } from '../../memory';
 import { getProjectsDir } from '../../projects';
 import { memoryDbReadClient, registerMemoryHandlers } from '..';
 import { SPAN_SIZE_SCAN_LIMIT } from './spans/measureSpanText';
 
 vi.stubEnv('HOME', mkdtempSync(join(tmpdir(), 'inspector-')));
 const closeDatabase = startMemoryDatabase();
-const database = memoryDatabase();
-const { storage } = agentMemory();
+const database = memoryDbClient;
+const { storage } = memory;
 const chats = new ChatSessionWriter(database);
 registerMemoryHandlers();
 afterAll(() => {

@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { MemoryProject, MemoryThreadEntry } from '../../../bridge';
 import { listFolders } from '../../../platform/files';
-import { agentMemory, memoryDatabase } from '../../memory';
+import { memory, memoryDbClient } from '../../memory';
 import { getProjectsDir } from '../../projects';
 
 /** The folders of all projects, those in the bin included. */
@@ -12,7 +12,7 @@ export function listProjectIds(): Promise<string[]> {
 
 /** What is remembered of each project, the one worked on last first. */
 export async function listProjects(): Promise<MemoryProject[]> {
-  const { rows } = memoryDatabase().execute<{ id: string; count: number }>(
+  const { rows } = memoryDbClient.execute<{ id: string; count: number }>(
     'SELECT project_id AS id, COUNT(*) AS count FROM chat_sessions GROUP BY project_id',
   );
   const sessions = new Map(rows.map(({ id, count }) => [id, count]));
@@ -33,6 +33,6 @@ export async function listProjects(): Promise<MemoryProject[]> {
 }
 
 export async function listThreads(projectId: string): Promise<MemoryThreadEntry[]> {
-  const threads = await agentMemory().listThreads({ resourceId: projectId });
+  const threads = await memory.listThreads({ resourceId: projectId });
   return threads.map((thread) => ({ ...thread, messageCount: 0 }));
 }

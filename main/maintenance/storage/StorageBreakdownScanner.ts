@@ -1,11 +1,10 @@
 import type { StorageBreakdown } from '../../../bridge';
 import { WorkerScan } from '../../workers';
-import type { StoragePlaces } from './storageBreakdown';
 
 /** Measures the storage in a thread, and remembers the last result until a clean-up makes it wrong. */
 export class StorageBreakdownScanner {
-  private readonly worker = new WorkerScan<StoragePlaces, StorageBreakdown>({
-    script: 'storageBreakdownWorker',
+  private readonly worker = new WorkerScan<Record<string, string>, StorageBreakdown>({
+    script: 'storage-breakdown.worker',
     texts: {
       failed: 'Storage breakdown failed',
       timedOut: 'Storage scan timed out',
@@ -16,8 +15,8 @@ export class StorageBreakdownScanner {
   private clearedAt = '';
 
   /** Who asks while a scan runs gets its result. */
-  async scan(places: StoragePlaces): Promise<StorageBreakdown> {
-    const result = await this.worker.run(places);
+  async scan(appDir: string, memoryDbPath: string, projectsDir: string): Promise<StorageBreakdown> {
+    const result = await this.worker.run({ appDir, memoryDbPath, projectsDir });
     // One that began before a clean-up had ended may show what is gone.
     if (result.scannedAt > this.clearedAt) this.lastResult = result;
     return result;

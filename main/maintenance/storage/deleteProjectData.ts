@@ -1,5 +1,6 @@
 import { AGENT_TABLES } from '../../../platform/agents';
 import type { Database } from '../../../platform/database';
+import { memoryDbClient } from '../../memory';
 import { deleteProjectRows } from '../../projects';
 import { rowsIfThere } from './measureRows';
 import { PROJECT_RESOURCE_MATCH, projectArgs } from './projectResources';
@@ -12,25 +13,28 @@ export function listProjectThreadIds(database: Database, projectId: string): str
   return database.execute<{ id: string }>(statement).rows.map(({ id }) => id);
 }
 
-/** Deletes all that the database holds of a project, or nothing when that fails. Answers the number of snapshots. */
-export function deleteProjectChatData(database: Database, projectId: string): number {
+/** Deletes all that the database holds of a project, or nothing when that fails. */
+export function deleteProjectChatData(
+  database: Database,
+  projectId: string,
+): { deletedWorkflowSnapshots: number } {
   return database.transaction(() => {
     // First: part of the snapshots is found through the runs.
-    const deletedSnapshots = forgetAgentWork(database, projectId);
+    const deletedWorkflowSnapshots = forgetAgentWork(database, projectId);
     deleteProjectRows(database, projectId);
-    return deletedSnapshots;
+    return { deletedWorkflowSnapshots };
   });
 }
 
 /** Deletes what the agents remember of a project, and the snapshots of its workflows. Answers their number. */
 export function forgetAgentWork(database: Database, projectId: string): number {
   return database.transaction(() => {
-    deleteProjectMemory(database, projectId);
+    deleteProjectMemory(projectId, database);
     return deleteProjectWorkflowSnapshots(database, projectId);
   });
 }
 
-function deleteProjectMemory(database: Database, projectId: string): void {
+export function deleteProjectMemory(projectId: string, database: Database = memoryDbClient): void {
   const ofProject = projectArgs(projectId);
   const run = (sql: string, args: string[]) => void database.execute({ sql, args });
   run(`DELETE FROM ${messages} WHERE thread_id IN (${PROJECT_THREADS})`, ofProject);
@@ -41,7 +45,8 @@ function deleteProjectMemory(database: Database, projectId: string): void {
   run(`DELETE FROM ${threads} WHERE ${PROJECT_RESOURCE_MATCH}`, ofProject);
 }
 
-function deleteProjectWorkflowSnapshots(database: Database, projectId: string): number {
+/** Answers their number. */
+export function deleteProjectWorkflowSnapshots(database: Database, projectId: string): number {
   return database.execute({
     sql: `DELETE FROM ${snapshots} WHERE ${PROJECT_RESOURCE_MATCH} OR run_id IN (SELECT value FROM json_each(?))`,
     args: [...projectArgs(projectId), JSON.stringify(listRunIds(database, projectId))],

@@ -6,15 +6,18 @@ export async function memoryDbFilesSize(memoryDbPath: string): Promise<number> {
   return sumOf(await Promise.all(['', '-wal', '-shm'].map((end) => fileSizeOrZero(memoryDbPath + end))));
 }
 
-/** Runs a deletion, and gives the room of its rows back to the disk. Fails while a transaction is open. */
+/**
+ * Runs a deletion and, with the path of the database, gives the room of its rows back to the disk. That fails while a
+ * transaction is open.
+ */
 export async function deleteAndCompact(
   database: Database,
-  memoryDbPath: string,
   deletion: SqlStatement,
+  memoryDbPath?: string,
 ): Promise<{ deleted: number; reclaimedFileBytes: number }> {
-  const sizeBefore = await memoryDbFilesSize(memoryDbPath);
+  const sizeBefore = memoryDbPath ? await memoryDbFilesSize(memoryDbPath) : 0;
   const deleted = database.execute(deletion).rowsAffected;
-  if (deleted === 0) return { deleted, reclaimedFileBytes: 0 };
+  if (deleted === 0 || !memoryDbPath) return { deleted, reclaimedFileBytes: 0 };
   database.execute('VACUUM');
   // Until now the smaller database stands in the log, and the file is as large as before.
   database.execute('PRAGMA wal_checkpoint(TRUNCATE)');

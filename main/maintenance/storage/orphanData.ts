@@ -72,12 +72,14 @@ export async function scanOrphanData(database: Database, projectsDir: string): P
 export async function purgeOrphanData(
   database: Database,
   projectsDir: string,
-  before: OrphanDataStats,
+  beforeStats?: OrphanDataStats,
 ): Promise<OrphanPurgeResult> {
+  const before = beforeStats ?? (await scanOrphanData(database, projectsDir));
   const result = { deletedProjects: 0, deletedWorkflowSnapshots: 0, deletedDetachedObservationalMemory: 0 };
   for (const projectId of await listOrphanProjectIds(database, projectsDir)) {
     try {
-      result.deletedWorkflowSnapshots += deleteProjectChatData(database, projectId);
+      const { deletedWorkflowSnapshots } = deleteProjectChatData(database, projectId);
+      result.deletedWorkflowSnapshots += deletedWorkflowSnapshots;
       result.deletedProjects++;
     } catch (error) {
       console.error(`[Maintenance] Rows of project ${projectId} stay:`, error);

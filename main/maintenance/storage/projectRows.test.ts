@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'v
 import { AGENT_TABLES } from '../../../platform/agents';
 import { ask, dataOf } from '../../../tests/askAsWindow';
 import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
-import { agentMemory, memoryDatabase, startMemoryDatabase } from '../../memory';
+import { memory, memoryDbClient, startMemoryDatabase } from '../../memory';
 import { getProjectDir, getProjectsDir } from '../../projects';
 import { clearAllTables } from './clearAllTables';
 import { registerStorageHandlers } from './registerStorageHandlers';
@@ -16,21 +16,21 @@ let stop: () => void;
 beforeAll(async () => {
   useFreshHome();
   stop = startMemoryDatabase();
-  memoryDatabase().script('CREATE TABLE workflow_run_index (id TEXT PRIMARY KEY, project_id TEXT NOT NULL)');
+  memoryDbClient.script('CREATE TABLE workflow_run_index (id TEXT PRIMARY KEY, project_id TEXT NOT NULL)');
   registerStorageHandlers();
   for (const id of [LIVE, BINNED, 'trip-2']) await makeProject({ id });
   putFile(BINNED, '.deleted', '{}');
 });
 afterAll(() => stop());
-beforeEach(() => void clearAllTables(memoryDatabase()));
+beforeEach(() => void clearAllTables(memoryDbClient));
 
 /** One row of each kind: a chat with a message, a remembered message, a run and its state. */
 function work(projectId: string, resourceId = projectId): void {
-  const { storage } = agentMemory();
+  const { storage } = memory;
   storage.addMessage({ threadId: `${resourceId}/topic`, resourceId, role: 'user', content: 'four' });
   storage.saveSnapshot({ workflowName: 'film', runId: `run of ${resourceId}` }, 'twelve signs');
   storage.saveSnapshot({ workflowName: 'loop', runId: resourceId, resourceId }, 'twelve signs');
-  const run = (sql: string, args: string[]) => memoryDatabase().execute({ sql, args });
+  const run = (sql: string, args: string[]) => memoryDbClient.execute({ sql, args });
   run('INSERT INTO workflow_run_index VALUES (?, ?)', [`run of ${resourceId}`, projectId]);
   run("INSERT INTO chat_sessions (id, project_id, stage_id, thread_id) VALUES (?, ?, ?, 't')", [
     resourceId,
@@ -45,11 +45,11 @@ function work(projectId: string, resourceId = projectId): void {
 
 function note(threadId: string, resourceId: string): void {
   const change = (row: object) => ({ ...row, activeObservations: 'five!' }) as never;
-  agentMemory().storage.changeObservations({ threadId, resourceId }, () => '{}', change);
+  memory.storage.changeObservations({ threadId, resourceId }, () => '{}', change);
 }
 
 const count = (table: string) =>
-  memoryDatabase().execute<{ count: number }>(`SELECT COUNT(*) AS count FROM ${table}`).rows[0]!.count;
+  memoryDbClient.execute<{ count: number }>(`SELECT COUNT(*) AS count FROM ${table}`).rows[0]!.count;
 const countAll = () =>
   [...Object.values(AGENT_TABLES), 'chat_sessions', 'chat_messages', 'workflow_run_index'].map(count);
 const scan = () => dataOf(ask('memory:getOrphanDataStats'));
@@ -70,7 +70,7 @@ test('rows of projects in the bin and of lost ones are measured and purged, thos
   note(`${GONE}/topic`, GONE);
   // Its thread is gone, its project is not.
   note('lost', LIVE);
-  memoryDatabase().execute(`DELETE FROM ${AGENT_TABLES.threads} WHERE id = 'lost'`);
+  memoryDbClient.execute(`DELETE FROM ${AGENT_TABLES.threads} WHERE id = 'lost'`);
 
   const before = await scan();
   expect(before).toMatchObject({
@@ -111,16 +111,14 @@ test('a deleted project takes its rows along, and none of another', async () => 
   for (const id of ['p_1', 'p_1-notes', 'p_1_canvas', 'P_1-notes', 'pX1_canvas', 'p_12']) work(id);
   const remove = () => dataOf(ask('memory:deleteProject', { projectId: 'p_1' }));
   expect(await remove()).toEqual({ success: true, deletedThreads: 3, deletedSessions: 1 });
-  const { rows } = memoryDatabase().execute(
-    `SELECT resourceId AS id FROM ${AGENT_TABLES.threads} ORDER BY id`,
-  );
+  const { rows } = memoryDbClient.execute(`SELECT resourceId AS id FROM ${AGENT_TABLES.threads} ORDER BY id`);
   expect(rows).toEqual([{ id: 'P_1-notes' }, { id: 'pX1_canvas' }, { id: 'p_12' }]);
   expect(count(AGENT_TABLES.messages)).toBe(3);
   expect(await remove()).toMatchObject({ deletedThreads: 0, deletedSessions: 0 });
 });
 
 test('everything is cleared with the right word only, and a search index can be filled again', async () => {
-  const { script, execute } = memoryDatabase();
+  const { script, execute } = memoryDbClient;
   script("CREATE VIRTUAL TABLE sounds USING fts5(title); INSERT INTO sounds VALUES ('rain')");
   work(LIVE);
   expect(await ask('memory:clearAll', { confirmToken: 'clear' })).toEqual({

@@ -1,28 +1,21 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { IPC_CHANNELS, ipcOk, type OrphanDataStats } from '../../../bridge';
+import { IPC_CHANNELS, ipcOk } from '../../../bridge';
 import { fileSizeOrZero, sumOf } from '../../../platform/files';
 import { cleanupZeravurarusCache, scanZeravurarusCache } from '../../compositions';
-import { memoryDatabase, memoryDatabasePath } from '../../memory';
+import { memoryDatabasePath, memoryDbClient } from '../../memory';
 import { getAppDir, getProjectsDir } from '../../projects';
 import { answer, registerIpcHandler } from '../../shell';
-import { WorkerScan } from '../../workers';
 import { clearAllTables } from './clearAllTables';
 import { deleteProjectChatData, listProjectThreadIds } from './deleteProjectData';
 import { measureRows } from './measureRows';
+import { OrphanDataScanner } from './OrphanDataScanner';
 import { purgeOrphanData } from './orphanData';
 import { StorageBreakdownScanner } from './StorageBreakdownScanner';
 import { deleteWorkflowSnapshots } from './workflowSnapshots';
 
 const storageBreakdownScanner = new StorageBreakdownScanner();
-const orphanDataScanner = new WorkerScan<{ memoryDbPath: string; projectsDir: string }, OrphanDataStats>({
-  script: 'orphanDataWorker',
-  texts: {
-    failed: 'Orphan data scan failed',
-    timedOut: 'Orphan data scan timed out',
-    exited: 'Orphan data worker exited',
-  },
-});
+const orphanDataScanner = new OrphanDataScanner();
 
 /** What the memory database and the folders of the studio take, and ways to clear it away. */
 export function registerStorageHandlers(): void {
@@ -30,7 +23,7 @@ export function registerStorageHandlers(): void {
   registerIpcHandler(
     channels.getDiskUsage,
     answer('Failed to get disk usage', async () => {
-      const memoryDbBytes = await fileSizeOrZero(memoryDatabasePath());
+      const memoryDbBytes = await fileSizeOrZero(memoryDatabasePath);
       const chatsDirBytes = await sumTopLevelFileSizes(join(getAppDir(), 'chats'));
       return ipcOk({ totalBytes: memoryDbBytes + chatsDirBytes, memoryDbBytes, chatsDirBytes });
     }),
@@ -47,7 +40,7 @@ export function registerStorageHandlers(): void {
     channels.cleanupOrphanData,
     answer('Failed to cleanup orphan data', async () => {
       const before = await scanOrphans();
-      return ipcOk(await purgeOrphanData(memoryDatabase(), getProjectsDir(), before));
+      return ipcOk(await purgeOrphanData(memoryDbClient, getProjectsDir(), before));
     }),
   );
   registerIpcHandler(
@@ -70,7 +63,7 @@ export function registerStorageHandlers(): void {
     channels.cleanupWorkflowSnapshots,
     answer('Failed to cleanup workflow snapshots', async (request) => {
       const before = storageBreakdownScanner.getLastResult()?.workflowSnapshots;
-      const cleanup = deleteWorkflowSnapshots(memoryDatabase(), memoryDatabasePath(), request, before);
+      const cleanup = deleteWorkflowSnapshots(memoryDbClient, memoryDatabasePath, request, before);
       return ipcOk(await thenForget(cleanup));
     }),
   );
@@ -78,9 +71,9 @@ export function registerStorageHandlers(): void {
     const deleted = { deletedThreads: 0, deletedSessions: 0 };
     try {
       const sessions = 'chat_sessions WHERE project_id = ?';
-      deleted.deletedSessions = measureRows(memoryDatabase(), sessions, [], [projectId]).count;
-      deleted.deletedThreads = listProjectThreadIds(memoryDatabase(), projectId).length;
-      deleteProjectChatData(memoryDatabase(), projectId);
+      deleted.deletedSessions = measureRows(memoryDbClient, sessions, [], [projectId]).count;
+      deleted.deletedThreads = listProjectThreadIds(memoryDbClient, projectId).length;
+      deleteProjectChatData(memoryDbClient, projectId);
     } catch (error) {
       // The project itself is gone by now; what stays here counts as left over.
       console.error(`[Maintenance] Rows of project ${projectId} stay:`, error);
@@ -91,21 +84,15 @@ export function registerStorageHandlers(): void {
     channels.clearAll,
     answer('Failed to clear all memory', ({ confirmToken }) => {
       if (confirmToken !== 'CLEAR') throw new Error('Invalid confirmation token');
-      clearAllTables(memoryDatabase());
+      clearAllTables(memoryDbClient);
       return ipcOk({ success: true });
     }),
   );
 }
 
-const scanStorage = () =>
-  storageBreakdownScanner.scan({
-    appDir: getAppDir(),
-    memoryDbPath: memoryDatabasePath(),
-    projectsDir: getProjectsDir(),
-  });
+const scanStorage = () => storageBreakdownScanner.scan(getAppDir(), memoryDatabasePath, getProjectsDir());
 
-const scanOrphans = () =>
-  orphanDataScanner.run({ memoryDbPath: memoryDatabasePath(), projectsDir: getProjectsDir() });
+const scanOrphans = () => orphanDataScanner.scan(memoryDatabasePath, getProjectsDir());
 
 /** A clean-up that failed half-way has changed the storage too. */
 const thenForget = <Result>(cleanup: Promise<Result>) =>

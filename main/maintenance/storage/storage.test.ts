@@ -6,7 +6,7 @@ import { AGENT_TABLES } from '../../../platform/agents';
 import { openDatabase } from '../../../platform/database';
 import { ask, dataOf } from '../../../tests/askAsWindow';
 import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
-import { agentMemory, memoryDatabase, startMemoryDatabase } from '../../memory';
+import { memory, memoryDbClient, startMemoryDatabase } from '../../memory';
 import { getAppDir } from '../../projects';
 import { clearAllTables } from './clearAllTables';
 import { measureMemoryDb } from './memoryDbCategories';
@@ -22,7 +22,7 @@ beforeAll(() => {
 });
 afterAll(() => stop());
 beforeEach(async () => {
-  clearAllTables(memoryDatabase());
+  clearAllTables(memoryDbClient);
   // The figures of the test before are forgotten with this.
   await dataOf(ask('memory:cleanupWorkflowSnapshots', { scope: 'all' }));
 });
@@ -34,10 +34,10 @@ function put(path: string, content: string): void {
 }
 
 function saveSnapshot(runId: string, resourceId?: string, ageInDays = 0): void {
-  agentMemory().storage.saveSnapshot({ workflowName: 'film', runId, resourceId }, '0123456789');
+  memory.storage.saveSnapshot({ workflowName: 'film', runId, resourceId }, '0123456789');
   const createdAt = new Date(Date.now() - ageInDays * 86_400_000).toISOString();
   const sql = `UPDATE ${AGENT_TABLES.snapshots} SET createdAt = ? WHERE run_id = ?`;
-  memoryDatabase().execute({ sql, args: [createdAt, runId] });
+  memoryDbClient.execute({ sql, args: [createdAt, runId] });
 }
 
 test('every file of the studio counts once, and a clean-up is followed by new figures', async () => {
@@ -98,7 +98,7 @@ test.each<[WorkflowSnapshotCleanupRequest, string[]]>([
   saveSnapshot('recent', `${PROJECT}-editor`, 10);
   saveSnapshot('other', `${PROJECT}x`);
   const list = () =>
-    memoryDatabase()
+    memoryDbClient
       .execute<{ id: string }>(`SELECT run_id AS id FROM ${AGENT_TABLES.snapshots}`)
       .rows.map(({ id }) => id);
   const all = list();
@@ -121,7 +121,7 @@ test.each<[WorkflowSnapshotCleanupRequest, string[]]>([
 });
 
 test('the disk gets back what deleted snapshots took', async () => {
-  agentMemory().storage.saveSnapshot({ workflowName: 'film', runId: 'big' }, 'x'.repeat(2_000_000));
+  memory.storage.saveSnapshot({ workflowName: 'film', runId: 'big' }, 'x'.repeat(2_000_000));
   const result = await dataOf(ask('memory:cleanupWorkflowSnapshots', { scope: 'all' }));
   expect(result.reclaimedFileBytes).toBeGreaterThan(1_900_000);
 });
@@ -132,10 +132,10 @@ test.each([
 ])('texts of %i messages and %i snapshots', (messageCount, snapshotCount, sizes) => {
   const series = (count: number) =>
     `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ${count})`;
-  memoryDatabase().script(`
+  memoryDbClient.script(`
     INSERT INTO ${AGENT_TABLES.messages} ${series(messageCount)} SELECT i, 't', 'user', 'x', '' FROM n;
     INSERT INTO ${AGENT_TABLES.snapshots} ${series(snapshotCount)} SELECT 'film', i, 'p', 'xx', '', '' FROM n;`);
-  const { categories, workflowSnapshots } = measureMemoryDb(memoryDatabase(), 1_000_000);
+  const { categories, workflowSnapshots } = measureMemoryDb(memoryDbClient, 1_000_000);
   const measured = Object.fromEntries(categories.map(({ id, sizeBytes }) => [id, sizeBytes]));
   expect(measured).toMatchObject(sizes);
   expect(categories.find(({ id }) => id === 'chatMessages')).toMatchObject({ count: messageCount });

@@ -13,13 +13,6 @@ import { measureMemoryDb } from './memoryDbCategories';
 import { memoryDbFilesSize } from './memoryDbFiles';
 import { scanProjectFolders } from './scanProjectFolders';
 
-/** Where a breakdown looks. */
-export interface StoragePlaces {
-  appDir: string;
-  memoryDbPath: string;
-  projectsDir: string;
-}
-
 const SETTINGS_FILE_NAMES = ['settings.json', 'secrets.enc', 'browser-control-secrets.json'];
 /** Entries of the app folder that have a category of their own. */
 const NAMED_ENTRIES = [
@@ -29,7 +22,9 @@ const NAMED_ENTRIES = [
 
 /** Where the disk space of the studio goes. What cannot be read counts 0. */
 export async function computeStorageBreakdown(
-  { appDir, memoryDbPath, projectsDir }: StoragePlaces,
+  appDir: string,
+  memoryDbPath: string,
+  projectsDir: string,
   database: Database,
 ): Promise<StorageBreakdown> {
   const scannedAt = new Date().toISOString();

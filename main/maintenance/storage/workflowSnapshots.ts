@@ -19,19 +19,25 @@ const BEGINNING = 'substr(resourceId, 1, 36)';
 const PROJECT_ID = `CASE WHEN ${UNLINKED} THEN ''
   WHEN length(${BEGINNING}) - length(replace(${BEGINNING}, '-', '')) >= 4 THEN ${BEGINNING} ELSE resourceId END`;
 
+/** The size of the whole database, and of all else that was measured in it: the rest are snapshots. */
+interface SizeHint {
+  memoryDbFileBytes: number;
+  otherTrackedBytes: number;
+}
+
 /**
- * Counts the stored states of workflow runs. Their texts are read only without `estimatedBytes`, which stands for
- * the size of them all. What a part of them takes is its share by number.
+ * Counts the stored states of workflow runs. Their texts are read only without a hint. What a part of them takes is
+ * its share by number.
  */
-export function computeWorkflowSnapshotStats(
-  database: Database,
-  estimatedBytes?: number,
-): WorkflowSnapshotStats {
+export function computeWorkflowSnapshotStats(database: Database, hint?: SizeHint): WorkflowSnapshotStats {
   const count = (condition: string, args: string[] = []) =>
     measureRows(database, `${snapshots} WHERE ${condition}`, [], args).count;
   const { count: totalCount } = measureRows(database, snapshots);
-  const totalBytes =
-    totalCount === 0 ? 0 : (estimatedBytes ?? measureRows(database, snapshots, ['snapshot']).sizeBytes);
+  const measure = () =>
+    hint
+      ? Math.max(0, hint.memoryDbFileBytes - hint.otherTrackedBytes)
+      : measureRows(database, snapshots, ['snapshot']).sizeBytes;
+  const totalBytes = totalCount > 0 ? measure() : 0;
   const share = (part: number) => estimateShareBytes(totalBytes, part, totalCount);
   const unlinkedCount = count(UNLINKED);
   const staleCount = count(OLDER_THAN, [`-${STALE_SNAPSHOT_DAYS} days`]);
@@ -52,7 +58,7 @@ export function computeWorkflowSnapshotStats(
       .filter(({ name }) => name !== '')
       .map(({ name, count }) => ({ projectId: name, count, sizeBytes: share(count) })),
     hasSnapshots: totalCount > 0,
-    estimated: totalCount > 0 && estimatedBytes !== undefined,
+    estimated: totalCount > 0 && hint !== undefined,
   };
 }
 
@@ -67,16 +73,18 @@ function estimateShareBytes(total: number, part: number, count: number): number 
   return count > 0 ? Math.round((total * part) / count) : 0;
 }
 
-/** Deletes the snapshots that the request names, and gives their room back to the disk. */
+/** Deletes the snapshots that the request names, and gives their room back to the disk unless told not to. */
 export async function deleteWorkflowSnapshots(
   database: Database,
   memoryDbPath: string,
   request: WorkflowSnapshotCleanupRequest,
   before = computeWorkflowSnapshotStats(database),
+  reclaimSpace = true,
 ): Promise<WorkflowSnapshotCleanupResult> {
   const { sql, args } = snapshotsOf(request);
   const deletion = { sql: `DELETE FROM ${snapshots} WHERE ${sql}`, args };
-  const { deleted, reclaimedFileBytes } = await deleteAndCompact(database, memoryDbPath, deletion);
+  const file = reclaimSpace ? memoryDbPath : undefined;
+  const { deleted, reclaimedFileBytes } = await deleteAndCompact(database, deletion, file);
   return {
     deletedCount: deleted,
     deletedBytes: estimateShareBytes(before.totalBytes, deleted, before.totalCount),

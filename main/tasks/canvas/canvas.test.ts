@@ -15,7 +15,6 @@ beforeAll(async () => {
   useFreshHome();
   vi.spyOn(console, 'error').mockReturnValue();
   ipc.connect(makeWindow((channel, payload) => void heard.push([channel, payload])));
-  taskQueueService.init(openMemoryDatabase(':memory:'));
   for (const type of ['generate-video', 'generate-sfx', 'generate-ai-music'] as TaskType[]) {
     taskQueueService.registerHandler({
       type,
@@ -27,7 +26,7 @@ beforeAll(async () => {
   }
   registerCanvasHandlers();
   registerCanvasHandlers();
-  stop = await taskQueueService.startDispatching();
+  stop = await taskQueueService.init(openMemoryDatabase(':memory:'));
 
   const nodes = [
     { id: 'film', type: 'aiVideo', position: { x: 0, y: 0 }, data: { prompt: 'sea', errorMessage: 'old' } },

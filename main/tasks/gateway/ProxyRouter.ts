@@ -27,10 +27,18 @@ export class ProxyRouter {
     const isPolled = route.provider === 'newapi' && endpoint === '/video/generations';
     return {
       route,
-      mappedUrl: `${gatewayRoot(route.baseUrl)}/v1${isAsynchronous(route) ? '/video/generations' : endpoint}`,
-      mappedBody: isAsynchronous(route) ? asynchronousBody(route, body) : { model: route.model, ...body },
+      mappedUrl: this.mapUrl(route, endpoint),
+      mappedBody: this.mapBody(route, body),
       method: isPolled ? 'async-poll' : 'fetch',
     };
+  }
+
+  mapUrl(route: ProxyRouteConfig, endpoint: string): string {
+    return `${gatewayRoot(route.baseUrl)}/v1${isAsynchronous(route) ? '/video/generations' : endpoint}`;
+  }
+
+  mapBody(route: ProxyRouteConfig, body: Body): Body {
+    return isAsynchronous(route) ? asynchronousBody(route, body) : { model: route.model, ...body };
   }
 
   getTaskUrl(route: ProxyRouteConfig, externalTaskId: string): string {

@@ -4,13 +4,13 @@ import { messageOf } from '../../../common/errors';
 
 /** The most that the gateway takes for one reference picture. */
 const MAX_REFERENCE_IMAGE_BYTES = 3_145_728;
-const LARGEST_EDGE = 1536;
-const SMALLEST_EDGE = 512;
+const REFERENCE_IMAGE_MAX_EDGE = 1536;
+const REFERENCE_IMAGE_MIN_EDGE = 512;
 
 /** Any picture as a JPEG that the gateway takes: first the quality falls, then the size. */
 export async function compressImage(picture: Uint8Array): Promise<Buffer> {
   let bytes = 0;
-  for (let edge = LARGEST_EDGE; edge >= SMALLEST_EDGE; edge -= 256) {
+  for (let edge = REFERENCE_IMAGE_MAX_EDGE; edge >= REFERENCE_IMAGE_MIN_EDGE; edge -= 256) {
     for (const quality of [85, 70, 55, 40, 30]) {
       const jpeg = await sharp(picture)
         // What the camera noted beside the picture is lost in the new one.
@@ -37,8 +37,8 @@ export async function readImageAsCompressedDataUrl(file: string): Promise<string
   return toJpegDataUrl(await compressImage(await readFile(file)));
 }
 
-/** The picture of a data URL as a small enough JPEG. */
-export async function compressReferenceImageDataUrl(dataUrl: string): Promise<Buffer> {
+/** The picture of a data URL as another, of a small enough JPEG. */
+export async function compressReferenceImageDataUrl(dataUrl: string): Promise<string> {
   const invalid = (reason: string) => new Error(`Invalid reference image data URL (${reason})`);
   const [, payload] = /^data:image\/[a-z0-9.+-]+;base64,(.*)$/is.exec(dataUrl) ?? [];
   if (payload === undefined) throw invalid('expected data:image/*;base64,...');
@@ -46,7 +46,7 @@ export async function compressReferenceImageDataUrl(dataUrl: string): Promise<Bu
   const picture = Buffer.from(payload, 'base64');
   if (picture.length === 0) throw invalid('base64 decoded to empty buffer');
   try {
-    return await compressImage(picture);
+    return toJpegDataUrl(await compressImage(picture));
   } catch (error) {
     if (error instanceof ImageTooLarge) throw error;
     throw new Error(`Failed to decode reference image data URL: ${messageOf(error)}`);

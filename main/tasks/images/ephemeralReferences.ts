@@ -4,15 +4,15 @@ import { join } from 'node:path';
 import { buildProjectAssetUrl } from '../../../common/assets';
 import type { BackgroundTask } from '../../../common/tasks';
 import { writeFileAtomic } from '../../../platform/files';
-import { assertSafeProjectId, getProjectDir, resolveAssetUrlToPath } from '../../projects';
+import { assertSafeProjectId, assetUrlToProjectFilePath, getProjectDir } from '../../projects';
 import { compressReferenceImageDataUrl } from './compressImage';
 
 export const MAX_REFERENCE_IMAGES = 4;
 
 /** Begins the file name of a picture that lives only as long as its task. */
-const PREFIX = '__tl-ai-img-ref-tmp-';
+export const EPHEMERAL_REFERENCE_IMAGE_PREFIX = '__tl-ai-img-ref-tmp-';
 /** Folder of such pictures in projects of older versions. */
-const LEGACY_FOLDER = '.staging-refs';
+const LEGACY_STAGING_SEGMENT = '.staging-refs';
 
 interface TaskReferences {
   referenceImageUrls: string[];
@@ -46,9 +46,10 @@ export async function persistReferenceImagesForTask(
 async function storeReference(projectId: string, url: string): Promise<string> {
   if (!url.startsWith('data:image/')) throw unsupportedReference(url);
   assertSafeProjectId(projectId);
-  const fileName = `${PREFIX}${randomUUID()}.jpg`;
-  const jpeg = await compressReferenceImageDataUrl(url);
-  await writeFileAtomic(join(getProjectDir(projectId), 'assets', 'images', fileName), jpeg);
+  const fileName = `${EPHEMERAL_REFERENCE_IMAGE_PREFIX}${randomUUID()}.jpg`;
+  const [, jpeg = ''] = (await compressReferenceImageDataUrl(url)).split(',');
+  const file = join(getProjectDir(projectId), 'assets', 'images', fileName);
+  await writeFileAtomic(file, Buffer.from(jpeg, 'base64'));
   return buildProjectAssetUrl({ projectId, mediaDir: 'images', fileName });
 }
 
@@ -58,9 +59,9 @@ export function unsupportedReference(url: string): Error {
 
 /** Deletes the stored pictures among the addresses; others are never touched, and nothing here fails. */
 export async function cleanupEphemeralReferenceImages(urls: readonly string[]): Promise<void> {
-  for (const url of urls.filter(isEphemeralReference)) {
+  for (const url of urls.filter(isLegacyEphemeralAssetUrl)) {
     try {
-      await rm(await resolveAssetUrlToPath(url), { force: true });
+      await rm(assetUrlToProjectFilePath(url), { force: true });
     } catch {}
   }
 }
@@ -75,21 +76,27 @@ export function toReferenceArgs(references: TaskReferences): BackgroundTask['arg
 }
 
 /** The addresses of the pictures that a task refers to. */
-export function readReferenceImageUrls(args: BackgroundTask['args']): string[] {
+export function readReferenceImageDataUrls(args: BackgroundTask['args']): string[] {
   const { referenceImageDataUrls: list, referenceImageDataUrl: single } = args;
   return texts(Array.isArray(list) ? list : [single]);
 }
 
 /** The stored pictures that go when the task ends. */
-export function ephemeralReferencesOf(args: BackgroundTask['args']): string[] {
+export function resolveEphemeralReferenceImageUrlsForCleanup(args: BackgroundTask['args']): string[] {
   const named = texts(args.ephemeralReferenceImageUrls);
-  return named.length > 0 ? named : readReferenceImageUrls(args).filter(isEphemeralReference);
+  return named.length > 0 ? named : readReferenceImageDataUrls(args).filter(isLegacyEphemeralAssetUrl);
 }
 
-function isEphemeralReference(url: string): boolean {
-  // Neither name holds a sign that an address would encode.
-  const segments = url.startsWith('asset://') ? url.split('/') : [];
-  return segments.at(-1)?.startsWith(PREFIX) || segments.includes(LEGACY_FOLDER);
+// Neither name holds a sign that an address would encode.
+
+export function isEphemeralReferenceAssetUrl(url: string): boolean {
+  return url.startsWith('asset://') && url.split('/').at(-1)!.startsWith(EPHEMERAL_REFERENCE_IMAGE_PREFIX);
+}
+
+/** As above, and those that older versions stored. */
+export function isLegacyEphemeralAssetUrl(url: string): boolean {
+  const isStaged = url.startsWith('asset://') && url.split('/').includes(LEGACY_STAGING_SEGMENT);
+  return isStaged || isEphemeralReferenceAssetUrl(url);
 }
 
 function texts(value: unknown): string[] {

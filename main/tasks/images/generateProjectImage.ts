@@ -2,8 +2,8 @@ import { randomUUID } from 'node:crypto';
 import { join, relative } from 'node:path';
 import { toSlashes } from '../../../common/paths';
 import {
+  assetUrlToProjectFilePath,
   getProjectDir,
-  resolveAssetUrlToPath,
   resolveCanvasMediaFileName,
   resolveCanvasMediaOutput,
 } from '../../projects';
@@ -22,7 +22,7 @@ export interface ProjectImageRequest {
   size: string;
   quality?: string;
   /** Addresses of project assets. */
-  referenceImageUrls?: string[];
+  referenceImageDataUrls?: string[];
   /** A folder below the project's assets, in place of the pictures' own. */
   targetRelativeDir?: string;
   targetFileName?: string;
@@ -52,7 +52,7 @@ export async function generateProjectImage(
     `${Date.now()}-${randomUUID()}.png`;
   if (/[/\\]/.test(fileName) || ['.', '..'].includes(fileName)) throw new Error('Invalid asset path');
 
-  const references = await loadReferences(request.referenceImageUrls ?? []);
+  const references = await loadReferences(request.referenceImageDataUrls ?? []);
   const { gateway, model } = await openGateway(request.model);
   await gateway.generateImage({
     prompt: request.prompt,
@@ -96,7 +96,7 @@ function loadReferences(urls: string[]): Promise<string[]> {
           throw new Error('Reference image must be asset://; remote URLs are not supported');
         }
         if (!url.startsWith('asset://')) throw unsupportedReference(url);
-        return readImageAsCompressedDataUrl(await resolveAssetUrlToPath(url));
+        return readImageAsCompressedDataUrl(assetUrlToProjectFilePath(url));
       }),
   );
 }

@@ -1,10 +1,9 @@
 import { textOf } from '../../../common/json';
-import type { BackgroundTask } from '../../../common/tasks';
-import { type RunTaskHandler, taskQueueService } from '../queue';
+import { type RunTaskHandler, type TaskQueueService, taskQueueService } from '../queue';
 import {
   cleanupEphemeralReferenceImages,
-  ephemeralReferencesOf,
-  readReferenceImageUrls,
+  readReferenceImageDataUrls,
+  resolveEphemeralReferenceImageUrlsForCleanup,
 } from './ephemeralReferences';
 import { generateProjectImage } from './generateProjectImage';
 import { settleAnchorOnTaskEnd, showNewAnchor } from './seriesAnchors';
@@ -22,7 +21,7 @@ export const generateImageHandler: RunTaskHandler = {
       nodeId: textOf(args.nodeId),
       targetRelativeDir: textOf(args.targetRelativeDir),
       targetFileName: textOf(args.targetFileName),
-      referenceImageUrls: readReferenceImageUrls(args),
+      referenceImageDataUrls: readReferenceImageDataUrls(args),
       madeAt: remembered.madeAt,
       onMade: (madeAt) => remember({ madeAt }),
       signal,
@@ -33,17 +32,22 @@ export const generateImageHandler: RunTaskHandler = {
   },
 };
 
-let removeHooks: (() => void)[] = [];
+let removeAnchorHook = () => {};
+let removeCleanupHook = () => {};
 
 /** Lets the queue make pictures, and clean up after them however their tasks end. */
 export function registerImageTasks(): void {
   taskQueueService.registerHandler(generateImageHandler);
-  for (const remove of removeHooks) remove();
-  removeHooks = [deleteReferencesOnTaskEnd, settleAnchorOnTaskEnd].map((hook) =>
-    taskQueueService.registerTaskCompleteHook(hook),
-  );
+  registerGenerateImageEphemeralCleanupHook(taskQueueService);
+  removeAnchorHook();
+  removeAnchorHook = taskQueueService.registerTaskCompleteHook(settleAnchorOnTaskEnd);
 }
 
-async function deleteReferencesOnTaskEnd(task: BackgroundTask): Promise<void> {
-  if (task.type === 'generate-image') await cleanupEphemeralReferenceImages(ephemeralReferencesOf(task.args));
+/** The pictures that were stored for a task go when it ends. */
+export function registerGenerateImageEphemeralCleanupHook(queue: TaskQueueService): void {
+  removeCleanupHook();
+  removeCleanupHook = queue.registerTaskCompleteHook(async ({ type, args }) => {
+    if (type !== 'generate-image') return;
+    await cleanupEphemeralReferenceImages(resolveEphemeralReferenceImageUrlsForCleanup(args));
+  });
 }

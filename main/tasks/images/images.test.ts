@@ -28,11 +28,10 @@ beforeAll(async () => {
   vi.spyOn(console, 'warn').mockReturnValue();
   doubles = await startDoubles();
   doubles.useHere();
-  taskQueueService.init(openMemoryDatabase(':memory:'));
   registerImageTasks();
   registerImageHandlers();
   taskQueueService.registerTaskCompleteHook((task) => void ended.push(task));
-  stop = await taskQueueService.startDispatching();
+  stop = await taskQueueService.init(openMemoryDatabase(':memory:'));
 });
 afterAll(async () => {
   stop();
@@ -90,14 +89,12 @@ test('a picture that was made before the program ended is only fetched at the ne
   doubles.files.answer({ path: '/blue.png' }, { body: neverEnding(bytes) });
   const database = openMemoryDatabase(':memory:');
   stop();
-  taskQueueService.init(database);
-  stop = await taskQueueService.startDispatching();
+  stop = await taskQueueService.init(database);
   const { taskId } = await ask('generate', { ...wish, prompt: 'a blue door', nodeId: 'node-blue' });
   await doubles.files.waitFor({ path: '/blue.png' });
 
   stop();
-  taskQueueService.init(database);
-  stop = await taskQueueService.startDispatching();
+  stop = await taskQueueService.init(database);
   expect(await end(taskId)).toMatchObject({ status: 'completed' });
   expect(doubles.gateway.seen(order)).toHaveLength(1);
 });
@@ -172,10 +169,10 @@ test('a cancelled picture that the gateway still paints does not replace the nex
 test('an anchor is settled however its task ends', async () => {
   const now = new Date().toISOString();
   await writeSeriesCharacter('p', {
-    ...buildSeriesCharacter({ id: 'hero', name: 'Hero' }, now),
+    ...buildSeriesCharacter('hero', 'Hero', undefined, now),
     anchorStatus: 'generating',
   });
-  const place = buildSeriesLocation({ id: 'yard', name: 'Yard' }, now);
+  const place = buildSeriesLocation('yard', 'Yard', undefined, now);
   await writeSeriesLocation('p', {
     ...place,
     timeVariants: place.timeVariants.map((day) => ({ ...day, anchorStatus: 'generating' })),

@@ -18,13 +18,14 @@ export interface MusicTaskRequest {
   seed?: number;
 }
 
-const underWay = new Map<string, Promise<EnqueueAnswer>>();
+const aiMusicInFlight = new Map<string, Promise<EnqueueAnswer>>();
 
 /** Requests for the same node that come while the first is still being stored share its task, and its answer. */
 export function enqueueAiMusicTaskOnce(request: MusicTaskRequest): Promise<EnqueueAnswer> {
   const key = `${request.projectId}|${request.episodeId ?? ''}|${request.nodeId}`;
-  const pending = underWay.get(key) ?? enqueueCanvasMusicTask(request).finally(() => underWay.delete(key));
-  underWay.set(key, pending);
+  const pending =
+    aiMusicInFlight.get(key) ?? enqueueCanvasMusicTask(request).finally(() => aiMusicInFlight.delete(key));
+  aiMusicInFlight.set(key, pending);
   return pending;
 }
 

@@ -8,10 +8,11 @@ export interface TaskQueueUpdate {
   tasks: BackgroundTask[];
 }
 
-/** Tells subscribers that the queue has changed: soon after a change, and once for those that follow each other closely. */
+/** Tells subscribers that the queue has changed: right after a change, and once for those that follow each other closely. */
 export class QueueUpdates {
   private readonly subscribers = new Set<(update: TaskQueueUpdate) => void>();
-  private announcement: NodeJS.Timeout | undefined;
+  private isDue = false;
+  private pause: NodeJS.Timeout | undefined;
   private quietUntil = 0;
 
   constructor(private readonly listTasks: () => BackgroundTask[]) {}
@@ -30,19 +31,23 @@ export class QueueUpdates {
   }
 
   changed(): void {
-    if (this.announcement || this.subscribers.size === 0) return;
-    const pause = Math.max(0, this.quietUntil - performance.now());
-    this.announcement = setTimeout(() => this.announce(), pause);
+    if (this.isDue || this.subscribers.size === 0) return;
+    this.isDue = true;
+    const pause = this.quietUntil - performance.now();
+    if (pause > 0) this.pause = setTimeout(() => this.announce(), pause);
+    // Whoever waits for the change finds it told.
+    else queueMicrotask(() => this.announce());
   }
 
   /** Forgets an update that is due. */
   stop(): void {
-    clearTimeout(this.announcement);
-    this.announcement = undefined;
+    clearTimeout(this.pause);
+    this.isDue = false;
   }
 
   private announce(): void {
-    this.announcement = undefined;
+    if (!this.isDue) return;
+    this.isDue = false;
     const start = performance.now();
     try {
       const tasks = this.listTasks();

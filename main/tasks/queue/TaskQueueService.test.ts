@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { BackgroundTask, TaskType } from '../../../common/tasks';
-import type { Database } from '../../../platform/database';
-import { openMemoryDatabase } from '../../memory';
+import { type Database, openDatabase } from '../../../platform/database';
 import { NoAnswer } from '../../remote';
 import type { TaskQueueUpdate } from './QueueUpdates';
 import { type RemoteTaskHandler, type RunTaskHandler, TaskRejected } from './TaskHandler';
@@ -10,7 +9,7 @@ import { TaskQueueService } from './TaskQueueService';
 let database: Database;
 let stop: () => Promise<void> | undefined = () => undefined;
 beforeEach(() => {
-  database = openMemoryDatabase(':memory:');
+  database = openDatabase(':memory:');
   vi.spyOn(console, 'error').mockImplementation(() => undefined);
   vi.spyOn(console, 'warn').mockImplementation(() => undefined);
 });
@@ -29,10 +28,9 @@ interface Started {
 async function start(...handlers: (RunTaskHandler | RemoteTaskHandler)[]): Promise<Started> {
   const queue = new TaskQueueService();
   const ended: BackgroundTask[] = [];
-  queue.init(database);
   for (const handler of handlers) queue.registerHandler(handler);
   queue.registerTaskCompleteHook((task) => void ended.push(task));
-  stop = await queue.startDispatching();
+  stop = await queue.init(database);
   const end = (id: string) =>
     vi.waitFor(
       () => {
@@ -323,7 +321,9 @@ test('subscribers hear of a burst of changes together, and always of the last', 
     throw new Error('broken listener');
   });
   queue.subscribe((update) => updates.push(update));
-  for (let task = 0; task < 50; task++) queue.enqueue('generate-image', { task });
+  await queue.enqueueDurable('generate-image', { task: 0 });
+  expect(updates.map(({ tasks }) => tasks.map(({ status }) => status))).toEqual([['queued']]);
+  for (let task = 1; task < 50; task++) queue.enqueue('generate-image', { task });
   await vi.waitFor(() => {
     expect(updates.at(-1)?.tasks.filter(({ status }) => status === 'completed')).toHaveLength(50);
   });

@@ -7,6 +7,7 @@ import {
   isPollTimeoutError,
   isTerminalStatus,
   MEDIA_TASK_TYPES,
+  type TaskStatus,
   type TaskType,
 } from '../../../common/tasks';
 import type { Database } from '../../../platform/database';
@@ -40,18 +41,14 @@ export class TaskQueueService {
   /** Orders on their way to remote services: the program ends after them. */
   private readonly orders = new Set<Promise<unknown>>();
 
-  /** Opens the queue: from now on tasks can be stored and listed. Nothing runs before `startDispatching`. */
-  init(database: Database): void {
+  /**
+   * Opens the queue and lets tasks run. Call it when every handler and completion hook is registered: an interrupted
+   * task may start, and end, at once. The answer stops the queue; what runs then goes on at the next start.
+   */
+  async init(database: Database): Promise<() => Promise<void>> {
     this.table = new TaskTable(database);
     this.table.requeueInterrupted();
     this.updates.changed();
-  }
-
-  /**
-   * Lets tasks run. Call it when every handler and completion hook is registered: an interrupted task may start,
-   * and end, at once. The answer stops the queue; what runs then goes on at the next start of the program.
-   */
-  async startDispatching(): Promise<() => Promise<void>> {
     await this.admitOlderTasks();
     this.isDispatching = true;
     for (const task of this.table?.endsToTell() ?? []) void this.runTaskCompleteHooks(task);
@@ -95,6 +92,11 @@ export class TaskQueueService {
     return id;
   }
 
+  /** `enqueue` for who waits for its end: a failure is the answer's. */
+  async enqueueDurable(type: TaskType, args: Record<string, unknown>, step?: WaitingStep): Promise<string> {
+    return this.enqueue(type, args, step);
+  }
+
   /** Keeps work that was done elsewhere as a finished task. An earlier task of the same id is replaced. */
   recordCompletedTask(
     type: TaskType,
@@ -120,8 +122,8 @@ export class TaskQueueService {
 
   /** Whether a task that waited or ran was cancelled. Then it stays cancelled, whatever its work still brings. */
   async cancel(id: string): Promise<boolean> {
-    const waiting = this.table?.end(id, 'queued', { status: 'cancelled' });
-    const cancelled = waiting ?? this.table?.end(id, 'running', { status: 'cancelled', error: 'Aborted' });
+    const waiting = this.table?.end(id, { status: 'cancelled' }, 'queued');
+    const cancelled = waiting ?? this.table?.end(id, { status: 'cancelled', error: 'Aborted' }, 'running');
     if (!cancelled) return false;
     this.updates.changed();
     // One that waits to be resumed may still be dealt with by the hooks of its first end.
@@ -148,8 +150,7 @@ export class TaskQueueService {
     if (!externalTaskIdOf(task)) return refuse('No external task ID to resume');
     const handler = this.handlers.get(task.type);
     if (!handler || isRunTaskHandler(handler)) return refuse('Task type does not support poll resume');
-    this.table?.change(id, 'failed', { status: 'queued', error: undefined, progress: 50 });
-    this.updates.changed();
+    this.updateTask(id, { status: 'queued', error: undefined, progress: 50 });
     this.fill(laneOf(task.type));
     return { success: true };
   }
@@ -161,6 +162,13 @@ export class TaskQueueService {
 
   getTaskById(id: string): BackgroundTask | undefined {
     return this.table?.get(id);
+  }
+
+  /** Lays the changes over a task; undefined when it is gone, or has another status than the expected one. */
+  updateTask(id: string, changes: TaskChanges, expected?: TaskStatus): BackgroundTask | undefined {
+    const changed = this.table?.change(id, changes, expected);
+    if (changed) this.updates.changed();
+    return changed;
   }
 
   private async stop(): Promise<void> {
@@ -188,15 +196,12 @@ export class TaskQueueService {
       if (!handler?.admitAfterRestart) continue;
       try {
         const args = await handler.admitAfterRestart(task.args);
-        this.table?.change(task.id, 'queued', { args });
+        this.updateTask(task.id, { args }, 'queued');
       } catch (error) {
         const code = error instanceof TaskRejected ? error.code : 'rejected_after_restart';
-        this.table?.change(task.id, 'queued', {
-          status: 'failed',
-          result: { error: messageOf(error), code },
-        });
+        const result = { error: messageOf(error), code };
+        this.updateTask(task.id, { status: 'failed', result }, 'queued');
       }
-      this.updates.changed();
     }
   }
 
@@ -252,7 +257,7 @@ export class TaskQueueService {
     // The program is ending: the task goes on at the next start, and nobody may take it for gone.
     if (!this.table) return;
     // Only a task that still runs: a cancel that was answered holds.
-    this.table.end(task.id, 'running', end);
+    this.table.end(task.id, end, 'running');
     this.updates.changed();
     // Gone when it was cancelled and deleted while it still worked: what it leaves behind needs its hooks all the same.
     const ended = this.table.get(task.id) ?? { ...task, status: 'cancelled', error: 'Aborted' };
@@ -265,9 +270,7 @@ export class TaskQueueService {
   ): Promise<{ result: Record<string, unknown>; paths: string[] }> {
     const handler = this.handlers.get(task.type);
     if (!handler) throw new Error(`No handler registered for task type: ${task.type}`);
-    const store = (changes: TaskChanges) => {
-      if (this.table?.change(task.id, 'running', changes)) this.updates.changed();
-    };
+    const store = (changes: TaskChanges) => void this.updateTask(task.id, changes, 'running');
     const context: TaskRunContext = {
       taskId: task.id,
       signal,

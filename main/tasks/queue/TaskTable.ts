@@ -11,9 +11,33 @@ export interface TaskQueueFilter {
 
 export type TaskChanges = Partial<Pick<BackgroundTask, 'status' | 'args' | 'result' | 'progress' | 'error'>>;
 
-/** Every change but the first is bound to the status it expects, so that nobody overwrites an end. */
+const TABLES = `
+CREATE TABLE IF NOT EXISTS background_tasks (
+  id TEXT PRIMARY KEY,
+  type TEXT NOT NULL,
+  status TEXT NOT NULL DEFAULT 'queued',
+  args TEXT,
+  result TEXT,
+  progress REAL DEFAULT 0,
+  workflow_id TEXT,
+  run_id TEXT,
+  step_id TEXT,
+  resume_label TEXT,
+  created_at INTEGER,
+  updated_at INTEGER
+);
+-- Finished tasks stay for good, so the few that wait or run are found without walking past them.
+CREATE INDEX IF NOT EXISTS idx_background_tasks_unfinished ON background_tasks (created_at)
+  WHERE status = 'queued' OR status = 'running';
+-- Ended tasks that not everybody who waits for them has heard of.
+CREATE TABLE IF NOT EXISTS background_task_ends (task_id TEXT PRIMARY KEY) WITHOUT ROWID;
+`;
+
+/** The rows of the queue, in tables that it makes itself. */
 export class TaskTable {
-  constructor(private readonly database: Database) {}
+  constructor(private readonly database: Database) {
+    database.script(TABLES);
+  }
 
   insert(task: BackgroundTask): void {
     this.database.execute({
@@ -76,10 +100,10 @@ export class TaskTable {
     )[0];
   }
 
-  /** Lays the changes over a task that has the expected status; undefined when it has another, or is gone. */
-  change(id: string, expected: TaskStatus, changes: TaskChanges): BackgroundTask | undefined {
+  /** Lays the changes over a task; undefined when it is gone, or has another status than the expected one. */
+  change(id: string, changes: TaskChanges, expected?: TaskStatus): BackgroundTask | undefined {
     const task = this.get(id);
-    if (task?.status !== expected) return undefined;
+    if (!task || (expected && task.status !== expected)) return undefined;
     const changed = { ...task, ...changes, updatedAt: Date.now() };
     this.database.execute({
       sql: 'UPDATE background_tasks SET status = ?, args = ?, result = ?, progress = ?, updated_at = ? WHERE id = ?',
@@ -96,9 +120,9 @@ export class TaskTable {
   }
 
   /** As `change`, and notes that the end has to be told: `endsToTell` answers the task until `endWasTold`. */
-  end(id: string, expected: TaskStatus, changes: TaskChanges): BackgroundTask | undefined {
+  end(id: string, changes: TaskChanges, expected: TaskStatus): BackgroundTask | undefined {
     return this.database.transaction(() => {
-      const ended = this.change(id, expected, changes);
+      const ended = this.change(id, changes, expected);
       if (ended) this.run('INSERT OR IGNORE INTO background_task_ends (task_id) VALUES (?)', id);
       return ended;
     });

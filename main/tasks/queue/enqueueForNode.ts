@@ -28,7 +28,7 @@ export function enqueueForNode(
 ): Promise<EnqueueAnswer> {
   const enqueue = async (): Promise<EnqueueAnswer> => ({
     success: true,
-    taskId: taskQueueService.enqueue(type, await makeArgs()),
+    taskId: await taskQueueService.enqueueDurable(type, await makeArgs()),
   });
   // The pieces of one long film are made side by side.
   if (!node.nodeId || node.batchId) return enqueue();

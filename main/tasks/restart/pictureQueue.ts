@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { memoryDatabase, startMemoryDatabase } from '../../memory';
+import { memoryDbClient, startMemoryDatabase } from '../../memory';
 import { getProjectDir } from '../../projects';
 import { downloadGatewayFile, pollGatewayJob, submitGatewayJob } from '../gateway/gatewayJobs';
 import { type RemoteTaskHandler, taskQueueService } from '../queue';
@@ -23,14 +23,13 @@ const pictures: RemoteTaskHandler = {
 };
 
 startMemoryDatabase();
-taskQueueService.init(memoryDatabase());
 taskQueueService.registerHandler(pictures);
 taskQueueService.registerTaskCompleteHook((task) => {
   console.log(JSON.stringify(task));
   process.exit();
 });
+await taskQueueService.init(memoryDbClient);
 if (taskQueueService.getQueue().length === 0) {
   const pollConfig = { pollIntervalMs: 20 };
   taskQueueService.enqueue('generate-image', { projectId: 'project-1', prompt: 'a red door', pollConfig });
 }
-await taskQueueService.startDispatching();

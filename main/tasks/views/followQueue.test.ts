@@ -27,7 +27,7 @@ test('each list holds the tasks of its kind and goes to every window once a chan
     ]);
   });
   ipc.connect(window);
-  taskQueueService.init(openMemoryDatabase(':memory:'));
+  await taskQueueService.init(openMemoryDatabase(':memory:'));
   for (let registration = 0; registration < 2; registration++) {
     followQueue(broadcastVideoQueue, toVideoQueueItem);
     followQueue(broadcastSfxQueue, toSfxQueueItem);

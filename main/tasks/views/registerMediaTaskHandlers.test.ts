@@ -27,8 +27,8 @@ ipc.connect(page);
 for (const type of ['generate-image', 'generate-video', 'run-scheduled-task'] as const) {
   taskQueueService.registerHandler(waiting(type));
 }
-beforeEach(() => {
-  taskQueueService.init(openMemoryDatabase(':memory:'));
+beforeEach(async () => {
+  await taskQueueService.init(openMemoryDatabase(':memory:'));
   registerMediaTaskHandlers();
   events.length = 0;
 });
@@ -63,7 +63,7 @@ test('the list is newest first, by state and page', async () => {
       ({ id }) => ids.indexOf(id) + 1,
     );
   expect(await list()).toEqual([4, 3, 2, 1]);
-  expect(await list({ projectId: 'p', status: ['queued'], limit: 1, offset: 1 })).toEqual([2]);
+  expect(await list({ projectId: 'p', status: ['queued', 'generating'], limit: 1, offset: 1 })).toEqual([2]);
   expect(await list({ offset: 3 })).toEqual([1]);
 });
 
@@ -77,10 +77,7 @@ test('a task is tried again unless its node is busy or its references are gone',
   const answers = await Promise.all([ask('retry', { taskId: first }), ask('retry', { taskId: first })]);
   expect(answers).toEqual([{ success: true, taskId: expect.any(String) }, busy]);
   const { taskId } = answers[0] as { taskId: string };
-  expect(taskQueueService.getTaskById(taskId)).toMatchObject({
-    status: 'queued',
-    args: { ...args, label: 'Video' },
-  });
+  expect(taskQueueService.getTaskById(taskId)?.args).toEqual({ ...args, label: 'Video' });
 
   const pieces = [0, 1].map((segmentIndex) =>
     taskQueueService.enqueue('generate-video', {

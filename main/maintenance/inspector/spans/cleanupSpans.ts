@@ -20,16 +20,16 @@ export function estimateSpanCleanupSize(
   return measureSpanText(database, conditionOf(request));
 }
 
-/** Deletes what the request names, and gives the disk back what that frees. */
+/** Deletes what the request names and, with the path of the database, gives the disk back what that frees. */
 export async function deleteSpansForCleanup(
   database: Database,
-  memoryDbPath: string,
   request: SpanCleanupRequest,
+  { memoryDbPath }: { memoryDbPath?: string } = {},
 ): Promise<SpanCleanupResult> {
   const { sql, args } = conditionOf(request);
   const { sizeBytes } = measureSpanText(database, { sql, args });
   const deletion = { sql: `DELETE FROM ${AGENT_TABLES.spans} WHERE ${sql}`, args };
-  const result = await deleteAndCompact(database, memoryDbPath, deletion);
+  const result = await deleteAndCompact(database, deletion, memoryDbPath);
   // Another clean-up may have been quicker.
   const reclaimedBytes = result.deleted > 0 ? sizeBytes : 0;
   return { ...result, reclaimedBytes, remainingCount: countSpans(database) };

@@ -46,10 +46,10 @@ say('script', 'f');
 writer.ensureSession('p', 'empty');
 const long = Array.from({ length: 1200 }, (_, index) => `long-${index}`);
 database.transaction(() => long.forEach((id) => void say('long', id)));
-database.execute("UPDATE chat_messages SET parts_json = '[{' WHERE id = 'f'");
+say('damaged', 'g');
+database.execute("UPDATE chat_messages SET parts_json = '[{' WHERE id = 'g'");
 
 test.each(['in the main process', 'in the reader thread'])('histories are read %s', async (where) => {
-  vi.spyOn(console, 'warn').mockReturnValue();
   const choice = vi.spyOn(chatSessionReadWorkerClient, 'isConfigured');
   choice.mockReturnValue(where.includes('thread'));
   onTestFinished(() => choice.mockRestore());
@@ -64,6 +64,8 @@ test.each(['in the main process', 'in the reader thread'])('histories are read %
     'Unknown chat session read op: drop',
   );
 
+  // Saved anew, the message would lose for good what cannot be read.
+  await expect(read('loadSession', { projectId: 'p', stageId: 'damaged' })).rejects.toThrow('JSON');
   expect(idsOf(await read('loadSession', { projectId: 'p', stageId: 'long' }))).toEqual({ long });
 
   const { topic } = await read('loadSession', { projectId: 'p' });

@@ -7,8 +7,8 @@ import { answerRequests } from './answerRequests';
 let database: Database | undefined;
 
 answerRequests('Chat session read failed', (op, args, sendPart) => {
-  const { read, projectsDir } = args as { read: ChatReadOps[keyof ChatReadOps]; projectsDir: string };
+  const { projectsDir, ...read } = args as ChatReadOps['loadSession'] & { projectsDir: string };
   setProjectsDir(projectsDir);
   database ??= openDatabase(workerData.memoryDbPath, { readonly: true });
-  return runChatSessionReadOp(database, op as keyof ChatReadOps, read, sendPart);
+  return runChatSessionReadOp(database, op as 'loadSession', read, sendPart);
 });

@@ -1,6 +1,6 @@
 import type { Database } from '../../platform/database';
 
-/** The tables of chats, delegated steps and background tasks. The agent framework makes its own in the same file. */
+/** The tables of chats and delegated steps. Other subsystems, and the agent framework, make their own in the same file. */
 const TABLES = `
 CREATE TABLE IF NOT EXISTS chat_sessions (
   id TEXT PRIMARY KEY,
@@ -46,29 +46,9 @@ CREATE TABLE IF NOT EXISTS supervisor_run_steps (
 );
 CREATE INDEX IF NOT EXISTS idx_supervisor_steps_run ON supervisor_run_steps (run_id, agent_id);
 CREATE INDEX IF NOT EXISTS idx_supervisor_steps_project ON supervisor_run_steps (project_id);
-
-CREATE TABLE IF NOT EXISTS background_tasks (
-  id TEXT PRIMARY KEY,
-  type TEXT NOT NULL,
-  status TEXT NOT NULL DEFAULT 'queued',
-  args TEXT,
-  result TEXT,
-  progress REAL DEFAULT 0,
-  workflow_id TEXT,
-  run_id TEXT,
-  step_id TEXT,
-  resume_label TEXT,
-  created_at INTEGER,
-  updated_at INTEGER
-);
--- Finished tasks stay for good, so the few that wait or run are found without walking past them.
-CREATE INDEX IF NOT EXISTS idx_background_tasks_unfinished ON background_tasks (created_at)
-  WHERE status = 'queued' OR status = 'running';
--- Ended tasks that not everybody who waits for them has heard of.
-CREATE TABLE IF NOT EXISTS background_task_ends (task_id TEXT PRIMARY KEY) WITHOUT ROWID;
 `;
 
-export function createSystemTables(database: Database): void {
+export function initChatSchema(database: Database): void {
   database.script(TABLES);
   addMissingColumn(database, 'supervisor_run_steps', 'proof_json', 'TEXT');
   closeStaleSteps(database);

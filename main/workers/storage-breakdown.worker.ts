@@ -5,6 +5,7 @@ import { answerOnce } from './answerRequests';
 
 // The connection closes with the thread.
 void answerOnce('Storage breakdown worker failed', () => {
-  const database = openDatabase(workerData.memoryDbPath, { readonly: true });
-  return computeStorageBreakdown(workerData, database);
+  const { appDir, memoryDbPath, projectsDir } = workerData;
+  const database = openDatabase(memoryDbPath, { readonly: true });
+  return computeStorageBreakdown(appDir, memoryDbPath, projectsDir, database);
 });

@@ -1,16 +1,11 @@
 import {
-  backfillPhaseMilestones,
   type ChatMessage,
   isQueueMarker,
   type MessagePart,
   normalizeMessageParts,
-  type PhaseMilestone,
-  type StoredToolCall,
-  showsDelegation,
 } from '../../../common/chat';
-import { tryParseJson } from '../../../common/json';
 import type { Database, SqlRow } from '../../../platform/database';
-import { readDiskMilestones } from './readDiskMilestones';
+import { backfillPhaseMilestones, readDiskMilestoneParts } from './backfillPhaseMilestones';
 
 /** The reads of the chat history, by name: what each takes. */
 export interface ChatReadOps {
@@ -22,8 +17,8 @@ export interface ChatReadOps {
 export interface ChatReadResult {
   /** By stage, in their order. */
   histories: Record<string, ChatMessage[]>;
-  /** Messages that gained milestones by being read; the caller writes their parts back, in place of `storedParts`. */
-  dirty: { messageId: string; parts: MessagePart[]; storedParts: string }[];
+  /** Messages that gained milestones by being read; the caller writes their parts back. */
+  dirty: { messageId: string; parts: MessagePart[] }[];
 }
 
 /** Agents whose replies count as the orchestrator's. */
@@ -73,8 +68,8 @@ async function assemble(
 ): Promise<ChatReadResult> {
   let page: ChatReadResult = { histories, dirty: [] };
   // The files are the same for every message of the read.
-  let milestones: Promise<PhaseMilestone[]> | undefined;
-  const onDisk = () => (milestones ??= readDiskMilestones(projectId));
+  let milestones: Promise<MessagePart[]> | undefined;
+  const onDisk = () => (milestones ??= readDiskMilestoneParts(projectId));
 
   for (const [index, row] of rows.entries()) {
     if (row.msg_id === null) continue;
@@ -88,11 +83,11 @@ async function assemble(
     page.histories[stage].push(message);
 
     if (message.parts?.some(isQueueMarker)) message.orchestratorQueueStatus = 'queued';
-    if (!message.parts?.some(showsDelegation) || !isOrchestratorReply(message)) continue;
-    const { parts } = await backfillPhaseMilestones(message.parts, onDisk);
+    if (!message.parts || !isOrchestratorReply(message)) continue;
+    const { parts } = await backfillPhaseMilestones(projectId, message.parts, { onDisk });
     if (parts === message.parts) continue;
     message.parts = parts;
-    page.dirty.push({ messageId: message.id, parts, storedParts: String(row.parts_json) });
+    page.dirty.push({ messageId: message.id, parts });
   }
   return page;
 }
@@ -111,8 +106,11 @@ const OPTIONAL_TEXTS = [
   ['workflowAgentId', 'workflow_agent_id'],
 ] as const;
 
-/** Fields without a value are left out: thousands of messages cross from thread to thread. */
-function rowToChatMessage(row: SqlRow): ChatMessage {
+/**
+ * Fields without a value are left out: thousands of messages cross from thread to thread. A damaged column fails the
+ * read: saved anew, a message without it would lose it for good.
+ */
+export function rowToChatMessage(row: SqlRow): ChatMessage {
   const message: ChatMessage = {
     id: String(row.msg_id),
     role: row.msg_role as ChatMessage['role'],
@@ -122,19 +120,8 @@ function rowToChatMessage(row: SqlRow): ChatMessage {
     sortOrder: Number(row.sort_order),
   };
   for (const [field, column] of OPTIONAL_TEXTS) if (row[column]) message[field] = String(row[column]);
-  const parts = readList<MessagePart>(row, 'parts_json');
-  const toolCalls = readList<StoredToolCall>(row, 'tool_calls_json');
-  const activeSkills = readList<string>(row, 'active_skills_json');
-  if (parts) message.parts = normalizeMessageParts(parts);
-  if (toolCalls) message.toolCalls = toolCalls;
-  if (activeSkills) message.activeSkills = activeSkills;
+  if (row.parts_json) message.parts = normalizeMessageParts(JSON.parse(String(row.parts_json)));
+  if (row.tool_calls_json) message.toolCalls = JSON.parse(String(row.tool_calls_json));
+  if (row.active_skills_json) message.activeSkills = JSON.parse(String(row.active_skills_json));
   return message;
-}
-
-/** One damaged column costs its own content, never the whole chat. */
-function readList<Item>(row: SqlRow, column: string): Item[] | undefined {
-  if (typeof row[column] !== 'string') return undefined;
-  const value = tryParseJson(row[column]);
-  if (value === undefined) console.warn(`[chat] Message ${row.msg_id} has a damaged ${column}`);
-  return Array.isArray(value) ? value : undefined;
 }

@@ -1,0 +1,11 @@
+import { WorkerClient } from '../../workers';
+import type { MemoryReadOps } from './runMemoryDbRead';
+
+/** The thread that looks into the database one question at a time, so that none of them holds up the main process. */
+export class MemoryDbReadClient extends WorkerClient<MemoryReadOps> {
+  constructor() {
+    super({ script: 'memory-db-read.worker', name: 'Memory DB read', restartsAfterTimeout: true });
+  }
+}
+
+export const memoryDbReadClient = new MemoryDbReadClient();
