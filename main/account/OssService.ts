@@ -43,15 +43,15 @@ export class OssService {
   constructor(private readonly credentials: StsCredentialManager = stsCredentialManager) {}
 
   uploadImage(path: string): Promise<string> {
-    return this.upload(path, 'video-reference', IMAGES);
+    return this.uploadFileWithCredentials(path, 'video-reference', IMAGES);
   }
 
   uploadFile(path: string, folder = 'video-reference'): Promise<string> {
-    return this.upload(path, folder, FILES);
+    return this.uploadFileWithCredentials(path, folder, FILES);
   }
 
   uploadVideo(path: string, folder = 'motion-replicate/videos'): Promise<string> {
-    return this.upload(path, folder, VIDEOS);
+    return this.uploadFileWithCredentials(path, folder, VIDEOS);
   }
 
   /** Uploads to exactly this key. */
@@ -93,7 +93,7 @@ export class OssService {
     }
   }
 
-  private async upload(path: string, folder: string, allowed: string[]): Promise<string> {
+  private async uploadFileWithCredentials(path: string, folder: string, allowed: string[]): Promise<string> {
     // First of all, since "sign in" matters more to the user than what is wrong with the file.
     await this.credentials.getCredentials();
     const extension = extname(path).toLowerCase();

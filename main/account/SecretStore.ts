@@ -28,7 +28,7 @@ export class SecretStore {
       return true;
     });
     if (isStored) {
-      await this.deleteFromFile(service, account);
+      await this.deleteFallbackKey(service, account);
       return;
     }
     await this.changeFile((secrets) => {
@@ -39,14 +39,14 @@ export class SecretStore {
 
   async getKey(service: string, account: string): Promise<string | null> {
     // The file holds an entry only while the key store refused it, so that one is the newer of the two.
-    const secrets = await readSecrets().catch(() => undefined);
+    const secrets = await readFallbackSecrets().catch(() => undefined);
     return secrets?.[service]?.[account] ?? (this.tryNative((store) => store.get(service, account)) || null);
   }
 
   /** Whether there was something to delete. */
   async deleteKey(service: string, account: string): Promise<boolean> {
     const fromNative = this.tryNative((store) => store.delete(service, account)) ?? false;
-    const fromFile = await this.deleteFromFile(service, account);
+    const fromFile = await this.deleteFallbackKey(service, account);
     return fromNative || fromFile;
   }
 
@@ -59,7 +59,7 @@ export class SecretStore {
     }
   }
 
-  private deleteFromFile(service: string, account: string): Promise<boolean> {
+  private deleteFallbackKey(service: string, account: string): Promise<boolean> {
     return this.changeFile((secrets) => {
       const accounts = secrets[service];
       if (accounts?.[account] === undefined) return false;
@@ -73,13 +73,13 @@ export class SecretStore {
   private changeFile(change: (secrets: Secrets) => boolean): Promise<boolean> {
     const file = secretsFile();
     return withKeyedLock(file, async () => {
-      const stored = await readSecrets();
+      const stored = await readFallbackSecrets();
       const secrets = stored ?? {};
       if (!change(secrets)) return false;
       // What cannot be decrypted may be readable again one day, under the old host or user name.
       if (!stored) await rename(file, `${file}.unreadable-${Date.now()}`);
       if (Object.keys(secrets).length === 0) await rm(file, { force: true });
-      else await writeFileAtomic(file, encrypt(JSON.stringify(secrets)), { mode: 0o600, durable: true });
+      else await writeFallbackSecrets(secrets);
       return true;
     });
   }
@@ -94,7 +94,7 @@ function secretsFile(): string {
 }
 
 /** The content of the file; undefined when it cannot be decrypted. Fails when the system does not let us read it. */
-async function readSecrets(): Promise<Secrets | undefined> {
+async function readFallbackSecrets(): Promise<Secrets | undefined> {
   const payload = await readTextIfThere(secretsFile());
   if (payload === undefined) return {};
   try {
@@ -102,6 +102,10 @@ async function readSecrets(): Promise<Secrets | undefined> {
   } catch {
     return undefined;
   }
+}
+
+function writeFallbackSecrets(secrets: Secrets): Promise<void> {
+  return writeFileAtomic(secretsFile(), encrypt(JSON.stringify(secrets)), { mode: 0o600, durable: true });
 }
 
 function encrypt(text: string): string {

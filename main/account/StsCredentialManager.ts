@@ -18,7 +18,7 @@ const STS_EXPIRY_MARGIN_MS = 300_000;
 /** Keeps the storage credentials of the signed-in account and renews them shortly before they expire. */
 export class StsCredentialManager {
   private cached: StsCredentials | undefined;
-  private fetching: Promise<StsCredentials> | undefined;
+  private refreshPromise: Promise<StsCredentials> | undefined;
 
   constructor() {
     supabaseAuthService.onAccountChange(() => this.invalidate());
@@ -29,25 +29,25 @@ export class StsCredentialManager {
     if (!loggedIn) throw new Error('Sign in to enable cloud storage');
     if (this.cached && Date.now() <= Date.parse(this.cached.expiration) - STS_EXPIRY_MARGIN_MS)
       return this.cached;
-    return this.fetching ?? this.fetch();
+    return this.refreshPromise ?? this.fetch();
   }
 
   /** Forgets the credentials, and those that are on their way. */
   invalidate(): void {
     this.cached = undefined;
-    this.fetching = undefined;
+    this.refreshPromise = undefined;
   }
 
   private fetch(): Promise<StsCredentials> {
     const fetching = fetchCredentials()
       .then((credentials) => {
-        if (this.fetching === fetching) this.cached = credentials;
+        if (this.refreshPromise === fetching) this.cached = credentials;
         return credentials;
       })
       .finally(() => {
-        if (this.fetching === fetching) this.fetching = undefined;
+        if (this.refreshPromise === fetching) this.refreshPromise = undefined;
       });
-    this.fetching = fetching;
+    this.refreshPromise = fetching;
     return fetching;
   }
 }

@@ -110,6 +110,18 @@ test('a session near its end is renewed; when that fails, the old one lasts unti
   expect((await service.getCurrentSession()).loggedIn).toBe(true);
 });
 
+test('a session whose renewal is refused lasts until it expires, and is deleted then', async () => {
+  doubles.hosted.sessionSeconds = 100;
+  await signIn();
+  const spent = await storedToken();
+  doubles.hosted.revokeSessions();
+  expect((await service.getCurrentSession()).loggedIn).toBe(true);
+  expect(await storedToken()).toBe(spent);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 101_000 });
+  expect(await service.getCurrentSession()).toEqual({ loggedIn: false, error: expect.any(String) });
+  expect(await storedToken()).toBeNull();
+});
+
 test('signing out wins over a refresh that is under way', async () => {
   await signIn();
   const restarted = new SupabaseAuthService();

@@ -31,9 +31,9 @@ type Refreshed = { user: AccountUser; accessToken: string };
 export class SupabaseAuthService {
   private readonly client = new HostedClient(() => this.session?.access_token);
   private session: HostedSession | undefined;
-  private refreshing: Promise<Refreshed | null> | undefined;
+  private sessionRefreshPromise: Promise<Refreshed | null> | undefined;
   private signingOut: Promise<unknown> | undefined;
-  private lastRefreshError: string | undefined;
+  private lastSessionRefreshError: string | undefined;
   /** Rises with every sign-in and sign-out: what was asked for before must not come back after. */
   private era = 0;
   private renewal: NodeJS.Timeout | undefined;
@@ -65,14 +65,13 @@ export class SupabaseAuthService {
       // A sign-in may have overtaken the attempt.
       return this.session ? this.getCurrentSession() : { loggedIn: false };
     }
-    const { refresh_token: refreshToken, expires_at: expiresAt = Number.POSITIVE_INFINITY } = session;
-    const left = expiresAt - Math.floor(Date.now() / 1000);
-    if (refreshToken && left <= SESSION_REFRESH_MARGIN_SEC) {
-      const refreshed = await this.once(() => this.refresh(refreshToken));
+    if (this.shouldRefreshSession(session)) {
+      // The access token is good until it expires, whatever becomes of the refresh token.
+      const refreshed = await this.refreshSessionOnce(session.refresh_token!, this.isExpired(session));
       if (refreshed) return { loggedIn: true, ...refreshed };
       if (this.session && this.session !== session) return this.getCurrentSession();
-      if (left <= 0 || !this.session)
-        return { loggedIn: false, error: this.lastRefreshError ?? REFRESH_FAILED };
+      if (this.isExpired(session) || !this.session)
+        return { loggedIn: false, error: this.lastSessionRefreshError ?? REFRESH_FAILED };
     }
     return { loggedIn: true, user: toAccountUser(session.user!), accessToken: session.access_token };
   }
@@ -82,7 +81,7 @@ export class SupabaseAuthService {
     return this.once(async () => {
       const era = this.era;
       const refreshToken = await this.secrets.getKey(ACCOUNT_KEYCHAIN_SERVICE, REFRESH_TOKEN_ACCOUNT);
-      return refreshToken && era === this.era ? this.refresh(refreshToken) : null;
+      return refreshToken && era === this.era ? this.refreshSessionWithToken(refreshToken, true) : null;
     });
   }
 
@@ -120,16 +119,34 @@ export class SupabaseAuthService {
     return changed.error ? { error: changed.error.message } : { message: 'Password updated successfully' };
   }
 
+  private shouldRefreshSession({
+    refresh_token: refreshToken,
+    expires_at: expiresAt,
+  }: HostedSession): boolean {
+    return !!refreshToken && !!expiresAt && expiresAt - nowInSeconds() <= SESSION_REFRESH_MARGIN_SEC;
+  }
+
+  private isExpired({ expires_at: expiresAt }: HostedSession): boolean {
+    return !!expiresAt && expiresAt <= nowInSeconds();
+  }
+
+  private refreshSessionOnce(refreshToken: string, clearOnFailure: boolean): Promise<Refreshed | null> {
+    return this.once(() => this.refreshSessionWithToken(refreshToken, clearOnFailure));
+  }
+
   /** One refresh at a time, shared by all who ask: its token works only once. */
   private async once(refresh: () => Promise<Refreshed | null>): Promise<Refreshed | null> {
     if (Date.now() < this.pausedUntil) return null;
-    this.refreshing ??= refresh().finally(() => {
-      this.refreshing = undefined;
+    this.sessionRefreshPromise ??= refresh().finally(() => {
+      this.sessionRefreshPromise = undefined;
     });
-    return this.refreshing;
+    return this.sessionRefreshPromise;
   }
 
-  private async refresh(refreshToken: string): Promise<Refreshed | null> {
+  private async refreshSessionWithToken(
+    refreshToken: string,
+    clearOnFailure: boolean,
+  ): Promise<Refreshed | null> {
     const era = this.era;
     const start = performance.now();
     const { data, error } = await this.client.refresh(refreshToken);
@@ -141,22 +158,30 @@ export class SupabaseAuthService {
       );
       return { user: toAccountUser(data.user), accessToken: data.access_token };
     }
-    this.lastRefreshError = error?.message ?? 'No user returned from refreshed Supabase session';
+    this.lastSessionRefreshError = error?.message ?? 'No user returned from refreshed Supabase session';
     // When the backend is merely out of reach, the token stays for the next attempt.
-    if (error && isRefusal(error)) await this.forget();
-    else if (performance.now() - start > SLOW_FAILURE_MS) this.pausedUntil = Date.now() + PAUSE_MS;
+    if (error && isRefusal(error)) {
+      if (clearOnFailure) await this.forget();
+    } else if (performance.now() - start > SLOW_FAILURE_MS) {
+      this.pausedUntil = Date.now() + PAUSE_MS;
+    }
     return null;
   }
 
   private async keep(session: HostedSession): Promise<void> {
     this.session = session;
-    this.lastRefreshError = undefined;
+    this.lastSessionRefreshError = undefined;
     this.renewInTime();
     // Both at once, so that a sign-out in the meantime deletes both.
-    await Promise.all([
-      session.refresh_token && this.store(REFRESH_TOKEN_ACCOUNT, session.refresh_token),
-      this.store(USER_INFO_ACCOUNT, JSON.stringify(toAccountUser(session.user!))),
-    ]);
+    await Promise.all([this.persistSession(session), this.persistUser(toAccountUser(session.user!))]);
+  }
+
+  private async persistSession({ refresh_token: refreshToken }: HostedSession): Promise<void> {
+    if (refreshToken) await this.store(REFRESH_TOKEN_ACCOUNT, refreshToken);
+  }
+
+  private persistUser(user: AccountUser): Promise<void> {
+    return this.store(USER_INFO_ACCOUNT, JSON.stringify(user));
   }
 
   private async forget(): Promise<void> {
@@ -164,6 +189,10 @@ export class SupabaseAuthService {
     this.session = undefined;
     clearTimeout(this.renewal);
     this.tellListeners();
+    await this.clearStoredSession();
+  }
+
+  private async clearStoredSession(): Promise<void> {
     await Promise.all([
       this.secrets.deleteKey(ACCOUNT_KEYCHAIN_SERVICE, REFRESH_TOKEN_ACCOUNT),
       this.secrets.deleteKey(ACCOUNT_KEYCHAIN_SERVICE, USER_INFO_ACCOUNT),
@@ -188,6 +217,10 @@ export class SupabaseAuthService {
     this.renewal = setTimeout(renew, Math.min(Math.max(wait, 30_000), LONGEST_TIMER_MS));
     this.renewal.unref();
   }
+}
+
+function nowInSeconds(): number {
+  return Math.floor(Date.now() / 1000);
 }
 
 /** Any other status, and a page without a code of the backend's own, come from something on the way. */

@@ -9,6 +9,7 @@ import {
   registerMiniClassroomHandlers,
   registerPromptHandlers,
 } from '.';
+import { AnnouncementService } from './AnnouncementService';
 
 let doubles: Doubles;
 const signIn = () => ask('account:supabaseLogin', { email: 'anna@doubles.test', password: 'correct horse' });
@@ -20,7 +21,7 @@ beforeAll(async () => {
   registerSupabaseHandlers();
   registerPromptHandlers();
   registerOssHandlers();
-  registerAnnouncementHandlers(() => '1.10.0');
+  registerAnnouncementHandlers(new AnnouncementService(() => '1.10.0'));
   registerHomeBannerHandlers();
   registerMiniClassroomHandlers();
   registerCanvasShareHandlers();

@@ -39,9 +39,13 @@ interface PageRequest {
 const WITH_CATEGORY: TableQuery = { select: '*, categories!inner(id, name)', order: ['id'] };
 
 /** The gallery is for accounts only; asked before every query. */
-async function openGallery(): Promise<HostedClient> {
+export async function requirePromptGalleryLogin(): Promise<void> {
   const { loggedIn } = await supabaseAuthService.getCurrentSession();
   if (!loggedIn) throw new Error(PROMPT_GALLERY_SIGN_IN_TEXT);
+}
+
+async function openGallery(): Promise<HostedClient> {
+  await requirePromptGalleryLogin();
   return supabaseAuthService.getClient();
 }
 
@@ -63,7 +67,7 @@ export async function listPromptGalleryPage(
     count: true,
   });
   const rows = rowsOf(answer, 'Failed to list prompts');
-  return toPagedList(rows.map(toItem), answer.count ?? rows.length, page, pageSize);
+  return toPagedList(rows.map(mapPromptGalleryRow), answer.count ?? rows.length, page, pageSize);
 }
 
 export async function searchPromptGallery(
@@ -80,18 +84,18 @@ export async function searchPromptGallery(
     page_offset: page * pageSize,
   });
   const rows = rowsOf(answer, 'Search failed');
-  return toPagedList(rows.map(toItem), Number(rows[0]?.total_count ?? 0), page, pageSize);
+  return toPagedList(rows.map(mapPromptGalleryRow), Number(rows[0]?.total_count ?? 0), page, pageSize);
 }
 
 export async function queryAllPrompts(): Promise<PromptGalleryItem[]> {
   const answer = await (await openGallery()).read<PromptRow>('prompt_gallery', WITH_CATEGORY);
-  return rowsOf(answer, 'Failed to fetch prompts').map(toItem);
+  return rowsOf(answer, 'Failed to fetch prompts').map(mapPromptGalleryRow);
 }
 
 export async function queryFeaturedPrompts(): Promise<PromptGalleryItem[]> {
   const query: TableQuery = { ...WITH_CATEGORY, where: [['featured', 'eq', true]] };
   const answer = await (await openGallery()).read<PromptRow>('prompt_gallery', query);
-  return rowsOf(answer, 'Failed to fetch featured prompts').map(toItem);
+  return rowsOf(answer, 'Failed to fetch featured prompts').map(mapPromptGalleryRow);
 }
 
 export async function queryPromptCategories(): Promise<{ id: number; name: string }[]> {
@@ -107,7 +111,7 @@ export async function queryPromptById(id: number): Promise<PromptGalleryItem | n
     where: [['id', 'eq', id]],
   });
   if (error && error.code !== NO_SINGLE_ROW) throw new Error(`Failed to fetch prompt: ${error.message}`);
-  return data && toItem(data);
+  return data && mapPromptGalleryRow(data);
 }
 
 function rowsOf<Row>({ data, error }: HostedAnswer<Row[]>, failure: string): Row[] {
@@ -128,7 +132,7 @@ function toPagedList(
   return { items, total, page, pageSize, hasMore: (page + 1) * pageSize < total };
 }
 
-function toItem(row: PromptRow): PromptGalleryItem {
+export function mapPromptGalleryRow(row: PromptRow): PromptGalleryItem {
   return {
     id: row.id,
     title: row.title,
@@ -144,7 +148,7 @@ function toItem(row: PromptRow): PromptGalleryItem {
     sourceLink: row.source_link ?? '',
     sourcePublishedAt: row.source_published_at ?? '',
     sourcePlatform: row.source_platform ?? '',
-    ...(row.likes !== null && { likes: row.likes }),
-    ...(row.results_count !== null && { resultsCount: row.results_count }),
+    ...(typeof row.likes === 'number' && { likes: row.likes }),
+    ...(typeof row.results_count === 'number' && { resultsCount: row.results_count }),
   };
 }

@@ -1,9 +1,9 @@
 import { IPC_CHANNELS, ipcOk } from '../../bridge';
-import { app } from '../../platform/desktop';
 import { answer, registerIpcHandler } from '../shell';
+import { AnnouncementService } from './AnnouncementService';
 import { canvasShareService } from './CanvasShareService';
-import { readActiveAnnouncements, readHomeBanners } from './homeContent';
-import { readMiniClassroom } from './miniClassroom';
+import { HomeBannerService } from './HomeBannerService';
+import { miniClassroomService } from './MiniClassroomService';
 import {
   listPromptGalleryPage,
   queryAllPrompts,
@@ -42,27 +42,23 @@ export function registerPromptHandlers(): void {
   );
 }
 
-export function registerAnnouncementHandlers(appVersion = () => app.version): void {
+export function registerAnnouncementHandlers(announcements = new AnnouncementService()): void {
   registerIpcHandler(
     IPC_CHANNELS.announcement.getActive,
-    answer('Failed to fetch announcements', async () => ipcOk(await readActiveAnnouncements(appVersion()))),
+    answer('Failed to fetch announcements', async () => ipcOk(await announcements.getActive())),
   );
 }
 
 export function registerHomeBannerHandlers(): void {
+  const banners = new HomeBannerService();
   registerIpcHandler(
     IPC_CHANNELS.homeBanner.getActive,
-    answer('Failed to fetch home banners', async () => ipcOk(await readHomeBanners())),
+    answer('Failed to fetch home banners', async () => ipcOk(await banners.getActive())),
   );
 }
 
 export function registerMiniClassroomHandlers(): void {
-  registerIpcHandler(IPC_CHANNELS.miniClassroom.getData, () =>
-    readMiniClassroom().catch((error) => {
-      console.error('[miniClassroom:getData] error:', error);
-      return null;
-    }),
-  );
+  registerIpcHandler(IPC_CHANNELS.miniClassroom.getData, () => miniClassroomService.getData());
 }
 
 export function registerCanvasShareHandlers(): void {

@@ -5,7 +5,7 @@ import { PersonaService } from '.';
 
 function start() {
   const database = openDatabase(':memory:');
-  const active = { changed: vi.fn(), store: vi.fn(async () => undefined) };
+  const active = { onActiveChange: vi.fn(), onPersistActiveId: vi.fn(async () => undefined) };
   return { database, active, personas: new PersonaService(database, active) };
 }
 
@@ -18,7 +18,7 @@ test('a new table holds the built-in personas; they come back only when it is em
   expect(new PersonaService(database).list()).toHaveLength(3);
 });
 
-test('a change joins what is there, and a field without a value is cleared', async () => {
+test('a change joins what is there; without a value a text is cleared, templates and prompts stay', async () => {
   const { personas } = start();
   const before = personas.get('default-tessaloom')!;
   await personas.update('default-tessaloom', {
@@ -32,9 +32,11 @@ test('a change joins what is there, and a field without a value is cleared', asy
     character: { ...before.character, background: '…' },
     systemPrompt: 'p',
   });
-  await personas.update('default-tessaloom', { platformTemplates: [], systemPrompt: undefined });
+  const emptied = { description: undefined, personality: { greeting: undefined }, systemPrompt: undefined };
+  await personas.update('default-tessaloom', { ...emptied, platformTemplates: [] });
   const cleared = personas.get('default-tessaloom')!;
-  expect([cleared.platformTemplates, 'systemPrompt' in cleared]).toEqual([[], false]);
+  expect(cleared).toMatchObject({ platformTemplates: [], systemPrompt: 'p' });
+  expect([cleared.description, cleared.personality.greeting]).toEqual([undefined, undefined]);
   await expect(personas.update('default-tessaloom', { tags: ['x'] } as PersonaPatch)).rejects.toThrow('tags');
   expect(personas.get('default-tessaloom')).toEqual(cleared);
 });
@@ -51,23 +53,23 @@ test('an exported persona comes back as a new one', () => {
 test('the active persona and the stored id agree, through changes, deletion and a restart', async () => {
   const { database, active, personas } = start();
   await expect(personas.activate('nobody')).rejects.toThrow('Persona not found: nobody');
-  expect(active.store).not.toHaveBeenCalled();
+  expect(active.onPersistActiveId).not.toHaveBeenCalled();
 
   await personas.activate('sharp-editor');
   await personas.update('sharp-editor', { name: 'New name' });
-  expect(active.changed).toHaveBeenLastCalledWith(expect.objectContaining({ name: 'New name' }));
+  expect(active.onActiveChange).toHaveBeenLastCalledWith(expect.objectContaining({ name: 'New name' }));
 
   const restarted = new PersonaService(database, active);
   await restarted.syncActiveIdFromSettings(async () => 'sharp-editor');
   expect(restarted.getActiveId()).toBe('sharp-editor');
   expect(await restarted.delete('sharp-editor')).toBe(true);
   expect(await restarted.delete('sharp-editor')).toBe(false);
-  expect(active.store).toHaveBeenLastCalledWith(undefined);
+  expect(active.onPersistActiveId).toHaveBeenLastCalledWith(undefined);
   expect(restarted.getActiveId()).toBeUndefined();
 
-  active.store.mockClear();
+  active.onPersistActiveId.mockClear();
   await restarted.syncActiveIdFromSettings(async () => 'sharp-editor');
-  expect(active.store).toHaveBeenCalledWith(undefined);
+  expect(active.onPersistActiveId).toHaveBeenCalledWith(undefined);
 });
 
 test('a change or deletion while another persona is being activated does not undo the choice', async () => {
@@ -75,7 +77,10 @@ test('a change or deletion while another persona is being activated does not und
   await personas.activate('sharp-editor');
   const choice = personas.activate('patient-guide');
   await Promise.all([choice, personas.update('sharp-editor', { name: 'New name' })]);
-  expect([personas.getActiveId(), active.store.mock.lastCall]).toEqual(['patient-guide', ['patient-guide']]);
+  expect([personas.getActiveId(), active.onPersistActiveId.mock.lastCall]).toEqual([
+    'patient-guide',
+    ['patient-guide'],
+  ]);
 
   await Promise.allSettled([personas.activate('sharp-editor'), personas.delete('sharp-editor')]);
   expect(personas.getActiveId()).toBe('patient-guide');

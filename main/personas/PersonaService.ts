@@ -9,11 +9,11 @@ import {
 } from '../../common/personas';
 import type { Database } from '../../platform/database';
 import { withKeyedLock } from '../../platform/files';
-import { getSettings, updateSettings } from '../settings';
+import { updateSettings } from '../settings';
 import { DEFAULT_PERSONAS } from './defaultPersonas';
 
 /** The part of a persona that the table keeps as JSON. */
-type Modules = Partial<Omit<Persona, 'name' | 'description'>>;
+type PersonaModules = Partial<Omit<Persona, 'name' | 'description'>>;
 
 interface PersonaRow {
   id: string;
@@ -25,14 +25,14 @@ interface PersonaRow {
   updated_at: number;
 }
 
-interface ActivePersona {
-  changed(persona: Persona | undefined): void;
-  store(id: string | undefined): Promise<unknown>;
+interface ActivePersonaHooks {
+  onActiveChange(persona: Persona | undefined): void;
+  onPersistActiveId(id: string | undefined): Promise<unknown>;
 }
 
-const inSettings: ActivePersona = {
-  changed: (persona) => console.info('[Persona] Active persona changed:', persona?.name ?? 'none'),
-  store: (activePersonaId) => updateSettings((settings) => ({ ...settings, activePersonaId })),
+const inSettings: ActivePersonaHooks = {
+  onActiveChange: (persona) => console.info('[Persona] Active persona changed:', persona?.name ?? 'none'),
+  onPersistActiveId: (activePersonaId) => updateSettings((settings) => ({ ...settings, activePersonaId })),
 };
 
 /**
@@ -44,7 +44,7 @@ export class PersonaService {
 
   constructor(
     private readonly database: Database,
-    private readonly active: ActivePersona = inSettings,
+    private readonly hooks: ActivePersonaHooks = inSettings,
   ) {
     preparePersonaTable(database);
   }
@@ -59,7 +59,7 @@ export class PersonaService {
       'SELECT * FROM personas ORDER BY is_default DESC, updated_at DESC, rowid',
     );
     return rows.map((row) => {
-      const { personality } = readModules(row.modules);
+      const { personality } = parsePersonaModules(row.modules);
       return {
         id: row.id,
         name: row.name,
@@ -80,7 +80,9 @@ export class PersonaService {
     });
     const [row] = rows;
     if (!row) return null;
-    const { personality, character, platformTemplates, systemPrompt, postPrompt } = readModules(row.modules);
+    const { personality, character, platformTemplates, systemPrompt, postPrompt } = parsePersonaModules(
+      row.modules,
+    );
     return {
       name: row.name,
       ...(row.description && { description: row.description }),
@@ -106,6 +108,9 @@ export class PersonaService {
       ...patch,
       personality: { ...current.personality, ...patch.personality },
       character: patch.character ? { ...current.character, ...patch.character } : current.character,
+      platformTemplates: patch.platformTemplates ?? current.platformTemplates,
+      systemPrompt: patch.systemPrompt ?? current.systemPrompt,
+      postPrompt: patch.postPrompt ?? current.postPrompt,
     });
     this.database.execute({
       sql: 'UPDATE personas SET name = ?, description = ?, modules = ?, updated_at = ? WHERE id = ?',
@@ -137,14 +142,12 @@ export class PersonaService {
   }
 
   /** Takes up the active persona of the last run. An id whose persona is gone leaves the settings too. */
-  async syncActiveIdFromSettings(
-    readStoredId: () => Promise<string | undefined> = async () => (await getSettings()).activePersonaId,
-  ): Promise<void> {
+  async syncActiveIdFromSettings(readStoredId: () => Promise<string | undefined>): Promise<void> {
     const id = (await readStoredId()) || undefined;
     const persona = id ? this.get(id) : null;
-    if (id && !persona) await this.active.store(undefined);
+    if (id && !persona) await this.hooks.onPersistActiveId(undefined);
     this.activeId = persona ? id : undefined;
-    if (persona) this.active.changed(persona);
+    if (persona) this.hooks.onActiveChange(persona);
   }
 
   /** Does nothing unless the persona is active. Waits for a choice that is being stored: until then `activeId` is the old one. */
@@ -157,9 +160,9 @@ export class PersonaService {
   private async choose(id: string | undefined): Promise<void> {
     const persona = id ? this.require(id) : undefined;
     const activeId = id || undefined;
-    await this.active.store(activeId);
+    await this.hooks.onPersistActiveId(activeId);
     this.activeId = activeId;
-    this.active.changed(persona);
+    this.hooks.onActiveChange(persona);
   }
 
   private require(id: string): Persona {
@@ -222,7 +225,7 @@ function writeModules(persona: PersonaInput): string {
   return JSON.stringify({ personality, character, platformTemplates, systemPrompt, postPrompt });
 }
 
-function readModules(text: unknown): Modules {
+function parsePersonaModules(text: unknown): PersonaModules {
   const modules = typeof text === 'string' && text.trim() ? JSON.parse(text) : {};
   return typeof modules === 'object' && modules !== null ? modules : {};
 }

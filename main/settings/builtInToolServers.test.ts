@@ -7,14 +7,12 @@ const serverUrl = 'http://127.0.0.1:12307/mcp';
 
 test('the entry is made once and keeps what the user chose', () => {
   const settings = normalizeSettings({});
-  expect([
-    ensureBrowserControlEntry(settings, { serverUrl }),
-    ensureBrowserControlEntry(settings, { serverUrl }),
-  ]).toEqual([true, false]);
-  // As an older version left it.
-  settings.mcpServers[0]!.headers = { Authorization: 'Bearer secret', 'X-Own': '1' };
-  settings.mcpServers[0]!.enabled = false;
-  expect(ensureBrowserControlEntry(settings, { serverUrl })).toBe(true);
+  const ensure = (token: string) => ensureBrowserControlEntry(settings, { serverUrl, token });
+  expect([ensure('first'), ensure('first')]).toEqual([true, false]);
+  const entry = settings.mcpServers[0]!;
+  entry.headers = { ...entry.headers, 'X-Own': '1' };
+  entry.enabled = false;
+  expect(ensure('second')).toBe(true);
   expect(settings.mcpServers).toEqual([
     {
       name: 'browser-control',
@@ -23,9 +21,12 @@ test('the entry is made once and keeps what the user chose', () => {
       args: '',
       enabled: false,
       builtin: true,
-      headers: { 'X-Own': '1' },
+      headers: { Authorization: 'Bearer second', 'X-Own': '1' },
     },
   ]);
+  // As it comes back from the file.
+  settings.mcpServers[0]!.headers = { Authorization: '__KEYCHAIN__:1' };
+  expect(ensure('second')).toBe(false);
 });
 
 test('servers switched on are connected; browser control only while it runs, with its token', async () => {

@@ -1,6 +1,7 @@
 import {
   type AppSettings,
   BROWSER_CONTROL_SERVER_NAME,
+  isKeyPlaceholder,
   type McpServerConfig,
   RESOLVE_MCP_SERVER_NAME,
 } from '../../common/settings';
@@ -8,24 +9,27 @@ import { withServerKeys } from './settingsKeys';
 
 /**
  * Brings the entry of the browser-control server up to date in place and tells whether anything changed. The
- * user's `enabled` and other headers stay; the server's token is never stored, see `toolServersToConnect`.
+ * user's `enabled` and other headers stay. `token` is absent while that server has never run.
  */
 export function ensureBrowserControlEntry(
   settings: AppSettings,
-  { serverUrl }: { serverUrl: string },
+  { serverUrl, token }: { serverUrl: string; token?: string },
 ): boolean {
-  const kept = { transport: 'sse', command: serverUrl, args: '', builtin: true } as const;
   const index = settings.mcpServers.findIndex(({ name }) => name === BROWSER_CONTROL_SERVER_NAME);
   const stored = settings.mcpServers[index];
-  if (!stored) {
-    const { builtin, ...rest } = kept;
-    settings.mcpServers.push({ name: BROWSER_CONTROL_SERVER_NAME, ...rest, enabled: true, builtin });
-    return true;
+  const updated: McpServerConfig = {
+    ...(stored ?? { name: BROWSER_CONTROL_SERVER_NAME, enabled: true }),
+    transport: 'sse',
+    command: serverUrl,
+    args: '',
+    builtin: true,
+  };
+  // A placeholder may stay, whatever token it stands for: the server is connected with its present one.
+  if (token && !isKeyPlaceholder(stored?.headers?.Authorization)) {
+    updated.headers = { ...stored?.headers, Authorization: `Bearer ${token}` };
   }
-  const updated: McpServerConfig = { ...stored, ...kept };
-  if (stored.headers) updated.headers = withoutAuthorization(stored.headers);
   if (JSON.stringify(updated) === JSON.stringify(stored)) return false;
-  settings.mcpServers[index] = updated;
+  settings.mcpServers.splice(stored ? index : settings.mcpServers.length, 1, updated);
   return true;
 }
 

@@ -1,28 +1,44 @@
 import { IPC_CHANNELS, ipcOk } from '../../bridge';
-import { previewOfKey } from '../../common/settings';
+import { type AppSettings, previewOfKey } from '../../common/settings';
+import type { Requester } from '../../platform/desktop';
 import { NewApiService } from '../remote';
-import { answer, registerIpcHandler, setMainLanguage } from '../shell';
+import { answer, registerIpcHandler, registerIpcHandlerWithSender, setMainLanguage } from '../shell';
 import { fetchAccountUsage } from './accountUsage';
 import { type GatewayCredentials, resetNewApiCredentials, resolveNewApiCredentials } from './credentials';
-import { getSettings, saveSettings } from './settingsFile';
+import { getSettings, normalizeSettings, saveSettings } from './settingsFile';
 import { withoutKeys } from './settingsKeys';
 import { validateGatewayKey, validateSearchServer } from './validateApiKey';
+
+/** What a window started from when it saves the whole record without saying so. */
+const lastShown = new WeakMap<Requester, AppSettings>();
+
+function show(settings: AppSettings, window: Requester): AppSettings {
+  const shown = withoutKeys(settings);
+  lastShown.set(window, shown);
+  return shown;
+}
+
+/** Not just the few keys that somebody chose. */
+function isWhole(settings: AppSettings): boolean {
+  return Object.keys(normalizeSettings({})).every((key) => key in settings);
+}
 
 /** `refreshObserverModel` lets the agents' memory take up the model that the saved settings name. */
 export function registerSettingsHandlers(refreshObserverModel: () => unknown = () => undefined): void {
   const { settings } = IPC_CHANNELS;
-  registerIpcHandler(
+  registerIpcHandlerWithSender(
     settings.get,
-    answer('Failed to read settings', async () => ipcOk(withoutKeys(await getSettings()))),
+    answer('Failed to read settings', async (_, window) => ipcOk(show(await getSettings(), window))),
   );
-  registerIpcHandler(
+  registerIpcHandlerWithSender(
     settings.save,
-    answer('Failed to save settings', async (payload) => {
+    answer('Failed to save settings', async (payload, window) => {
       if (!payload?.settings || typeof payload.settings !== 'object') throw new Error('settings is required');
-      const saved = await saveSettings(payload.settings, payload.base ?? {});
+      const base = payload.base ?? (isWhole(payload.settings) ? lastShown.get(window) : undefined) ?? {};
+      const saved = await saveSettings(payload.settings, base);
       setMainLanguage(saved.language);
       await refreshObserverModel();
-      return ipcOk(withoutKeys(saved));
+      return ipcOk(show(saved, window));
     }),
   );
   registerIpcHandler(

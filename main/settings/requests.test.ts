@@ -5,8 +5,8 @@ import type { AppSettings } from '../../common/settings';
 import { ask, dataOf } from '../../tests/askAsWindow';
 import { type Doubles, startDoubles, tone } from '../../tests/doubles';
 import { supabaseAuthService } from '../account';
-import { registerSettingsHandlers, registerValidationHandlers } from '.';
-import { PreflightValidationService } from './preflight/validateServices';
+import { registerSettingsHandlers, registerValidationHandlers, updateSettings } from '.';
+import { PreflightValidationService } from './preflight/PreflightValidationService';
 
 let doubles: Doubles;
 const refreshObserver = vi.fn();
@@ -45,6 +45,14 @@ test('a window sees no key, and saving what it sees changes none', async () => {
   });
   const stored = await readFile(join(doubles.home, '.tessaloom', 'settings.json'), 'utf8');
   expect(JSON.parse(stored)).toMatchObject({ theme: 'light', newApi: { baseUrl: doubles.gateway.url } });
+});
+
+test('a window that saves the whole record changes only what it changed since it saw it', async () => {
+  const { inspirationAdFilter: _, ...shown }: AppSettings = await dataOf(ask('settings:get'));
+  await updateSettings((current) => ({ ...current, observabilityEnabled: true, activePersonaId: 'anna' }));
+  const saved = await dataOf(ask('settings:save', { settings: { ...shown, defaultVoice: 'Ethan' } }));
+  expect(saved).toMatchObject({ observabilityEnabled: true, activePersonaId: 'anna', defaultVoice: 'Ethan' });
+  expect(saved).not.toHaveProperty('inspirationAdFilter');
 });
 
 test('a refused save is explained in the language that was saved last', async () => {
@@ -160,4 +168,8 @@ test('a probe has its limit, and says what the gateway says', async () => {
     error: 'New API base URL is not configured',
   });
   expect(await patient.validateAsr(key, url, '/nowhere.wav')).toMatchObject({ skipped: true });
+  expect(await patient.validateAsr(' ', url, undefined)).toEqual({
+    valid: false,
+    error: 'New API key is not configured',
+  });
 });

@@ -12,6 +12,7 @@ import {
   registerGiphyHandlers,
   registerPexelsHandlers,
 } from '.';
+import { MediaApiKeyPool } from './MediaApiKeyPool';
 
 let doubles: Doubles;
 beforeAll(async () => {
@@ -38,19 +39,17 @@ beforeEach(() => {
 });
 
 test('the pool lends one of its enabled keys, and the same one from then on', async () => {
-  // A program that has not asked yet.
-  vi.resetModules();
-  const { chooseMediaKey } = await import('./chooseMediaKey');
+  const pool = new MediaApiKeyPool();
   lend(
     { provider: 'pexels', api_key: '', enabled: true },
     { provider: 'pexels', api_key: 'withdrawn', enabled: false },
     { provider: 'giphy', api_key: 'another', enabled: true },
   );
-  await expect(chooseMediaKey('pexels')).rejects.toThrow('No Pexels API key available in the pool');
+  await expect(pool.getKey('pexels')).rejects.toThrow('No Pexels API key available in the pool');
   lend({ provider: 'pexels', api_key: 'first', enabled: true });
-  expect(await chooseMediaKey('pexels')).toBe('first');
+  expect(await pool.getKey('pexels')).toBe('first');
   lend({ provider: 'pexels', api_key: 'second', enabled: true });
-  expect(await chooseMediaKey('pexels')).toBe('first');
+  expect(await pool.getKey('pexels')).toBe('first');
 });
 
 test('searches and feeds answer a page, never more than the service allows', async () => {

@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { type AgentTool, defineTool } from '../../platform/agents';
-import { searchPhotos, searchVideos } from './pexels';
+import { mediaApiKeyPool } from './MediaApiKeyPool';
+import { type PexelsSearch, pexelsClient } from './PexelsClient';
 
 const orientation = z.enum(['landscape', 'portrait', 'square']).optional();
 const size = z.enum(['large', 'medium', 'small']).optional();
@@ -21,7 +22,10 @@ export function createPexelsSelectPhotosTool(): AgentTool {
       page,
       perPage: perPage.default(20).describe(MOST),
     }),
-    execute: searchPhotos,
+    async execute(search: PexelsSearch & { color?: string }) {
+      pexelsClient.setApiKey(await mediaApiKeyPool.getKey('pexels'));
+      return pexelsClient.searchPhotos(search);
+    },
   });
 }
 
@@ -37,6 +41,9 @@ export function createPexelsSelectVideosTool(): AgentTool {
       page,
       perPage: perPage.default(15).describe(MOST),
     }),
-    execute: searchVideos,
+    async execute(search: PexelsSearch) {
+      pexelsClient.setApiKey(await mediaApiKeyPool.getKey('pexels'));
+      return pexelsClient.searchVideos(search);
+    },
   });
 }

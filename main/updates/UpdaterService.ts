@@ -17,8 +17,8 @@ export class UpdaterService {
   private readonly events = new EventEmitter();
   private feedUrl: string | undefined;
   private downloading: Promise<void> | undefined;
-  private isReady = false;
-  private isInstalling = false;
+  private installReady = false;
+  private installingUpdate = false;
 
   constructor(
     private readonly source: ReleaseSource = updater,
@@ -37,16 +37,13 @@ export class UpdaterService {
     this.requirePackage();
     if (!this.feedUrl) await this.checkVersion();
     if (!this.feedUrl) return null;
-    const release = await this.source.check(this.acceptFeed(this.feedUrl));
-    if (!release) return null;
-    this.tell({ event: 'update-available', payload: toInfo(release) });
-    return toInfo(release);
+    return this.findRelease(this.acceptFeed(this.feedUrl));
   }
 
   /** Resolves when the package can be installed. Does nothing when it already can. */
   async downloadUpdate(feedUrl: string | undefined): Promise<void> {
     this.requirePackage();
-    if (this.isReady) return;
+    if (this.installReady) return;
     const feed = this.acceptFeed(feedUrl);
     this.downloading ??= this.download(feed).finally(() => {
       this.downloading = undefined;
@@ -55,17 +52,24 @@ export class UpdaterService {
   }
 
   isInstallReady(): boolean {
-    return this.isReady;
+    return this.installReady;
   }
 
   isInstallingUpdate(): boolean {
-    return this.isInstalling;
+    return this.installingUpdate;
   }
 
-  /** Quits, and starts the new version in place of this one. The quit must not wait for anything. */
+  async ensureReadyToInstall(): Promise<void> {
+    if (!this.installReady) throw new Error('No update has been downloaded');
+  }
+
+  /** From now on the quit waits for nothing. */
+  markInstallingUpdate(): void {
+    this.installingUpdate = true;
+  }
+
+  /** Quits, and starts the new version in place of this one. */
   quitAndInstall(): void {
-    if (!this.isReady) throw new Error('No update has been downloaded');
-    this.isInstalling = true;
     this.program.restart();
   }
 
@@ -81,16 +85,23 @@ export class UpdaterService {
     this.events.removeAllListeners();
   }
 
+  private async findRelease(feedUrl: string): Promise<ReleaseInfo | null> {
+    const release = await this.source.check(feedUrl);
+    if (!release) return null;
+    this.tell({ event: 'update-available', payload: toInfo(release) });
+    return toInfo(release);
+  }
+
   private async download(feedUrl: string): Promise<void> {
     try {
-      const release = await this.source.check(feedUrl);
+      const release = await this.findRelease(feedUrl);
       if (!release) throw new Error('No update available from feed');
       await this.source.download((payload) => this.tell({ event: 'progress', payload }));
       // Whoever does not want to restart now gets it with the next start.
       this.source.installOnQuit();
-      this.isReady = true;
-      this.tell({ event: 'update-downloaded', payload: toInfo(release) });
-      this.tell({ event: 'install-ready', payload: toInfo(release) });
+      this.installReady = true;
+      this.tell({ event: 'update-downloaded', payload: release });
+      this.tell({ event: 'install-ready', payload: release });
     } catch (error) {
       this.tell({ event: 'error', payload: { message: messageOf(error, 'Unknown updater error') } });
       throw error;

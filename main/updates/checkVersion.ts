@@ -22,11 +22,15 @@ export async function checkVersion(
   const release = await readNewestRelease();
   if (!release) return null;
   const downloadUrl = (await readPlatformUrl(release.id, machine)) || release.download_url || '';
-  const computed = computeUpdatePolicy(currentVersion, release.version, release.min_supported_version);
+  const { needsUpdate, policy } = computeUpdatePolicy(
+    currentVersion,
+    release.version,
+    release.min_supported_version,
+  );
   return {
     currentVersion,
     latestVersion: release.version,
-    policy: computed === 'none' ? 'none' : release.update_policy || computed,
+    policy: needsUpdate ? release.update_policy || policy : 'none',
     releaseNotes: release.release_notes ?? '',
     downloadUrl,
     ...(release.download_url && { portableDownloadUrl: release.download_url }),

@@ -17,8 +17,10 @@ export function registerUpdaterHandlers(service: UpdaterService = updaterService
   );
   registerIpcHandler(
     updater.install,
-    answer('Failed to install update', () => {
+    answer('Failed to install update', async () => {
       try {
+        await service.ensureReadyToInstall();
+        service.markInstallingUpdate();
         service.quitAndInstall();
         return ipcOk({ restarted: true as const });
       } catch (error) {

@@ -48,16 +48,17 @@ beforeEach(() => {
 afterAll(() => doubles.stop());
 
 test.each([
-  ['1.4.2', '1.4.3', null, 'silent'],
-  ['1.4.2', 'v1.5.0', null, 'recommend'],
-  ['1.4.2', '2.0.0', null, 'force'],
-  ['1.4.2', '1.4.2', null, 'none'],
-  ['1.4.2', '1.3.9', null, 'none'],
-  ['1.4.2', '1.4.3', '1.4.3', 'force'],
-  ['1.4.2-beta', '2.0.0', '2.0.0', 'none'],
-  ['1.9.0', '1.10.0', 'soon', 'recommend'],
-])('running %s with newest %s and oldest supported %s: %s', (current, latest, oldest, policy) => {
-  expect(computeUpdatePolicy(current, latest, oldest)).toBe(policy);
+  ['1.4.2', '1.4.3', null, 'patch', 'silent'],
+  ['1.4.2', 'v1.5.0', null, 'minor', 'recommend'],
+  ['1.4.2', '2.0.0', null, 'major', 'force'],
+  ['1.4.2', '1.4.2', null, 'none', 'none'],
+  ['1.4.2', '1.3.9', null, 'none', 'none'],
+  ['1.4.2', '2.0.0', '1.4.3', 'patch', 'force'],
+  ['1.4.2-beta', '2.0.0', '2.0.0', 'none', 'none'],
+  ['1.9.0', '1.10.0', 'soon', 'minor', 'recommend'],
+])('running %s with newest %s and oldest supported %s: %s, %s', (current, latest, oldest, diff, policy) => {
+  const needsUpdate = policy !== 'none';
+  expect(computeUpdatePolicy(current, latest, oldest)).toEqual({ diff, policy, needsUpdate });
 });
 
 test('the newest published release of the channel counts, with the package of this machine', async () => {
@@ -91,7 +92,7 @@ test('an update comes only from the feed of the last check, and is installed whe
   registerUpdaterHandlers(service);
   registerVersionCheckHandler(service);
   const heard: string[] = [];
-  for (const event of ['progress', 'update-downloaded', 'install-ready'] as const) {
+  for (const event of ['update-available', 'progress', 'update-downloaded', 'install-ready'] as const) {
     service.on(event, () => heard.push(event));
   }
 
@@ -111,11 +112,12 @@ test('an update comes only from the feed of the last check, and is installed whe
 
   source.download.mockRejectedValueOnce(new Error('checksum differs'));
   expect(await ask('updater:download', { feedUrl: feed })).toMatchObject({ error: 'checksum differs' });
+  heard.length = 0;
   const both = [ask('updater:download', { feedUrl: feed }), ask('updater:download', { feedUrl: feed })];
   expect(await Promise.all(both)).toMatchObject([{ success: true }, { success: true }]);
   await ask('updater:download', { feedUrl: feed });
   expect(source.download).toHaveBeenCalledTimes(2);
-  expect(heard).toEqual(['progress', 'update-downloaded', 'install-ready']);
+  expect(heard).toEqual(['update-available', 'progress', 'update-downloaded', 'install-ready']);
   expect(source.installOnQuit).toHaveBeenCalledOnce();
 
   expect(await ask('updater:install')).toEqual({ success: true, data: { restarted: true } });

@@ -1,6 +1,8 @@
-import type { UpdatePolicy } from '../../common/updates';
+import type { UpdatePolicyResult } from '../../common/updates';
 
 type Version = [major: number, minor: number, patch: number];
+
+const POLICIES = { major: 'force', minor: 'recommend', patch: 'silent' } as const;
 
 /** Three whole numbers, perhaps after a "v". Anything else, a pre-release too, is no version here. */
 export function parseVersion(text: string | null | undefined): Version | undefined {
@@ -18,11 +20,22 @@ export function computeUpdatePolicy(
   current: string,
   latest: string,
   minSupported?: string | null,
-): UpdatePolicy {
+): UpdatePolicyResult {
   const [running, newest, oldest] = [current, latest, minSupported].map(parseVersion);
-  if (!running || !newest) return 'none';
-  if (oldest && compareVersions(running, oldest) < 0) return 'force';
-  if (compareVersions(newest, running) <= 0) return 'none';
-  if (newest[0] > running[0]) return 'force';
-  return newest[1] > running[1] ? 'recommend' : 'silent';
+  if (running && newest) {
+    if (oldest && compareVersions(running, oldest) < 0) {
+      return { diff: diffOf(running, oldest), policy: 'force', needsUpdate: true };
+    }
+    if (compareVersions(running, newest) < 0) {
+      const diff = diffOf(running, newest);
+      return { diff, policy: POLICIES[diff], needsUpdate: true };
+    }
+  }
+  return { diff: 'none', policy: 'none', needsUpdate: false };
+}
+
+/** The first number in which a higher version differs. */
+function diffOf(running: Version, higher: Version): keyof typeof POLICIES {
+  if (higher[0] > running[0]) return 'major';
+  return higher[1] > running[1] ? 'minor' : 'patch';
 }

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { request, serviceConfig } from '../../main/remote';
+import { HostedClient, request, serviceConfig } from '../../main/remote';
 import { type Doubles, pollAnswer, startDoubles } from '.';
 
 let doubles: Doubles;
@@ -18,6 +18,15 @@ test('scripted answers come first and in order, then the service’s own', async
   expect([(await ask()).status, (await ask()).status, (await ask()).status, (await ask()).status]).toEqual([
     429, 429, 500, 200,
   ]);
+});
+
+test('what tests do by calls can be done by hand', async () => {
+  const post = (address: string, args: object) =>
+    request(address, { method: 'POST', body: JSON.stringify(args) });
+  const rows = [{ id: 'b1', title: 'Hello', sort_order: 1 }];
+  await post(`${doubles.hosted.url}/__double/table`, { name: 'home_banners', rows });
+  expect((await new HostedClient().read('home_banners')).data).toMatchObject(rows);
+  expect((await post(`${doubles.files.url}/__double/table`, {})).status).toBe(404);
 });
 
 test('a body can break off, and files come in ranges', async () => {
@@ -64,6 +73,24 @@ test('stock media, search and page reader answer where the service settings say'
   doubles.pages.put('https://example.com/a?b=1', 'Tea', 'Leaves.');
   const page = await request(`${pageReaderBaseUrl}https://example.com/a?b=1`);
   expect(await page.text()).toMatch(/^Title: Tea\n\n.*Leaves\.$/s);
+});
+
+test('accounts have sessions of their own, which can end before their time', async () => {
+  doubles.hosted.addUser('ben@doubles.test', 'battery staple');
+  const { data } = await new HostedClient().signIn('ben@doubles.test', 'battery staple');
+  const ben = new HostedClient(() => data!.access_token);
+  expect(await ben.invoke('newapi-account', { days: 7 })).toMatchObject({ user: { username: 'ben' } });
+  doubles.hosted.expireSessions();
+  expect((await ben.read('voices')).error?.status).toBe(401);
+  expect((await ben.refresh(data!.refresh_token!)).data?.user?.email).toBe('ben@doubles.test');
+  expect((await ben.refresh(data!.refresh_token!)).error).not.toBeNull();
+});
+
+test('the storage knows its bucket in the path as well as in the host name', async () => {
+  const { securityToken: stsToken, endpoint, ...keys } = doubles.storage.issueCredentials();
+  const headers = { authorization: `OSS ${keys.accessKeyId}:signature`, 'x-oss-security-token': stsToken };
+  await request(`${endpoint}/${keys.bucket}/folder/a.txt`, { method: 'PUT', headers, body: 'a' });
+  expect(doubles.storage.objects.get('folder/a.txt')?.bytes.toString()).toBe('a');
 });
 
 test('a task answer takes the shape asked for', () => {

@@ -8,7 +8,9 @@ for (const [name, value] of Object.entries(doubles.env)) console.log(`export ${n
 console.log(`\nSign in as ${hosted.user.email} with the password "${hosted.user.password}".`);
 console.log('\nEach stand-in answers GET /__double/requests and takes scripted answers, for example:');
 const script = { match: { path: '/v1/chat/completions' }, answer: { status: 503 } };
-console.log(`curl ${gateway.url}/__double/answer -d '${JSON.stringify(script)}'\n`);
+console.log(`curl ${gateway.url}/__double/answer -d '${JSON.stringify(script)}'`);
+const table = { name: 'home_banners', rows: [{ id: 'b1', title: 'Hello', sort_order: 1 }] };
+console.log(`curl ${hosted.url}/__double/table -d '${JSON.stringify(table)}'\n`);
 for (const service of Object.values(doubles)) {
   if (typeof service === 'object' && 'url' in service) console.log(`${service.name}: ${service.url}`);
 }

@@ -7,6 +7,16 @@ interface StoredObject {
   type: string;
 }
 
+interface StorageCredentials {
+  accessKeyId: string;
+  accessKeySecret: string;
+  securityToken: string;
+  expiration: string;
+  region: string;
+  bucket: string;
+  endpoint: string;
+}
+
 /** The account's object storage. The library reaches a bucket by a name of its own, below that of the endpoint. */
 export class StorageDouble extends Double {
   readonly bucket = 'tessaloom-doubles';
@@ -25,7 +35,7 @@ export class StorageDouble extends Double {
   }
 
   /** What the hosted backend hands to the account. */
-  issueCredentials(): object {
+  issueCredentials(): StorageCredentials {
     const [accessKeyId, accessKeySecret, token] = [`sts-${randomUUID()}`, randomUUID(), randomUUID()];
     const expiresAt = Date.now() + this.credentialMinutes * 60_000;
     this.issued.set(accessKeyId, { token, expiresAt });
@@ -74,8 +84,10 @@ export class StorageDouble extends Double {
     return undefined;
   }
 
-  private keyOf({ path }: RecordedRequest): string {
-    return decodeURIComponent(path.slice(1));
+  /** The bucket stands in the host's name, or first in the path. */
+  private keyOf({ path, headers }: RecordedRequest): string {
+    const key = decodeURIComponent(path.slice(1));
+    return headers.host?.startsWith(`${this.bucket}.`) ? key : key.replace(`${this.bucket}/`, '');
   }
 }
 

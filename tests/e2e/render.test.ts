@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { AppBridge } from '../../bridge';
-import { extractFrame, getVideoInfo } from '../../main/media';
+import { FfmpegService } from '../../main/media';
 import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
 import { addProjects } from './addProjects';
 import { startStudio } from './startStudio';
@@ -52,10 +52,17 @@ test('a new project becomes a film', async () => {
   await goOn();
   await expect.poll(exported, { timeout: 60_000 }).toContain('final.mp4');
   const film = inProject('exports/final.mp4');
-  expect(await getVideoInfo(film)).toEqual({ width: 1280, height: 720, fps: 30, duration: 6 });
+  expect(await new FfmpegService().getVideoInfo(film)).toEqual({
+    width: 1280,
+    height: 720,
+    fps: 30,
+    duration: 6,
+  });
   // The white title comes in after a moment.
   const brightest = async (time: number) => {
-    const { channels } = await sharp(await extractFrame(film, time, join(home, `${time}.png`))).stats();
+    const { channels } = await sharp(
+      await new FfmpegService().extractFrame(film, time, join(home, `${time}.png`)),
+    ).stats();
     return Math.min(...channels.map(({ max }) => max));
   };
   expect(await brightest(0)).toBeLessThan(100);

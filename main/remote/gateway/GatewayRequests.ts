@@ -35,8 +35,8 @@ const WHOLE_ANSWER_MS = 5 * 60_000;
  * out of reach. A request holds its place until its headers arrive, so a long stream keeps nobody waiting.
  */
 export class GatewayRequests {
-  private active = 0;
-  private waiting: (() => void)[] = [];
+  private activeRequests = 0;
+  private pendingRequests: (() => void)[] = [];
 
   constructor(
     private readonly root: string,
@@ -46,15 +46,8 @@ export class GatewayRequests {
   ) {}
 
   /** `path` is that of the gateway ("/v1/models"), or a whole address, which then gets no key. */
-  async send(path: string, call: GatewayCall): Promise<Response> {
-    await this.takePlace(call.signal);
-    try {
-      return await this.tryAgain(call, () => this.attempt(path, call));
-    } finally {
-      const next = this.waiting.shift();
-      if (next) next();
-      else this.active--;
-    }
+  send(path: string, call: GatewayCall): Promise<Response> {
+    return this.withRateLimit(() => this.withRetry(() => this.attempt(path, call), call), call.signal);
   }
 
   post(path: string, body: object, call: GatewayCall): Promise<Response> {
@@ -76,23 +69,34 @@ export class GatewayRequests {
     throw new GatewayError(reason, response.status);
   }
 
+  private async withRateLimit<Answer>(work: () => Promise<Answer>, signal?: AbortSignal): Promise<Answer> {
+    await this.takePlace(signal);
+    try {
+      return await work();
+    } finally {
+      const next = this.pendingRequests.shift();
+      if (next) next();
+      else this.activeRequests--;
+    }
+  }
+
   private async takePlace(signal?: AbortSignal): Promise<void> {
     signal?.throwIfAborted();
-    if (this.active < MAX_CONCURRENT_GATEWAY_REQUESTS) {
-      this.active++;
+    if (this.activeRequests < MAX_CONCURRENT_GATEWAY_REQUESTS) {
+      this.activeRequests++;
       return;
     }
     // The next request to finish hands its place over.
     await new Promise<void>((free, giveUp) => {
-      this.waiting.push(free);
+      this.pendingRequests.push(free);
       signal?.addEventListener('abort', () => {
-        this.waiting = this.waiting.filter((other) => other !== free);
+        this.pendingRequests = this.pendingRequests.filter((other) => other !== free);
         giveUp(signal.reason);
       });
     });
   }
 
-  private async tryAgain(call: GatewayCall, attempt: () => Promise<Response>): Promise<Response> {
+  private async withRetry(attempt: () => Promise<Response>, call: GatewayCall): Promise<Response> {
     for (let retries = 0; ; retries++) {
       try {
         return await attempt();

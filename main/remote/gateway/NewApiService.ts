@@ -3,13 +3,21 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { GatewayUsageSummary } from '../../../common/account';
 import { writeFileAtomic } from '../../../platform/files';
-import { getDuration } from '../../media';
-import { askModel, imagePart, type OnDelta, readImageAnalysis, textPart } from './chatCompletions';
+import { FfmpegService } from '../../media';
+import {
+  askModel,
+  type ChatRequest,
+  imagePart,
+  type OnDelta,
+  readImageAnalysis,
+  streamChatCompletion,
+  textPart,
+} from './chatCompletions';
 import { GatewayRequests } from './GatewayRequests';
 import { gatewayRoot } from './gatewayRoot';
 import { downloadPicture, orderPicture, type PictureOrder } from './pictures';
-import { readAsWav, readSpeech } from './speech';
-import { numberIn, readUsage } from './usage';
+import { readAsWav, saveAudioResponse } from './speech';
+import { extractNumber, readUsage } from './usage';
 import { orderVideo, readVideoStatus, type VideoGenerationOptions, type VideoTaskStatus } from './videos';
 
 export interface ImageGenerationRequest extends PictureOrder {
@@ -36,6 +44,8 @@ export interface AsrResult {
 }
 
 export const VUDEZI_BATCH_MAX_FRAMES = 10;
+const DEFAULT_TTS_OUTPUT_DIR = join(process.cwd(), 'assets', 'audio');
+const DEFAULT_IMAGE_OUTPUT_DIR = join(process.cwd(), 'assets', 'images');
 const NO_VISION_MODEL = 'No vision model configured. Please set a chat model in Settings.';
 
 let instructionsOf: (agentId: string) => string | undefined = () => undefined;
@@ -67,23 +77,22 @@ export class NewApiService {
     text: string,
     voice: string,
     model: string,
-    outputDir = join(process.cwd(), 'assets', 'audio'),
+    outputDir = DEFAULT_TTS_OUTPUT_DIR,
     fileName = `${Date.now()}-${randomUUID()}.wav`,
   ): Promise<{ audioPath: string; duration: number }> {
     this.ensureApiKey();
-    const body = {
+    const spoken = {
       input: required(text, 'TTS text is required'),
       voice: required(voice, 'TTS voice is required'),
-      model: required(model, 'TTS model is required'),
-      response_format: 'wav',
     };
+    const body = { model: required(model, 'TTS model is required'), ...spoken, response_format: 'wav' };
     const response = await this.gateway.post('/v1/audio/speech', body, {
       label: 'TTS request',
       fallback: 'New API TTS failed',
     });
     const audioPath = join(outputDir, fileName);
-    await writeFileAtomic(audioPath, await readSpeech(response));
-    return { audioPath, duration: await getDuration(audioPath) };
+    await saveAudioResponse(response, audioPath);
+    return { audioPath, duration: await new FfmpegService().getDuration(audioPath) };
   }
 
   async asr(audioPath: string, model: string, language?: string): Promise<AsrResult> {
@@ -105,7 +114,9 @@ export class NewApiService {
       words: words.flatMap((entry: Record<string, unknown> | null) => {
         const word = entry?.word || entry?.text;
         if (typeof word !== 'string') return [];
-        return [{ word, start: numberIn(entry?.start), end: numberIn(entry?.end) }];
+        return [
+          { word, start: NewApiService.toNumber(entry?.start), end: NewApiService.toNumber(entry?.end) },
+        ];
       }),
     };
   }
@@ -151,7 +162,7 @@ export class NewApiService {
       ? [Buffer.from(image.b64_json, 'base64'), '.png']
       : await downloadPicture(this.gateway, image.url, wanted.signal);
     const imagePath = join(
-      wanted.targetDir ?? join(process.cwd(), 'assets', 'images'),
+      wanted.targetDir ?? DEFAULT_IMAGE_OUTPUT_DIR,
       wanted.targetFileName ?? `${Date.now()}-${randomUUID()}${extension}`,
     );
     await writeFileAtomic(imagePath, bytes);
@@ -270,6 +281,16 @@ export class NewApiService {
     );
   }
 
+  /** Sends any chat request and answers its whole text; `onDelta` hears of each piece. */
+  streamChatCompletion(
+    chat: ChatRequest,
+    label: string,
+    signal: AbortSignal | undefined,
+    onDelta: OnDelta,
+  ): Promise<string> {
+    return streamChatCompletion(this.gateway, chat, label, signal, onDelta);
+  }
+
   async generateVideo(
     prompt: string,
     model: string,
@@ -311,6 +332,11 @@ export class NewApiService {
   async getUsage(): Promise<GatewayUsageSummary> {
     this.ensureApiKey();
     return readUsage(this.gateway);
+  }
+
+  /** A number, also when written as text; 0 for anything else. */
+  static toNumber(value: unknown): number {
+    return extractNumber(value);
   }
 
   private ensureApiKey(): void {

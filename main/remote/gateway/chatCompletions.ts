@@ -6,7 +6,7 @@ const PATH = '/v1/chat/completions';
 /** Hears of each new piece of a streamed answer, with the text so far. */
 export type OnDelta = (piece: string, text: string) => void;
 
-interface ChatRequest {
+export interface ChatRequest {
   model: string;
   messages: { role: string; content: unknown }[];
 }
@@ -24,18 +24,25 @@ export async function askModel(
   chat: ChatRequest,
   { noContent, onDelta, ...call }: ChatCall,
 ): Promise<string> {
-  if (onDelta) return streamAnswer(gateway, chat, call, onDelta);
-  const answer = await (await gateway.post(PATH, chat, call)).json();
+  if (onDelta) return streamChatCompletion(gateway, chat, call.label, call.signal, onDelta);
+  return extractChatCompletionContent(await (await gateway.post(PATH, chat, call)).json(), noContent);
+}
+
+function extractChatCompletionContent(
+  answer: { choices?: { message?: { content?: unknown } }[] } | null,
+  noContent: string,
+): string {
   const content = answer?.choices?.[0]?.message?.content;
   if (typeof content !== 'string' || !content.trim()) throw new Error(noContent);
   return content.trim();
 }
 
 /** Nothing is tried again once the answer has begun. */
-async function streamAnswer(
+export async function streamChatCompletion(
   gateway: GatewayRequests,
   chat: ChatRequest,
-  { label, signal }: GatewayCall,
+  label: string,
+  signal: AbortSignal | undefined,
   onDelta: OnDelta,
 ): Promise<string> {
   const fallback = 'Streaming chat API call failed';

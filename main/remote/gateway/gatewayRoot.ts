@@ -1,6 +1,6 @@
 import { trimTrailingSlashes } from '../trimTrailingSlashes';
 
-const ENDPOINT_SUFFIXES = [
+const GATEWAY_ENDPOINT_SUFFIXES = [
   '/audio/speech',
   '/audio/transcriptions',
   '/images/edits',
@@ -16,7 +16,7 @@ const ENDPOINT_SUFFIXES = [
  */
 export function gatewayRoot(url: string): string {
   const trimmed = trimTrailingSlashes(url);
-  const suffix = ENDPOINT_SUFFIXES.find((ending) => trimmed.endsWith(ending)) ?? '';
+  const suffix = GATEWAY_ENDPOINT_SUFFIXES.find((ending) => trimmed.endsWith(ending)) ?? '';
   const base = trimTrailingSlashes(trimmed.slice(0, trimmed.length - suffix.length));
   return trimTrailingSlashes(base.replace(/\/v1$/, ''));
 }

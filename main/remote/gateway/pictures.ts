@@ -38,14 +38,17 @@ function editForm(fields: Record<string, string | undefined>, references: string
   const form = new FormData();
   for (const [name, value] of Object.entries(fields)) if (value) form.set(name, value);
   for (const [index, dataUrl] of references.entries()) {
-    const comma = dataUrl.indexOf(',');
-    if (comma < 0) throw new Error('Invalid data URL');
-    const type = /^data:(image\/[a-z]+)/.exec(dataUrl)?.[1];
-    if (!type) throw new Error('Invalid data URL MIME type');
-    const bytes = Buffer.from(dataUrl.slice(comma + 1), 'base64');
-    form.append('image[]', new Blob([bytes], { type }), `reference-${index}.png`);
+    form.append('image[]', dataUrlToBlob(dataUrl), `reference-${index}.png`);
   }
   return form;
+}
+
+function dataUrlToBlob(dataUrl: string): Blob {
+  const comma = dataUrl.indexOf(',');
+  if (comma < 0) throw new Error('Invalid data URL');
+  const type = /^data:(image\/[a-z]+)/.exec(dataUrl)?.[1];
+  if (!type) throw new Error('Invalid data URL MIME type');
+  return new Blob([Buffer.from(dataUrl.slice(comma + 1), 'base64')], { type });
 }
 
 export async function downloadPicture(

@@ -2,12 +2,19 @@ import { randomUUID } from 'node:crypto';
 import { readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, extname, join } from 'node:path';
-import { convertToWav } from '../../media';
+import { writeFileAtomic } from '../../../platform/files';
+import { FfmpegService } from '../../media';
 import { request } from '../request';
 import { GatewayError, readError } from './GatewayRequests';
 
-/** The sound in an answer: as it is, or as JSON with its data or its address. */
-export async function readSpeech(response: Response): Promise<Buffer> {
+const ASR_TEMP_DIR = join(tmpdir(), 'tessaloom', 'newapi');
+
+/** Keeps the sound in an answer: as it is, or as JSON with its data or its address. */
+export async function saveAudioResponse(response: Response, file: string): Promise<void> {
+  await writeFileAtomic(file, await readAudio(response));
+}
+
+async function readAudio(response: Response): Promise<Buffer> {
   if (!response.headers.get('content-type')?.includes('application/json')) {
     return Buffer.from(await response.arrayBuffer());
   }
@@ -28,9 +35,9 @@ export async function readSpeech(response: Response): Promise<Buffer> {
 export async function readAsWav(source: string): Promise<[bytes: Uint8Array<ArrayBuffer>, name: string]> {
   if (extname(source).toLowerCase() === '.wav')
     return [new Uint8Array(await readFile(source)), basename(source)];
-  const wav = join(tmpdir(), 'tessaloom', 'newapi', `${Date.now()}-${randomUUID()}.wav`);
+  const wav = join(ASR_TEMP_DIR, `${Date.now()}-${randomUUID()}.wav`);
   try {
-    await convertToWav(source, wav).catch((error) => {
+    await new FfmpegService().convertToWav(source, wav).catch((error) => {
       throw new Error(`FFmpeg conversion failed: ${error.message}`);
     });
     return [new Uint8Array(await readFile(wav)), basename(wav)];

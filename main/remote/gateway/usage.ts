@@ -13,12 +13,12 @@ export async function readUsage(gateway: GatewayRequests): Promise<GatewayUsageS
       .send('/api/usage/token/', { label: 'Get usage request', fallback: 'New API get usage failed' })
       .then((response) => response.json())
       .catch(() => ({})),
-    readDailyUsage(gateway, Math.floor(now / 1000)).catch(() => []),
+    fetchDailyUsageData(gateway, Math.floor(now / 1000)).catch(() => []),
   ]);
-  return summarizeUsage(token ?? {}, daily, now);
+  return normalizeUsageData(token ?? {}, daily, now);
 }
 
-async function readDailyUsage(gateway: GatewayRequests, now: number): Promise<Fields[]> {
+async function fetchDailyUsageData(gateway: GatewayRequests, now: number): Promise<Fields[]> {
   const week = new URLSearchParams({ start_timestamp: String(now - 604_800), end_timestamp: String(now) });
   const response = await gateway.send(`/api/data/self?${week}`, {
     label: 'Get daily usage data',
@@ -29,25 +29,25 @@ async function readDailyUsage(gateway: GatewayRequests, now: number): Promise<Fi
   return answer?.success === true && Array.isArray(answer.data) ? answer.data : [];
 }
 
-function summarizeUsage(answer: Fields, daily: Fields[], now: number): GatewayUsageSummary {
+function normalizeUsageData(answer: Fields, daily: Fields[], now: number): GatewayUsageSummary {
   const token = (answer.data ?? answer) as Fields;
   const unlimitedQuota = token.unlimited_quota === true;
-  const [total, used] = [numberIn(token.total_granted), numberIn(token.total_used)];
-  const available = numberIn(token.total_available, total - used);
+  const [total, used] = [extractNumber(token.total_granted), extractNumber(token.total_used)];
+  const available = extractNumber(token.total_available, total - used);
 
   const days = new Map<string, { tokens: number; requests: number }>();
   const models = new Map<string, number>();
   for (const entry of daily) {
-    const date = dateOf(numberIn(entry.created_at) * 1000);
+    const date = dateOf(extractNumber(entry.created_at) * 1000);
     const day = days.get(date) ?? { tokens: 0, requests: 0 };
-    const tokens = numberIn(entry.quota);
-    days.set(date, { tokens: day.tokens + tokens, requests: day.requests + numberIn(entry.count) });
+    const tokens = extractNumber(entry.quota);
+    days.set(date, { tokens: day.tokens + tokens, requests: day.requests + extractNumber(entry.count) });
     const model = String(entry.model_name || 'Unknown');
     models.set(model, (models.get(model) ?? 0) + tokens);
   }
   if (daily.length === 0) {
     const limits = isPlainObject(token.model_limits) ? token.model_limits : {};
-    for (const [model, tokens] of Object.entries(limits)) models.set(model, numberIn(tokens));
+    for (const [model, tokens] of Object.entries(limits)) models.set(model, extractNumber(tokens));
   }
 
   const [today, yesterday] = [now, now - DAY_MS].map(
@@ -71,7 +71,7 @@ function summarizeUsage(answer: Fields, daily: Fields[], now: number): GatewayUs
 }
 
 /** A finite number, also when written as text. */
-export function numberIn(value: unknown, fallback = 0): number {
+export function extractNumber(value: unknown, fallback = 0): number {
   const number = typeof value === 'string' && value.trim() ? Number(value) : value;
   return typeof number === 'number' && Number.isFinite(number) ? number : fallback;
 }

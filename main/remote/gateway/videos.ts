@@ -29,24 +29,25 @@ export async function orderVideo(
   model: string,
   options: VideoGenerationOptions,
 ): Promise<{ taskId: string }> {
-  const { images, image, seed, ...rest } = options;
+  const { images, image, size, duration, width, height, fps, seed, n, response_format, metadata } = options;
+  const chosen = { size, duration, width, height, fps, n, response_format, metadata };
   const body = {
-    prompt,
     model,
+    prompt,
     ...(images?.length ? { images } : image && { image }),
     // A size or length of 0 means none was chosen, a seed of 0 is one.
-    ...Object.fromEntries(Object.entries(rest).filter(([, value]) => value)),
+    ...Object.fromEntries(Object.entries(chosen).filter(([, value]) => value)),
     ...(seed !== undefined && { seed }),
   };
-  const { duration, width, height, fps } = options;
-  const size = { duration, width, height, fps };
-  const summary = { model, prompt: prompt.length, images: images?.length ?? 0, ...size };
+  const pictures = images?.length ?? (image ? 1 : 0);
+  const summary = { model, prompt: prompt.length, images: pictures, duration, width, height, fps };
   console.info('[gateway] video request:', summary);
   const response = await gateway.post('/v1/video/generations', body, {
     label: 'Video generation request',
     fallback: 'New API video generation failed',
   });
-  console.info('[gateway] video answer:', response.status, response.headers.get('content-type'));
+  const { url, status, ok, headers } = response;
+  console.info('[gateway] video answer:', { url, status, ok, type: headers.get('content-type') });
   const taskId = (await response.json())?.task_id;
   if (!taskId) throw new Error('New API video generation response did not include task_id');
   return { taskId: String(taskId) };

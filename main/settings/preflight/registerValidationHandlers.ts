@@ -2,8 +2,7 @@ import { IPC_CHANNELS, ipcOk } from '../../../bridge';
 import { answer, registerIpcHandler } from '../../shell';
 import { chooseGatewayKey } from '../chooseGatewayKey';
 import { normalizeSettings } from '../settingsFile';
-import { validateProjectStructure } from './validateProjectStructure';
-import { PreflightValidationService } from './validateServices';
+import { PreflightValidationService } from './PreflightValidationService';
 
 /** Tests the settings that the request carries, not the stored ones. */
 export function registerValidationHandlers(): void {
@@ -19,7 +18,7 @@ export function registerValidationHandlers(): void {
         report.services.asr = await preflight.validateAsr(key, baseUrl, payload.testAudioPath, asrModel);
       }
       if (payload.projectDir?.trim()) {
-        const { valid, errors } = await validateProjectStructure(payload.projectDir);
+        const { valid, errors } = await preflight.validateProjectStructure(payload.projectDir);
         report.project = { structureValid: valid, errors };
       }
       return ipcOk(report);

@@ -7,7 +7,10 @@ import { refreshVoiceCatalogContext } from './voiceCatalog';
 /** Both channels ask the hosted list; without one they answer the built-in voices. */
 export function registerVoiceHandlers(): void {
   registerIpcHandler(IPC_CHANNELS.voices.fetch, () => offerVoices('[voices:fetch]'));
-  registerIpcHandler(IPC_CHANNELS.voices.refresh, () => offerVoices('[voices:refresh]'));
+  registerIpcHandler(IPC_CHANNELS.voices.refresh, async () => {
+    console.info('[voices:refresh] starting — always fetching fresh data from Supabase...');
+    return offerVoices('[voices:refresh]');
+  });
 }
 
 async function offerVoices(tag: string): Promise<TtsVoice[]> {

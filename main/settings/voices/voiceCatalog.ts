@@ -17,12 +17,16 @@ export function getAllowedVoiceIds(): string[] {
 
 /** Takes over the given voices, or those that the settings, the hosted list or the program offer, in this order. */
 export async function refreshVoiceCatalogContext(voices?: TtsVoice[]): Promise<void> {
-  const offered = voices ?? (await loadVoices());
+  const offered = voices ?? (await loadVoicesForContext());
   promptSuffix = buildVoiceCatalogPrompt(offered);
-  allowedVoiceIds = offered.map(({ id }) => id);
+  allowedVoiceIds = voiceIdsOf(offered);
 }
 
-async function loadVoices(): Promise<TtsVoice[]> {
+export function voiceIdsOf(voices: TtsVoice[]): string[] {
+  return voices.map(({ id }) => id);
+}
+
+async function loadVoicesForContext(): Promise<TtsVoice[]> {
   const { ttsVoices } = (await getSettings()).newApi;
   return Array.isArray(ttsVoices) && ttsVoices.length > 0
     ? ttsVoices

@@ -1,7 +1,7 @@
 import type { FilesDouble } from '../files';
 import { type Answer, Double, type RecordedRequest } from '../kit';
 import { clip, picture, tone } from '../media';
-import { type ChatRequest, ChatScript } from './ChatScript';
+import { type ChatMatch, type ChatReply, type ChatRequest, ChatScript } from './ChatScript';
 import { type GatewayJob, TaskScript } from './TaskScript';
 
 /** The model gateway: chat, pictures, speech, asynchronous tasks, models and usage. */
@@ -41,6 +41,10 @@ export class GatewayDouble extends Double {
   /** `files` is another origin, which no key may reach. */
   constructor(private readonly files: FilesDouble) {
     super('gateway');
+    this.controls.reply = ({ match = {}, reply }: { match?: ChatMatch; reply: ChatReply }) =>
+      this.chat.reply(match, reply);
+    this.controls.task = ({ part = {}, answers }: { part?: object; answers: object[] }) =>
+      this.tasks.script(part, ...answers);
     this.addKey(this.key);
     this.keyed('POST', '/v1/chat/completions', (request) => this.chat.answer(request.json as ChatRequest));
     this.keyed('POST', '/v1/images/(?:generations|edits)', (request) => this.paint(request));

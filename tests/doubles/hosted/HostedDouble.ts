@@ -19,7 +19,7 @@ interface SearchCall {
 /** The hosted backend: accounts, tables and functions that lead to the other stand-ins. */
 export class HostedDouble extends Double {
   readonly anonKey = 'anonymous.public-0001.key';
-  /** The one account. */
+  /** The account that everybody knows; `addUser` opens more. */
   readonly user: User = {
     id: '6f9619ff-8b86-4d01-b42d-00cf4fc964ff',
     email: 'anna@doubles.test',
@@ -33,14 +33,20 @@ export class HostedDouble extends Double {
   /** What "oss-sts" hands out; the storage stand-in fills it in. */
   storageCredentials: () => object = () => ({});
 
+  private readonly users = [this.user];
   private readonly tables = new HostedTables();
   private readonly access = new Map<string, { user: User; expiresAt: number }>();
   private readonly refresh = new Map<string, User>();
 
   constructor(private readonly gateway: GatewayDouble) {
     super('hosted');
+    this.controls.table = ({ name, rows }: { name: string; rows: object[] }) =>
+      this.table(name).set(rows as Record<string, unknown>[]);
     gateway.addKey(this.gatewayKey);
-    this.secrets.push({ name: 'gateway key', value: this.gatewayKey });
+    this.secrets.push(
+      { name: 'gateway key', value: this.gatewayKey },
+      { name: 'anonymous key', value: this.anonKey },
+    );
     this.route('POST', '/auth/v1/token', (request) => this.newSession(request));
     this.route('PUT', '/auth/v1/user', (request) => this.changeUser(request));
     this.route('POST', '/auth/v1/logout', (request) => this.signOut(request));
@@ -54,12 +60,23 @@ export class HostedDouble extends Double {
       this.searchPrompts(request, user),
     );
     this.hostedFunction('newapi-credentials', ({ json }) => this.gatewayCredentials(json));
-    this.hostedFunction('newapi-account', () => ({ json: this.accountUsage() }));
+    this.hostedFunction('newapi-account', (_, user) => ({ json: this.accountUsage(user) }));
     this.hostedFunction('oss-sts', () => ({ json: this.storageCredentials() }));
   }
 
   table(name: string): ReturnType<HostedTables['table']> {
     return this.tables.table(name);
+  }
+
+  addUser(email: string, password: string, name = email): User {
+    const user = { id: randomUUID(), email, password, name };
+    this.users.push(user);
+    return user;
+  }
+
+  /** Ends the access tokens given so far before their time; they can be renewed. */
+  expireSessions(): void {
+    this.access.clear();
   }
 
   /** Makes the backend refuse every refresh token given so far. */
@@ -76,8 +93,10 @@ export class HostedDouble extends Double {
       if (user) return { json: this.session(user) };
       return refuse('refresh_token_not_found', 'Invalid Refresh Token: Refresh Token Not Found');
     }
-    const isRight = asked.email === this.user.email && asked.password === this.user.password;
-    if (isRight) return { json: this.session(this.user) };
+    const user = this.users.find(
+      ({ email, password }) => email === asked.email && password === asked.password,
+    );
+    if (user) return { json: this.session(user) };
     return refuse('invalid_credentials', 'Invalid login credentials');
   }
 
@@ -138,10 +157,11 @@ export class HostedDouble extends Double {
     });
   }
 
-  private hostedFunction(name: string, handler: (request: RecordedRequest) => Answer): void {
-    this.route('POST', `/functions/v1/${name}`, (request) =>
-      this.caller(request) ? handler(request) : { status: 401, json: { error: 'Unauthorized' } },
-    );
+  private hostedFunction(name: string, handler: (request: RecordedRequest, user: User) => Answer): void {
+    this.route('POST', `/functions/v1/${name}`, (request) => {
+      const user = this.caller(request);
+      return user ? handler(request, user) : { status: 401, json: { error: 'Unauthorized' } };
+    });
   }
 
   private gatewayCredentials(body: unknown): Answer {
@@ -153,9 +173,9 @@ export class HostedDouble extends Double {
     return { json: { apiKey: this.gatewayKey, baseUrl: this.gateway.url } };
   }
 
-  private accountUsage(): object {
+  private accountUsage({ email, name }: User): object {
     return {
-      user: { username: 'anna', displayName: this.user.name },
+      user: { username: email.split('@')[0], displayName: name },
       quota: { total: 1000, used: 250, remaining: 750 },
       todayTokens: 20,
       dailyTrend: [{ date: '2026-01-02', tokens: 20, requests: 2 }],

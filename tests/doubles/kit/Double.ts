@@ -42,6 +42,11 @@ export class Double {
   /** Address without a slash at its end. */
   url = '';
 
+  /** What tests do by calls, for use by hand: POST "/__double/<name>" with the arguments as JSON. */
+  protected readonly controls: Record<string, (args: never) => void> = {
+    answer: ({ match = {}, answer }: { match?: Match; answer: Answer }) => this.answer(match, answer),
+  };
+
   private readonly routes: { method: string; path: RegExp; handler: Handler }[] = [];
   private readonly scripted: { match: Match; answer: Answer; left: number }[] = [];
   private readonly unknown: RecordedRequest[] = [];
@@ -144,17 +149,20 @@ export class Double {
     };
   }
 
-  /** What tests do by calls, for use by hand: GET requests, POST answer {match, answer}. */
   private control(request: RecordedRequest): Answer {
-    if (request.path === '/__double/requests') {
+    const name = request.path.slice('/__double/'.length);
+    if (name === 'requests') {
       return { json: this.requests.map((seen) => ({ ...seen, body: seen.body.toString() })) };
     }
-    if (request.path === '/__double/answer') {
-      const { match = {}, answer } = request.json as { match?: Match; answer: Answer };
-      this.answer(match, answer);
-      return { json: { queued: true } };
+    const control = this.controls[name];
+    if (!control || request.method !== 'POST') {
+      return {
+        status: 404,
+        json: { error: `Known: GET requests, POST ${Object.keys(this.controls).join(', ')}` },
+      };
     }
-    return { status: 404, json: { error: 'Known: GET requests, POST answer {match, answer}' } };
+    control(request.json as never);
+    return { json: { done: true } };
   }
 }
 

@@ -1,12 +1,22 @@
 import type { Course, CourseCategory, MiniClassroomData } from '../../common/classroom';
 import { supabaseAuthService } from '../account';
 
-/** The courses by category. Null when signed out or when the backend does not answer. */
-export async function readMiniClassroom(): Promise<MiniClassroomData | null> {
-  if (!(await supabaseAuthService.getCurrentSession()).loggedIn) {
-    console.warn('[MiniClassroomService] not logged in');
+export class MiniClassroomService {
+  /** The courses by category. Null when signed out or when the backend does not answer; the log tells why. */
+  async getData(): Promise<MiniClassroomData | null> {
+    try {
+      if ((await supabaseAuthService.getCurrentSession()).loggedIn) return await readCourses();
+      console.warn('[MiniClassroomService] not logged in');
+    } catch (error) {
+      console.error('[MiniClassroomService] getData threw:', error);
+    }
     return null;
   }
+}
+
+export const miniClassroomService = new MiniClassroomService();
+
+async function readCourses(): Promise<MiniClassroomData | null> {
   const client = supabaseAuthService.getClient();
   const [categories, courses] = await Promise.all([
     client.read<Omit<CourseCategory, 'courses'>>('course_categories', {

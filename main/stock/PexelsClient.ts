@@ -1,6 +1,6 @@
 import type { PexelsPhoto, PexelsPhotoPage, PexelsVideo, PexelsVideoPage } from '../../common/stock';
 import { request, serviceConfig } from '../remote';
-import { chooseMediaKey } from './chooseMediaKey';
+import { downloadToAssets } from './downloadToAssets';
 
 const ANSWER_MS = 10_000;
 const MOST_PER_PAGE = 80;
@@ -38,39 +38,73 @@ interface VideoData
   video_files?: { quality: string; link: string }[];
 }
 
-export async function searchPhotos(search: PexelsSearch & { color?: string }): Promise<PexelsPhotoPage> {
-  const { query, orientation, size, color } = search;
-  return toPhotoPage(await ask('search', { query, orientation, size, color, ...paging(search, 20) }));
+/** Free photos and films. Every caller sets the pool's key before it asks. */
+export class PexelsClient {
+  private apiKey = '';
+
+  setApiKey(key: string): void {
+    this.apiKey = key;
+  }
+
+  getApiKey(): string {
+    if (!this.apiKey) throw new Error('Pexels API Key 未配置。请在设置中添加。');
+    return this.apiKey;
+  }
+
+  async searchPhotos(search: PexelsSearch & { color?: string }): Promise<PexelsPhotoPage> {
+    const { query, orientation, size, color } = search;
+    return toPhotoPage(
+      await this.fetch('search', { query, orientation, size, color, ...paging(search, 20) }),
+    );
+  }
+
+  async searchVideos(search: PexelsSearch): Promise<PexelsVideoPage> {
+    const { query, orientation, size } = search;
+    return toVideoPage(
+      await this.fetch('videos/search', { query, orientation, size, ...paging(search, 15) }),
+    );
+  }
+
+  async getCuratedPhotos(wish: PageWish = {}): Promise<PexelsPhotoPage> {
+    return toPhotoPage(await this.fetch('curated', paging(wish, 30)));
+  }
+
+  async getPopularVideos(wish: PageWish = {}): Promise<PexelsVideoPage> {
+    return toVideoPage(await this.fetch('videos/popular', paging(wish, 30)));
+  }
+
+  /** Saves a found file below the project's assets; answers its absolute path. */
+  downloadAndSave(
+    address: string,
+    projectId: string,
+    fileName: string,
+    kind: 'photo' | 'video',
+  ): Promise<string> {
+    return downloadToAssets(address, projectId, kind === 'photo' ? 'images' : 'videos', fileName);
+  }
+
+  private async fetch(
+    path: string,
+    parameters: Record<string, string | number | undefined>,
+  ): Promise<PageData> {
+    const { photosBaseUrl } = serviceConfig();
+    const given = Object.entries(parameters).flatMap(([name, value]) =>
+      value ? [[name, String(value)]] : [],
+    );
+    const response = await request(`${photosBaseUrl}${path}?${new URLSearchParams(given)}`, {
+      headers: { Accept: 'application/json' },
+      auth: { value: this.getApiKey(), origin: photosBaseUrl },
+      within: ANSWER_MS,
+    });
+    if (!response.ok) throw await readFailure(response);
+    return response.json();
+  }
 }
 
-export async function searchVideos(search: PexelsSearch): Promise<PexelsVideoPage> {
-  const { query, orientation, size } = search;
-  return toVideoPage(await ask('videos/search', { query, orientation, size, ...paging(search, 15) }));
-}
-
-export async function getCuratedPhotos(wish: PageWish): Promise<PexelsPhotoPage> {
-  return toPhotoPage(await ask('curated', paging(wish, 30)));
-}
-
-export async function getPopularVideos(wish: PageWish): Promise<PexelsVideoPage> {
-  return toVideoPage(await ask('videos/popular', paging(wish, 30)));
-}
+export const pexelsClient = new PexelsClient();
 
 function paging({ page = 1, perPage }: PageWish, usual: number) {
   return { page, per_page: Math.min(perPage ?? usual, MOST_PER_PAGE) };
-}
-
-async function ask(path: string, search: Record<string, string | number | undefined>): Promise<PageData> {
-  const key = await chooseMediaKey('pexels');
-  const { photosBaseUrl } = serviceConfig();
-  const given = Object.entries(search).flatMap(([name, value]) => (value ? [[name, String(value)]] : []));
-  const response = await request(`${photosBaseUrl}${path}?${new URLSearchParams(given)}`, {
-    headers: { Accept: 'application/json' },
-    auth: { value: key, origin: photosBaseUrl },
-    within: ANSWER_MS,
-  });
-  if (!response.ok) throw await readFailure(response);
-  return response.json();
 }
 
 async function readFailure(response: Response): Promise<Error> {
@@ -94,14 +128,14 @@ function toPage(page: PageData) {
 }
 
 function toPhotoPage(page: PageData): PexelsPhotoPage {
-  return { ...toPage(page), photos: (page.photos ?? []).map(toPhoto) };
+  return { ...toPage(page), photos: (page.photos ?? []).map(toPexelsPhoto) };
 }
 
 function toVideoPage(page: PageData): PexelsVideoPage {
-  return { ...toPage(page), videos: (page.videos ?? []).map(toVideo) };
+  return { ...toPage(page), videos: (page.videos ?? []).map(toPexelsVideo) };
 }
 
-function toPhoto(photo: PhotoData): PexelsPhoto {
+export function toPexelsPhoto(photo: PhotoData): PexelsPhoto {
   const { id, url, photographer, alt, width, height, src } = photo;
   return {
     id,
@@ -117,7 +151,7 @@ function toPhoto(photo: PhotoData): PexelsPhoto {
   };
 }
 
-function toVideo(video: VideoData): PexelsVideo {
+export function toPexelsVideo(video: VideoData): PexelsVideo {
   const { id, url, image, duration, width, height, user } = video;
   const files = video.video_files ?? [];
   const file = files.find(({ quality }) => quality === 'hd') ?? files[0];

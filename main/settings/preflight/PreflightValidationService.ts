@@ -6,6 +6,7 @@ import { maskSecrets } from '../../../common/secrets';
 import type { AppSettings, PreflightReport, ProbeResult } from '../../../common/settings';
 import { type RequestOptions, RequestTimeout, request } from '../../remote';
 import { normalizeNewApiBaseUrl } from '../baseUrl';
+import { validateProjectStructure } from './validateProjectStructure';
 
 const PREFLIGHT_TIMEOUT_MS = 10_000;
 
@@ -15,12 +16,16 @@ interface Probe extends Pick<RequestOptions, 'method' | 'headers' | 'body'> {
   path: string;
   /** "<name> validation failed" begins every text of this probe. */
   name: string;
+  /** Why there is nothing to ask, if so. */
+  skipped?: string;
   /** What is wrong with an accepted answer, if anything. */
   judge?: (response: Response) => string | undefined | Promise<string | undefined>;
 }
 
-/** Tests one gateway and key by short requests. No probe fails: each answers what it found. */
+/** Tests one gateway and key by short requests, and a project folder. No probe fails: each answers what it found. */
 export class PreflightValidationService {
+  readonly validateProjectStructure = validateProjectStructure;
+
   constructor(private readonly within = PREFLIGHT_TIMEOUT_MS) {}
 
   validateTts(apiKey: string, baseUrl: string, model?: string): Promise<ProbeResult> {
@@ -45,23 +50,19 @@ export class PreflightValidationService {
     testAudioPath: string | undefined,
     model?: string,
   ): Promise<ProbeResult> {
-    const skip = (reason: string) => ({
-      valid: false,
-      skipped: true,
-      error: `ASR validation skipped: ${reason}`,
-    });
-    if (!testAudioPath) return skip('no test audio path provided');
-    const sound = await readFile(testAudioPath).catch(() => undefined);
-    if (!sound) return skip(`test audio not found at ${testAudioPath}`);
-
+    const sound = testAudioPath ? await readFile(testAudioPath).catch(() => undefined) : undefined;
     const form = new FormData();
     form.set('model', model ?? '');
     form.set('response_format', 'verbose_json');
-    form.set('file', new Blob([new Uint8Array(sound)]), basename(testAudioPath));
+    if (testAudioPath && sound) form.set('file', new Blob([new Uint8Array(sound)]), basename(testAudioPath));
+    const missing = testAudioPath
+      ? `test audio not found at ${testAudioPath}`
+      : 'no test audio path provided';
     return this.probe(apiKey, baseUrl, {
       path: '/audio/transcriptions',
       method: 'POST',
       body: form,
+      skipped: sound ? undefined : missing,
       name: 'ASR',
       async judge(response) {
         const { text } = ((await response.json()) ?? {}) as Fields;
@@ -92,11 +93,12 @@ export class PreflightValidationService {
 
   private async probe(apiKey: string, baseUrl: string, probe: Probe): Promise<ProbeResult> {
     if (!apiKey.trim()) return { valid: false, error: 'New API key is not configured' };
-    const { path, name, judge, ...call } = probe;
+    const { path, name, skipped, judge, ...call } = probe;
     const fallback = `${name} validation failed`;
     const start = Date.now();
     try {
       const base = normalizeNewApiBaseUrl(baseUrl);
+      if (skipped) return { valid: false, skipped: true, error: `${name} validation skipped: ${skipped}` };
       const auth = { value: `Bearer ${apiKey.trim()}`, origin: base };
       const response = await request(base + path, { ...call, auth, within: this.within });
       const latencyMs = Date.now() - start;

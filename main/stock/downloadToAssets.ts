@@ -1,0 +1,21 @@
+import { join } from 'node:path';
+import { assertSafePathSegment, assertSafeProjectId, getProjectDir } from '../projects';
+import { request, saveBody } from '../remote';
+
+const DOWNLOAD_MS = 30_000;
+
+/** Replaces a file of that name; answers the absolute path. */
+export async function downloadToAssets(
+  address: string,
+  projectId: string,
+  folder: 'images' | 'videos',
+  fileName: string,
+): Promise<string> {
+  assertSafeProjectId(projectId);
+  const name = assertSafePathSegment(fileName, 'file name');
+  const file = join(getProjectDir(projectId), 'assets', folder, name);
+  const response = await request(address, { within: DOWNLOAD_MS });
+  if (!response.ok) throw new Error(`下载失败 (HTTP ${response.status})`);
+  await saveBody(response, file);
+  return file;
+}
