@@ -1,5 +1,5 @@
 import { IPC_CHANNELS } from './channels';
-import type { EventPayload, Events, FileChangeScope } from './events';
+import type { EventPayload, Events, FileWatcherScope } from './events';
 import type { AnswerOf, AskOf } from './requests';
 
 /** What the bridge needs of the window it runs in. */
@@ -113,7 +113,7 @@ export function createAppBridge(page: BridgeTransport) {
       readFile: ask(IPC_CHANNELS.file.readFile),
       resolvePath: ask(IPC_CHANNELS.file.resolvePath),
       onFileChanged: (
-        scopes: 'all' | readonly FileChangeScope[],
+        scopes: 'all' | readonly FileWatcherScope[],
         listener: (change: Events['file:watcher:changed']) => void,
       ) =>
         on(IPC_CHANNELS.file.onFileChanged)((change) => {

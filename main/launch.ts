@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { version } from '../package.json';
+import { version as APP_VERSION } from '../package.json';
 import { app, CannotStart } from '../platform/desktop';
 
 // The program's first lines. The browser needs its time to start, and so do the modules of all the services: here
@@ -8,10 +8,13 @@ import { app, CannotStart } from '../platform/desktop';
 
 const program = dirname(import.meta.dirname);
 
+const APP_NAME = 'Tessaloom';
+const APP_USER_MODEL_ID = 'com.tessaloom.app';
+
 app.identify({
-  name: 'Tessaloom',
-  id: 'com.tessaloom.app',
-  version,
+  name: APP_NAME,
+  id: APP_USER_MODEL_ID,
+  version: APP_VERSION,
   icon: join(app.folder('resources'), 'assets/tl-icon.png'),
 });
 

@@ -231,7 +231,7 @@ test('every request of the bridge is answered, but for those of subsystems still
       forgetAgentWork: async () => undefined,
       closeStudios: async () => undefined,
     },
-    personas: new PersonaService(database),
+    personaService: new PersonaService(database),
     assetServer: new AssetServer(() => []),
   });
   const { asked } = channelsOfTheBridge();

@@ -40,12 +40,12 @@ import { registerUpdaterHandlers, registerVersionCheckHandler } from './updates'
 
 interface HandlerServices {
   projects: ProjectServices;
-  personas: PersonaService;
+  personaService: PersonaService;
   assetServer: AssetServer;
 }
 
 /** Everything that windows may ask, family by family. */
-export function registerAllHandlers({ projects, personas, assetServer }: HandlerServices): void {
+export function registerAllHandlers({ projects, personaService, assetServer }: HandlerServices): void {
   registerProjectHandlers(projects);
   registerSettingsHandlers();
   registerFileHandlers({ getAssetServerUrl: () => assetServer.getBaseUrl() });
@@ -61,7 +61,7 @@ export function registerAllHandlers({ projects, personas, assetServer }: Handler
   registerAnnouncementHandlers();
   registerHomeBannerHandlers();
   registerMemoryHandlers();
-  registerPersonaHandlers(personas);
+  registerPersonaHandlers(personaService);
   registerDependencyHandlers();
   registerPexelsHandlers();
   registerGiphyHandlers();
@@ -69,7 +69,6 @@ export function registerAllHandlers({ projects, personas, assetServer }: Handler
   registerPipelineHandlers();
   registerPromptHandlers();
   registerOssHandlers();
-  registerCanvasShareHandlers();
   registerVersionCheckHandler();
 
   registerImageHandlers();
@@ -79,6 +78,7 @@ export function registerAllHandlers({ projects, personas, assetServer }: Handler
   registerRumHandlers();
   registerNotificationHandlers();
   registerCanvasHandlers();
+  registerCanvasShareHandlers();
   registerNavigationHandlers();
   registerToolWindowHandlers();
   registerFilePickerHandlers();

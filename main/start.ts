@@ -10,12 +10,7 @@ import {
   workspaceFiles,
 } from './compositions';
 import { forgetAgentWork, memoryDbReadClient } from './maintenance';
-import {
-  memoryDatabase,
-  memoryDatabasePath,
-  seedWorkspaceInstructionFiles,
-  startMemoryDatabase,
-} from './memory';
+import { memoryDbClient, seedWorkspaceInstructionFiles, startMemoryDatabase } from './memory';
 import { PersonaService } from './personas';
 import {
   AssetServer,
@@ -33,11 +28,13 @@ import {
   ensureBrowserControlEntry,
   getSettings,
   modelService,
+  refreshVoiceCatalogContext,
   resolveNewApiCredentials,
   updateSettings,
 } from './settings';
 import {
   createMainWindow,
+  filterMonitoringReport,
   getMainWindow,
   initMonitoring,
   installConsoleMasking,
@@ -60,12 +57,16 @@ const assetServer = new AssetServer(() => [getAppDir(), getProjectsDir()]);
 /** What must end with the program, in the order of its start. */
 const running: (() => unknown)[] = [];
 let starting: Promise<void> | undefined;
-let tray: TrayMenu | undefined;
+let appTray: TrayMenu | undefined;
 let isStopping = false;
 
 letMainWindowCloseWhen(() => app.isQuitting || updaterService.isInstallingUpdate());
 ignoreServiceOverrides(app.isPackaged);
-initMonitoring({ enable: app.isPackaged, appVersion: app.version });
+initMonitoring({
+  enable: app.isPackaged,
+  appVersion: app.version,
+  beforeReport: filterMonitoringReport,
+}).catch(() => undefined);
 installConsoleMasking();
 // Whatever nobody waited for, or listened to, must not end the work of everybody else.
 for (const event of ['unhandledRejection', 'uncaughtException'] as const) {
@@ -88,37 +89,35 @@ export async function startMainProcess(): Promise<void> {
 }
 
 async function startServices(): Promise<void> {
-  running.push(installMonitoringConsoleCapture(app.isPackaged));
+  running.push(installMonitoringConsoleCapture());
   registerAssetProtocol();
   registerProjectFileProtocol();
   registerBundledFontProtocol();
 
   running.push(startMemoryDatabase());
   await seedWorkspaceInstructionFiles();
-  chatSessionReadWorkerClient.configure(memoryDatabasePath());
-  taskQueueService.init(memoryDatabase());
   registerImageTasks();
-  running.push(startCompositions(memoryDatabase()));
-  initializeVisualSpecGalleryService(memoryDatabase());
-  const personas = new PersonaService(memoryDatabase());
-  await personas
-    .syncActiveIdFromSettings()
+  running.push(startCompositions(memoryDbClient));
+  initializeVisualSpecGalleryService(memoryDbClient);
+  const personaService = new PersonaService(memoryDbClient);
+  await personaService
+    .syncActiveIdFromSettings(async () => (await getSettings()).activePersonaId)
     .catch((error) => console.error('[Main] Active persona not restored:', error));
 
   registerAllHandlers({
     projects: {
       files: workspaceFiles,
       deleteRenderWorkDirs,
-      database: memoryDatabase,
+      database: () => memoryDbClient,
       closeStudios: closeProjectStudios,
-      forgetAgentWork: async (projectId) => void forgetAgentWork(memoryDatabase(), projectId),
+      forgetAgentWork: async (projectId) => void forgetAgentWork(memoryDbClient, projectId),
     },
-    personas,
+    personaService,
     assetServer,
   });
   void restoreAccount();
 
-  tray = new TrayMenu(join(app.folder('resources'), 'assets/tl-icon.png'), {
+  appTray = new TrayMenu(join(app.folder('resources'), 'assets/tl-icon.png'), {
     mcpStatus: async () => {
       const { mcpServers, resolveMcp } = await getSettings();
       const resolveEnabled = resolveMcp?.enabled ?? false;
@@ -127,7 +126,7 @@ async function startServices(): Promise<void> {
     backgroundCount: () => agentStatusTracker.getActiveCount() + countActiveTasks(),
     connectorStatus: () => ({ connected: 0, total: 2 }),
   });
-  const refreshCount = () => tray?.refreshBackgroundCount();
+  const refreshCount = () => appTray?.refreshBackgroundCount();
   running.push(taskQueueService.subscribe(refreshCount), agentStatusTracker.subscribe(refreshCount));
   await assetServer.start().catch((error) => console.error('[Main] Asset server failed to start:', error));
   running.push(() => assetServer.stop());
@@ -137,7 +136,7 @@ async function startServices(): Promise<void> {
   );
 
   // Every handler and hook is there: work that the last run left behind may go on.
-  running.push(await taskQueueService.startDispatching());
+  running.push(await taskQueueService.init(memoryDbClient));
 }
 
 /** The built-in tool server stands in the settings like any other, so that the user can switch it off. */
@@ -154,7 +153,11 @@ async function recordBuiltInToolServers(): Promise<void> {
 async function restoreAccount(): Promise<void> {
   const restored = await supabaseAuthService.restoreSession().catch(() => null);
   if (restored?.user) setMonitoringUser(restored.user);
-  await Promise.allSettled([resolveNewApiCredentials(), modelService.fetchModels()]);
+  await Promise.allSettled([
+    resolveNewApiCredentials(),
+    modelService.fetchModels(),
+    refreshVoiceCatalogContext(),
+  ]);
 }
 
 function countActiveTasks(): number {
@@ -169,9 +172,9 @@ function handleBeforeQuit(event: QuitEvent): void {
   event.cancel();
   chatSessionReadWorkerClient.shutdown();
   memoryDbReadClient.shutdown();
-  tray?.freeze();
+  appTray?.freeze();
   stopServices().finally(async () => {
-    tray?.destroy();
+    appTray?.destroy();
     updaterService.dispose();
     await leaveEndingThreads();
     app.quit();

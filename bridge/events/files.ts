@@ -1,5 +1,5 @@
-export type FileChangeScope = 'canvas' | 'tree' | 'exports' | 'pipeline' | 'documents';
+export type FileWatcherScope = 'canvas' | 'tree' | 'exports' | 'pipeline' | 'documents';
 
 export interface FileEvents {
-  'file:watcher:changed': { projectId: string; scopes: FileChangeScope[] };
+  'file:watcher:changed': { projectId: string; scopes: FileWatcherScope[] };
 }

@@ -7,7 +7,7 @@ import type { TaskEvents } from './tasks';
 import type { UpdaterEvents } from './updater';
 import type { WorkflowEvents } from './workflows';
 
-export type { FileChangeScope } from './files';
+export type { FileWatcherScope } from './files';
 export type { CanvasNodePatch } from './tasks';
 
 /** What the main process tells the windows, by channel. One file an area; join yours here. */

@@ -5,7 +5,10 @@ export interface PersonaRequests {
   'persona:list': { ask: undefined; answer: PersonaSummary[] };
   'persona:get': { ask: string; answer: Persona | null };
   'persona:create': { ask: PersonaInput; answer: PersonaInput };
-  /** A field given without a value is cleared. */
+  /**
+   * A description, or a field of `personality` or `character`, given without a value is cleared; templates and
+   * prompts stay.
+   */
   'persona:update': { ask: { id: string } & PersonaPatch; answer: PersonaInput };
   'persona:delete': { ask: string; answer: { success: boolean } };
   /** Nothing or an empty id leaves no persona active. */

@@ -37,7 +37,8 @@ export interface SeriesRequests {
   };
   /**
    * Without a record a new character is added; when its id is taken it gets another, which the answer tells.
-   * Anchor picture and voice of a stored character stay as they are: they have requests of their own.
+   * Of a record, a key without a value empties its field and an absent key leaves it. The voice stays as it is: it has
+   * requests of its own; so does an anchor picture that is newer than the record.
    */
   'series:saveCharacter': {
     ask: {
@@ -45,11 +46,11 @@ export interface SeriesRequests {
       id: string;
       name: string;
       role?: CharacterRole;
-      record?: SeriesCharacter;
+      record?: Partial<SeriesCharacter>;
     };
     answer: IpcResult<SeriesCharacter>;
   };
-  /** Adds a location in the same way. A record is written as it is, anchor pictures included. */
+  /** Adds a location in the same way. A record is written as it is, anchor pictures included, and given back. */
   'series:saveLocation': {
     ask: { projectId: string; id: string; name: string; record?: SeriesLocation };
     answer: IpcResult<SeriesLocation>;

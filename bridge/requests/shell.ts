@@ -18,7 +18,7 @@ export interface ShellRequests {
   'tools:openAiVideoEdit': { ask: undefined; answer: undefined };
   'tools:openMiniClassroom': { ask: undefined; answer: undefined };
   'tools:openAsrTool': { ask: undefined; answer: undefined };
-  'tools:openKeyframeExtractor': { ask: undefined; answer: undefined };
+  'tools:openKeyframeExtractor': { ask: { taskId?: string } | undefined; answer: undefined };
   'tools:openXhsDownloader': { ask: undefined; answer: undefined };
   'tools:openSocialCollect': { ask: undefined; answer: undefined };
 }

@@ -1,4 +1,9 @@
-import type { GiphyPage, PexelsPhotoPage, PexelsVideoPage, StockImportResult } from '../../common/stock';
+import type {
+  GiphySearchResult,
+  PexelsPhotoPage,
+  PexelsVideoPage,
+  StockImportResult,
+} from '../../common/stock';
 import type { IpcResult } from '../envelope';
 
 type Orientation = 'landscape' | 'portrait' | 'square';
@@ -44,8 +49,8 @@ export interface StockRequests {
     };
     answer: IpcResult<StockImportResult<string | number>>;
   };
-  'giphy:search': { ask: GifPageWish & { query: string }; answer: GiphyPage };
-  'giphy:trending': { ask: GifPageWish; answer: GiphyPage };
+  'giphy:search': { ask: GifPageWish & { query: string }; answer: GiphySearchResult };
+  'giphy:trending': { ask: GifPageWish; answer: GiphySearchResult };
   'giphy:import': {
     ask: { projectId: string; items: { id: string; downloadUrl: string; fileName: string }[] };
     answer: IpcResult<StockImportResult>;

@@ -1,12 +1,15 @@
 import { toSlashes } from '../paths';
 import { toPageUrl } from './assetUrls';
 
-/** The part of an absolute path below the project's folder, wherever the projects lie; other paths stay as they are. */
+/** The part of an absolute path below the project's folder; other paths stay as they are. */
 export function toProjectRelativePath(projectId: string, path: string): string {
   const plain = toSlashes(path.trim());
   const isAbsolute = /^(\/|[a-z]:)/i.test(plain);
-  const [, ...below] = plain.split(`/${projectId}/`);
-  return (isAbsolute && below.join(`/${projectId}/`)) || plain;
+  // The projects may have been moved to a folder of another name.
+  const usual = `/projects/${projectId}/`;
+  const folder = plain.includes(usual) ? usual : `/${projectId}/`;
+  const [, ...below] = plain.split(folder);
+  return (isAbsolute && below.join(folder)) || plain;
 }
 
 export function toProjectFileUrl(projectId: string, path: string): string {

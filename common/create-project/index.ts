@@ -1,4 +1,6 @@
 export * from './advertisement';
+export * from './fieldTexts';
+export * from './pickerFilters';
 export * from './projectTypes';
 export * from './shortDrama';
 export * from './sourceMaterial';

@@ -89,7 +89,6 @@ export default {
     memory: 'Memory',
     toolsMarketplace: 'Tools Marketplace',
     appearance: 'Appearance and language',
-    allProjects: 'All projects',
     renameFailed: 'Could not rename: {{reason}}',
   },
 };

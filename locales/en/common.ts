@@ -36,7 +36,7 @@ export default {
     play: 'Play',
     pause: 'Pause',
     seek: 'Seek',
-    noPreview: 'No preview',
+    noPreview: 'NO PREVIEW',
     downloadAudio: 'Download audio',
   },
   managedBySupabase: 'Managed by Supabase',

@@ -24,7 +24,6 @@ export default {
     deletePermanently: 'Delete permanently',
   },
   documents: {
-    lastModified: 'Last changed: {{time}}',
     title: 'Documents',
     loading: 'Loading documents…',
     empty: 'No documents yet',

@@ -89,7 +89,6 @@ export default {
     memory: '记忆',
     toolsMarketplace: '小工具市场',
     appearance: '外观与语言',
-    allProjects: '全部项目',
     renameFailed: '重命名失败：{{reason}}',
   },
 };

@@ -76,7 +76,7 @@ export default {
       addImageReversePrompt: '图片反推提示词',
     },
     resultDownload: {
-      title: '下载到本地文件夹',
+      title: '下载到本地',
       failed: '下载失败',
       nothingToDownload: '没有可下载的内容',
     },

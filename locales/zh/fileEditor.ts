@@ -169,8 +169,12 @@ export default {
   },
   previews: {
     loadingDocument: '正在加载文档...',
+    loadingPdf: '正在加载 PDF...',
+    loadingViewer: '正在加载文档查看器...',
     failed: '无法预览此文件',
-    pdfFailed: '无法打开 PDF 文件',
+    mediaFailed: '媒体加载失败',
+    documentFailed: '无法预览此文档',
+    pdfFailed: '无法打开 PDF 文件：{{message}}',
     pdfPassword: '此 PDF 文件已加密，请输入密码：',
     pdfPasswordRefused: '密码不正确',
     pages: '显示 {{drawn}} / {{count}} 页',

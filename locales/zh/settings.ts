@@ -314,7 +314,7 @@ export default {
       title: '默认模型',
       desc: '新项目与各类生成任务默认使用的模型，留空则采用推荐模型。',
       typeHint: '使用自己的网关时，直接填写它提供的模型名称即可。',
-      unavailable: '无法获取模型列表：{{reason}}',
+      unavailable: '无法获取模型列表: {{reason}}',
       loading: '加载模型列表...',
       placeholder: '输入或选择模型名称',
       pickFromList: '从列表选择',

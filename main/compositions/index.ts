@@ -1,9 +1,9 @@
 export { runZeravurarusCli } from './commandLine/commandLine';
 export { registerDependencyHandlers } from './dependencies/registerDependencyHandlers';
 export { fontCatalog, registerBundledFontProtocol } from './fonts';
-export { lintComposition } from './lint/lintComposition';
+export { ZeravuraruLintService } from './lint/ZeravuraruLintService';
 export { registerZeravuraruHandlers } from './registerZeravuraruHandlers';
-export { buildZeravuraruRenderTaskArgs } from './render/renderTask';
+export { buildZeravuraruRenderTaskArgs } from './render/zeravuraruRenderTaskArgs';
 export { startCompositions } from './startCompositions';
 export {
   cleanupZeravurarusCache,
@@ -16,9 +16,8 @@ export {
 export {
   buildZeravuraruStudioSessionKey,
   closeProjectStudios,
-  closeStudio,
-  openStudio,
-} from './studio/studioSessions';
+  ZeravuraruStudioService,
+} from './studio/ZeravuraruStudioService';
 export { patchZeravuraruTimeline } from './timeline/patchZeravuraruTimeline';
 export { resolveZeravuraruIpcWorkspace, resolveZeravuraruToolContext } from './workspace/resolveWorkspace';
 export { buildWorkspaceSnapshot } from './workspace/WorkspaceSnapshot';

@@ -1,4 +1,5 @@
 import { type AskOf, IPC_CHANNELS, ipcOk } from '../../bridge';
+import { messageOf } from '../../common/errors';
 import { resolveProjectAspectRatio } from '../../common/visual-spec';
 import type { Requester } from '../../platform/desktop';
 import { pathIsDirectory } from '../../platform/files';
@@ -10,17 +11,18 @@ import {
 } from '../projects';
 import { answer, registerIpcHandler, registerIpcHandlerWithSender, reportMonitoringError } from '../shell';
 import { taskQueueService } from '../tasks';
-import { lintComposition } from './lint/lintComposition';
-import { renderComposition } from './render/renderComposition';
-import { buildZeravuraruRenderTaskArgs } from './render/renderTask';
-import { buildZeravuraruStudioSessionKey, closeStudio, openStudio } from './studio/studioSessions';
+import { ZeravuraruLintService } from './lint/ZeravuraruLintService';
+import { assertRenderPlaces } from './render/assertRenderPlaces';
+import { ZeravuraruRenderService } from './render/ZeravuraruRenderService';
+import { buildZeravuraruRenderTaskArgs } from './render/zeravuraruRenderTaskArgs';
+import { buildZeravuraruStudioSessionKey, ZeravuraruStudioService } from './studio/ZeravuraruStudioService';
 import { resolveZeravuraruIpcWorkspace } from './workspace/resolveWorkspace';
 import { buildWorkspaceSnapshot, type WorkspaceSnapshot } from './workspace/WorkspaceSnapshot';
 
 type Wish = AskOf<'zeravuraru:render'>;
 
 /** The latest render that a window waits for. */
-let directRender: AbortController | undefined;
+let directRender: ZeravuraruRenderService | undefined;
 
 export function registerZeravuraruHandlers(): void {
   const { zeravuraru } = IPC_CHANNELS;
@@ -38,7 +40,7 @@ export function registerZeravuraruHandlers(): void {
       'ZeravUraru lint failed',
       reported('lint', async (wish: Wish) => {
         const { projectDir } = await openWorkspace(wish);
-        return ipcOk(await lintComposition(projectDir));
+        return ipcOk(await new ZeravuraruLintService().lint(projectDir));
       }),
     ),
   );
@@ -53,7 +55,9 @@ export function registerZeravuraruHandlers(): void {
       reported('studio.open', async (wish: Wish) => {
         const { project, projectDir, episodeId } = await openWorkspace(wish);
         const key = buildZeravuraruStudioSessionKey(wish.projectId, episodeId);
-        return ipcOk(await openStudio(projectDir, key, { aspectRatio: resolveProjectAspectRatio(project) }));
+        const aspectRatio = resolveProjectAspectRatio(project);
+        const { port } = await ZeravuraruStudioService.open(projectDir, key, aspectRatio);
+        return ipcOk({ port });
       }),
     ),
   );
@@ -62,43 +66,47 @@ export function registerZeravuraruHandlers(): void {
     answer('Failed to close Zeravuraru Studio', async (wish: Wish) => {
       const found = await findWorkspace(wish).catch(() => undefined);
       const { episodeId } = found ?? wish;
-      await closeStudio(buildZeravuraruStudioSessionKey(wish.projectId, episodeId));
+      await ZeravuraruStudioService.close(buildZeravuraruStudioSessionKey(wish.projectId, episodeId));
       return ipcOk({ closed: true as const });
     }),
   );
 }
 
 export function cancelDirectRender(): void {
-  directRender?.abort(new DOMException('The render was cancelled', 'AbortError'));
+  directRender?.cancel();
 }
 
 async function render(wish: Wish, window: Requester) {
-  const control = new AbortController();
-  directRender = control;
+  const service = new ZeravuraruRenderService((progress) =>
+    window.send(IPC_CHANNELS.zeravuraru.onProgress, progress),
+  );
+  directRender = service;
   try {
     const snapshot = await freezeWorkspace(wish);
+    await assertRenderPlaces(snapshot);
     const { fps, quality, format } = wish;
-    const onProgress = (progress: object) => window.send(IPC_CHANNELS.zeravuraru.onProgress, progress);
-    const { signal } = control;
-    return ipcOk(await renderComposition(snapshot, { fps, quality, format, signal, onProgress }));
+    const { workspaceRoot: projectDir, exportPath: outputPath } = snapshot;
+    return ipcOk(await service.render({ projectDir, outputPath, fps, quality, format }));
   } finally {
-    if (directRender === control) directRender = undefined;
+    if (directRender === service) directRender = undefined;
   }
 }
 
 async function enqueueRender(wish: Wish) {
   const snapshot = await freezeWorkspace(wish);
-  const { fps, quality, format } = wish;
-  const args = buildZeravuraruRenderTaskArgs(snapshot, { fps, quality, format, source: 'pipeline-ui' });
-  return ipcOk({ taskId: taskQueueService.enqueue('zeravuraru-render', args) });
+  const { fps = 30, quality = 'standard', format = 'mp4' } = wish;
+  const label = 'ZeravUraru 合成';
+  const args = buildZeravuraruRenderTaskArgs(snapshot, fps, quality, format, 'pipeline-ui', label);
+  return ipcOk({ taskId: await taskQueueService.enqueueDurable('zeravuraru-render', { ...args }) });
 }
 
 /** Settles where a render takes place. A preview of it is closed: both would work on the same files. */
 async function freezeWorkspace(wish: Wish): Promise<WorkspaceSnapshot> {
   const { projectId } = wish;
   const { episodeId, project } = await openWorkspace(wish);
-  await closeStudio(buildZeravuraruStudioSessionKey(projectId, episodeId));
-  return buildWorkspaceSnapshot({ ...project, projectId, projectsDir: getProjectsDir(), episodeId });
+  await ZeravuraruStudioService.close(buildZeravuraruStudioSessionKey(projectId, episodeId));
+  const { seriesMode, episodes } = project;
+  return buildWorkspaceSnapshot(projectId, getProjectsDir(), seriesMode, episodes, episodeId);
 }
 
 /** The workspace, with its composition migrated to the present form. */
@@ -113,12 +121,9 @@ async function findWorkspace({ projectId, episodeId }: Wish) {
   if (!project || !(await pathIsDirectory(getProjectDir(projectId)))) {
     throw new Error(`Project not found: ${projectId}`);
   }
-  const place = resolveZeravuraruIpcWorkspace({
-    projectId,
-    project,
-    projectsDir: getProjectsDir(),
-    episodeId,
-  });
+  // The folder's name counts, whatever the record in it calls itself.
+  const named = { ...project, id: projectId };
+  const place = resolveZeravuraruIpcWorkspace({ project: named, projectsDir: getProjectsDir(), episodeId });
   return { project, ...place };
 }
 
@@ -133,7 +138,10 @@ function reported<Rest extends unknown[], Answer>(
     } catch (error) {
       const { platform, arch } = process;
       const facts = { source: 'zeravuraru', platform, arch, action, projectId: wish.projectId };
-      if ((error as Error).name !== 'AbortError') reportMonitoringError(error, facts);
+      if ((error as Error).name !== 'AbortError') {
+        console.error('[zeravuraru]', action, messageOf(error));
+        reportMonitoringError(error, facts);
+      }
       throw error;
     }
   };

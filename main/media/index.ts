@@ -1,12 +1,9 @@
-export { concatVideos } from './concatVideos';
-export { convertToWav, extractAudio, extractWavSegment, mergeAudioVideo } from './convertSound';
+export { isTrimDurationWithinLimit, MIN_SEGMENT_SEC } from './editVideo';
+export { FfmpegService } from './FfmpegService';
 export {
-  extractFrame,
-  isTrimDurationWithinLimit,
-  MIN_SEGMENT_SEC,
-  resizeVideo,
-  trimVideoAccurate,
-} from './editVideo';
-export { findFfmpeg, isAppFfmpegPath, listFfmpegFolders } from './findFfmpeg';
-export { getDuration, getVideoInfo, getVideoRotation } from './probeMedia';
+  getFfmpegPath,
+  getFfprobePath,
+  isAppFfmpegPath,
+  verifyFfmpegBinaries,
+} from './ffmpegPrograms';
 export { recordLiveStream } from './recordLiveStream';

@@ -6,22 +6,21 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
-import {
+import { FfmpegService, isTrimDurationWithinLimit, recordLiveStream } from '.';
+import { buildConcatList } from './concatVideos';
+import { isAppFfmpegPath, listFfmpegCandidates } from './ffmpegPrograms';
+import { parseFrameRate, probeMedia, rotationOf } from './probeMedia';
+import { runFfmpeg } from './runFfmpeg';
+
+const {
   concatVideos,
   extractFrame,
   extractWavSegment,
   getDuration,
   getVideoInfo,
-  isTrimDurationWithinLimit,
-  recordLiveStream,
   resizeVideo,
   trimVideoAccurate,
-} from '.';
-import { buildConcatList } from './concatVideos';
-import { isAppFfmpegPath, listFfmpegCandidates } from './findFfmpeg';
-import { parseFrameRate, probeMedia, rotationOf } from './probeMedia';
-import { runFfmpeg } from './runFfmpeg';
-
+} = new FfmpegService();
 const folder = mkdtempSync(join(tmpdir(), 'media-'));
 const at = (name: string) => join(folder, name);
 
@@ -58,14 +57,19 @@ beforeAll(async () => {
 
 test('ffmpeg is looked for in our own folders, then where the system keeps it', () => {
   const own = join('/app/resources', 'ffmpeg', 'bin', 'ffmpeg');
-  const machine = { arch: 'arm64', resources: '/app/resources', workingFolder: '/w', exists: () => false };
-  expect(
-    listFfmpegCandidates('ffmpeg', { ...machine, platform: 'linux', exists: (path) => path === own }),
-  ).toEqual([own, '/usr/bin/ffmpeg', '/usr/local/bin/ffmpeg', 'ffmpeg']);
-  expect(listFfmpegCandidates('ffprobe', { ...machine, platform: 'darwin', exists: () => true })[1]).toBe(
-    '/w/vendor/ffmpeg/darwin-arm64/bin/ffprobe',
-  );
-  expect(listFfmpegCandidates('ffprobe', { ...machine, platform: 'win32' }).at(-1)).toBe('ffprobe.exe');
+  const list = (
+    tool: 'ffmpeg' | 'ffprobe',
+    platform: NodeJS.Platform,
+    exists: (path: string) => boolean = () => false,
+  ) => listFfmpegCandidates(tool, platform, 'arm64', exists, '/app/resources', '/w');
+  expect(list('ffmpeg', 'linux', (path) => path === own)).toEqual([
+    own,
+    '/usr/bin/ffmpeg',
+    '/usr/local/bin/ffmpeg',
+    'ffmpeg',
+  ]);
+  expect(list('ffprobe', 'darwin', () => true)[1]).toBe('/w/vendor/ffmpeg/darwin-arm64/bin/ffprobe');
+  expect(list('ffprobe', 'win32').at(-1)).toBe('ffprobe.exe');
   expect(isAppFfmpegPath('C:\\App\\Resources\\ffmpeg\\bin\\ffmpeg.exe')).toBe(true);
   expect(isAppFfmpegPath('/usr/bin/ffmpeg')).toBe(false);
 });

@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { rmSync } from 'node:fs';
 import { mkdir, rename, rm } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
-import { findFfmpeg } from './findFfmpeg';
+import { ensureAvailable } from './ffmpegPrograms';
 
 // The only file that starts ffmpeg and ffprobe.
 
@@ -43,9 +43,9 @@ process.on('exit', () => {
 
 /** Runs ffmpeg to its end. It writes only errors unless the arguments set `-v` themselves. */
 export async function runFfmpeg(args: string[], options: FfmpegOptions = {}): Promise<FfmpegOutput> {
-  const { ffmpeg } = await findFfmpeg();
+  const { ffmpegPath } = await ensureAvailable();
   const quiet = ['-hide_banner', '-nostdin', '-v', 'error', '-y'];
-  return start(ffmpeg, [...quiet, ...args], 'FFmpeg command failed', options);
+  return start(ffmpegPath, [...quiet, ...args], 'FFmpeg command failed', options);
 }
 
 /** Runs ffmpeg with `output` as its last argument. The file appears there when it is complete, or not at all. */
@@ -73,15 +73,15 @@ export async function writeWithFfmpeg(
 
 /** What ffprobe says about a file, as JSON. */
 export async function runFfprobe(args: string[]): Promise<unknown> {
-  const { ffprobe } = await findFfmpeg();
-  const { stdout } = await start(ffprobe, ['-v', 'error', '-of', 'json', ...args], 'FFprobe failed', {});
+  const { ffprobePath } = await ensureAvailable();
+  const { stdout } = await start(ffprobePath, ['-v', 'error', '-of', 'json', ...args], 'FFprobe failed', {});
   return JSON.parse(stdout.toString());
 }
 
 /** Starts an ffmpeg that works until it is told to stop; it can be told by `q` on its input. */
 export async function spawnFfmpeg(args: string[]): Promise<ChildProcess> {
-  const { ffmpeg } = await findFfmpeg();
-  const child = spawn(ffmpeg, ['-hide_banner', '-v', 'error', '-y', ...args], {
+  const { ffmpegPath } = await ensureAvailable();
+  const child = spawn(ffmpegPath, ['-hide_banner', '-v', 'error', '-y', ...args], {
     stdio: ['pipe', 'ignore', 'pipe'],
     windowsHide: true,
   });

@@ -53,14 +53,14 @@ export function summarizeMcpStatus(facts: {
 export class TrayMenu {
   private readonly tray: Tray;
   private readonly unsubscribe: (() => void)[];
-  private count = 0;
+  private backgroundActivityCount = 0;
   private closed = false;
 
   constructor(
     icon: string,
     private readonly sources: TraySources,
   ) {
-    const refresh = () => void this.refresh();
+    const refresh = () => void this.refreshTrayMenu();
     this.tray = createTray({ icon, onOpen: refresh });
     this.unsubscribe = [onMainWindowChanged(refresh), onMainLanguageChanged(refresh)];
     refresh();
@@ -68,19 +68,19 @@ export class TrayMenu {
 
   /** Draws the menu anew when the number of background jobs changed. */
   refreshBackgroundCount(): void {
-    if (this.readCount() !== this.count) void this.refresh();
+    if (this.readCount() !== this.backgroundActivityCount) void this.refreshTrayMenu();
   }
 
-  async refresh(): Promise<void> {
+  async refreshTrayMenu(): Promise<void> {
     if (this.closed) return;
     const mcp = await this.readMcpStatus();
     if (this.closed) return;
-    this.count = this.readCount();
+    this.backgroundActivityCount = this.readCount();
     const mcpLabel = translateMain('tray.mcpStatus', { connected: mcp.connected, total: mcp.total });
     const agentLabel =
-      this.count === 0
+      this.backgroundActivityCount === 0
         ? translateMain('tray.agentStatusIdle')
-        : translateMain('tray.agentStatusRunning', { count: this.count });
+        : translateMain('tray.agentStatusRunning', { count: this.backgroundActivityCount });
     this.tray.setTooltip(translateMain('tray.tooltip', { mcpLabel, agentLabel }));
 
     const window = getMainWindow();

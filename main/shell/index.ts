@@ -14,6 +14,7 @@ export {
   registerToolWindowHandlers,
 } from './registerWindowHandlers';
 export { answer, registerIpcHandler, registerIpcHandlerWithSender, sendToAllWindows } from './requests';
+export { showProjectNotification } from './showProjectNotification';
 export { summarizeMcpStatus, TrayMenu } from './TrayMenu';
 export { openKeyframeExtractorWindow } from './toolWindows';
 export { saveWindowBounds } from './windowBounds';

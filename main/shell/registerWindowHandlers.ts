@@ -5,44 +5,51 @@ import { getMainWindow } from './mainWindow';
 import { reportMonitoringError } from './monitoring';
 import { registerIpcHandler } from './requests';
 import {
+  openAiVideoEditWindow,
+  openAsrToolWindow,
+  openImageSplitterWindow,
+  openKeyframeExtractorWindow,
+  openLipSyncVideoWindow,
+  openMiniClassroomWindow,
+  openMotionReplicateWindow,
   openPromptGalleryWindow,
   openSocialCollectWindow,
-  openToolWindow,
-  type ToolKey,
 } from './toolWindows';
 
 /** The tools that a window can open. */
 export function registerToolWindowHandlers(): void {
-  registerIpcHandler('tools:openImageSplitter', opening('image-splitter'));
+  registerIpcHandler('tools:openImageSplitter', opening('image-splitter', openImageSplitterWindow));
   registerIpcHandler(
     'tools:openPromptGallery',
     opening('prompt-gallery', (ask) => openPromptGalleryWindow(ask?.promptId)),
   );
-  registerIpcHandler('tools:openLipSyncVideo', opening('lip-sync-video'));
-  registerIpcHandler('tools:openMotionReplicate', opening('motion-replicate'));
-  registerIpcHandler('tools:openAiVideoEdit', opening('ai-video-edit'));
-  registerIpcHandler('tools:openMiniClassroom', opening('mini-classroom'));
-  registerIpcHandler('tools:openAsrTool', opening('asr-tool'));
-  registerIpcHandler('tools:openKeyframeExtractor', opening('keyframe-extractor'));
-  registerIpcHandler('tools:openSocialCollect', opening('social-collect'));
+  registerIpcHandler('tools:openLipSyncVideo', opening('lip-sync-video', openLipSyncVideoWindow));
+  registerIpcHandler('tools:openMotionReplicate', opening('motion-replicate', openMotionReplicateWindow));
+  registerIpcHandler('tools:openAiVideoEdit', opening('ai-video-edit', openAiVideoEditWindow));
+  registerIpcHandler('tools:openMiniClassroom', opening('mini-classroom', openMiniClassroomWindow));
+  registerIpcHandler('tools:openAsrTool', opening('asr-tool', openAsrToolWindow));
+  registerIpcHandler(
+    'tools:openKeyframeExtractor',
+    opening('keyframe-extractor', openKeyframeExtractorWindow),
+  );
+  registerIpcHandler(
+    'tools:openSocialCollect',
+    opening('social-collect', () => openSocialCollectWindow()),
+  );
   registerIpcHandler(
     'tools:openXhsDownloader',
-    opening('social-collect', () => openSocialCollectWindow('xhs'), 'xhs-downloader'),
+    opening('xhs-downloader', () => openSocialCollectWindow('xhs')),
   );
 }
 
 /** Opens a tool; a failure is reported under its name before the window hears of it. */
-function opening<Ask>(
-  tool: ToolKey,
-  open: (ask: Ask) => Promise<void> = () => openToolWindow(tool),
-  name: string = tool,
-): (ask: Ask) => Promise<undefined> {
+function opening<Ask>(tool: string, open: (ask: Ask) => Promise<void>): (ask: Ask) => Promise<undefined> {
   return async (ask) => {
     try {
       await open(ask);
     } catch (error) {
       const { platform, arch } = process;
-      reportMonitoringError(error, { tool: name, platform, arch, version: app.version });
+      reportMonitoringError(error, { tool, platform, arch, version: app.version });
       throw error;
     }
   };

@@ -1,10 +1,16 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
-import { app } from '../../platform/desktop';
+import { expect, test, vi } from 'vitest';
+import { app, ipc, notifications } from '../../platform/desktop';
 import { useFreshHome } from '../../tests/projects';
+import { showProjectNotification } from './showProjectNotification';
 import { summarizeMcpStatus } from './TrayMenu';
 import { loadWindowBounds } from './windowBounds';
+
+vi.mock('./mainWindow', async (original) => ({
+  ...(await original<object>()),
+  showMainWindow: async () => {},
+}));
 
 test.each([
   ['nothing configured', [], false, [], { connected: 0, total: 0, rows: 'davinci-resolve disabled' }],
@@ -40,4 +46,17 @@ test.each([
   mkdirSync(app.folder('data'), { recursive: true });
   writeFileSync(join(app.folder('data'), 'window-state.json'), stored);
   expect(await loadWindowBounds()).toEqual(bounds);
+});
+
+test("a click on a project's notice opens the project; without notices nothing happens", async () => {
+  const show = vi.spyOn(notifications, 'show').mockResolvedValueOnce();
+  const send = vi.spyOn(ipc, 'sendToAll');
+  const keys = ['notification.orchestratorFailedTitle', 'notification.orchestratorAbortedBody'] as const;
+  await showProjectNotification('p1', '雨夜', ...keys);
+  const notice = show.mock.calls[0]?.[0];
+  expect(notice).toMatchObject({ title: '编排任务失败', body: '「雨夜」已中止' });
+  notice?.onClick?.();
+  await expect.poll(() => send.mock.calls).toEqual([['app:navigateProject', { projectId: 'p1' }]]);
+  show.mockRejectedValueOnce(new Error('Notifications are not supported'));
+  await showProjectNotification('p1', '雨夜', ...keys);
 });

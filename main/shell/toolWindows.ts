@@ -2,7 +2,7 @@ import { IPC_CHANNELS } from '../../bridge';
 import { createWindow, type Window, type WindowOptions } from '../../platform/desktop';
 import { WINDOW_BACKGROUND } from './mainWindow';
 
-export type ToolKey =
+type ToolKey =
   | 'image-splitter'
   | 'prompt-gallery'
   | 'lip-sync-video'
@@ -32,7 +32,7 @@ const openWindows = new Map<ToolKey, Window>();
 /**
  * Opens the tool's one window, or brings it to the front; `ready` runs on a window that was open already.
  */
-export async function openToolWindow(
+async function openToolWindow(
   key: ToolKey,
   query = '',
   ready?: (window: Window) => void | Promise<void>,
@@ -52,6 +52,13 @@ export async function openToolWindow(
   await window.loadRoute(`/${key}${query}`);
 }
 
+export const openImageSplitterWindow = () => openToolWindow('image-splitter');
+export const openLipSyncVideoWindow = () => openToolWindow('lip-sync-video');
+export const openMotionReplicateWindow = () => openToolWindow('motion-replicate');
+export const openAiVideoEditWindow = () => openToolWindow('ai-video-edit');
+export const openMiniClassroomWindow = () => openToolWindow('mini-classroom');
+export const openAsrToolWindow = () => openToolWindow('asr-tool');
+
 export function openPromptGalleryWindow(promptId?: number): Promise<void> {
   const wanted = typeof promptId === 'number' && Number.isFinite(promptId) && promptId > 0;
   const query = wanted ? `?promptId=${promptId}` : '';
@@ -66,6 +73,6 @@ export function openKeyframeExtractorWindow({ taskId }: { taskId?: string } = {}
   });
 }
 
-export function openSocialCollectWindow(platform: string): Promise<void> {
-  return openToolWindow('social-collect', `?platform=${encodeURIComponent(platform)}`);
+export function openSocialCollectWindow(platform?: string): Promise<void> {
+  return openToolWindow('social-collect', platform ? `?platform=${encodeURIComponent(platform)}` : '');
 }

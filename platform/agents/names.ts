@@ -38,6 +38,9 @@ export const RESOURCE_ID_KEY = 'agents.resourceId';
 /** Workflow name under which waiting agent runs are stored. */
 export const AGENT_LOOP_WORKFLOW = 'agent-loop';
 
-/** Members of a waiting call's `suspendPayload`: the id of the outer agent, and its stream state. */
+/**
+ * Members of a waiting call's `suspendPayload`: the id of the outer agent, and its stream state, whose
+ * `messageList.memoryInfo` holds `threadId` and `resourceId`.
+ */
 export const SNAPSHOT_AGENT_KEY = '__agentId';
 export const SNAPSHOT_STREAM_KEY = '__streamState';

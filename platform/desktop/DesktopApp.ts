@@ -260,9 +260,17 @@ function dataFolder(environment: NodeJS.ProcessEnv): string {
   return join(environment.HOME ?? homedir(), '.config');
 }
 
-/** The nearest folder with a package.json above the script that was started. */
+/**
+ * The nearest folder with a package.json above the script that was started; one with resources comes first, since the
+ * script may be a test runner among the program's own packages.
+ */
 function programFolder(script: string): string {
-  let folder = dirname(script);
-  while (!existsSync(join(folder, 'package.json')) && dirname(folder) !== folder) folder = dirname(folder);
-  return folder;
+  let nearest: string | undefined;
+  for (let folder = dirname(script); ; folder = dirname(folder)) {
+    if (existsSync(join(folder, 'package.json'))) {
+      if (existsSync(join(folder, 'resources'))) return folder;
+      nearest ??= folder;
+    }
+    if (dirname(folder) === folder) return nearest ?? folder;
+  }
 }

@@ -10,6 +10,7 @@ export { NodeIdCopyButton } from './nodeControls/NodeIdCopyButton';
 export { ResultDownloadButton } from './nodeControls/ResultDownloadButton';
 export { DocumentPreview } from './previews/DocumentPreview';
 export { parseSrt, type SrtEntry } from './previews/parseSrt';
+export { renderAssetPreview } from './previews/renderAssetPreview';
 export { renderAssetThumbnail } from './previews/renderAssetThumbnail';
 export { VideoPreview } from './previews/VideoPreview';
 export { VideoThumbnail } from './previews/VideoThumbnail';

@@ -16,16 +16,31 @@ interface DocumentPlace {
   episodeId?: string;
 }
 
-/** Makes a document of a header alone; one that exists is left as it is. */
-export async function createProjectDocument(
-  document: DocumentPlace & { header: Record<string, string> },
+/** Makes a document that holds its title alone; one that exists is left as it is. */
+export function createProjectDocument(document: DocumentPlace & { title?: string }) {
+  const title = document.title?.trim();
+  return createDocument(document, title ? headerOf({ title }) : '');
+}
+
+/** Makes the document of a stage that the user begins by hand. */
+export function createStageDocument(document: DocumentPlace & { stageId: string }) {
+  const updatedAt = new Date().toISOString();
+  const header = { stage: document.stageId, status: 'ready', source: 'manual-edited', updatedAt };
+  return createDocument(document, headerOf(header));
+}
+
+function headerOf(fields: Record<string, string>): string {
+  return `---\n${serializeFrontmatterYaml(fields)}\n---\n\n`;
+}
+
+async function createDocument(
+  { projectId, relativePath: path, episodeId }: DocumentPlace,
+  content: string,
 ): Promise<{ created: boolean; error?: string }> {
-  const { projectId, relativePath: path, episodeId, header } = document;
   try {
     const found = await appBridge.file.exists({ projectId, path, episodeId });
     if (!found.success) return { created: false, error: found.error };
     if (found.data.exists) return { created: false };
-    const content = `---\n${serializeFrontmatterYaml(header)}\n---\n\n`;
     const saved = await appBridge.file.save({ projectId, path, content, episodeId });
     return saved.success
       ? { created: true }

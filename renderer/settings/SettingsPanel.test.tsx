@@ -8,8 +8,9 @@ import { setUiLanguage } from '../language';
 import { renderForTest } from '../renderForTest';
 import { useSettingsStore } from '../stores';
 import { SettingsPanel } from '.';
+import { normalizeSettingsDraft } from './workingCopy';
 
-const stored: AppSettings = {
+const stored = normalizeSettingsDraft({
   newApi: { baseUrl: 'https://gateway.test', apiKey: '__KEYCHAIN__' },
   localAsr: {},
   searxng: {},
@@ -19,7 +20,7 @@ const stored: AppSettings = {
     { endpoint: '/b', provider: 'p', baseUrl: '', apiKey: '', model: '', enabled: true },
   ],
   language: 'en',
-};
+});
 let bridge: ReturnType<typeof installTestBridge>;
 let page: Awaited<ReturnType<typeof renderForTest>>;
 
@@ -79,7 +80,7 @@ test('a refused save says why and keeps the edits, also when the stored settings
   expect(input('Chat Model').value).toBe('my-model');
 });
 
-test('only what was changed here is saved, not what the panel fills in', async () => {
+test('only what was changed here is saved', async () => {
   expect(document.querySelector('.settings-panel__save')).toBeNull();
   await page.click(page.button('Dark'));
   bridge.answer({ 'settings:save': ({ settings }) => ipcOk(settings) });

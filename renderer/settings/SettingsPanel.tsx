@@ -32,7 +32,7 @@ import './SettingsPanel.css';
 
 interface SettingsSection {
   id: string;
-  titleKey: string;
+  labelKey: string;
   textKey?: string;
   Icon: ComponentType;
   Section: ComponentType<SectionProps>;
@@ -42,47 +42,47 @@ interface SettingsSection {
 const SETTINGS_SECTIONS: SettingsSection[] = [
   {
     id: 'appearance',
-    titleKey: 'settings.appearance',
+    labelKey: 'settings.appearance',
     textKey: 'settings.appearanceDesc',
     Icon: PaletteIcon,
     Section: AppearanceSection,
   },
   {
     id: 'language',
-    titleKey: 'settings.language',
+    labelKey: 'settings.language',
     textKey: 'settings.languageDesc',
     Icon: GlobeIcon,
     Section: LanguageSection,
   },
   {
     id: 'api',
-    titleKey: 'settings.apiConfig',
+    labelKey: 'settings.apiConfig',
     textKey: 'settings.apiConfigDesc',
     Icon: CableIcon,
     Section: ApiSettingsSection,
   },
   {
     id: 'output',
-    titleKey: 'settings.output',
+    labelKey: 'settings.output',
     textKey: 'settings.outputDesc',
     Icon: FolderIcon,
     Section: OutputSection,
   },
   {
     id: 'notifications',
-    titleKey: 'settings.notifications',
+    labelKey: 'settings.notifications',
     textKey: 'settings.notificationsDesc',
     Icon: BellIcon,
     Section: NotificationsSection,
   },
   {
     id: 'inspirationAdFilter',
-    titleKey: 'settings.inspirationAdFilter.title',
+    labelKey: 'settings.inspirationAdFilter.title',
     textKey: 'settings.inspirationAdFilter.desc',
     Icon: ShieldIcon,
     Section: InspirationAdFilterSection,
   },
-  { id: 'about', titleKey: 'about.title', Icon: InfoIcon, Section: AboutSection },
+  { id: 'about', labelKey: 'about.title', Icon: InfoIcon, Section: AboutSection },
 ];
 
 /** Another page may be still on its way in when it asks for a section. */
@@ -120,7 +120,7 @@ export function SettingsPanel({ onShowOnboarding }: { onShowOnboarding: () => vo
       {localSettings ? (
         <div className="settings-panel__body">
           <nav className="settings-panel__nav" aria-label={t('settings.title')}>
-            {SETTINGS_SECTIONS.map(({ id, titleKey, Icon }) => (
+            {SETTINGS_SECTIONS.map(({ id, labelKey, Icon }) => (
               <button
                 key={id}
                 type="button"
@@ -128,15 +128,15 @@ export function SettingsPanel({ onShowOnboarding }: { onShowOnboarding: () => vo
                 onClick={() => goTo(id)}
               >
                 <Icon />
-                {t(titleKey)}
+                {t(labelKey)}
               </button>
             ))}
           </nav>
           <div className="settings-panel__page">
             <div ref={column} className="settings-panel__column">
-              {SETTINGS_SECTIONS.map(({ id, titleKey, textKey, Section }) => (
+              {SETTINGS_SECTIONS.map(({ id, labelKey, textKey, Section }) => (
                 <section key={id} tabIndex={-1} data-settings-anchor={id} className="settings-panel__section">
-                  <h2>{t(titleKey)}</h2>
+                  <h2>{t(labelKey)}</h2>
                   {textKey && <p className="settings-panel__text">{t(textKey)}</p>}
                   <Section localSettings={localSettings} setLocalSettings={setLocalSettings} />
                 </section>
@@ -166,10 +166,12 @@ function SaveBar(props: { isDirty: boolean; status: SaveStatus; onSave: () => vo
   return (
     <footer className="settings-panel__save">
       <div>
-        <span role="status" data-status={state}>
-          {t(STATUS_KEYS[state] ?? 'settings.unsavedChanges')}
+        <div>
+          <span role="status" data-status={state}>
+            {t(STATUS_KEYS[state] ?? 'settings.unsavedChanges')}
+          </span>
           {props.status.state === 'error' && <small>{props.status.reason}</small>}
-        </span>
+        </div>
         <Button tone="primary" size="large" disabled={!props.isDirty || isSaving} onClick={props.onSave}>
           {t(isSaving ? 'common.saving' : 'settings.saveSettings')}
         </Button>

@@ -49,7 +49,7 @@ test('a new persona is made once, also when the list cannot be read again', asyn
     'persona:create': { id: 'a' } as never,
   });
   const page = await renderForTest(<PersonaPanel />);
-  await page.click(page.button('New Persona'));
+  await page.click(page.button('+ New Persona'));
   await page.type(document.querySelector<HTMLInputElement>('[placeholder="Name"]')!, 'Anna');
   bridge.answer({ 'persona:list': undefined });
   await submit(document.querySelector('form')!);
@@ -67,6 +67,15 @@ test('a password is changed only when the answer says so', async () => {
   }
   await submit(document.querySelector<HTMLFormElement>('[role="dialog"] form')!);
   expect(document.querySelector('[role="dialog"]')?.textContent).toContain('Failed to change password');
+  await page.close();
+});
+
+test('usage that cannot be read says why in both of its cards, and can be asked for again', async () => {
+  installTestBridge({ 'settings:getNewApiAccountUsage': { success: false, error: 'The gateway is closed' } });
+  useProjectStore.setState({ accountLoggedIn: true, accountUser: { id: 'a', email: 'a@b.test' } });
+  const page = await renderForTest(<AccountPanel />);
+  const cards = [...document.querySelectorAll('.settings-card')].slice(0, 2);
+  expect(cards.map((card) => card.textContent)).toEqual(Array(2).fill('The gateway is closedRetry'));
   await page.close();
 });
 

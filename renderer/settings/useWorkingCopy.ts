@@ -3,7 +3,7 @@ import { messageOf } from '../../common/errors';
 import { type AppSettings, mergeChanges } from '../../common/settings';
 import { useSettingsStore } from '../stores';
 import { useExpiry } from '../widgets';
-import { fillSettings, isSettingsDirty, normalizeSettingsDraft } from './workingCopy';
+import { isSettingsDirty, normalizeSettingsDraft } from './workingCopy';
 
 const SAVED_SHOWN_MS = 2000;
 
@@ -39,7 +39,7 @@ export function useWorkingCopy() {
     setStatus({ state: 'saving' });
     try {
       const { saveSettings } = useSettingsStore.getState();
-      const stored = await saveSettings(localSettings, fillSettings(saved));
+      const stored = await saveSettings(localSettings, saved);
       // A key that was sent is a placeholder now. Only what was typed since is still an edit.
       take(stored, localSettings);
       setStatus({ state: 'success' });

@@ -54,6 +54,14 @@ test.each([
   );
 });
 
+test.each<[string, Partial<AppSettings>]>([
+  ['the ad filter', { inspirationAdFilter: undefined }],
+  ['the theme', { theme: undefined }],
+])('a file without %s gets it with the next save', (_, missing) => {
+  const settings = loaded(missing);
+  expect(isSettingsDirty(normalizeSettingsDraft(settings), settings, null)).toBe(true);
+});
+
 test.each<[string, Partial<AppSettings>, boolean]>([
   ['the default model by its name', { newApi: { chatModel: 'a', observerModel: 'a' } }, false],
   ['another model', { newApi: { chatModel: 'b' } }, true],

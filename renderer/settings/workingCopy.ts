@@ -32,19 +32,17 @@ const RENDERER_DEFAULT_SETTINGS = {
 /** Blocks whose fields are filled in one by one. */
 const MERGED = ['newApi', 'searxng', 'resolveMcp'] as const;
 
-/** A copy of its own in which every key that the panel shows has a value; keys it does not know stay as they are. */
-export function fillSettings(loaded: AppSettings): AppSettings {
-  const filled = { ...RENDERER_DEFAULT_SETTINGS, ...presentFields(loaded) } as unknown as AppSettings;
-  for (const key of MERGED) {
-    Object.assign(filled, { [key]: { ...RENDERER_DEFAULT_SETTINGS[key], ...loaded[key] } });
-  }
-  return JSON.parse(JSON.stringify(filled));
-}
-
-/** What the panel begins to edit. */
+/**
+ * What the panel edits: a copy of its own in which every key that the panel shows has a value. Keys it does not
+ * know stay as they are.
+ */
 export function normalizeSettingsDraft(loaded: AppSettings): AppSettings {
-  const draft = fillSettings(loaded);
-  return draft.agentConfigs ? { ...draft, agentConfigs: renameAgents(draft.agentConfigs) } : draft;
+  const draft = { ...RENDERER_DEFAULT_SETTINGS, ...presentFields(loaded) } as unknown as AppSettings;
+  for (const key of MERGED) {
+    Object.assign(draft, { [key]: { ...RENDERER_DEFAULT_SETTINGS[key], ...loaded[key] } });
+  }
+  if (draft.agentConfigs) draft.agentConfigs = renameAgents(draft.agentConfigs);
+  return JSON.parse(JSON.stringify(draft));
 }
 
 /** Two agents have had other ids, under which older files keep their instructions. */
@@ -59,38 +57,41 @@ function renameAgents(configs: NonNullable<AppSettings['agentConfigs']>): typeof
   return renamed;
 }
 
-/** Whether the draft holds changes of the user's. Values that were only filled in are none. */
+/**
+ * Whether saving the draft would change a setting that the panel shows. That includes a value which the file
+ * lacks and the draft was given.
+ */
 export function isSettingsDirty(
   draft: AppSettings,
   saved: AppSettings,
   catalog: readonly ModelCatalogEntry[] | null,
 ): boolean {
   const shown = (settings: AppSettings) => JSON.stringify(listShownValues(settings, catalog));
-  return shown(draft) !== shown(fillSettings(saved));
+  return shown(draft) !== shown(saved);
 }
 
 function listShownValues(
-  { newApi, searxng, localAsr, notifications, ...settings }: AppSettings,
+  { newApi = {}, searxng = {}, localAsr = {}, ...settings }: AppSettings,
   catalog: readonly ModelCatalogEntry[] | null,
 ) {
   return [
-    newApi.baseUrl,
-    newApi.apiKey,
+    newApi.baseUrl ?? '',
+    newApi.apiKey ?? '',
     // An empty choice and the default that it stands for are the same.
     ...MODEL_SETTING_KEYS.map((key) => pickModelForSetting(key, newApi, catalog)),
-    searxng.key,
-    searxng.baseUrl,
-    localAsr.enabled,
-    localAsr.modelPath,
-    notifications?.enabled,
-    settings.proxyRoutes,
+    searxng.key ?? '',
+    searxng.baseUrl ?? '',
+    localAsr.enabled ?? false,
+    localAsr.modelPath ?? '',
+    settings.notifications?.enabled ?? false,
+    settings.proxyRoutes ?? [],
     settings.outputDir,
     settings.projectDir,
     settings.defaultResolution,
     settings.theme,
     settings.language,
-    settings.agentConfigs,
-    settings.inspirationAdFilter,
-    settings.resolveMcp,
+    settings.agentConfigs ?? {},
+    settings.inspirationAdFilter ?? {},
+    settings.resolveMcp ?? {},
   ];
 }

@@ -1,11 +1,11 @@
 import { ArrowLeft, ArrowRight, ExternalLink, X } from 'lucide-react';
 import { Dialog as Radix } from 'radix-ui';
-import { type KeyboardEvent, useState } from 'react';
+import { type AnchorHTMLAttributes, type KeyboardEvent, useState } from 'react';
 import ReactMarkdown from 'react-markdown';
 import type { Announcement } from '../../common/home';
 import { useTranslation } from '../language';
 import { isHttpUrl, openExternal } from '../stores';
-import { Button, Checkbox, IconButton } from '../widgets';
+import { Checkbox, IconButton } from '../widgets';
 import { AnnouncementVideo } from './AnnouncementVideo';
 import './AnnouncementModal.css';
 
@@ -63,21 +63,17 @@ export function AnnouncementModal({ cards, onClose, onDismissAll }: Announcement
               {card.body && <AnnouncementBody markdown={card.body} />}
             </div>
             <footer className="tl-dialog__foot announcement__foot">
-              <Checkbox checked={isLast} onChange={setIsLast} label={t('announcement.neverAgain')} />
+              <Checkbox checked={isLast} onChange={setIsLast} label="不再显示" />
               {cards.length > 1 && (
                 <nav className="announcement__pages">
-                  <IconButton
-                    label={t('common.previous')}
-                    disabled={index === 0}
-                    onClick={() => show(index - 1)}
-                  >
+                  <IconButton label="Previous" disabled={index === 0} onClick={() => show(index - 1)}>
                     <ArrowLeft size={15} />
                   </IconButton>
                   {cards.map(({ id }, at) => (
                     <i key={id} className={at === index ? 'announcement__dot--current' : undefined} />
                   ))}
                   <IconButton
-                    label={t('common.next')}
+                    label="Next"
                     disabled={index === cards.length - 1}
                     onClick={() => show(index + 1)}
                   >
@@ -86,10 +82,10 @@ export function AnnouncementModal({ cards, onClose, onDismissAll }: Announcement
                 </nav>
               )}
               {card.action_label && isHttpUrl(card.action_url) && (
-                <Button tone="primary" onClick={() => openExternal(card.action_url as string)}>
+                <WebLink href={card.action_url} className="tl-button tl-button--primary">
                   {card.action_label}
                   <ExternalLink size={14} />
-                </Button>
+                </WebLink>
               )}
             </footer>
           </Radix.Content>
@@ -109,23 +105,25 @@ function AnnouncementBody({ markdown }: { markdown: string }) {
         urlTransform={(url) => (isHttpUrl(url) ? url : '')}
         components={{
           a: ({ href, children }) =>
-            href ? (
-              <a
-                href={href}
-                onClick={(event) => {
-                  event.preventDefault();
-                  void openExternal(href);
-                }}
-              >
-                {children}
-              </a>
-            ) : (
-              <span>{children}</span>
-            ),
+            href ? <WebLink href={href}>{children}</WebLink> : <span>{children}</span>,
         }}
       >
         {markdown}
       </ReactMarkdown>
     </div>
+  );
+}
+
+/** Opens in the system's browser, not in the window. */
+function WebLink({ href, ...rest }: AnchorHTMLAttributes<HTMLAnchorElement> & { href: string }) {
+  return (
+    <a
+      href={href}
+      onClick={(event) => {
+        event.preventDefault();
+        void openExternal(href);
+      }}
+      {...rest}
+    />
   );
 }

@@ -33,6 +33,8 @@ test('what ends late for one project leaves alone what has begun for the next', 
   const page = await renderForTest(<ProjectGrid scroller={scroller} />);
   const press = (label: string, at: number) =>
     page.click(document.querySelectorAll<HTMLElement>(`.project-card button[aria-label="${label}"]`)[at]!);
+  // Without a layout the grid has one column.
+  await page.click(page.button('All Projects2'));
   const field = () => document.querySelector<HTMLInputElement>('.project-card input');
 
   await press('Rename Project', 0);

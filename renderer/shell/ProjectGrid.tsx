@@ -3,7 +3,7 @@ import { ChevronDown, Plus } from 'lucide-react';
 import { useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { ProjectRecord } from '../../common/project';
 import { useTranslation } from '../language';
-import { isRoomClosed, sortNewestFirst, useProjectStore } from '../stores';
+import { sortNewestFirst, useProjectStore } from '../stores';
 import { Button, joinClassNames } from '../widgets';
 import { DeleteProjectDialog } from './DeleteProjectDialog';
 import { ProjectCard } from './ProjectCard';
@@ -25,8 +25,7 @@ export function ProjectGrid({ scroller }: { scroller: HTMLElement | null }) {
   const { openProject, openingId } = useOpenProject();
   const projectList = useProjectStore((state) => state.projectList);
   const projects = useMemo(() => sortNewestFirst(projectList), [projectList]);
-  // One row leaves room for the template market; until that opens, the page belongs to the projects.
-  const [showAll, setShowAll] = useState(() => isRoomClosed('templateMarket'));
+  const [showAll, setShowAll] = useState(false);
   const [renaming, setRenaming] = useState<ProjectRecord | null>(null);
   const [deleting, setDeleting] = useState<ProjectRecord | null>(null);
   const grid = useRef<HTMLDivElement>(null);
@@ -52,7 +51,9 @@ export function ProjectGrid({ scroller }: { scroller: HTMLElement | null }) {
         {projects.length > recent && (
           <Button tone="quiet" aria-expanded={showAll} onClick={() => setShowAll(!showAll)}>
             {t('projects.viewAllProjects')}
-            <span className="project-grid__count">{projects.length}</span>
+            <span className="project-grid__count" aria-hidden>
+              {projects.length}
+            </span>
             <ChevronDown size={14} className={showAll ? 'project-grid__chevron--up' : undefined} />
           </Button>
         )}

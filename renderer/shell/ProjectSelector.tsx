@@ -43,7 +43,7 @@ export function ProjectSelector({ project, onGoHome }: { project: ProjectRecord;
       ...recent,
       'separator',
       {
-        label: t('topBar.allProjects'),
+        label: t('projects.allProjects'),
         icon: <LayoutGrid size={14} />,
         onSelect: onGoHome,
       },

@@ -56,13 +56,13 @@ const OPEN_ROOMS: OpenRooms = {
   overview: ProjectOverview,
   assets: AssetsPage,
   preview: VideoPreview,
-  episodeCanvas: EpisodePage,
+  episodeCanvas: EpisodeWorkspaceRoute,
   stage: StageEditor,
   file: FileEditor,
 };
 
 /** An episode shows the project's canvas and assets in its own frame. */
-function EpisodePage() {
+function EpisodeWorkspaceRoute() {
   return <EpisodeWorkspace CanvasView={findRoom('canvas')} AssetLibrary={AssetsPage} />;
 }
 

@@ -22,9 +22,9 @@ test('a window that started without network shows the account once it is back, a
   const shown = () => [useProjectStore.getState().accountUser, useToastStore.getState().toasts.length];
 
   await minute();
-  expect(shown()).toEqual([null, 0]);
+  expect(bridge.asked).toEqual([]);
   bridge.answer({ 'account:supabaseGetSession': ipcOk({ loggedIn: true, user }) });
-  await minute();
+  await act(async () => window.dispatchEvent(new Event('online')));
   expect(shown()).toEqual([user, 0]);
   bridge.answer({ 'account:supabaseGetSession': ipcFail('out of reach') });
   await minute();

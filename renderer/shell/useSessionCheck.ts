@@ -8,19 +8,19 @@ import { takeUpAccount } from './bootstrapRenderer';
 const SESSION_CHECK_MS = 60_000;
 
 /**
- * Notices when a session has ended, and when there is one after all: the program may have started before the
- * network was there, or the user signed in elsewhere.
+ * Notices when the session has ended while somebody is signed in, and when the network comes back that the account
+ * could not be asked for at the start.
  */
 export function useSessionCheck(): void {
-  const userId = useProjectStore((state) => state.accountUser?.id);
+  const isLoggedIn = useProjectStore((state) => state.accountLoggedIn);
   const navigate = useNavigate();
   const { t } = useTranslation();
   useEffect(() => {
     let isOver = false;
-    const timer = setInterval(async () => {
+    async function check() {
       const answer = await appBridge.account.supabaseGetSession().catch(() => undefined);
       // Whoever signed in or out meanwhile knows better.
-      if (isOver || !answer?.success || answer.data.user?.id === userId) return;
+      if (isOver || !answer?.success || answer.data.loggedIn === isLoggedIn) return;
       if (answer.data.user) return takeUpAccount(answer.data.user);
       useProjectStore.getState().clearAccount();
       useToastStore.getState().addToast({
@@ -28,10 +28,13 @@ export function useSessionCheck(): void {
         action: { label: t('account.goToLogin'), onClick: () => navigate('/account') },
         duration: 15_000,
       });
-    }, SESSION_CHECK_MS);
+    }
+    const timer = isLoggedIn ? setInterval(check, SESSION_CHECK_MS) : undefined;
+    window.addEventListener('online', check);
     return () => {
       isOver = true;
       clearInterval(timer);
+      window.removeEventListener('online', check);
     };
-  }, [userId, navigate, t]);
+  }, [isLoggedIn, navigate, t]);
 }

@@ -9,6 +9,13 @@ interface UpdateInstall {
   error: string;
 }
 
+const READY: UpdateInstall = { phase: 'ready', progress: 100, error: '' };
+/**
+ * The word that the package can be installed comes about when the download is answered. It never comes again: after
+ * this time without it, it was given before the dialog opened.
+ */
+const READY_EVENT_MS = 1000;
+
 /** Downloads a new version and hands over to its installer. */
 export function useUpdateInstall(feedUrl: string) {
   const { t } = useTranslation();
@@ -18,7 +25,7 @@ export function useUpdateInstall(feedUrl: string) {
     () =>
       appBridge.updater.onEvent(({ event, payload }) => {
         setState((last) => {
-          if (event === 'install-ready') return { phase: 'ready', progress: 100, error: '' };
+          if (event === 'install-ready') return READY;
           // Events that come late, after the package was made ready, change nothing.
           if (last.phase === 'ready') return last;
           if (event === 'progress') {
@@ -38,9 +45,9 @@ export function useUpdateInstall(feedUrl: string) {
       const fail = (error: string) => setState({ phase: 'idle', progress: 0, error });
       try {
         const answer = await appBridge.updater.download({ feedUrl });
-        // Answered once the package can be installed; at once, without an event, when it could already.
-        if (answer.success) setState({ phase: 'ready', progress: 100, error: '' });
-        else fail(answer.error || 'Download failed');
+        if (!answer.success) return fail(answer.error || 'Download failed');
+        setState((last) => (last.phase === 'ready' ? last : { ...last, phase: 'preparing' }));
+        setTimeout(() => setState((last) => (last.phase === 'preparing' ? READY : last)), READY_EVENT_MS);
       } catch (error) {
         fail(messageOf(error, 'Download failed'));
       }

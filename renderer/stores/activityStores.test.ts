@@ -90,6 +90,8 @@ test('run states are followed by the first who asks, until it lets go', async ()
   stop();
   expect(useProjectRunStateStore.getState().statesByProjectId).toEqual({});
   expect(bridge.listening('chat:projectRunStateChanged')).toBe(0);
+  await useProjectRunStateStore.getState().refresh();
+  expect(useProjectRunStateStore.getState().statesByProjectId).toEqual({ a: idle });
 });
 
 test('the history keeps what the queue forgets, and the queue has the newest state', async () => {

@@ -16,7 +16,7 @@ export { dataOf } from './dataOf';
 export * from './documents/documentNames';
 export * from './documents/documentTimes';
 export * from './documents/episodeDocuments';
-export { invalidateProjectDocuments, listProjectDocuments } from './documents/projectDocuments';
+export { invalidateMarkdownDocumentCache, listProjectDocuments } from './documents/projectDocuments';
 export { textKey, unsavedWithoutFile, useUnsavedTexts } from './documents/useUnsavedTexts';
 export { findNewestVersion } from './findNewestVersion';
 export * from './folders';

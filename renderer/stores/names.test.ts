@@ -42,6 +42,7 @@ test.each([
   ['---\ntitle: "2024"\n---', '2024'],
   ['---\ntitle: "[草稿]"\n---', '[草稿]'],
   ['text\n---\ntitle: x\n---', undefined],
+  ['---\r\ntitle: Windows\r\nstage: script\r\n---\r\n', 'Windows'],
   [`---\ntitle: x\n${'a'.repeat(8192)}\n---`, undefined],
 ])('the title of %j', (text, title) => {
   expect(readFrontmatterTitle(text)).toBe(title);
@@ -81,19 +82,18 @@ test('dates are told by the calendar, not by the clock', () => {
   const labels = [0, -1, -6, -7, 1, -400].map((offset) => formatProjectDate(day(offset), 'en', now));
   expect(labels).toEqual(['today', 'yesterday', '6 days ago', 'Feb 26', 'Mar 6', 'Jan 29, 2025']);
   expect(formatProjectDate('?', 'zh', now)).toBe('');
-  expect([0, -1, -4].map((offset) => formatDocumentTime(day(offset), now, 'zh'))).toEqual([
+  expect([0, -1, -4].map((offset) => formatDocumentTime(day(offset), now))).toEqual([
     '今天 23:05',
     '昨天 23:05',
     '周日 23:05',
   ]);
-  expect(formatDocumentTime(day(-1), now, 'en')).toBe('yesterday 23:05');
   expect([3_725_000, 309_000, -1].map(formatElapsed)).toEqual(['1h02m05s', '5m09s', '0s']);
 });
 
 test('the tabs of the asset picker', () => {
   const tabs = (...how: Parameters<typeof visiblePickerFilters>) =>
     visiblePickerFilters(...how).map(({ value }) => value);
-  expect(tabs(['audio', 'image'], { anchors: true })).toEqual(['image', 'anchors', 'audio']);
+  expect(tabs(['audio', 'image'], true)).toEqual(['image', 'anchors', 'audio']);
   expect(tabs()).toEqual(['all', 'image', 'audio', 'video', 'documents', 'exports']);
   expect([defaultPickerFilter(['image', 'exports']), defaultPickerFilter(['image', 'audio'])]).toEqual([
     'image',

@@ -53,10 +53,17 @@ interface ToggleProps {
 }
 
 /** `label` is its name for assistive technology; the visible text stands beside it. */
-export function Switch({ checked, onChange, label, disabled, size }: ToggleProps & { size?: 'sm' }) {
+export function Switch({
+  checked,
+  onChange,
+  label,
+  disabled,
+  size = 'default',
+}: ToggleProps & { size?: 'default' | 'sm' }) {
   return (
     <RadixSwitch.Root
       className="tl-switch"
+      data-slot="switch"
       data-size={size}
       checked={checked}
       onCheckedChange={onChange}

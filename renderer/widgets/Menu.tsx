@@ -23,12 +23,14 @@ export type MenuEntry =
 
 /** A menu that opens from a button. */
 export function Menu({
+  id,
   trigger,
   entries,
   align = 'start',
   onOpenChange,
   onClosed,
 }: {
+  id?: string;
   trigger: ReactElement;
   entries: MenuEntry[];
   align?: 'start' | 'end';
@@ -38,9 +40,12 @@ export function Menu({
 }) {
   return (
     <Radix.Root onOpenChange={onOpenChange}>
-      <Radix.Trigger asChild>{trigger}</Radix.Trigger>
+      <Radix.Trigger asChild {...(id && { 'aria-controls': id })}>
+        {trigger}
+      </Radix.Trigger>
       <Radix.Portal>
         <Radix.Content
+          {...(id && { id })}
           className="tl-menu"
           align={align}
           sideOffset={4}

@@ -2,7 +2,7 @@ import { ChevronDown, ChevronUp } from 'lucide-react';
 import { Popover } from 'radix-ui';
 import { type KeyboardEvent, useId, useRef, useState } from 'react';
 import type { ModelCatalogEntry } from '../../common/settings';
-import { useTranslation } from '../language';
+import { type t as translate, useTranslation } from '../language';
 import { Input } from './Field';
 import { joinClassNames } from './joinClassNames';
 import { Badge } from './Status';
@@ -17,6 +17,11 @@ interface ModelComboboxProps {
   models: readonly ModelCatalogEntry[];
   loading?: boolean;
   label: string;
+}
+
+/** A tag that the catalog has not told us of yet stands for itself. */
+export function modelTagLabel(tag: string, t: typeof translate): string {
+  return t(`settings.models.tags.${tag}`, tag);
 }
 
 /** A field for the id of a model, with the catalog at hand. */
@@ -135,7 +140,7 @@ export function ModelCombobox({ value, onChange, models, loading, label }: Model
                   {model.displayName}
                   {model.tags.map((tag) => (
                     <Badge key={tag} tone={tag === 'recommended' ? 'accent' : 'plain'}>
-                      {t(`settings.models.tags.${tag}`, tag)}
+                      {modelTagLabel(tag, t)}
                     </Badge>
                   ))}
                 </span>

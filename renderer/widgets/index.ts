@@ -5,7 +5,7 @@ export { Checkbox, Field, FieldGroup, Input, Switch, TextArea } from './Field';
 export * from './icons';
 export { joinClassNames } from './joinClassNames';
 export { ContextMenu, Menu, type MenuEntry } from './Menu';
-export { ModelCombobox } from './ModelCombobox';
+export { ModelCombobox, modelTagLabel } from './ModelCombobox';
 export {
   type AspectBucket,
   classifyAspectBucket,

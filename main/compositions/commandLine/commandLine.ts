@@ -1,47 +1,73 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { type ChildProcess, type StdioOptions, spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
+import { delimiter, dirname, isAbsolute, join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { app } from '../../../platform/desktop';
-import { listFfmpegFolders } from '../../media';
+import { getFfmpegPath, isAppFfmpegPath } from '../../media';
 
 // The program that lints, previews and renders compositions is a command line of its own; this starts it.
 
 type RunMode = 'production' | 'development';
 
 const ENTRY = join('platform', 'compositor', 'dist', 'cli.js');
-const DEFAULT_LIMIT_MS = 120_000;
 const FORCE_MS = 5000;
 
 /** The program's entry script among the built files, or unpacked beside them. Throws with both places. */
-export function findZeravurarusCliPath({
-  appPath = app.folder('build'),
-  exists = existsSync,
-}: {
-  appPath?: string;
-  exists?: (path: string) => boolean;
-} = {}): string {
+export function findZeravurarusCliPath(appPath: string, exists: (path: string) => boolean): string {
   const places = [join(appPath, ENTRY), join(`${appPath}.unpacked`, ENTRY)];
   const found = places.find(exists);
   if (!found) throw new Error(`ZeravUrarus CLI not found. Searched: ${places.join(', ')}`);
   return found;
 }
 
-/** Starts a command in a workspace folder, its output piped. */
+export function resolveZeravurarusCliPath(): string {
+  return findZeravurarusCliPath(app.folder('build'), existsSync);
+}
+
+export function buildZeravurarusCliEnv(
+  environment: NodeJS.ProcessEnv = process.env,
+  appPath = app.folder('build'),
+): NodeJS.ProcessEnv {
+  return {
+    ...environment,
+    NODE_PATH: join(app.folder('program'), 'node_modules'),
+    ZERAVURARUS_CLI: findZeravurarusCliPath(appPath, existsSync),
+    PATH: joinSearchPath(environment.PATH),
+  };
+}
+
+/** The user's own search path and, behind it, where else FFmpeg and package managers are: a desktop may not know them. */
+export function joinSearchPath(inherited = process.env.PATH): string {
+  const folders = [
+    inherited,
+    join(app.folder('resources'), 'ffmpeg', 'bin'),
+    '/opt/homebrew/bin',
+    '/usr/local/bin',
+    '/opt/homebrew/sbin',
+    '/usr/local/sbin',
+    folderOfOwnFfmpeg(),
+  ];
+  return [...new Set(folders)].filter(Boolean).join(delimiter);
+}
+
+/** The renderer knows nothing but its search path, and must find the FFmpeg that the rest of the program has found. */
+function folderOfOwnFfmpeg(): string | undefined {
+  const ffmpeg = getFfmpegPath();
+  const isElsewhere = isAppFfmpegPath(ffmpeg) || process.platform === 'win32';
+  return isElsewhere && isAbsolute(ffmpeg) ? dirname(ffmpeg) : undefined;
+}
+
+/** Starts a command in a workspace folder. */
 export function spawnZeravurarusCli(
   cwd: string,
   args: string[],
-  mode: RunMode = 'development',
+  runMode: RunMode = 'development',
+  stdio: StdioOptions = ['ignore', 'pipe', 'pipe'],
 ): ChildProcess {
-  const script = findZeravurarusCliPath();
+  const env = buildZeravurarusCliEnv({ ...process.env, NODE_ENV: runMode });
   // The system would say that our own program is missing.
   if (!existsSync(cwd)) throw new Error(`There is no folder ${cwd}`);
-  return spawn(process.execPath, [script, ...args], {
-    cwd,
-    env: environmentFor(script, mode),
-    stdio: ['ignore', 'pipe', 'pipe'],
-    windowsHide: true,
-  });
+  return spawn(process.execPath, [env.ZERAVURARUS_CLI!, ...args], { cwd, env, stdio, windowsHide: true });
 }
 
 /** Tells a command to end. One that is too busy to hear it, with a huge page for instance, is ended by force. */
@@ -49,30 +75,6 @@ export function stopZeravurarusCli(child: ChildProcess): void {
   child.kill();
   const force = setTimeout(() => child.kill('SIGKILL'), FORCE_MS).unref();
   child.once('exit', () => clearTimeout(force));
-}
-
-function environmentFor(script: string, mode: RunMode): NodeJS.ProcessEnv {
-  return {
-    ...process.env,
-    NODE_ENV: mode,
-    NODE_PATH: join(app.folder('program'), 'node_modules'),
-    ZERAVURARUS_CLI: script,
-    PATH: searchPath(),
-  };
-}
-
-/** The user's own search path and, behind it, where else FFmpeg and package managers are: a desktop may not know them. */
-export function searchPath(): string {
-  const folders = [
-    process.env.PATH,
-    join(app.folder('resources'), 'ffmpeg', 'bin'),
-    '/opt/homebrew/bin',
-    '/usr/local/bin',
-    '/opt/homebrew/sbin',
-    '/usr/local/sbin',
-    ...listFfmpegFolders(),
-  ];
-  return [...new Set(folders)].filter(Boolean).join(delimiter);
 }
 
 export interface ZeravurarusCliRunResult {
@@ -90,9 +92,10 @@ export class ZeravurarusCliTimeout extends Error {
 export async function runZeravurarusCli(
   cwd: string,
   args: string[],
-  { timeoutMs = DEFAULT_LIMIT_MS, mode = 'production' }: { timeoutMs?: number; mode?: RunMode } = {},
+  timeoutMs = 120_000,
+  runMode: RunMode = 'production',
 ): Promise<ZeravurarusCliRunResult> {
-  const child = spawnZeravurarusCli(cwd, args, mode);
+  const child = spawnZeravurarusCli(cwd, args, runMode);
   const output = Promise.all([text(child.stdout!), text(child.stderr!)]);
   let timer: NodeJS.Timeout | undefined;
   try {

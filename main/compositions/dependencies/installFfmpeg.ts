@@ -3,9 +3,9 @@ import { promisify } from 'node:util';
 import type { DependencyInstallProgress } from '../../../bridge/events/compositions';
 import type { InstallAnswer } from '../../../bridge/requests/dependencies';
 import { succeeds } from '../../../common/errors';
-import { searchPath } from '../commandLine/commandLine';
+import { joinSearchPath } from '../commandLine/commandLine';
 
-const LIMIT_MS = 300_000;
+const FFMPEG_INSTALL_TIMEOUT_MS = 300_000;
 const APT = ['apt-get update', 'apt-get install -y ffmpeg'];
 
 const run = promisify(execFile);
@@ -25,8 +25,12 @@ export async function installFfmpeg(report: Report): Promise<InstallAnswer> {
   };
   tell(phase, greeting);
 
-  const env = { ...process.env, PATH: searchPath(), DEBIAN_FRONTEND: 'noninteractive' };
-  const child = spawn(command, args, { env, stdio: ['ignore', 'pipe', 'pipe'], timeout: LIMIT_MS });
+  const env = { ...process.env, PATH: joinSearchPath(), DEBIAN_FRONTEND: 'noninteractive' };
+  const child = spawn(command, args, {
+    env,
+    stdio: ['ignore', 'pipe', 'pipe'],
+    timeout: FFMPEG_INSTALL_TIMEOUT_MS,
+  });
   child.stdout.setEncoding('utf8').on('data', (text: string) => {
     console.log('[FFmpeg stdout]', text);
     if (/[Dd]ownload/.test(text)) {

@@ -1,18 +1,21 @@
-import { IPC_CHANNELS, ipcOk } from '../../../bridge';
+import { type AskOf, IPC_CHANNELS, ipcOk } from '../../../bridge';
 import { answer, registerIpcHandler, registerIpcHandlerWithSender } from '../../shell';
-import { checkDependencies } from './checkDependencies';
-import { installFfmpeg } from './installFfmpeg';
+import { DependencyService } from './DependencyService';
 
-export function registerDependencyHandlers(): void {
+export function registerDependencyHandlers(service = new DependencyService()): void {
   const { dependency } = IPC_CHANNELS;
   registerIpcHandler(
     dependency.check,
-    answer('Unknown error', async () => ipcOk(await checkDependencies())),
+    answer('Unknown error', async () => ipcOk(await service.checkAll())),
   );
   registerIpcHandlerWithSender(
     dependency.install,
-    answer('Unknown error', async (_, window) =>
-      ipcOk(await installFfmpeg((progress) => window.send(dependency.installProgress, progress))),
+    answer('Unknown error', async (wish: AskOf<'dependency:install'> | undefined, window) =>
+      ipcOk(
+        await service.install(wish?.tool ?? 'ffmpeg', (progress) =>
+          window.send(dependency.installProgress, progress),
+        ),
+      ),
     ),
   );
 }

@@ -6,7 +6,7 @@ import { messageOf } from '../../../common/errors';
 import type { Database } from '../../../platform/database';
 import { readTextIfThere, withKeyedLock, writeFileAtomic } from '../../../platform/files';
 import { getAnonSupabaseClient } from '../../account';
-import { assertSafeProjectId, getProjectDir } from '../../projects';
+import { assertSafeProjectId, getProjectsDir } from '../../projects';
 import { FontCatalogError } from './FontCatalogError';
 import { type BundledFont, FontSet } from './FontSet';
 import { FONT_COLUMNS, FontTable, readFontRow } from './FontTable';
@@ -16,11 +16,17 @@ import { downloadFullFont, findFullFont, isFullFontInstalled } from './userFonts
 
 const STYLESHEET = 'font-face.css';
 
-export interface WorkspaceFontsReadiness {
-  ok: boolean;
+export interface WorkspaceFontsCheck {
   /** Every face that ships with the program. */
   expected: FontSpec[];
+  /** Those without a file. */
   missing: FontSpec[];
+  /** Nothing is declared. */
+  needsCssRegen: boolean;
+}
+
+export interface WorkspaceFontsReadiness extends Pick<WorkspaceFontsCheck, 'expected' | 'missing'> {
+  ok: boolean;
   /** What was copied. */
   materialized: FontSpec[];
   error?: string;
@@ -29,18 +35,28 @@ export interface WorkspaceFontsReadiness {
 /** The fonts that captions may use, and their way into a workspace. */
 export class FontCatalogService {
   private readonly table: FontTable;
+  private readonly bundled: FontSet;
+  private readonly projectsDir: string | undefined;
 
-  constructor(
-    database: Database,
-    private readonly bundled = new FontSet(),
-  ) {
-    this.table = new FontTable(database);
+  /** The folders are the usual ones unless they are named. */
+  constructor({
+    db,
+    projectsDir,
+    bundledFontsDir,
+  }: {
+    db: Database;
+    projectsDir?: string;
+    bundledFontsDir?: string;
+  }) {
+    this.table = new FontTable(db);
+    this.bundled = new FontSet(bundledFontsDir);
+    this.projectsDir = projectsDir;
   }
 
   /** The hosted catalog as last seen, else the fonts that ship with the program. */
   async listCatalog(): Promise<FontCatalogEntry[]> {
     const known = this.table.list();
-    const entries = known.length > 0 ? known : (await this.bundled.manifest()).fonts.map(entryOf);
+    const entries = known.length > 0 ? known : (await this.bundled.readBundledManifest()).fonts.map(entryOf);
     return Promise.all(
       entries.map(async (entry) => ({
         ...entry,
@@ -52,7 +68,7 @@ export class FontCatalogService {
   async getEntryByFontId(fontId: string): Promise<FontCatalogEntry | undefined> {
     const known = this.table.find(fontId);
     if (known) return known;
-    const font = (await this.bundled.manifest()).fonts.find((one) => one.fontId === fontId);
+    const font = (await this.bundled.readBundledManifest()).fonts.find((one) => one.fontId === fontId);
     return font && entryOf(font);
   }
 
@@ -65,7 +81,7 @@ export class FontCatalogService {
 
   /** Which characters of a text the shipped fonts lack. */
   async checkMissingGlyphs(text: string, fontId?: string): Promise<GlyphCheckResult> {
-    const covered = await this.bundled.coveredCharacters();
+    const covered = await this.bundled.loadSubsetCharSet();
     const missing = [...new Set(text)].filter((sign) => sign.trim() && !covered.has(sign));
     const fullFontInstalled = fontId ? await isFullFontInstalled(fontId) : false;
     const needsFullFont = missing.length > 0 && !fullFontInstalled;
@@ -94,7 +110,7 @@ export class FontCatalogService {
       return 0;
     }
     const entries = (data ?? []).map(readFontRow);
-    this.table.replaceAll(entries);
+    this.table.replaceCache(entries);
     return entries.length;
   }
 
@@ -148,46 +164,68 @@ export class FontCatalogService {
     projectId: string,
     specs: readonly FontSpec[],
   ): Promise<{ cssPath: string; fontFiles: string[] }> {
-    assertSafeProjectId(projectId);
-    return this.materializeFontsToDir(join(getProjectDir(projectId), 'fonts'), specs);
+    return this.materializeFontsToDir(join(this.folderOf(projectId), 'fonts'), specs);
+  }
+
+  /** Puts the fonts that some work needs into its workspace. */
+  async prepareProjectFonts(
+    workspace: string,
+    specs: readonly FontSpec[] = [],
+  ): Promise<{ cssPath: string; fontFiles: string[] } | undefined> {
+    return specs.length > 0 ? this.materializeFontsToDir(join(workspace, 'fonts'), specs) : undefined;
+  }
+
+  /** What a workspace lacks of the shipped fonts. */
+  async findMissingWorkspaceFontFiles(workspace: string): Promise<WorkspaceFontsCheck> {
+    if (!existsSync(workspace)) throw new FontCatalogError('NOT_FOUND', `Workspace not found: ${workspace}`);
+    const folder = join(workspace, 'fonts');
+    const expected = await this.bundled.specs();
+    const missing = expected.filter((spec) => !existsSync(join(folder, workspaceFontFileName(spec))));
+    const css = await readFile(join(folder, STYLESHEET), 'utf8').catch(() => '');
+    return { expected, missing, needsCssRegen: !css.trim() };
+  }
+
+  async findMissingProjectFontFiles(projectId: string): Promise<WorkspaceFontsCheck> {
+    return this.findMissingWorkspaceFontFiles(this.existingFolderOf(projectId));
   }
 
   async ensureProjectFontsReady(projectId: string): Promise<WorkspaceFontsReadiness> {
     try {
-      assertSafeProjectId(projectId);
-      return await this.ensureWorkspaceFontsReady(getProjectDir(projectId));
+      return await this.ensureWorkspaceFontsReady(this.existingFolderOf(projectId));
     } catch (error) {
-      return notReady(messageOf(error));
+      return notReady(error);
     }
   }
 
   /** Gives a workspace the shipped fonts that it lacks. Never fails: what went wrong is in the answer. */
   async ensureWorkspaceFontsReady(workspace: string): Promise<WorkspaceFontsReadiness> {
     try {
-      if (!existsSync(workspace))
-        throw new FontCatalogError('NOT_FOUND', `Workspace not found: ${workspace}`);
-      const expected = await this.bundled.specs();
-      const before = await this.findGaps(workspace, expected);
-      if (before.length === 0) return { ok: true, expected, missing: [], materialized: [] };
+      const { expected, missing, needsCssRegen } = await this.findMissingWorkspaceFontFiles(workspace);
+      if (missing.length === 0 && !needsCssRegen) {
+        return { ok: true, expected, missing: [], materialized: [] };
+      }
       await this.materializeFontsToDir(join(workspace, 'fonts'), expected);
-      return { ok: true, expected, missing: [], materialized: before };
+      const materialized = missing.length > 0 ? missing : expected;
+      return { ok: true, expected, missing: [], materialized };
     } catch (error) {
-      return notReady(messageOf(error));
+      return notReady(error);
     }
   }
 
-  /** The faces without a file; all of them when nothing declares them. */
-  private async findGaps(workspace: string, expected: FontSpec[]): Promise<FontSpec[]> {
-    const folder = join(workspace, 'fonts');
-    const missing = expected.filter((spec) => !existsSync(join(folder, workspaceFontFileName(spec))));
-    if (missing.length > 0) return missing;
-    const css = await readFile(join(folder, STYLESHEET), 'utf8').catch(() => '');
-    return css.trim() ? [] : expected;
+  private folderOf(projectId: string): string {
+    assertSafeProjectId(projectId);
+    return join(this.projectsDir ?? getProjectsDir(), projectId);
+  }
+
+  private existingFolderOf(projectId: string): string {
+    const folder = this.folderOf(projectId);
+    if (!existsSync(folder)) throw new FontCatalogError('NOT_FOUND', `Project not found: ${projectId}`);
+    return folder;
   }
 }
 
-function notReady(error: string): WorkspaceFontsReadiness {
-  return { ok: false, expected: [], missing: [], materialized: [], error };
+function notReady(error: unknown): WorkspaceFontsReadiness {
+  return { ok: false, expected: [], missing: [], materialized: [], error: messageOf(error) };
 }
 
 function entryOf({ fontId, familyName, license, weights }: BundledFont, sortOrder = 0): FontCatalogEntry {

@@ -7,7 +7,7 @@ import { app } from '../../../platform/desktop';
 import { resolveInside, writeJsonAtomic } from '../../../platform/files';
 import { request, saveBody } from '../../remote';
 import { FontCatalogError } from './FontCatalogError';
-import { FONT_DOWNLOAD_MS, isFolderName, replaceFolder, userFontsFolder } from './userFonts';
+import { FONT_DOWNLOAD_MS, getUserFontsDir, isFolderName, replaceFolder } from './userFonts';
 
 const order = z.union([z.number(), z.string()]);
 
@@ -48,13 +48,13 @@ export class FontSet {
   constructor(private readonly shipped = join(app.folder('resources'), 'fonts')) {}
 
   /** Throws when the program has come without its fonts. */
-  async manifest(): Promise<BundledFontManifest> {
+  async readBundledManifest(): Promise<BundledFontManifest> {
     return (await this.open()).manifest;
   }
 
   /** Every face once. */
   async specs(): Promise<FontSpec[]> {
-    const { fonts } = await this.manifest();
+    const { fonts } = await this.readBundledManifest();
     const specs = fonts.flatMap(({ fontId, weights }) =>
       weights.map(({ weight, style = 'normal' }) => ({ fontId, weight, style })),
     );
@@ -70,7 +70,7 @@ export class FontSet {
   }
 
   /** The characters that every font of the set can write. */
-  coveredCharacters(): Promise<Set<string>> {
+  loadSubsetCharSet(): Promise<Set<string>> {
     this.characters ??= readFile(join(this.shipped, 'subset-chars.txt'), 'utf8').then(
       (text) => new Set(text),
     );
@@ -120,7 +120,7 @@ export class FontSet {
   }
 
   private get downloaded(): string {
-    return join(userFontsFolder(), 'bundled-override');
+    return join(getUserFontsDir(), 'bundled-override');
   }
 
   private open(): Promise<OpenSet> {

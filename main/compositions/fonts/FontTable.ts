@@ -80,7 +80,7 @@ export class FontTable {
   }
 
   /** All new entries or none; where full fonts lie is kept. */
-  replaceAll(entries: readonly FontCatalogEntry[], now = new Date()): void {
+  replaceCache(entries: readonly FontCatalogEntry[], now = new Date()): void {
     const marks = Array(FONT_COLUMNS.length + 4).fill('?');
     const sql =
       `INSERT OR REPLACE INTO font_catalog_cache (${FONT_COLUMNS.join(', ')}, ` +

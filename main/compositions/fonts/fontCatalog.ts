@@ -6,14 +6,19 @@ let shared: FontCatalogService | undefined;
 
 /** The catalog of the running program; before its start one that knows the shipped fonts. */
 export function fontCatalog(): FontCatalogService {
-  shared ??= new FontCatalogService(openDatabase(':memory:'));
+  shared ??= new FontCatalogService({ db: openDatabase(':memory:') });
+  return shared;
+}
+
+/** Makes the catalog of the running program. */
+export function initializeFontCatalogService(db: Database): FontCatalogService {
+  shared = new FontCatalogService({ db });
   return shared;
 }
 
 /** Opens the catalog over the memory database and brings it up to date in the background. */
 export function startFontCatalog(database: Database): void {
-  const catalog = new FontCatalogService(database);
-  shared = catalog;
+  const catalog = initializeFontCatalogService(database);
   const warn = (error: Error) => console.warn('[FontCatalogService]', error.message);
   catalog
     .syncRemoteBundledManifest()

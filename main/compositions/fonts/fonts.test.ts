@@ -35,7 +35,7 @@ afterAll(() => doubles.stop());
 beforeEach(() => {
   scratch = mkdtempSync(join(tmpdir(), 'fonts-'));
   process.env.HOME = scratch;
-  catalog = new FontCatalogService(openDatabase(':memory:'), new FontSet(shipped));
+  catalog = new FontCatalogService({ db: openDatabase(':memory:'), bundledFontsDir: shipped });
 });
 
 test('every caption font ships with the program, undamaged', async () => {

@@ -2,12 +2,12 @@ import { createHash } from 'node:crypto';
 import { chmod, link, readdir, rename, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { copyFileAtomic } from '../../../platform/files';
-import { userFontsFolder } from './userFonts';
+import { getUserFontsDir } from './userFonts';
 
 // Every project and every episode has all fonts that ship with the program. Their files are links to one copy in the
 // user's folder, so that a series of 24 episodes takes no more room than one film.
 
-const sharedFolder = () => join(userFontsFolder(), '.shared');
+const sharedFolder = () => join(getUserFontsDir(), '.shared');
 
 /** Puts a font file into a workspace, replacing an older one. Whoever is reading that one still gets all of it. */
 export async function placeFont(source: string, target: string): Promise<void> {

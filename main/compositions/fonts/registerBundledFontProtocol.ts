@@ -1,6 +1,6 @@
 import { messageOf } from '../../../common/errors';
 import { schemes } from '../../../platform/desktop';
-import { fileAnswer } from '../../../platform/files';
+import { createLocalFileResponse } from '../../../platform/files';
 import { fontCatalog } from './fontCatalog';
 
 /** Shows catalog fonts in the windows: bundledfont://<font id>/<weight>. */
@@ -10,7 +10,7 @@ export function registerBundledFontProtocol(): void {
     if (!wanted) return { status: 400, body: 'Invalid bundledfont URL' };
     try {
       const file = await fontCatalog().resolveFontFile(wanted.fontId, wanted.weight);
-      return await fileAnswer(file, headers.range);
+      return await createLocalFileResponse({ headers }, file);
     } catch (error) {
       console.error('[bundledfont://] ERROR', error);
       return { status: 500, body: messageOf(error, 'Failed to load font') };

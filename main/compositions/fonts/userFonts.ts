@@ -14,7 +14,7 @@ import { FontCatalogError } from './FontCatalogError';
 /** A connection that has gone silent must not keep anybody waiting for ever. */
 export const FONT_DOWNLOAD_MS = 10 * 60_000;
 
-export function userFontsFolder(): string {
+export function getUserFontsDir(): string {
   return join(getAppDir(), 'fonts');
 }
 
@@ -24,7 +24,7 @@ export function isFolderName(fontId: string): boolean {
 }
 
 function folderOf(fontId: string): string | undefined {
-  return isFolderName(fontId) ? join(userFontsFolder(), fontId) : undefined;
+  return isFolderName(fontId) ? join(getUserFontsDir(), fontId) : undefined;
 }
 
 export async function findFullFont(fontId: string, weight: number): Promise<string | undefined> {
@@ -81,7 +81,7 @@ async function unpackFonts(archive: string, folder: string, usualWeight: number)
 }
 
 /** Longer words come before those that they contain. */
-const WEIGHT_WORDS: [word: string, weight: number][] = [
+const FONT_WEIGHT_KEYWORDS: [word: string, weight: number][] = [
   ['thin', 100],
   ['extralight', 200],
   ['ultralight', 200],
@@ -103,7 +103,7 @@ const WEIGHT_WORDS: [word: string, weight: number][] = [
 export function weightFromFontFileName(fileName: string): number | undefined {
   const name = fileName.slice(0, fileName.length - extname(fileName).length).toLowerCase();
   const [, number] = /(?:^|[-_])([1-9]00)(?=[-_.]|$)/.exec(name) ?? [];
-  return number ? Number(number) : WEIGHT_WORDS.find(([word]) => name.includes(word))?.[1];
+  return number ? Number(number) : FONT_WEIGHT_KEYWORDS.find(([word]) => name.includes(word))?.[1];
 }
 
 /** Fills a new folder and puts it in the place of `target` when it is complete; else `target` stays as it was. */

@@ -2,10 +2,14 @@ import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
-import { findZeravurarusCliPath, runZeravurarusCli } from '../commandLine/commandLine';
+import {
+  buildZeravurarusCliEnv,
+  findZeravurarusCliPath,
+  runZeravurarusCli,
+} from '../commandLine/commandLine';
 import { moveHome, playRenderer } from '../fixtures';
-import { lintComposition } from './lintComposition';
-import { readLintVerdict } from './readLintVerdict';
+import { parseZeravuraruLintOutput } from './parseZeravuraruLintOutput';
+import { ZeravuraruLintService } from './ZeravuraruLintService';
 
 const workspace = mkdtempSync(join(tmpdir(), 'workspace-'));
 beforeAll(() => void moveHome());
@@ -21,23 +25,27 @@ test.each([
   ],
 ])('a linter that runs %s', async (script, lintState, exitCode) => {
   playRenderer(script);
-  expect(await lintComposition(workspace)).toMatchObject({ lintState, exitCode });
+  expect(await new ZeravuraruLintService().lint(workspace)).toMatchObject({ lintState, exitCode });
 });
 
 test('findings are read from every list and counted anew', () => {
   const output = `note\n${JSON.stringify({
     errorCount: 9,
-    diagnostics: [{ text: 'late', level: 'fatal', path: 'a.css' }, { severity: 'error' }],
+    diagnostics: [
+      { text: 'late', level: 'fatal', path: 'a.css' },
+      { severity: 'error' },
+      { message: '', text: 'x' },
+    ],
     findings: [{ message: 'No root', severity: 'error', file: 'index.html', line: 3, rule: 'root' }],
   })}\nbye`;
-  expect(readLintVerdict(output)).toEqual({
+  expect(parseZeravuraruLintOutput(output)).toEqual({
     findings: [
       { message: 'No root', severity: 'error', file: 'index.html', line: 3, rule: 'root' },
       { message: 'late', severity: 'warning', file: 'a.css' },
     ],
     summary: { errors: 1, warnings: 1, infos: 0 },
   });
-  expect(readLintVerdict('{"other": 1}').rawText).toBe('{"other": 1}');
+  expect(parseZeravuraruLintOutput('{"other": 1}').rawText).toBe('{"other": 1}');
 });
 
 test('a command of the renderer answers with all it wrote, or is stopped', async () => {
@@ -51,9 +59,19 @@ test('a command of the renderer answers with all it wrote, or is stopped', async
   });
   await expect(runZeravurarusCli('/gone', ['info'])).rejects.toThrow('There is no folder /gone');
   playRenderer('setInterval(() => {}, 1000)');
-  const stuck = runZeravurarusCli(workspace, ['doctor', '--json'], { timeoutMs: 300 });
+  const stuck = runZeravurarusCli(workspace, ['doctor', '--json'], 300);
   await expect(stuck).rejects.toThrow('ZeravUrarus CLI timed out after 300ms: doctor --json');
-  expect(() => findZeravurarusCliPath({ appPath: '/a', exists: () => false })).toThrow(
+  expect(() => findZeravurarusCliPath('/a', () => false)).toThrow(
     'ZeravUrarus CLI not found. Searched: /a/platform/compositor/dist/cli.js, /a.unpacked/platform/compositor/dist/cli.js',
   );
+});
+
+test('the renderer finds FFmpeg where a desktop program does not look', () => {
+  playRenderer('');
+  const { PATH, OWN, ZERAVURARUS_CLI } = buildZeravurarusCliEnv({ PATH: '/mine:/usr/local/bin', OWN: '1' });
+  const resources = join(import.meta.dirname, '../../../resources');
+  expect(PATH).toBe(
+    `/mine:/usr/local/bin:${resources}/ffmpeg/bin:/opt/homebrew/bin:/usr/local/bin:/opt/homebrew/sbin:/usr/local/sbin`,
+  );
+  expect([OWN, ZERAVURARUS_CLI]).toEqual(['1', expect.stringMatching(/compositor.dist.cli.js$/)]);
 });

@@ -7,22 +7,33 @@ import { changeCompositionFile, resolveCompositionFile } from '../workspace/comp
 /** The next unused number of each kind. */
 type NextIds = Record<'video' | 'audio', number>;
 
-/** Gives every video and sound of a workspace's pages an id, which the renderer and the editing tools go by. */
-export function assignMediaElementIds(workspace: string): Promise<void> {
+/**
+ * Gives every video and sound of a workspace's pages an id, which the renderer and the editing tools go by. Answers
+ * how many had none.
+ */
+export function assignMediaElementIds(workspace: string): Promise<number> {
   // One after the other: two renders that count at the same time would give one number twice.
   return withKeyedLock(`media-ids:${workspace}`, async () => {
-    const files = [resolveCompositionFile(workspace).absolutePath, ...(await listSubPages(workspace))];
+    const files = [
+      resolveCompositionFile(workspace).absolutePath,
+      ...(await listSubCompositionFiles(workspace)),
+    ];
     const texts = await Promise.all(files.map((file) => readFile(file, 'utf8')));
-    const next = nextIds(texts.join('\n'));
+    const first = nextIds(texts.join('\n'));
+    const next = { ...first };
     for (const file of files) await changeCompositionFile(file, (html) => withMediaIds(html, next));
+    return next.video - first.video + next.audio - first.audio;
   });
 }
 
 /** Pages of older projects that the composition shows inside itself. */
-async function listSubPages(workspace: string): Promise<string[]> {
+async function listSubCompositionFiles(workspace: string): Promise<string[]> {
   const folder = join(workspace, 'compositions');
   const names = await readdir(folder).catch(() => []);
-  return names.filter((name) => name.endsWith('.html')).map((name) => join(folder, name));
+  return names
+    .filter((name) => name.endsWith('.html'))
+    .sort()
+    .map((name) => join(folder, name));
 }
 
 /** Numbers that only a script or a style still names count as used: they mean an element that was there. */

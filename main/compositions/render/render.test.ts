@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync, wr
 import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { buildCompositor } from '../../../platform/compositor/build';
-import { getVideoInfo } from '../../media';
+import { FfmpegService } from '../../media';
 import { openMemoryDatabase } from '../../memory';
 import { createProject, getProjectDir } from '../../projects';
 import { taskQueueService } from '../../tasks';
@@ -12,8 +12,8 @@ import { startCompositions } from '../startCompositions';
 import { buildWorkspaceSnapshot } from '../workspace/WorkspaceSnapshot';
 import { workspaceFiles } from '../workspace/workspaceFiles';
 import { nextIds, withMediaIds } from './assignMediaElementIds';
-import { readProgress } from './readProgress';
-import { buildZeravuraruRenderTaskArgs, readRenderTaskArgs } from './renderTask';
+import { parseProgress } from './ZeravuraruRenderService';
+import { buildZeravuraruRenderTaskArgs, validateZeravuraruRenderTaskArgs } from './zeravuraruRenderTaskArgs';
 
 const window = openWindow();
 let home: string;
@@ -22,10 +22,9 @@ beforeAll(async () => {
   home = moveHome();
   await buildCompositor(rendererFolder());
   const database = openMemoryDatabase(join(home, 'memory.db'));
-  taskQueueService.init(database);
   startCompositions(database);
   registerZeravuraruHandlers();
-  await taskQueueService.startDispatching();
+  await taskQueueService.init(database);
 });
 
 async function makeProject() {
@@ -44,7 +43,12 @@ test("a new project's composition passes its check and becomes a film, over the 
   window.told.length = 0;
   const rendered = await window.ask('zeravuraru:render', quick);
   expect(rendered).toEqual({ success: true, data: { output: film, duration: 0, size: statSync(film).size } });
-  expect(await getVideoInfo(film)).toEqual({ width: 720, height: 1280, fps: 6, duration: 6 });
+  expect(await new FfmpegService().getVideoInfo(film)).toEqual({
+    width: 720,
+    height: 1280,
+    fps: 6,
+    duration: 6,
+  });
   const states = new Set(window.told.map(([, progress]) => (progress as { state: string }).state));
   // Lines that arrive together count as the latest one, which may leave nothing of the rendering.
   states.delete('rendering');
@@ -101,25 +105,24 @@ test('a render is started with what was asked for, and its places are checked fi
 });
 
 test('a stored task goes on only with a workspace that was settled when it was ordered', () => {
-  const snapshot = buildWorkspaceSnapshot({ projectsDir: '/p', projectId: 'film' });
-  const args = buildZeravuraruRenderTaskArgs(snapshot, { fps: 25 });
-  expect(readRenderTaskArgs(JSON.parse(JSON.stringify({ ...args, fps: '25' })))).toMatchObject({
-    projectId: 'film',
-    fps: undefined,
-    quality: 'standard',
-    workspaceSnapshot: snapshot,
+  const snapshot = buildWorkspaceSnapshot('film', '/p', 'single', []);
+  const args = buildZeravuraruRenderTaskArgs(snapshot, 25, 'draft');
+  const stored = JSON.parse(JSON.stringify({ ...args, fps: '25' }));
+  expect(validateZeravuraruRenderTaskArgs(stored)).toEqual({
+    ok: true,
+    args: { projectId: 'film', quality: 'draft', workspaceSnapshot: snapshot },
   });
-  const code = 'legacy_zeravuraru_render_task_rejected';
-  for (const [change, message] of [
+  for (const [change, error] of [
     [{ projectId: '' }, 'missing projectId'],
     [{ workspaceSnapshot: undefined }, 'missing frozen workspaceSnapshot'],
     [{ workspaceSnapshot: { ...snapshot, canvasPath: 'x' } }, 'canvasPath must be an absolute path'],
     [{ projectId: 'other' }, 'projectId does not match'],
     [{ episodeId: 'ep-002' }, 'episodeId does not match'],
   ] as const) {
-    const read = () => readRenderTaskArgs({ ...args, ...change });
-    expect(read).toThrow(message);
-    expect(read).toThrow(expect.objectContaining({ code }));
+    const read = validateZeravuraruRenderTaskArgs({ ...args, ...change });
+    expect(read).toMatchObject({ ok: false, error: expect.stringContaining(error) });
+    const isLegacy = 'code' in read && read.code === 'legacy_zeravuraru_render_task_rejected';
+    expect(isLegacy).toBe('workspaceSnapshot' in change && !change.workspaceSnapshot);
   }
 });
 
@@ -139,5 +142,5 @@ test.each([
   ['Render frame 180/180\nEncode film\n', 'encoding', 0.8],
   ['Prepare the film\n', 'preparing', 0.1],
 ])('%j', (words, state, progress) => {
-  expect(readProgress(words)).toEqual({ state, progress, message: words.trim() });
+  expect(parseProgress(words)).toEqual({ state, progress, message: words.trim() });
 });

@@ -7,9 +7,12 @@ import type {
   ZeravurarusCacheStats,
 } from '../../../bridge';
 import { succeeds } from '../../../common/errors';
-import { getDirectorySize, listFiles, listFolders, pathIsDirectory, sumOf } from '../../../platform/files';
+import { getDirectorySize, listFiles, listFolders, sumOf } from '../../../platform/files';
 
 const ZERAVURARUS_CACHE_DIR_NAME = '.zeravurarus';
+const PREPARED_ASSETS_DIR_NAME = 'prepared-assets';
+const BACKUP_DIR_NAME = 'backup';
+const RENDERS_DIR_NAME = 'renders';
 const TEMP_FILE_MARKER = '.tmp-';
 const RENDER_WORK_DIR_PREFIX = 'work-';
 
@@ -54,9 +57,9 @@ export async function measureProjectZeravurarusCache(
   const [cacheBytes, tempFiles, preparedAssetsBytes, backupBytes, works] = await Promise.all([
     getDirectorySize(cache),
     listFiles(cache, TEMP_FILE_MARKER),
-    getDirectorySize(join(cache, 'prepared-assets')),
-    getDirectorySize(join(cache, 'backup')),
-    listRenderWorks(join(folder, 'renders')),
+    getDirectorySize(join(cache, PREPARED_ASSETS_DIR_NAME)),
+    getDirectorySize(join(cache, BACKUP_DIR_NAME)),
+    listRenderWorks(join(folder, RENDERS_DIR_NAME)),
   ]);
   const full = works.filter(({ bytes }) => bytes > 0);
   const renderWorkBytes = sumOf(full.map(({ bytes }) => bytes));
@@ -112,19 +115,19 @@ export async function cleanupZeravurarusCache(
     const folder = join(projectsDir, id);
     const cache = join(folder, ZERAVURARUS_CACHE_DIR_NAME);
     const deleted = scope === 'all' ? await deleteAll(folder, cache) : await deleteTempFiles(cache);
-    if (!deleted.isAffected) continue;
-    done.deletedBytes += deleted.bytes;
-    done.deletedFileCount += deleted.files;
-    done.affectedProjectCount++;
+    done.deletedBytes += deleted.deletedBytes;
+    done.deletedFileCount += deleted.deletedFileCount;
+    if (deleted.isAffected ?? deleted.deletedFileCount > 0) done.affectedProjectCount++;
   }
   return { ...done, before, after: await scanZeravurarusCache(projectsDir) };
 }
 
 interface Deleted {
-  bytes: number;
+  deletedBytes: number;
   /** Temporary files only. */
-  files: number;
-  isAffected: boolean;
+  deletedFileCount: number;
+  /** Where something else may have been deleted. */
+  isAffected?: boolean;
 }
 
 async function deleteAll(folder: string, cache: string): Promise<Deleted> {
@@ -132,18 +135,18 @@ async function deleteAll(folder: string, cache: string): Promise<Deleted> {
   const tempFiles = await listFiles(cache, TEMP_FILE_MARKER);
   // A cache in use stays; the work of renders goes all the same.
   const isCacheDeleted = bytes > 0 && (await succeeds(rm(cache, { recursive: true })));
-  const works = await deleteRenderWorkDirs(join(folder, 'renders'));
+  const works = await deleteRenderWorkDirs(join(folder, RENDERS_DIR_NAME));
   return {
-    bytes: (isCacheDeleted ? bytes : 0) + works.deletedBytes,
-    files: isCacheDeleted ? tempFiles.length : 0,
+    deletedBytes: (isCacheDeleted ? bytes : 0) + works.deletedBytes,
+    deletedFileCount: isCacheDeleted ? tempFiles.length : 0,
     isAffected: isCacheDeleted || works.deletedDirCount > 0,
   };
 }
 
-async function deleteTempFiles(cache: string): Promise<Deleted> {
-  const files = (await pathIsDirectory(cache)) ? await listFiles(cache, TEMP_FILE_MARKER) : [];
+async function deleteTempFiles(folder: string): Promise<Deleted> {
+  const files = await listFiles(folder, TEMP_FILE_MARKER);
   for (const { path } of files) await rm(path, { force: true });
-  return { bytes: sumOf(files.map(({ bytes }) => bytes)), files: files.length, isAffected: files.length > 0 };
+  return { deletedBytes: sumOf(files.map(({ bytes }) => bytes)), deletedFileCount: files.length };
 }
 
 /** Deletes what renders left in a workspace's `renders` while they worked. */

@@ -1,3 +1,4 @@
+import type { ChildProcess } from 'node:child_process';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { succeeds } from '../../../common/errors';
 import { request } from '../../remote';
@@ -12,6 +13,7 @@ const KEPT_OUTPUT = 4000;
 export interface Preview {
   port: number;
   address: string;
+  process: ChildProcess;
   /** Resolves with its exit code when the server has ended, whoever ended it; null after a signal. */
   ended: Promise<number | null>;
   stop(): Promise<unknown>;
@@ -67,8 +69,8 @@ async function serve(
     signal.addEventListener('abort', () => reject(signal.reason), { signal: startup.signal });
   });
   try {
-    await Promise.race([failure, untilItAnswers(address, startup.signal)]);
-    return { port, address, ended, stop };
+    await Promise.race([failure, waitForPreviewServer(address, startup.signal)]);
+    return { port, address, process: child, ended, stop };
   } catch (error) {
     await stop();
     throw error;
@@ -77,7 +79,7 @@ async function serve(
   }
 }
 
-async function untilItAnswers(address: string, isOver: AbortSignal): Promise<void> {
+async function waitForPreviewServer(address: string, isOver: AbortSignal): Promise<void> {
   const deadline = Date.now() + START_MS;
   while (!isOver.aborted) {
     if (await succeeds(request(address, { method: 'HEAD', headersWithin: PROBE_MS }))) return;

@@ -4,19 +4,20 @@ import { createServer } from 'node:net';
 import { join } from 'node:path';
 import { afterEach, beforeAll, expect, test } from 'vitest';
 import { moveHome, playRenderer } from '../fixtures';
-import { closeAllStudios, closeProjectStudios, closeStudio, openStudio } from './studioSessions';
+import { closeProjectStudios, ZeravuraruStudioService } from './ZeravuraruStudioService';
 
 let workspace: string;
 beforeAll(() => {
   workspace = join(moveHome(), 'film');
   mkdirSync(workspace);
 });
-afterEach(closeAllStudios);
+afterEach(() => ZeravuraruStudioService.closeAll());
 
 /** Answers with the number of its process. */
 const PREVIEW = `import { createServer } from 'node:http';
 createServer((_, response) => response.end(String(process.pid))).listen(Number(process.argv[4]), '127.0.0.1');`;
-const open = (key: string) => openStudio(workspace, key, { aspectRatio: '9:16', showWindow: false });
+const open = (key: string) =>
+  ZeravuraruStudioService.openInternal(workspace, key, { aspectRatio: '9:16', showWindow: false });
 const read = async (port: number) => (await fetch(`http://127.0.0.1:${port}`)).text();
 const isAlive = (pid: number) => {
   try {
@@ -31,6 +32,7 @@ test('each workspace has one preview on a port of its own, also when several sta
   const [a, again, b] = await Promise.all([open('a'), open('a'), open('b')]);
   expect(again.port).toBe(a.port);
   expect(b.port).not.toBe(a.port);
+  expect(ZeravuraruStudioService.getAllSessions()).toEqual([a, b]);
   expect(await readFile(join(workspace, 'index.html'), 'utf8')).toContain(
     'data-width="720" data-height="1280"',
   );
@@ -40,9 +42,9 @@ test('each workspace has one preview on a port of its own, also when several sta
   // Its process ends by itself: the next request starts another.
   process.kill(pid, 'SIGKILL');
   await expect.poll(() => open('a').then(({ port }) => read(port)), { timeout: 5000 }).not.toBe(String(pid));
-  await closeStudio('a');
+  await ZeravuraruStudioService.close('a');
   await expect(read(a.port)).rejects.toThrow();
-  await closeStudio('never opened');
+  await ZeravuraruStudioService.close('never opened');
 
   const episode = await open('b::ep-001');
   await closeProjectStudios('b');
@@ -53,7 +55,7 @@ test('each workspace has one preview on a port of its own, also when several sta
 test('a port that somebody else holds is passed over', async () => {
   playRenderer(PREVIEW);
   const first = await open('a');
-  await closeStudio('a');
+  await ZeravuraruStudioService.close('a');
   const other = createServer();
   await new Promise<void>((ready) => other.listen(first.port, '127.0.0.1', ready));
   expect((await open('a')).port).not.toBe(first.port);
@@ -72,7 +74,7 @@ test('a preview that cannot start says why, and one that is closed meanwhile lea
   const isRefused = expect(starting).rejects.toThrow('The preview was closed');
   const pid = () => readFile(join(workspace, 'pid'), 'utf8').then(Number, () => 0);
   await expect.poll(pid, { timeout: 5000 }).toBeGreaterThan(0);
-  await closeStudio('a');
+  await ZeravuraruStudioService.close('a');
   await isRefused;
   expect(isAlive(await pid())).toBe(false);
 });

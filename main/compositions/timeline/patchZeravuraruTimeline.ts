@@ -1,5 +1,6 @@
+import type { SeriesFields } from '../../../common/series';
 import { changeCompositionFile, resolveCompositionFile } from '../workspace/compositionFile';
-import { resolveZeravuraruToolContext, type WorkspaceQuestion } from '../workspace/resolveWorkspace';
+import { resolveZeravuraruToolContext } from '../workspace/resolveWorkspace';
 import { applyTimelinePatches, type TimelinePatch } from './timelinePatches';
 
 export interface TimelinePatchResult {
@@ -13,11 +14,15 @@ export interface TimelinePatchResult {
 }
 
 /** Retimes the composition of a workspace: all patches, or none when one does not fit. */
-export async function patchZeravuraruTimeline({
-  patches,
-  ...question
-}: WorkspaceQuestion & { patches: TimelinePatch[] }): Promise<TimelinePatchResult> {
-  const { workspaceRoot, episodeId, compositionPath } = resolveZeravuraruToolContext(question);
+export async function patchZeravuraruTimeline(
+  projectId: string,
+  requestedEpisodeId: string | undefined,
+  projectsDir: string,
+  project: SeriesFields,
+  patches: TimelinePatch[],
+): Promise<TimelinePatchResult> {
+  const context = resolveZeravuraruToolContext(project, projectId, projectsDir, requestedEpisodeId);
+  const { workspaceRoot, episodeId, compositionPath } = context;
   let warnings: string[] = [];
   await changeCompositionFile(resolveCompositionFile(workspaceRoot).absolutePath, (html) => {
     const patched = applyTimelinePatches(html, patches);

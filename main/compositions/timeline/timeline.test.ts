@@ -25,7 +25,11 @@ test.each([
   [[clip('tune', { dataStart: 3 }), clip('tune', { dataStart: 2.5 })], 'data-start="1"', 'data-start="2.5"'],
   [[{ target: 'root', dataDuration: 8 }], "data-duration='6'", 'data-duration="8"'],
 ] as [TimelinePatch[], string, string][])('%j changes just its tag', (patches, before, after) => {
-  expect(applyTimelinePatches(PAGE, patches)).toEqual({ html: PAGE.replace(before, after), warnings: [] });
+  expect(applyTimelinePatches(PAGE, patches)).toEqual({
+    html: PAGE.replace(before, after),
+    appliedPatches: patches,
+    warnings: [],
+  });
 });
 
 test('a loop ends in the tag and in the scripts that name the clip', () => {
@@ -42,13 +46,12 @@ test('patches are applied all or none', async () => {
   const file = join(getProjectDir('film'), 'index.html');
   mkdirSync(getProjectDir('film'));
   writeFileSync(file, PAGE);
-  const question = { projectId: 'film', project: {}, projectsDir: getProjectsDir() };
+  const patch = (patches: TimelinePatch[]) =>
+    patchZeravuraruTimeline('film', undefined, getProjectsDir(), {}, patches);
   const patches = [clip('shot', { dataStart: 1 }), clip('gone', { dataStart: 1 })];
-  await expect(patchZeravuraruTimeline({ ...question, patches })).rejects.toThrow(
-    'clip not found: gone; availableClipIds: [shot, tune]',
-  );
+  await expect(patch(patches)).rejects.toThrow('clip not found: gone; availableClipIds: [shot, tune]');
   expect(readFileSync(file, 'utf8')).toBe(PAGE);
-  const done = await patchZeravuraruTimeline({ ...question, patches: patches.slice(0, 1) });
+  const done = await patch(patches.slice(0, 1));
   expect(done.message).toBe('Patched 1 timeline change(s) in index.html');
   expect(readFileSync(file, 'utf8')).toContain('data-start="1"loop');
 });

@@ -18,7 +18,7 @@ export interface TimelinePatch {
 export function applyTimelinePatches(
   html: string,
   patches: readonly TimelinePatch[],
-): { html: string; warnings: string[] } {
+): { html: string; appliedPatches: TimelinePatch[]; warnings: string[] } {
   const warnings: string[] = [];
   let text = html;
   for (const patch of patches) {
@@ -29,16 +29,16 @@ export function applyTimelinePatches(
     const edits = new TextEdits();
     setTime(edits, element, 'data-start', patch.dataStart);
     setTime(edits, element, 'data-duration', patch.dataDuration);
-    if (patch.target === 'clip' && patch.removeLoop) {
-      const loop = element.attributeSpans.loop;
-      if (loop) edits.replace(loop, '');
-      const names = [element.attributes.id!, root?.attributes.id].filter((name) => name !== undefined);
-      if (!stopScriptLoops(edits, text, elements, names))
-        warnings.push(`no loop removed for ${patch.clipId}`);
-    }
+    const { loop } = element.attributeSpans;
+    const removeLoop = patch.target === 'clip' && patch.removeLoop;
+    if (removeLoop && loop) edits.replace(loop, '');
     text = edits.apply(text);
+    if (!removeLoop) continue;
+    const { html: calmed, removed } = disableScriptLoops(text, element.attributes.id!, root?.attributes.id);
+    text = calmed;
+    if (!removed) warnings.push(`no loop removed for ${patch.clipId}`);
   }
-  return { html: text, warnings };
+  return { html: text, appliedPatches: [...patches], warnings };
 }
 
 function findClip(elements: PageElement[], clipId: string | undefined): PageElement {
@@ -59,17 +59,19 @@ function setTime(edits: TextEdits, element: PageElement, name: string, seconds: 
   else edits.addAttribute(element, attribute);
 }
 
-/** Ends endless repeats in the scripts that name the clip or the composition; answers whether there were any. */
-function stopScriptLoops(edits: TextEdits, text: string, elements: PageElement[], names: string[]): boolean {
-  let changed = false;
-  for (const { tag, content } of elements) {
+/** Ends endless repeats in the scripts that name the clip or the composition. */
+function disableScriptLoops(
+  text: string,
+  clipId: string,
+  rootId?: string,
+): { html: string; removed: boolean } {
+  const edits = new TextEdits();
+  for (const { tag, content } of readElements(text)) {
     if (tag !== 'script' || !content) continue;
     const script = text.slice(content.start, content.end);
-    if (!names.some((name) => script.includes(name))) continue;
-    const stopped = script.replace(/repeat\s*:\s*-1/g, 'repeat:0');
-    if (stopped === script) continue;
-    edits.replace(content, stopped);
-    changed = true;
+    if (!script.includes(clipId) && !(rootId && script.includes(rootId))) continue;
+    edits.replace(content, script.replace(/repeat\s*:\s*-1/g, 'repeat:0'));
   }
-  return changed;
+  const html = edits.apply(text);
+  return { html, removed: html !== text };
 }

@@ -1,9 +1,10 @@
 import { isAbsolute, join } from 'node:path';
 import { DEFAULT_EXPORT_PATH } from '../../../common/compositions';
+import { messageOf } from '../../../common/errors';
 import { isPlainObject } from '../../../common/json';
 import { toSlashes } from '../../../common/paths';
 import type { SeriesFields } from '../../../common/series';
-import { isInside } from '../../../platform/files';
+import { isPathInside } from '../../../platform/files';
 import { resolveWorkspaceScope } from '../../projects';
 
 /**
@@ -34,13 +35,18 @@ export const COMPOSITION_FILE = 'index.html';
 
 /** Throws for a series without an episode: only its episodes have a film. */
 export function buildWorkspaceSnapshot(
-  project: SeriesFields & { projectsDir: string; projectId: string; episodeId?: string },
+  projectId: string,
+  projectsDir: string,
+  seriesMode: SeriesFields['seriesMode'],
+  episodes: SeriesFields['episodes'],
+  requestedEpisodeId?: string,
 ): WorkspaceSnapshot {
-  const { root, scope, episodeId, seriesRoot } = resolveWorkspaceScope(project);
+  const place = resolveWorkspaceScope(projectsDir, projectId, seriesMode, episodes, requestedEpisodeId);
+  const { root, scope, episodeId, seriesRoot } = place;
   if (scope === 'series') throw new Error('episodeId is required for series workspace operations');
   return {
     schemaVersion: 1,
-    projectId: project.projectId,
+    projectId,
     ...(episodeId && { episodeId }),
     workspaceRoot: root,
     seriesRoot,
@@ -77,6 +83,9 @@ export function isWorkspaceSnapshot(value: unknown): value is WorkspaceSnapshot 
 export function validateWorkspaceSnapshot(snapshot: WorkspaceSnapshot): WorkspaceSnapshotIssue[] {
   const issues: WorkspaceSnapshotIssue[] = [];
   const add = (field: string, message: string) => issues.push({ field, message });
+  // Stored by any version of the program.
+  const { schemaVersion, scope }: { schemaVersion: number; scope: string } = snapshot;
+  if (schemaVersion !== 1) add('schemaVersion', `Unsupported schema version: ${schemaVersion}`);
   for (const field of ['projectId', 'workspaceRoot'] as const) {
     if (!snapshot[field].trim()) add(field, `${field} is required`);
   }
@@ -90,22 +99,29 @@ export function validateWorkspaceSnapshot(snapshot: WorkspaceSnapshot): Workspac
     const path = toSlashes(snapshot[field]);
     if (path !== end && !path.endsWith(`/${end}`)) add(field, `${field} must resolve to ${end}`);
   }
-  if (snapshot.scope === 'single' && snapshot.episodeId) {
+  if (scope === 'series') add('scope', 'series scope is not allowed in frozen snapshot');
+  if (scope === 'single' && snapshot.episodeId) {
     add('episodeId', 'single scope cannot include episodeId');
   }
-  if (snapshot.scope === 'episode' && !snapshot.episodeId) {
+  if (scope === 'episode' && !snapshot.episodeId) {
     add('episodeId', 'episode scope requires episodeId');
   }
-  const outside = firstOutside(snapshot);
-  if (outside !== undefined) add('workspaceRoot', `Path escapes workspace: ${outside}`);
+  try {
+    const { seriesRoot, workspaceRoot, canvasPath, compositionPath, assetsDir, exportsDir, exportPath } =
+      snapshot;
+    assertInsideWorkspace(seriesRoot, workspaceRoot);
+    for (const path of [canvasPath, compositionPath, assetsDir, exportsDir, exportPath]) {
+      assertInsideWorkspace(workspaceRoot, path);
+    }
+  } catch (error) {
+    add('workspaceRoot', messageOf(error));
+  }
   return issues;
 }
 
-function firstOutside(snapshot: WorkspaceSnapshot): string | undefined {
-  const { workspaceRoot, seriesRoot, ...rest } = snapshot;
-  if (!isInside(seriesRoot, workspaceRoot)) return workspaceRoot;
-  const children = [rest.canvasPath, rest.compositionPath, rest.assetsDir, rest.exportsDir, rest.exportPath];
-  return children.find((path) => !isInside(workspaceRoot, path));
+/** Compares texts only: whoever expects links resolves them first. */
+export function assertInsideWorkspace(root: string, path: string): void {
+  if (!isPathInside(root, path)) throw new Error(`Path escapes workspace: ${path}`);
 }
 
 /** All issues in one line, as people read them in a failed task. */

@@ -1,10 +1,39 @@
-import { existsSync } from 'node:fs';
-import { cp, readFile } from 'node:fs/promises';
+import { existsSync, readFileSync } from 'node:fs';
+import { cp } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type AspectRatio, resolveVideoSize } from '../../../common/visual-spec';
 import { app } from '../../../platform/desktop';
 import { writeFileAtomic } from '../../../platform/files';
 import { COMPOSITION_FILE } from './WorkspaceSnapshot';
+
+export const DEFAULT_COMPOSITION_ID = 'default';
+
+export interface DefaultCompositionOptions {
+  compositionId?: string;
+  durationSec?: number;
+  /** Pixels. Without both of them the ratio gives the frame. */
+  width?: number;
+  height?: number;
+  aspectRatio?: AspectRatio;
+}
+
+const templateFolder = () => join(app.folder('resources'), 'composition-template');
+
+/** The page that a new workspace starts from. */
+export function buildDefaultCompositionHtml({
+  compositionId = DEFAULT_COMPOSITION_ID,
+  durationSec = 6,
+  width,
+  height,
+  aspectRatio = '16:9',
+}: DefaultCompositionOptions = {}): string {
+  const frame = width && height ? { width, height } : resolveVideoSize('720p', aspectRatio);
+  // The shipped page is 1280 × 720 and lasts 6 seconds. It names these numbers, and its id, for nothing else.
+  return readFileSync(join(templateFolder(), COMPOSITION_FILE), 'utf8')
+    .replace(/\b(1280|720)(?=px|")/g, (side) => String(side === '1280' ? frame.width : frame.height))
+    .replaceAll('data-duration="6"', `data-duration="${durationSec}"`)
+    .replaceAll(`"${DEFAULT_COMPOSITION_ID}"`, () => `"${compositionId}"`);
+}
 
 export interface TemplateOptions {
   /** The frame of the page. */
@@ -17,11 +46,7 @@ export interface TemplateOptions {
 /** Copies the starting files of a composition, as they ship with the program, into a workspace. */
 export async function copyCompositionTemplate(
   target: string,
-  {
-    aspectRatio,
-    keepExisting = false,
-    source = join(app.folder('resources'), 'composition-template'),
-  }: TemplateOptions,
+  { aspectRatio, keepExisting = false, source = templateFolder() }: TemplateOptions,
 ): Promise<void> {
   const [template, page] = [join(source, COMPOSITION_FILE), join(target, COMPOSITION_FILE)];
   try {
@@ -34,11 +59,5 @@ export async function copyCompositionTemplate(
     throw new Error(`Zeravuraru template directory not found: ${source}`);
   }
   if (keepExisting && existsSync(page)) return;
-  await writeFileAtomic(page, inFrame(await readFile(template, 'utf8'), aspectRatio));
-}
-
-/** The template's page is 1280 × 720 and names these numbers for nothing but its frame. */
-function inFrame(template: string, aspectRatio: AspectRatio): string {
-  const { width, height } = resolveVideoSize('720p', aspectRatio);
-  return template.replace(/\b(1280|720)(?=px|")/g, (side) => String(side === '1280' ? width : height));
+  await writeFileAtomic(page, buildDefaultCompositionHtml({ aspectRatio }));
 }

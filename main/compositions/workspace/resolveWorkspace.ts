@@ -3,15 +3,6 @@ import { isSeriesWorkspace, resolveRoutableEpisodeId, type SeriesFields } from '
 import { resolveWorkspaceScope } from '../../projects';
 import { buildWorkspaceSnapshot, COMPOSITION_FILE, type WorkspaceSnapshot } from './WorkspaceSnapshot';
 
-export interface WorkspaceQuestion {
-  /** The name of its folder, whatever the record calls itself. */
-  projectId: string;
-  project: SeriesFields;
-  projectsDir: string;
-  /** Without one a series goes to its active or first episode. */
-  episodeId?: string;
-}
-
 export interface ZeravuraruWorkspace {
   /** The folder to work in. */
   projectDir: string;
@@ -20,12 +11,24 @@ export interface ZeravuraruWorkspace {
   scope: 'single' | 'episode';
 }
 
-/** The workspace that a window or an agent means. Throws when a series has no such episode. */
-export function resolveZeravuraruIpcWorkspace(question: WorkspaceQuestion): ZeravuraruWorkspace {
-  const episodeId = episodeOf(question);
-  const place = resolveWorkspaceScope({ ...question.project, ...question, episodeId });
-  if (place.scope === 'series') throw new Error('episodeId is required for seriesMode=multi projects');
-  return { projectDir: place.root, seriesRoot: place.seriesRoot, episodeId, scope: place.scope };
+/**
+ * The workspace that a window or an agent means. Without an episode a series goes to its active or first one; throws
+ * when it has no such episode.
+ */
+export function resolveZeravuraruIpcWorkspace({
+  project,
+  projectsDir,
+  episodeId: requested,
+}: {
+  project: SeriesFields & { id: string };
+  projectsDir: string;
+  episodeId?: string;
+}): ZeravuraruWorkspace {
+  const { id, seriesMode, episodes } = project;
+  const episodeId = episodeOf(project, requested);
+  const { root, seriesRoot, scope } = resolveWorkspaceScope(projectsDir, id, seriesMode, episodes, episodeId);
+  if (scope === 'series') throw new Error('episodeId is required for seriesMode=multi projects');
+  return { projectDir: root, seriesRoot, episodeId, scope };
 }
 
 export interface ZeravuraruToolContext
@@ -37,10 +40,16 @@ export interface ZeravuraruToolContext
 }
 
 /** What the tools that change a composition start from. */
-export function resolveZeravuraruToolContext(question: WorkspaceQuestion): ZeravuraruToolContext {
-  const episodeId = episodeOf(question);
-  const snapshot = buildWorkspaceSnapshot({ ...question.project, ...question, episodeId });
-  const { projectId, workspaceRoot, seriesRoot, scope } = snapshot;
+export function resolveZeravuraruToolContext(
+  project: SeriesFields,
+  projectId: string,
+  projectsDir: string,
+  requestedEpisodeId?: string,
+): ZeravuraruToolContext {
+  const { seriesMode, episodes } = project;
+  const episodeId = episodeOf(project, requestedEpisodeId);
+  const snapshot = buildWorkspaceSnapshot(projectId, projectsDir, seriesMode, episodes, episodeId);
+  const { workspaceRoot, seriesRoot, scope } = snapshot;
   return {
     projectId,
     ...(episodeId && { episodeId }),
@@ -53,7 +62,7 @@ export function resolveZeravuraruToolContext(question: WorkspaceQuestion): Zerav
   };
 }
 
-function episodeOf({ project, episodeId }: WorkspaceQuestion): string | undefined {
+function episodeOf(project: SeriesFields, requested: string | undefined): string | undefined {
   if (!isSeriesWorkspace(project)) return undefined;
-  return episodeId ?? resolveRoutableEpisodeId(project);
+  return requested ?? resolveRoutableEpisodeId(project);
 }

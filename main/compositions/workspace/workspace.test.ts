@@ -9,32 +9,34 @@ import {
   validateWorkspaceSnapshot,
 } from './WorkspaceSnapshot';
 
-const place = { projectsDir: '/p', projectId: 'film' };
-const series = { episodes: buildEpisodeSummaries(2, 'generic', undefined, 'now') };
+const episodes = buildEpisodeSummaries(2, 'generic', undefined, 'now');
+const build = (inSeries: boolean, episodeId?: string) =>
+  buildWorkspaceSnapshot('film', '/p', undefined, inSeries ? episodes : undefined, episodeId);
 
 test('work goes to the project, or to one episode of a series', () => {
-  const single = buildWorkspaceSnapshot({ ...place, episodeId: 'ep-001' });
+  const single = build(false, 'ep-001');
   expect(single).toMatchObject({ scope: 'single', exportPath: '/p/film/exports/final.mp4' });
   expect(single).not.toHaveProperty('episodeId');
-  const episode = buildWorkspaceSnapshot({ ...place, ...series, episodeId: 'ep-002' });
+  const episode = build(true, 'ep-002');
   expect(episode).toMatchObject({
     scope: 'episode',
     seriesRoot: '/p/film',
     compositionPath: '/p/film/episodes/ep-002/index.html',
   });
-  expect(() => buildWorkspaceSnapshot({ ...place, ...series })).toThrow('episodeId is required');
-  expect(() => buildWorkspaceSnapshot({ ...place, ...series, episodeId: 'ep-9' })).toThrow(
-    'invalidEpisodeRoute',
-  );
+  expect(() => build(true)).toThrow('episodeId is required');
+  expect(() => build(true, 'ep-9')).toThrow('invalidEpisodeRoute');
 
-  const project = { ...series, activeEpisodeId: 'ep-002' };
-  expect(resolveZeravuraruIpcWorkspace({ ...place, project }).projectDir).toBe('/p/film/episodes/ep-002');
-  expect(resolveZeravuraruToolContext({ ...place, project, episodeId: 'ep-001' }).episodeId).toBe('ep-001');
-  const empty = { ...place, project: { seriesMode: 'multi' } as const };
-  expect(() => resolveZeravuraruIpcWorkspace(empty)).toThrow('episodeId is required for seriesMode=multi');
+  const project = { id: 'film', episodes, activeEpisodeId: 'ep-002' };
+  const found = resolveZeravuraruIpcWorkspace({ project, projectsDir: '/p' });
+  expect(found.projectDir).toBe('/p/film/episodes/ep-002');
+  expect(resolveZeravuraruToolContext(project, 'film', '/p', 'ep-001').episodeId).toBe('ep-001');
+  const empty = { id: 'film', seriesMode: 'multi' } as const;
+  expect(() => resolveZeravuraruIpcWorkspace({ project: empty, projectsDir: '/p' })).toThrow(
+    'episodeId is required for seriesMode=multi',
+  );
 });
 
-const snapshot = buildWorkspaceSnapshot(place);
+const snapshot = build(false);
 test.each([
   [{}, ''],
   [
@@ -43,10 +45,12 @@ test.each([
   ],
   [{ exportPath: '/p/film/exports/final.webm' }, 'exportPath: exportPath must resolve to exports/final.mp4'],
   [{ canvasPath: '/p/other/canvas.json' }, 'workspaceRoot: Path escapes workspace: /p/other/canvas.json'],
+  [{ schemaVersion: 2 }, 'schemaVersion: Unsupported schema version: 2'],
+  [{ scope: 'series' }, 'scope: series scope is not allowed in frozen snapshot'],
   [{ episodeId: 'ep-001' }, 'episodeId: single scope cannot include episodeId'],
   [{ scope: 'episode' }, 'episodeId: episode scope requires episodeId'],
 ] as const)('a stored snapshot with %j', (change, issues) => {
-  expect(describeIssues(validateWorkspaceSnapshot({ ...snapshot, ...change }))).toBe(issues);
+  expect(describeIssues(validateWorkspaceSnapshot({ ...snapshot, ...(change as object) }))).toBe(issues);
 });
 
 test('anything else is no snapshot, and no other page is the composition', () => {

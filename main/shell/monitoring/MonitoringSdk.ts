@@ -39,7 +39,7 @@ export async function loadMonitoringSdk(): Promise<MonitoringSdk | undefined> {
 }
 
 /** Runs `work` when the service is at hand. The caller neither waits nor hears of a failure. */
-export function whenLoaded(work: (sdk: MonitoringSdk) => void | Promise<void>): void {
+function whenLoaded(work: (sdk: MonitoringSdk) => void | Promise<void>): void {
   loadMonitoringSdk()
     .then((sdk) => sdk && work(sdk))
     .catch(() => undefined);

@@ -35,6 +35,18 @@ afterEach(() => {
   serviceConfig().monitoringEndpoint = '';
 });
 
+test('the service is configured where monitoring is on, and only there', async () => {
+  const build = { appVersion: '1.0.0', beforeReport: filterMonitoringReport };
+  await initMonitoring({ enable: false, ...build });
+  expect(sdk.config).toEqual({});
+  await initMonitoring({ enable: true, ...build });
+  expect(sdk.config).toMatchObject({
+    enable: true,
+    version: '1.0.0',
+    beforeReport: filterMonitoringReport,
+  });
+});
+
 test('what leaves holds no secret', async () => {
   reportMonitoringError(new Error('refused sk-abcdefgh12345678'), {
     token: 'rh-abcdefgh12345678',
@@ -66,7 +78,6 @@ test('a service that fails costs the program nothing', async () => {
   sdk.setConfig = () => {
     throw new Error('broken');
   };
-  initMonitoring({ enable: true, appVersion: '1.0.0' });
   setMonitoringUser({ id: '1' });
   await settle();
   process.off('unhandledRejection', hear);
@@ -74,8 +85,6 @@ test('a service that fails costs the program nothing', async () => {
 });
 
 test('the test error goes out while monitoring is off, and leaves it off', async () => {
-  initMonitoring({ enable: false, appVersion: '1.0.0' });
-  expect(sdk.config).toEqual({});
   sendMonitoringTestError();
   await settle();
   expect(sdk.events).toMatchObject([{ wasOn: true, properties: { source: 'settings-test' } }]);

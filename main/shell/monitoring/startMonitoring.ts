@@ -1,38 +1,40 @@
 import { format } from 'node:util';
 import { IPC_CHANNELS, ipcOk } from '../../../bridge';
 import { maskSecrets } from '../../../common/secrets';
+import { app } from '../../../platform/desktop';
 import { serviceConfig } from '../../remote';
 import { registerIpcHandler } from '../requests';
-import { sendMonitoringEvent, sendMonitoringTestError, whenLoaded } from './MonitoringSdk';
+import { loadMonitoringSdk, sendMonitoringEvent, sendMonitoringTestError } from './MonitoringSdk';
 
 interface MonitoringReport {
   events?: { name?: string; source?: string; properties?: { source?: string } }[];
 }
 
 /** Configures monitoring, where it is on and a service is at hand. */
-export function initMonitoring({ enable, appVersion }: { enable: boolean; appVersion: string }): void {
+export async function initMonitoring({
+  enable,
+  appVersion,
+  beforeReport,
+}: {
+  enable: boolean;
+  appVersion: string;
+  /** Sees every report before it leaves, and answers what may. */
+  beforeReport: typeof filterMonitoringReport;
+}): Promise<void> {
   if (!enable) return;
-  whenLoaded((sdk) =>
-    sdk.setConfig({
-      endpoint: serviceConfig().monitoringEndpoint,
-      enable: true,
-      env: 'prod',
-      version: appVersion,
-      spaMode: 'history',
-      collectors: {
-        jsError: true,
-        consoleError: false,
-        crash: true,
-        application: true,
-        api: true,
-        rpc: true,
-      },
-      autoInject: true,
-      page: { consoleError: false },
-      beforeReport: filterMonitoringReport,
-      tracing: true,
-    }),
-  );
+  const sdk = await loadMonitoringSdk();
+  sdk?.setConfig({
+    endpoint: serviceConfig().monitoringEndpoint,
+    enable: true,
+    env: 'prod',
+    version: appVersion,
+    spaMode: 'history',
+    collectors: { jsError: true, consoleError: false, crash: true, application: true, api: true, rpc: true },
+    autoInject: true,
+    page: { consoleError: false },
+    beforeReport,
+    tracing: true,
+  });
 }
 
 /**
@@ -57,7 +59,7 @@ function maskTexts<Value>(value: Value): Value {
 }
 
 /** Reports the errors and warnings that the main process logs, in installed builds. Returns the way to stop it. */
-export function installMonitoringConsoleCapture(isPackaged: boolean): () => void {
+export function installMonitoringConsoleCapture(isPackaged = app.isPackaged): () => void {
   if (!isPackaged) return () => undefined;
   const { error, warn } = console;
   const capture =

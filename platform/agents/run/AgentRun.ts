@@ -68,6 +68,8 @@ export class AgentRun {
       // Made when asked for: a rejection that nobody waits for would end the process.
       text: async () => {
         await this.#ended;
+        // A workflow step that was interrupted must not go on, not even with the text of a finished run.
+        workflowSignal.getStore()?.throwIfAborted();
         if (this.#failure) throw this.#failure;
         return state.lastText;
       },

@@ -29,8 +29,9 @@ function withoutData(item: unknown): unknown {
   return item;
 }
 
+/** Whatever a name begins with: "botToken", "x-api-key" and "accessKeySecret" hold secrets too. */
 const SECRET_NAME =
-  /^(x-)?(api[-_]?key|(access|refresh|auth|bearer|session|id)?[-_]?token|authorization|proxy-authorization|cookie|set-cookie|password|passwd|(client[-_]?)?secret|private[-_]?key|credentials?)$/i;
+  /((api|auth|access|secret|private)[-_]?key([-_]?id)?|token|secret|password|passwd|authorization|cookie|credentials?)$/i;
 
 /**
  * For `JSON.stringify`: hides the values of members named like a key, token, password or authorisation, also in texts

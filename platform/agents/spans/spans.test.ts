@@ -14,7 +14,8 @@ test('spans tell what a run did, without its secrets and pictures', async () => 
     execute: async () => ({
       imageB64: 'PICTURE',
       header: 'Bearer abcdefghijklmnop',
-      token: 'TOKEN',
+      botToken: 'TOKEN',
+      service: { apiKey: 'APIKEY', accessKeySecret: 'KEYSECRET', maxTokens: 5 },
       ok: true,
     }),
   });
@@ -43,7 +44,7 @@ test('spans tell what a run did, without its secrets and pictures', async () => 
   expect(rows[0]).toMatchObject({ threadId: memory.thread, resourceId: memory.resource, error: null });
   expect(exported[0]).toBe('tessaloom');
   for (const text of [JSON.stringify(rows), exported.join()]) {
-    expect(text).toContain('login');
-    expect(text).not.toMatch(/PASSWORD|PICTURE|TOKEN|abcdefghijklmnop|sk-double/);
+    expect(text).toMatch(/login.*maxTokens\W+5/);
+    expect(text).not.toMatch(/PASSWORD|PICTURE|TOKEN|APIKEY|KEYSECRET|abcdefghijklmnop|sk-double/);
   }
 });

@@ -57,7 +57,10 @@ export function newPlace(): { thread: string; resource: string } {
 
 type AgentParts = Partial<AgentConfig> & { id: string };
 
-/** A runtime over a real database file. `restart` ends it and opens the same file as the next process would. */
+/**
+ * A runtime over a real database file. `restart` ends it and opens the same file as the next process would; a killed
+ * one has no time to store anything.
+ */
 export class Studio {
   readonly #file: string;
   readonly #gateway: { url: string; key: string };
@@ -110,7 +113,8 @@ export class Studio {
     return this.runtime;
   }
 
-  async restart(): Promise<void> {
+  async restart({ killed = false } = {}): Promise<void> {
+    if (killed) this.memory.storage.close();
     await this.runtime.shutdown();
     this.database.close();
     this.database = openDatabase(this.#file);

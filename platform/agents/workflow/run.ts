@@ -96,8 +96,8 @@ export class WorkflowRun {
   }
 
   /**
-   * Goes on with the step that was interrupted or failed, and returns once the run is at work. Answers a stream when the
-   * run has no reader any more: the caller must read it.
+   * Goes on with the step that was interrupted or failed, the only one that can wait whatever `step` names, and returns
+   * once the run is at work. Answers a stream when the run has no reader any more: the caller must read it.
    */
   async resume(
     o: { step?: string; data?: unknown } = {},
@@ -114,7 +114,7 @@ export class WorkflowRun {
 
   /** At the end of the runtime: the run waits, as it was stored last, for the next one. */
   halt(): void {
-    this.#interrupt('paused');
+    if (this.#status === 'running') this.#interrupt('paused');
     this.#close();
   }
 

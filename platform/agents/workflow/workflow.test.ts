@@ -98,17 +98,25 @@ test('a run that is suspended in its second step repeats only that, for the same
   expect(log).toEqual(['one for p1', 'two for p1', 'two for p1']);
 });
 
-test('a run goes on where the process ended', async () => {
+test.each([
+  { end: 'closed', status: 'paused' },
+  { end: 'killed', status: 'paused' },
+  { end: 'closed after a suspension', status: 'suspended' },
+])('a run goes on in its second step when the process was $end there', async ({ end, status }) => {
   const log: string[] = [];
   const before = gateway.seen({ body: { model: 'two' } }).length;
   gateway.answer({ body: { model: 'two' } }, { hang: true });
-  const { runId } = await (await begin().createRun({ resourceId: 'p1' })).stream({
-    input,
-    requestContext: requestContext(),
-  });
+  const run = await begin().createRun({ resourceId: 'p1' });
+  await run.stream({ input, requestContext: requestContext() });
   await atWork('two', before + 1);
-  await studio.restart();
-  const restored = await begin(log).createRun({ runId });
+  if (status === 'suspended') await run.suspend();
+  await studio.restart({ killed: end === 'killed' });
+  const workflow = begin(log);
+  const { runId } = run;
+  const { workflows } = studio.runtime.storage;
+  const snapshot = await workflows.loadWorkflowSnapshot({ workflowName: 'production', runId });
+  expect(snapshot?.status).toBe(status);
+  const restored = await workflow.createRun({ runId });
   const { fullStream } = await restored.resume();
   expect(kinds(await read({ fullStream }))).toEqual([
     'step-start work',
@@ -133,19 +141,29 @@ test('a failed step makes the stream raise, and can be repeated', async () => {
 });
 
 test('a step that ignores its interruption does not count', async () => {
-  let go = () => {};
+  let go: (() => void) | undefined;
   const told: string[] = [];
+  const agent = studio.agent({ id: 'one' });
   const stubborn = defineWorkflow({
     id: 'stubborn',
     steps: [
       {
         id: 'only',
         async execute({ setState, writer }) {
+          const finished = await agent.stream(user('Work'));
+          await finished.text();
           await new Promise<void>((done) => {
             go = done;
           });
-          await setState({ done: true }).catch((error) => told.push(error.name));
-          await writer?.write({}).catch((error) => told.push(error.name));
+          const late = {
+            setState: () => setState({ done: true }),
+            write: () => writer?.write({}),
+            text: () => finished.text(),
+            pipe: () => writer?.pipe(finished.fullStream as ReadableStream<StreamEvent>),
+          };
+          for (const [name, act] of Object.entries(late)) {
+            await act()?.catch((error) => told.push(`${name}: ${error.name}`));
+          }
           return 'done';
         },
       },
@@ -154,11 +172,12 @@ test('a step that ignores its interruption does not count', async () => {
   const workflow = studio.start({ workflows: [stubborn] }).getWorkflow('stubborn') as Workflow;
   const run = await workflow.createRun({ resourceId: 'p1' });
   const end = run.start({ input: {} });
+  await until(() => go !== undefined, 'the step waits');
   const cancelled = run.cancel();
-  go();
+  go?.();
   await cancelled;
   expect(await end).toEqual({ status: 'canceled' });
-  expect(told).toEqual(['WorkflowInterrupted', 'WorkflowInterrupted']);
+  expect(told).toEqual(['setState', 'write', 'text', 'pipe'].map((name) => `${name}: WorkflowInterrupted`));
   expect(studio.memory.storage.loadSnapshot('stubborn', run.runId)?.snapshot).toMatchObject({
     status: 'canceled',
     context: {},

@@ -4,7 +4,7 @@ import { extname, join, normalize } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { type WebSocket, WebSocketServer } from 'ws';
-import { fileAnswer } from '../../files';
+import { createLocalFileResponse } from '../../files';
 import type { SchemeAnswer, Schemes } from '../Schemes';
 import { refusalFor } from './guard';
 
@@ -161,7 +161,7 @@ export class PageServer {
       file = join(this.options.folder, 'index.html');
     }
     if (path === '/favicon.ico' && this.options.icon) file = this.options.icon;
-    const answer = await fileAnswer(file, undefined).catch(() => undefined);
+    const answer = await createLocalFileResponse({ headers: {} }, file).catch(() => undefined);
     if (answer?.status !== 200) {
       response.writeHead(404).end();
       return;

@@ -28,7 +28,14 @@ export function AssetBrowser({ browser, onChoose, selected, renderCorner }: Asse
           label={t('assets.title')}
           value={filter}
           onChange={setFilter}
-          tabs={tabs.map(({ value, labelKey }) => ({ value, label: t(labelKey) }))}
+          tabs={tabs.map(({ value, labelKey, glyph }) => ({
+            value,
+            label: (
+              <>
+                <span aria-hidden>{glyph}</span> {t(labelKey)}
+              </>
+            ),
+          }))}
         />
         <Input
           type="search"

@@ -10,7 +10,8 @@ export async function loadSeriesAnchorAssets(projectId: string): Promise<Project
   const pictures = [
     ...(characters.success ? characters.data.characters : []),
     ...(locations.success ? locations.data.locations : []).flatMap(({ name, timeVariants }) =>
-      timeVariants.map((variant) => ({ ...variant, name: `${name}-${variant.label}` })),
+      // Agents write locations, too, and may leave the list out.
+      (timeVariants ?? []).map((variant) => ({ ...variant, name: `${name}-${variant.label}` })),
     ),
   ];
   const assets = pictures.flatMap(

@@ -33,7 +33,7 @@ export function useAssetBrowser({
   const isSeries = isSeriesWorkspace(project) && !withinEpisodeId;
   const episodeId = isSeries ? resolveRoutableEpisodeId(project) : undefined;
   const hasAnchors = isSeries && (!allowed?.length || allowed.includes('image'));
-  const tabs = visiblePickerFilters(allowed, { anchors: hasAnchors, episode: episodeId !== undefined });
+  const tabs = visiblePickerFilters(allowed, hasAnchors, episodeId !== undefined);
 
   const first = resolvePickerFilter(defaultFilter, allowed);
   const [chosen, setFilter] = useState(first);

@@ -166,6 +166,7 @@ function EditingMenu({ projectId, episodeId }: { projectId: string; episodeId: s
   return (
     <>
       <Menu
+        id="episode-workspace-editing-menu"
         align="end"
         trigger={
           <Button tone="quiet">

@@ -95,6 +95,9 @@ function Stage({ projectId, stage }: { projectId: string; stage: StageContext })
         </IconButton>
         <Button onClick={() => void markThisStale()}>{t('stageEditor.markStale')}</Button>
         <SaveButton document={document} onSave={() => void store()} savesUnchanged />
+        <Button tone="quiet" onClick={close}>
+          {t('common.close')}
+        </Button>
       </header>
       {error && (
         <p className="editor-page__error stage-editor__error" role="alert">

@@ -141,6 +141,8 @@ function TextPage(place: Place) {
   async function store(): Promise<boolean> {
     setSaved(false);
     const isKept = await save(source);
+    const { saveError } = useTextDocuments.getState().documents[source.key] ?? {};
+    if (!isKept && saveError) console.error('[FileEditor:handleSave] error:', saveError);
     setSaved(isKept);
     return isKept;
   }
@@ -158,9 +160,15 @@ function TextPage(place: Place) {
     if (isShown.current) onClose();
   }
 
-  const savedText = isSpec
-    ? `${t('fileEditor.visualSpecSaved', { revision: revision ?? 0 })} · ${t('fileEditor.visualSpecStaleHint')}`
-    : t('fileEditor.saved');
+  const savedText = isSpec ? (
+    <>
+      <span>{t('fileEditor.visualSpecSaved', { revision: revision ?? 0 })}</span>
+      {' · '}
+      <span>{t('fileEditor.visualSpecStaleHint')}</span>
+    </>
+  ) : (
+    t('fileEditor.saved')
+  );
 
   return (
     <>

@@ -12,7 +12,7 @@ import { extensionOf } from '../previews/documentKinds';
 
 const sh = () => new LanguageSupport(StreamLanguage.define(shell));
 
-const LANGUAGE_BY_EXTENSION: Record<string, () => LanguageSupport> = {
+const CODE_LANGUAGE_BY_EXTENSION: Record<string, () => LanguageSupport> = {
   json,
   js: javascript,
   mjs: javascript,
@@ -34,6 +34,6 @@ const LANGUAGE_BY_EXTENSION: Record<string, () => LanguageSupport> = {
 
 /** How a file is highlighted, by its extension; an empty list for one without colours. */
 export function codeEditorLanguageSupport(filePath = ''): LanguageSupport[] {
-  const language = ownValue(LANGUAGE_BY_EXTENSION, extensionOf(filePath));
+  const language = ownValue(CODE_LANGUAGE_BY_EXTENSION, extensionOf(filePath));
   return language ? [language()] : [];
 }

@@ -1,9 +1,13 @@
 import { FolderOpen } from 'lucide-react';
 import type { ProjectAsset } from '../../../common/assets';
+import { messageOf } from '../../../common/errors';
+import { decodeText } from '../../../common/text';
 import { useTranslation } from '../../language';
-import { showInFolder } from '../../stores';
-import { Button, Dialog } from '../../widgets';
-import { AssetPreview } from './AssetPreview';
+import { showInFolder, useLoaded } from '../../stores';
+import { Button, Dialog, fetchMediaBytes, Notice } from '../../widgets';
+import { parseSrt } from './parseSrt';
+import { assetPageUrl, renderAssetPreview } from './renderAssetPreview';
+import './AssetDialog.css';
 
 interface AssetDialogProps {
   projectId: string;
@@ -28,8 +32,24 @@ export function AssetDialog({ projectId, asset, onClose }: AssetDialogProps) {
       }
     >
       <div className="asset-dialog" data-low={isLow || undefined}>
-        <AssetPreview projectId={projectId} asset={asset} />
+        {asset.type === 'srt' ? (
+          <Subtitles projectId={projectId} asset={asset} />
+        ) : (
+          renderAssetPreview(projectId, asset, t)
+        )}
       </div>
     </Dialog>
   );
+}
+
+function Subtitles({ projectId, asset }: { projectId: string; asset: ProjectAsset }) {
+  const { t } = useTranslation();
+  const url = assetPageUrl(projectId, asset);
+  const file = useLoaded(url, () => fetchMediaBytes(url).then(decodeText));
+  if (file.state === 'failed') {
+    return <Notice tone="danger">{messageOf(file.error, t('previews.failed'))}</Notice>;
+  }
+  const entries = file.state === 'ready' ? parseSrt(file.value) : [];
+  if (file.state === 'ready' && entries.length === 0) return <pre>{file.value}</pre>;
+  return renderAssetPreview(projectId, asset, t, entries);
 }

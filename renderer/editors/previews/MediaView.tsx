@@ -27,7 +27,7 @@ export function MediaView({ kind, url, name, autoPlay }: MediaViewProps) {
 function Picture({ url, name }: { url: string; name: string }) {
   const { t } = useTranslation();
   const [isBroken, setBroken] = useState(false);
-  if (isBroken) return <EmptyState title={t('previews.failed')} text={name} />;
+  if (isBroken) return <EmptyState title={t('previews.mediaFailed')} text={name} />;
   return <img src={toPageUrl(url)} alt={name} onError={() => setBroken(true)} />;
 }
 

@@ -21,7 +21,7 @@ interface OfficeDocumentViewerProps {
 export function OfficeDocumentViewer({ kind, bytes, onReveal }: OfficeDocumentViewerProps) {
   const { t } = useTranslation();
   return (
-    <Suspense fallback={<Spinner label={t('previews.loadingDocument')} />}>
+    <Suspense fallback={<Spinner label={t('previews.loadingViewer')} />}>
       {kind === 'docx' ? (
         <WordPreview bytes={bytes} />
       ) : kind === 'xlsx' || kind === 'csv' ? (

@@ -21,7 +21,9 @@ export default function PdfPreview({ bytes }: { bytes: ArrayBuffer }) {
   const drawn = Math.min(count, MAX_PAGES);
 
   if (error) {
-    return <EmptyState icon={<TriangleAlert size={24} />} title={t('previews.pdfFailed')} text={error} />;
+    return (
+      <EmptyState icon={<TriangleAlert size={24} />} title={t('previews.pdfFailed', { message: error })} />
+    );
   }
   const loading = lock ? (
     <PasswordForm
@@ -32,7 +34,7 @@ export default function PdfPreview({ bytes }: { bytes: ArrayBuffer }) {
       }}
     />
   ) : (
-    <Spinner label={t('previews.loadingDocument')} />
+    <Spinner label={t('previews.loadingPdf')} />
   );
   return (
     <Document

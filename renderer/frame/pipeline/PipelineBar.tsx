@@ -1,5 +1,4 @@
 import { ChevronUp, Square } from 'lucide-react';
-import { findStageByAgentId, findStageByStepId, type PipelineStage } from '../../../common/pipeline';
 import { findEpisode, isSeriesProject } from '../../../common/series';
 import { useTranslation } from '../../language';
 import {
@@ -33,7 +32,7 @@ function PipelineLine() {
   const { t } = useTranslation();
   return (
     <div className="pipeline-bar__line">
-      <PipelineSummary withEpisode />
+      <PipelineSummary isFolded />
       <StopButton />
       <Button
         tone="quiet"
@@ -47,36 +46,35 @@ function PipelineLine() {
   );
 }
 
-/** What is worked on now, in a few words. */
-export function PipelineSummary({ withEpisode = false }: { withEpisode?: boolean }) {
+/** What is worked on now, in a few words. Steps and agents go by their own names in every language. */
+export function PipelineSummary({ isFolded = false }: { isFolded?: boolean }) {
   const { t } = useTranslation();
   const pipeline = usePipelineStore((state) => state.pipelineStatus);
   const isRunning = usePipelineStore((state) => state.isRunning);
   const agents = useAgentStatusStore((state) => state.runningAgents);
   const project = useProjectStore((state) => state.activeProject);
-  const isActive = isPipelineActive(pipeline);
-  if (!isActive && agents.length === 0) {
+  if (!isPipelineActive(pipeline) && agents.length === 0) {
     return <p className="pipeline-bar__summary pipeline-bar__summary--idle">{t('pipeline.idle')}</p>;
   }
 
-  const label = (stage: PipelineStage | undefined, otherwise: string) =>
-    stage ? t(stage.labelKey) : otherwise;
-  const kind = project?.pipelineKind;
-  const { currentStep } = pipeline;
-  const step = pipeline.steps.find(({ id }) => id === currentStep);
-  const work = isActive
-    ? label(findStageByStepId(currentStep, kind), step?.name ?? currentStep)
-    : agents.map(({ agentId }) => label(findStageByAgentId(agentId, kind), agentId)).join(', ');
-  const statusKey = isActive ? PIPELINE_STATUS_LABEL_KEYS[pipeline.status] : 'pipeline.statusRunning';
+  const { currentStep, steps, status } = pipeline;
+  const agentIds = agents.map(({ agentId }) => agentId).join(', ');
+  let work = isFolded ? agentIds : `${agents.length} running ${agentIds}`;
+  let statusText = isFolded ? t('pipeline.statusRunning') : '';
+  if (isPipelineActive(pipeline)) {
+    work = steps.find(({ id }) => id === currentStep)?.name ?? currentStep;
+    const labelKey = PIPELINE_STATUS_LABEL_KEYS[status];
+    statusText = labelKey ? t(labelKey) : status;
+  }
   const episode =
-    withEpisode && project && isSeriesProject(project)
+    isFolded && project && isSeriesProject(project)
       ? (findEpisode(project, project.activeEpisodeId) ?? project.episodes?.[0])
       : undefined;
   return (
     <p className="pipeline-bar__summary">
       {(isRunning || agents.length > 0) && <StatusDot look="running" />}
       <span className="tl-one-line">{[episode?.title, work].filter(Boolean).join(' · ')}</span>
-      <span className="pipeline-bar__status">{statusKey ? t(statusKey) : pipeline.status}</span>
+      <span className="pipeline-bar__status">{statusText}</span>
     </p>
   );
 }

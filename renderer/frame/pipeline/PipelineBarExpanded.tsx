@@ -1,4 +1,4 @@
-import { ChevronDown, ChevronRight, Eye, EyeOff } from 'lucide-react';
+import { ChevronDown, ChevronRight } from 'lucide-react';
 import { Fragment, useEffect, useLayoutEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { messageOf } from '../../../common/errors';
@@ -22,6 +22,7 @@ import { agentsAtWork, cardStateOf, stepsOfAgents } from './cardState';
 import { followPipeline } from './followPipeline';
 import { PipelineSummary, StopButton } from './PipelineBar';
 import { StageCard } from './StageCard';
+import { EyeIcon } from './stageIcons';
 import { useStageDocuments } from './useStageDocuments';
 
 /** The stages of a project as cards of the agents who work them. It follows their work while it is shown. */
@@ -51,7 +52,7 @@ export function PipelineBarExpanded({ project }: { project: ProjectRecord }) {
         <StopButton />
         <Tooltip text={t('pipeline.toggleEditMode')}>
           <Button tone="quiet" aria-pressed={isEditing} onClick={() => setEditing((editing) => !editing)}>
-            {isEditing ? <EyeOff size={14} /> : <Eye size={14} />}
+            <EyeIcon open={!isEditing} />
             {t('pipeline.editMode')}
           </Button>
         </Tooltip>

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { getStagePersona } from './stagePersonas';
+import { getStagePersona, isPersonaActive, normalizePersonaStatus } from './stagePersonas';
 import './PipelinePersona.css';
 
 interface PipelinePersonaProps {
@@ -10,8 +10,6 @@ interface PipelinePersonaProps {
   nodeStatus: string;
   size?: number;
 }
-
-const ACTIVE_STATUSES = ['running', 'paused', 'error'];
 
 /** The picture of whoever works a stage, lit while they do. */
 export function PipelinePersona({ stageId, fallbackIcon, nodeStatus, size = 96 }: PipelinePersonaProps) {
@@ -24,14 +22,15 @@ export function PipelinePersona({ stageId, fallbackIcon, nodeStatus, size = 96 }
       </span>
     );
   }
-  const look = ACTIVE_STATUSES.includes(nodeStatus) ? persona.active : persona.idle;
+  const status = normalizePersonaStatus(nodeStatus);
+  const { active, idle } = persona.animationProfile;
   return (
     <span
       className="persona"
-      data-status={nodeStatus}
+      data-status={status}
       style={{ width: size, height: size * (1 - persona.cropBottomRatio) }}
     >
-      <span className={`persona__overlay ${look}`} />
+      <span className={`persona__overlay ${isPersonaActive(status) ? active : idle}`} />
       <img
         src={persona.imageSrc}
         width={size}

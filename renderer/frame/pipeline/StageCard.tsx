@@ -1,4 +1,4 @@
-import { Eye, EyeOff, Film, Pencil, Play, Send, SquarePlay } from 'lucide-react';
+import { Play, Send, SquarePlay } from 'lucide-react';
 import { useTranslation } from '../../language';
 import {
   documentStatusToStepStatus,
@@ -11,8 +11,8 @@ import { RoomButton, RoomIconButton } from '../RoomButton';
 import type { RenderDialogMode } from '../render/lintReport';
 import { type CardState, getPipelineActionLabelKey } from './cardState';
 import { PipelinePersona } from './PipelinePersona';
-import { StageStatusIcon } from './StageStatusIcon';
 import { chooseStage, openStageResult, runStage, type StageOnCard } from './stageActions';
+import { EditStageIcon, EyeIcon, RenderFilmIcon, StageStatusIcon } from './stageIcons';
 import './StageCard.css';
 
 interface StageCardProps extends StageOnCard, CardState {
@@ -66,7 +66,7 @@ export function StageCard(props: StageCardProps) {
             label={t(isHidden ? 'pipeline.showStage' : 'pipeline.hideStage')}
             onClick={() => useHiddenStagesStore.getState().toggle(project.id, stage.stageId)}
           >
-            {isHidden ? <EyeOff size={13} /> : <Eye size={13} />}
+            <EyeIcon open={!isHidden} />
           </IconButton>
         )}
         <DocumentButton {...props} />
@@ -82,7 +82,7 @@ function DocumentButton(props: StageCardProps) {
   if (stage.stageId === 'video-synthesis') {
     return (
       <IconButton label={t('pipeline.renderFilm')} onClick={() => onRender('render')}>
-        <Film size={13} />
+        <RenderFilmIcon />
       </IconButton>
     );
   }
@@ -94,7 +94,7 @@ function DocumentButton(props: StageCardProps) {
       disabled={documentStatus === 'failed' || documentStatus === 'generating'}
       onClick={() => void openStageResult(props)}
     >
-      <Pencil size={13} />
+      <EditStageIcon />
     </RoomIconButton>
   );
 }

@@ -14,7 +14,7 @@ import {
   useProjectStore,
 } from '../../stores';
 import { useToastStore } from '../../widgets';
-import { createProjectDocument, openMarkdownDocument } from '../documentFiles';
+import { createStageDocument, openMarkdownDocument } from '../documentFiles';
 import type { StageDocuments } from './useStageDocuments';
 
 /** What a card of the pipeline acts on. */
@@ -67,9 +67,7 @@ export async function openStageResult({ project, stage, navigate }: StageOnCard)
   }
   const relativePath = stageDocumentFileName(stageId);
   const document = { projectId: project.id, relativePath, displayName: relativePath, navigate };
-  const updatedAt = new Date().toISOString();
-  const header = { stage: stageId, status: 'ready', source: 'manual-edited', updatedAt };
-  const { error } = await createProjectDocument({ ...document, header });
+  const { error } = await createStageDocument({ ...document, stageId });
   if (error || !(await openMarkdownDocument(document))) {
     useToastStore.getState().addToast({ message: error ?? t('common.loadFailed') });
   }

@@ -14,9 +14,8 @@ interface StagePersona {
   imageSrc: string;
   /** The share of the picture's height that is cut off at the bottom. */
   cropBottomRatio: number;
-  /** The class of the overlay's look, at rest and at work. */
-  idle: string;
-  active: string;
+  /** The classes of what moves, at rest and at work. */
+  animationProfile: { target: 'overlay'; idle: string; active: string };
 }
 
 /** Who works each stage, as a picture. */
@@ -36,11 +35,26 @@ function persona(stageId: StageId, imageSrc: string, look: string): StagePersona
     stageId,
     imageSrc,
     cropBottomRatio: 0.18,
-    idle: `persona-anim--${look}-idle`,
-    active: `persona-anim--${look}-active`,
+    animationProfile: {
+      target: 'overlay',
+      idle: `persona-anim--${look}-idle`,
+      active: `persona-anim--${look}-active`,
+    },
   };
 }
 
 export function getStagePersona(stageId: string): StagePersona | undefined {
   return ownValue(STAGE_PERSONAS, stageId);
+}
+
+const PERSONA_STATUSES = ['pending', 'running', 'done', 'error', 'skipped', 'stale', 'paused'] as const;
+type PersonaStatus = (typeof PERSONA_STATUSES)[number];
+
+/** What a persona shows of its step's status. */
+export function normalizePersonaStatus(status: string): PersonaStatus {
+  return PERSONA_STATUSES.find((known) => known === status) ?? 'pending';
+}
+
+export function isPersonaActive(status: PersonaStatus): boolean {
+  return status === 'running' || status === 'paused' || status === 'error';
 }

@@ -36,7 +36,7 @@ export function OutputDocuments({ project, documents, titles, isLoading, reload 
 
   async function create(relativePath: string, title: string) {
     const document = { projectId: project.id, relativePath, displayName: title, navigate };
-    const { created, error } = await createProjectDocument({ ...document, header: { title } });
+    const { created, error } = await createProjectDocument({ ...document, title });
     if (error) useToastStore.getState().addToast({ message: error });
     if (!created) return;
     await reload();

@@ -6,7 +6,7 @@ import type { ProjectRecord } from '../../../common/project';
 import { installTestBridge } from '../../installTestBridge';
 import { setUiLanguage } from '../../language';
 import { renderForTest } from '../../renderForTest';
-import { invalidateProjectDocuments, textKey, useProjectStore, useUnsavedTexts } from '../../stores';
+import { invalidateMarkdownDocumentCache, textKey, useProjectStore, useUnsavedTexts } from '../../stores';
 import { ProjectDocumentList } from './ProjectDocumentList';
 
 vi.mock('../../stores/closedRooms', () => ({ isRoomClosed: () => false }));
@@ -36,7 +36,7 @@ const outputs = () =>
 beforeEach(() => {
   vi.useFakeTimers();
   setUiLanguage('en');
-  invalidateProjectDocuments();
+  invalidateMarkdownDocumentCache();
   useProjectStore.setState({ activeProject: project, sidebarCollapsed: false, openedFile: null });
   bridge = installTestBridge({
     'file:listMarkdownDocuments': listing,

@@ -4,7 +4,7 @@ import type { MarkdownDocumentList, ProjectRecord } from '../../../common/projec
 import { useTranslation } from '../../language';
 import {
   artifactLabelOfPath,
-  invalidateProjectDocuments,
+  invalidateMarkdownDocumentCache,
   latestOnly,
   listProjectDocuments,
   readFrontmatterTitle,
@@ -50,7 +50,7 @@ export function useProjectDocuments(project: ProjectRecord, isShown: boolean) {
   }, [projectId, beginLoad, t]);
 
   const reload = useCallback(() => {
-    invalidateProjectDocuments(projectId);
+    invalidateMarkdownDocumentCache(projectId);
     return load();
   }, [projectId, load]);
 
@@ -80,7 +80,7 @@ function useChangedDocuments(projectId: string, isShown: boolean, reload: () => 
     if (isShown && isDue.current) refresh();
     const stop = appBridge.file.onFileChanged(['documents'], (change) => {
       if (change.projectId !== projectId) return;
-      invalidateProjectDocuments(projectId);
+      invalidateMarkdownDocumentCache(projectId);
       isDue.current = true;
       clearTimeout(timer);
       if (isShown) timer = setTimeout(refresh, QUIET_MS);

@@ -55,9 +55,9 @@ export function VersionButton() {
 
 function UpdateDot({ latestVersion, onShowUpdate }: { latestVersion: string; onShowUpdate: () => void }) {
   const { t } = useTranslation();
-  const label = `${t('update.available')} · v${latestVersion}`;
+  const label = t('update.available');
   return (
-    <Tooltip text={label}>
+    <Tooltip text={`${label} · v${latestVersion}`}>
       <button type="button" className="status-bar__item update-dot" aria-label={label} onClick={onShowUpdate}>
         <StatusDot look="running" />
       </button>

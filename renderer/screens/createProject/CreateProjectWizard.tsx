@@ -13,9 +13,9 @@ import { SeriesStep } from './steps/SeriesStep';
 import { ShortDramaDetailsStep } from './steps/ShortDramaDetailsStep';
 import { TvcOptionalStep } from './steps/TvcOptionalStep';
 import { TvcRequiredStep } from './steps/TvcRequiredStep';
-import { submitProjectDraft } from './submitProjectDraft';
+import { submitCreateProject } from './submitCreateProject';
 import { WizardProgress } from './WizardProgress';
-import { isStepComplete, listWizardSteps, type WizardStepId } from './wizardSteps';
+import { isStepComplete, resolveWizardStep, type WizardStepId, wizardStepCount } from './wizardSteps';
 import './CreateProjectWizard.css';
 
 /** The screens between the choice of a type and the new project. The type of breakdowns is closed as yet. */
@@ -34,19 +34,20 @@ export function CreateProjectWizard({ onClose }: { onClose: () => void }) {
   const navigate = useNavigate();
   const [draft, setDraft] = useDraftWithInspiration();
   const [step, setStep] = useState(1);
-  const [direction, setDirection] = useState<'forward' | 'back'>('forward');
+  const [stepDirection, setStepDirection] = useState<'forward' | 'back'>('forward');
   const [isSubmitting, setIsSubmitting] = useState(false);
   const [error, setError] = useState<string>();
   const isOpen = useIsMounted();
 
-  const steps = listWizardSteps(draft);
-  const stepId = steps[step - 1]!;
-  const isLast = step === steps.length;
+  const { projectType, confirmBriefBeforeGenerate } = draft;
+  const stepId = resolveWizardStep(step, projectType, confirmBriefBeforeGenerate);
+  const total = wizardStepCount(projectType, confirmBriefBeforeGenerate);
+  const isLast = step === total;
   const Screen = SCREENS[stepId];
   const change = (changes: Partial<ProjectDraft>) => setDraft((last) => withChanges(last, changes));
 
   function move(towards: 'forward' | 'back') {
-    setDirection(towards);
+    setStepDirection(towards);
     setStep(towards === 'forward' ? step + 1 : step - 1);
     setError(undefined);
   }
@@ -55,7 +56,7 @@ export function CreateProjectWizard({ onClose }: { onClose: () => void }) {
     setIsSubmitting(true);
     setError(undefined);
     try {
-      const project = await submitProjectDraft(draft);
+      const project = await submitCreateProject(draft);
       navigate(projectRoutes.overview(project.id));
       // The user may have closed this wizard meanwhile, and be at work in the next.
       if (isOpen.current) onClose();
@@ -77,9 +78,9 @@ export function CreateProjectWizard({ onClose }: { onClose: () => void }) {
       title={
         <span className="create-project-wizard__head">
           <span className="tl-visually-hidden">{t('projects.createProject')}</span>
-          <WizardProgress step={step} total={steps.length} />
+          <WizardProgress step={step} total={total} />
           <span key={step} className="create-project-wizard__count">
-            {t('createProject.step', { current: step, total: steps.length })}
+            {t('createProject.step', { current: step, total })}
           </span>
         </span>
       }
@@ -115,11 +116,11 @@ export function CreateProjectWizard({ onClose }: { onClose: () => void }) {
       <div key={step} className="create-project-wizard__body">
         <fieldset
           disabled={isSubmitting}
-          className={`create-project-wizard__step create-project-wizard__step--enter-${direction}`}
+          className={`create-project-wizard__step create-project-wizard__step--enter-${stepDirection}`}
         >
           {stepId === 'type' && (
             <ProjectTypeStep
-              projectType={draft.projectType}
+              projectType={projectType}
               onChoose={(type) => setDraft((last) => withProjectType(last, type))}
             />
           )}

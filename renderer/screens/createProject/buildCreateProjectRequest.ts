@@ -18,7 +18,7 @@ export function buildCreateProjectRequest(draft: ProjectDraft): CreateProjectReq
 }
 
 function typeFields(draft: ProjectDraft): Partial<CreateProjectRequest> {
-  if (draft.projectType === 'short-drama') return shortDramaFields(draft);
+  if (draft.projectType === 'short-drama') return buildShortDramaRequestFields(draft);
   if (draft.projectType === 'tvc') return hasAdvertisementBrief(draft) ? advertisementFields(draft) : {};
   const { aspectRatio, vudeziBrief, reportMarkdown, videoPath, confirmBriefBeforeGenerate } = draft;
   if (draft.projectType !== 'viral-replicate' || !hasBreakdown(draft)) return { aspectRatio };
@@ -44,7 +44,7 @@ function advertisementFields(draft: ProjectDraft): Partial<CreateProjectRequest>
   };
 }
 
-function shortDramaFields(draft: ProjectDraft): Partial<CreateProjectRequest> {
+function buildShortDramaRequestFields(draft: ProjectDraft): Partial<CreateProjectRequest> {
   const { genrePlaybookId, sourceMaterial } = draft;
   return {
     aspectRatio: '9:16',

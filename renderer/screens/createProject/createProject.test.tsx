@@ -3,17 +3,17 @@ import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { expect, test, vi } from 'vitest';
 import type { VudeziBrief } from '../../../common/breakdown';
-import type { ProjectRecord } from '../../../common/project';
+import { filterFilesByAccept } from '../../../common/create-project';
+import type { ProjectRecord, ProjectType } from '../../../common/project';
 import { installTestBridge } from '../../installTestBridge';
 import { useProjectStore } from '../../stores';
 import { useToastStore } from '../../widgets';
 import { buildCreateProjectRequest } from './buildCreateProjectRequest';
 import { EMPTY_DRAFT, type ProjectDraft, withChanges, withProjectType } from './ProjectDraft';
-import { filterFilesByAccept } from './pickerFilters';
 import { readSourceMaterial } from './readSourceMaterial';
 import { SeriesStep } from './steps/SeriesStep';
-import { submitProjectDraft } from './submitProjectDraft';
-import { isStepComplete, listWizardSteps } from './wizardSteps';
+import { submitCreateProject } from './submitCreateProject';
+import { isStepComplete, resolveWizardStep, wizardStepCount } from './wizardSteps';
 
 const drama = withProjectType(EMPTY_DRAFT, 'short-drama');
 const file = (name: string, content: BlobPart = 'x', type = '') => new File([content], name, { type });
@@ -24,6 +24,13 @@ test('a type starts its episodes afresh, and keeps what was typed', () => {
   const titled = withChanges(drama, { episodeTitles: ['A'], topic: 'Sea' });
   expect(withProjectType(titled, 'short-drama')).toMatchObject({ episodeTitles: [], topic: 'Sea' });
   expect(withProjectType(titled, 'tvc')).toMatchObject({ seriesMode: 'single', aspectRatio: '9:16' });
+});
+
+test('a title goes with its episode, also when the count is emptied on its way to another', () => {
+  const titled = withChanges(drama, { episodeTitles: ['A', 'B', 'C'] });
+  expect(withChanges(titled, { episodeCount: 2 }).episodeTitles).toEqual(['A', 'B']);
+  const emptied = withChanges(titled, { episodeCount: 0 });
+  expect(withChanges(emptied, { episodeCount: 5 }).episodeTitles).toEqual([]);
 });
 
 test('a breakdown sets the ratio once, unless the user has chosen one for this video', () => {
@@ -37,10 +44,18 @@ test('a breakdown sets the ratio once, unless the user has chosen one for this v
   expect(withChanges(draft, { vudeziBrief: briefOf('3:4') }).aspectRatio).toBe('3:4');
 });
 
-test('the confirmation of a brief is a step of its own', () => {
-  const draft = { projectType: 'viral-replicate', confirmBriefBeforeGenerate: false } as const;
-  expect(listWizardSteps(draft)).toHaveLength(4);
-  expect(listWizardSteps({ ...draft, confirmBriefBeforeGenerate: true }).at(-1)).toBe('brief-confirm');
+test.each<[ProjectType, boolean, string[]]>([
+  ['info-feed', true, ['type', 'series', 'details', 'media']],
+  ['viral-replicate', false, ['type', 'series', 'viral-replicate-vudezi', 'viral-replicate-details']],
+  [
+    'viral-replicate',
+    true,
+    ['type', 'series', 'viral-replicate-vudezi', 'viral-replicate-details', 'brief-confirm'],
+  ],
+])('the steps of %s, with a brief to confirm: %s', (type, confirmsBrief, steps) => {
+  const count = wizardStepCount(type, confirmsBrief);
+  const found = Array.from({ length: count }, (_, at) => resolveWizardStep(at + 1, type, confirmsBrief));
+  expect(found).toEqual(steps);
 });
 
 const advertisement = {
@@ -77,8 +92,7 @@ test('a request holds only what belongs to its type', () => {
     logline: ' L ',
     customGenre: 'unused',
     episodeCount: 3,
-    // Typed while there were more episodes.
-    episodeTitles: ['', ' Two ', '', 'Four'],
+    episodeTitles: ['', ' Two '],
     sourceMaterial: { fileName: 'a.txt', kind: 'screenplay', content: 'T' },
   });
   expect(buildCreateProjectRequest(draft)).toEqual({
@@ -144,7 +158,7 @@ test('once the project exists, nothing that fails makes the user create it again
     tvcStyleRefFiles: [file('a.heic'), file('b.heic')],
     productFiles: [file('picked for another type.png')],
   });
-  await submitProjectDraft(draft);
+  await submitCreateProject(draft);
   expect(useProjectStore.getState().activeProject?.id).toBe('p');
   expect(bridge.asked.filter(([channel]) => channel === 'project:create')).toHaveLength(1);
   expect(useToastStore.getState().toasts.map(({ message }) => message)).toEqual([

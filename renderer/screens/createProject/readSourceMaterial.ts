@@ -15,14 +15,14 @@ export async function readSourceMaterial(
   if (!hasSourceMaterialExtension(file.name)) return { problem: 'invalidExtension' };
   // Whatever it holds: a huge file picked by mistake must not fill the memory.
   if (file.size > MAX_BYTES) return { problem: 'tooLong' };
-  const content = await readStrictUtf8(file);
+  const content = await readFileAsStrictUtf8(file);
   if (content === undefined) return { problem: 'invalidUtf8' };
   if (!content.trim()) return { problem: 'empty' };
   if (countCodePoints(content) > SOURCE_MATERIAL_MAX_CHARS) return { problem: 'tooLong' };
   return { content };
 }
 
-async function readStrictUtf8(file: File): Promise<string | undefined> {
+async function readFileAsStrictUtf8(file: File): Promise<string | undefined> {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(await file.arrayBuffer());
   } catch {

@@ -14,7 +14,7 @@ export type WizardStepId =
   | 'brief-confirm'
   | 'short-drama-details';
 
-/** What each type is asked after its episodes. */
+/** What each type is asked after its episodes; where more steps follow, the last one stays. */
 const DETAIL_STEPS: Record<ProjectType, WizardStepId[]> = {
   general: ['details'],
   science: ['details'],
@@ -25,18 +25,23 @@ const DETAIL_STEPS: Record<ProjectType, WizardStepId[]> = {
   'short-drama': ['short-drama-details'],
 };
 
-/** All steps of a project's type, in order. */
-export function listWizardSteps({
-  projectType = 'general',
-  confirmBriefBeforeGenerate,
-}: Pick<ProjectDraft, 'projectType' | 'confirmBriefBeforeGenerate'>): WizardStepId[] {
-  const confirmsBrief = projectType === 'viral-replicate' && confirmBriefBeforeGenerate;
-  return [
-    'type',
-    'series',
-    ...DETAIL_STEPS[projectType],
-    ...(confirmsBrief ? ['brief-confirm' as const] : []),
-  ];
+function listWizardSteps(projectType: ProjectType = 'general', confirmsBrief = false): WizardStepId[] {
+  const steps: WizardStepId[] = ['type', 'series', ...DETAIL_STEPS[projectType]];
+  return projectType === 'viral-replicate' && confirmsBrief ? [...steps, 'brief-confirm'] : steps;
+}
+
+/** The step of a number, counted from 1. */
+export function resolveWizardStep(
+  step: number,
+  projectType?: ProjectType,
+  confirmBriefBeforeGenerate?: boolean,
+): WizardStepId {
+  const steps = listWizardSteps(projectType, confirmBriefBeforeGenerate);
+  return steps[step - 1] ?? DETAIL_STEPS[projectType ?? 'general'].at(-1)!;
+}
+
+export function wizardStepCount(projectType?: ProjectType, confirmBriefBeforeGenerate?: boolean): number {
+  return listWizardSteps(projectType, confirmBriefBeforeGenerate).length;
 }
 
 /** Whether a step has what it needs, so that the user may go on. */
@@ -45,22 +50,37 @@ export function isStepComplete(step: WizardStepId, draft: ProjectDraft): boolean
     case 'type':
       return draft.projectType !== undefined;
     case 'series':
-      return draft.seriesMode === 'single' || isValidEpisodeCount(draft.episodeCount);
+      return isSeriesStepValid(draft);
     case 'details':
       return isFilled(draft.topic);
     case 'tvc-required':
-      return isFilled(draft.topic) && isFilled(draft.description) && hasAdvertisementBrief(draft);
+      return isTvcRequiredValid(draft);
     case 'viral-replicate-vudezi':
     case 'brief-confirm':
       return hasBreakdown(draft);
     case 'viral-replicate-details':
       return isFilled(draft.topic) && hasBreakdown(draft);
     case 'short-drama-details':
-      return isFilled(draft.topic) && isFilled(draft.logline) && hasGenre(draft) && hasUsableSource(draft);
+      return isShortDramaDetailsValid(draft);
     case 'tvc-optional':
     case 'media':
       return true;
   }
+}
+
+function isSeriesStepValid({ seriesMode, episodeCount }: ProjectDraft): boolean {
+  return seriesMode === 'single' || isValidEpisodeCount(episodeCount);
+}
+
+function isTvcRequiredValid(draft: ProjectDraft): boolean {
+  return isFilled(draft.topic) && isFilled(draft.description) && hasAdvertisementBrief(draft);
+}
+
+function isShortDramaDetailsValid(draft: ProjectDraft): boolean {
+  const { topic, logline, genrePlaybookId, customGenre, sourceMaterial } = draft;
+  const hasGenre = genrePlaybookId !== 'custom' || isFilled(customGenre);
+  const hasUsableSource = !sourceMaterial || 'content' in sourceMaterial;
+  return isFilled(topic) && isFilled(logline) && hasGenre && hasUsableSource;
 }
 
 export function hasAdvertisementBrief({
@@ -75,14 +95,6 @@ export function hasAdvertisementBrief({
 
 export function hasBreakdown({ vudeziBrief, reportMarkdown }: ProjectDraft): boolean {
   return vudeziBrief !== undefined && isFilled(reportMarkdown);
-}
-
-function hasGenre({ genrePlaybookId, customGenre }: ProjectDraft): boolean {
-  return genrePlaybookId !== 'custom' || isFilled(customGenre);
-}
-
-function hasUsableSource({ sourceMaterial }: ProjectDraft): boolean {
-  return !sourceMaterial || 'content' in sourceMaterial;
 }
 
 function isFilled(text: string): boolean {

@@ -18,11 +18,12 @@ export function AccountDashboard() {
     usageData: store.newApiAccountUsageData,
     loading: store.accountUsageLoading,
     error: store.accountUsageError,
+    onRetry: store.fetchNewApiAccountUsage,
   };
   return (
     <div className="account-dashboard">
       <div className="tl-sheet account-dashboard__sheet">
-        <AccountUsageSummaryCard {...usage} onRetry={store.fetchNewApiAccountUsage} />
+        <AccountUsageSummaryCard {...usage} />
         <AccountUsageCharts {...usage} />
         <GatewayCredentialCard
           source={store.newApiSource}

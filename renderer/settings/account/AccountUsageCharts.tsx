@@ -2,13 +2,13 @@ import type { AccountUsage } from '../../../common/account';
 import { useTranslation } from '../../language';
 import { Notice } from '../../widgets';
 import { Card } from '../Card';
-import type { UsageCardProps } from './AccountUsageSummaryCard';
+import { type UsageCardProps, UsageFailureCard } from './AccountUsageSummaryCard';
 import { UsageTrendChart } from './UsageTrendChart';
 import { fillLastSevenDays, formatTotalTokens } from './usageFormats';
 import './AccountUsageCharts.css';
 
-/** The last seven days, and which models they went to. Without data the summary above says why. */
-export function AccountUsageCharts({ usageData, loading, error }: Omit<UsageCardProps, 'onRetry'>) {
+/** The last seven days, and which models they went to. */
+export function AccountUsageCharts({ usageData, loading, error, onRetry }: UsageCardProps) {
   const { t } = useTranslation();
   if (loading) {
     return (
@@ -18,7 +18,7 @@ export function AccountUsageCharts({ usageData, loading, error }: Omit<UsageCard
       </div>
     );
   }
-  if (error || !usageData) return null;
+  if (error || !usageData) return <UsageFailureCard error={error} onRetry={onRetry} />;
 
   const { quota, dailyTrend, byModel, statsAvailable } = usageData;
   const days = fillLastSevenDays(dailyTrend);

@@ -10,7 +10,7 @@ export interface UsageCardProps {
   usageData: AccountUsage | null;
   loading: boolean;
   error: string | null;
-  onRetry: () => void;
+  onRetry?: () => void;
 }
 
 const RING_SIZE = 80;
@@ -19,15 +19,7 @@ const RING_SIZE = 80;
 export function AccountUsageSummaryCard({ usageData, loading, error, onRetry }: UsageCardProps) {
   const { t } = useTranslation();
   if (loading) return <Placeholder />;
-  if (error || !usageData) {
-    return (
-      <Card>
-        <Row label={<span role="alert">{t('account.usage.loadFailed')}</span>} hint={error}>
-          <Button onClick={onRetry}>{t('account.usage.retry')}</Button>
-        </Row>
-      </Card>
-    );
-  }
+  if (error || !usageData) return <UsageFailureCard error={error} onRetry={onRetry} />;
 
   const { user, quota, todayTokens } = usageData;
   const figures = [
@@ -54,6 +46,17 @@ export function AccountUsageSummaryCard({ usageData, loading, error, onRetry }: 
           ))}
         </dl>
       </div>
+    </Card>
+  );
+}
+
+export function UsageFailureCard({ error, onRetry }: Pick<UsageCardProps, 'error' | 'onRetry'>) {
+  const { t } = useTranslation();
+  return (
+    <Card>
+      <Row label={<span role="alert">{error || t('account.usage.loadFailed')}</span>}>
+        {onRetry && <Button onClick={onRetry}>{t('account.usage.retry')}</Button>}
+      </Row>
     </Card>
   );
 }

@@ -39,8 +39,7 @@ export function ChangePasswordDialog({ onClose }: { onClose: () => void }) {
     <PasswordField
       label={t(labelKey)}
       isNew={name !== 'old'}
-      // Disabled, it would lose the focus, and a refused password is typed again.
-      readOnly={isBusy}
+      isLocked={isBusy}
       value={passwords[name]}
       onChange={(value) => setPasswords((all) => ({ ...all, [name]: value }))}
     />
@@ -75,12 +74,12 @@ export function ChangePasswordDialog({ onClose }: { onClose: () => void }) {
 interface PasswordFieldProps {
   label: string;
   isNew: boolean;
-  readOnly: boolean;
+  isLocked: boolean;
   value: string;
   onChange: (value: string) => void;
 }
 
-function PasswordField({ label, isNew, readOnly, value, onChange }: PasswordFieldProps) {
+function PasswordField({ label, isNew, isLocked, value, onChange }: PasswordFieldProps) {
   const { t } = useTranslation();
   const [isShown, setIsShown] = useState(false);
   return (
@@ -89,7 +88,9 @@ function PasswordField({ label, isNew, readOnly, value, onChange }: PasswordFiel
         <Input
           type={isShown ? 'text' : 'password'}
           autoComplete={isNew ? 'new-password' : 'current-password'}
-          readOnly={readOnly}
+          // Really disabled, it would lose the focus, and a refused password is typed again.
+          readOnly={isLocked}
+          aria-disabled={isLocked}
           value={value}
           onChange={(event) => onChange(event.target.value)}
         />

@@ -1,7 +1,7 @@
 import { KeyRound } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from '../../language';
-import { AccountCheckIcon, Badge, Button, Field, Input } from '../../widgets';
+import { AccountCheckIcon, AccountClockIcon, Badge, Button, Field, Input } from '../../widgets';
 import { Card, Row } from '../Card';
 import { KeyCheckButton } from '../KeyCheckButton';
 import { useKeyCheck } from '../useKeyCheck';
@@ -65,7 +65,7 @@ function Credential({ apiKey, baseUrl }: { apiKey: string; baseUrl: string }) {
           onBlur={() => setIsFocused(false)}
         />
       </Field>
-      <KeyCheckButton check={check} disabled={!apiKey || !baseUrl} />
+      <KeyCheckButton check={check} disabled={!apiKey || !baseUrl} runningIcon={<AccountClockIcon />} />
     </div>
   );
 }

@@ -27,6 +27,8 @@ export function SignInCard() {
     setIsSigningIn(false);
   }
 
+  // Really disabled, the field would lose the focus, and a wrong password is typed again.
+  const locked = { readOnly: isSigningIn, 'aria-disabled': isSigningIn };
   return (
     <div className="sign-in">
       <form className="sign-in__card" onSubmit={submit} noValidate>
@@ -40,7 +42,7 @@ export function SignInCard() {
           type="email"
           autoComplete="username"
           autoFocus
-          readOnly={isSigningIn}
+          {...locked}
           value={email}
           placeholder="name@example.com"
           onChange={setEmail}
@@ -49,8 +51,7 @@ export function SignInCard() {
           label={t('account.password')}
           type="password"
           autoComplete="current-password"
-          // Disabled, it would lose the focus, and a wrong password is typed again.
-          readOnly={isSigningIn}
+          {...locked}
           value={password}
           placeholder="********"
           onChange={setPassword}

@@ -30,7 +30,7 @@ export function usagePercent(used: number, total: number): number {
 }
 
 /** The weekday of "2024-05-01"; any other text stays as it is. */
-export function weekdayLabel(text: string, language: string): string {
+export function weekdayLabel(text: string, language = 'zh'): string {
   const [, year, month, day] = /^(\d{4})-(\d{2})-(\d{2})$/.exec(text) ?? [];
   if (!year) return text;
   const date = new Date(Number(year), Number(month) - 1, Number(day));

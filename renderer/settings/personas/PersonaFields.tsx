@@ -1,5 +1,4 @@
 import { Plus, X } from 'lucide-react';
-import { useState } from 'react';
 import { PERSONA_PLATFORMS, PERSONA_TONES } from '../../../common/personas';
 import { useTranslation } from '../../language';
 import { Button, Field, FieldGroup, IconButton, Input, Select, TextArea, TextField } from '../../widgets';
@@ -33,6 +32,8 @@ export function PersonalityFields({ form, onChange }: FieldsProps) {
         label={t('persona.traits')}
         placeholder={t('persona.addTrait')}
         tags={form.traits}
+        typed={form.traitInput}
+        onType={(traitInput) => onChange({ traitInput })}
         onChange={(traits) => onChange({ traits })}
       />
       <LongField
@@ -62,6 +63,8 @@ export function CharacterFields({ form, onChange }: FieldsProps) {
         label={t('persona.expertise')}
         placeholder={t('persona.addExpertise')}
         tags={form.expertise}
+        typed={form.expertiseInput}
+        onType={(expertiseInput) => onChange({ expertiseInput })}
         onChange={(expertise) => onChange({ expertise })}
       />
       <LongField
@@ -124,8 +127,7 @@ export function PlatformTemplateFields({ form: { platformTemplates }, onChange }
           })
         }
       >
-        <Plus size={14} />
-        {t('persona.addPlatform')}
+        + {t('persona.addPlatform')}
       </Button>
     </div>
   );
@@ -154,16 +156,18 @@ function TagField(props: {
   label: string;
   placeholder: string;
   tags: string[];
+  /** The tag that is being typed. */
+  typed: string;
+  onType: (typed: string) => void;
   onChange: (tags: string[]) => void;
 }) {
   const { t } = useTranslation();
-  const [typed, setTyped] = useState('');
 
   function add() {
-    const tag = typed.trim();
+    const tag = props.typed.trim();
     if (!tag || props.tags.includes(tag)) return;
     props.onChange([...props.tags, tag]);
-    setTyped('');
+    props.onType('');
   }
 
   return (
@@ -171,9 +175,9 @@ function TagField(props: {
       <Field label={props.label}>
         <span className="persona-editor__new-tag">
           <Input
-            value={typed}
+            value={props.typed}
             placeholder={props.placeholder}
-            onChange={(event) => setTyped(event.target.value)}
+            onChange={(event) => props.onType(event.target.value)}
             onKeyDown={(event) => {
               if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
               // The form itself is not meant.

@@ -1,4 +1,4 @@
-import { Check, Plus, Upload, UserRoundX } from 'lucide-react';
+import { Check, Upload } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { messageOf } from '../../../common/errors';
 import type { Persona, PersonaSummary } from '../../../common/personas';
@@ -36,7 +36,7 @@ export function PersonaPanel() {
   return (
     <div className="persona-panel">
       <header className="persona-panel__bar">
-        <span>{t('persona.active')}</span>
+        <span>{t('persona.active')}:</span>
         <div className="persona-panel__choice">
           <Select
             label={t('persona.active')}
@@ -76,10 +76,7 @@ export function PersonaPanel() {
               data-state={activeId ? undefined : 'checked'}
               onClick={() => attempt(() => store.activate(''))}
             >
-              <strong>
-                <UserRoundX size={14} />
-                {t('persona.none')}
-              </strong>
+              <strong>— {t('persona.none')}</strong>
               <p>{t('persona.noneDesc')}</p>
               {!activeId && <ActiveMark />}
             </button>
@@ -109,8 +106,7 @@ export function PersonaPanel() {
                 setEdited({});
               }}
             >
-              <Plus size={16} />
-              {t('persona.new')}
+              + {t('persona.new')}
             </button>
           </div>
         )

@@ -8,11 +8,14 @@ export interface PersonaForm {
   /** Has no field: it goes through as it came. */
   customTone: string;
   traits: string[];
+  /** Typed, but not yet added. */
+  traitInput: string;
   greeting: string;
   styleGuide: string;
   appearance: string;
   background: string;
   expertise: string[];
+  expertiseInput: string;
   constraints: string;
   platformTemplates: Persona['platformTemplates'];
 }
@@ -31,11 +34,13 @@ export function toPersonaForm(persona: Persona = NOBODY): PersonaForm {
     tone: personality.tone,
     customTone: personality.customTone ?? '',
     traits: personality.traits,
+    traitInput: '',
     greeting: personality.greeting ?? '',
     styleGuide: personality.styleGuide ?? '',
     appearance: character.appearance ?? '',
     background: character.background ?? '',
     expertise: character.expertise ?? [],
+    expertiseInput: '',
     constraints: character.constraints ?? '',
     platformTemplates: persona.platformTemplates ?? [],
   };

@@ -102,13 +102,11 @@ function ModelsCard({ localSettings, setLocalSettings }: SectionProps) {
           : `${t('settings.models.loginRequired')} · ${t('settings.models.typeHint')}`
       }
       action={
-        isLoggedIn && (
-          // A failure stays in the store, and shows below.
-          <Button disabled={modelsLoading} onClick={() => refreshModels().catch(() => {})}>
-            {modelsLoading ? <Spinner /> : <ShuffleIcon />}
-            {t(modelsLoading ? 'settings.models.loading' : 'settings.models.refresh')}
-          </Button>
-        )
+        // A failure stays in the store, and shows below.
+        <Button disabled={modelsLoading} onClick={() => refreshModels().catch(() => {})}>
+          {modelsLoading ? <Spinner /> : <ShuffleIcon />}
+          {t(modelsLoading ? 'settings.models.loading' : 'settings.models.refresh')}
+        </Button>
       }
     >
       {modelsError && hasNoChatModel && (
@@ -145,7 +143,16 @@ function WebSearchCard({ localSettings, setLocalSettings }: SectionProps) {
   }
 
   return (
-    <Card icon={<SearchIcon />} title={t('settings.searxng')} text={t('settings.searxngDesc')}>
+    <Card
+      icon={<SearchIcon />}
+      title={
+        <>
+          {t('settings.searxng')}
+          <Badge>{t('settings.manualConfig')}</Badge>
+        </>
+      }
+      text={t('settings.searxngDesc')}
+    >
       <ServiceAccess
         service="searxng"
         baseUrl={baseUrl}

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useTranslation } from '../../language';
 import { Button, Input, ShieldIcon, Switch } from '../../widgets';
-import { Card, Row } from '../Card';
+import { Card } from '../Card';
 import { TagList } from '../TagList';
 import { adFilterOrDefault, MAX_KEYWORD_LENGTH, withKeyword } from './adFilter';
 import type { SectionProps } from './SectionProps';
@@ -27,45 +27,48 @@ export function InspirationAdFilterSection({ localSettings, setLocalSettings }: 
   }
 
   return (
-    <Card
-      icon={<ShieldIcon />}
-      title={t('settings.inspirationAdFilter.enabled')}
-      action={
-        <Switch
-          label={t('settings.inspirationAdFilter.enabled')}
-          checked={enabled}
-          onChange={(next) => change({ enabled: next })}
-        />
-      }
-    >
-      <Row
-        label={t('settings.inspirationAdFilter.customKeywords')}
-        hint={t('settings.inspirationAdFilter.builtinNote')}
-      />
-      <form
-        className="ad-filter__new"
-        onSubmit={(event) => {
-          event.preventDefault();
-          add();
-        }}
-      >
-        <Input
-          aria-label={t('settings.inspirationAdFilter.customKeywords')}
-          maxLength={MAX_KEYWORD_LENGTH}
-          value={typed}
-          placeholder={t('settings.inspirationAdFilter.keywordPlaceholder')}
-          onChange={(event) => setTyped(event.target.value)}
-        />
-        <Button type="submit" size="large">
-          {t('settings.inspirationAdFilter.addKeyword')}
-        </Button>
-      </form>
-      <TagList
-        tags={customKeywords}
-        onRemove={(removed) =>
-          change({ customKeywords: customKeywords.filter((keyword) => keyword !== removed) })
+    <>
+      <Card
+        icon={<ShieldIcon />}
+        title={t('settings.inspirationAdFilter.enabled')}
+        action={
+          <Switch
+            label={t('settings.inspirationAdFilter.enabled')}
+            checked={enabled}
+            onChange={(next) => change({ enabled: next })}
+          />
         }
       />
-    </Card>
+      <Card
+        icon={<ShieldIcon />}
+        title={t('settings.inspirationAdFilter.customKeywords')}
+        text={t('settings.inspirationAdFilter.builtinNote')}
+      >
+        <TagList
+          tags={customKeywords}
+          onRemove={(removed) =>
+            change({ customKeywords: customKeywords.filter((keyword) => keyword !== removed) })
+          }
+        />
+        <form
+          className="ad-filter__new"
+          onSubmit={(event) => {
+            event.preventDefault();
+            add();
+          }}
+        >
+          <Input
+            aria-label={t('settings.inspirationAdFilter.customKeywords')}
+            maxLength={MAX_KEYWORD_LENGTH}
+            value={typed}
+            placeholder={t('settings.inspirationAdFilter.keywordPlaceholder')}
+            onChange={(event) => setTyped(event.target.value)}
+          />
+          <Button type="submit" size="large">
+            {t('settings.inspirationAdFilter.addKeyword')}
+          </Button>
+        </form>
+      </Card>
+    </>
   );
 }

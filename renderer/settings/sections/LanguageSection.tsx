@@ -4,9 +4,9 @@ import { ChoiceCards } from './ChoiceCards';
 import type { SectionProps } from './SectionProps';
 import './LanguageSection.css';
 
-const LANGUAGE_OPTIONS: { value: UiLanguage; sign: string; labelKey: string; hintKey: string }[] = [
-  { value: 'zh', sign: '文', labelKey: 'settings.langZh', hintKey: 'settings.langZhDesc' },
-  { value: 'en', sign: 'Aa', labelKey: 'settings.langEn', hintKey: 'settings.langEnDesc' },
+const LANGUAGE_OPTIONS: { value: UiLanguage; sign: string; labelKey: string; descKey: string }[] = [
+  { value: 'zh', sign: '文', labelKey: 'settings.langZh', descKey: 'settings.langZhDesc' },
+  { value: 'en', sign: 'Aa', labelKey: 'settings.langEn', descKey: 'settings.langEnDesc' },
 ];
 
 /** The window changes its language at once; the settings keep it when they are saved. */
@@ -20,10 +20,10 @@ export function LanguageSection({ localSettings, setLocalSettings }: SectionProp
         setUiLanguage(language);
         setLocalSettings((settings) => ({ ...settings, language }));
       }}
-      choices={LANGUAGE_OPTIONS.map(({ value, sign, labelKey, hintKey }) => ({
+      choices={LANGUAGE_OPTIONS.map(({ value, sign, labelKey, descKey }) => ({
         value,
         label: t(labelKey),
-        hint: t(hintKey),
+        hint: t(descKey),
         picture: (
           <span className="language-sign" aria-hidden>
             {sign}

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useTranslation } from '../../language';
 import { requestNotificationPermission } from '../../stores';
-import { BellIcon, Button, Switch } from '../../widgets';
+import { BellIcon, Button, GlobeIcon, Switch } from '../../widgets';
 import { Card, Row } from '../Card';
 import type { SectionProps } from './SectionProps';
 
@@ -11,24 +11,25 @@ export function NotificationsSection({ localSettings, setLocalSettings }: Sectio
   const permissionKey = `settings.permission${permission[0]?.toUpperCase()}${permission.slice(1)}`;
 
   return (
-    <Card icon={<BellIcon />} title={t('settings.desktopNotifications')}>
-      <Row label={t('settings.enableNotifications')} hint={t('settings.enableNotificationsDesc')}>
-        <Switch
-          label={t('settings.enableNotifications')}
-          checked={localSettings.notifications?.enabled ?? false}
-          onChange={(enabled) =>
-            setLocalSettings((settings) => ({ ...settings, notifications: { enabled } }))
-          }
-        />
-      </Row>
-      <Row label={t('settings.browserPermission')} hint={t(permissionKey)}>
-        <Button
-          disabled={permission === 'granted'}
-          onClick={async () => setPermission(await requestNotificationPermission())}
-        >
-          {t('settings.requestPermission')}
-        </Button>
-      </Row>
-    </Card>
+    <>
+      <Card icon={<BellIcon />} title={t('settings.desktopNotifications')}>
+        <Row label={t('settings.enableNotifications')} hint={t('settings.enableNotificationsDesc')}>
+          <Switch
+            label={t('settings.enableNotifications')}
+            checked={localSettings.notifications?.enabled ?? false}
+            onChange={(enabled) =>
+              setLocalSettings((settings) => ({ ...settings, notifications: { enabled } }))
+            }
+          />
+        </Row>
+      </Card>
+      <Card icon={<GlobeIcon />} title={t('settings.notificationPermission')}>
+        <Row label={t('settings.browserPermission')} hint={t(permissionKey)}>
+          <Button onClick={async () => setPermission(await requestNotificationPermission())}>
+            {t('settings.requestPermission')}
+          </Button>
+        </Row>
+      </Card>
+    </>
   );
 }

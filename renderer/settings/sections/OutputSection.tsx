@@ -66,7 +66,9 @@ export function OutputSection({ localSettings, setLocalSettings }: SectionProps)
                 className="resolution-frame"
                 style={{ aspectRatio: ratio.replace(':', ' / ') }}
                 aria-hidden
-              />
+              >
+                {ratio}
+              </span>
             ),
           }))}
         />

@@ -17,12 +17,10 @@ export const ASSET_KIND_FILTERS: readonly AssetPickerFilter[] = ['image', 'audio
 /** What a caller lets the user pick; none or an empty list means everything. */
 type Allowed = readonly AssetPickerFilter[] | undefined;
 
-export function visiblePickerFilters(
-  allowed?: Allowed,
-  offer: { anchors?: boolean; episode?: boolean } = {},
-) {
+export function visiblePickerFilters(allowed?: Allowed, offersAnchors = false, offersEpisode = false) {
   return ASSET_PICKER_FILTERS.filter(({ value }) => {
-    if (value === 'anchors' || value === 'episode') return offer[value] ?? false;
+    if (value === 'anchors') return offersAnchors;
+    if (value === 'episode') return offersEpisode;
     return !allowed?.length || (value !== 'all' && allowed.includes(value));
   });
 }

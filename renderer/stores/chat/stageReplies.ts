@@ -51,14 +51,17 @@ const PATH_LINES = [
   /^\/[\w/~-]*\.md$/,
 ];
 
-/** A reply as the text of its stage's document: without the lines that only tell of files on this computer. */
-export function cleanStageOutput(text: string): string {
+/** A text without the lines that only tell of files on this computer. */
+export function stripPathLines(text: string): string {
   return text
     .split('\n')
     .filter((line) => !PATH_LINES.some((pattern) => pattern.test(line)))
     .join('\n')
     .trim();
 }
+
+/** A reply as the text of its stage's document: the same for every stage. */
+export const cleanStageOutput = stripPathLines;
 
 const TOOL_FAILURE = /no results found|failed|error\b|not found|unavailable/i;
 

@@ -27,8 +27,10 @@ export const useProjectRunStateStore = create<ProjectRunStates>()((set, get) => 
     };
   },
   async refresh() {
+    const wasFollowing = get().initialized;
     const answer = await appBridge.chat.getProjectRunStates().catch(() => undefined);
-    if (!answer?.success || !get().initialized) return;
+    // Whoever has stopped following meanwhile wants no states any more.
+    if (!answer?.success || (wasFollowing && !get().initialized)) return;
     set({
       statesByProjectId: Object.fromEntries(answer.data.states.map((state) => [state.projectId, state])),
     });

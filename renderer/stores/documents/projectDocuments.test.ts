@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 import { ipcOk } from '../../../bridge';
 import { installTestBridge } from '../../installTestBridge';
-import { invalidateProjectDocuments, listProjectDocuments } from './projectDocuments';
+import { invalidateMarkdownDocumentCache, listProjectDocuments } from './projectDocuments';
 
 test('a list that was dropped while it was read is not kept, though a newer one is on its way', async () => {
   const answers: ((path: string) => void)[] = [];
@@ -13,7 +13,7 @@ test('a list that was dropped while it was read is not kept, though a newer one 
     },
   });
   const before = listProjectDocuments('p');
-  invalidateProjectDocuments('p');
+  invalidateMarkdownDocumentCache('p');
   const after = listProjectDocuments('p');
   answers[0]?.('old.md');
   await before;

@@ -5,7 +5,7 @@ const NO_DOCUMENTS: MarkdownDocumentList = { documents: [], fileTimestamps: {} }
 let cached: { projectId: string; list: MarkdownDocumentList } | undefined;
 const requests = new Map<string, Promise<MarkdownDocumentList>>();
 
-/** The Markdown documents of a project. The last list is kept until `invalidateProjectDocuments` drops it. */
+/** The Markdown documents of a project. The last list is kept until `invalidateMarkdownDocumentCache` drops it. */
 export async function listProjectDocuments(projectId: string): Promise<MarkdownDocumentList> {
   if (cached?.projectId === projectId) return cached.list;
   const running = requests.get(projectId);
@@ -29,7 +29,7 @@ async function readDocuments(projectId: string): Promise<MarkdownDocumentList> {
 }
 
 /** Drops the kept list, of one project or of any; a list that is just being read is not kept either. */
-export function invalidateProjectDocuments(projectId?: string): void {
+export function invalidateMarkdownDocumentCache(projectId?: string): void {
   if (projectId === undefined || cached?.projectId === projectId) cached = undefined;
   if (projectId === undefined) requests.clear();
   else requests.delete(projectId);

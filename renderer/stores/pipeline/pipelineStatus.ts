@@ -54,7 +54,7 @@ export const IDLE_PIPELINE_STATUS: PipelineStatus = {
   steps: [],
 };
 
-const TERMINAL_STEP_STATUSES: readonly PipelineStepStatus[] = ['done', 'error', 'skipped'];
+export const TERMINAL_STEP_STATUSES: readonly PipelineStepStatus[] = ['done', 'error', 'skipped'];
 
 const STEP_STATUS_BY_TASK: Readonly<Record<string, PipelineStepStatus>> = {
   queued: 'pending',
@@ -76,6 +76,11 @@ const RUN_STATUSES: Record<WorkflowRunStatus, PipelineRunStatus> = {
   failed: 'error',
   canceled: 'cancelled',
 };
+
+/** Reads the status of a workflow run; nothing for an unknown one. */
+export function toPipelineRunStatus(status: string): PipelineRunStatus | undefined {
+  return ownValue(RUN_STATUSES, status);
+}
 
 export function isPipelineActive(status: PipelineStatus | undefined): boolean {
   if (!status) return false;
@@ -120,7 +125,7 @@ export function startedStatus(steps: readonly { id: string; name: string }[]): P
 
 /** The status that a run had when it was last looked at. */
 export function statusOfRun(run: WorkflowRunSummary, kind?: string): PipelineStatus {
-  const runStatus = RUN_STATUSES[run.status] ?? 'idle';
+  const runStatus = toPipelineRunStatus(run.status) ?? 'idle';
   const steps = shownSteps(run.plan, kind).map(({ id, name, position }) => {
     const step = pendingStep(id, name);
     if (position < run.completedSteps) step.status = 'done';

@@ -68,7 +68,9 @@ export const usePipelineStore = create<Pipeline>()(
           const { runs } = await appBridge.workflow.getRuns(projectId);
           const run = runs.find(({ status }) => states.includes(status));
           if (run) await send(command, run.id);
-          if (useProjectStore.getState().activeProject?.id === projectId) showAfter(run);
+          const { activeProject } = useProjectStore.getState();
+          // Another project that was opened meanwhile shows its own progress.
+          if (!activeProject || activeProject.id === projectId) showAfter(run);
         } catch (error) {
           console.error(`[usePipelineStore] Could not ${command} the workflow:`, error);
         }

@@ -37,14 +37,25 @@ test('a series opens with its first episode, which is not stored', async () => {
   expect(bridge.asked.map(([channel]) => channel)).toEqual(['project:open', 'visual-spec:read']);
 });
 
-test('a project that does not open says why, whatever went wrong with it before', async () => {
+const scope = (status: string, error?: string) => ({ scopeKey: 'project', status, error });
+
+test.each([
+  ['no composition', ipcOk(null), 'cannot open'],
+  ['a composition that was brought up to date', ipcOk(scope('completed')), 'cannot open'],
+  ['one that could not be', ipcOk(scope('failed', 'lint says no')), 'lint says no'],
+  [
+    'an episode whose composition could not be',
+    ipcOk({ scopes: { project: scope('completed'), 'episode:ep-001': scope('failed', 'no page') } }),
+    'no page',
+  ],
+])('a project that does not open says why: %s', async (_, report, reason) => {
   installTestBridge({
     'project:open': { success: false, error: 'cannot open' },
-    'project:getMigrationStatus': ipcOk({ status: 'failed', error: 'long since mended' }) as never,
+    'project:getMigrationStatus': report as never,
   });
   const before = project('before');
   store().setActiveProject(before);
-  await expect(store().openProject('p')).rejects.toThrow('cannot open');
+  await expect(store().openProject('p')).rejects.toThrow(reason);
   expect(store().activeProject).toBe(before);
 });
 

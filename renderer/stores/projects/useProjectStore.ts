@@ -80,7 +80,10 @@ export const useProjectStore = create<ProjectStoreFacts & Setters & Verbs>()(
       }
 
       async function updateProject(projectId: string, updates: Partial<ProjectRecord>, fallback: string) {
-        replaceProject(dataOf(await appBridge.project.update({ projectId, updates }), fallback));
+        const { activeProject } = get();
+        // Whatever is open by now, it is a change of the project it names.
+        const id = activeProject?.id === projectId ? projectId : undefined;
+        replaceProject(dataOf(await appBridge.project.update({ id, projectId, updates }), fallback));
       }
 
       /** For callers who have changed the projects: their work is done, whether the list can be read again or not. */
@@ -186,6 +189,8 @@ export const useProjectStore = create<ProjectStoreFacts & Setters & Verbs>()(
 
         async openProject(projectId) {
           const answer = await appBridge.project.open({ projectId });
+          const migrationError = answer.success ? undefined : await readMigrationError(projectId);
+          if (migrationError) throw new Error(migrationError);
           const { migrationWarning, ...opened } = dataOf(answer, `Failed to open project: ${projectId}`);
           // The project opens all the same, with its film as an older version left it.
           if (migrationWarning)
@@ -260,6 +265,15 @@ export const useProjectStore = create<ProjectStoreFacts & Setters & Verbs>()(
     },
   ),
 );
+
+/** What kept a project's old composition from being brought up to date: it tells more than that it does not open. */
+async function readMigrationError(projectId: string): Promise<string | undefined> {
+  const answer = await appBridge.project.getMigrationStatus({ projectId }).catch(() => undefined);
+  if (!answer?.success) return answer?.error;
+  if (!answer.data) return undefined;
+  const entries = 'scopes' in answer.data ? Object.values(answer.data.scopes) : [answer.data];
+  return entries.find(({ status }) => status === 'failed')?.error;
+}
 
 /** A series without a current episode shows its first; nothing is saved until the user chooses one. */
 function withFirstEpisode(project: ProjectRecord): ProjectRecord {

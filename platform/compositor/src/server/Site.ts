@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { extname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
-import { fileAnswer } from '../../../files';
+import { createLocalFileResponse } from '../../../files';
 import { assetsFolder, gsapFiles } from '../assets';
 import { type Composition, readComposition } from '../composition/Composition';
 import { unnamedFamilies } from '../composition/fonts';
@@ -172,7 +172,7 @@ export class Site {
       this.texts.set(file, text);
       return send(response, type, await text);
     }
-    const { status, headers, body } = await fileAnswer(file, request.headers.range);
+    const { status, headers, body } = await createLocalFileResponse(request, file);
     delete headers['Access-Control-Allow-Origin'];
     response.writeHead(status, { ...headers, ...(type && { 'Content-Type': type }) });
     if (typeof body === 'string') response.end(body);

@@ -1,8 +1,12 @@
+import {
+  descriptionDemoKey,
+  descriptionLabelKey,
+  descriptionPlaceholderKey,
+} from '../../../../common/create-project';
 import { useTranslation } from '../../../language';
 import { Field } from '../../../widgets';
-import { FIELD_TEXTS } from '../fieldTexts';
 import type { StepProps } from '../StepProps';
-import { DemoTextArea } from './DemoTextArea';
+import { DemoTextarea } from './DemoTextarea';
 
 export function DescriptionField({
   draft: { projectType = 'general', description },
@@ -10,13 +14,13 @@ export function DescriptionField({
   rows = 4,
 }: StepProps & { rows?: number }) {
   const { t } = useTranslation();
-  const { description: key, demo } = FIELD_TEXTS[projectType];
+  const demoKey = descriptionDemoKey(projectType);
   return (
-    <Field label={t(`${key}`)}>
-      <DemoTextArea
+    <Field label={t(descriptionLabelKey(projectType))}>
+      <DemoTextarea
         rows={rows}
-        placeholder={t(`${key}Placeholder`)}
-        demo={demo && t(demo)}
+        placeholder={t(descriptionPlaceholderKey(projectType))}
+        demo={demoKey && t(demoKey)}
         value={description}
         onChange={(text) => change({ description: text })}
       />

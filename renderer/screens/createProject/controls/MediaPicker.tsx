@@ -1,12 +1,12 @@
 import { CirclePlay, FileText, Plus, X } from 'lucide-react';
 import { type CSSProperties, type ReactNode, useId, useState } from 'react';
+import { filterFilesByAccept, isImageFile, isVideoFile } from '../../../../common/create-project';
 import { useTranslation } from '../../../language';
 import { joinClassNames, useObjectUrl } from '../../../widgets';
-import { filterFilesByAccept, isImageFile, isVideoFile } from '../pickerFilters';
 import './MediaPicker.css';
 
 /** Degrees by which the cards of the stack are turned, over and over. */
-const CARD_TILTS = [-7, 6, -5, 5, -6, 4, -4, 6, -5, 5];
+const MEDIA_CARD_TILTS = [-7, 6, -5, 5, -6, 4, -4, 6, -5, 5];
 
 interface MediaPickerProps {
   label: string;
@@ -47,13 +47,13 @@ export function MediaPicker({ label, hint, files, onChange, accept, maxFiles }: 
       <ul className="create-project-media__stack">
         {files.map((file, at) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the same file may be there twice
-          <Card key={at} tilt={CARD_TILTS[at % CARD_TILTS.length]}>
+          <Card key={at} tilt={MEDIA_CARD_TILTS[at % MEDIA_CARD_TILTS.length]}>
             <Thumbnail file={file} />
             <button
               type="button"
               className="create-project-media__remove"
-              aria-label={`${t('common.delete')} ${file.name}`}
-              title={t('common.delete')}
+              aria-label={t('common.delete')}
+              title={`${t('common.delete')} ${file.name}`}
               onClick={() => onChange(files.filter((_, other) => other !== at))}
             >
               <X size={12} />

@@ -54,7 +54,7 @@ export function SourceMaterialField({ value, onChange }: SourceMaterialFieldProp
           <FilePlus2 size={14} />
           {text('choose')}
         </Button>
-        {value ? (
+        {value && (
           <>
             <span className="create-project-source__file">
               <BookOpenText size={14} />
@@ -67,10 +67,9 @@ export function SourceMaterialField({ value, onChange }: SourceMaterialFieldProp
               {text('clear')}
             </Button>
           </>
-        ) : (
-          <span className="tl-field__hint">{text('hint')}</span>
         )}
       </div>
+      <span className="tl-field__hint">{text('hint')}</span>
       {value && 'problem' in value && (
         <span className="tl-field__error" role="alert">
           {text(value.problem)}

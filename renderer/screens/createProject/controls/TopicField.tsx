@@ -1,7 +1,6 @@
-import { TOPIC_MAX_LENGTH } from '../../../../common/create-project';
+import { TOPIC_MAX_LENGTH, topicLabelKey, topicPlaceholderKey } from '../../../../common/create-project';
 import { useTranslation } from '../../../language';
 import { joinClassNames, TextField } from '../../../widgets';
-import { FIELD_TEXTS } from '../fieldTexts';
 import type { StepProps } from '../StepProps';
 
 /** From here on the counter warns of the end. */
@@ -9,12 +8,11 @@ const WARNING_LENGTH = TOPIC_MAX_LENGTH * 0.8;
 
 export function TopicField({ draft: { projectType = 'general', topic }, change }: StepProps) {
   const { t } = useTranslation();
-  const key = FIELD_TEXTS[projectType].topic;
   return (
     <TextField
       label={
         <span className="create-project-wizard__counted">
-          {t(key)}
+          {t(topicLabelKey(projectType))}
           <span
             aria-hidden
             className={joinClassNames(
@@ -28,7 +26,7 @@ export function TopicField({ draft: { projectType = 'general', topic }, change }
       }
       autoFocus
       maxLength={TOPIC_MAX_LENGTH}
-      placeholder={t(`${key}Placeholder`)}
+      placeholder={t(topicPlaceholderKey(projectType))}
       value={topic}
       onChange={(text) => change({ topic: text })}
     />

@@ -1,6 +1,6 @@
 import { useTranslation } from '../../../language';
 import { Field, TextField } from '../../../widgets';
-import { DemoTextArea } from '../controls/DemoTextArea';
+import { DemoTextarea } from '../controls/DemoTextarea';
 import { StepHeading } from '../controls/StepHeading';
 import type { StepProps } from '../StepProps';
 
@@ -13,7 +13,7 @@ export function TvcOptionalStep({ draft, change }: StepProps) {
         text={t('createProject.tvc.optionalStep.desc')}
       />
       <Field label={t('createProject.tvc.audience')}>
-        <DemoTextArea
+        <DemoTextarea
           autoFocus
           rows={2}
           placeholder={t('createProject.tvc.audiencePlaceholder')}

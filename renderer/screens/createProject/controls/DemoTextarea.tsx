@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { TextArea, TypewriterPlaceholder } from '../../../widgets';
-import './DemoTextArea.css';
+import './DemoTextarea.css';
 
-interface DemoTextAreaProps {
+interface DemoTextareaProps {
   value: string;
   onChange: (text: string) => void;
   placeholder: string;
@@ -12,7 +12,7 @@ interface DemoTextAreaProps {
   autoFocus?: boolean;
 }
 
-export function DemoTextArea({ value, onChange, placeholder, demo, ...rest }: DemoTextAreaProps) {
+export function DemoTextarea({ value, onChange, placeholder, demo, ...rest }: DemoTextareaProps) {
   const [hasFocus, setHasFocus] = useState(false);
   return (
     <span className="create-project-demo">

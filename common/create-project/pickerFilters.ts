@@ -1,11 +1,15 @@
-type Named = Pick<File, 'name' | 'type'>;
+/** What the system tells of a picked file. */
+interface Named {
+  name: string;
+  type: string;
+}
 
 /** Also by name, since the system knows no type for some pictures. */
 export function isImageFile({ name, type }: Named): boolean {
   return type.startsWith('image/') || /\.(jpe?g|png|gif|webp|hei[cf]|bmp|svg|avif|tiff?)$/i.test(name);
 }
 
-export function isVideoFile({ type }: Pick<File, 'type'>): boolean {
+export function isVideoFile({ type }: Pick<Named, 'type'>): boolean {
   return type.startsWith('video/');
 }
 

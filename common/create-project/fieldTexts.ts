@@ -1,16 +1,7 @@
-import type { ProjectType } from '../../../common/project';
+import type { ProjectType } from '../project';
 
-interface FieldTexts {
-  /** Key of the topic's label; with "Placeholder" behind it, that of its placeholder. */
-  topic: string;
-  /** The same for the description; a short drama has none. */
-  description?: string;
-  /** An example that plays in the empty description. */
-  demo?: string;
-}
-
-/** The same two fields mean something else for each type. */
-export const FIELD_TEXTS: Record<ProjectType, FieldTexts> = {
+/** The same two fields mean something else for each type. The demo plays in the empty description. */
+const FIELD_TEXTS: Record<ProjectType, { topic: string; description: string; demo?: string }> = {
   general: {
     topic: 'createProject.title',
     description: 'createProject.content',
@@ -40,5 +31,25 @@ export const FIELD_TEXTS: Record<ProjectType, FieldTexts> = {
     topic: 'createProject.viralReplicate.newTopic',
     description: 'createProject.viralReplicate.newTopicDesc',
   },
-  'short-drama': { topic: 'createProject.title' },
+  'short-drama': { topic: 'createProject.title', description: 'createProject.content' },
 };
+
+export function topicLabelKey(type: ProjectType): string {
+  return FIELD_TEXTS[type].topic;
+}
+
+export function topicPlaceholderKey(type: ProjectType): string {
+  return `${topicLabelKey(type)}Placeholder`;
+}
+
+export function descriptionLabelKey(type: ProjectType): string {
+  return FIELD_TEXTS[type].description;
+}
+
+export function descriptionPlaceholderKey(type: ProjectType): string {
+  return `${descriptionLabelKey(type)}Placeholder`;
+}
+
+export function descriptionDemoKey(type: ProjectType): string | undefined {
+  return FIELD_TEXTS[type].demo;
+}

@@ -7,7 +7,7 @@ import { listUploads } from './listUploads';
 import type { ProjectDraft } from './ProjectDraft';
 
 /** Makes the project with its media and opens it. Throws only while there is no project yet. */
-export async function submitProjectDraft(draft: ProjectDraft): Promise<ProjectRecord> {
+export async function submitCreateProject(draft: ProjectDraft): Promise<ProjectRecord> {
   const { createProject, openProject, setActiveProject } = useProjectStore.getState();
   const project = await createProject(buildCreateProjectRequest(draft));
   await uploadMedia(project.id, draft);

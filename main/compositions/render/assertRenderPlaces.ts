@@ -1,0 +1,20 @@
+import { lstat, mkdir, realpath } from 'node:fs/promises';
+import {
+  assertInsideWorkspace,
+  COMPOSITION_FILE,
+  type WorkspaceSnapshot,
+} from '../workspace/WorkspaceSnapshot';
+
+/** To be called before a render: links must not lead its reading or writing out of the workspace. */
+export async function assertRenderPlaces(snapshot: WorkspaceSnapshot): Promise<void> {
+  const { workspaceRoot, compositionPath, exportsDir, exportPath } = snapshot;
+  const composition = await realpath(compositionPath).catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== 'ENOENT') throw error;
+    throw new Error(`There is no ${COMPOSITION_FILE} in ${workspaceRoot}`);
+  });
+  const workspace = await realpath(workspaceRoot);
+  await mkdir(exportsDir, { recursive: true });
+  for (const place of [composition, await realpath(exportsDir)]) assertInsideWorkspace(workspace, place);
+  const earlier = await lstat(exportPath).catch(() => undefined);
+  if (earlier?.isSymbolicLink()) throw new Error(`Refusing to render through symlink output: ${exportPath}`);
+}

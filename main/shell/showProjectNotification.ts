@@ -1,0 +1,25 @@
+import { IPC_CHANNELS } from '../../bridge';
+import { notifications } from '../../platform/desktop';
+import { translateMain } from './language';
+import { showMainWindow } from './mainWindow';
+import { sendToAllWindows } from './requests';
+
+/** A notice of the system about a project; a click opens the project. Where the system shows none, nothing happens. */
+export async function showProjectNotification(
+  projectId: string,
+  topic: string,
+  titleKey: string,
+  bodyKey: string,
+): Promise<void> {
+  const openProject = async () => {
+    await showMainWindow();
+    sendToAllWindows(IPC_CHANNELS.app.navigateProject, { projectId });
+  };
+  await notifications
+    .show({
+      title: translateMain(titleKey),
+      body: translateMain(bodyKey, { topic }),
+      onClick: () => void openProject(),
+    })
+    .catch(() => undefined);
+}
