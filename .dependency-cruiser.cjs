@@ -34,10 +34,10 @@ module.exports = {
     },
     {
       name: 'windows-ask-through-the-bridge',
-      comment: 'Ask main/ through appBridge.',
+      comment: 'Ask main/ through appBridge. Only the names of the agent framework are for windows too.',
       severity: 'error',
       from: { path: '^renderer/' },
-      to: { path: '^(main|platform|tests|scripts)/' },
+      to: { path: '^(main|platform|tests|scripts)/', pathNot: '^platform/agents/names\\.ts$' },
     },
     {
       name: 'main-sends-through-the-bridge',
