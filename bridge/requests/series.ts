@@ -38,7 +38,7 @@ export interface SeriesRequests {
   /**
    * Without a record a new character is added; when its id is taken it gets another, which the answer tells.
    * Of a record, a key without a value empties its field and an absent key leaves it. The voice stays as it is: it has
-   * requests of its own; so does an anchor picture that is newer than the record.
+   * requests of its own; so does the anchor picture, unless the record brings a finished one.
    */
   'series:saveCharacter': {
     ask: {

@@ -16,7 +16,10 @@ type ModelCatalog = { models: ModelCatalogEntry[]; removedInvalidModels: Removed
 export interface SettingsRequests {
   /** Keys show as placeholders. */
   'settings:get': { ask: unknown; answer: IpcResult<AppSettings> };
-  /** `base` is the record the window started from: only what differs from it is written. */
+  /**
+   * `base` is the record the window started from: only what differs from it is written. Without one, a whole record is
+   * compared with what the window read last, and a few keys alone are written as they are.
+   */
   'settings:save': {
     ask: { settings: AppSettings; base?: Partial<AppSettings> };
     answer: IpcResult<AppSettings>;

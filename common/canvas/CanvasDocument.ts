@@ -74,9 +74,6 @@ export function isCanvasDocument(value: unknown): value is CanvasEnvelope {
   return isPlainObject(value) && Array.isArray(value.nodes) && Array.isArray(value.edges);
 }
 
-/** What the check is called where plan files are read: it says nothing about the nodes themselves. */
-export { isCanvasDocument as isCanvasDocumentShape };
-
 export function parseCanvasDocument(text: string): CanvasEnvelope | undefined {
   const value = tryParseJson(text);
   return isCanvasDocument(value) ? value : undefined;

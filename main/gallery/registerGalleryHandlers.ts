@@ -22,7 +22,11 @@ export function registerPromptHandlers(): void {
   );
   registerIpcHandler(
     prompts.search,
-    answer('Search failed', async (payload) => ipcOk(await searchPromptGallery(payload ?? {}))),
+    answer(
+      'Search failed',
+      async (payload) => ipcOk(await searchPromptGallery(payload ?? {})),
+      '[ipc:prompts:search] error:',
+    ),
   );
   registerIpcHandler(
     prompts.getAll,
@@ -45,7 +49,11 @@ export function registerPromptHandlers(): void {
 export function registerAnnouncementHandlers(announcements = new AnnouncementService()): void {
   registerIpcHandler(
     IPC_CHANNELS.announcement.getActive,
-    answer('Failed to fetch announcements', async () => ipcOk(await announcements.getActive())),
+    answer(
+      'Failed to fetch announcements',
+      async () => ipcOk(await announcements.getActive()),
+      '[AnnouncementHandler] getActive failed:',
+    ),
   );
 }
 
@@ -53,7 +61,11 @@ export function registerHomeBannerHandlers(): void {
   const banners = new HomeBannerService();
   registerIpcHandler(
     IPC_CHANNELS.homeBanner.getActive,
-    answer('Failed to fetch home banners', async () => ipcOk(await banners.getActive())),
+    answer(
+      'Failed to fetch home banners',
+      async () => ipcOk(await banners.getActive()),
+      '[HomeBannerHandler] getActive failed:',
+    ),
   );
 }
 

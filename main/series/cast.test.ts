@@ -81,11 +81,11 @@ test('a saved profile changes what it names, never the voice, and cannot become 
   const { identity: _, updatedAt: __, ...rest } = stored;
   const old = { anchorStatus: 'generating', anchorImageUrl: undefined } as const;
   const voice = { referenceAudioUrl: 'asset://p/x.mp3', voiceStatus: 'missing' } as const;
-  const changes = { ...old, ...voice, identity: undefined, updatedAt: '2026-01-01T00:00:00.000Z' };
+  const changes = { ...old, ...voice, identity: undefined, updatedAt: new Date().toISOString() };
   const { updatedAt, ...saved } = await dataOf(save('char-mei', changes));
   expect(saved).toEqual({ ...rest, name: '小梅' });
 
-  const chosen = { anchorStatus: 'ready', anchorImageUrl: 'asset://p/images/mei.png', updatedAt } as const;
+  const chosen = { anchorStatus: 'ready', anchorImageUrl: 'asset://p/images/mei.png' } as const;
   expect(await dataOf(save('char-mei', chosen))).toMatchObject({ anchorImageUrl: chosen.anchorImageUrl });
   expect(await save('char-narrator', stored)).toEqual({ success: false, error: 'systemCharacterLocked' });
 });

@@ -90,8 +90,8 @@ async function readJsonFilesInDir<Member>(
 /**
  * Lays a changed record over the stored character, or adds a new one when there is no record. A key without a value
  * empties its field, an absent key leaves it.
- * The reference voice is not the window's to change. Neither is an anchor picture that was made after the window
- * read the record.
+ * The reference voice is not the window's to change. Of the anchor only a finished picture is taken over: any other
+ * state is what the window once read, perhaps before the picture was made.
  */
 export async function saveSeriesCharacter(
   projectId: string,
@@ -109,8 +109,10 @@ export async function saveSeriesCharacter(
   if (record.id && record.id !== id) throw new Error('systemCharacterLocked');
   return withKeyedLock(castFile(projectId, 'characters', id), async () => {
     const stored = await readSeriesCharacter(projectId, id).catch(() => undefined);
-    const isOutdated = stored && record.updatedAt && record.updatedAt < stored.updatedAt;
-    const { anchorStatus, anchorImageUrl } = isOutdated ? stored : { ...stored, ...record };
+    const isUnfinished = record.anchorStatus !== undefined && record.anchorStatus !== 'ready';
+    const { anchorStatus, anchorImageUrl } = isUnfinished
+      ? { ...record, ...stored }
+      : { ...stored, ...record };
     const changed = normalizeCharacter({
       ...stored,
       ...record,

@@ -29,7 +29,8 @@ export function ensureBrowserControlEntry(
     updated.headers = { ...stored?.headers, Authorization: `Bearer ${token}` };
   }
   if (JSON.stringify(updated) === JSON.stringify(stored)) return false;
-  settings.mcpServers.splice(stored ? index : settings.mcpServers.length, 1, updated);
+  if (stored) settings.mcpServers[index] = updated;
+  else settings.mcpServers.push(updated);
   return true;
 }
 

@@ -9,7 +9,10 @@ import { getSettings, normalizeSettings, saveSettings } from './settingsFile';
 import { withoutKeys } from './settingsKeys';
 import { validateGatewayKey, validateSearchServer } from './validateApiKey';
 
-/** What a window started from when it saves the whole record without saying so. */
+/**
+ * What a window read last. It stands in for `base` when a whole record is saved without one, or the save would undo
+ * what others changed since. A window that reads in several places names its `base`, as ours do.
+ */
 const lastShown = new WeakMap<Requester, AppSettings>();
 
 function show(settings: AppSettings, window: Requester): AppSettings {

@@ -27,17 +27,18 @@ export function sendToAllWindows<C extends string>(channel: C, payload: EventPay
 
 /**
  * Turns a function that throws into one that answers: the failure envelope carries the error's message,
- * or `fallback` when something other than an error was thrown.
+ * or `fallback` when something other than an error was thrown. The log tells it after `logPrefix`.
  */
 export function answer<Payload extends unknown[], Answer>(
   fallback: string,
   work: (...payload: Payload) => MaybePromise<Answer>,
+  logPrefix = `[${fallback}]`,
 ): (...payload: Payload) => Promise<Answer | IpcFailure> {
   return async (...payload) => {
     try {
       return await work(...payload);
     } catch (error) {
-      console.error(`[${fallback}]`, error);
+      console.error(logPrefix, error);
       return ipcFail(messageOf(error, fallback));
     }
   };

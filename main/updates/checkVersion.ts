@@ -50,7 +50,10 @@ async function readNewestRelease(): Promise<ReleaseRow | undefined> {
     order: ['publish_at.desc'],
     limit: 1,
   });
-  if (error) throw new Error(`Failed to fetch latest version: ${error.message}`);
+  if (error) {
+    console.warn('[SupabaseVersion] Failed to fetch latest version:', error.message);
+    throw new Error(`Failed to fetch latest version: ${error.message}`);
+  }
   return data?.[0];
 }
 

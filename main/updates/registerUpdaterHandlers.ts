@@ -34,6 +34,10 @@ export function registerUpdaterHandlers(service: UpdaterService = updaterService
 export function registerVersionCheckHandler(service: UpdaterService = updaterService): void {
   registerIpcHandler(
     IPC_CHANNELS.updater.versionCheck,
-    answer('Version check failed', async () => ipcOk(await service.checkVersion())),
+    answer(
+      'Version check failed',
+      async () => ipcOk(await service.checkVersion()),
+      '[VersionHandler] Check failed:',
+    ),
   );
 }

@@ -64,8 +64,9 @@ test.each(['in the main process', 'in the reader thread'])('histories are read %
     'Unknown chat session read op: drop',
   );
 
-  // Saved anew, the message would lose for good what cannot be read.
-  await expect(read('loadSession', { projectId: 'p', stageId: 'damaged' })).rejects.toThrow('JSON');
+  await expect(read('loadSession', { projectId: 'p', stageId: 'damaged' })).rejects.toThrow(
+    'Chat message g has a damaged parts_json',
+  );
   expect(idsOf(await read('loadSession', { projectId: 'p', stageId: 'long' }))).toEqual({ long });
 
   const { topic } = await read('loadSession', { projectId: 'p' });

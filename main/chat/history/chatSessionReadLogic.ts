@@ -4,6 +4,7 @@ import {
   type MessagePart,
   normalizeMessageParts,
 } from '../../../common/chat';
+import { messageOf } from '../../../common/errors';
 import type { Database, SqlRow } from '../../../platform/database';
 import { backfillPhaseMilestones, readDiskMilestoneParts } from './backfillPhaseMilestones';
 
@@ -106,10 +107,7 @@ const OPTIONAL_TEXTS = [
   ['workflowAgentId', 'workflow_agent_id'],
 ] as const;
 
-/**
- * Fields without a value are left out: thousands of messages cross from thread to thread. A damaged column fails the
- * read: saved anew, a message without it would lose it for good.
- */
+/** Fields without a value are left out: thousands of messages cross from thread to thread. */
 export function rowToChatMessage(row: SqlRow): ChatMessage {
   const message: ChatMessage = {
     id: String(row.msg_id),
@@ -120,8 +118,17 @@ export function rowToChatMessage(row: SqlRow): ChatMessage {
     sortOrder: Number(row.sort_order),
   };
   for (const [field, column] of OPTIONAL_TEXTS) if (row[column]) message[field] = String(row[column]);
-  if (row.parts_json) message.parts = normalizeMessageParts(JSON.parse(String(row.parts_json)));
-  if (row.tool_calls_json) message.toolCalls = JSON.parse(String(row.tool_calls_json));
-  if (row.active_skills_json) message.activeSkills = JSON.parse(String(row.active_skills_json));
+  if (row.parts_json) message.parts = normalizeMessageParts(parseColumn(row, 'parts_json'));
+  if (row.tool_calls_json) message.toolCalls = parseColumn(row, 'tool_calls_json');
+  if (row.active_skills_json) message.activeSkills = parseColumn(row, 'active_skills_json');
   return message;
+}
+
+/** A damaged column fails the whole read: saved anew, a message without it would lose it for good. */
+function parseColumn(row: SqlRow, column: string) {
+  try {
+    return JSON.parse(String(row[column]));
+  } catch (error) {
+    throw new Error(`Chat message ${row.msg_id} has a damaged ${column}: ${messageOf(error)}`);
+  }
 }

@@ -53,6 +53,11 @@ export class FontCatalogService {
     this.projectsDir = projectsDir;
   }
 
+  /** Makes the table of the catalog where it is missing. */
+  async init(): Promise<void> {
+    this.table.init();
+  }
+
   /** The hosted catalog as last seen, else the fonts that ship with the program. */
   async listCatalog(): Promise<FontCatalogEntry[]> {
     const known = this.table.list();

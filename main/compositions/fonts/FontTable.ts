@@ -52,7 +52,11 @@ export const FONT_COLUMNS = [
 /** The copy of the hosted font catalog in the memory database. */
 export class FontTable {
   constructor(private readonly database: Database) {
-    database.script(SCHEMA);
+    this.init();
+  }
+
+  init(): void {
+    this.database.script(SCHEMA);
   }
 
   list(): FontCatalogEntry[] {

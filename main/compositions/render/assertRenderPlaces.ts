@@ -1,9 +1,6 @@
 import { lstat, mkdir, realpath } from 'node:fs/promises';
-import {
-  assertInsideWorkspace,
-  COMPOSITION_FILE,
-  type WorkspaceSnapshot,
-} from '../workspace/WorkspaceSnapshot';
+import { COMPOSITION_FILE, type WorkspaceSnapshot } from '../workspace/WorkspaceSnapshot';
+import { assertInsideWorkspace } from '../workspace/workspacePaths';
 
 /** To be called before a render: links must not lead its reading or writing out of the workspace. */
 export async function assertRenderPlaces(snapshot: WorkspaceSnapshot): Promise<void> {

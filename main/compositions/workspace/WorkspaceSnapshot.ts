@@ -1,11 +1,11 @@
-import { isAbsolute, join } from 'node:path';
+import { join } from 'node:path';
 import { DEFAULT_EXPORT_PATH } from '../../../common/compositions';
 import { messageOf } from '../../../common/errors';
 import { isPlainObject } from '../../../common/json';
 import { toSlashes } from '../../../common/paths';
 import type { SeriesFields } from '../../../common/series';
-import { isPathInside } from '../../../platform/files';
 import { resolveWorkspaceScope } from '../../projects';
+import { assertInsideWorkspace, isAbsoluteWorkspacePath } from './workspacePaths';
 
 /**
  * Where a film is made, settled once when the work is ordered: a later change of the active episode does not move
@@ -90,7 +90,7 @@ export function validateWorkspaceSnapshot(snapshot: WorkspaceSnapshot): Workspac
     if (!snapshot[field].trim()) add(field, `${field} is required`);
   }
   for (const field of PATHS) {
-    if (!isAbsolute(snapshot[field])) add(field, `${field} must be an absolute path`);
+    if (!isAbsoluteWorkspacePath(snapshot[field])) add(field, `${field} must be an absolute path`);
   }
   for (const [field, end] of [
     ['compositionPath', COMPOSITION_FILE],
@@ -117,11 +117,6 @@ export function validateWorkspaceSnapshot(snapshot: WorkspaceSnapshot): Workspac
     add('workspaceRoot', messageOf(error));
   }
   return issues;
-}
-
-/** Compares texts only: whoever expects links resolves them first. */
-export function assertInsideWorkspace(root: string, path: string): void {
-  if (!isPathInside(root, path)) throw new Error(`Path escapes workspace: ${path}`);
 }
 
 /** All issues in one line, as people read them in a failed task. */

@@ -53,6 +53,15 @@ test.each([
   expect(describeIssues(validateWorkspaceSnapshot({ ...snapshot, ...(change as object) }))).toBe(issues);
 });
 
+test('a snapshot from any system can be read', () => {
+  const text = JSON.stringify(snapshot).replaceAll('"/p/film', String.raw`"C:\\films\\p\\film`);
+  const fromWindows = JSON.parse(text);
+  expect(fromWindows.canvasPath).toBe(String.raw`C:\films\p\film/canvas.json`);
+  expect(describeIssues(validateWorkspaceSnapshot(fromWindows))).toBe('');
+  const outside = { ...fromWindows, assetsDir: String.raw`C:\films\p\film\..\film2` };
+  expect(validateWorkspaceSnapshot(outside)).toHaveLength(1);
+});
+
 test('anything else is no snapshot, and no other page is the composition', () => {
   expect(
     [snapshot, { ...snapshot, schemaVersion: 2 }, { ...snapshot, assetsDir: 1 }, null].map(

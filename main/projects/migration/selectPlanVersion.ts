@@ -1,6 +1,6 @@
 import {
   type CanvasEnvelope,
-  isCanvasDocumentShape,
+  isCanvasDocument,
   normalizeCanvasDocument,
   validateCanvasDocument,
 } from '../../../common/canvas';
@@ -36,7 +36,7 @@ function parseCanvas(text: string, malformed?: string): CanvasEnvelope {
   } catch (error) {
     throw malformed ? new Error(malformed) : error;
   }
-  if (!isCanvasDocumentShape(value)) throw new Error('Invalid canvas.json: nodes/edges are required');
+  if (!isCanvasDocument(value)) throw new Error('Invalid canvas.json: nodes/edges are required');
   return value;
 }
 

@@ -81,11 +81,12 @@ export class NewApiService {
     fileName = `${Date.now()}-${randomUUID()}.wav`,
   ): Promise<{ audioPath: string; duration: number }> {
     this.ensureApiKey();
-    const spoken = {
+    const body = {
       input: required(text, 'TTS text is required'),
       voice: required(voice, 'TTS voice is required'),
+      model: required(model, 'TTS model is required'),
+      response_format: 'wav',
     };
-    const body = { model: required(model, 'TTS model is required'), ...spoken, response_format: 'wav' };
     const response = await this.gateway.post('/v1/audio/speech', body, {
       label: 'TTS request',
       fallback: 'New API TTS failed',

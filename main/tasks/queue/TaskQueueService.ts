@@ -46,13 +46,14 @@ export class TaskQueueService {
    * task may start, and end, at once. The answer stops the queue; what runs then goes on at the next start.
    */
   async init(database: Database): Promise<() => Promise<void>> {
-    this.table = new TaskTable(database);
-    this.table.requeueInterrupted();
+    const table = new TaskTable(database);
+    table.requeueInterrupted();
+    this.table = table;
     this.updates.changed();
     await this.admitOlderTasks();
     this.isDispatching = true;
-    for (const task of this.table?.endsToTell() ?? []) void this.runTaskCompleteHooks(task);
-    for (const type of this.table?.queuedTypes() ?? []) this.fill(laneOf(type));
+    for (const task of table.endsToTell()) void this.runTaskCompleteHooks(task);
+    for (const type of table.queuedTypes()) this.fill(laneOf(type));
     return () => this.stop();
   }
 
@@ -92,7 +93,7 @@ export class TaskQueueService {
     return id;
   }
 
-  /** `enqueue` for who waits for its end: a failure is the answer's. */
+  /** As `enqueue`; a task that cannot be stored fails the answer instead of the call. */
   async enqueueDurable(type: TaskType, args: Record<string, unknown>, step?: WaitingStep): Promise<string> {
     return this.enqueue(type, args, step);
   }
