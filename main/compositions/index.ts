@@ -1,6 +1,6 @@
 export { runZeravurarusCli } from './commandLine/commandLine';
 export { registerDependencyHandlers } from './dependencies/registerDependencyHandlers';
-export { fontCatalog, registerBundledFontProtocol } from './fonts';
+export { fontCatalogService, registerBundledFontProtocol } from './fonts';
 export { ZeravuraruLintService } from './lint/ZeravuraruLintService';
 export { registerZeravuraruHandlers } from './registerZeravuraruHandlers';
 export { buildZeravuraruRenderTaskArgs } from './render/zeravuraruRenderTaskArgs';

@@ -83,8 +83,17 @@ export interface FfmpegVerification {
   error?: string;
 }
 
-/** Looks for both programs. Never fails. */
-export async function verifyFfmpegBinaries(): Promise<FfmpegVerification> {
+let verification: Promise<FfmpegVerification> | undefined;
+
+/** Looks for both programs. Never fails. Whoever asks meanwhile shares the search. */
+export function verifyFfmpegBinaries(): Promise<FfmpegVerification> {
+  verification ??= verify().finally(() => {
+    verification = undefined;
+  });
+  return verification;
+}
+
+async function verify(): Promise<FfmpegVerification> {
   const paths = () => ({ ffmpegPath: getFfmpegPath(), ffprobePath: getFfprobePath() });
   try {
     await resolveWorkingFfmpegProgram('ffmpeg');

@@ -8,7 +8,7 @@ import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { FfmpegService, isTrimDurationWithinLimit, recordLiveStream } from '.';
 import { buildConcatList } from './concatVideos';
-import { isAppFfmpegPath, listFfmpegCandidates } from './ffmpegPrograms';
+import { isAppFfmpegPath, listFfmpegCandidates, verifyFfmpegBinaries } from './ffmpegPrograms';
 import { parseFrameRate, probeMedia, rotationOf } from './probeMedia';
 import { runFfmpeg } from './runFfmpeg';
 
@@ -72,6 +72,8 @@ test('ffmpeg is looked for in our own folders, then where the system keeps it', 
   expect(list('ffprobe', 'win32').at(-1)).toBe('ffprobe.exe');
   expect(isAppFfmpegPath('C:\\App\\Resources\\ffmpeg\\bin\\ffmpeg.exe')).toBe(true);
   expect(isAppFfmpegPath('/usr/bin/ffmpeg')).toBe(false);
+  // Many tasks may begin at once.
+  expect(verifyFfmpegBinaries()).toBe(verifyFfmpegBinaries());
 });
 
 test.each([

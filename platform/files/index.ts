@@ -1,9 +1,7 @@
 export {
-  type ByteRange,
   contentTypeOf,
   createLocalFileResponse,
   type FileAnswer,
-  parseByteRange,
 } from './createLocalFileResponse';
 export {
   fileSizeOrZero,
@@ -18,7 +16,6 @@ export { readTextIfThere } from './readTextIfThere';
 export { isPathInside, resolveInside } from './resolveInside';
 export { withKeyedLock } from './withKeyedLock';
 export {
-  type AtomicWriteOptions,
   copyFileAtomic,
   putInPlace,
   writeFileAtomic,

@@ -1,19 +1,13 @@
-import { type Database, openDatabase } from '../../../platform/database';
+import type { Database } from '../../../platform/database';
 import { FontCatalogService } from './FontCatalogService';
 import { forgetUnusedFonts } from './placeFont';
 
-let shared: FontCatalogService | undefined;
+/** The catalog of the running program, there from its start on. */
+export let fontCatalogService: FontCatalogService | undefined;
 
-/** The catalog of the running program; before its start one that knows the shipped fonts. */
-export function fontCatalog(): FontCatalogService {
-  shared ??= new FontCatalogService({ db: openDatabase(':memory:') });
-  return shared;
-}
-
-/** Makes the catalog of the running program. */
 export function initializeFontCatalogService(db: Database): FontCatalogService {
-  shared = new FontCatalogService({ db });
-  return shared;
+  fontCatalogService = new FontCatalogService({ db });
+  return fontCatalogService;
 }
 
 /** Opens the catalog over the memory database and brings it up to date in the background. */
@@ -31,6 +25,6 @@ export function startFontCatalog(database: Database): void {
 
 /** To be called before a composition is checked, shown or rendered. What is missing is logged; the work goes on. */
 export async function readyWorkspaceFonts(workspace: string, who: string): Promise<void> {
-  const { ok, error } = await fontCatalog().ensureWorkspaceFontsReady(workspace);
-  if (!ok) console.warn(`[${who}] workspace fonts incomplete:`, error);
+  const fonts = await fontCatalogService?.ensureWorkspaceFontsReady(workspace);
+  if (fonts?.ok === false) console.warn(`[${who}] workspace fonts incomplete:`, fonts.error);
 }

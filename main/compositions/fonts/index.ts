@@ -1,2 +1,3 @@
-export { fontCatalog, readyWorkspaceFonts, startFontCatalog } from './fontCatalog';
+export { FontCatalogService } from './FontCatalogService';
+export { fontCatalogService, readyWorkspaceFonts, startFontCatalog } from './fontCatalog';
 export { registerBundledFontProtocol } from './registerBundledFontProtocol';

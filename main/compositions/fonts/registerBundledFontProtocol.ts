@@ -1,15 +1,15 @@
 import { messageOf } from '../../../common/errors';
 import { schemes } from '../../../platform/desktop';
 import { createLocalFileResponse } from '../../../platform/files';
-import { fontCatalog } from './fontCatalog';
+import { fontCatalogService } from './fontCatalog';
 
 /** Shows catalog fonts in the windows: bundledfont://<font id>/<weight>. */
 export function registerBundledFontProtocol(): void {
   schemes.handle('bundledfont', async ({ url, headers }) => {
     const wanted = parseBundledFontUrl(url);
-    if (!wanted) return { status: 400, body: 'Invalid bundledfont URL' };
+    if (!wanted || !fontCatalogService) return { status: 400, body: 'Invalid bundledfont URL' };
     try {
-      const file = await fontCatalog().resolveFontFile(wanted.fontId, wanted.weight);
+      const file = await fontCatalogService.resolveFontFile(wanted.fontId, wanted.weight);
       return await createLocalFileResponse({ headers }, file);
     } catch (error) {
       console.error('[bundledfont://] ERROR', error);

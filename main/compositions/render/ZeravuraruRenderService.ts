@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises';
 import type { ZeravuraruRenderProgress } from '../../../bridge/events/compositions';
 import type { FontSpec } from '../../../common/compositions';
 import { spawnZeravurarusCli, stopZeravurarusCli } from '../commandLine/commandLine';
-import { fontCatalog, readyWorkspaceFonts } from '../fonts';
+import { fontCatalogService, readyWorkspaceFonts } from '../fonts';
 import { resolveCompositionFile } from '../workspace/compositionFile';
 import { assignMediaElementIds } from './assignMediaElementIds';
 
@@ -52,7 +52,7 @@ export class ZeravuraruRenderService {
       signal.throwIfAborted();
       this.publishProgress(INITIAL_RENDER_PROGRESS);
       await readyWorkspaceFonts(projectDir, 'zeravuraru-render');
-      await fontCatalog().prepareProjectFonts(projectDir, fonts);
+      await fontCatalogService?.prepareProjectFonts(projectDir, fonts);
       signal.throwIfAborted();
       resolveCompositionFile(projectDir, compositionPath);
       await assignMediaElementIds(projectDir);

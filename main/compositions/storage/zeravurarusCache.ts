@@ -117,7 +117,7 @@ export async function cleanupZeravurarusCache(
     const deleted = scope === 'all' ? await deleteAll(folder, cache) : await deleteTempFiles(cache);
     done.deletedBytes += deleted.deletedBytes;
     done.deletedFileCount += deleted.deletedFileCount;
-    if (deleted.isAffected ?? deleted.deletedFileCount > 0) done.affectedProjectCount++;
+    if (deleted.isAffected) done.affectedProjectCount++;
   }
   return { ...done, before, after: await scanZeravurarusCache(projectsDir) };
 }
@@ -126,8 +126,8 @@ interface Deleted {
   deletedBytes: number;
   /** Temporary files only. */
   deletedFileCount: number;
-  /** Where something else may have been deleted. */
-  isAffected?: boolean;
+  /** Whether anything was deleted. */
+  isAffected: boolean;
 }
 
 async function deleteAll(folder: string, cache: string): Promise<Deleted> {
@@ -146,7 +146,11 @@ async function deleteAll(folder: string, cache: string): Promise<Deleted> {
 async function deleteTempFiles(folder: string): Promise<Deleted> {
   const files = await listFiles(folder, TEMP_FILE_MARKER);
   for (const { path } of files) await rm(path, { force: true });
-  return { deletedBytes: sumOf(files.map(({ bytes }) => bytes)), deletedFileCount: files.length };
+  return {
+    deletedBytes: sumOf(files.map(({ bytes }) => bytes)),
+    deletedFileCount: files.length,
+    isAffected: files.length > 0,
+  };
 }
 
 /** Deletes what renders left in a workspace's `renders` while they worked. */

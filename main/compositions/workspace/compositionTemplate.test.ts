@@ -1,27 +1,29 @@
-import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { app } from '../../../platform/desktop';
 import { buildDefaultCompositionHtml, copyCompositionTemplate } from './compositionTemplate';
 
 test('the composition template fills a workspace and spares it when asked to', async () => {
-  const home = mkdtempSync(join(tmpdir(), 'template-'));
-  const [source, target] = [join(home, 'template'), join(home, 'workspace')];
+  const resources = mkdtempSync(join(tmpdir(), 'resources-'));
+  const folder = vi.spyOn(app, 'folder').mockReturnValue(resources);
+  onTestFinished(() => folder.mockRestore());
+  const [source, target] = [join(resources, 'composition-template'), join(resources, 'workspace')];
   mkdirSync(join(source, 'compositions'), { recursive: true });
   writeFileSync(join(source, 'compositions', 'page.html'), 'page');
+  writeFileSync(join(source, 'index.html'), 'width: 1280px');
   mkdirSync(target);
   writeFileSync(join(target, 'index.html'), 'mine');
 
-  await copyCompositionTemplate(target, { aspectRatio: '9:16', source, keepExisting: true });
+  await copyCompositionTemplate(target, { aspectRatio: '9:16', keepExisting: true });
   expect(readFileSync(join(target, 'index.html'), 'utf8')).toBe('mine');
   expect(readFileSync(join(target, 'compositions', 'page.html'), 'utf8')).toBe('page');
-  await copyCompositionTemplate(target, { aspectRatio: '9:16', source });
-  expect(readFileSync(join(target, 'index.html'), 'utf8')).toBe(
-    buildDefaultCompositionHtml({ aspectRatio: '9:16' }),
-  );
-  const missing = join(home, 'missing');
-  await expect(copyCompositionTemplate(target, { aspectRatio: '9:16', source: missing })).rejects.toThrow(
-    `Zeravuraru template directory not found: ${missing}`,
+  await copyCompositionTemplate(target, { aspectRatio: '9:16' });
+  expect(readFileSync(join(target, 'index.html'), 'utf8')).toBe('width: 720px');
+  rmSync(source, { recursive: true });
+  await expect(copyCompositionTemplate(target, { aspectRatio: '9:16' })).rejects.toThrow(
+    `Zeravuraru template directory not found: ${source}`,
   );
 });
 

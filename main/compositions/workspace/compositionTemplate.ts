@@ -40,14 +40,14 @@ export interface TemplateOptions {
   aspectRatio: AspectRatio;
   /** Only what is missing is copied. */
   keepExisting?: boolean;
-  source?: string;
 }
 
 /** Copies the starting files of a composition, as they ship with the program, into a workspace. */
 export async function copyCompositionTemplate(
   target: string,
-  { aspectRatio, keepExisting = false, source = templateFolder() }: TemplateOptions,
+  { aspectRatio, keepExisting = false }: TemplateOptions,
 ): Promise<void> {
+  const source = templateFolder();
   const [template, page] = [join(source, COMPOSITION_FILE), join(target, COMPOSITION_FILE)];
   try {
     // All but the page: that is written below in one piece, since somebody may be reading it.

@@ -91,18 +91,18 @@ test('a failure after the check puts the old composition back', async () => {
   expect(await readProjectById(projectId)).toHaveProperty('variants');
 });
 
-test('a run that a crash cut short does not lose the only copy of the old composition', async () => {
+test.each([
+  { status: 'pending' },
+  { status: 'failed', error: 'Disk full; rollback failed: Disk full' },
+] as const)('after a run that ended as $status the only copy of the old composition is kept', async (end) => {
   await withVariants(variant);
   putFile(projectId, 'index.html', 'old');
   putFile(projectId, 'compositions/b.html', 'new');
   await migrate();
-  // As after a crash between the new index.html and the new record.
+  // As when the new index.html is there and the new record is not.
   await withVariants(variant);
   const report = (await readCompositionMigrationReport(projectId))!;
-  await writeMigrationReport(
-    projectId,
-    withScopeRecord(report, { ...(await entryOf())!, status: 'pending' }),
-  );
+  await writeMigrationReport(projectId, withScopeRecord(report, { ...(await entryOf())!, ...end }));
   await migrate();
   expect(readText(projectId, 'index.html')).toBe('new');
   const recovery = join(getAppDir(), 'migration-recovery', projectId, 'canonical-composition-v1');

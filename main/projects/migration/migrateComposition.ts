@@ -48,6 +48,9 @@ const ONLY_VARIANT: LegacyCompositionVariant = {
   isDefault: true,
 };
 
+/** Stands in the error of a scope whose earlier files lie in its recovery folder only. */
+const ROLLBACK_FAILED = '; rollback failed: ';
+
 /** Checks the composition of a folder. Throws when the linter cannot be started. */
 export type LintComposition = (
   folder: string,
@@ -114,7 +117,8 @@ export function runCanonicalCompositionMigration(
       if (known?.status === 'completed') return { ok: true, report: run.report };
       if (known) run.selectedVariantId = known.selectedVariantId;
       run.backupPath = migrationRecoveryPath(projectId, run.scopeKey);
-      if (known?.status === 'pending') await keepRecoveryFolder(run.backupPath);
+      const wasCutShort = known?.status === 'pending' || known?.error?.includes(ROLLBACK_FAILED);
+      if (wasCutShort) await keepRecoveryFolder(run.backupPath);
       Object.assign(run, await migrateScope(projectId, episodeId, run));
       await recordScope(projectId, run, { status: 'completed' });
       return { ok: true, report: run.report };
@@ -261,7 +265,7 @@ async function reportFailure(
   let error = messageOf(cause);
   if (run.manifest) {
     await rollbackFromManifest(run.manifest, projectId).catch((failure) => {
-      error += `; rollback failed: ${messageOf(failure)}`;
+      error += `${ROLLBACK_FAILED}${messageOf(failure)}`;
     });
   }
   await recordScope(projectId, run, { status: 'failed', error }).catch((failure) => {

@@ -17,7 +17,7 @@ export interface TextDocument {
   saveError?: string;
 }
 
-export const NEW_DOCUMENT: TextDocument = {
+export const EMPTY_DOCUMENT_STATE: TextDocument = {
   content: '',
   savedContent: '',
   exists: false,

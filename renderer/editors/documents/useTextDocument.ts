@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { NEW_DOCUMENT, type TextDocument } from './TextDocument';
+import { EMPTY_DOCUMENT_STATE, type TextDocument } from './TextDocument';
 import type { TextSource } from './TextSource';
 import { useTextDocuments } from './useTextDocuments';
 
@@ -25,5 +25,5 @@ export function useTextDocumentList(projectId: string, sources: readonly TextSou
     };
   }, [projectId, keys]);
   const documents = useTextDocuments((state) => state.documents);
-  return sources.map(({ key }) => documents[key] ?? NEW_DOCUMENT);
+  return sources.map(({ key }) => documents[key] ?? EMPTY_DOCUMENT_STATE);
 }

@@ -4,9 +4,9 @@ import { t } from '../../language';
 import { useUnsavedTexts } from '../../stores';
 import { keepDraft, readDraft } from './keptDrafts';
 import {
+  EMPTY_DOCUMENT_STATE,
   isSameText,
   isUnsaved,
-  NEW_DOCUMENT,
   type TextDocument,
   withChosenText,
   withFileText,
@@ -38,7 +38,7 @@ export const useTextDocuments = create<TextDocuments>()((set, get) => {
   const lastSaves = new Map<string, Promise<boolean>>();
 
   function documentOf({ key }: TextSource): TextDocument {
-    return get().documents[key] ?? NEW_DOCUMENT;
+    return get().documents[key] ?? EMPTY_DOCUMENT_STATE;
   }
 
   function change(source: TextSource, next: (document: TextDocument) => TextDocument): void {

@@ -1,3 +1,4 @@
+import { TriangleAlert } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { toPageUrl } from '../../../common/assets';
 import { useTranslation } from '../../language';
@@ -27,7 +28,9 @@ export function MediaView({ kind, url, name, autoPlay }: MediaViewProps) {
 function Picture({ url, name }: { url: string; name: string }) {
   const { t } = useTranslation();
   const [isBroken, setBroken] = useState(false);
-  if (isBroken) return <EmptyState title={t('previews.mediaFailed')} text={name} />;
+  if (isBroken) {
+    return <EmptyState icon={<TriangleAlert size={24} />} title={t('previews.mediaFailed')} text={name} />;
+  }
   return <img src={toPageUrl(url)} alt={name} onError={() => setBroken(true)} />;
 }
 

@@ -152,6 +152,18 @@ test('the bar folds into one line, which goes on listening to the agents only if
   expect(bridge.listening('workflow:onTaskUpdate')).toBe(1);
 });
 
+test('agents at work are named, and counted where there is room', async () => {
+  const runningAgents = ['researcher', 'viral-writer'].map((agentId) => ({ agentId, startedAt: '' }));
+  bridge.answer({ 'agent:getStatus': ipcOk({ runningCount: 2, runningAgents, recentCompletions: [] }) });
+  await act(async () =>
+    bridge.send('agent:onStatusChange', { type: 'start', agentId: 'researcher', timestamp: '' }),
+  );
+  const summary = () => document.querySelector('.pipeline-bar__summary')?.textContent;
+  expect(summary()).toBe('2 running researcher, viral-writer');
+  await shown.click(shown.button('Collapse'));
+  expect(summary()).toBe('researcher, viral-writerRunning');
+});
+
 test.each([
   [['a running', 'b queued'], ['researcher']],
   [['a running', 'a completed'], []],

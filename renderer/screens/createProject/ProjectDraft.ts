@@ -33,7 +33,7 @@ export interface ProjectDraft {
   seriesMode: SeriesMode;
   /** As typed, so it may be more than a series can have. */
   episodeCount: number;
-  /** By position; a position never typed has none. */
+  /** By position; holds on to titles beyond the count, which may be on its way to another number. */
   episodeTitles: string[];
 
   productFiles: File[];
@@ -91,8 +91,6 @@ export const EMPTY_DRAFT: ProjectDraft = {
 
 export function withChanges(draft: ProjectDraft, changes: Partial<ProjectDraft>): ProjectDraft {
   const next = { ...draft, ...changes };
-  // An episode that is taken away takes its title along.
-  next.episodeTitles = next.episodeTitles.slice(0, next.episodeCount);
   const isOtherVideo = 'videoPath' in changes && changes.videoPath !== draft.videoPath;
   const hasLostBrief = 'vudeziBrief' in changes && !changes.vudeziBrief;
   return withBriefRatio(isOtherVideo || hasLostBrief ? { ...next, ratioFrom: 'type' } : next);

@@ -26,13 +26,6 @@ test('a type starts its episodes afresh, and keeps what was typed', () => {
   expect(withProjectType(titled, 'tvc')).toMatchObject({ seriesMode: 'single', aspectRatio: '9:16' });
 });
 
-test('a title goes with its episode, also when the count is emptied on its way to another', () => {
-  const titled = withChanges(drama, { episodeTitles: ['A', 'B', 'C'] });
-  expect(withChanges(titled, { episodeCount: 2 }).episodeTitles).toEqual(['A', 'B']);
-  const emptied = withChanges(titled, { episodeCount: 0 });
-  expect(withChanges(emptied, { episodeCount: 5 }).episodeTitles).toEqual([]);
-});
-
 test('a breakdown sets the ratio once, unless the user has chosen one for this video', () => {
   let draft = withProjectType(EMPTY_DRAFT, 'viral-replicate');
   draft = withChanges(draft, { vudeziBrief: briefOf('1:1') });
@@ -92,7 +85,8 @@ test('a request holds only what belongs to its type', () => {
     logline: ' L ',
     customGenre: 'unused',
     episodeCount: 3,
-    episodeTitles: ['', ' Two '],
+    // Typed while there were more episodes.
+    episodeTitles: ['', ' Two ', '', 'Four'],
     sourceMaterial: { fileName: 'a.txt', kind: 'screenplay', content: 'T' },
   });
   expect(buildCreateProjectRequest(draft)).toEqual({

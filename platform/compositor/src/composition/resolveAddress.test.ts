@@ -33,6 +33,7 @@ test.each([
   [at('secret.png'), 'secret.png'],
   [pathToFileURL(at('secret.png')).href, 'secret.png'],
   [`http://127.0.0.1:12308/?path=${encodeURIComponent(at('secret.png'))}`, 'secret.png'],
+  [`http://studio.localhost:12308/?path=${encodeURIComponent(at('secret.png'))}`, 'secret.png'],
 ])('%s is found', (address, file) => {
   expect(resolveAddress(episode, address)).toEqual({ kind: 'file', file: at(file) });
 });
@@ -43,6 +44,7 @@ test.each([
   ['asset://p1/images/link.png', 'missing'],
   ['asset://p1/images/..%2F..%2F..%2Fsecret.png', 'missing'],
   ['projectfile://p2/../secret.png', 'missing'],
+  ['asset://p1/episodes/ep-002/100%25.png', 'missing'],
   ['ftp://host/a.png', 'missing'],
   ['//cdn.example/a.png', 'remote'],
   ['data:image/png;base64,AA', 'inline'],

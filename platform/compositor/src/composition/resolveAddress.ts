@@ -79,9 +79,9 @@ function mediaFile(path: string): Place {
 function webPlace(text: string): Place {
   const url = attempt(() => new URL(text));
   if (!url) return { kind: 'missing', reason: 'the address cannot be read' };
-  // The studio's own server of local files: read the file itself.
+  // The studio's own server of local files, which has a name below "localhost" too: read the file itself.
   const path = url.searchParams.get('path');
-  if (['localhost', '127.0.0.1'].includes(url.hostname) && path) return mediaFile(path);
+  if (/^(127\.0\.0\.1|(.+\.)?localhost)$/.test(url.hostname) && path) return mediaFile(path);
   return { kind: 'remote', url: url.href };
 }
 
@@ -95,15 +95,17 @@ function projectPlace(workspace: Workspace, text: string, scheme: 'asset' | 'pro
   if (segments.some((segment) => segment === '.' || segment === '..' || /[/\\]/.test(segment))) {
     return { kind: 'missing', reason: 'the address leaves its project' };
   }
-  const [first, episode, ...rest] = segments;
-  const path =
-    scheme === 'projectfile'
-      ? join(...segments)
-      : first === 'episodes'
-        ? join('episodes', episode ?? '', 'assets', ...rest)
-        : join('assets', ...segments);
-  const file = resolveInside(join(workspace.projects, id), path);
+  const path = pathInProject(scheme, segments);
+  const file = path && resolveInside(join(workspace.projects, id), path);
   return file && isFile(file) ? { kind: 'file', file } : { kind: 'missing', reason: 'there is no such file' };
+}
+
+function pathInProject(scheme: 'asset' | 'projectfile', segments: string[]): string | undefined {
+  if (scheme === 'projectfile') return join(...segments);
+  const [first, episode = '', ...rest] = segments;
+  if (first !== 'episodes') return join('assets', ...segments);
+  // An episode's address names the kind of file too: "episodes/ep-001/images/a.png".
+  return rest.length > 1 ? join('episodes', episode, 'assets', ...rest) : undefined;
 }
 
 function isFile(path: string): boolean {
