@@ -20,6 +20,9 @@ export default {
     play: 'Play slideshow',
     slideOf: 'Slide {{current}} of {{total}}',
   },
+  announcement: {
+    neverAgain: 'Do not show again',
+  },
   projects: {
     title: 'Projects',
     personalRecentProjects: 'Recent Projects',

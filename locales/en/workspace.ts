@@ -24,6 +24,7 @@ export default {
     deletePermanently: 'Delete permanently',
   },
   documents: {
+    lastModified: 'Last changed: {{time}}',
     title: 'Documents',
     loading: 'Loading documents…',
     empty: 'No documents yet',

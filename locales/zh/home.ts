@@ -20,6 +20,9 @@ export default {
     play: '播放轮播',
     slideOf: '第 {{current}} 张，共 {{total}} 张',
   },
+  announcement: {
+    neverAgain: '不再显示',
+  },
   projects: {
     title: '项目',
     personalRecentProjects: '最近项目',

@@ -24,6 +24,7 @@ export default {
     deletePermanently: '彻底删除',
   },
   documents: {
+    lastModified: '最后修改：{{time}}',
     title: '文档',
     loading: '文档加载中…',
     empty: '暂无文档',

@@ -89,6 +89,26 @@ test('only what was changed here is saved', async () => {
   expect(mergeChanges({}, sent.base, sent.settings)).toEqual({ theme: 'dark' });
 });
 
+test('a file of an older version is complete after one save, in the language of the window', async () => {
+  const older: AppSettings = {
+    newApi: {},
+    localAsr: {},
+    searxng: {},
+    mcpServers: [],
+    proxyRoutes: [],
+    resolveMcp: { installRoot: '/resolve' } as AppSettings['resolveMcp'],
+  };
+  bridge.answer({
+    'settings:get': ipcOk(older),
+    'settings:save': ({ settings, base = {} }) => ipcOk(mergeChanges(older, base, settings)),
+  });
+  await act(async () => useSettingsStore.getState().loadSettings());
+  await page.click(page.button('Save Settings'));
+  expect(document.querySelector('.settings-panel__save')?.textContent).toContain('Saved');
+  expect(page.button('Save Settings').disabled).toBe(true);
+  expect(useSettingsStore.getState().settings).toMatchObject({ theme: 'system', language: 'en' });
+});
+
 test('a check says nothing about a key that was changed meanwhile', async () => {
   let finish = () => {};
   bridge.answer({

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { messageOf } from '../../common/errors';
 import { type AppSettings, mergeChanges } from '../../common/settings';
+import { uiLanguage } from '../language';
 import { useSettingsStore } from '../stores';
 import { useExpiry } from '../widgets';
 import { isSettingsDirty, normalizeSettingsDraft } from './workingCopy';
@@ -9,6 +10,11 @@ const SAVED_SHOWN_MS = 2000;
 
 export type SaveStatus = { state: 'idle' | 'saving' | 'success' } | { state: 'error'; reason: string };
 
+/** A file without a language leaves the choice to the window: saving must not bring another one. */
+function draftOf(stored: AppSettings): AppSettings {
+  return normalizeSettingsDraft({ ...stored, language: stored.language ?? uiLanguage() });
+}
+
 /**
  * The settings as the panel edits them. What is stored may change meanwhile (a theme chosen elsewhere, a model
  * that the catalog dropped): the copy then takes the new values and keeps the user's edits.
@@ -16,13 +22,13 @@ export type SaveStatus = { state: 'idle' | 'saving' | 'success' } | { state: 'er
 export function useWorkingCopy() {
   const saved = useSettingsStore((state) => state.settings);
   const catalog = useSettingsStore((state) => state.availableModels);
-  const [localSettings, setLocalSettings] = useState(() => saved && normalizeSettingsDraft(saved));
+  const [localSettings, setLocalSettings] = useState(() => saved && draftOf(saved));
   const [status, setStatus] = useState<SaveStatus>({ state: 'idle' });
   /** The stored values that the copy has taken: what differs from them is an edit. */
   const taken = useRef(localSettings);
 
   function take(stored: AppSettings, base = taken.current) {
-    const now = normalizeSettingsDraft(stored);
+    const now = draftOf(stored);
     taken.current = now;
     setLocalSettings((copy) => (copy && base ? mergeChanges(now, base, copy) : now));
   }

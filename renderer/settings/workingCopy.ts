@@ -39,7 +39,8 @@ const MERGED = ['newApi', 'searxng', 'resolveMcp'] as const;
 export function normalizeSettingsDraft(loaded: AppSettings): AppSettings {
   const draft = { ...RENDERER_DEFAULT_SETTINGS, ...presentFields(loaded) } as unknown as AppSettings;
   for (const key of MERGED) {
-    Object.assign(draft, { [key]: { ...RENDERER_DEFAULT_SETTINGS[key], ...loaded[key] } });
+    // The file's own fields come first, as they do after a save: another order would count as a change for ever.
+    Object.assign(draft, { [key]: { ...loaded[key], ...RENDERER_DEFAULT_SETTINGS[key], ...loaded[key] } });
   }
   if (draft.agentConfigs) draft.agentConfigs = renameAgents(draft.agentConfigs);
   return JSON.parse(JSON.stringify(draft));

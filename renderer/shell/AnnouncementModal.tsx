@@ -63,17 +63,21 @@ export function AnnouncementModal({ cards, onClose, onDismissAll }: Announcement
               {card.body && <AnnouncementBody markdown={card.body} />}
             </div>
             <footer className="tl-dialog__foot announcement__foot">
-              <Checkbox checked={isLast} onChange={setIsLast} label="不再显示" />
+              <Checkbox checked={isLast} onChange={setIsLast} label={t('announcement.neverAgain')} />
               {cards.length > 1 && (
                 <nav className="announcement__pages">
-                  <IconButton label="Previous" disabled={index === 0} onClick={() => show(index - 1)}>
+                  <IconButton
+                    label={t('common.previous')}
+                    disabled={index === 0}
+                    onClick={() => show(index - 1)}
+                  >
                     <ArrowLeft size={15} />
                   </IconButton>
                   {cards.map(({ id }, at) => (
                     <i key={id} className={at === index ? 'announcement__dot--current' : undefined} />
                   ))}
                   <IconButton
-                    label="Next"
+                    label={t('common.next')}
                     disabled={index === cards.length - 1}
                     onClick={() => show(index + 1)}
                   >

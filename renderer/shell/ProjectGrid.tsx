@@ -1,6 +1,7 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { ChevronDown, Plus } from 'lucide-react';
 import { useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { create } from 'zustand';
 import type { ProjectRecord } from '../../common/project';
 import { useTranslation } from '../language';
 import { sortNewestFirst, useProjectStore } from '../stores';
@@ -19,13 +20,16 @@ function countColumns(width: number): number {
   return Math.max(1, Math.floor((width + GAP) / (CARD_WIDTH + GAP)));
 }
 
+/** Outlives the grid, which goes while a project is open. */
+const useShowAll = create(() => false);
+
 /** The recent projects behind the card that creates one; on demand all of them. */
 export function ProjectGrid({ scroller }: { scroller: HTMLElement | null }) {
   const { t } = useTranslation();
   const { openProject, openingId } = useOpenProject();
   const projectList = useProjectStore((state) => state.projectList);
   const projects = useMemo(() => sortNewestFirst(projectList), [projectList]);
-  const [showAll, setShowAll] = useState(false);
+  const showAll = useShowAll();
   const [renaming, setRenaming] = useState<ProjectRecord | null>(null);
   const [deleting, setDeleting] = useState<ProjectRecord | null>(null);
   const grid = useRef<HTMLDivElement>(null);
@@ -49,7 +53,7 @@ export function ProjectGrid({ scroller }: { scroller: HTMLElement | null }) {
       <header className="project-grid__head">
         <h2>{t('projects.personalRecentProjects')}</h2>
         {projects.length > recent && (
-          <Button tone="quiet" aria-expanded={showAll} onClick={() => setShowAll(!showAll)}>
+          <Button tone="quiet" aria-expanded={showAll} onClick={() => useShowAll.setState(!showAll)}>
             {t('projects.viewAllProjects')}
             <span className="project-grid__count" aria-hidden>
               {projects.length}

@@ -11,19 +11,27 @@ export async function bootstrapRenderer(): Promise<void> {
   await Promise.all([loadAccount(), useProjectStore.getState().loadProjects()]);
 }
 
-async function loadAccount(): Promise<void> {
+const ACCOUNT_RETRY_MS = 60_000;
+
+/**
+ * Who was signed in before and is not now may only have started without the network, or while the service was down:
+ * the window asks again until somebody is signed in.
+ */
+async function loadAccount(wasLoggedIn = useProjectStore.getState().accountLoggedIn): Promise<void> {
   const userBefore = useProjectStore.getState().accountUser;
   const answer = await appBridge.account.supabaseGetSession().catch(() => undefined);
   // Whoever signed in or out meanwhile knows better.
   if (useProjectStore.getState().accountUser !== userBefore) return;
-  if (!answer?.success || !answer.data.loggedIn || !answer.data.user) {
-    return useProjectStore.getState().clearAccount();
-  }
-  await takeUpAccount(answer.data.user);
+  if (answer?.success && answer.data.loggedIn && answer.data.user) return takeUpAccount(answer.data.user);
+  useProjectStore.getState().clearAccount();
+  if (!wasLoggedIn) return;
+  setTimeout(() => {
+    if (!useProjectStore.getState().accountLoggedIn) void loadAccount(wasLoggedIn);
+  }, ACCOUNT_RETRY_MS);
 }
 
 /** Shows who is signed in, and asks for what the account brings with it. */
-export async function takeUpAccount(user: AccountUser): Promise<void> {
+async function takeUpAccount(user: AccountUser): Promise<void> {
   const { setAccountLoggedIn, setAccountUser } = useProjectStore.getState();
   setAccountLoggedIn(true);
   setAccountUser(user);

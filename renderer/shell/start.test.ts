@@ -55,6 +55,24 @@ test('without settings the account stays as it was remembered; signed out it is 
   expect(bridge.asked).toHaveLength(3);
 });
 
+test('who was signed in is so again once the account service can be reached', async () => {
+  vi.useFakeTimers();
+  const user = { id: 'u', email: 'a@b.c' };
+  const bridge = installTestBridge({
+    'settings:get': ipcOk(settings),
+    'project:list': ipcOk([]),
+    'account:supabaseGetSession': ipcOk({ loggedIn: false, user: null }),
+  });
+  useProjectStore.setState({ accountLoggedIn: true, accountUser: user });
+  await bootstrapRenderer();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(store().accountLoggedIn).toBe(false);
+  bridge.answer({ 'account:supabaseGetSession': ipcOk({ loggedIn: true, user }) });
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(store()).toMatchObject({ accountLoggedIn: true, accountUser: user });
+  vi.useRealTimers();
+});
+
 test('who signs in while the start still asks stays signed in', async () => {
   const user = { id: 'u', email: 'a@b.c' };
   installTestBridge({

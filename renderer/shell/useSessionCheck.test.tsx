@@ -13,20 +13,17 @@ function Shell() {
   return null;
 }
 
-test('a window that started without network shows the account once it is back, and notices its end', async () => {
+test('a window notices the end of its session, and takes no silence for one', async () => {
   vi.useFakeTimers();
   const user = { id: 'u', email: 'a@b.c' };
-  const bridge = installTestBridge({ 'account:supabaseGetSession': ipcOk({ loggedIn: false, user: null }) });
+  const bridge = installTestBridge({ 'account:supabaseGetSession': ipcFail('out of reach') });
   const page = await renderForTest(<Shell />);
   const minute = () => act(() => vi.advanceTimersByTimeAsync(60_000));
   const shown = () => [useProjectStore.getState().accountUser, useToastStore.getState().toasts.length];
 
   await minute();
   expect(bridge.asked).toEqual([]);
-  bridge.answer({ 'account:supabaseGetSession': ipcOk({ loggedIn: true, user }) });
-  await act(async () => window.dispatchEvent(new Event('online')));
-  expect(shown()).toEqual([user, 0]);
-  bridge.answer({ 'account:supabaseGetSession': ipcFail('out of reach') });
+  await act(async () => useProjectStore.setState({ accountLoggedIn: true, accountUser: user }));
   await minute();
   expect(shown()).toEqual([user, 0]);
   bridge.answer({ 'account:supabaseGetSession': ipcOk({ loggedIn: false, user: null }) });

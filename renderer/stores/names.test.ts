@@ -82,11 +82,12 @@ test('dates are told by the calendar, not by the clock', () => {
   const labels = [0, -1, -6, -7, 1, -400].map((offset) => formatProjectDate(day(offset), 'en', now));
   expect(labels).toEqual(['today', 'yesterday', '6 days ago', 'Feb 26', 'Mar 6', 'Jan 29, 2025']);
   expect(formatProjectDate('?', 'zh', now)).toBe('');
-  expect([0, -1, -4].map((offset) => formatDocumentTime(day(offset), now))).toEqual([
+  expect([0, -1, -4].map((offset) => formatDocumentTime(day(offset), now, 'zh'))).toEqual([
     '今天 23:05',
     '昨天 23:05',
     '周日 23:05',
   ]);
+  expect(formatDocumentTime(day(-1), now, 'en')).toBe('yesterday 23:05');
   expect([3_725_000, 309_000, -1].map(formatElapsed)).toEqual(['1h02m05s', '5m09s', '0s']);
 });
 

@@ -331,6 +331,21 @@ test('subscribers hear of a burst of changes together, and always of the last', 
   expect(updates.at(-1)!.tasks.map(({ args }) => args.task)).toEqual([...Array(50).keys()]);
 });
 
+test('a queue that is not open yet refuses orders, and tells its subscribers what it holds once it is', async () => {
+  const { queue: before } = await start(byHand('generate-image'));
+  const id = before.enqueue('generate-image', {});
+  await stop();
+
+  const queue = new TaskQueueService();
+  const updates: TaskQueueUpdate[] = [];
+  queue.registerHandler(byHand('generate-image'));
+  queue.subscribe((update) => updates.push(update));
+  expect([queue.getQueue(), await queue.cancel(id), queue.deleteTask(id)]).toEqual([[], false, false]);
+  await expect(queue.enqueueDurable('generate-image', {})).rejects.toThrow('not open');
+  stop = await queue.init(database);
+  expect(updates).toMatchObject([{ tasks: [{ id, status: 'queued' }] }]);
+});
+
 test('a task of an unknown kind is refused, one unreadable row hides no other', async () => {
   const { queue } = await start(byHand('generate-image'));
   expect(() => queue.enqueue('generate-text', {})).toThrow(

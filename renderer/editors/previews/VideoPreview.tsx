@@ -38,7 +38,7 @@ export function VideoPreview({ episodeId }: { episodeId?: string }) {
         {refreshButton}
         <Button onClick={() => void showInFolder({ projectId, path: film.path, episodeId })}>
           <FolderOpen size={14} />
-          {t('videoPreview.openInFinder')}
+          {t(appBridge.platform === 'darwin' ? 'videoPreview.openInFinder' : 'previews.showInFolder')}
         </Button>
       </header>
       <UnifiedVideoPlayer

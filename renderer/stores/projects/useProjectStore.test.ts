@@ -44,6 +44,11 @@ test.each([
   ['a composition that was brought up to date', ipcOk(scope('completed')), 'cannot open'],
   ['one that could not be', ipcOk(scope('failed', 'lint says no')), 'lint says no'],
   [
+    'one that could not be last year',
+    ipcOk({ ...scope('failed', 'long since no matter'), completedAt: '2020-01-01T00:00:00.000Z' }),
+    'cannot open',
+  ],
+  [
     'an episode whose composition could not be',
     ipcOk({ scopes: { project: scope('completed'), 'episode:ep-001': scope('failed', 'no page') } }),
     'no page',

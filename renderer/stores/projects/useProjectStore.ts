@@ -188,8 +188,9 @@ export const useProjectStore = create<ProjectStoreFacts & Setters & Verbs>()(
         },
 
         async openProject(projectId) {
+          const begun = Date.now();
           const answer = await appBridge.project.open({ projectId });
-          const migrationError = answer.success ? undefined : await readMigrationError(projectId);
+          const migrationError = answer.success ? undefined : await readMigrationError(projectId, begun);
           if (migrationError) throw new Error(migrationError);
           const { migrationWarning, ...opened } = dataOf(answer, `Failed to open project: ${projectId}`);
           // The project opens all the same, with its film as an older version left it.
@@ -266,13 +267,17 @@ export const useProjectStore = create<ProjectStoreFacts & Setters & Verbs>()(
   ),
 );
 
-/** What kept a project's old composition from being brought up to date: it tells more than that it does not open. */
-async function readMigrationError(projectId: string): Promise<string | undefined> {
+/**
+ * What has kept a project's old composition from being brought up to date since then: it tells more than that the
+ * project does not open. An older failure is not the reason: such a project may have opened all the same.
+ */
+async function readMigrationError(projectId: string, since: number): Promise<string | undefined> {
   const answer = await appBridge.project.getMigrationStatus({ projectId }).catch(() => undefined);
   if (!answer?.success) return answer?.error;
   if (!answer.data) return undefined;
   const entries = 'scopes' in answer.data ? Object.values(answer.data.scopes) : [answer.data];
-  return entries.find(({ status }) => status === 'failed')?.error;
+  return entries.find(({ status, completedAt }) => status === 'failed' && !(Date.parse(completedAt) < since))
+    ?.error;
 }
 
 /** A series without a current episode shows its first; nothing is saved until the user chooses one. */

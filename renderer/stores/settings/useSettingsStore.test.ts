@@ -132,6 +132,7 @@ test('choices that the catalog dropped are told in one notice, and read again', 
 
 test('without a catalog a feature is unavailable until one could be read', async () => {
   const bridge = installTestBridge();
+  setUiLanguage('zh');
   expect((await store().checkInfinitalkAvailable()).error).toBe('获取模型列表失败，无法运行数字人功能');
   expect(store()).toMatchObject({ availableModels: null, modelsLoading: false });
   bridge.answer({ 'models:fetch': { models: [model('infinitalk')], removedInvalidModels: [] } });

@@ -10,7 +10,7 @@ import {
   type Theme,
   type TtsVoice,
 } from '../../../common/settings';
-import { setUiLanguage } from '../../language';
+import { setUiLanguage, t } from '../../language';
 import { dataOf } from '../dataOf';
 import { keptFieldsStorage } from '../keptFieldsStorage';
 import { loadInto } from '../loadInto';
@@ -157,15 +157,13 @@ export const useSettingsStore = create<Facts & Verbs>()(
         }));
       }
 
-      /** `consequence` says in Chinese, as all errors of a node's work do, what cannot be done without the model. */
-      async function checkModel(id: string, type: ModelType, consequence: string): Promise<Availability> {
+      /** `texts` is the part of the string table with the feature's own words for a missing model. */
+      async function checkModel(id: string, type: ModelType, texts: string): Promise<Availability> {
         if (!get().availableModels) await get().loadModels();
         const { availableModels } = get();
-        if (!availableModels) return { available: false, error: `获取模型列表失败，${consequence}` };
+        if (!availableModels) return { available: false, error: t(`${texts}.modelListFailed`) };
         const isOffered = availableModels.some((model) => model.id === id && model.type === type);
-        return isOffered
-          ? { available: true }
-          : { available: false, error: `当前 API 不支持 ${id} 模型，${consequence}` };
+        return isOffered ? { available: true } : { available: false, error: t(`${texts}.modelUnavailable`) };
       }
 
       return {
@@ -236,8 +234,8 @@ export const useSettingsStore = create<Facts & Verbs>()(
           get().setTheme(THEME_MODES[next] ?? 'light');
         },
 
-        checkInfinitalkAvailable: () => checkModel('infinitalk', 'video', '无法运行数字人功能'),
-        checkIndextts2McAvailable: () => checkModel('indextts2-mc', 'voice-clone', '无法生成多角色对话'),
+        checkInfinitalkAvailable: () => checkModel('infinitalk', 'video', 'canvas.digitalHuman'),
+        checkIndextts2McAvailable: () => checkModel('indextts2-mc', 'voice-clone', 'canvas.aiMultiDialogue'),
       };
     },
     {
