@@ -1,5 +1,5 @@
 // Bundles the command line: the entry script, and beside it what the pages of a film are given.
-import { copyFileSync, mkdirSync, readdirSync, rmSync } from 'node:fs';
+import { chmodSync, copyFileSync, mkdirSync, readdirSync, rmSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import { build } from 'esbuild';
@@ -43,4 +43,6 @@ export async function buildCompositor(folder: string): Promise<void> {
       logLevel: 'warning',
     }),
   ]);
+  // The agents' commands call it by its path alone.
+  chmodSync(join(target, 'cli.js'), 0o755);
 }

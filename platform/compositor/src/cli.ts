@@ -1,3 +1,5 @@
+#!/usr/bin/env node
+import { setTimeout as pause } from 'node:timers/promises';
 import { messageOf, Problem } from './Problem';
 import { leaveNothing, onStop } from './running';
 import { readVersion } from './version';
@@ -35,6 +37,8 @@ const COMMANDS: Record<string, () => Promise<{ run(args: string[]): Promise<numb
 
 const STOPPED = 130;
 
+const stopped = new Promise<void>((resolve) => onStop(resolve));
+
 let isEnding = false;
 
 async function end(code: number): Promise<void> {
@@ -44,7 +48,8 @@ async function end(code: number): Promise<void> {
     [process.stdout, process.stderr].map((out) => new Promise((done) => out.write('', done))),
   );
   await leaveNothing();
-  await Promise.race([written, new Promise((done) => setTimeout(done, 500))]);
+  // Half an answer is none, so a busy reader is waited for, unless we are told to stop.
+  await Promise.race([written, stopped.then(() => pause(500))]);
   process.exit(code);
 }
 
@@ -65,7 +70,7 @@ async function main([name = '--help', ...args]: string[]): Promise<number> {
 
 // Whoever reads our output may stop reading; the work goes on.
 for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
-onStop(() => void end(STOPPED));
+void stopped.then(() => end(STOPPED));
 
 main(process.argv.slice(2)).then(
   (code) => end(code),

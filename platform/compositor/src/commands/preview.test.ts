@@ -121,13 +121,19 @@ test('the player shows the film at any time and takes up changes of the page', a
   });
   await vi.waitFor(async () => expect(await look(player)).toBe('visible rgb(255, 0, 0)'), 8000);
 
-  change(`${page('#00f')}<script>missing()</script>`);
+  const slow = 'const draw = () => { for (let i = 0; i < 1e7; i++); requestAnimationFrame(draw); }; draw();';
+  change(`${page('#00f')}<script>${slow} missing()</script>`);
   await vi.waitFor(async () => expect(await look(player)).toBe('visible rgb(0, 0, 255)'), 8000);
   const error = () => player.$eval('#error', (error) => error.textContent);
   await vi.waitFor(async () => expect(await error()).toContain('missing is not defined'), 8000);
 
-  // Played to its end, the film stops there.
+  // Asked faster than the film answers, no step is lost.
   const state = () => player.evaluate(() => `${play.ariaLabel} ${time.textContent}`);
+  await player.keyboard.press('Home');
+  await Promise.all(Array.from({ length: 30 }, () => player.keyboard.press('ArrowRight')));
+  await vi.waitFor(async () => expect(await state()).toBe('Play 0:01.00 / 0:04.00'), 8000);
+
+  // Played to its end, it stops there.
   await player.keyboard.press('End');
   await player.keyboard.press('ArrowLeft');
   await vi.waitFor(async () => expect(await state()).toBe('Play 0:03.97 / 0:04.00'), 8000);

@@ -1,3 +1,4 @@
+import { mkdir } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
 import { failWith, Problem } from '../Problem';
 import { probeMedia } from '../probeMedia';
@@ -21,24 +22,36 @@ export async function run(args: string[]): Promise<number> {
       'No model that finds people by itself is installed: name the colour behind them, as in --key "#00ff00"',
     );
   }
-  const key = /^#?([0-9a-f]{6})$/i.exec(values.key)?.[1] ?? /^[a-z]+$/i.exec(values.key)?.[0];
-  if (!key) throw wrongArguments(`--key must be a colour such as "#00ff00" or "green", not "${values.key}"`);
+  const key = await readColour(values.key);
 
   const isVideo = facts.duration > 0 && !/^(png|mjpeg|webp|bmp|gif|tiff)$/.test(facts.video.codec);
   const stem = basename(source, extname(source));
   const output = values.output
     ? resolve(values.output)
     : join(dirname(source), `${stem}-clear.${isVideo ? 'webm' : 'png'}`);
+  await mkdir(dirname(output), { recursive: true }).catch(failWith('The result has no place'));
   await removeLeftovers(output);
   const unfinished = unfinishedName(output);
-  const colour = /^[0-9a-f]{6}$/i.test(key) ? `0x${key}` : key;
-  const filter = `colorkey=${colour}:0.28:0.08${withoutGlow(colour)}`;
+  const filter = `colorkey=0x${key}:0.28:0.08${withoutGlow(key)}`;
   await (isVideo ? clearVideo : clearPicture)(source, filter, unfinished).catch(
     failWith('The result could not be written'),
   );
   await publish(unfinished, output);
   process.stdout.write(`${output}\n`);
   return 0;
+}
+
+/** Red, green and blue, two digits each. */
+async function readColour(text: string): Promise<string> {
+  const digits = /^#?([0-9a-f]{6})$/i.exec(text)?.[1];
+  if (digits) return digits;
+  // The "green" of style sheets is a dark one; screens are bright.
+  const name = text.toLowerCase() === 'green' ? 'lime' : text.toLowerCase();
+  const names = await runTool('ffmpeg', ['-colors']);
+  const named = names.split('\n').map((line) => line.toLowerCase().split(/\s+#/));
+  const found = named.find(([known]) => known === name)?.[1];
+  if (!found) throw wrongArguments(`--key must be a colour such as "#00ff00" or "green", not "${text}"`);
+  return found.trim();
 }
 
 async function clearPicture(source: string, filter: string, target: string): Promise<void> {
@@ -63,10 +76,8 @@ async function clearVideo(source: string, filter: string, target: string): Promi
 }
 
 /** A green or blue screen also shines on the edges of what stands before it. */
-function withoutGlow(colour: string): string {
-  const named: Record<string, string> = { green: '0x008000', lime: '0x00ff00', blue: '0x0000ff' };
-  const light = Number(named[colour.toLowerCase()] ?? colour);
-  const [red, green, blue] = [light >> 16, (light >> 8) & 255, light & 255];
+function withoutGlow(key: string): string {
+  const [red = 0, green = 0, blue = 0] = Buffer.from(key, 'hex');
   if (green > red && green > blue) return ',despill=type=green';
   return blue > red && blue > green ? ',despill=type=blue' : '';
 }

@@ -1,4 +1,6 @@
 import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
+import { setTimeout } from 'node:timers/promises';
 import { beforeAll, expect, test } from 'vitest';
 import { buildProgram, ffmpeg, makeWorkspace, type Program } from '../../test/program';
 
@@ -40,6 +42,16 @@ test('lint answers one JSON object and tells errors by its exit code', async () 
   ]);
   const bad = await program.run(makeWorkspace('<p>'), ['lint', '--json']);
   expect([bad.code, bad.stderr, JSON.parse(bad.stdout)]).toMatchObject([1, '', { ok: false, errorCount: 1 }]);
+});
+
+test('an answer is whole, however late it is read', async () => {
+  const folder = makeWorkspace(PAGE.replace('<p', `${'<b id="b"></b>'.repeat(3000)}<p`), {
+    'project.json': '{}',
+  });
+  const child = program.start(folder, ['lint', '--json']);
+  // What fits on the way is written; the rest waits for a reader.
+  await setTimeout(2000);
+  expect(JSON.parse(await text(child.stdout!)).errorCount).toBeGreaterThan(2998);
 });
 
 test.each(['png', 'mp4'])('the key colour of a %s becomes clear', async (kind) => {

@@ -6,6 +6,7 @@ import {
   checkSpeechModel,
   mergeChunkWords,
   openRecogniser,
+  type Recognise,
   textOfWords,
 } from '../../../speech';
 import { failWith, Problem } from '../Problem';
@@ -54,7 +55,7 @@ export async function run(args: string[]): Promise<number> {
 
   stopAtOnce();
   const chunk = join(scratch, 'chunk.wav');
-  const recognise = openRecogniser(model.resolvedModelPath, language);
+  const recognise = openModel(model.resolvedModelPath, language);
   const chunks: AsrChunk[] = [];
   const texts: string[] = [];
   for (let offset = 0; ; offset += CHUNK_SECONDS - OVERLAP_SECONDS) {
@@ -79,6 +80,14 @@ export async function run(args: string[]): Promise<number> {
   if (values.output) await writeFileAtomic(resolve(values.output), written);
   process.stdout.write(written);
   return 0;
+}
+
+function openModel(folder: string, language: string): Recognise {
+  try {
+    return openRecogniser(folder, language);
+  } catch (error) {
+    return failWith(`The speech model in ${folder} cannot be used`)(error);
+  }
 }
 
 function rounded(seconds: number): number {

@@ -83,8 +83,10 @@ export function readComposition(text: string): Composition | undefined {
 export function namedFiles(element: PageElement, text: string): string[] {
   const { tag, attributes } = element;
   const css = tag === 'style' ? contentOf(element, text) : (attributes.style ?? '');
-  const own = tag === 'img' || tag === 'script' ? attributes.src : undefined;
-  return [own?.trim() ?? '', ...stylePictures(css)].filter(Boolean);
+  const isNamed = tag === 'img' || tag === 'script';
+  // "image" is a picture inside a drawing.
+  const own = tag === 'image' ? (attributes.href ?? attributes['xlink:href']) : isNamed && attributes.src;
+  return [(own || '').trim(), ...stylePictures(css)].filter(Boolean);
 }
 
 function readMedia(element: PageElement, elements: PageElement[]): Media[] {

@@ -16,7 +16,7 @@ const serve = (text: string) =>
 test.each([
   [
     'GSAP is carried along, and the fonts are awaited by the first script that could measure text',
-    '<head><script src="https://cdn.example/gsap.js" integrity="x"></script><link href="f.css"><script>a()</script>',
+    '<head><script src="https://cdn.example/npm/gsap@3" integrity="x"></script><link href="f.css"><script>a()</script>',
     `<head>${RUNTIME}<script src="/_film/gsap/gsap.min.js" ></script><link href="f.css">${GATE}<script>a()</script>`,
   ],
   [

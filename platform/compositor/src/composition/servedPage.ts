@@ -102,6 +102,7 @@ function rewriteStyle(css: string, { served }: ServedPageOptions): string {
 /** The carried file that answers a script's address: GSAP comes with the program, not from the network. */
 export function gsapFile(address: string, files: ReadonlySet<string>): string | undefined {
   const name = basename(address.replace(/[?#].*$/s, ''));
-  const short = name.replace(/(\.min)?\.js$/, '.min.js');
+  // Some servers give the main file for the package's name alone: "…/npm/gsap@3".
+  const short = name.replace(/^gsap(@[\w.-]*)?$/, 'gsap.js').replace(/(\.min)?\.js$/, '.min.js');
   return files.has(short) ? short : undefined;
 }

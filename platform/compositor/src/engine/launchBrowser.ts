@@ -1,6 +1,8 @@
-import { join } from 'node:path';
+import { readlinkSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
 import { type Browser, launch } from 'puppeteer-core';
-import { endOfRun, endsWithUs, mustBeRunning, startsWithUs } from '../running';
+import { endOfRun, endsWithUs, isTemporary, mustBeRunning, startsWithUs } from '../running';
 import type { PageAddress } from './Engine';
 
 export interface LaunchOptions {
@@ -16,13 +18,14 @@ let profiles = 0;
 export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
   mustBeRunning();
   const host = options.allowed ? new URL(options.allowed.origin).host : 'localhost:9';
+  const profile = join(options.scratch, `browser-${++profiles}`);
   const start = launch({
     executablePath: options.program,
     headless: 'shell',
     // The browser ends when its pipe closes, so it cannot outlive this program.
     pipe: true,
     defaultViewport: null,
-    userDataDir: join(options.scratch, `browser-${++profiles}`),
+    userDataDir: profile,
     handleSIGINT: false,
     handleSIGTERM: false,
     handleSIGHUP: false,
@@ -45,8 +48,18 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
       ...(options.arguments ?? []),
     ],
   });
-  const browser = await startsWithUs(start);
+  const browser = await startsWithUs(start.finally(() => noteSocket(profile)));
   const child = browser.process();
   if (child) endsWithUs(child);
   return browser;
+}
+
+/** An ordinary browser also has a socket in a folder outside its profile. Ended by force, it leaves that behind. */
+function noteSocket(profile: string): void {
+  try {
+    const folder = dirname(readlinkSync(join(profile, 'SingletonSocket')));
+    if (dirname(folder) === tmpdir()) isTemporary(folder);
+  } catch {
+    // This browser has none.
+  }
 }

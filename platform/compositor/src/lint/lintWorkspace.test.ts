@@ -71,9 +71,9 @@ test.each([
   [
     'missing files',
     page(
-      '<img src="a.png">\n<video muted src="asset://other/videos/b.mp4"></video>\n<p style="background:url(c.png)">\n<script src="lib/gsap.js"></script>',
+      '<img src="a.png">\n<video muted src="asset://other/videos/b.mp4"></video>\n<p style="background:url(c.png)">\n<script src="lib/gsap.js"></script>\n<svg><image href="d.png"/></svg>',
     ),
-    ['error file-missing 2', 'error file-missing 3', 'error file-missing 4'],
+    ['error file-missing 2', 'error file-missing 3', 'error file-missing 4', 'error file-missing 6'],
   ],
   ['media id', page('<p data-zv-id="a"></p>'), ['error media-id 2']],
   ['loud video', page('<video></video>'), ['warning video-not-muted 2']],
@@ -81,7 +81,7 @@ test.each([
   [
     'network',
     page(
-      '<link rel="stylesheet" href="https://fonts.example/css">\n<script src="//cdn.example/gsap.min.js"></script>',
+      '<link rel="stylesheet" href="https://fonts.example/css">\n<script src="//cdn.example/gsap.min.js"></script><link rel="preconnect" href="https://fonts.example">',
     ),
     ['warning network 2'],
   ],
@@ -98,6 +98,13 @@ test.each([
     [],
   ],
   ['computed key', page('', 'for (const id of ["film"]) window.__timelines[id] = gsap.timeline();'), []],
+  ['registry made on the way', page('', '(window.__timelines ??= {}).film = gsap.timeline();'), []],
+  ['registration in a file', page('<script src="data:,"></script>', 'gsap.registerPlugin(SplitText);'), []],
+  [
+    'registration by a function',
+    page('', 'Object.assign(window.__timelines, { film: gsap.timeline() });'),
+    [],
+  ],
   [
     'media control',
     page(
@@ -105,6 +112,14 @@ test.each([
       'const v = document.getElementById("v");\nv.play(); tl.pause();\ndocument.querySelectorAll("video").forEach((each) => { each.currentTime = 1; });',
     ),
     ['error media-control 5', 'error media-control 6'],
+  ],
+  [
+    'media control in other words',
+    page(
+      '<video id="v" class="shot" muted></video>',
+      'let v;\nv = document.querySelector(".shot"); v?.pause();\nfor (const each of document.querySelectorAll("video")) each.load();\ntl.to("#v", { currentTime: 2 }).to(state, { currentTime: 2 }).pause();',
+    ),
+    ['error media-control 5', 'error media-control 6', 'error media-control 7'],
   ],
   [
     'wrong clocks',

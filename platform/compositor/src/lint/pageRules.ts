@@ -93,8 +93,10 @@ const usesOwnFonts: Rule = ({ text }) =>
 const staysLocal: Rule = ({ text, elements, gsapFiles }) => {
   const links = elements
     .filter(({ tag, attributes }) => {
-      const address = (tag === 'link' ? attributes.href : tag === 'script' ? attributes.src : '') ?? '';
-      return isWebAddress(address) && !(tag === 'script' && gsapFile(address, gsapFiles));
+      if (tag === 'link')
+        return /stylesheet|preload/i.test(attributes.rel ?? '') && isWebAddress(attributes.href ?? '');
+      const { src = '' } = attributes;
+      return tag === 'script' && isWebAddress(src) && !gsapFile(src, gsapFiles);
     })
     .map(({ startTag }) => startTag.start);
   const rules = [...text.matchAll(/@import[^;]*\/\/|@font-face\s*{[^}]*url\(\s*["']?(https?:)?\/\//gi)];

@@ -1,6 +1,6 @@
 import { Script } from 'node:vm';
 import { type AnyNode, type Node, type Program, parse } from 'acorn';
-import { isMedia } from '../composition/Composition';
+import { gsapFile } from '../composition/servedPage';
 import { error, type Remark, warning } from './Finding';
 import type { InlineScript, LintedPage } from './LintedPage';
 
@@ -54,7 +54,7 @@ export function scriptRules(page: LintedPage): Remark[] {
   return [
     ...registersTimeline(page, analysed),
     ...analysed.flatMap(({ script, nodes }) => [
-      ...leavesMediaAlone(page, nodes).map((remark) => moved(remark, script.start)),
+      ...leavesMediaAlone(nodes).map((remark) => moved(remark, script.start)),
       ...usesFilmTime(nodes).map((remark) => moved(remark, script.start)),
     ]),
   ];
@@ -81,11 +81,15 @@ function isNode(value: unknown): value is Node {
   return typeof value === 'object' && value !== null && typeof (value as Node).type === 'string';
 }
 
-function registersTimeline({ root }: LintedPage, analysed: Analysed[]): Remark[] {
+function registersTimeline({ root, elements, gsapFiles }: LintedPage, analysed: Analysed[]): Remark[] {
   // A root without an id of its own takes any.
   const id = root?.attributes['data-composition-id'];
   const animated = analysed.find(({ nodes }) => nodes.some((node) => isNamed(node, 'gsap')));
-  if (!root || !animated) return [];
+  // A script in a file of its own may register it.
+  const hasFiles = elements.some(
+    ({ tag, attributes: { src } }) => tag === 'script' && src && !gsapFile(src, gsapFiles),
+  );
+  if (!root || !animated || hasFiles) return [];
   const keys = analysed.flatMap(({ nodes }) => nodes.flatMap(registeredKeys));
   if (keys.some((key) => !id || key === id || key === 'any')) return [];
   const message = `Register the paused timeline on a line of its own: window.__timelines["${id ?? 'default'}"] = tl;`;
@@ -94,15 +98,31 @@ function registersTimeline({ root }: LintedPage, analysed: Analysed[]): Remark[]
 
 /** Keys under which an expression registers timelines; "any" when they are only known at run time. */
 function registeredKeys(node: AnyNode): string[] {
-  if (node.type !== 'AssignmentExpression') return [];
-  const { left, right } = node;
-  if (isNamed(left, '__timelines') && right.type === 'ObjectExpression') {
-    return right.properties.flatMap((property) =>
-      property.type === 'Property' ? keyOf(property.key, property.computed) : 'any',
-    );
+  switch (node.type) {
+    // Under another name or in another function it may get any key.
+    case 'VariableDeclarator':
+      return node.init && isRegistry(node.init) ? ['any'] : [];
+    case 'CallExpression':
+      return node.arguments.some(isRegistry) ? ['any'] : [];
+    case 'AssignmentExpression': {
+      const { left, right } = node;
+      if (isRegistry(left) && right.type === 'ObjectExpression') {
+        return right.properties.flatMap((property) =>
+          property.type === 'Property' ? keyOf(property.key, property.computed) : 'any',
+        );
+      }
+      const isEntry = left.type === 'MemberExpression' && isRegistry(left.object);
+      return isEntry ? [keyOf(left.property, left.computed)] : [];
+    }
+    default:
+      return [];
   }
-  if (left.type !== 'MemberExpression' || !isNamed(left.object, '__timelines')) return [];
-  return [keyOf(left.property, left.computed)];
+}
+
+/** `window.__timelines`, also as it is made where it is missing. */
+function isRegistry(node: AnyNode): boolean {
+  const isMade = node.type === 'LogicalExpression' || node.type === 'AssignmentExpression';
+  return isMade ? isRegistry(node.left) : isNamed(node, '__timelines');
 }
 
 function keyOf(key: AnyNode, isComputed: boolean): string {
@@ -112,61 +132,84 @@ function keyOf(key: AnyNode, isComputed: boolean): string {
 
 /** `name` itself or a member of that name, as in `window.name`. */
 function isNamed(node: AnyNode, name: string): boolean {
-  if (node.type === 'Identifier') return node.name === name;
-  return node.type === 'MemberExpression' && !node.computed && isNamed(node.property as AnyNode, name);
+  return nameOf(node) === name;
+}
+
+function nameOf(node: AnyNode): string | undefined {
+  if (node.type === 'Identifier') return node.name;
+  if (node.type !== 'MemberExpression') return undefined;
+  return node.computed ? textOf(node.property) : nameOf(node.property);
+}
+
+function textOf(node: AnyNode): string | undefined {
+  return node.type === 'Literal' && typeof node.value === 'string' ? node.value : undefined;
 }
 
 /** The program plays the media; `tl.pause()` is no concern of this rule. */
-function leavesMediaAlone({ elements }: LintedPage, nodes: AnyNode[]): Remark[] {
-  const ids = elements.filter(isMedia).flatMap(({ attributes }) => attributes.id || []);
+function leavesMediaAlone(nodes: AnyNode[]): Remark[] {
+  const isElement = elementTest(nodes);
+  return nodes.flatMap((node) => {
+    const action = mediaAction(node, isElement);
+    if (!action) return [];
+    const message = `Leave out "${action}": media follow data-start and data-duration by themselves.`;
+    return [error('media-control', node.start, message)];
+  });
+}
+
+/** What an expression does to an element that only media can do. */
+function mediaAction(node: AnyNode, isElement: (node: AnyNode) => boolean): string | undefined {
+  if (node.type === 'AssignmentExpression') {
+    const { left } = node;
+    const isSeek = isNamed(left, 'currentTime') && left.type === 'MemberExpression' && isElement(left.object);
+    return isSeek ? 'currentTime' : undefined;
+  }
+  if (node.type !== 'CallExpression' || node.callee.type !== 'MemberExpression') return undefined;
+  const { callee, arguments: args } = node;
+  const name = nameOf(callee) ?? '';
+  if (/^(play|pause|load)$/.test(name) && isElement(callee.object)) return name;
+  const [target, ...changes] = args;
+  const isTween = /^(to|from|fromTo|set)$/.test(name) && target && (textOf(target) || isElement(target));
+  return isTween && changes.some(setsCurrentTime) ? 'currentTime' : undefined;
+}
+
+function setsCurrentTime(node: AnyNode): boolean {
+  if (node.type !== 'ObjectExpression') return false;
+  return node.properties.some(
+    (property) => property.type === 'Property' && isNamed(property.key, 'currentTime'),
+  );
+}
+
+/** Tells whether an expression stands for elements of the page. */
+function elementTest(nodes: AnyNode[]): (node: AnyNode) => boolean {
   const names = new Set<string>();
-  const isMediaValue = (node: AnyNode | null | undefined): boolean => {
-    switch (node?.type) {
+  const isElement = (node: AnyNode): boolean => {
+    switch (node.type) {
       case 'Identifier':
         return names.has(node.name);
       case 'MemberExpression':
-        return node.computed && isMediaValue(node.object as AnyNode);
-      case 'CallExpression': {
-        const { callee, arguments: args } = node;
-        const [first] = args;
-        if (callee.type !== 'MemberExpression' || first?.type !== 'Literal') return false;
-        if (!/^(querySelector|getElement)/.test((callee.property as { name?: string }).name ?? ''))
-          return false;
-        const selector = String(first.value);
-        return (
-          /(^|[\s,>])(video|audio)\b/.test(selector) ||
-          ids.some((id) => selector === id || selector === `#${id}`)
-        );
-      }
+        return node.computed && isElement(node.object);
+      case 'CallExpression':
+        return /^(querySelector|getElement|toArray)/.test(nameOf(node.callee) ?? '');
       default:
         return false;
     }
   };
+  const learn = (variable: AnyNode | undefined, value: AnyNode | null | undefined): void => {
+    if (variable?.type === 'Identifier' && value && isElement(value)) names.add(variable.name);
+  };
   for (const node of nodes) {
-    if (node.type === 'VariableDeclarator' && node.id.type === 'Identifier' && isMediaValue(node.init)) {
-      names.add(node.id.name);
+    if (node.type === 'VariableDeclarator') learn(node.id, node.init);
+    if (node.type === 'AssignmentExpression') learn(node.left, node.right);
+    if (node.type === 'ForOfStatement' && node.left.type === 'VariableDeclaration') {
+      learn(node.left.declarations[0]?.id, node.right);
     }
-    if (node.type === 'CallExpression' && isNamed(node.callee as AnyNode, 'forEach')) {
-      const { object } = node.callee as { object?: AnyNode };
+    if (node.type === 'CallExpression' && isNamed(node.callee, 'forEach')) {
       const [work] = node.arguments;
-      const parameter = work && 'params' in work ? work.params[0] : undefined;
-      if (isMediaValue(object) && parameter?.type === 'Identifier') names.add(parameter.name);
+      const list = node.callee.type === 'MemberExpression' ? node.callee.object : undefined;
+      learn(work && 'params' in work ? work.params[0] : undefined, list);
     }
   }
-  return nodes.flatMap((node) => {
-    const member =
-      node.type === 'CallExpression'
-        ? node.callee
-        : node.type === 'AssignmentExpression'
-          ? node.left
-          : undefined;
-    if (member?.type !== 'MemberExpression' || !isMediaValue(member.object as AnyNode)) return [];
-    const action = (member.property as { name?: string }).name ?? '';
-    const isControl = node.type === 'CallExpression' ? /^(play|pause|load)$/ : /^currentTime$/;
-    if (!isControl.test(action)) return [];
-    const message = `Leave out "${action}": media follow data-start and data-duration by themselves.`;
-    return [error('media-control', node.start, message)];
-  });
+  return isElement;
 }
 
 function usesFilmTime(nodes: AnyNode[]): Remark[] {
@@ -189,5 +232,5 @@ function usesFilmTime(nodes: AnyNode[]): Remark[] {
 }
 
 function isSeekFunction(node: AnyNode): boolean {
-  return node.type === 'Identifier' && node.name === '__zvSeek';
+  return (node.type === 'Identifier' ? node.name : textOf(node)) === '__zvSeek';
 }

@@ -1,7 +1,7 @@
 import { spanOnFilm } from '../composition/times';
 import { documentReader } from './clips';
 import { real } from './filmClock';
-import type { FilmOutline, FromFilm, ToFilm } from './playerMessages';
+import type { Asked, FilmOutline, FromFilm } from './playerMessages';
 import { setFilmPlays } from './playingMedia';
 import type { RuntimeSettings } from './RuntimeSettings';
 import type { FilmRuntime } from './runtime';
@@ -20,6 +20,7 @@ export async function obeyPlayer(film: FilmRuntime, { player, outline }: Runtime
   const end = outline.start + outline.duration;
   let time = outline.start;
   let plays = false;
+  let ask = 0;
   // The true time at which the film's clock would have stood at 0.
   let zero = 0;
 
@@ -27,7 +28,7 @@ export async function obeyPlayer(film: FilmRuntime, { player, outline }: Runtime
     setFilmPlays(plays);
     // At its very end every clip is over: the last picture stays, as in a film.
     await film.seek(Math.min(time, end - 0.001)).catch(fail);
-    tell({ film: 'time', time, plays });
+    tell({ film: 'time', time, plays, ask });
   };
   const tick = async (): Promise<void> => {
     if (!plays) return;
@@ -37,8 +38,9 @@ export async function obeyPlayer(film: FilmRuntime, { player, outline }: Runtime
     real.frame(() => void tick());
   };
 
-  window.addEventListener('message', ({ data, origin, source }: MessageEvent<ToFilm>) => {
+  window.addEventListener('message', ({ data, origin, source }: MessageEvent<Asked>) => {
     if (origin !== player || source !== window.parent) return;
+    ({ ask } = data);
     const wasPlaying = plays;
     if (data.film === 'seek') time = Math.min(end, Math.max(outline.start, data.time));
     else plays = data.film === 'play';

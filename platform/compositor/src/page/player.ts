@@ -1,4 +1,4 @@
-import type { FilmOutline, FromFilm, ToFilm } from './playerMessages';
+import type { Asked, FilmOutline, FromFilm, ToFilm } from './playerMessages';
 
 /** The page around the film: it scales it, runs it, and shows its tracks. The film itself keeps the time. */
 
@@ -22,9 +22,11 @@ stage.append(frame);
 let outline: FilmOutline = { width: 1280, height: 720, start: 0, duration: 0, clips: [] };
 let time = 0;
 let plays = false;
+let lastAsk = 0;
 
 function tell(message: ToFilm): void {
-  frame.contentWindow?.postMessage(message, filmOrigin);
+  const asked: Asked = { ...message, ask: ++lastAsk };
+  frame.contentWindow?.postMessage(asked, filmOrigin);
 }
 
 function load(): void {
@@ -104,6 +106,8 @@ window.addEventListener('message', ({ data, origin }: MessageEvent<FromFilm>) =>
       if (plays) tell({ film: 'play' });
       break;
     case 'time':
+      // Said before the film heard what was asked last: it would take back a step.
+      if (data.ask < lastAsk) break;
       ({ time, plays } = data);
       showTime();
       break;

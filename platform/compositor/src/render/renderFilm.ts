@@ -39,7 +39,7 @@ export async function renderFilm(options: RenderOptions): Promise<void> {
     options.folder,
     options.output ?? join('renders', defaultName(composition, options)),
   );
-  await mkdir(dirname(output), { recursive: true });
+  await mkdir(dirname(output), { recursive: true }).catch(failWith('The film has no place'));
   await removeLeftovers(output);
   await Promise.all([
     needSpace(dirname(output), 20e6),

@@ -1,11 +1,12 @@
 import type { ChildProcess } from 'node:child_process';
-import { existsSync, readdirSync, readFileSync, readlinkSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, readlinkSync } from 'node:fs';
 import { createServer, request } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { buildProgram, ffmpeg, makeWorkspace, type Program, readFilm } from '../../test/program';
+import { findBrowsers } from '../engine/findBrowsers';
 
 let program: Program;
 beforeAll(async () => {
@@ -96,6 +97,14 @@ test.runIf(process.platform === 'linux').each([
   expect(await ended).toBe(expected.code);
   const film = join(folder, 'film.mp4');
   expect(existsSync(film) ? readFilm(film, 64, 48).frames : 0).toBe(expected.frames);
+});
+
+test.runIf(process.platform === 'linux')('a browser leaves nothing outside its profile', async () => {
+  const temporary = mkdtempSync(join(tmpdir(), 't-'));
+  const ordinary = findBrowsers().find((program) => !/headless/i.test(program));
+  const settings = { TMPDIR: temporary, ZERAVURARUS_BROWSER: ordinary };
+  expect((await program.run(makeWorkspace(page('', 1)), ['render'], settings)).code).toBe(0);
+  expect(readdirSync(temporary)).toEqual([]);
 });
 
 test('a page reaches nothing but its workspace', async () => {

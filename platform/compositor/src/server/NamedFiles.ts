@@ -46,7 +46,7 @@ export class NamedFiles {
       case 'remote':
         return this.download(place.url);
       case 'inline':
-        throw new Error('media inside the address itself cannot be read');
+        return this.download(address);
       case 'missing':
         throw new Error(place.reason);
     }

@@ -1,13 +1,15 @@
 import { createWriteStream } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
 import { get as getHttp, type IncomingMessage } from 'node:http';
 import { get as getHttps } from 'node:https';
 import { isIP } from 'node:net';
 import { pipeline } from 'node:stream/promises';
 import { AddressRefused, isPrivateAddress, lookupPublic } from '../../../network';
 
-/** Fetches a public web address into `file`. */
+/** Fetches a public web address into `file`, or what a "data:" address carries in itself. */
 export async function downloadPublic(address: string, file: string): Promise<void> {
   let url = new URL(address);
+  if (url.protocol === 'data:') return writeFile(file, Buffer.from(await (await fetch(url)).arrayBuffer()));
   for (let hops = 0; hops < 6; hops++) {
     const answer = await ask(url);
     const { statusCode = 0, headers } = answer;
