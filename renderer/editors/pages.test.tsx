@@ -3,12 +3,13 @@ import { act } from 'react';
 import { Route, Routes } from 'react-router';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { ipcOk } from '../../bridge';
+import { makeBrief } from '../../common/breakdown/fixtures';
 import type { ProjectRecord } from '../../common/project';
 import { installTestBridge } from '../installTestBridge';
 import { setUiLanguage } from '../language';
 import { renderForTest } from '../renderForTest';
 import { useProjectStore } from '../stores';
-import { EpisodeWorkspace, FileEditor, StageEditor, VideoPreview } from '.';
+import { EpisodeWorkspace, FileEditor, StageEditor, VideoPreview, VudeziBriefViewer } from '.';
 import type { TextSource } from './documents/TextSource';
 import { useTextDocuments } from './documents/useTextDocuments';
 
@@ -160,6 +161,12 @@ test('a file that is closed when its slow save is done leaves the one opened mea
   await act(async () => useProjectStore.setState({ openedFile: next }));
   await act(async () => letGo());
   expect([useProjectStore.getState().openedFile, shown.path()]).toEqual([next, '/project/p/file']);
+});
+
+test('a breakdown names its style in words', async () => {
+  const visual = { style: 'chinese-ink', promptAnchor: 'Ink wash' } as const;
+  shown = await renderForTest(<VudeziBriefViewer brief={makeBrief({ visual })} />);
+  expect(shown.container.textContent).toContain('Chinese ink');
 });
 
 test('basic information: a name is needed, and only what changed is sent', async () => {

@@ -8,9 +8,8 @@ import { setUiLanguage } from '../language';
 import { renderForTest } from '../renderForTest';
 import { useSettingsStore } from '../stores';
 import { SettingsPanel } from '.';
-import { normalizeSettingsDraft } from './workingCopy';
 
-const stored = normalizeSettingsDraft({
+const stored: AppSettings = {
   newApi: { baseUrl: 'https://gateway.test', apiKey: '__KEYCHAIN__' },
   localAsr: {},
   searxng: {},
@@ -20,7 +19,7 @@ const stored = normalizeSettingsDraft({
     { endpoint: '/b', provider: 'p', baseUrl: '', apiKey: '', model: '', enabled: true },
   ],
   language: 'en',
-});
+};
 let bridge: ReturnType<typeof installTestBridge>;
 let page: Awaited<ReturnType<typeof renderForTest>>;
 
@@ -80,33 +79,13 @@ test('a refused save says why and keeps the edits, also when the stored settings
   expect(input('Chat Model').value).toBe('my-model');
 });
 
-test('only what was changed here is saved', async () => {
+test('only what was changed here is saved, not what the panel fills in', async () => {
   expect(document.querySelector('.settings-panel__save')).toBeNull();
   await page.click(page.button('Dark'));
   bridge.answer({ 'settings:save': ({ settings }) => ipcOk(settings) });
   await page.click(page.button('Save Settings'));
   const [, sent] = bridge.asked.at(-1) as [string, { settings: AppSettings; base: AppSettings }];
   expect(mergeChanges({}, sent.base, sent.settings)).toEqual({ theme: 'dark' });
-});
-
-test('a file of an older version is complete after one save, in the language of the window', async () => {
-  const older: AppSettings = {
-    newApi: {},
-    localAsr: {},
-    searxng: {},
-    mcpServers: [],
-    proxyRoutes: [],
-    resolveMcp: { installRoot: '/resolve' } as AppSettings['resolveMcp'],
-  };
-  bridge.answer({
-    'settings:get': ipcOk(older),
-    'settings:save': ({ settings, base = {} }) => ipcOk(mergeChanges(older, base, settings)),
-  });
-  await act(async () => useSettingsStore.getState().loadSettings());
-  await page.click(page.button('Save Settings'));
-  expect(document.querySelector('.settings-panel__save')?.textContent).toContain('Saved');
-  expect(page.button('Save Settings').disabled).toBe(true);
-  expect(useSettingsStore.getState().settings).toMatchObject({ theme: 'system', language: 'en' });
 });
 
 test('a check says nothing about a key that was changed meanwhile', async () => {

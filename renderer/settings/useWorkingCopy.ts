@@ -1,7 +1,6 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { messageOf } from '../../common/errors';
 import { type AppSettings, mergeChanges } from '../../common/settings';
-import { uiLanguage } from '../language';
 import { useSettingsStore } from '../stores';
 import { useExpiry } from '../widgets';
 import { isSettingsDirty, normalizeSettingsDraft } from './workingCopy';
@@ -10,11 +9,6 @@ const SAVED_SHOWN_MS = 2000;
 
 export type SaveStatus = { state: 'idle' | 'saving' | 'success' } | { state: 'error'; reason: string };
 
-/** A file without a language leaves the choice to the window: saving must not bring another one. */
-function draftOf(stored: AppSettings): AppSettings {
-  return normalizeSettingsDraft({ ...stored, language: stored.language ?? uiLanguage() });
-}
-
 /**
  * The settings as the panel edits them. What is stored may change meanwhile (a theme chosen elsewhere, a model
  * that the catalog dropped): the copy then takes the new values and keeps the user's edits.
@@ -22,13 +16,15 @@ function draftOf(stored: AppSettings): AppSettings {
 export function useWorkingCopy() {
   const saved = useSettingsStore((state) => state.settings);
   const catalog = useSettingsStore((state) => state.availableModels);
-  const [localSettings, setLocalSettings] = useState(() => saved && draftOf(saved));
+  /** What the copy fills in is no change of the user's: nobody is asked to save it, and no save carries it. */
+  const untouched = useMemo(() => saved && normalizeSettingsDraft(saved), [saved]);
+  const [localSettings, setLocalSettings] = useState(untouched);
   const [status, setStatus] = useState<SaveStatus>({ state: 'idle' });
   /** The stored values that the copy has taken: what differs from them is an edit. */
   const taken = useRef(localSettings);
 
   function take(stored: AppSettings, base = taken.current) {
-    const now = draftOf(stored);
+    const now = normalizeSettingsDraft(stored);
     taken.current = now;
     setLocalSettings((copy) => (copy && base ? mergeChanges(now, base, copy) : now));
   }
@@ -41,11 +37,11 @@ export function useWorkingCopy() {
   useExpiry(status.state === 'success' && status, SAVED_SHOWN_MS, () => setStatus({ state: 'idle' }));
 
   async function save() {
-    if (!localSettings || !saved) return;
+    if (!localSettings || !untouched) return;
     setStatus({ state: 'saving' });
     try {
       const { saveSettings } = useSettingsStore.getState();
-      const stored = await saveSettings(localSettings, saved);
+      const stored = await saveSettings(localSettings, untouched);
       // A key that was sent is a placeholder now. Only what was typed since is still an edit.
       take(stored, localSettings);
       setStatus({ state: 'success' });
@@ -59,7 +55,7 @@ export function useWorkingCopy() {
     localSettings,
     /** For the sections, which are only there while there is a copy. */
     setLocalSettings: setLocalSettings as (change: (settings: AppSettings) => AppSettings) => void,
-    isDirty: Boolean(localSettings && saved && isSettingsDirty(localSettings, saved, catalog)),
+    isDirty: Boolean(localSettings && untouched && isSettingsDirty(localSettings, untouched, catalog)),
     status,
     save,
   };

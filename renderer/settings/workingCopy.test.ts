@@ -57,7 +57,7 @@ test.each([
 test.each<[string, Partial<AppSettings>]>([
   ['the ad filter', { inspirationAdFilter: undefined }],
   ['the theme', { theme: undefined }],
-])('a file without %s gets it with the next save', (_, missing) => {
+])('a draft differs from a file without %s', (_, missing) => {
   const settings = loaded(missing);
   expect(isSettingsDirty(normalizeSettingsDraft(settings), settings, null)).toBe(true);
 });

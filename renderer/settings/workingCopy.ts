@@ -58,10 +58,7 @@ function renameAgents(configs: NonNullable<AppSettings['agentConfigs']>): typeof
   return renamed;
 }
 
-/**
- * Whether saving the draft would change a setting that the panel shows. That includes a value which the file
- * lacks and the draft was given.
- */
+/** Whether the two differ in a setting that the panel shows. A value that only the draft was given is a difference too. */
 export function isSettingsDirty(
   draft: AppSettings,
   saved: AppSettings,

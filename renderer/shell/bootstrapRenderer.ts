@@ -14,19 +14,18 @@ export async function bootstrapRenderer(): Promise<void> {
 const ACCOUNT_RETRY_MS = 60_000;
 
 /**
- * Who was signed in before and is not now may only have started without the network, or while the service was down:
- * the window asks again until somebody is signed in.
+ * Takes up the account that the main process knows. Until there is one the window asks again: the program may have
+ * started without the network, also the last time, or while the service was down.
  */
-async function loadAccount(wasLoggedIn = useProjectStore.getState().accountLoggedIn): Promise<void> {
+async function loadAccount(): Promise<void> {
   const userBefore = useProjectStore.getState().accountUser;
   const answer = await appBridge.account.supabaseGetSession().catch(() => undefined);
   // Whoever signed in or out meanwhile knows better.
   if (useProjectStore.getState().accountUser !== userBefore) return;
   if (answer?.success && answer.data.loggedIn && answer.data.user) return takeUpAccount(answer.data.user);
   useProjectStore.getState().clearAccount();
-  if (!wasLoggedIn) return;
   setTimeout(() => {
-    if (!useProjectStore.getState().accountLoggedIn) void loadAccount(wasLoggedIn);
+    if (!useProjectStore.getState().accountLoggedIn) void loadAccount();
   }, ACCOUNT_RETRY_MS);
 }
 

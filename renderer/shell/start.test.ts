@@ -55,7 +55,7 @@ test('without settings the account stays as it was remembered; signed out it is 
   expect(bridge.asked).toHaveLength(3);
 });
 
-test('who was signed in is so again once the account service can be reached', async () => {
+test('a window that started without the network, not for the first time, shows the account once it is back', async () => {
   vi.useFakeTimers();
   const user = { id: 'u', email: 'a@b.c' };
   const bridge = installTestBridge({
@@ -63,7 +63,6 @@ test('who was signed in is so again once the account service can be reached', as
     'project:list': ipcOk([]),
     'account:supabaseGetSession': ipcOk({ loggedIn: false, user: null }),
   });
-  useProjectStore.setState({ accountLoggedIn: true, accountUser: user });
   await bootstrapRenderer();
   await vi.advanceTimersByTimeAsync(60_000);
   expect(store().accountLoggedIn).toBe(false);

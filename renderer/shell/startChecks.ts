@@ -1,5 +1,5 @@
 import type { Announcement } from '../../common/home';
-import { findNewestVersion, readStoredIds, storeIds, useProjectStore, useSettingsStore } from '../stores';
+import { findNewestVersion, readStoredIds, storeIds, useProjectStore } from '../stores';
 
 const DISMISSED_KEY = 'announcementDismissed';
 const HOUR_MS = 3_600_000;
@@ -39,6 +39,5 @@ export async function completeOnboarding(): Promise<void> {
   const answer = await appBridge.settings.get();
   if (!answer.success) return;
   const settings = { ...answer.data, onboardingCompleted: true };
-  // The store must know: the settings panel writes what its copy of an older file lacks.
-  await useSettingsStore.getState().saveSettings(settings, answer.data);
+  await appBridge.settings.save({ settings, base: answer.data });
 }

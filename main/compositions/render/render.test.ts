@@ -104,6 +104,23 @@ test('a render is started with what was asked for, and its places are checked fi
   expect(readdirSync(elsewhere)).toEqual([]);
 });
 
+test('a linter that dies without a word lets no older page through', async () => {
+  playRenderer('process.exit(1)');
+  const { projectId } = await makeProject();
+  const at = (name: string) => join(getProjectDir(projectId), name);
+  const before = readFileSync(at('index.html'), 'utf8');
+  const record = JSON.parse(readFileSync(at('project.json'), 'utf8'));
+  const variants = [{ id: 'older', compositionPath: 'compositions/older.html' }];
+  writeFileSync(at('project.json'), JSON.stringify({ ...record, variants }));
+  mkdirSync(at('compositions'));
+  writeFileSync(at('compositions/older.html'), 'older');
+  expect(await window.ask('zeravuraru:lint', { projectId })).toMatchObject({
+    success: false,
+    error: expect.stringContaining('lint failed'),
+  });
+  expect(readFileSync(at('index.html'), 'utf8')).toBe(before);
+});
+
 test('a stored task goes on only with a workspace that was settled when it was ordered', () => {
   const snapshot = buildWorkspaceSnapshot('film', '/p', 'single', []);
   const args = buildZeravuraruRenderTaskArgs(snapshot, 25, 'draft');

@@ -131,7 +131,7 @@ export function VudeziBriefViewer({ brief }: { brief: VudeziBrief }) {
       </Section>
       {visual && (
         <Section title={text('visual')}>
-          {facts({ visualStyle: visual.style })}
+          {facts({ visualStyle: t(`fileEditor.visualSpec.styles.${visual.style}`) })}
           <p>{visual.promptAnchor}</p>
           {visual.notes && <p>{visual.notes}</p>}
         </Section>
