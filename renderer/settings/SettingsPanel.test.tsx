@@ -88,6 +88,16 @@ test('only what was changed here is saved, not what the panel fills in', async (
   expect(mergeChanges({}, sent.base, sent.settings)).toEqual({ theme: 'dark' });
 });
 
+test("an older file's agents are offered to be saved under their new names", async () => {
+  const agentConfigs = { zeravurarus: { systemPrompt: 'Cut fast.' } } as AppSettings['agentConfigs'];
+  await act(async () => useSettingsStore.setState({ settings: { ...stored, agentConfigs } }));
+  bridge.answer({ 'settings:save': ({ settings }) => ipcOk(settings) });
+  await page.click(page.button('Save Settings'));
+  const [, sent] = bridge.asked.at(-1) as [string, { settings: AppSettings; base: AppSettings }];
+  const changed = mergeChanges({ agentConfigs }, sent.base, sent.settings);
+  expect(changed).toEqual({ agentConfigs: { 'video-editor': { systemPrompt: 'Cut fast.' } } });
+});
+
 test('a check says nothing about a key that was changed meanwhile', async () => {
   let finish = () => {};
   bridge.answer({

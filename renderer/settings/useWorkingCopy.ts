@@ -16,9 +16,15 @@ export type SaveStatus = { state: 'idle' | 'saving' | 'success' } | { state: 'er
 export function useWorkingCopy() {
   const saved = useSettingsStore((state) => state.settings);
   const catalog = useSettingsStore((state) => state.availableModels);
-  /** What the copy fills in is no change of the user's: nobody is asked to save it, and no save carries it. */
-  const untouched = useMemo(() => saved && normalizeSettingsDraft(saved), [saved]);
-  const [localSettings, setLocalSettings] = useState(untouched);
+  /**
+   * What the copy fills in is no change of the user's: nobody is asked to save it, and no save carries it. New names
+   * for the agents of an older file are to be saved.
+   */
+  const untouched = useMemo(
+    () => saved && { ...normalizeSettingsDraft(saved), agentConfigs: saved.agentConfigs },
+    [saved],
+  );
+  const [localSettings, setLocalSettings] = useState(() => saved && normalizeSettingsDraft(saved));
   const [status, setStatus] = useState<SaveStatus>({ state: 'idle' });
   /** The stored values that the copy has taken: what differs from them is an edit. */
   const taken = useRef(localSettings);
