@@ -98,6 +98,17 @@ test('unsaved text outlives everything that happens around it', async () => {
   }, WAIT_MS);
 });
 
+test('the caret stays in sight behind a long text that is pasted', async () => {
+  await main.click('.ProseMirror h1');
+  await main.evaluate(() => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', '雾\n\n'.repeat(200));
+    const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
+    document.querySelector('.ProseMirror')!.dispatchEvent(paste);
+  });
+  await main.page.waitForFunction(() => document.querySelector('.md-editor__page')!.scrollTop > 1000);
+});
+
 test('every kind of file shows what is in it', async () => {
   const paper = await PDFDocument.create();
   paper.addPage([300, 200]).drawRectangle({ width: 300, height: 200 });

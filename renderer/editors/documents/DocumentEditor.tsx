@@ -24,6 +24,7 @@ export function DocumentEditor({ source, document, contentClassName, children }:
   return (
     <MarkdownEditor
       key={source.key}
+      textKey={source.key}
       ref={editor}
       content={document.content}
       onChange={(markdown) => useTextDocuments.getState().type(source, markdown)}

@@ -47,8 +47,8 @@ interface Tool {
   payload?: (state: EditorState) => unknown;
   /** The mark it switches. */
   mark?: string;
-  /** What it does to blocks: a new one stands behind what is selected and takes the place of nothing. */
-  block?: 'change' | 'add';
+  /** What it does to blocks: a new table stands behind what is selected and takes the place of nothing. */
+  block?: 'change' | 'addTable';
   /** What it inserts, where there is no command. */
   markdown?: string;
   isIdle?: (state: EditorState) => boolean;
@@ -84,7 +84,7 @@ const GROUPS: Tool[][] = [
   ],
   [
     { key: 'image', Icon: Image, markdown: '![]()' },
-    tool('table', Table, insertTableCommand, { block: 'add', payload: () => ({ row: 3, col: 3 }) }),
+    tool('table', Table, insertTableCommand, { block: 'addTable', payload: () => ({ row: 3, col: 3 }) }),
     tool('codeBlock', SquareCode, createCodeBlockCommand, { block: 'change' }),
     { key: 'divider', Icon: Minus, markdown: '***' },
   ],
@@ -105,8 +105,9 @@ export function FormatBar({ editor, state }: { editor: RichMarkdownEditor; state
       return editor.focus();
     }
     const isBlockSelected = 'node' in state.selection;
-    if (block === 'add' || (block && isBlockSelected)) editor.leaveSelection();
+    if (block === 'addTable' || (block && isBlockSelected)) editor.leaveSelection();
     editor.run(command.key, payload?.(state) as never);
+    if (block === 'addTable') editor.enterNewTable();
   }
 
   return (

@@ -28,6 +28,8 @@ export interface MarkdownEditorProps {
   folder?: string;
   /** Shows the YAML header of a document as a block of its own. */
   enableFrontmatter?: boolean;
+  /** Names the text: whoever comes back to it finds the place where they left it. */
+  textKey?: string;
   ref?: Ref<MarkdownEditorHandle>;
 }
 

@@ -1,10 +1,13 @@
 import type { EditorState } from '@milkdown/kit/prose/state';
-import { useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { useEffect, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
 import { joinClassNames, Spinner } from '../../widgets';
 import { createRichMarkdownEditor, type RichMarkdownEditor } from './createRichMarkdownEditor';
 import { FormatBar } from './FormatBar';
 import type { MarkdownEditorProps } from './MarkdownEditor';
 import './RichMarkdownEditorInner.css';
+
+/** How far each text was scrolled when it was last seen. */
+const lastPlaces = new Map<string, number>();
 
 /** The formatted editor in its frame. It is built once, with the text of that moment, and follows `content`. */
 export default function RichMarkdownEditorInner({
@@ -15,6 +18,7 @@ export default function RichMarkdownEditorInner({
   contentClassName,
   folder,
   enableFrontmatter = true,
+  textKey = '',
   ref,
 }: MarkdownEditorProps) {
   const root = useRef<HTMLDivElement>(null);
@@ -42,6 +46,10 @@ export default function RichMarkdownEditorInner({
     };
   }, []);
 
+  useLayoutEffect(() => {
+    const place = lastPlaces.get(textKey);
+    if (editor && place) root.current!.scrollTop = place;
+  }, [editor, textKey]);
   useEffect(() => editor?.setMarkdown(content), [editor, content]);
   useEffect(() => editor?.setReadOnly(readOnly), [editor, readOnly]);
   useImperativeHandle(
@@ -64,7 +72,11 @@ export default function RichMarkdownEditorInner({
         </div>
       )}
       {!editor && <Spinner />}
-      <div ref={root} className="md-editor__page" />
+      <div
+        ref={root}
+        className="md-editor__page"
+        onScroll={({ currentTarget }) => textKey && lastPlaces.set(textKey, currentTarget.scrollTop)}
+      />
     </div>
   );
 }

@@ -6,7 +6,7 @@ import { type EditorState, Plugin } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 import { type BuildOptions, buildEditor } from './buildEditor';
 import { createBlockWriter } from './createBlockWriter';
-import { insertBlocks, leaveSelection, replaceDocument } from './documentChanges';
+import { enterNewTable, insertBlocks, leaveSelection, replaceDocument } from './documentChanges';
 import { addDocumentDialect } from './documentDialect';
 import { frontmatterPlugins } from './frontmatter';
 import { keepUntouchedBlocks } from './keepUntouchedBlocks';
@@ -37,6 +37,13 @@ export async function createRichMarkdownEditor(options: Options) {
             const isWriting = key === 'Process' || (key.length === 1 && !ctrlKey && !metaKey && !altKey);
             if (isWriting && 'node' in view.state.selection) leaveSelection(view);
             return false;
+          },
+          handleDOMEvents: {
+            // The clipboard plugin leaves the caret where it was on the screen: after a long text, far out of sight.
+            paste(view) {
+              queueMicrotask(() => view.dispatch(view.state.tr.scrollIntoView()));
+              return false;
+            },
           },
         },
         view: () => ({
@@ -69,6 +76,10 @@ export async function createRichMarkdownEditor(options: Options) {
 
   const ctx = editor.ctx;
   const view = ctx.get(editorViewCtx);
+  // The line at the end of every document comes with the first change. Until then a document with only a header has
+  // no place for the caret: a click selects the header, and what is pasted replaces it.
+  view.dispatch(view.state.tr.setMeta('addToHistory', false));
+  leadOutOf(view.dom);
   const blocksOf = createBlockWriter(ctx.get(serializerCtx), ctx.get(parserCtx));
   remember(options.content);
   options.onStateChange(view.state);
@@ -94,6 +105,7 @@ export async function createRichMarkdownEditor(options: Options) {
     },
     /** What comes next stands behind what is selected. */
     leaveSelection: () => leaveSelection(view),
+    enterNewTable: () => enterNewTable(view),
     run<Payload>(command: CmdKey<Payload>, payload?: Payload): void {
       ctx.get(commandsCtx).call(command, payload);
       view.dispatch(view.state.tr.scrollIntoView());
@@ -103,4 +115,19 @@ export async function createRichMarkdownEditor(options: Options) {
     setReadOnly: (readOnly: boolean) => void builder.setReadonly(readOnly),
     destroy: () => builder.destroy(),
   };
+}
+
+/**
+ * The Tab key leads from the text to what follows the editor. The browser would go to the first field inside it, the
+ * header or a block of code, and what the user types next would end up there.
+ */
+function leadOutOf(text: HTMLElement): void {
+  const end = document.createElement('span');
+  end.tabIndex = -1;
+  text.after(end);
+  text.addEventListener('keydown', (event) => {
+    const isLeaving = event.key === 'Tab' && !event.shiftKey && event.target === text;
+    // The browser goes on from here.
+    if (isLeaving && !event.defaultPrevented) end.focus({ preventScroll: true });
+  });
 }

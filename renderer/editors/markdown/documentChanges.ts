@@ -1,5 +1,6 @@
 import { type Fragment, type Node, Slice } from '@milkdown/kit/prose/model';
-import { NodeSelection, TextSelection } from '@milkdown/kit/prose/state';
+import { NodeSelection, Selection, TextSelection } from '@milkdown/kit/prose/state';
+import { isInTable } from '@milkdown/kit/prose/tables';
 import type { EditorView } from '@milkdown/kit/prose/view';
 
 /** Puts the caret behind what is selected, in a line of text. */
@@ -8,6 +9,14 @@ export function leaveSelection(view: EditorView): void {
   const isBlock = selection instanceof NodeSelection && selection.node.isBlock;
   if (isBlock) tr.insert(selection.to, schema.nodes.paragraph!.create());
   view.dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(selection.to + (isBlock ? 1 : 0)), -1)));
+}
+
+/** Puts the caret into the first cell of a table that was just added. The kit only does so on an empty line. */
+export function enterNewTable(view: EditorView): void {
+  const { selection, doc, tr } = view.state;
+  if (isInTable(view.state)) return;
+  const cell = Selection.findFrom(doc.resolve(selection.$to.after()), 1, true);
+  if (cell) view.dispatch(tr.setSelection(cell).scrollIntoView());
 }
 
 /** Puts blocks where the selection is; the caret comes to stand behind them, in a line of text. */

@@ -1,10 +1,12 @@
 // @vitest-environment happy-dom
 import { undoCommand } from '@milkdown/kit/plugin/history';
+import { insertTableCommand } from '@milkdown/kit/preset/gfm';
 import { act } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { setUiLanguage } from '../../language';
 import { renderForTest } from '../../renderForTest';
 import { createRichMarkdownEditor, type RichMarkdownEditor } from './createRichMarkdownEditor';
+import type { MarkdownEditorProps } from './MarkdownEditor';
 import RichMarkdownEditorInner from './RichMarkdownEditorInner';
 
 let editor: RichMarkdownEditor | undefined;
@@ -62,6 +64,31 @@ test('what others change in the file takes back nothing of what the user can und
   expect(heard.at(-1)).toBe('# Fog\n\nThe end\n');
 });
 
+test('a document with only a header has a line to write in', async () => {
+  const header = '---\nstage: script\n---\n\n';
+  const { editor, heard } = await open(header);
+  expect(document.querySelectorAll('.ProseMirror > p')).toHaveLength(1);
+  editor.run(undoCommand.key);
+  expect([heard, editor.getMarkdown()]).toEqual([[], header]);
+});
+
+test('the Tab key leads from the text out of the editor, not into its header', async () => {
+  await open('---\nstage: script\n---\n\nFog\n');
+  const text = document.querySelector<HTMLElement>('.ProseMirror')!;
+  text.focus();
+  text.dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab', bubbles: true, cancelable: true }));
+  expect(document.activeElement).toBe(text.nextElementSibling);
+});
+
+test('a table that is added behind a text takes the caret', async () => {
+  const { editor, heard } = await open('');
+  editor.insertMarkdown('Fog');
+  editor.run(insertTableCommand.key, { row: 2, col: 1 });
+  editor.enterNewTable();
+  editor.insertMarkdown('Shot');
+  expect(heard.at(-1)).toContain('Fog\n\n| Shot |');
+});
+
 test('what is inserted never replaces what is selected', async () => {
   const { editor, heard } = await open('Fog\n');
   const selectAll = new KeyboardEvent('keydown', { key: 'a', ctrlKey: true, bubbles: true });
@@ -102,6 +129,33 @@ test('to a reader the header of a document is a table', async () => {
   expect([...cells].map((cell) => cell.textContent)).toEqual(['title', '"a: b"', 'tags', '—']);
 });
 
+async function openPage(props: Omit<MarkdownEditorProps, 'onChange'>) {
+  setUiLanguage('en');
+  const onChange = vi.fn();
+  const shown = await renderForTest(<RichMarkdownEditorInner {...props} onChange={onChange} />);
+  await vi.waitFor(async () => {
+    await act(() => new Promise((resolve) => setTimeout(resolve, 10)));
+    shown.button('Bold');
+  }, 15_000);
+  return { shown, onChange };
+}
+
+test('who comes back to a text finds the place where they left it', async () => {
+  const page = () => document.querySelector('.md-editor__page')!;
+  const { shown } = await openPage({ content: 'Fog', textKey: 'p/script.md' });
+  page().scrollTop = 40;
+  page().dispatchEvent(new Event('scroll'));
+  await shown.close();
+  for (const [textKey, place] of [
+    ['p/topic.md', 0],
+    ['p/script.md', 40],
+  ] as const) {
+    const { shown } = await openPage({ content: 'Fog', textKey });
+    expect(page().scrollTop).toBe(place);
+    await shown.close();
+  }
+});
+
 test.each([
   ['Bullet list', '* word'],
   ['Numbered list', '1. word'],
@@ -112,13 +166,7 @@ test.each([
   ['Table', '| :- | :- | :- |'],
   ['Divider', '***'],
 ])('the bar makes a %s', async (name, markdown, content = 'word') => {
-  setUiLanguage('en');
-  const onChange = vi.fn();
-  const shown = await renderForTest(<RichMarkdownEditorInner content={content} onChange={onChange} />);
-  await vi.waitFor(async () => {
-    await act(() => new Promise((resolve) => setTimeout(resolve, 10)));
-    shown.button(name);
-  }, 15_000);
+  const { shown, onChange } = await openPage({ content });
   await shown.click(shown.button(name));
   expect(onChange.mock.lastCall?.[0]).toContain(markdown);
   await shown.close();

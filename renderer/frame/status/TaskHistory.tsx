@@ -89,7 +89,7 @@ function TaskRow({ task, onDelete }: { task: MediaTaskItem; onDelete: () => void
         </Tooltip>
         {task.error && (
           <Tooltip text={task.error}>
-            <span className="task-row__error tl-one-line">{task.error}</span>
+            <span className="task-row__error">{task.error}</span>
           </Tooltip>
         )}
         <TaskTimeLabel task={task} />
