@@ -52,6 +52,13 @@ const NEEDS = [
       pacman: ['noto-fonts-cjk', 'fontconfig'],
       zypper: ['google-noto-sans-cjk-fonts', 'fontconfig'],
     },
+    // A system without the one has no emoji either.
+    extras: {
+      apt: ['fonts-noto-color-emoji'],
+      dnf: ['google-noto-color-emoji-fonts'],
+      pacman: ['noto-fonts-emoji'],
+      zypper: ['noto-coloremoji-fonts'],
+    },
   },
 ];
 

@@ -98,14 +98,45 @@ test('unsaved text outlives everything that happens around it', async () => {
   }, WAIT_MS);
 });
 
+function paste(type: string, text: string) {
+  return main.page.$eval(
+    '.ProseMirror',
+    (editor, type, text) => {
+      const clipboardData = new DataTransfer();
+      clipboardData.setData(type, text);
+      editor.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+    },
+    type,
+    text,
+  );
+}
+
+test('what is typed and pasted stands in the file, and all around it stays as it was', async () => {
+  const file = '---\nstage: research\n---\n\n- 灯\n- 海\n  - 雾\n\n|镜头|时长|\n|---|---|\n|1|2|\n';
+  writeFileSync(join(harbour, 'research.md'), file);
+  await main.click('.project-documents ::-p-text(调研报告)');
+  await main.click('.ProseMirror li ::-p-text(海)');
+  await main.page.keyboard.press('End');
+  const typed = '，第三~五场，七~九场，5 * 3 * 2';
+  await main.page.keyboard.type(typed);
+  await main.click('.ProseMirror td:last-child');
+  await main.page.keyboard.press('End');
+  await main.page.keyboard.press('Tab');
+  await main.page.keyboard.type('3');
+  await main.page.keyboard.press('ArrowDown');
+  // As word processors have tables: with several paragraphs in a cell, and cells across others.
+  await paste(
+    'text/html',
+    '<table><tr><td rowspan="2">景</td><td><p>海</p><p>雾</p></td></tr><tr><td>灯</td></tr></table>',
+  );
+  await main.click('.editor-page__head ::-p-text(保存)');
+  const saved = `${file.replace('海', `海${typed}`)}| 3 | |\n\n| 景 | 海<br>雾 |\n| :- | :- |\n| | 灯 |\n`;
+  await vi.waitFor(() => expect(readFileSync(join(harbour, 'research.md'), 'utf8')).toBe(saved), WAIT_MS);
+});
+
 test('the caret stays in sight behind a long text that is pasted', async () => {
-  await main.click('.ProseMirror h1');
-  await main.evaluate(() => {
-    const clipboardData = new DataTransfer();
-    clipboardData.setData('text/plain', '雾\n\n'.repeat(200));
-    const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
-    document.querySelector('.ProseMirror')!.dispatchEvent(paste);
-  });
+  await main.click('.ProseMirror li');
+  await paste('text/plain', '雾\n\n'.repeat(200));
   await main.page.waitForFunction(() => document.querySelector('.md-editor__page')!.scrollTop > 1000);
 });
 

@@ -54,7 +54,7 @@ export function EpisodeDocumentPane({ source, document, fileName, labelKey }: Ep
       <OtherVersionNotice source={source} document={document} />
       <DocumentEditor source={source} document={document}>
         {error && (
-          <span className="editor-page__error" role="alert">
+          <span className="editor-page__error" role="alert" title={error}>
             {error}
           </span>
         )}

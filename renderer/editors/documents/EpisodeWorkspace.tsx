@@ -5,7 +5,14 @@ import type { ProjectRecord } from '../../../common/project';
 import { type EpisodeSummary, findEpisode, isSeriesProject } from '../../../common/series';
 import { COMPOSITION_ACTIONS, ZeravuraruRenderDialog } from '../../frame';
 import { useTranslation } from '../../language';
-import { type AssetPickerFilter, EPISODE_ARTIFACT_TABS, projectRoutes, useProjectStore } from '../../stores';
+import {
+  type AssetPickerFilter,
+  EPISODE_ARTIFACT_TABS,
+  isEpisodeUnsaved,
+  projectRoutes,
+  useProjectStore,
+  useUnsavedTexts,
+} from '../../stores';
 import { Button, Menu, Tabs, UnsavedMark } from '../../widgets';
 import { VideoPreview } from '../previews/VideoPreview';
 import { EpisodeDocumentPane } from './EpisodeDocumentPane';
@@ -128,6 +135,7 @@ function Episode({ project, episode, CanvasView, AssetLibrary }: EpisodeProps) {
 
 function EpisodeMenu({ project, episode }: { project: ProjectRecord; episode: EpisodeSummary }) {
   const navigate = useNavigate();
+  const unsaved = useUnsavedTexts(({ keys }) => keys);
   return (
     <Menu
       trigger={
@@ -140,6 +148,7 @@ function EpisodeMenu({ project, episode }: { project: ProjectRecord; episode: Ep
       entries={(project.episodes ?? []).map(({ id, episodeNumber, title }) => ({
         key: id,
         label: `${episodeNumber}  ${title}`,
+        hint: isEpisodeUnsaved(unsaved, project.id, id) && <UnsavedMark />,
         checked: id === episode.id,
         onSelect: () => navigate(projectRoutes.episodeCanvas(project.id, id)),
       }))}

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { ipcOk } from '../../../bridge';
+import { ipcFail, ipcOk } from '../../../bridge';
 import { installTestBridge } from '../../installTestBridge';
 import { isUnsaved, type TextDocument, withChosenText, withFileText, withoutTyping } from './TextDocument';
 import type { TextSource } from './TextSource';
@@ -98,6 +98,27 @@ test('unsaved text is there again in the next window, and saving forgets it', as
   expect(await window.save(file)).toBe(true);
   dispatchEvent(new Event('pagehide'));
   await vi.waitFor(() => expect([...drafts.keys()]).toEqual([]), WAIT_MS);
+});
+
+test('unsaved text outlives its window while the disk of its project is full or away', async () => {
+  const file = new File('old');
+  let window = await openWindow();
+  await window.read(file);
+  window.type(file, 'typed');
+  await vi.waitFor(() => expect(drafts.size).toBe(1), WAIT_MS);
+  const bridge = installTestBridge({
+    'file:save': ipcFail('no space left on device'),
+    'file:exists': ipcFail('no such folder'),
+  });
+  window.type(file, 'typed on');
+  await vi.waitFor(() => expect(bridge.asked.map(([channel]) => channel)).toContain('file:save'), WAIT_MS);
+
+  window = await openWindow();
+  await window.read(file);
+  expect(window.textOf(file)).toMatchObject({ content: 'typed on', savedContent: 'old' });
+  expect(JSON.stringify(localStorage)).toContain('typed on');
+  expect(await window.save(file)).toBe(true);
+  await vi.waitFor(() => expect(JSON.stringify(localStorage)).not.toContain('typed on'), WAIT_MS);
 });
 
 test('a save never replaces what others wrote meanwhile', async () => {

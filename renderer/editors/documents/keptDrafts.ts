@@ -1,4 +1,5 @@
 import { t } from '../../language';
+import { storeText } from '../../stores';
 import { useToastStore } from '../../widgets';
 import type { TextDocument } from './TextDocument';
 import { fileSource, type TextSource } from './TextSource';
@@ -17,7 +18,8 @@ let isWarned = false;
 export async function readDraft({ key }: TextSource): Promise<Draft | undefined> {
   if (waiting.has(key)) return waiting.get(key);
   try {
-    return JSON.parse((await fileSource(draftFile(key)).read()) || 'null') ?? undefined;
+    const kept = localStorage.getItem(spareName(key)) || (await fileSource(draftFile(key)).read());
+    return JSON.parse(kept || 'null') ?? undefined;
   } catch {
     return undefined;
   }
@@ -43,22 +45,32 @@ async function writeDrafts(): Promise<void> {
   await Promise.all(
     [...waiting].map(async ([key, draft]) => {
       if (draft) await writeDraft(key, draft);
-      else await appBridge.file.delete(draftFile(key)).catch(() => {});
+      else await forgetDraft(key);
       if (waiting.get(key) === draft) waiting.delete(key);
     }),
   );
 }
 
+async function forgetDraft(key: string): Promise<void> {
+  localStorage.removeItem(spareName(key));
+  await appBridge.file.delete(draftFile(key)).catch(() => {});
+}
+
 async function writeDraft(key: string, draft: Draft): Promise<void> {
+  const text = JSON.stringify(draft);
   try {
-    await fileSource(draftFile(key)).write(JSON.stringify(draft));
+    await fileSource(draftFile(key)).write(text);
+    localStorage.removeItem(spareName(key));
     isWarned = false;
   } catch {
-    // The text is still in the window: its user must know that it is nowhere else.
+    // The project's disk is full or away. The browser may still lose what it keeps, so the user must know.
+    storeText(spareName(key), text);
     if (!isWarned) useToastStore.getState().addToast({ message: t('fileEditor.draftNotKept') });
     isWarned = true;
   }
 }
+
+const spareName = (key: string) => `tessaloom-draft/${key}`;
 
 /** In a hidden folder of the project: what the browser keeps itself can be a minute old when it ends by force. */
 function draftFile(key: string): { projectId: string; path: string } {

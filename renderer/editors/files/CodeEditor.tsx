@@ -10,7 +10,7 @@ import { type ChangeSpec, Compartment, EditorState, Transaction } from '@codemir
 import { oneDark } from '@codemirror/theme-one-dark';
 import { EditorView, highlightActiveLineGutter, keymap, lineNumbers } from '@codemirror/view';
 import { useEffect, useRef } from 'react';
-import { takeLineEnds } from '../documents/lineEnds';
+import { takeLineEnds, withPlainEnds } from '../documents/lineEnds';
 import { codeEditorLanguageSupport } from './codeEditorLanguageSupport';
 import './CodeEditor.css';
 
@@ -74,7 +74,7 @@ export default function CodeEditor({ value, onChange, filePath, readOnly = false
 
   useEffect(() => {
     const view = editor.current!;
-    const [before, after] = [view.state.sliceDoc(), value.replaceAll('\r\n', '\n')];
+    const [before, after] = [view.state.sliceDoc(), withPlainEnds(value)];
     if (before === after) return;
     view.dispatch({
       changes: difference(before, after),

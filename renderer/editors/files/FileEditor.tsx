@@ -14,6 +14,7 @@ import {
   Spinner,
   useExpiry,
   useIsMounted,
+  useToastStore,
 } from '../../widgets';
 import { VudeziBriefFileView } from '../breakdown/VudeziBriefFileView';
 import { DocumentEditor } from '../documents/DocumentEditor';
@@ -142,7 +143,10 @@ function TextPage(place: Place) {
     setSaved(false);
     const isKept = await save(source);
     const { saveError } = useTextDocuments.getState().documents[source.key] ?? {};
-    if (!isKept && saveError) console.error('[FileEditor:handleSave] error:', saveError);
+    if (!isKept && saveError) {
+      console.error('[FileEditor:handleSave] error:', saveError);
+      useToastStore.getState().addToast({ message: saveError });
+    }
     setSaved(isKept);
     return isKept;
   }

@@ -8,6 +8,7 @@ import { listItem } from '@milkdown/crepe/feature/list-item';
 import { table } from '@milkdown/crepe/feature/table';
 import { toolbar } from '@milkdown/crepe/feature/toolbar';
 import { imageBlockSchema } from '@milkdown/kit/component/image-block';
+import { trailingConfig } from '@milkdown/kit/plugin/trailing';
 import { t } from '../../language';
 import { codeEditorLanguageSupport } from '../files/codeEditorLanguageSupport';
 import { codeBlockTheme } from './codeBlockTheme';
@@ -43,7 +44,8 @@ export function buildEditor({ root, content, folder }: BuildOptions): CrepeBuild
       codeLabel: text('code'),
       linkLabel: text('link'),
     })
-    .addFeature(listItem)
+    // A picture for each point would cost a long document a third of a second.
+    .addFeature(listItem, { bulletIcon: '•' })
     .addFeature(linkTooltip, { inputPlaceholder: text('linkPlaceholder') })
     .addFeature(imageBlock, {
       onUpload: uploadDocumentImage,
@@ -97,7 +99,14 @@ export function buildEditor({ root, content, folder }: BuildOptions): CrepeBuild
       copyText: text('copy'),
     })
     .addFeature(table);
-  builder.editor.config((ctx) => ctx.update(imageBlockSchema.key, keepAltText));
+  builder.editor.config((ctx) => {
+    ctx.update(imageBlockSchema.key, keepAltText);
+    // Also under a title: what is typed on the empty page of a new document does not belong to it.
+    ctx.update(trailingConfig.key, (config) => ({
+      ...config,
+      shouldAppend: (last) => last?.type.name !== 'paragraph',
+    }));
+  });
   root.addEventListener('input', takeCaption);
   new ResizeObserver(() => fitPictures(root)).observe(root);
   return builder;

@@ -1,15 +1,23 @@
 import { type CmdKey, commandsCtx, editorViewCtx, parserCtx, serializerCtx } from '@milkdown/kit/core';
 import { indentPlugin } from '@milkdown/kit/plugin/indent';
-import { remarkPreserveEmptyLinePlugin, syncHeadingIdPlugin } from '@milkdown/kit/preset/commonmark';
+import { listener } from '@milkdown/kit/plugin/listener';
+import {
+  remarkMarker,
+  remarkPreserveEmptyLinePlugin,
+  syncHeadingIdPlugin,
+} from '@milkdown/kit/preset/commonmark';
 import type { Node } from '@milkdown/kit/prose/model';
 import { type EditorState, Plugin } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
+import { withPlainEnds } from '../documents/lineEnds';
 import { type BuildOptions, buildEditor } from './buildEditor';
 import { createBlockWriter } from './createBlockWriter';
-import { enterNewTable, insertBlocks, leaveSelection, replaceDocument } from './documentChanges';
+import { enterNewRow, enterNewTable, insertBlocks, leaveSelection, replaceDocument } from './documentChanges';
 import { addDocumentDialect } from './documentDialect';
+import { flattenPastedTables } from './flattenPastedTables';
 import { frontmatterPlugins } from './frontmatter';
 import { keepUntouchedBlocks } from './keepUntouchedBlocks';
+import { addTypedMarks } from './typedMarks';
 
 interface Options extends BuildOptions {
   enableFrontmatter: boolean;
@@ -32,11 +40,12 @@ export async function createRichMarkdownEditor(options: Options) {
     () =>
       new Plugin({
         props: {
+          transformPastedHTML: flattenPastedTables,
           // Writing while a picture is selected would replace it.
-          handleKeyDown(view, { key, ctrlKey, metaKey, altKey }) {
+          handleKeyDown(view, { key, shiftKey, ctrlKey, metaKey, altKey }) {
             const isWriting = key === 'Process' || (key.length === 1 && !ctrlKey && !metaKey && !altKey);
             if (isWriting && 'node' in view.state.selection) leaveSelection(view);
-            return false;
+            return key === 'Tab' && !shiftKey && enterNewRow(view);
           },
           handleDOMEvents: {
             // The clipboard plugin leaves the caret where it was on the screen: after a long text, far out of sight.
@@ -59,10 +68,11 @@ export async function createRichMarkdownEditor(options: Options) {
       }),
   );
 
-  const builder = buildEditor(options);
+  const builder = buildEditor({ ...options, content: withPlainEnds(options.content) });
   const { editor } = builder;
   editor.use(follow);
-  addDocumentDialect(editor);
+  addDocumentDialect(editor, options.content);
+  await addTypedMarks(editor);
   if (options.enableFrontmatter) editor.use(frontmatterPlugins);
   // An empty paragraph is no "<br />", least of all in the cells of a table that others read.
   await editor.remove(remarkPreserveEmptyLinePlugin);
@@ -71,6 +81,10 @@ export async function createRichMarkdownEditor(options: Options) {
   await editor.remove(syncHeadingIdPlugin);
   // Blank space at the start of a line means nothing in Markdown: the Tab key leads on, as everywhere.
   await editor.remove(indentPlugin);
+  // It would write the whole text once more than we do.
+  await editor.remove(listener);
+  // Text typed in front of "_words_" would end their emphasis; the stars that are written then do not mind.
+  await editor.remove(remarkMarker);
   builder.setReadonly(options.readOnly);
   await builder.create();
 
@@ -80,13 +94,21 @@ export async function createRichMarkdownEditor(options: Options) {
   // no place for the caret: a click selects the header, and what is pasted replaces it.
   view.dispatch(view.state.tr.setMeta('addToHistory', false));
   leadOutOf(view.dom);
-  const blocksOf = createBlockWriter(ctx.get(serializerCtx), ctx.get(parserCtx));
+  const parse = (markdown: string) => ctx.get(parserCtx)(withPlainEnds(markdown));
+  const blocksOf = createBlockWriter(ctx.get(serializerCtx), parse);
   remember(options.content);
   options.onStateChange(view.state);
 
   function remember(source: string): void {
-    const join = keepUntouchedBlocks(source, blocksOf(view.state.doc));
-    write = (doc) => join(blocksOf(doc));
+    const { doc } = view.state;
+    let join: ReturnType<typeof keepUntouchedBlocks> | undefined;
+    const prepare = () => {
+      join ??= keepUntouchedBlocks(source, blocksOf(doc), (one, other) => parse(one).eq(parse(other)));
+      return join;
+    };
+    write = (later) => prepare()(blocksOf(later));
+    // With a long script it takes a while: the text shows first.
+    requestAnimationFrame(() => setTimeout(() => view.isDestroyed || prepare()));
   }
 
   return {
@@ -95,13 +117,13 @@ export async function createRichMarkdownEditor(options: Options) {
     setMarkdown(markdown: string): void {
       if (markdown === snapshot) return;
       write = undefined;
-      replaceDocument(view, ctx.get(parserCtx)(markdown));
+      replaceDocument(view, parse(markdown));
       snapshot = markdown;
       remember(markdown);
     },
     insertMarkdown(markdown: string): void {
       leaveSelection(view);
-      insertBlocks(view, ctx.get(parserCtx)(markdown).content);
+      insertBlocks(view, parse(markdown).content);
     },
     /** What comes next stands behind what is selected. */
     leaveSelection: () => leaveSelection(view),

@@ -1,6 +1,6 @@
 import { type Fragment, type Node, Slice } from '@milkdown/kit/prose/model';
 import { NodeSelection, Selection, TextSelection } from '@milkdown/kit/prose/state';
-import { isInTable } from '@milkdown/kit/prose/tables';
+import { addRowAfter, goToNextCell, isInTable } from '@milkdown/kit/prose/tables';
 import type { EditorView } from '@milkdown/kit/prose/view';
 
 /** Puts the caret behind what is selected, in a line of text. */
@@ -17,6 +17,14 @@ export function enterNewTable(view: EditorView): void {
   if (isInTable(view.state)) return;
   const cell = Selection.findFrom(doc.resolve(selection.$to.after()), 1, true);
   if (cell) view.dispatch(tr.setSelection(cell).scrollIntoView());
+}
+
+/** From the last cell of a table the way leads on to a new row. Answers false anywhere else. */
+export function enterNewRow(view: EditorView): boolean {
+  const toNextCell = goToNextCell(1);
+  if (!isInTable(view.state) || toNextCell(view.state)) return false;
+  addRowAfter(view.state, view.dispatch);
+  return toNextCell(view.state, view.dispatch);
 }
 
 /** Puts blocks where the selection is; the caret comes to stand behind them, in a line of text. */

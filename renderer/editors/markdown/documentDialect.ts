@@ -1,36 +1,47 @@
 import { type Editor, remarkStringifyOptionsCtx } from '@milkdown/kit/core';
-import { hardbreakFilterNodes, hardbreakSchema, paragraphSchema } from '@milkdown/kit/preset/commonmark';
+import { hardbreakFilterNodes, hardbreakSchema } from '@milkdown/kit/preset/commonmark';
 import { remarkGFMPlugin } from '@milkdown/kit/preset/gfm';
 import { $remark } from '@milkdown/kit/utils';
-import type { Nodes, Parents } from 'mdast';
+import type { Nodes, Parents, Text } from 'mdast';
 import { defaultHandlers, type Handle, type Join } from 'mdast-util-to-markdown';
+import { cjkFriendlyToMarkdown } from 'mdast-util-to-markdown-cjk-friendly';
+import { cjkFriendlyGfmStrikethroughToMarkdown } from 'mdast-util-to-markdown-cjk-friendly-gfm-strikethrough';
 import { cjkFriendlyExtension } from 'micromark-extension-cjk-friendly';
+import { gfmStrikethroughCjkFriendly } from 'micromark-extension-cjk-friendly-gfm-strikethrough';
 import type { Processor } from 'unified';
 
-/** Where the kit reads or writes Markdown in a way that would change what a document says. */
-export function addDocumentDialect(editor: Editor): void {
+/** Where the kit reads or writes Markdown in a way that would change what a document says, or how it says it. */
+export function addDocumentDialect(editor: Editor, document: string): void {
   editor.config((ctx) => {
-    // "3~5 秒，10~15 秒" is no deleted text.
-    ctx.set(remarkGFMPlugin.options.key, { singleTilde: false });
+    // "3~5 秒，10~15 秒" is no deleted text, and a longer word in one cell of a table changes no other row.
+    ctx.set(remarkGFMPlugin.options.key, { singleTilde: false, tablePipeAlign: false });
     // The kit refuses line breaks in tables, which it could not write.
     ctx.set(hardbreakFilterNodes.key, ['code_block']);
     ctx.update(hardbreakSchema.key, showLineEnds);
-    ctx.update(paragraphSchema.key, writeEmptyParagraph);
     ctx.update(remarkStringifyOptionsCtx, (options) => ({
       ...options,
-      handlers: { ...options.handlers, break: writeBreak, text: writeText(options.handlers!.text!) },
+      bullet: /^\s*([-+]) /m.exec(document)?.[1] as '-' | '+' | undefined,
+      handlers: { ...writeBoldWithoutSpaces, break: writeBreak, text: writeText },
       join: [joinEmptyItem],
     }));
   });
   editor.use($remark('boldWithoutSpaces', () => readBoldWithoutSpaces));
   editor.use($remark('tables', () => () => readTables));
+  editor.use($remark('writing', () => prepareWriting));
 }
 
 /** By the letter of Markdown "**重点：**内容" is not bold, for want of a space that Chinese has not. */
 function readBoldWithoutSpaces(this: Processor): void {
   const data = this.data();
-  data.micromarkExtensions = [...(data.micromarkExtensions ?? []), cjkFriendlyExtension()];
+  const extensions = [cjkFriendlyExtension(), gfmStrikethroughCjkFriendly({ singleTilde: false })];
+  data.micromarkExtensions = [...(data.micromarkExtensions ?? []), ...extensions];
 }
+
+/** Without their paragraph, which knows nothing of the boxes of tasks. */
+const { paragraph: _, ...writeBoldWithoutSpaces } = {
+  ...cjkFriendlyToMarkdown().handlers,
+  ...cjkFriendlyGfmStrikethroughToMarkdown().handlers,
+};
 
 /**
  * Models often write rows of unequal length, and the kit would fill them up at their start: every text would stand
@@ -51,42 +62,56 @@ function readTables(tree: Nodes): void {
   }
 }
 
+function prepareWriting(this: Processor): void {
+  const write = this.compiler!;
+  this.compiler = (tree, file) => write(prepare(tree as Nodes)[0]!, file);
+}
+
+/**
+ * A tree as its writer needs it: with a list of children wherever there can be some, and with no blank space at the
+ * ends of bold text. Next to it, as at the start of a Chinese paragraph, the stars would be read as stars.
+ */
+function prepare(node: Nodes): Nodes[] {
+  if ('value' in node || /^(image|break|thematicBreak|footnoteReference)$/.test(node.type)) return [node];
+  const children = 'children' in node ? node.children.flatMap(prepare) : [];
+  // The schema begins every point with a paragraph. Written without words, it would end the point.
+  if (
+    node.type === 'listItem' &&
+    typeof node.checked !== 'boolean' &&
+    children.length > 1 &&
+    isEmpty(children[0]!)
+  ) {
+    children.shift();
+  }
+  const prepared = { ...node, children } as Parents;
+  if (!['strong', 'emphasis', 'delete'].includes(node.type)) return [prepared];
+  const before = takeSpace(children[0], /^\s+/);
+  const after = takeSpace(children.at(-1), /\s+$/);
+  return [before, ...(isEmpty(prepared) ? [] : [prepared]), after];
+}
+
+function takeSpace(node: Nodes | undefined, space: RegExp): Text {
+  const [value = ''] = (node?.type === 'text' && space.exec(node.value)) || [];
+  if (node?.type === 'text') node.value = node.value.replace(space, '');
+  return { type: 'text', value };
+}
+
 const writeBreak: Handle = (node, parent, state, info) =>
   state.stack.includes('tableCell') ? '<br>' : defaultHandlers.break(node, parent, state, info);
 
 /** Blank space at the end of a line says nothing, except in a task without words, which needs it to be one. */
-const writeText =
-  (write: Handle): Handle =>
-  (node, parent, state, info) => {
-    const isEmptyTask = node.value === ' ' && info.before === '\n' && state.stack.at(-3) === 'listItem';
-    return isEmptyTask ? '&#x20;' : write(node, parent, state, info).replace(/ *&#x20;$/, '');
-  };
+const writeText: Handle = (node, _parent, state, info) => {
+  const isEmptyTask = node.value === ' ' && info.before === '\n' && state.stack.at(-3) === 'listItem';
+  return isEmptyTask ? '&#x20;' : state.safe(node.value, info).replace(/ *&#x20;$/, '');
+};
 
 /** An empty point right under a line would be read as a star at the end of that line. */
 const joinEmptyItem: Join = (left, right) =>
-  left.type === 'paragraph' && right.type === 'list' && isEmpty(right) ? 1 : undefined;
+  left.type === 'paragraph' && right.type === 'list' && isEmpty(right.children[0]!) ? 1 : undefined;
 
-function isEmpty(node: Parents): boolean {
-  const first = node.children[0];
-  return !first || ('children' in first && isEmpty(first));
-}
-
-type ParagraphSchema = Parameters<Parameters<typeof paragraphSchema.extendSchema>[0]>[0];
-
-/** The kit's has no list of children, and the writer of a task without words fails at that. */
-function writeEmptyParagraph(original: ParagraphSchema): ParagraphSchema {
-  return (ctx) => {
-    const schema = original(ctx);
-    const { match, runner } = schema.toMarkdown;
-    return {
-      ...schema,
-      toMarkdown: {
-        match,
-        runner: (state, node) =>
-          node.childCount === 0 ? void state.addNode('paragraph', []) : runner(state, node),
-      },
-    };
-  };
+function isEmpty(node: Nodes): boolean {
+  if (node.type === 'text') return node.value === '';
+  return 'children' in node && node.children.every(isEmpty);
 }
 
 type BreakSchema = Parameters<Parameters<typeof hardbreakSchema.extendSchema>[0]>[0];

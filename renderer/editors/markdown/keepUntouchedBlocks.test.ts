@@ -1,5 +1,16 @@
 import { expect, test } from 'vitest';
-import { keepUntouchedBlocks } from './keepUntouchedBlocks';
+import { type Block, keepUntouchedBlocks } from './keepUntouchedBlocks';
+
+const blockOf = (text: string): Block => {
+  const content = { text, eq: (other: unknown) => (other as { text: string }).text === text };
+  return { text, content };
+};
+
+/** Blocks are their texts here. */
+function keepUntouched(file: string, blocks: string[], isSame = true) {
+  const join = keepUntouchedBlocks(file, blocks.map(blockOf), () => isSame);
+  return (later: string[]) => join(later.map(blockOf));
+}
 
 const SOURCE = `---
 title: Lamp
@@ -28,6 +39,11 @@ const BLOCKS = [
 test.each<[string, (blocks: string[]) => string[], string]>([
   ['nothing changed', (blocks) => blocks, SOURCE],
   ['a block changed', (blocks) => blocks.with(4, 'End!'), SOURCE.replace('End', 'End!')],
+  [
+    'neighbours changed',
+    ([header, title, , , end]) => [header!, title!, '* one\n* 2', '| a | b |\n| - | - |\n| 1! | 2 |', end!],
+    SOURCE.replace('two', '2').replace('|1|2|', '| 1! | 2 |'),
+  ],
   ['a block is new', (blocks) => blocks.toSpliced(4, 0, 'New'), SOURCE.replace('End', 'New\n\nEnd')],
   ['a block is gone', (blocks) => blocks.toSpliced(3, 1), SOURCE.replace(/\|[^E]*/, '')],
   [
@@ -36,15 +52,15 @@ test.each<[string, (blocks: string[]) => string[], string]>([
     SOURCE.replace('Heading\n=======\n- one\n- two', '- one\n- two\n\nHeading\n======='),
   ],
 ])('%s', (_, change, text) => {
-  expect(keepUntouchedBlocks(SOURCE, BLOCKS)(change(BLOCKS))).toBe(text);
+  expect(keepUntouched(SOURCE, BLOCKS)(change(BLOCKS))).toBe(text);
 });
 
 test.each([
   ['blank lines', 'A\n\n\n\nB\n\n\nC', 'A\n\n\n\nB!\n\n\nC'],
   ['a mark of order', '\ufeffA\n\nB\n\nC\n', '\ufeffA\n\nB!\n\nC\n'],
-  ['line ends', 'A\r\n\r\nB\r\n\r\nC\r\n', 'A\r\n\r\nB!\r\n\r\nC\r\n'],
+  ['line ends', 'A\r\n\r\nB\r\n\nC\n', 'A\r\n\r\nB!\r\n\nC\n'],
 ])('%s around a changed block stay', (_, source, text) => {
-  expect(keepUntouchedBlocks(source, ['A', 'B', 'C'])(['A', 'B!', 'C'])).toBe(text);
+  expect(keepUntouched(source, ['A', 'B', 'C'])(['A', 'B!', 'C'])).toBe(text);
 });
 
 test.each([
@@ -52,24 +68,34 @@ test.each([
   ['an emptied point', 'A\n- b\n', ['A', '* b'], ['A', '*'], 'A\n\n*\n'],
   ['a title written on', '# A\nB\n', ['# A', 'B'], ['# A!', 'B'], '# A!\nB\n'],
 ])('%s does not run into its neighbour', (_, source, blocks, later, text) => {
-  expect(keepUntouchedBlocks(source, blocks)(later)).toBe(text);
+  expect(keepUntouched(source, blocks)(later)).toBe(text);
+});
+
+test('the head of a table keeps as many columns as the line under it', () => {
+  const join = keepUntouched('|a|\n|-|\n|b|c|\n', ['| a | |\n| - | - |\n| b | c |']);
+  expect(join(['| A | |\n| - | - |\n| b | c |'])).toBe('| A | |\n| - | - |\n|b|c|\n');
 });
 
 test('two lists in a row are one block to the editor', () => {
-  const join = keepUntouchedBlocks('- a\n* b\n\nEnd\n', ['* a\n\n- b', 'End']);
+  const join = keepUntouched('- a\n* b\n\nEnd\n', ['* a\n\n- b', 'End']);
   expect(join(['* a\n\n- b', 'End!'])).toBe('- a\n* b\n\nEnd!\n');
 });
 
 test('link definitions, which an editor does not show, are never lost', () => {
   const source = '[a][x] *b*\n\n[x]: https://a.example\n\nEnd\n';
   const blocks = ['[a](https://a.example) *b*', 'End'];
-  const join = keepUntouchedBlocks(source, blocks);
+  const join = keepUntouched(source, blocks);
   expect(join([blocks[0]!, 'End!'])).toBe(source.replace('End', 'End!'));
   expect(join(['New'])).toBe('New\n\n[x]: https://a.example\n');
 });
 
 test('a text whose blocks are not the editor’s is written in its manner, but only when it changes', () => {
-  const join = keepUntouchedBlocks('One\n\nTwo\n', ['*One Two*']);
+  const join = keepUntouched('One\n\nTwo\n', ['*One Two*']);
   expect(join(['*One Two*'])).toBe('One\n\nTwo\n');
   expect(join(['*One* Two'])).toBe('*One* Two\n');
+});
+
+test('a change is written in the editor’s manner where the file’s own would say something else', () => {
+  const join = keepUntouched('- a\n- b\n', ['* a\n* b'], false);
+  expect(join(['* a\n* b\n* c'])).toBe('* a\n* b\n* c\n');
 });

@@ -1,43 +1,66 @@
+import { diff } from '@codemirror/merge';
 import remarkFrontmatter from 'remark-frontmatter';
 import remarkGfm from 'remark-gfm';
 import remarkParse from 'remark-parse';
 import { unified } from 'unified';
+import { takeLineEnds, withPlainEnds } from '../documents/lineEnds';
 
 const reader = unified().use(remarkParse).use(remarkGfm).use(remarkFrontmatter);
 
+/** A block of a document, and how its editor writes it. */
+export interface Block {
+  content: { eq(other: unknown): boolean };
+  readonly text: string;
+}
+
 /**
  * An editor writes Markdown in its own manner and would rewrite a whole file at its first letter. So: `blocks`
- * are the blocks of `file` as the editor writes them, and the answer joins later blocks to a text in which
- * every block that nobody touched still reads as it did in the file.
+ * are those that it has read from `file`, and the answer joins later blocks to a text in which all that nobody
+ * touched still reads as it did in the file. `isSame` tells whether two texts say the same.
  */
 export function keepUntouchedBlocks(
   file: string,
-  blocks: readonly string[],
-): (later: readonly string[]) => string {
+  blocks: readonly Block[],
+  isSame: (one: string, other: string) => boolean,
+): (later: readonly Block[]) => string {
   // Some Windows programs begin a file with this sign. It is no part of the text, and no reader counts it.
   const mark = file.startsWith('\ufeff') ? '\ufeff' : '';
-  const source = file.slice(mark.length);
-  const isUntouched = (later: readonly string[]) =>
-    later.length === blocks.length && later.every((block, index) => block === blocks[index]);
+  const source = withPlainEnds(file.slice(mark.length));
+  const isUntouched = (later: readonly Block[]) =>
+    later.length === blocks.length && later.every((block, index) => isAt(index, block));
   const { places, definitions } = readPlaces(source);
   // With other blocks than the editor's nothing tells which text is whose.
   const originals = places.length === blocks.length ? places : [];
-  const firstPlaces = new Map(blocks.map((block, index) => [block, index] as const).reverse());
+  const knownPlaces = new WeakMap(blocks.map((block, index) => [block, index]));
+  const links = `\n\n${definitions.join('\n')}`;
 
-  function join(later: readonly string[]): string {
+  const isAt = (place: number, { content }: Block) => blocks[place]?.content.eq(content) ?? false;
+
+  /** Where a block stood in the file; -1 for one that is new. */
+  function placeOf(block: Block): number {
+    const place = knownPlaces.get(block) ?? blocks.findIndex((_, index) => isAt(index, block));
+    knownPlaces.set(block, place);
+    return place;
+  }
+
+  function join(later: readonly Block[]): string {
+    const kept = new Set(later.map(placeOf));
     let text = '';
     /** The original that would follow; none does after a block that is new. */
     let next = 0;
-    for (const [index, block] of later.entries()) {
-      const known = blocks[next] === block ? next : firstPlaces.get(block);
-      const isChanged =
-        known === undefined &&
-        blocks[next + 1] === later[index + 1] &&
-        beginningOf(blocks[next]) === beginningOf(block);
-      const place = isChanged ? next : known;
+    for (const block of later) {
+      let place = isAt(next, block) ? next : placeOf(block);
+      let own = originals[place]?.text ?? block.text;
+      // A paragraph of mere blank space.
+      if (own === '') continue;
+      // A block of the same kind as the one that is gone from here is that one, changed.
+      if (place < 0 && next < blocks.length && !kept.has(next) && kindOf(blocks[next]!) === kindOf(block)) {
+        own = textOf(next, block);
+        place = next;
+      }
       text += (place === next && originals[next]?.gap) || (text && '\n\n');
-      text += (known !== undefined && originals[known]?.text) || block;
-      next = place === undefined ? Number.NaN : place + 1;
+      text += own;
+      next = place < 0 ? Number.NaN : place + 1;
     }
     const isEndThere = next > 0 && next === originals.length;
     text += isEndThere ? source.slice(originals.at(-1)!.end) : '\n';
@@ -45,16 +68,56 @@ export function keepUntouchedBlocks(
     return lost.length === 0 ? text : `${text.trimEnd()}\n\n${lost.join('\n')}\n`;
   }
 
-  return (later) => {
-    if (isUntouched(later)) return file;
-    const text = mark + join(later);
-    return source.includes('\r\n') ? text.replace(/\r?\n/g, '\r\n') : text;
-  };
+  /** The changed block in the file's own words, where these can say it. */
+  function textOf(place: number, { text }: Block): string {
+    const original = originals[place]?.text;
+    const before = blocks[place]!.text;
+    if (!original) return text;
+    if (text.startsWith('|')) return changeRows(original, before, text);
+    const own = changeWithin(original, before, text);
+    return own !== undefined && isSame(own + links, text + links) ? own : text;
+  }
+
+  return (later) => (isUntouched(later) ? file : mark + takeLineEnds(join(later), file.slice(mark.length)));
 }
 
-/** What lets a block stand right under another: a title that becomes plain text needs a blank line between. */
-function beginningOf(block = ''): string {
-  return /^(?:[#>|`<]|\*{3}$|(?:[*+-]|\d+[.)]) (?=\S))?/m.exec(block)![0];
+/** A title made plain text is another block: it would run into a text right under it. */
+function kindOf({ text }: Block): string {
+  return /^(?:[#>|`<]|\*{3}$|(?:[*+-]|\d+[.)]) (?=\S))?/m.exec(text)![0];
+}
+
+/** The rows of a table mean nothing to each other, and there can be many: the same ones stay as they are. */
+function changeRows(text: string, before: string, after: string): string {
+  const [rows, rowsBefore] = [rowsOf(text), rowsOf(before)];
+  if (rows.length !== rowsBefore.length) return after;
+  const known = new Map(rowsBefore.map((row, index) => [row, rows[index]]));
+  const changed = rowsOf(after).map((row) => known.get(row) ?? row);
+  return changed.join('\n');
+}
+
+/** The head is one with the line under it, which must have as many columns. */
+function rowsOf(table: string): string[] {
+  const [head, line, ...rows] = table.split('\n');
+  return [`${head}\n${line}`, ...rows];
+}
+
+/** Makes of `text` what `after` is to `before`; nothing where the change touches what `text` writes otherwise. */
+function changeWithin(text: string, before: string, after: string): string | undefined {
+  const own = diff(before, text, { scanLimit: 500 });
+  const placeOf = (at: number) => {
+    const passed = own.findLast(({ fromA }) => fromA < at);
+    if (!passed) return at;
+    return at < passed.toA ? undefined : at - passed.toA + passed.toB;
+  };
+  let changed = '';
+  let end = 0;
+  for (const { fromA, toA, fromB, toB } of diff(before, after, { scanLimit: 500 })) {
+    const [from, to] = [placeOf(fromA), placeOf(toA)];
+    if (from === undefined || to === undefined) return undefined;
+    changed += text.slice(end, from) + after.slice(fromB, toB);
+    end = to;
+  }
+  return changed + text.slice(end);
 }
 
 interface Place {
@@ -70,7 +133,9 @@ function readPlaces(source: string): { places: Place[]; definitions: string[] } 
   const definitions: string[] = [];
   let listBefore: boolean | null | undefined;
   for (const node of reader.parse(source).children) {
-    const [start, end] = [node.position!.start.offset!, node.position!.end.offset!];
+    // With the blank space before it: in a list, that says how deep it lies.
+    const start = node.position!.start.offset! - node.position!.start.column + 1;
+    const end = node.position!.end.offset!;
     if (node.type === 'definition') {
       definitions.push(source.slice(start, end));
       continue;

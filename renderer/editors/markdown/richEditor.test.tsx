@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { undoCommand } from '@milkdown/kit/plugin/history';
+import { toggleStrongCommand } from '@milkdown/kit/preset/commonmark';
 import { insertTableCommand } from '@milkdown/kit/preset/gfm';
 import { act } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -100,18 +101,28 @@ test('what is inserted never replaces what is selected', async () => {
 test.each([
   '**重点：**内容，先 3~5 秒，再 10~15 秒',
   '#旅行 图_1 [场景] 3*4',
-  '| a | b      |\n| - | ------ |\n| 1 | 雾<br>海 |',
-  '* a\n\n  *\n* b',
+  '| a | b |\n| - | - |\n| 1 | 雾<br>海 |',
+  '他说~~「走」~~，**（笑）**走了 **![a](a.png)**',
+  '#\n\n* ![a](a.png)\n* * b',
+  '* a\n\n  *\n  * b',
 ])('%s is written as it was read', async (markdown) => {
   const { editor, heard } = await open('');
   editor.insertMarkdown(markdown);
   expect(heard.at(-1)?.trim()).toBe(markdown);
 });
 
+test('blank space at the start of bold text stands before its stars', async () => {
+  const { editor, heard } = await open('　　灯塔亮了。\n');
+  const selectAll = new KeyboardEvent('keydown', { key: 'a', ctrlKey: true, bubbles: true });
+  document.querySelector('.ProseMirror')!.dispatchEvent(selectAll);
+  editor.run(toggleStrongCommand.key);
+  expect(heard.at(-1)).toBe('　　**灯塔亮了。**\n');
+});
+
 test('a short row of a table is filled up at its end', async () => {
   const { editor, heard } = await open('');
   editor.insertMarkdown('| a | b |\n| - | - |\n| 1 |');
-  expect(heard.at(-1)).toContain('| 1 |   |');
+  expect(heard.at(-1)).toContain('| 1 | |');
 });
 
 test('a caption is stored at its last letter', async () => {

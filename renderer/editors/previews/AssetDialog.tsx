@@ -5,8 +5,9 @@ import { decodeText } from '../../../common/text';
 import { useTranslation } from '../../language';
 import { showInFolder, useLoaded } from '../../stores';
 import { Button, Dialog, fetchMediaBytes, Notice } from '../../widgets';
+import { assetPageUrl } from './assetPageUrl';
 import { parseSrt } from './parseSrt';
-import { assetPageUrl, renderAssetPreview } from './renderAssetPreview';
+import { renderAssetPreview } from './renderAssetPreview';
 import './AssetDialog.css';
 
 interface AssetDialogProps {
@@ -50,6 +51,8 @@ function Subtitles({ projectId, asset }: { projectId: string; asset: ProjectAsse
     return <Notice tone="danger">{messageOf(file.error, t('previews.failed'))}</Notice>;
   }
   const entries = file.state === 'ready' ? parseSrt(file.value) : [];
-  if (file.state === 'ready' && entries.length === 0) return <pre>{file.value}</pre>;
+  if (file.state === 'ready' && entries.length === 0) {
+    return <pre>{file.value.trim() ? file.value : t('previews.emptyFile')}</pre>;
+  }
   return renderAssetPreview(projectId, asset, t, entries);
 }

@@ -1,7 +1,7 @@
-import { type ProjectAsset, projectFilePageUrl, toPageUrl, toProjectAssetUrl } from '../../../common/assets';
+import type { ProjectAsset } from '../../../common/assets';
 import type { t as translate } from '../../language';
-import { isExportAsset } from '../../stores';
 import { Badge } from '../../widgets';
+import { assetPageUrl } from './assetPageUrl';
 import { DocumentPreview } from './DocumentPreview';
 import { documentMimeType } from './documentKinds';
 import { MediaView } from './MediaView';
@@ -47,11 +47,4 @@ export function renderAssetPreview(
     default:
       return null;
   }
-}
-
-/** Where the page finds an asset; films lie in a folder of their own. */
-export function assetPageUrl(projectId: string, asset: ProjectAsset): string {
-  return isExportAsset(asset)
-    ? projectFilePageUrl(projectId, asset.path)
-    : toPageUrl(toProjectAssetUrl(projectId, asset));
 }
