@@ -32,7 +32,11 @@ try {
 } catch (error) {
   // A start that is broken off by the user has not failed.
   if (!app.isQuitting) {
-    console.error('Tessaloom could not start:', error instanceof CannotStart ? error.message : error);
+    const { explainFailure } = await import('./shell');
+    const reason = explainFailure(error);
+    // What its user can help needs no trace of our calls.
+    const isOutside = error instanceof CannotStart || reason !== (error as Error).message;
+    console.error('Tessaloom could not start:', isOutside ? reason : error);
     app.quit(1);
   }
 }

@@ -95,7 +95,9 @@ async function startServices(): Promise<void> {
   registerBundledFontProtocol();
 
   running.push(startMemoryDatabase());
-  await seedWorkspaceInstructionFiles();
+  await seedWorkspaceInstructionFiles().catch((error) =>
+    console.error('[Main] Instruction files not written:', error),
+  );
   registerImageTasks();
   running.push(startCompositions(memoryDbClient));
   initializeVisualSpecGalleryService(memoryDbClient);

@@ -7,4 +7,4 @@ export {
   type PipelineKind,
   type ProjectRecord,
 } from './ProjectRecord';
-export { normalizeProjectType, type ProjectType } from './projectType';
+export { findProjectType, normalizeProjectType, type ProjectType } from './projectType';

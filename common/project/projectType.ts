@@ -11,11 +11,10 @@ export type ProjectType = (typeof PROJECT_TYPES)[number];
 
 /** Reads a stored or given type, older spellings included; anything unknown is a general project. */
 export function normalizeProjectType(value: unknown): ProjectType {
-  const text = String(value ?? 'general')
-    .trim()
-    .toLowerCase();
-  const spellings = PROJECT_TYPES.filter((type) =>
-    [type, type.replace('-', '_'), type.replace('-', '')].includes(text),
-  );
-  return spellings[0] ?? 'general';
+  return findProjectType(value) ?? 'general';
+}
+
+export function findProjectType(value: unknown): ProjectType | undefined {
+  const text = String(value).trim().toLowerCase();
+  return PROJECT_TYPES.find((type) => [type, type.replace('-', '_'), type.replace('-', '')].includes(text));
 }

@@ -29,6 +29,7 @@ export default {
     passwordMinLength: 'Password must be at least 6 characters',
     changing: 'Changing...',
     unnamed: 'User',
+    noService: 'This version comes without an account service. Use your own gateway address and key.',
     useOwnGateway: 'Use the address and key of your own gateway',
     showPassword: 'Show password',
     hidePassword: 'Hide password',

@@ -32,6 +32,14 @@ export default {
     error: 'Something went wrong',
     loadFailed: 'Failed to load. Please try again.',
   },
+  failures: {
+    diskFull: 'The disk is full. Free some space and try again ({{message}})',
+    noAccess: 'No access. Check the permissions, and whether the disk is read-only ({{message}})',
+    databaseLocked:
+      'No access to .tessaloom/memory.db in the home folder. Check its permissions, whether the disk is read-only, and whether another program uses it ({{message}})',
+    unreachable: 'The service cannot be reached. Check the network and try again ({{message}})',
+    late: 'The service did not answer in time. Try again later ({{message}})',
+  },
   player: {
     play: 'Play',
     pause: 'Pause',

@@ -183,6 +183,7 @@ export default {
     sheets: 'Sheets',
     unknownKind: 'No preview for this type of file',
     unknownKindDesc: 'Find it in the file manager and open it with another program.',
+    emptyFile: 'This file is empty',
     showInFolder: 'Show in folder',
     notDrawn: 'This part cannot be previewed ({{kind}})',
   },

@@ -8,5 +8,10 @@ export default {
     orchestratorFailedBody: '"{{topic}}" encountered an error — open the project for details',
     orchestratorAbortedTitle: 'Orchestrator stopped',
     orchestratorAbortedBody: '"{{topic}}" was stopped',
+    fileDamagedTitle: 'A file cannot be read',
+    settingsReplaced: 'The settings are back to their defaults. The old file is kept as {{file}}',
+    secretsUnreadable:
+      'The stored sign-in and keys cannot be read. Sign in again, and enter your own keys anew',
+    databaseReplaced: 'Chats and tasks begin anew. The old file is kept as {{file}}',
   },
 };

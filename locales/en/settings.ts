@@ -100,6 +100,7 @@ export default {
     projectDir: 'Projects Folder',
     projectDirPlaceholder: 'Default: {{path}}',
     projectDirHint: 'All projects are kept in this folder. By default it is',
+    projectDirStay: 'When you choose another folder, the projects made so far stay in the old one.',
     defaultResolution: 'Default Resolution',
     saveSettings: 'Save Settings',
     unsavedChanges: 'Unsaved changes',

@@ -29,6 +29,7 @@ export default {
     passwordMinLength: '密码长度至少需要6个字符',
     changing: '修改中...',
     unnamed: '用户',
+    noService: '此版本没有配置账号服务，请使用自己的网关地址和 Key。',
     useOwnGateway: '改用自己的网关地址和 Key',
     showPassword: '显示密码',
     hidePassword: '隐藏密码',

@@ -32,6 +32,14 @@ export default {
     error: '操作失败',
     loadFailed: '加载失败，请重试',
   },
+  failures: {
+    diskFull: '磁盘空间不足，请清理后重试（{{message}}）',
+    noAccess: '无法读写，请检查权限，以及磁盘是否只读（{{message}}）',
+    databaseLocked:
+      '无法读写用户目录下的 .tessaloom/memory.db，请检查权限、磁盘是否只读，以及是否被其他程序占用（{{message}}）',
+    unreachable: '连接不上服务，请检查网络后重试（{{message}}）',
+    late: '服务没有及时回应，请稍后重试（{{message}}）',
+  },
   player: {
     play: '播放',
     pause: '暂停',

@@ -182,6 +182,7 @@ export default {
     sheets: '工作表',
     unknownKind: '此类文件无法预览',
     unknownKindDesc: '请在文件管理器中找到它，再用其他程序打开。',
+    emptyFile: '此文件为空',
     showInFolder: '在文件夹中显示',
     notDrawn: '此处内容无法预览（{{kind}}）',
   },

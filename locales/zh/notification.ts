@@ -8,5 +8,9 @@ export default {
     orchestratorFailedBody: '「{{topic}}」处理失败，请打开项目查看详情',
     orchestratorAbortedTitle: '编排任务已中止',
     orchestratorAbortedBody: '「{{topic}}」已中止',
+    fileDamagedTitle: '有文件无法读取',
+    settingsReplaced: '设置已恢复为默认值。原文件保存为 {{file}}',
+    secretsUnreadable: '已保存的登录信息和 Key 无法读取，请重新登录，并重新输入自己的 Key',
+    databaseReplaced: '对话和任务记录已重新开始。原文件保存为 {{file}}',
   },
 };

@@ -99,6 +99,7 @@ export default {
     projectDir: '项目工作目录',
     projectDirPlaceholder: '默认: {{path}}',
     projectDirHint: '所有视频项目将保存在此目录下，默认为',
+    projectDirStay: '更换目录后，已有的项目仍留在原目录中。',
     defaultResolution: '默认分辨率',
     saveSettings: '保存设置',
     unsavedChanges: '有未保存的更改',

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { type KeyStore, keyStore } from '../../platform/desktop';
 import { readTextIfThere, withKeyedLock, writeFileAtomic } from '../../platform/files';
 import { getAppDir } from '../projects';
+import { tellOfDamagedFile } from '../shell';
 
 /** Values by service, then by account. */
 type Secrets = Record<string, Record<string, string>>;
@@ -93,6 +94,8 @@ function secretsFile(): string {
   return join(getAppDir(), 'secrets.enc');
 }
 
+let isTold = false;
+
 /** The content of the file; undefined when it cannot be decrypted. Fails when the system does not let us read it. */
 async function readFallbackSecrets(): Promise<Secrets | undefined> {
   const payload = await readTextIfThere(secretsFile());
@@ -100,6 +103,9 @@ async function readFallbackSecrets(): Promise<Secrets | undefined> {
   try {
     return JSON.parse(decrypt(payload));
   } catch {
+    // Another host or user name is enough.
+    if (!isTold) tellOfDamagedFile('notification.secretsUnreadable', secretsFile());
+    isTold = true;
     return undefined;
   }
 }

@@ -30,6 +30,10 @@ const endPause = () => vi.setSystemTime(Date.now() + 30_000);
 
 test('a wrong password stores nothing and says what the backend says', async () => {
   expect(await service.login('anna@doubles.test', 'wrong')).toEqual({ error: 'Invalid login credentials' });
+  // The sign-in page of a hotel's network.
+  doubles.hosted.fail({ path: '/auth/v1/token' }, { status: 502, body: '<!DOCTYPE html><h1>Welcome</h1>' });
+  const { error } = (await service.login('anna@doubles.test', 'wrong')) as { error: string };
+  expect(error).toMatch(/^连接不上服务.*（HTTP 502）$/);
   expect(await storedToken()).toBeNull();
   const before = refreshes();
   expect(await service.getCurrentSession()).toEqual({ loggedIn: false });

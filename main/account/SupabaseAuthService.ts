@@ -1,6 +1,7 @@
 import type { AccountUser } from '../../common/account';
 import { messageOf } from '../../common/errors';
 import { HostedClient, type HostedError, type HostedSession, type HostedUser } from '../remote';
+import { translateMain } from '../shell';
 import { type SecretStore, secretStore } from './SecretStore';
 
 /** Who is signed in now. The access token never leaves the main process. */
@@ -89,7 +90,7 @@ export class SupabaseAuthService {
     // A sign-out ends all sessions of the user, also one that begins before the backend hears of it.
     await this.signingOut;
     const { data, error } = await this.client.signIn(email, password);
-    if (error) return { error: error.message };
+    if (error) return { error: explain(error) };
     if (!data?.user) return { error: 'No session returned' };
     this.era++;
     const stored = this.keep(data);
@@ -114,9 +115,9 @@ export class SupabaseAuthService {
     if (!loggedIn || !user?.email) return { error: error ?? 'Sign in to change the password' };
     // The backend may accept a new password without looking at the old one. A client of its own leaves the session alone.
     const proof = await getAnonSupabaseClient().signIn(user.email, oldPassword);
-    if (proof.error) return { error: proof.error.message };
+    if (proof.error) return { error: explain(proof.error) };
     const changed = await this.client.changePassword(newPassword, oldPassword);
-    return changed.error ? { error: changed.error.message } : { message: 'Password updated successfully' };
+    return changed.error ? { error: explain(changed.error) } : { message: 'Password updated successfully' };
   }
 
   private shouldRefreshSession({
@@ -226,6 +227,11 @@ function nowInSeconds(): number {
 /** Any other status, and a page without a code of the backend's own, come from something on the way. */
 function isRefusal({ status = 0, code }: HostedError): boolean {
   return [400, 401, 403].includes(status) && code !== undefined;
+}
+
+/** The backend's own words, where it is the backend that spoke. */
+function explain({ status, message }: HostedError): string {
+  return status === undefined ? translateMain('failures.unreachable', { message }) : message;
 }
 
 function toAccountUser(user: HostedUser): AccountUser {

@@ -1,6 +1,7 @@
 import { IPC_CHANNELS, ipcFail, ipcOk } from '../../bridge';
 import { system } from '../../platform/desktop';
-import { answer, registerIpcHandler, setMonitoringUser } from '../shell';
+import { serviceConfig } from '../remote';
+import { answer, registerIpcHandler, setMonitoringUser, translateMain } from '../shell';
 import { supabaseAuthService } from './SupabaseAuthService';
 
 export function registerSupabaseHandlers(): void {
@@ -8,6 +9,7 @@ export function registerSupabaseHandlers(): void {
   registerIpcHandler(
     account.supabaseLogin,
     answer('Login failed', async ({ email, password }) => {
+      if (!serviceConfig().hostedBaseUrl) return ipcFail(translateMain('account.noService'));
       const outcome = await supabaseAuthService.login(email, password);
       if ('error' in outcome) return ipcFail(outcome.error);
       setMonitoringUser(outcome.user);

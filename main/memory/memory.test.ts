@@ -43,6 +43,19 @@ test('the shared connection lives in the user folder from start to stop, and hol
   expect(() => memoryDbClient.execute('SELECT 1')).toThrow('not open');
 });
 
+test('a damaged database is kept aside, and the program starts with a new one', () => {
+  const folder = join(home, '.tessaloom');
+  startMemoryDatabase()();
+  const whole = readFileSync(join(folder, 'memory.db'));
+  for (const damaged of [Buffer.from('no database'.repeat(500)), whole.subarray(0, 20_000)]) {
+    writeFileSync(join(folder, 'memory.db'), damaged);
+    startMemoryDatabase()();
+    const kept = readdirSync(folder).filter((name) => /^memory\.db\.broken-\d+$/.test(name));
+    expect(kept.map((name) => readFileSync(join(folder, name)))).toContainEqual(damaged);
+    expect(readFileSync(join(folder, 'memory.db'))).toHaveLength(whole.length);
+  }
+});
+
 test('instruction files are written once and then belong to the user', async () => {
   const folder = join(home, '.tessaloom', 'projects');
   mkdirSync(folder, { recursive: true });

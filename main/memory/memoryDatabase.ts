@@ -1,8 +1,9 @@
-import { mkdirSync } from 'node:fs';
+import { existsSync, mkdirSync, renameSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { createAgentStorage, createMemory, type Memory } from '../../platform/agents';
-import { type Database, openDatabase } from '../../platform/database';
+import { type Database, isDamage, openDatabase } from '../../platform/database';
 import { getAppDir } from '../projects';
+import { tellOfDamagedFile } from '../shell';
 import { initChatSchema } from './initChatSchema';
 import { buildMemoryOptions } from './memoryOptions';
 
@@ -16,10 +17,23 @@ export let memoryDbClient: Database;
 /** The one memory of all agents; its `storage` is that of the agent runtime too. */
 export let memory: Memory;
 
-/** Opens the database in the user folder, with the system's own tables. Answers the way to close it. */
+/**
+ * Opens the database in the user folder, with the system's own tables. Answers the way to close it. The projects can
+ * be worked on without what a damaged one held: it is put aside, and a new one begins.
+ */
 export function startMemoryDatabase(): () => void {
   memoryDatabasePath = join(getAppDir(), 'memory.db');
-  const database = openMemoryDatabase(memoryDatabasePath);
+  try {
+    return connect(memoryDatabasePath);
+  } catch (error) {
+    if (!isDamage(error)) throw error;
+    tellOfDamagedFile('notification.databaseReplaced', putAside(memoryDatabasePath));
+    return connect(memoryDatabasePath);
+  }
+}
+
+function connect(file: string): () => void {
+  const database = openMemoryDatabase(file);
   const storage = createAgentStorage({ db: database, id: MEMORY_STORE_ID });
   memoryDbClient = database;
   memory = createMemory({ storage, options: buildMemoryOptions() });
@@ -27,6 +41,15 @@ export function startMemoryDatabase(): () => void {
     storage.close();
     database.close();
   };
+}
+
+/** With the log, which may hold what was written last. */
+function putAside(file: string): string {
+  const kept = `${file}.broken-${Date.now()}`;
+  for (const ending of ['', '-wal', '-shm']) {
+    if (existsSync(file + ending)) renameSync(file + ending, kept + ending);
+  }
+  return kept;
 }
 
 /** A connection of one's own to `file`, made when missing, with the system's own tables: for tests and benchmarks. */

@@ -1,10 +1,10 @@
-import { copyFile, mkdir } from 'node:fs/promises';
+import { copyFile } from 'node:fs/promises';
 import { dirname, isAbsolute, join } from 'node:path';
 import { isPlainObject, textOf, tryParseJson } from '../../common/json';
 import { type AppSettings, DEFAULT_RESOLVE_MCP_SETTINGS, mergeChanges } from '../../common/settings';
-import { readTextIfThere, withKeyedLock, writeJsonAtomic } from '../../platform/files';
+import { makeFolder, readTextIfThere, withKeyedLock, writeJsonAtomic } from '../../platform/files';
 import { ensureProjectDirs, getAppDir, setProjectsDir } from '../projects';
-import { translateMain } from '../shell';
+import { tellOfDamagedFile, translateMain } from '../shell';
 import { buildDefaultSettings, defaultModelPath } from './defaultSettings';
 import { holdsKeys, moveKeysToStore } from './settingsKeys';
 
@@ -58,7 +58,11 @@ export async function updateSettings(
   return withKeyedLock(file, async () => {
     const stored = await readStored();
     if (stored.state === 'unreadable') throw stored.error;
-    if (stored.state === 'not JSON') await copyFile(file, `${file}.broken-${Date.now()}`);
+    if (stored.state === 'not JSON') {
+      const kept = `${file}.broken-${Date.now()}`;
+      await copyFile(file, kept);
+      tellOfDamagedFile('notification.settingsReplaced', kept);
+    }
 
     const before = stored.state === 'read' ? stored.settings : normalizeSettings(buildDefaultSettings());
     const next = normalizeSettings(await change(structuredClone(before)));
@@ -67,7 +71,7 @@ export async function updateSettings(
       next.projectDir = expandHome(next.projectDir);
       // It would lie wherever the program happens to be started, perhaps in the folder that an update replaces.
       if (!isAbsolute(next.projectDir)) throw new Error(translateMain('settings.projectDirNotWhole'));
-      await mkdir(next.projectDir, { recursive: true });
+      await makeFolder(next.projectDir);
     }
     applyProjectsDir(next);
     await prepareFolders();

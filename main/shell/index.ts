@@ -1,3 +1,4 @@
+export { explainFailure } from './explainFailure';
 export { setMainLanguage, translateMain } from './language';
 export {
   createMainWindow,
@@ -16,5 +17,6 @@ export {
 export { answer, registerIpcHandler, registerIpcHandlerWithSender, sendToAllWindows } from './requests';
 export { showProjectNotification } from './showProjectNotification';
 export { summarizeMcpStatus, TrayMenu } from './TrayMenu';
+export { tellOfDamagedFile } from './tellOfDamagedFile';
 export { openKeyframeExtractorWindow } from './toolWindows';
 export { saveWindowBounds } from './windowBounds';

@@ -1,6 +1,6 @@
 import { type AnswerOf, type AskOf, type EventPayload, type IpcFailure, ipcFail } from '../../bridge';
-import { messageOf } from '../../common/errors';
 import { ipc, type Requester } from '../../platform/desktop';
+import { explainFailure } from './explainFailure';
 
 type MaybePromise<T> = T | Promise<T>;
 
@@ -39,7 +39,7 @@ export function answer<Payload extends unknown[], Answer>(
       return await work(...payload);
     } catch (error) {
       console.error(logPrefix, error);
-      return ipcFail(messageOf(error, fallback));
+      return ipcFail(explainFailure(error, fallback));
     }
   };
 }

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { app, ipc, notifications } from '../../platform/desktop';
 import { useFreshHome } from '../../tests/projects';
+import { answer } from './requests';
 import { showProjectNotification } from './showProjectNotification';
 import { summarizeMcpStatus } from './TrayMenu';
 import { loadWindowBounds } from './windowBounds';
@@ -46,6 +47,20 @@ test.each([
   mkdirSync(app.folder('data'), { recursive: true });
   writeFileSync(join(app.folder('data'), 'window-state.json'), stored);
   expect(await loadWindowBounds()).toEqual(bounds);
+});
+
+test.each([
+  [{ code: 'ENOSPC' }, /^磁盘空间不足.*（no way）$/],
+  [{ cause: Object.assign(new Error(), { code: 'ENOTFOUND' }) }, /^连接不上服务.*（no way）$/],
+  [{ code: 'SQLITE_READONLY_DIRECTORY' }, /memory\.db.*（no way）$/],
+  [{ name: 'TimeoutError' }, /^服务没有及时回应.*（no way）$/],
+  [{ code: 'ENOENT' }, /^no way$/],
+])('a failure with %o is told in words that help', async (facts, words) => {
+  vi.spyOn(console, 'error').mockImplementationOnce(() => undefined);
+  const fail = answer('It failed', () => {
+    throw Object.assign(new Error('no way'), facts);
+  });
+  expect(await fail()).toEqual({ success: false, error: expect.stringMatching(words) });
 });
 
 test("a click on a project's notice opens the project; without notices nothing happens", async () => {

@@ -35,11 +35,17 @@ export interface Database {
 /** Opens `file` (":memory:" for a private one). Readers in worker threads open it with `readonly`. */
 export function openDatabase(file: string, options: { readonly?: boolean } = {}): Database {
   const connection = new SqliteDatabase(file, { readonly: options.readonly ?? false, timeout: 5000 });
-  if (!options.readonly) {
-    connection.pragma('journal_mode = WAL');
-    connection.pragma('synchronous = NORMAL');
+  try {
+    if (!options.readonly) {
+      connection.pragma('journal_mode = WAL');
+      connection.pragma('synchronous = NORMAL');
+    }
+    connection.pragma('foreign_keys = ON');
+  } catch (error) {
+    // Some systems let nobody move a file that is open.
+    connection.close();
+    throw error;
   }
-  connection.pragma('foreign_keys = ON');
 
   const prepared = new Map<string, SqliteDatabase.Statement>();
   function prepare(sql: string): SqliteDatabase.Statement {
@@ -69,6 +75,11 @@ export function openDatabase(file: string, options: { readonly?: boolean } = {})
     transaction: (work) => connection.transaction(work as () => unknown).immediate() as never,
     close: () => void connection.close(),
   };
+}
+
+/** Whether a failure says that the file is no database, or not a whole one. */
+export function isDamage(error: unknown): boolean {
+  return /^SQLITE_(NOTADB|CORRUPT)/.test(String((error as { code?: unknown })?.code));
 }
 
 /** For thousands of rows this is much quicker than the objects that the package makes. */

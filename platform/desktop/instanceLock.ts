@@ -56,6 +56,8 @@ export async function holdInstanceLock(
 function lockFile(file: string): (() => void) | undefined {
   const database = new SqliteDatabase(file, { timeout: 0 });
   try {
+    // Nothing is ever written: a full disk must not keep the program from starting.
+    database.pragma('journal_mode = MEMORY');
     database.exec('BEGIN EXCLUSIVE');
     return () => database.close();
   } catch (error) {

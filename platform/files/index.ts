@@ -12,6 +12,7 @@ export {
   pathIsDirectory,
   sumOf,
 } from './folderSize';
+export { makeFolder } from './makeFolder';
 export { readTextIfThere } from './readTextIfThere';
 export { isPathInside, resolveInside } from './resolveInside';
 export { withKeyedLock } from './withKeyedLock';

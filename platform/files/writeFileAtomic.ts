@@ -54,6 +54,8 @@ export async function putInPlace(file: string, fill: (temporary: string) => Prom
     await rename(temporary, file);
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => undefined);
+    // Nobody knows the temporary file, least of all the user who reads this.
+    if (error instanceof Error) error.message = error.message.replace(temporary, () => file);
     throw error;
   }
 }

@@ -12,6 +12,7 @@ import {
   withKeyedLock,
   writeFileAtomic,
 } from '../../../platform/files';
+import { translateMain } from '../../shell';
 import { resolveAssetUrlToPath } from '../assets/assetUrls';
 import { getProjectsDir } from '../record/folders';
 import { assertSafePathSegment, getProjectDir, resolveSafePath } from '../record/projectPaths';
@@ -68,7 +69,9 @@ async function saveText(request: AskOf<'file:save'>): Promise<string> {
     throw new Error('visual-spec.json must be updated via visual-spec:patch (not file:save)');
   }
   // An editor that closes late must not bring the folder of a deleted project back.
-  await access(getProjectDir(projectId));
+  await access(getProjectDir(projectId)).catch(() => {
+    throw new Error(translateMain('projects.gone'));
+  });
   if (basename(target) !== 'canvas.json') {
     await withKeyedLock(target, () => writeFileAtomic(target, content));
     return target;

@@ -47,7 +47,7 @@ test('documents are saved and read where they belong', async () => {
   await expect(save('../x.md', '')).rejects.toThrow('Path traversal detected');
   await expect(save('visual-spec.json', '{}')).rejects.toThrow('must be updated via visual-spec:patch');
   await expect(save('./visual-spec.json', '{}')).rejects.toThrow('must be updated via visual-spec:patch');
-  await expect(save('a.md', '', { projectId: 'deleted' })).rejects.toThrow('ENOENT');
+  await expect(save('a.md', '', { projectId: 'deleted' })).rejects.toThrow('找不到该项目的文件夹');
 });
 
 test('saves and deletions of a file are done in the order of their requests', async () => {

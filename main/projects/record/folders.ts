@@ -1,7 +1,8 @@
 import { mkdirSync } from 'node:fs';
-import { mkdir } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { makeFolder } from '../../../platform/files';
+import { translateMain } from '../../shell';
 
 let chosenProjectsDir: string | undefined;
 
@@ -23,7 +24,11 @@ export function setProjectsDir(folder: string): void {
   chosenProjectsDir = folder;
 }
 
+/** Fails in words for the user: the projects folder may lie on a disk that is away. */
 export async function ensureProjectDirs(): Promise<void> {
-  await mkdir(getProjectsDir(), { recursive: true });
-  await mkdir(join(getAppDir(), 'output'), { recursive: true });
+  const folder = getProjectsDir();
+  await makeFolder(folder).catch(({ message }) => {
+    throw new Error(translateMain('projects.folderMissing', { folder, message }));
+  });
+  await makeFolder(join(getAppDir(), 'output'));
 }

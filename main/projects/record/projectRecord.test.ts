@@ -2,7 +2,7 @@ import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { buildEpisodeSummaries } from '../../../common/series';
-import { makeProject, useFreshHome } from '../../../tests/projects';
+import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
 import { getProjectsDir } from './folders';
 import { resolveSafePath, resolveScopedSafePath } from './projectPaths';
 import {
@@ -76,4 +76,18 @@ test('a record reads in normal form and keeps fields it does not know', async ()
   writeFileSync(join(projects, 'p1', 'project.json'), '{"id": ');
   expect(await readProjectById('p1')).toBeNull();
   await expect(readNormalizedProject('p1')).rejects.toThrow('JSON');
+});
+
+test('what is no text where a window expects one does not reach it', async () => {
+  putFile('p1', 'project.json', '{"id":"p1","topic":2049,"description":{},"aspectRatio":[1],"own":[1]}');
+  expect(await readNormalizedProject('p1')).toEqual({
+    id: 'p1',
+    topic: '2049',
+    seriesMode: 'single',
+    own: [1],
+  });
+  putFile('p1', 'project.json', '{"id":"p1"}');
+  expect(await readNormalizedProject('p1')).toMatchObject({ topic: 'p1' });
+  putFile('p1', 'project.json', '{"id":"p1","episodes":{"ep-001":{}}}');
+  expect(await readProjectById('p1')).toBeNull();
 });

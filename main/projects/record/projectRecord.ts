@@ -20,19 +20,35 @@ import {
 /** Lies in the folder of a project that the user has put into the bin. */
 export const DELETED_MARKER = '.deleted';
 
+/** Agents and users write the file, too: a number or a list in place of one of these would end every window. */
+const SHOWN_TEXTS = [
+  'description',
+  'aspectRatio',
+  'visualSpecAspectRatio',
+  'createdAt',
+  'updatedAt',
+] as const;
+
 /** The record as every reader sees it; fields this function does not name stay as stored, in their order. */
 function normalizeProjectRecord(stored: ProjectRecord): ProjectRecord {
+  const texts = SHOWN_TEXTS.map((key) => [key, textOrNothing(stored[key])] as const);
   const project: ProjectRecord = {
     ...stored,
+    ...Object.fromEntries(texts),
+    topic: textOrNothing(stored.topic) || stored.id,
     seriesMode: inferSeriesMode(stored),
     activeEpisodeId: findEpisode(stored, stored.activeEpisodeId)?.id,
     publishPlatform: normalizePublishPlatforms(stored.publishPlatform),
     tvcCompliance: normalizeComplianceList(stored.tvcCompliance),
   };
-  for (const key of ['activeEpisodeId', 'publishPlatform', 'tvcCompliance'] as const) {
+  for (const key of [...SHOWN_TEXTS, 'activeEpisodeId', 'publishPlatform', 'tvcCompliance'] as const) {
     if (project[key] === undefined) delete project[key];
   }
   return project;
+}
+
+function textOrNothing(value: unknown): string | undefined {
+  return typeof value === 'string' || typeof value === 'number' ? String(value) : undefined;
 }
 
 /** Reads project.json; a missing or damaged file throws. */
@@ -43,7 +59,9 @@ export async function readNormalizedProject(projectId: string): Promise<ProjectR
 
 export function parseProjectRecord(text: string, projectId: string): ProjectRecord {
   const stored: unknown = JSON.parse(text);
-  if (!isPlainObject(stored)) throw new Error(`project.json of ${projectId} holds no project`);
+  if (!isPlainObject(stored) || !Array.isArray(stored.episodes ?? [])) {
+    throw new Error(`project.json of ${projectId} holds no project`);
+  }
   return normalizeProjectRecord(stored as unknown as ProjectRecord);
 }
 

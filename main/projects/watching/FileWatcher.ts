@@ -44,6 +44,12 @@ const WATCHER_IGNORED_GLOBS = [
 ];
 const isIgnored = picomatch(WATCHER_IGNORED_GLOBS, { dot: true });
 
+/**
+ * A film rendered as pictures is a folder under the film's name. Were it watched, the film that takes its place at one
+ * stroke would go unnoticed, and every later one.
+ */
+const isFilmName = picomatch('**/exports/final.*');
+
 const DEBOUNCE_MS = 300;
 const DEPTH = 8;
 
@@ -76,7 +82,10 @@ export class FileWatcher {
       depth: DEPTH,
       awaitWriteFinish: { stabilityThreshold: 200, pollInterval: 100 },
       // Relative to the project: a projects folder may itself lie below a folder named "build".
-      ignored: (path) => isIgnored(toSlashes(relative(root, path))),
+      ignored: (path, facts) => {
+        const inProject = toSlashes(relative(root, path));
+        return isIgnored(inProject) || (!!facts?.isDirectory() && isFilmName(inProject));
+      },
     });
     const begun = new Promise<void>((done) => {
       watcher.on('ready', () => {

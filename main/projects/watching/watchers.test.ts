@@ -95,6 +95,20 @@ test('the pictures of an exported sequence are no news, one by one', async () =>
   await vi.waitFor(() => expect(heard()).toEqual(['documents', 'pipeline', 'tree']), 10_000);
 });
 
+test('a film in the place of a folder of pictures is news', async () => {
+  // Each time on its own: what goes wrong here goes wrong only now and then.
+  const times = Array.from({ length: 12 }, async () => {
+    const { watcher, heard } = makeWatcher();
+    const { root, put } = makeWorkspace({ 'exports/final.mp4/1.png': '1' });
+    await watcher.startWatching('p1', root);
+    put('exports/film.tmp', 'new');
+    renameSync(join(root, 'exports/final.mp4'), join(root, 'exports/old.tmp'));
+    renameSync(join(root, 'exports/film.tmp'), join(root, 'exports/final.mp4'));
+    await vi.waitFor(() => expect(heard()).toEqual(['exports', 'tree']), 10_000);
+  });
+  await Promise.all(times);
+});
+
 const noWorkDirs = async () => ({ deletedBytes: 0, deletedDirCount: 0 });
 
 test('a finished render becomes the final export', async () => {

@@ -24,7 +24,7 @@ export interface HostedSession {
 export interface HostedError {
   message: string;
   code?: string;
-  /** Absent when the backend could not be reached. */
+  /** Absent when the backend could not be reached, also when something on the way answered in its place. */
   status?: number;
 }
 
@@ -188,6 +188,8 @@ function readError(text: string, status: number): HostedError {
     const told = textOf(msg) ?? textOf(message) ?? textOf(description);
     return { message: told ?? `HTTP ${status}`, code: codes.error_code ?? codes.code ?? codes.error, status };
   } catch {
-    return { message: text.trim().slice(0, 200) || `HTTP ${status}`, status };
+    if (!text) return { message: `HTTP ${status}`, status };
+    const isPage = /^\s*</.test(text);
+    return { message: isPage ? `HTTP ${status}` : text.trim().slice(0, 200) };
   }
 }

@@ -149,8 +149,12 @@ const done = { status: 'completed', result: { videoUrl: 'https://host/v' } };
 test('lost answers do not end a job that was paid for', async () => {
   const badGateway = Object.assign(new Error('502'), { status: 502 });
   const handler = remote({
-    poll: [new NoAnswer('asleep'), badGateway, new SyntaxError('<html>'), { status: 'running' }, done, done],
-    download: [new NoAnswer('asleep'), ['video.mp4']],
+    poll: [new NoAnswer('asleep'), badGateway, new SyntaxError('<html>'), { status: 'running' }, done],
+    download: [
+      new NoAnswer('asleep'),
+      Object.assign(new Error('no space'), { code: 'ENOSPC' }),
+      ['video.mp4'],
+    ],
   });
   const { queue, end } = await start(handler);
   const task = await end(queue.enqueue('generate-video', quick));

@@ -61,7 +61,9 @@ async function unlessLost<Answer>(ask: () => Promise<Answer>): Promise<Answer | 
   try {
     return await ask();
   } catch (error) {
-    if (!isLostAnswer(error)) throw error;
+    // What was paid for also waits for room on the disk.
+    const isDiskFull = (error as NodeJS.ErrnoException | undefined)?.code === 'ENOSPC';
+    if (!isLostAnswer(error) && !isDiskFull) throw error;
     console.warn('[task-queue] No usable answer, asking again later:', messageOf(error));
     return undefined;
   }
