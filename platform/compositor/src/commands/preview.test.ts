@@ -122,10 +122,12 @@ test('the player shows the film at any time and takes up changes of the page', a
   await vi.waitFor(async () => expect(await look(player)).toBe('visible rgb(255, 0, 0)'), 8000);
 
   const slow = 'const draw = () => { for (let i = 0; i < 1e7; i++); requestAnimationFrame(draw); }; draw();';
-  change(`${page('#00f')}<script>${slow} missing()</script>`);
+  writeFileSync(join(folder, 'odd.mov'), 'no video');
+  change(`${page('#00f')}<video src="odd.mov"></video><script>${slow} missing()</script>`);
   await vi.waitFor(async () => expect(await look(player)).toBe('visible rgb(0, 0, 255)'), 8000);
   const error = () => player.$eval('#error', (error) => error.textContent);
   await vi.waitFor(async () => expect(await error()).toContain('missing is not defined'), 8000);
+  await vi.waitFor(async () => expect(await error()).toContain('cannot play odd.mov'), 8000);
 
   // Asked faster than the film answers, no step is lost.
   const state = () => player.evaluate(() => `${play.ariaLabel} ${time.textContent}`);

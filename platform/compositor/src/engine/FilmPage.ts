@@ -62,7 +62,7 @@ export class FilmPage {
       if (errorText) throw new Error(`the page did not open (${errorText})`);
       await loaded;
     }, LOAD_LIMIT_MS);
-    const { timelines, usesGsap } = await this.withTimeLimit(
+    const { timelines, usesGsap, problem } = await this.withTimeLimit(
       () => this.evaluate<FilmReadiness>('__film.ready()'),
       LOAD_LIMIT_MS,
     );
@@ -70,6 +70,7 @@ export class FilmPage {
       const cause = errors[0] ? `: ${errors[0]}` : '';
       throw new Problem(`The page uses GSAP but registers no timeline in window.__timelines${cause}`);
     }
+    if (problem) throw new Problem(problem);
   }
 
   seek(time: number): Promise<void> {

@@ -2,7 +2,7 @@ import { spanOnFilm } from '../composition/times';
 import { documentReader } from './clips';
 import { real } from './filmClock';
 import type { Asked, FilmOutline, FromFilm } from './playerMessages';
-import { setFilmPlays } from './playingMedia';
+import { findUnplayable, setFilmPlays } from './playingMedia';
 import type { RuntimeSettings } from './RuntimeSettings';
 import type { FilmRuntime } from './runtime';
 
@@ -50,7 +50,10 @@ export async function obeyPlayer(film: FilmRuntime, { player, outline }: Runtime
     else if (!plays) void show();
   });
 
-  await film.ready();
+  const { problem } = await film.ready();
+  if (problem) fail(problem);
+  const unplayable = findUnplayable();
+  if (unplayable) fail(`This preview cannot play ${unplayable}. A film can, unless the file is damaged.`);
   tell({ film: 'ready', outline: { ...outline, clips: clipsOfPage(outline) } });
   await show();
 }

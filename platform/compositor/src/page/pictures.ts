@@ -17,6 +17,28 @@ export async function picturesAreThere(): Promise<void> {
   await until(() => pictures.every(({ complete }) => complete));
 }
 
+/** What is wrong with pictures of the page, all of which are there: a film would show the browser's sign for them. */
+export function pictureProblem(): string | undefined {
+  const broken = [...document.images].filter(({ currentSrc, naturalWidth }) => currentSrc && !naturalWidth);
+  if (broken.length === 0) return undefined;
+  return `The page shows pictures that are missing, damaged or of an unknown kind: ${fileNames(broken)}`;
+}
+
+/** The names of the files that elements show, each once. */
+export function fileNames(elements: { currentSrc: string }[]): string {
+  return [...new Set(elements.map(({ currentSrc }) => fileName(currentSrc)))].join(', ');
+}
+
+function fileName(address: string): string {
+  if (address.startsWith('data:')) return 'data:…';
+  const name = address.slice(address.lastIndexOf('/') + 1);
+  try {
+    return decodeURIComponent(name);
+  } catch {
+    return name;
+  }
+}
+
 /** Fetches the pictures of all style sheets, also of rules that apply to nothing yet. */
 export function holdStylePictures(): void {
   for (const sheet of document.styleSheets) {

@@ -23,6 +23,7 @@ let outline: FilmOutline = { width: 1280, height: 720, start: 0, duration: 0, cl
 let time = 0;
 let plays = false;
 let lastAsk = 0;
+const errors = new Set<string>();
 
 function tell(message: ToFilm): void {
   const asked: Asked = { ...message, ask: ++lastAsk };
@@ -30,6 +31,7 @@ function tell(message: ToFilm): void {
 }
 
 function load(): void {
+  errors.clear();
   find('error').textContent = '';
   frame.src = `${filmOrigin}/`;
 }
@@ -112,7 +114,8 @@ window.addEventListener('message', ({ data, origin }: MessageEvent<FromFilm>) =>
       showTime();
       break;
     case 'error':
-      find('error').textContent = data.message;
+      errors.add(data.message);
+      find('error').textContent = [...errors].join('\n');
   }
 });
 

@@ -1,5 +1,6 @@
 import { readNumber, showsAt, spanOnFilm } from '../composition/times';
 import { documentReader } from './clips';
+import { fileNames } from './pictures';
 import type { RuntimeSettings } from './RuntimeSettings';
 
 /** Further than this from the film's time, a playing element is set right. */
@@ -10,6 +11,12 @@ let filmPlays = false;
 /** Whether the film runs; media elements follow it from the next `seek` on. */
 export function setFilmPlays(plays: boolean): void {
   filmPlays = plays;
+}
+
+/** The names of the files that this browser cannot play: it knows fewer kinds than a film may hold. */
+export function findUnplayable(): string {
+  const elements = [...document.querySelectorAll<HTMLMediaElement>('video, audio')];
+  return fileNames(elements.filter(({ error }) => error));
 }
 
 /** Lets the page's own media elements follow the film: for the preview, where sound matters more than the exact frame. */

@@ -2,7 +2,7 @@ import { addHidingRule, showClips } from './clips';
 import { installFilmClock, real, runFrameCallbacks, setFilmClock } from './filmClock';
 import { adoptTimelines, registeredTimelines, seekTimelines } from './gsapTimelines';
 import { obeyPlayer } from './obeyPlayer';
-import { holdStylePictures, picturesAreThere } from './pictures';
+import { holdStylePictures, pictureProblem, picturesAreThere } from './pictures';
 import { playingMedia } from './playingMedia';
 import type { RuntimeSettings } from './RuntimeSettings';
 import { seekStyleAnimations } from './styleAnimations';
@@ -25,6 +25,8 @@ export interface FilmReadiness {
   usesGsap: boolean;
   /** Keys of the registered timelines. */
   timelines: string[];
+  /** Why the film would not be what its page says. */
+  problem?: string;
 }
 
 declare global {
@@ -88,7 +90,11 @@ window.__film = {
     holdStylePictures();
     await Promise.all([picturesAreThere(), Promise.race([loadNamedFonts(), pause(WAIT_MS)])]);
     adoptTimelines();
-    return { usesGsap: settings.usesGsap, timelines: registeredTimelines().map(([id]) => id) };
+    return {
+      usesGsap: settings.usesGsap,
+      timelines: registeredTimelines().map(([id]) => id),
+      problem: pictureProblem(),
+    };
   },
 
   async seek(time) {

@@ -7,6 +7,7 @@ import type { MediaFacts, VideoFacts } from '../probeMedia';
 import { startTool } from '../runTool';
 import { convertColours, JPEG_COLOURS, readColours } from './convertColours';
 import type { RenderPlan } from './RenderPlan';
+import { readGifRepeats } from './readGifRepeats';
 import { readPictures } from './readPictures';
 
 /** Decoded ahead of the last picture asked for. */
@@ -88,7 +89,7 @@ export class VideoFrames {
     try {
       const { child, done } = startTool<ChildProcessByStdio<null, Readable, Readable>>(
         'ffmpeg',
-        this.arguments(),
+        await this.arguments(),
         ['ignore', 'pipe', 'pipe'],
       );
       for await (const picture of readPictures(child.stdout)) {
@@ -105,7 +106,7 @@ export class VideoFrames {
     this.wake();
   }
 
-  private arguments(): string[] {
+  private async arguments(): Promise<string[]> {
     const { codec, hasAlpha, colours, ...size } = this.facts.video;
     const { loop } = this.media;
     const { rate, quality } = this.plan;
@@ -113,11 +114,13 @@ export class VideoFrames {
     // FFmpeg's own decoders drop the alpha of these two.
     const decoder =
       hasAlpha && /^vp[89]$/.test(codec) ? ['-c:v', codec === 'vp9' ? 'libvpx-vp9' : 'libvpx'] : [];
-    // A GIF tells itself how often it repeats.
-    const repeat = codec === 'gif' ? ['-ignore_loop', '0'] : ['-stream_loop', '-1'];
+    const isGif = codec === 'gif';
+    const repeat = isGif ? [] : ['-stream_loop', '-1'];
     // A loop that begins elsewhere than at the file's start would be joined at the wrong time.
     const skipped = loop ? this.sourceStart : 0;
     const filters = [
+      // The last picture of a GIF may stand longer than the others, which only this way of repeating respects.
+      ...(isGif && loop ? [`loop=${await readGifRepeats(this.file)}:32767`] : []),
       'settb=AVTB',
       `setpts=PTS-${Math.round(skipped * 1e6) + TOLERANCE_US}`,
       // Beyond its end a video shows its last picture.

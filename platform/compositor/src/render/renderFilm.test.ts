@@ -175,7 +175,8 @@ test.concurrent('recordings of every kind keep their times', async () => {
   const slow = ['-vf', 'setpts=PTS*2', '-vsync', 'vfr'];
   ffmpeg(...colours('red', 'lime', 'blue'), '-c:v', 'libx264', join(folder, 'fast.mp4'));
   ffmpeg('-i', join(folder, 'fast.mp4'), ...slow, join(folder, 'slides.mp4'));
-  ffmpeg(...colours('red', 'lime'), join(folder, 'blink.gif'));
+  const blink = ['-i', 'color=red:s=64x48:r=10:d=0.2', '-vf', "drawbox=c=lime:t=fill:enable='eq(n,1)'"];
+  ffmpeg('-f', 'lavfi', ...blink, join(folder, 'blink.gif'));
   // The sound sets in after a second, and the colours are written as cameras do.
   const tone = ['-itsoffset', '1', '-f', 'lavfi', '-i', 'aevalsrc=0.5*sin(880*PI*t):s=48000:d=1.5'];
   const fullRange = ['-c:v', 'libx264', '-pix_fmt', 'yuvj420p'];
@@ -189,7 +190,8 @@ test.concurrent('recordings of every kind keep their times', async () => {
   };
   expect([0, 9, 10, 29].map((frame) => colourAt(frame, 8))).toEqual(['red', 'red', 'lime', 'lime']);
   expect([0, 29].map((frame) => colourAt(frame, 40))).toEqual(['blue', 'blue']);
-  expect([0, 9, 11, 19, 21].map((frame) => colourAt(frame, 56)).join()).toBe('red,red,lime,lime,red');
+  const blinks = Array.from({ length: 30 }, (_, frame) => colourAt(frame, 56));
+  expect(blinks).toEqual(blinks.map((_, frame) => (frame % 2 ? 'lime' : 'red')));
   const values = readSound(output);
   expect(values.findIndex((value) => value > 0.2) / 48000).toBeCloseTo(1, 1);
 });
@@ -342,6 +344,13 @@ test.concurrent('what is wrong is told in one sentence, and the earlier film sta
   writeFileSync(join(folder, 'index.html'), film(1, ''));
   expect(await tryRender([], { PATH: '/nowhere' })).toMatch(
     /^1 FF\w+ was not found: install FFmpeg and try again$/,
+  );
+  const pictures = '<img src="round.svg"><img src="scan 50%.png"><img src="photo.jpg">';
+  writeFileSync(join(folder, 'index.html'), film(1, pictures));
+  writeFileSync(join(folder, 'round.svg'), '<svg xmlns="http://www.w3.org/2000/svg"><circle r="9" /></svg>');
+  for (const name of ['scan 50%.png', 'photo.jpg']) writeFileSync(join(folder, name), 'no picture');
+  expect(await tryRender([])).toBe(
+    '1 The page shows pictures that are missing, damaged or of an unknown kind: scan 50%.png, photo.jpg',
   );
   writeFileSync(join(folder, 'index.html'), film(1, '<script>gsap.timeline()</script>'));
   expect(await tryRender([])).toMatch(

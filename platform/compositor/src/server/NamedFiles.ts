@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { extname, join, relative } from 'node:path';
+import { basename, extname, join, relative } from 'node:path';
 import { resolveAddress } from '../composition/resolveAddress';
 import { OWN } from '../composition/servedPage';
 import type { Workspace } from '../composition/Workspace';
@@ -24,7 +24,10 @@ export class NamedFiles {
     if (place.kind === 'file' && isRelative && this.hasPlainName(place.file)) return undefined;
     let number = this.addresses.indexOf(address);
     if (number < 0) number = this.addresses.push(address) - 1;
-    return `${OWN}/file/${number}`;
+    // The name at the end is for the page, which may have to tell of the file.
+    const name = encodeURIComponent(basename(place.kind === 'file' ? place.file : address));
+    // Styles hold the address in single quotes.
+    return `${OWN}/file/${number}/${name.replaceAll("'", '%27')}`;
   }
 
   /** Whether a browser asks for the file by its name: to it a name ends at "?" and "#", and "%" begins a code. */
