@@ -26,8 +26,9 @@ bootstrapRenderer().catch((error) => console.error('App initialization failed:',
 createRoot(document.getElementById('root') as HTMLElement).render(
   <ErrorBoundary>
     <Tooltips delayDuration={400}>
-      <Toasts />
       <RootRouter />
+      {/* After the pages, or it could not keep clear of their bars. */}
+      <Toasts />
     </Tooltips>
   </ErrorBoundary>,
 );

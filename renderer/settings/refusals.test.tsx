@@ -41,7 +41,7 @@ test('a refused persona stays in the editor with the reason, and a cleared field
   await page.close();
 });
 
-test('a new persona is made once, also when the list cannot be read again', async () => {
+test('a new persona is made once, with the trait typed last, also when the list cannot be read again', async () => {
   vi.spyOn(console, 'error').mockReturnValueOnce();
   const bridge = installTestBridge({
     'settings:get': { success: false, error: 'none' },
@@ -51,8 +51,11 @@ test('a new persona is made once, also when the list cannot be read again', asyn
   const page = await renderForTest(<PersonaPanel />);
   await page.click(page.button('+ New Persona'));
   await page.type(document.querySelector<HTMLInputElement>('[placeholder="Name"]')!, 'Anna');
+  await page.type(document.querySelector<HTMLInputElement>('[placeholder^="Add trait"]')!, ' calm ');
   bridge.answer({ 'persona:list': undefined });
   await submit(document.querySelector('form')!);
+  const [, sent] = bridge.asked.find(([channel]) => channel === 'persona:create')!;
+  expect((sent as Persona).personality.traits).toEqual(['calm']);
   expect(document.querySelector('.persona-editor')).toBeNull();
   await page.close();
 });

@@ -92,7 +92,8 @@ export function ProjectGrid({ scroller }: { scroller: HTMLElement | null }) {
                 <ProjectCard
                   key={project.id}
                   project={project}
-                  isRenaming={renaming?.id === project.id}
+                  // Its new name ends it: the card moves then, and its field would take the focus anew.
+                  isRenaming={renaming?.id === project.id && renaming.topic === project.topic}
                   isOpening={openingId === project.id}
                   onOpen={openProject}
                   onRename={setRenaming}

@@ -6,10 +6,13 @@ import { useTranslation } from '../language';
 import {
   formatProjectDate,
   getProjectTypeLabelKey,
+  isEpisodeUnsaved,
   projectRoutes,
   projectTypeOrGeneral,
   useProjectStore,
+  useUnsavedTexts,
 } from '../stores';
+import { UnsavedMark } from '../widgets';
 import { ProjectFrame } from './ProjectFrame';
 import './ProjectOverview.css';
 
@@ -18,11 +21,13 @@ export function ProjectOverview() {
   const { t, language } = useTranslation();
   const project = useProjectStore((state) => state.activeProject);
   const visualSpec = useProjectStore((state) => state.visualSpec);
+  const unsaved = useUnsavedTexts(({ keys }) => keys);
   if (!project) return null;
 
   const type = projectTypeOrGeneral(project.projectType);
   const labelKey = getProjectTypeLabelKey(type);
   const ratio = visualSpec?.aspectRatio ?? project.aspectRatio;
+  const summary = project.shortDramaProfile?.logline || project.description;
   const facts: [string, string | undefined][] = [
     ['topicInput.pipelineKind', t(getPipelineKindDefinition(project.pipelineKind).labelKey)],
     ['fileEditor.visualSpec.aspectRatio', ratio],
@@ -42,7 +47,7 @@ export function ProjectOverview() {
           <div>
             <p className="project-overview__type">{labelKey ? t(labelKey) : type}</p>
             <h1>{project.topic}</h1>
-            {project.description && <p className="project-overview__text">{project.description}</p>}
+            {summary && <p className="project-overview__text">{summary}</p>}
           </div>
         </header>
         <dl className="project-overview__facts">
@@ -66,7 +71,10 @@ export function ProjectOverview() {
                 <li key={id}>
                   <Link to={projectRoutes.episodeCanvas(project.id, id)}>
                     <span>{episodeNumber}</span>
-                    <strong>{title}</strong>
+                    <strong>
+                      {title}
+                      {isEpisodeUnsaved(unsaved, project.id, id) && <UnsavedMark />}
+                    </strong>
                     {logline && <p className="tl-one-line">{logline}</p>}
                   </Link>
                 </li>

@@ -21,9 +21,11 @@ export function TopicInput({ project, onDone, className }: TopicInputProps) {
 
   /** Gives the focus to the name, whose place the field has taken, unless the user is elsewhere by now. */
   function leave(field: HTMLInputElement) {
-    const hasFocus = field === document.activeElement;
+    const focused = document.activeElement;
     flushSync(onDone);
-    if (hasFocus) document.querySelector<HTMLElement>(`[data-topic-of="${project.id}"]`)?.focus();
+    // Nothing has it when the project has moved in its list, and the field is gone already.
+    if (focused !== field && focused !== document.body) return;
+    document.querySelector<HTMLElement>(`[data-topic-of="${project.id}"]`)?.focus();
   }
 
   async function commit(done = onDone) {

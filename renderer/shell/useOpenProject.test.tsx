@@ -47,12 +47,14 @@ test('a slow project does not take the window from the one asked for after it', 
 
 test('a project that was removed outside of the studio leaves the list', async () => {
   const left = { id: 'left', topic: 'left' } as ProjectRecord;
-  useProjectStore.setState({ projectList: [left, { ...left, id: 'gone' }] });
+  useProjectStore.setState({ projectList: [left, { ...left, id: 'gone', topic: 'A trip' }] });
   installTestBridge({ 'project:open': ipcFail('ENOENT'), 'project:list': ipcOk([left]) });
   await renderForTest(<Opener />);
   await act(() => view.openProject('gone'));
   expect(useProjectStore.getState().projectList).toEqual([left]);
-  expect(useToastStore.getState().toasts[0]?.message).not.toContain('ENOENT');
+  const notice = useToastStore.getState().toasts[0]?.message;
+  expect(notice).toContain('A trip');
+  expect(notice).not.toContain('ENOENT');
 });
 
 test('whoever goes home while a project opens stays there', async () => {

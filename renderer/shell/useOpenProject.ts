@@ -1,7 +1,7 @@
 import { useCallback, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { messageOf } from '../../common/errors';
-import { useTranslation } from '../language';
+import { t, useTranslation } from '../language';
 import { projectRoutes, useProjectStore } from '../stores';
 import { useToastStore } from '../widgets';
 
@@ -41,8 +41,9 @@ export function useOpenProject() {
           else useProjectStore.getState().closeProject();
         } catch (error) {
           console.error('[AppShell] openProject failed:', error);
-          const reason = (await isGone(projectId)) ? t('projects.gone') : messageOf(error, t('common.error'));
-          useToastStore.getState().addToast({ message: reason });
+          const name = nameOf(projectId);
+          const reason = (await reasonInList(projectId)) ?? messageOf(error, t('common.error'));
+          useToastStore.getState().addToast({ message: t('projects.openFailed', { name, reason }) });
         }
         if (wantedId === projectId) wantedId = undefined;
       });
@@ -54,11 +55,17 @@ export function useOpenProject() {
   return { openProject, openingId };
 }
 
-/** Whether it was removed outside of the studio; the list then does without it, too. */
-async function isGone(projectId: string): Promise<boolean> {
-  const projects = await useProjectStore
-    .getState()
-    .loadProjects()
-    .catch(() => undefined);
-  return projects?.every(({ id }) => id !== projectId) ?? false;
+function nameOf(projectId: string): string {
+  const { projectList } = useProjectStore.getState();
+  return projectList.find(({ id }) => id === projectId)?.topic || projectId;
+}
+
+/** It may have been removed outside of the studio: the list then does without it, too. Or its whole disk is away. */
+async function reasonInList(projectId: string): Promise<string | undefined> {
+  try {
+    const projects = await useProjectStore.getState().loadProjects();
+    return projects.some(({ id }) => id === projectId) ? undefined : t('projects.gone');
+  } catch (error) {
+    return messageOf(error);
+  }
 }

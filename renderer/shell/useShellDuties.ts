@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { useLocation, useNavigate } from 'react-router';
-import { useProjectRunStateStore, useProjectStore, useScheduledTaskStore } from '../stores';
+import { useProjectRunStateStore, useProjectStore, useScheduledTaskStore, useSettingsStore } from '../stores';
 import { useOpenProject } from './useOpenProject';
 import { useSessionCheck } from './useSessionCheck';
 
@@ -9,6 +9,7 @@ export function useShellDuties(): void {
   useUnreadReports();
   useNavigationRequests();
   useForegroundProject();
+  useProjectsFolder();
   useSessionCheck();
   useHomePage();
 }
@@ -50,6 +51,23 @@ function useForegroundProject(): void {
     if (!projectId && before.current) loadProjects().catch(logFailure('loadProjects'));
     before.current = projectId;
   }, [projectId]);
+}
+
+/** Another folder holds other projects. One that stayed behind can be neither read nor saved any more. */
+function useProjectsFolder(): void {
+  useEffect(
+    () =>
+      useSettingsStore.subscribe(({ settings }, { settings: before }) => {
+        if (!before || settings?.projectDir === before.projectDir) return;
+        const { activeProject, loadProjects, closeProject } = useProjectStore.getState();
+        loadProjects()
+          .then((projects) => {
+            if (activeProject && projects.every(({ id }) => id !== activeProject.id)) closeProject();
+          })
+          .catch(logFailure('loadProjects'));
+      }),
+    [],
+  );
 }
 
 function useHomePage(): void {

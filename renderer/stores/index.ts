@@ -17,7 +17,12 @@ export * from './documents/documentNames';
 export * from './documents/documentTimes';
 export * from './documents/episodeDocuments';
 export { invalidateMarkdownDocumentCache, listProjectDocuments } from './documents/projectDocuments';
-export { textKey, unsavedWithoutFile, useUnsavedTexts } from './documents/useUnsavedTexts';
+export {
+  isEpisodeUnsaved,
+  textKey,
+  unsavedWithoutFile,
+  useUnsavedTexts,
+} from './documents/useUnsavedTexts';
 export { findNewestVersion } from './findNewestVersion';
 export * from './folders';
 export { latestOnly } from './latestOnly';

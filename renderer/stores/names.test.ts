@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
+import type { ProjectType } from '../../common/project';
 import {
   anchorUrlToAsset,
   defaultPickerFilter,
@@ -10,6 +11,7 @@ import {
   formatProjectDate,
   getDocumentDisplayName,
   getMentionQueryAtCaret,
+  getProjectTypeLabelKey,
   isGifUrl,
   objectStorageSnapshotUrl,
   prependAgentMention,
@@ -74,6 +76,14 @@ test('mentions are found anywhere, but typed only after a space', () => {
   expect(prependAgentMention('@a hi', 'a')).toBe('@a hi');
   expect(prependAgentMention('hi', 'orchestrator')).toBe('hi');
   expect(prependAgentMention('hi', 'a')).toBe('@a hi');
+});
+
+test.each([
+  [undefined, 'createProject.types.general'],
+  ['short_drama', 'createProject.types.shortDrama'], // as older projects have it
+  ['hologram', undefined],
+])('a project of the type %s is called %s', (type, key) => {
+  expect(getProjectTypeLabelKey(type as ProjectType)).toBe(key);
 });
 
 test('dates are told by the calendar, not by the clock', () => {

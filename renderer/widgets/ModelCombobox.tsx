@@ -82,9 +82,12 @@ export function ModelCombobox({ value, onChange, models, loading, label }: Model
             value={isEmptied ? '' : value}
             onChange={({ target }) => {
               change(target.value);
+              setIsOpen(hasList);
               setMarked(findTyped(models, target.value));
             }}
             onFocus={() => open(true)}
+            // After a choice the focus is still here.
+            onClick={() => open(true)}
             onBlur={() => setIsEmptied(false)}
             onKeyDown={steer}
           />

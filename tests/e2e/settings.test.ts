@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
 import { type Doubles, startDoubles } from '../doubles';
+import { addProjects } from './addProjects';
 import { startStudio } from './startStudio';
 
 let doubles: Doubles;
@@ -46,6 +47,18 @@ function filesWith(text: string, folder: string): string[] {
       return content.includes(text) || content.includes(Buffer.from(text, 'utf16le'));
     });
 }
+
+test('another projects folder shows its own projects, and the open one that stays behind is closed', async () => {
+  await addProjects(main, 'Harbour');
+  await main.click('.project-card ::-p-text(Harbour)');
+  await main.waitFor('.top-bar__project ::-p-text(Harbour)');
+  await main.click('[aria-label="设置"]');
+  await main.page.locator('[placeholder^="默认: ~"]').fill(join(doubles.home, 'films'));
+  await main.click('::-p-text(保存设置)');
+  await main.waitFor('.settings-panel__save ::-p-text(已保存)');
+  await main.page.keyboard.press('Escape');
+  await main.waitFor('.project-grid__hint');
+});
 
 test('the account shows what it has used, and is left again', async () => {
   await main.click(account);

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { DEFAULT_EXPORT_PATH } from '../../../common/compositions';
 import { messageOf } from '../../../common/errors';
-import { isSeriesWorkspace, resolveRoutableEpisodeId } from '../../../common/series';
+import { findEpisode, isSeriesWorkspace, resolveRoutableEpisodeId } from '../../../common/series';
 import { useTranslation } from '../../language';
 import {
   showNotification,
@@ -31,6 +31,7 @@ export function ZeravuraruRenderDialog(props: ZeravuraruRenderDialogProps) {
   const activeEpisodeId =
     project && isSeriesWorkspace(project) ? resolveRoutableEpisodeId(project) : undefined;
   const episodeId = props.episodeId ?? activeEpisodeId;
+  const episode = project ? findEpisode(project, episodeId) : undefined;
   const check = useLoaded(`${projectId}/${episodeId}`, () =>
     usePipelineStore.getState().lintZeravuraruProject(projectId, episodeId),
   );
@@ -41,6 +42,8 @@ export function ZeravuraruRenderDialog(props: ZeravuraruRenderDialogProps) {
   return (
     <Dialog
       title={t(`pipeline.${mode}Dialog.title`)}
+      // The film of just this episode will be replaced.
+      subtitle={episode && `${episode.episodeNumber}  ${episode.title}`}
       onClose={onClose}
       width={520}
       footer={

@@ -4,7 +4,13 @@ import { useNavigate } from 'react-router';
 import type { ProjectRecord } from '../../../common/project';
 import { isSeriesProject, resolveRoutableEpisodeId } from '../../../common/series';
 import { useTranslation } from '../../language';
-import { BASIC_INFO_PATH, getProjectTypeLabelKey, showInFolder, useProjectStore } from '../../stores';
+import {
+  BASIC_INFO_PATH,
+  getProjectTypeLabelKey,
+  projectTypeOrGeneral,
+  showInFolder,
+  useProjectStore,
+} from '../../stores';
 import { IconButton } from '../../widgets';
 import { showFile } from '../documentFiles';
 import { DocumentGroup, DocumentRow, FileRow } from './DocumentRow';
@@ -77,7 +83,7 @@ function Documents({ project }: { project: ProjectRecord }) {
           ) : (
             <>
               <Specs project={project} timestamps={fileTimestamps} />
-              {project.projectType === 'viral-replicate' && (
+              {projectTypeOrGeneral(project.projectType) === 'viral-replicate' && (
                 <Breakdown project={project} timestamps={fileTimestamps} />
               )}
               {!isSeries && (

@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ProjectRecord } from '../../../common/project';
+import { buildEpisodeSummaries } from '../../../common/series';
 import type { MediaTaskItem } from '../../../common/tasks';
 import { installTestBridge } from '../../installTestBridge';
 import { setUiLanguage } from '../../language';
@@ -56,6 +58,14 @@ test('running tasks are counted, and their time goes on', async () => {
   expect(text()).toContain('1m05s · 12:00');
   expect(text()).toContain('No credit');
   expect(vi.getTimerCount()).toBe(0);
+});
+
+test('films have one label, so their rows name the episode', async () => {
+  const episodes = buildEpisodeSummaries(2, 'short-drama', undefined, '');
+  useProjectStore.setState({ projectList: [{ id: 'p1', topic: 'Harbour', episodes } as ProjectRecord] });
+  await shown.click(shown.button('View task history'));
+  await push(task('1', 'completed', { projectId: 'p1', request: { episodeId: 'ep-002' } }));
+  expect(text()).toContain('2 EP02 · Harbour');
 });
 
 test('a deleted task goes, a refused deletion leaves it', async () => {

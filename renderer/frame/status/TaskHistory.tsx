@@ -1,6 +1,7 @@
 import { Ban, RotateCw, Trash2, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
+import { findEpisode } from '../../../common/series';
 import type { MediaTaskItem } from '../../../common/tasks';
 import { t, useTranslation } from '../../language';
 import { useMediaTaskStore, useProjectStore } from '../../stores';
@@ -80,6 +81,7 @@ function TaskRow({ task, onDelete }: { task: MediaTaskItem; onDelete: () => void
   const { cancelTask, resumePoll } = useMediaTaskStore.getState();
   const cancel = async () => (await cancelTask(task.id)) || reportFailure();
   const isActive = isActiveTask(task);
+  const place = useTaskPlace(task);
   return (
     <li className="task-row">
       <StatusDot look={DOTS[task.status]} />
@@ -92,7 +94,10 @@ function TaskRow({ task, onDelete }: { task: MediaTaskItem; onDelete: () => void
             <span className="task-row__error">{task.error}</span>
           </Tooltip>
         )}
-        <TaskTimeLabel task={task} />
+        <span className="task-row__foot tl-one-line">
+          <TaskTimeLabel task={task} />
+          {place && ` · ${place}`}
+        </span>
       </div>
       {isActive && (
         <IconButton label={t('statusBar.cancel')} onClick={() => void cancel()}>
@@ -114,6 +119,13 @@ function TaskRow({ task, onDelete }: { task: MediaTaskItem; onDelete: () => void
       )}
     </li>
   );
+}
+
+/** The project and episode a task works for: the films of all of them have the same label. */
+function useTaskPlace({ projectId, request }: MediaTaskItem): string | undefined {
+  const project = useProjectStore(({ projectList }) => projectList.find(({ id }) => id === projectId));
+  const episode = project && findEpisode(project, request?.episodeId as string | undefined);
+  return episode ? `${episode.episodeNumber} ${episode.title} · ${project.topic}` : project?.topic;
 }
 
 async function remove(taskId: string): Promise<void> {

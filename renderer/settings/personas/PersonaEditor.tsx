@@ -5,7 +5,7 @@ import type { Persona } from '../../../common/personas';
 import { useTranslation } from '../../language';
 import { Button, DeleteDialog, Notice, offerDownload, Tabs, TextField } from '../../widgets';
 import { CharacterFields, PersonalityFields, PlatformTemplateFields } from './PersonaFields';
-import { type PersonaForm, toPersonaContent, toPersonaForm } from './personaForm';
+import { type PersonaForm, toPersonaContent, toPersonaForm, withTypedTags } from './personaForm';
 import { usePersonaStore } from './usePersonaStore';
 
 const SUB_TABS = {
@@ -36,6 +36,7 @@ export function PersonaEditor({ id, persona, tab, onTab, onClose }: PersonaEdito
   const Fields = SUB_TABS[tab];
 
   function change(fields: Partial<PersonaForm>) {
+    setFailure('');
     setForm((last) => ({ ...last, ...fields }));
   }
 
@@ -49,11 +50,13 @@ export function PersonaEditor({ id, persona, tab, onTab, onClose }: PersonaEdito
   function save(event: FormEvent) {
     event.preventDefault();
     if (!form.name) return setFailure(t('persona.nameRequired'));
-    const content = toPersonaContent(form);
+    const whole = withTypedTags(form);
+    setForm(whole);
+    const content = toPersonaContent(whole);
     void attempt(async () => {
       if (id) {
         await store.update(id, content);
-        setSavedForm(form);
+        setSavedForm(whole);
       } else {
         await store.create(content);
         onClose();

@@ -3,7 +3,7 @@ import { PERSONA_PLATFORMS, PERSONA_TONES } from '../../../common/personas';
 import { useTranslation } from '../../language';
 import { Button, Field, FieldGroup, IconButton, Input, Select, TextArea, TextField } from '../../widgets';
 import { TagList } from '../TagList';
-import type { PersonaForm } from './personaForm';
+import { type PersonaForm, withTag } from './personaForm';
 
 interface FieldsProps {
   form: PersonaForm;
@@ -164,9 +164,9 @@ function TagField(props: {
   const { t } = useTranslation();
 
   function add() {
-    const tag = props.typed.trim();
-    if (!tag || props.tags.includes(tag)) return;
-    props.onChange([...props.tags, tag]);
+    const tags = withTag(props.tags, props.typed);
+    if (tags === props.tags) return;
+    props.onChange(tags);
     props.onType('');
   }
 

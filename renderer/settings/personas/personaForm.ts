@@ -46,6 +46,19 @@ export function toPersonaForm(persona: Persona = NOBODY): PersonaForm {
   };
 }
 
+/** With the tags that were typed last: who saves means them, too. */
+export function withTypedTags(form: PersonaForm): PersonaForm {
+  const traits = withTag(form.traits, form.traitInput);
+  const expertise = withTag(form.expertise, form.expertiseInput);
+  return { ...form, traits, traitInput: '', expertise, expertiseInput: '' };
+}
+
+/** The same list when the tag is blank or there already. */
+export function withTag(tags: string[], typed: string): string[] {
+  const tag = typed.trim();
+  return !tag || tags.includes(tag) ? tags : [...tags, tag];
+}
+
 /** What to send: a field without a value clears the stored one. */
 export function toPersonaContent(form: PersonaForm): PersonaInput {
   return {

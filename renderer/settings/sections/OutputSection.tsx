@@ -32,6 +32,8 @@ export function OutputSection({ localSettings, setLocalSettings }: SectionProps)
             hint={
               <>
                 {t('settings.projectDirHint')} <code>{DEFAULT_PROJECTS_DIR}</code>
+                <br />
+                {t('settings.projectDirStay')}
               </>
             }
           >

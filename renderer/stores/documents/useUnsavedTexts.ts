@@ -37,6 +37,12 @@ export function unsavedWithoutFile(
     .filter(({ relativePath }) => !documents.some((document) => document.relativePath === relativePath));
 }
 
+/** Whether an episode has text that is not in its files yet. */
+export function isEpisodeUnsaved(keys: readonly string[], projectId: string, episodeId: string): boolean {
+  const start = textKey({ projectId, episodeId, path: '' });
+  return keys.some((key) => key.startsWith(start));
+}
+
 /** Names the text of a project's or an episode's file. */
 export function textKey(file: { projectId: string; path: string; episodeId?: string }): string {
   return [file.projectId, file.episodeId ?? '', file.path].join('/');

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { EDITING_BACKENDS } from '../../../common/pipeline';
-import type { ProjectType } from '../../../common/project';
+import { findProjectType, type ProjectType } from '../../../common/project';
 
 export const PROJECT_TYPE_LABEL_KEYS: Record<ProjectType, string> = {
   general: 'createProject.types.general',
@@ -22,9 +22,9 @@ export const BASIC_INFO_PROJECT_TYPES = [
   'viral-replicate',
 ] as const satisfies ProjectType[];
 
-/** Also the ending of a project card's tone class. */
+/** Also the ending of a project card's tone class. Older projects spell their type in other ways. */
 export function projectTypeOrGeneral(type: ProjectType | undefined): ProjectType {
-  return type ?? 'general';
+  return findProjectType(type) ?? type ?? 'general';
 }
 
 /** Nothing for a type that a newer version stored. */
