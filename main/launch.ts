@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { messageOf } from '../common/errors';
 import { version as APP_VERSION } from '../package.json';
 import { app, CannotStart } from '../platform/desktop';
 
@@ -35,7 +36,7 @@ try {
     const { explainFailure } = await import('./shell');
     const reason = explainFailure(error);
     // What its user can help needs no trace of our calls.
-    const isOutside = error instanceof CannotStart || reason !== (error as Error).message;
+    const isOutside = error instanceof CannotStart || reason !== messageOf(error);
     console.error('Tessaloom could not start:', isOutside ? reason : error);
     app.quit(1);
   }

@@ -1,7 +1,7 @@
-import { mkdtempSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { beforeEach, describe, expect, test } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { KeyStore } from '../../platform/desktop';
 import { SecretStore } from './SecretStore';
 
@@ -66,6 +66,19 @@ test('a file that cannot be read is set aside, not lost', async () => {
   expect(await store.getKey('gateway', 'default')).toBe('key');
   const aside = readdirSync(folder).find((name) => name.includes('unreadable'))!;
   expect(readFileSync(join(folder, aside), 'utf8')).toBe('written in another form');
+});
+
+test.each([
+  ['once where the file stands in for a key store', null, 1],
+  ['not where the key store works', new PlayedKeyStore(), 0],
+])('the user hears of an unreadable file %s', async (_, native, times) => {
+  const warn = vi.spyOn(console, 'warn').mockReturnValue();
+  mkdirSync(folder);
+  writeFileSync(join(folder, 'secrets.enc'), 'of another host');
+  const store = new SecretStore(native);
+  await Promise.all([store.getKey('account', 'token'), store.getKey('account', 'user')]);
+  expect(warn).toHaveBeenCalledTimes(times);
+  warn.mockRestore();
 });
 
 test('a value moves from the file to the system key store once that works', async () => {

@@ -15,6 +15,8 @@ type Secrets = Record<string, Record<string, string>>;
  * that only the same user on the same machine can read.
  */
 export class SecretStore {
+  private isTold = false;
+
   constructor(private readonly native: KeyStore | null = systemKeyStore()) {}
 
   /** A blank value deletes the entry. */
@@ -40,7 +42,8 @@ export class SecretStore {
 
   async getKey(service: string, account: string): Promise<string | null> {
     // The file holds an entry only while the key store refused it, so that one is the newer of the two.
-    const secrets = await readFallbackSecrets().catch(() => undefined);
+    const secrets = await readFallbackSecrets().catch((): Secrets => ({}));
+    if (!secrets) this.tellOfUnreadableFile();
     return secrets?.[service]?.[account] ?? (this.tryNative((store) => store.get(service, account)) || null);
   }
 
@@ -49,6 +52,13 @@ export class SecretStore {
     const fromNative = this.tryNative((store) => store.delete(service, account)) ?? false;
     const fromFile = await this.deleteFallbackKey(service, account);
     return fromNative || fromFile;
+  }
+
+  /** Another host or user name is enough. Where the key store works, such a file is a leftover that nobody misses. */
+  private tellOfUnreadableFile(): void {
+    if (this.isTold || this.native?.isAvailable()) return;
+    this.isTold = true;
+    tellOfDamagedFile('notification.secretsUnreadable', secretsFile());
   }
 
   private tryNative<Result>(work: (store: KeyStore) => Result): Result | undefined {
@@ -94,8 +104,6 @@ function secretsFile(): string {
   return join(getAppDir(), 'secrets.enc');
 }
 
-let isTold = false;
-
 /** The content of the file; undefined when it cannot be decrypted. Fails when the system does not let us read it. */
 async function readFallbackSecrets(): Promise<Secrets | undefined> {
   const payload = await readTextIfThere(secretsFile());
@@ -103,9 +111,6 @@ async function readFallbackSecrets(): Promise<Secrets | undefined> {
   try {
     return JSON.parse(decrypt(payload));
   } catch {
-    // Another host or user name is enough.
-    if (!isTold) tellOfDamagedFile('notification.secretsUnreadable', secretsFile());
-    isTold = true;
     return undefined;
   }
 }

@@ -22,7 +22,6 @@ test('a failed write keeps the old file and leaves no temporary one', async () =
   await expect(copyFileAtomic(join(folder, 'gone'), file)).rejects.toThrow('ENOENT');
   expect(await readFile(file, 'utf8')).toBe('old');
   expect(readdirSync(join(folder, 'kept'))).toEqual(['a.txt']);
-  await expect(writeFileAtomic('/proc/a.txt', '')).rejects.toThrow("'/proc/a.txt'");
 });
 
 test('a name may be as long as the disk allows', async () => {
@@ -31,14 +30,21 @@ test('a name may be as long as the disk allows', async () => {
   expect(await readFile(file, 'utf8')).toBe('tea');
 });
 
-test('a folder is made with those above it, also by several at once, and refused where there can be none', async () => {
+test('a folder is made with those above it, also by several at once', async () => {
   const deep = join(folder, 'drive/films/2027');
   await Promise.all([makeFolder(deep), makeFolder(deep), makeFolder(join(folder, 'drive'))]);
   expect(readdirSync(join(folder, 'drive/films'))).toEqual(['2027']);
   writeFileSync(join(folder, 'a file'), '');
   await expect(makeFolder(join(folder, 'a file/films'))).rejects.toThrow('ENOTDIR');
-  await expect(makeFolder('/proc/films/2027')).rejects.toThrow('ENOENT');
 });
+
+test.runIf(process.platform === 'linux')(
+  'where the system makes no files, the refusal names ours',
+  async () => {
+    await expect(writeFileAtomic('/proc/a.txt', '')).rejects.toThrow("'/proc/a.txt'");
+    await expect(writeFileAtomic('/proc/films/2027/a.txt', '')).rejects.toThrow("'/proc/films'");
+  },
+);
 
 test('folders are measured by the files in them', async () => {
   const size = join(folder, 'size');

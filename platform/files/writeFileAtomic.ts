@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { constants } from 'node:fs';
-import { copyFile, mkdir, open, rename, rm } from 'node:fs/promises';
+import { copyFile, open, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { makeFolder } from './makeFolder';
 
 export interface AtomicWriteOptions {
   mode?: number;
@@ -46,7 +47,7 @@ export function copyFileAtomic(source: string, target: string): Promise<void> {
 
 /** Lets `fill` write a temporary file beside the target, which takes its place when it is complete. */
 export async function putInPlace(file: string, fill: (temporary: string) => Promise<void>): Promise<void> {
-  await mkdir(dirname(file), { recursive: true });
+  await makeFolder(dirname(file));
   // Hidden, so that no list shows it. Not made from the target's name, which may be as long as the disk allows.
   const temporary = join(dirname(file), `.${randomUUID()}.tmp`);
   try {

@@ -78,11 +78,13 @@ test('a record reads in normal form and keeps fields it does not know', async ()
   await expect(readNormalizedProject('p1')).rejects.toThrow('JSON');
 });
 
-test('what is no text where a window expects one does not reach it', async () => {
-  putFile('p1', 'project.json', '{"id":"p1","topic":2049,"description":{},"aspectRatio":[1],"own":[1]}');
+test('a window finds a text where it expects one, and nothing that was stored is lost', async () => {
+  const stored = { id: 'p1', topic: 2049, description: ['a', 'b'], aspectRatio: null, own: [1] };
+  putFile('p1', 'project.json', JSON.stringify(stored));
   expect(await readNormalizedProject('p1')).toEqual({
     id: 'p1',
     topic: '2049',
+    description: '["a","b"]',
     seriesMode: 'single',
     own: [1],
   });

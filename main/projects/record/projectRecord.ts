@@ -21,21 +21,15 @@ import {
 export const DELETED_MARKER = '.deleted';
 
 /** Agents and users write the file, too: a number or a list in place of one of these would end every window. */
-const SHOWN_TEXTS = [
-  'description',
-  'aspectRatio',
-  'visualSpecAspectRatio',
-  'createdAt',
-  'updatedAt',
-] as const;
+const SHOWN_TEXTS = ['description', 'aspectRatio', 'visualSpecAspectRatio'] as const;
 
 /** The record as every reader sees it; fields this function does not name stay as stored, in their order. */
 function normalizeProjectRecord(stored: ProjectRecord): ProjectRecord {
-  const texts = SHOWN_TEXTS.map((key) => [key, textOrNothing(stored[key])] as const);
+  const texts = SHOWN_TEXTS.map((key) => [key, toText(stored[key])] as const);
   const project: ProjectRecord = {
     ...stored,
     ...Object.fromEntries(texts),
-    topic: textOrNothing(stored.topic) || stored.id,
+    topic: toText(stored.topic) || stored.id,
     seriesMode: inferSeriesMode(stored),
     activeEpisodeId: findEpisode(stored, stored.activeEpisodeId)?.id,
     publishPlatform: normalizePublishPlatforms(stored.publishPlatform),
@@ -47,8 +41,9 @@ function normalizeProjectRecord(stored: ProjectRecord): ProjectRecord {
   return project;
 }
 
-function textOrNothing(value: unknown): string | undefined {
-  return typeof value === 'string' || typeof value === 'number' ? String(value) : undefined;
+/** Drops nothing: the record is written back as it was read. */
+function toText(value: unknown): string | undefined {
+  return typeof value === 'string' ? value : JSON.stringify(value ?? undefined);
 }
 
 /** Reads project.json; a missing or damaged file throws. */

@@ -17,9 +17,17 @@ export async function picturesAreThere(): Promise<void> {
   await until(() => pictures.every(({ complete }) => complete));
 }
 
-/** What is wrong with pictures of the page, all of which are there: a film would show the browser's sign for them. */
+/** What is wrong with pictures of the page: a film would show the browser's sign for them. */
 export function pictureProblem(): string | undefined {
-  const broken = [...document.images].filter(({ currentSrc, naturalWidth }) => currentSrc && !naturalWidth);
+  // Animations get their pictures from outside, whatever the browser makes of the file.
+  const broken = [...document.querySelectorAll<HTMLImageElement>('img:not([data-film-media])')].filter(
+    (picture) =>
+      picture.complete &&
+      picture.currentSrc &&
+      !picture.naturalWidth &&
+      // Pages hide a picture that did not come.
+      getComputedStyle(picture).display !== 'none',
+  );
   if (broken.length === 0) return undefined;
   return `The page shows pictures that are missing, damaged or of an unknown kind: ${fileNames(broken)}`;
 }

@@ -89,6 +89,8 @@ window.__film = {
     await runFirstFrames();
     holdStylePictures();
     await Promise.all([picturesAreThere(), Promise.race([loadNamedFonts(), pause(WAIT_MS)])]);
+    // The page hears of a broken picture a moment later than we do, and may hide or replace it.
+    await pause(4);
     adoptTimelines();
     return {
       usesGsap: settings.usesGsap,

@@ -16,6 +16,12 @@ const AHEAD = 8;
 /** A picture whose time lies this near after a frame's still belongs to it: containers round their times. */
 const TOLERANCE_US = 1000;
 
+/**
+ * FFmpeg's reader makes each round of a GIF a hundredth of a second too long. The filter that keeps the pace holds
+ * all pictures in memory, a gigabyte for a screen recording: it is for short ones, where the error adds up.
+ */
+const HELD_GIF_SECONDS = 2;
+
 const JPEG_SCALE = { draft: '5', standard: '3', high: '2' };
 
 /**
@@ -115,12 +121,15 @@ export class VideoFrames {
     const decoder =
       hasAlpha && /^vp[89]$/.test(codec) ? ['-c:v', codec === 'vp9' ? 'libvpx-vp9' : 'libvpx'] : [];
     const isGif = codec === 'gif';
-    const repeat = isGif ? [] : ['-stream_loop', '-1'];
+    const isHeld = isGif && loop && this.facts.duration < HELD_GIF_SECONDS;
+    const repeats = isHeld ? await readGifRepeats(this.file) : 0;
+    // A GIF tells itself how often it repeats.
+    const repeat = isGif ? ['-ignore_loop', isHeld ? '1' : '0'] : ['-stream_loop', '-1'];
     // A loop that begins elsewhere than at the file's start would be joined at the wrong time.
     const skipped = loop ? this.sourceStart : 0;
     const filters = [
-      // The last picture of a GIF may stand longer than the others, which only this way of repeating respects.
-      ...(isGif && loop ? [`loop=${await readGifRepeats(this.file)}:32767`] : []),
+      // Told to repeat nothing, it would lose the last picture.
+      ...(repeats ? [`loop=${repeats}:32767`] : []),
       'settb=AVTB',
       `setpts=PTS-${Math.round(skipped * 1e6) + TOLERANCE_US}`,
       // Beyond its end a video shows its last picture.

@@ -164,7 +164,7 @@ test.concurrent('recordings of every kind keep their times', async () => {
 <video muted src="slides.mp4" data-start="0" data-source-start="1"></video>
 <video src="late.mkv" data-start="0" style="left:16px"></video>
 <video muted src="late.mkv" data-start="0" data-source-start="60" style="left:32px"></video>
-<img src="blink.gif" style="left:48px">`,
+<img src="blink.gif" style="left:48px"><img src="once.gif" style="left:16px">`,
     ),
   );
   const colours = (...names: string[]) => {
@@ -177,6 +177,7 @@ test.concurrent('recordings of every kind keep their times', async () => {
   ffmpeg('-i', join(folder, 'fast.mp4'), ...slow, join(folder, 'slides.mp4'));
   const blink = ['-i', 'color=red:s=64x48:r=10:d=0.2', '-vf', "drawbox=c=lime:t=fill:enable='eq(n,1)'"];
   ffmpeg('-f', 'lavfi', ...blink, join(folder, 'blink.gif'));
+  ffmpeg('-f', 'lavfi', ...blink, '-loop', '-1', join(folder, 'once.gif'));
   // The sound sets in after a second, and the colours are written as cameras do.
   const tone = ['-itsoffset', '1', '-f', 'lavfi', '-i', 'aevalsrc=0.5*sin(880*PI*t):s=48000:d=1.5'];
   const fullRange = ['-c:v', 'libx264', '-pix_fmt', 'yuvj420p'];
@@ -192,6 +193,7 @@ test.concurrent('recordings of every kind keep their times', async () => {
   expect([0, 29].map((frame) => colourAt(frame, 40))).toEqual(['blue', 'blue']);
   const blinks = Array.from({ length: 30 }, (_, frame) => colourAt(frame, 56));
   expect(blinks).toEqual(blinks.map((_, frame) => (frame % 2 ? 'lime' : 'red')));
+  expect([0, 1, 29].map((frame) => colourAt(frame, 24))).toEqual(['red', 'lime', 'lime']);
   const values = readSound(output);
   expect(values.findIndex((value) => value > 0.2) / 48000).toBeCloseTo(1, 1);
 });
@@ -345,10 +347,12 @@ test.concurrent('what is wrong is told in one sentence, and the earlier film sta
   expect(await tryRender([], { PATH: '/nowhere' })).toMatch(
     /^1 FF\w+ was not found: install FFmpeg and try again$/,
   );
-  const pictures = '<img src="round.svg"><img src="scan 50%.png"><img src="photo.jpg">';
+  const hidden = '<img src="extra.png" onerror="this.hidden = true">';
+  const pictures = `<img src="round.svg"><img src="scan 50%.png"><img src="photo.jpg">${hidden}`;
   writeFileSync(join(folder, 'index.html'), film(1, pictures));
   writeFileSync(join(folder, 'round.svg'), '<svg xmlns="http://www.w3.org/2000/svg"><circle r="9" /></svg>');
-  for (const name of ['scan 50%.png', 'photo.jpg']) writeFileSync(join(folder, name), 'no picture');
+  for (const name of ['scan 50%.png', 'photo.jpg', 'extra.png'])
+    writeFileSync(join(folder, name), 'no picture');
   expect(await tryRender([])).toBe(
     '1 The page shows pictures that are missing, damaged or of an unknown kind: scan 50%.png, photo.jpg',
   );

@@ -25,7 +25,9 @@ export class NamedFiles {
     let number = this.addresses.indexOf(address);
     if (number < 0) number = this.addresses.push(address) - 1;
     // The name at the end is for the page, which may have to tell of the file.
-    const name = encodeURIComponent(basename(place.kind === 'file' ? place.file : address));
+    const name = encodeURIComponent(
+      basename(place.kind === 'file' ? place.file : address.replace(/[?#].*$/s, '')),
+    );
     // Styles hold the address in single quotes.
     return `${OWN}/file/${number}/${name.replaceAll("'", '%27')}`;
   }
