@@ -59,9 +59,10 @@ function useProjectsFolder(): void {
     () =>
       useSettingsStore.subscribe(({ settings }, { settings: before }) => {
         if (!before || settings?.projectDir === before.projectDir) return;
-        const { activeProject, loadProjects, closeProject } = useProjectStore.getState();
+        const { loadProjects, closeProject } = useProjectStore.getState();
         loadProjects()
           .then((projects) => {
+            const { activeProject } = useProjectStore.getState();
             if (activeProject && projects.every(({ id }) => id !== activeProject.id)) closeProject();
           })
           .catch(logFailure('loadProjects'));

@@ -1,4 +1,4 @@
-import { type Fragment, type Node, Slice } from '@milkdown/kit/prose/model';
+import { type Fragment, type Node, type ResolvedPos, Slice } from '@milkdown/kit/prose/model';
 import { NodeSelection, Selection, TextSelection } from '@milkdown/kit/prose/state';
 import { addRowAfter, goToNextCell, isInTable } from '@milkdown/kit/prose/tables';
 import type { EditorView } from '@milkdown/kit/prose/view';
@@ -48,6 +48,12 @@ export function replaceDocument(view: EditorView, next: Node): void {
   const end = doc.content.findDiffEnd(next.content);
   if (start === null || !end) return;
   const overlap = Math.max(0, start - Math.min(end.a, end.b));
-  const slice = next.slice(start, end.b + overlap);
-  view.dispatch(tr.replace(start, end.a + overlap, slice).setMeta('addToHistory', false));
+  const [from, to] = [doc.resolve(start), doc.resolve(end.a + overlap)];
+  const [nextFrom, nextTo] = [next.resolve(start), next.resolve(end.b + overlap)];
+  // Blocks are replaced whole: of one that is cut open, the editor drops what it cannot fit in, as the rows of tables.
+  const depth = Math.min(from.sharedDepth(to.pos), nextFrom.sharedDepth(nextTo.pos));
+  const before = (place: ResolvedPos) => (place.depth > depth ? place.before(depth + 1) : place.pos);
+  const after = (place: ResolvedPos) => (place.depth > depth ? place.after(depth + 1) : place.pos);
+  const slice = next.slice(before(nextFrom), after(nextTo));
+  view.dispatch(tr.replace(before(from), after(to), slice).setMeta('addToHistory', false));
 }

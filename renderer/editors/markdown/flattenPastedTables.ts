@@ -31,12 +31,23 @@ function separateCells({ rows }: HTMLTableElement): void {
       cell.removeAttribute('rowspan');
     }
   }
-  for (const [y, row] of [...rows].entries()) row.replaceChildren(...grid[y]!);
+  for (const [y, row] of [...rows].entries()) {
+    // A short row has gaps where a cell from above reaches into it.
+    row.replaceChildren(...Array.from(grid[y]!, (cell) => cell ?? document.createElement('td')));
+  }
 }
 
 function joinParagraphs(cell: HTMLElement): void {
   const blocks = [...cell.querySelectorAll(BLOCKS)];
   const lines = blocks.filter((block) => !block.querySelector(BLOCKS));
-  for (const line of lines.slice(1)) line.before(document.createElement('br'));
+  for (const line of lines) {
+    if (line !== lines[0] || hasTextBefore(line, cell)) line.before(document.createElement('br'));
+  }
   for (const block of blocks) block.replaceWith(...block.childNodes);
+}
+
+function hasTextBefore(node: Node, cell: HTMLElement): boolean {
+  if (node === cell) return false;
+  const before = node.previousSibling;
+  return !!before?.textContent?.trim() || hasTextBefore(before ?? node.parentNode!, cell);
 }

@@ -67,6 +67,7 @@ test.each([
   ['a title made plain text', '# A\nB\n', ['# A', 'B'], ['A', 'B'], 'A\n\nB\n'],
   ['an emptied point', 'A\n- b\n', ['A', '* b'], ['A', '*'], 'A\n\n*\n'],
   ['a title written on', '# A\nB\n', ['# A', 'B'], ['# A!', 'B'], '# A!\nB\n'],
+  ['code that was cut off', '```\nA', ['```\nA\n```'], ['```\nA\n```', 'B'], '```\nA\n```\n\nB\n'],
 ])('%s does not run into its neighbour', (_, source, blocks, later, text) => {
   expect(keepUntouched(source, blocks)(later)).toBe(text);
 });

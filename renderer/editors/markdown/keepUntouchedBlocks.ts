@@ -58,6 +58,7 @@ export function keepUntouchedBlocks(
         own = textOf(next, block);
         place = next;
       }
+      if (block !== later.at(-1) && isOpenCode(own)) own = block.text;
       text += (place === next && originals[next]?.gap) || (text && '\n\n');
       text += own;
       next = place < 0 ? Number.NaN : place + 1;
@@ -79,6 +80,11 @@ export function keepUntouchedBlocks(
   }
 
   return (later) => (isUntouched(later) ? file : mark + takeLineEnds(join(later), file.slice(mark.length)));
+}
+
+/** A file can be cut off within a block of code. All that is written behind it would belong to it. */
+function isOpenCode(text: string): boolean {
+  return /^ {0,3}(`{3,}(?!.*`)|~{3,})(?![\s\S]*\n *\1[`~]*\s*$)/.test(text);
 }
 
 /** A title made plain text is another block: it would run into a text right under it. */

@@ -7,6 +7,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { setUiLanguage } from '../../language';
 import { renderForTest } from '../../renderForTest';
 import { createRichMarkdownEditor, type RichMarkdownEditor } from './createRichMarkdownEditor';
+import { flattenPastedTables } from './flattenPastedTables';
 import type { MarkdownEditorProps } from './MarkdownEditor';
 import RichMarkdownEditorInner from './RichMarkdownEditorInner';
 
@@ -63,6 +64,13 @@ test('what others change in the file takes back nothing of what the user can und
   editor.setMarkdown(heard[0]!.replace('End', 'The end'));
   editor.run(undoCommand.key);
   expect(heard.at(-1)).toBe('# Fog\n\nThe end\n');
+});
+
+test('what others change in several cells of a table leaves the others there', async () => {
+  const { editor } = await open('| a | b |\n| - | - |\n| 1 | 2 |\n| 3 | 4 |\n\nEnd\n');
+  editor.setMarkdown('| a | b! |\n| - | - |\n| 1 | 2 |\n| 3! | 4 |\n\nEnd\n');
+  const cells = document.querySelectorAll('.ProseMirror :is(th, td)');
+  expect([...cells].map((cell) => cell.textContent)).toEqual(['a', 'b!', '1', '2', '3!', '4']);
 });
 
 test('a document with only a header has a line to write in', async () => {
@@ -123,6 +131,16 @@ test('a short row of a table is filled up at its end', async () => {
   const { editor, heard } = await open('');
   editor.insertMarkdown('| a | b |\n| - | - |\n| 1 |');
   expect(heard.at(-1)).toContain('| 1 | |');
+});
+
+test.each([
+  ['<td>a</td><td>b</td><td rowspan="2">c</td></tr><tr><td>d</td>', ['a', 'b', 'c', 'd', '', '']],
+  ['<td>a<div>b</div><div>c</div></td><td><ul><li>d<ul><li>e</li></ul></li></ul></td>', ['a|b|c', 'd|e']],
+])('cells of a pasted table keep their places and lines: %s', (cells, texts) => {
+  const page = document.createElement('div');
+  page.innerHTML = flattenPastedTables(`<table><tr>${cells}</tr></table>`).replaceAll('<br>', '|');
+  expect([...page.querySelectorAll('td')].map((cell) => cell.textContent)).toEqual(texts);
+  expect(page.textContent).toBe(texts.join(''));
 });
 
 test('a caption is stored at its last letter', async () => {
