@@ -70,7 +70,7 @@ export async function deleteProject(
     for (const folder of folders) {
       // The record first: what a deletion leaves that is cut short is no project.
       await rm(getProjectJsonPath(folder), { force: true })
-        .then(() => rm(getProjectDir(folder), { recursive: true, force: true }))
+        .then(() => rm(getProjectDir(folder), { recursive: true, force: true, maxRetries: 5 }))
         .catch((error) => console.error(`[Projects] could not remove ${folder}:`, error));
     }
   });

@@ -143,6 +143,14 @@ test('a failure at the last step leaves the series as it was', async () => {
   expect(episodeFolders(id)).toEqual(['ep-001', 'ep-002', 'ep-003']);
 });
 
+test('a shorter series that is saved is no failure, whatever keeps the dropped episodes from being deleted', async () => {
+  const id = await makeAdaptation();
+  rmSync(join(getProjectDir(id), 'episodes'), { recursive: true });
+  filesOf(id).write('episodes', 'a file in the way');
+  const applied = applyAdaptationDecision(id, 'accept_recommended', proposalHash, undefined, files);
+  expect((await applied).project.episodes).toHaveLength(2);
+});
+
 test('the tool asks until the answer fits the proposal of the moment', async () => {
   const id = await makeAdaptation();
   const tool = createConfirmShortDramaAdaptationTool(files);

@@ -57,6 +57,14 @@ test('a second of the same name never replaces the first', async () => {
   expect([second.id, third.id].sort()).toEqual(['char-lin-2', 'char-lin-3']);
   expect((await readSeriesCharacter(projectId, 'char-lin')).fixedTraits).toEqual(['短发']);
 
+  const lan = { projectId, id: 'char-lan', name: '兰' };
+  const [, added] = await Promise.all([
+    dataOf(ask('series:saveCharacter', { ...lan, record: { age: '30' } })),
+    dataOf(ask('series:saveCharacter', { ...lan, role: 'antagonist' })),
+  ]);
+  expect((await readSeriesCharacter(projectId, 'char-lan')).age).toBe('30');
+  expect((await readSeriesCharacter(projectId, added.id)).role).toBe('antagonist');
+
   const add = () => dataOf(ask('series:saveLocation', { projectId, id: 'loc-roof', name: '天台' }));
   expect([(await add()).id, (await add()).id]).toEqual(['loc-roof', 'loc-roof-2']);
 });

@@ -161,9 +161,12 @@ function addToCast<Member>(
   wantedId: string,
   add: (freeId: string) => Promise<Member>,
 ): Promise<Member> {
-  return withKeyedLock(`new-cast:${projectId}`, () => {
-    let id = wantedId;
-    for (let count = 2; existsSync(castFile(projectId, kind, id)); count++) id = `${wantedId}-${count}`;
-    return add(id);
+  return withKeyedLock(`new-cast:${projectId}`, async () => {
+    for (let id = wantedId, count = 2; ; id = `${wantedId}-${count++}`) {
+      const file = castFile(projectId, kind, id);
+      // A record that is just being written takes its id as well.
+      const added = await withKeyedLock(file, () => (existsSync(file) ? undefined : add(id)));
+      if (added) return added;
+    }
   });
 }

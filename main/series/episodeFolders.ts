@@ -72,10 +72,13 @@ async function clearLeftovers(home: string, project: ProjectRecord): Promise<voi
   }
 }
 
-/** Out of the way at once: their names are free again, however long the deleting takes. */
+/**
+ * Out of the way at once: their names are free again, however long the deleting takes. Never fails: the change is made
+ * by now, and what stays, on a full disk perhaps, is cleared away by the next one.
+ */
 async function removeTogether(home: string, folders: string[]): Promise<void> {
   const bin = join(home, `.removed-${randomUUID()}`);
-  await mkdir(bin, { recursive: true });
+  await mkdir(bin, { recursive: true }).catch(() => undefined);
   for (const [at, folder] of folders.entries()) {
     await rename(folder, join(bin, String(at))).catch(() => undefined);
   }

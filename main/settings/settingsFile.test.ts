@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { AppSettings } from '../../common/settings';
 import { secretStore } from '../account';
 import { getProjectsDir } from '../projects';
 import { getSettings, saveSettings, updateSettings, withServerKeys } from '.';
@@ -163,4 +164,13 @@ test('typed keys move to the key store; a placeholder sent back leaves them unch
   expect(await secretStore.getKey('tessaloom-searxng', 'default')).toBeNull();
   expect(await secretStore.getKey('tessaloom-routes', first!)).toBeNull();
   expect(await secretStore.getKey('tessaloom-routes', second!)).toBe('route-key-b');
+});
+
+test('a save that fails changes no key', async () => {
+  await saveSettings({ newApi: { apiKey: 'gateway-key' }, searxng: { key: 'search-key' } } as AppSettings);
+  // No JSON can hold the last one, so that the writing itself fails.
+  const unwritable = { newApi: { apiKey: 'typed' }, searxng: { key: '' }, notes: 1n };
+  await expect(saveSettings(unwritable as unknown as AppSettings)).rejects.toThrow('BigInt');
+  expect(await secretStore.getKey('tessaloom-newapi', 'default')).toBe('gateway-key');
+  expect(await secretStore.getKey('tessaloom-searxng', 'default')).toBe('search-key');
 });

@@ -75,9 +75,10 @@ export async function updateSettings(
     }
     applyProjectsDir(next);
     await prepareFolders();
-    const written = await moveKeysToStore(next, before);
-    // For its owner alone: the arguments of a tool server can hold what others must not read.
-    await writeJsonAtomic(file, written, { mode: 0o600, durable: true });
+    const written = await moveKeysToStore(next, before, (settings) =>
+      // For its owner alone: the arguments of a tool server can hold what others must not read.
+      writeJsonAtomic(file, settings, { mode: 0o600, durable: true }),
+    );
     return withDefaultPaths(written);
   });
 }

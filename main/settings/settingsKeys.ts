@@ -84,25 +84,38 @@ export function holdsKeys(settings: AppSettings): boolean {
 }
 
 /**
- * What may be written to the settings file: typed keys go to the key store and leave a placeholder, and
- * keys whose placeholder `before` had and `next` has not are deleted there.
+ * Typed keys go to the key store and leave a placeholder, and keys whose placeholder `before` had and `next` has not
+ * are deleted there. `write` gets what may stand in the settings file; when it fails, the store is as it was.
  */
-export async function moveKeysToStore(next: AppSettings, before?: AppSettings): Promise<AppSettings> {
+export async function moveKeysToStore(
+  next: AppSettings,
+  before: AppSettings,
+  write: (settings: AppSettings) => Promise<void>,
+): Promise<AppSettings> {
   const inUse = new Set<string>();
-  const changes: (() => Promise<unknown>)[] = [];
+  /** Service, account and key; a blank key deletes. */
+  const changes: [string, string, string][] = [];
   const moved = mapKeys(next, (value, service, account) => {
     inUse.add(`${service}/${account}`);
-    if (!isKeyPlaceholder(value)) changes.push(() => secretStore.storeKey(service, account, value));
+    if (!isKeyPlaceholder(value)) changes.push([service, account, value]);
     return placeholderOf(account);
   });
-  if (before) {
-    mapKeys(before, (value, service, account) => {
-      const isGone = isKeyPlaceholder(value) && !inUse.has(`${service}/${account}`);
-      if (isGone) changes.push(() => secretStore.deleteKey(service, account));
-      return value;
-    });
+  mapKeys(before, (value, service, account) => {
+    const isGone = isKeyPlaceholder(value) && !inUse.has(`${service}/${account}`);
+    if (isGone) changes.push([service, account, '']);
+    return value;
+  });
+  const replaced: typeof changes = [];
+  try {
+    for (const [service, account, key] of changes) {
+      replaced.push([service, account, (await secretStore.getKey(service, account)) ?? '']);
+      await secretStore.storeKey(service, account, key);
+    }
+    await write(moved);
+  } catch (error) {
+    for (const key of replaced) await secretStore.storeKey(...key).catch(() => undefined);
+    throw error;
   }
-  for (const change of changes) await change();
   return moved;
 }
 

@@ -54,4 +54,9 @@ test('patches are applied all or none', async () => {
   const done = await patch(patches.slice(0, 1));
   expect(done.message).toBe('Patched 1 timeline change(s) in index.html');
   expect(readFileSync(file, 'utf8')).toContain('data-start="1"loop');
+  // "中文" as an older editor saves it.
+  const saved = Buffer.from(`${PAGE}\xd6\xd0\xce\xc4`, 'latin1');
+  writeFileSync(file, saved);
+  await patch(patches.slice(0, 1));
+  expect(readFileSync(file).subarray(-4)).toEqual(saved.subarray(-4));
 });

@@ -1,3 +1,4 @@
+import { isUtf8 } from 'node:buffer';
 import { readFile } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import { withKeyedLock, writeFileAtomic } from '../../../platform/files';
@@ -25,8 +26,11 @@ export function withCompositionLock<Result>(
 /** Replaces the text of a composition file by what `change` makes of it. When that throws, nothing is written. */
 export function changeCompositionFile(file: string, change: (html: string) => string): Promise<void> {
   return withCompositionLock(file, async () => {
-    const html = await readFile(file, 'utf8');
+    const bytes = await readFile(file);
+    // Some editors save Chinese in an encoding of their own: read byte by byte, such a text comes back whole.
+    const encoding = isUtf8(bytes) ? 'utf8' : 'latin1';
+    const html = bytes.toString(encoding);
     const changed = change(html);
-    if (changed !== html) await writeFileAtomic(file, changed);
+    if (changed !== html) await writeFileAtomic(file, Buffer.from(changed, encoding));
   });
 }

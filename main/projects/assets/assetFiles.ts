@@ -12,6 +12,7 @@ import {
 import { copyFileAtomic, resolveInside, writeFileAtomic } from '../../../platform/files';
 import { newestFirst } from '../files/newestFirst';
 import { assertSafePathSegment, getProjectDir } from '../record/projectPaths';
+import { assertProjectFolder, resolveProjectFilePath } from '../record/projectRecord';
 import { resolveAssetUrlToPath } from './assetUrls';
 
 const ANCHOR_DIRS = ['anchors/characters', 'anchors/locations'];
@@ -145,6 +146,8 @@ export async function uploadProjectAsset(upload: AskOf<'asset:upload'>): Promise
   if (!type) throw new Error(`Unsupported asset type: ${name}`);
   const assets = episodeId ? episodeAssetsDir(projectId, episodeId) : projectAssetsDir(projectId);
   const path = join(assets, ASSET_TYPE_DIRS[type], name);
+  await assertProjectFolder(projectId);
+  await resolveProjectFilePath(projectId, '', episodeId); // refuses an episode that is gone
   if (data) await writeFileAtomic(path, data instanceof ArrayBuffer ? new Uint8Array(data) : data);
   else if (sourcePath) await copyFileAtomic(await resolveAssetUrlToPath(sourcePath), path);
   else throw new Error('No upload data provided');

@@ -96,4 +96,10 @@ test('an upload answers the file it wrote', async () => {
   await expect(upload({ fileName: 'a.png', data: bytes, episodeId: '..' })).rejects.toThrow(
     'Invalid episode id',
   );
+  await expect(upload({ fileName: 'a.png', data: bytes, episodeId: 'ep-009' })).rejects.toThrow(
+    'invalidEpisodeRoute',
+  );
+  const gone = { projectId: 'deleted', fileName: 'a.png', data: bytes };
+  await expect(dataOf(ask('asset:upload', gone))).rejects.toThrow('找不到该项目的文件夹');
+  expect(existsSync(getProjectDir('deleted'))).toBe(false);
 });

@@ -28,11 +28,12 @@ export async function changeCanvasNode(
   change: (node: CanvasNode) => CanvasNode | undefined,
 ): Promise<boolean> {
   const { projectId, episodeId, nodeId } = place;
-  const path = await resolveCanvasPath(projectId, episodeId).catch((error) => {
-    console.warn('[canvas-patch] unsafe projectId:', projectId, error);
-  });
-  if (!path) return false;
   return withCanvasLock(projectId, async () => {
+    // Under the lock too: finding the place takes a moment, and of two results the later call's must stay.
+    const path = await resolveCanvasPath(projectId, episodeId).catch((error) => {
+      console.warn('[canvas-patch] unsafe projectId:', projectId, error);
+    });
+    if (!path) return false;
     const text = await readFile(path, 'utf8').catch(() => undefined);
     if (text === undefined) {
       console.warn('[canvas-patch] canvas.json missing:', projectId);

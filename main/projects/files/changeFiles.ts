@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { access, rename, rm, stat } from 'node:fs/promises';
+import { rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join, parse } from 'node:path';
 import type { AskOf } from '../../../bridge';
 import { isProtectedProjectFile } from '../../../common/project';
@@ -12,11 +12,10 @@ import {
   withKeyedLock,
   writeFileAtomic,
 } from '../../../platform/files';
-import { translateMain } from '../../shell';
 import { resolveAssetUrlToPath } from '../assets/assetUrls';
 import { getProjectsDir } from '../record/folders';
-import { assertSafePathSegment, getProjectDir, resolveSafePath } from '../record/projectPaths';
-import { resolveProjectFilePath } from '../record/projectRecord';
+import { assertSafePathSegment, resolveSafePath } from '../record/projectPaths';
+import { assertProjectFolder, resolveProjectFilePath } from '../record/projectRecord';
 import { fileWatcher } from '../watching/watchers';
 
 const CANVAS_SAVE_SILENCE_MS = 600;
@@ -68,10 +67,7 @@ async function saveText(request: AskOf<'file:save'>): Promise<string> {
   if (basename(target) === VISUAL_SPEC_FILE_NAME) {
     throw new Error('visual-spec.json must be updated via visual-spec:patch (not file:save)');
   }
-  // An editor that closes late must not bring the folder of a deleted project back.
-  await access(getProjectDir(projectId)).catch(() => {
-    throw new Error(translateMain('projects.gone'));
-  });
+  await assertProjectFolder(projectId);
   if (basename(target) !== 'canvas.json') {
     await withKeyedLock(target, () => writeFileAtomic(target, content));
     return target;

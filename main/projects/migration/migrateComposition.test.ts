@@ -41,6 +41,14 @@ test('the chosen variant becomes the composition, once', async () => {
   expect(lint).toHaveBeenCalledTimes(1);
 });
 
+test('a page in an older encoding moves byte for byte', async () => {
+  await withVariants(variant);
+  const page = Buffer.from([0xd6, 0xd0, 0xce, 0xc4]);
+  putFile(projectId, 'compositions/b.html', page);
+  await migrate();
+  expect(readFileSync(join(getProjectDir(projectId), 'index.html'))).toEqual(page);
+});
+
 test('a workspace that is canonical already is only noted', async () => {
   await makeProject();
   putFile(projectId, 'index.html');

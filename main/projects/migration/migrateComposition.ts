@@ -188,7 +188,7 @@ async function migrateScope(
   await copyFile(page, staged);
   await lintStagedComposition(workspaceRoot, staged, backupPath);
   run.manifest = manifest; // only from here on is there anything to take back
-  await atomicReplaceFile(index, await readFile(staged, 'utf8'));
+  await atomicReplaceFile(index, await readFile(staged));
   await mkdir(join(workspaceRoot, 'exports'), { recursive: true });
   await (await open(join(workspaceRoot, 'exports', '.keep'), 'a')).close();
   await removeLegacyVariants(projectId, recordFile);
@@ -241,10 +241,10 @@ async function lintStagedComposition(
   throw lintState === 'issues' ? new Error(message) : new NoVerdict(message);
 }
 
-async function atomicReplaceFile(target: string, text: string): Promise<void> {
+async function atomicReplaceFile(target: string, page: Uint8Array): Promise<void> {
   const found = await lstat(target).catch(() => undefined);
   if (found?.isSymbolicLink()) throw new Error(`Refusing to replace symlink: ${target}`);
-  await writeFileAtomic(target, text);
+  await writeFileAtomic(target, page);
 }
 
 /** Drops the list of variants from project.json or episode.json and leaves everything else. */

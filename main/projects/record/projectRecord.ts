@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
+import { access, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isPlainObject } from '../../../common/json';
 import {
@@ -9,6 +9,7 @@ import {
 } from '../../../common/project';
 import { findEpisode, inferSeriesMode } from '../../../common/series';
 import { withKeyedLock, writeJsonAtomic } from '../../../platform/files';
+import { translateMain } from '../../shell';
 import {
   assertSafeProjectId,
   getProjectDir,
@@ -67,6 +68,13 @@ export async function readProjectById(projectId: string): Promise<ProjectRecord 
 
 export async function readProjectIfNotDeleted(projectId: string): Promise<ProjectRecord | null> {
   return existsSync(join(getProjectDir(projectId), DELETED_MARKER)) ? null : readProjectById(projectId);
+}
+
+/** For whoever writes late: a file must not bring the folder of a deleted project back. */
+export async function assertProjectFolder(projectId: string): Promise<void> {
+  await access(getProjectDir(projectId)).catch(() => {
+    throw new Error(translateMain('projects.gone'));
+  });
 }
 
 /**

@@ -4,6 +4,7 @@ import { ipc } from '../../../platform/desktop';
 import { makeWindow } from '../../../tests/askAsWindow';
 import { makeProject, putFile, readText, useFreshHome } from '../../../tests/projects';
 import { openMemoryDatabase } from '../../memory';
+import { changeCanvasNode } from '../../projects';
 import { taskQueueService } from '../queue';
 import { registerCanvasHandlers } from './registerCanvasHandlers';
 
@@ -98,6 +99,20 @@ test('a failure leaves an earlier result in place, with its reason beside it', a
     errorMessage: 'No credit',
   });
   expect(patches).toHaveLength(1);
+});
+
+test('results that come together reach their node in order', async () => {
+  const place = { projectId: 'series', nodeId: 'song' };
+  for (let round = 0; round < 50; round++) {
+    const seen: number[] = [];
+    const change = (at: number) =>
+      changeCanvasNode(place, (node) => {
+        seen.push(at);
+        return node;
+      });
+    await Promise.all([1, 2, 3].map(change));
+    expect(seen).toEqual([1, 2, 3]);
+  }
 });
 
 test.each([

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { BackgroundTask, TaskType } from '../../../common/tasks';
 import { type Database, openDatabase } from '../../../platform/database';
+import { gate } from '../../../tests/doubles';
 import { NoAnswer } from '../../remote';
 import type { TaskQueueUpdate } from './QueueUpdates';
 import { type RemoteTaskHandler, type RunTaskHandler, TaskRejected } from './TaskHandler';
@@ -229,6 +230,21 @@ test('a resumed task that is cancelled at once ends for the hooks too, which sti
   expect(ended.map(({ status }) => status)).toEqual(['failed', 'cancelled']);
 });
 
+test('a failure that was taken back by resuming is not told after the success', async () => {
+  const { queue, end } = await start(remote({ poll: [done] }));
+  const { opened, open } = gate();
+  const heard: string[] = [];
+  queue.registerTaskCompleteHook(({ status }) => (status === 'failed' ? opened : undefined));
+  queue.registerTaskCompleteHook(({ status }) => void heard.push(status));
+  const { id } = await end(queue.enqueue('generate-video', { pollConfig: { maxPollMs: 0 } }));
+  database.execute(`UPDATE background_tasks SET args = '${JSON.stringify(quick)}'`);
+  queue.resumePoll(id);
+  await vi.waitFor(() => expect(heard).toEqual(['completed']));
+  open();
+  await turns();
+  expect(heard).toEqual(['completed']);
+});
+
 test('a restart goes on where the tasks were, once every handler and hook is there', async () => {
   const interrupted = remote({ poll: [] });
   interrupted.poll = async (_, { remember }) => {
@@ -270,20 +286,25 @@ test('who waits for a task hears of its end, even when the program died right af
   const image = byHand('generate-image');
   const before = await start(image);
   before.queue.registerTaskCompleteHook(() => new Promise(() => undefined));
-  const [finished, cancelled] = [1, 2].map((name) => before.queue.enqueue('generate-image', { name }));
+  const [finished, cancelled, deleted] = [1, 2, 3].map((name) =>
+    before.queue.enqueue('generate-image', { name }),
+  );
   await turns();
   image.runs[0]!.finish();
   await before.end(finished!);
-  // Its work does not stop at once, so nobody has heard of this one.
+  // Their work does not stop at once, so nobody has heard of these.
   await before.queue.cancel(cancelled!);
+  await before.queue.cancel(deleted!);
+  expect(before.queue.deleteTask(deleted!)).toBe(true);
   await stop();
 
-  const { ended, end } = await start(image);
-  await Promise.all([end(finished!), end(cancelled!)]);
+  const { queue, ended, end } = await start(image);
+  await Promise.all([end(finished!), end(cancelled!), end(deleted!)]);
+  expect(queue.getTaskById(deleted!)).toBeUndefined();
   await stop();
   const later = await start(image);
   await turns();
-  expect(ended.map(({ status }) => status).sort()).toEqual(['cancelled', 'completed']);
+  expect(ended.map(({ status }) => status).sort()).toEqual(['cancelled', 'cancelled', 'completed']);
   expect(later.ended).toEqual([]);
 });
 

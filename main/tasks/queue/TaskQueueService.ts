@@ -34,6 +34,8 @@ export class TaskQueueService {
   private destDir = '/tmp/tessaloom-tasks';
   private readonly handlers = new Map<TaskType, TaskHandler>();
   private readonly hooks = new Set<TaskCompleteHook>();
+  /** The ends that the hooks deal with, by task. */
+  private readonly endsBeingTold = new Map<string, BackgroundTask>();
   private readonly updates = new QueueUpdates(() => this.getQueue());
   /** The tasks that run now, by lane. */
   private readonly lanes = new Map<Lane, Map<string, AbortController>>();
@@ -69,7 +71,8 @@ export class TaskQueueService {
 
   /**
    * Called at every end of a task that waited or ran here, after the hooks registered before: once, and again at
-   * the next start when the program ended before all hooks were done.
+   * the next start when the program ended before all hooks were done. An end that was taken back by `resumePoll`
+   * goes to no further hook.
    */
   registerTaskCompleteHook(hook: TaskCompleteHook): () => void {
     const own: TaskCompleteHook = (task) => hook(task);
@@ -152,6 +155,7 @@ export class TaskQueueService {
     const handler = this.handlers.get(task.type);
     if (!handler || isRunTaskHandler(handler)) return refuse('Task type does not support poll resume');
     this.updateTask(id, { status: 'queued', error: undefined, progress: 50 });
+    this.endsBeingTold.delete(id);
     this.fill(laneOf(task.type));
     return { success: true };
   }
@@ -294,13 +298,16 @@ export class TaskQueueService {
   }
 
   private async runTaskCompleteHooks(task: BackgroundTask): Promise<void> {
+    this.endsBeingTold.set(task.id, task);
     for (const hook of [...this.hooks]) {
       try {
         await hook(task);
       } catch (error) {
         console.error('[task-queue] taskCompleteHook failed:', error);
       }
+      if (this.endsBeingTold.get(task.id) !== task) return;
     }
+    this.endsBeingTold.delete(task.id);
     this.table?.endWasTold(task.id);
   }
 }

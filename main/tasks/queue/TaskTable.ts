@@ -31,6 +31,8 @@ CREATE INDEX IF NOT EXISTS idx_background_tasks_unfinished ON background_tasks (
   WHERE status = 'queued' OR status = 'running';
 -- Ended tasks that not everybody who waits for them has heard of.
 CREATE TABLE IF NOT EXISTS background_task_ends (task_id TEXT PRIMARY KEY) WITHOUT ROWID;
+-- Those of them that were deleted all the same, with the same columns as the tasks.
+CREATE TABLE IF NOT EXISTS background_task_deleted AS SELECT * FROM background_tasks WHERE false;
 `;
 
 /** The rows of the queue, in tables that it makes itself. */
@@ -129,23 +131,32 @@ export class TaskTable {
   }
 
   endWasTold(id: string): void {
-    this.run('DELETE FROM background_task_ends WHERE task_id = ?', id);
+    this.database.transaction(() => {
+      this.run('DELETE FROM background_task_ends WHERE task_id = ?', id);
+      this.run('DELETE FROM background_task_deleted WHERE id = ?', id);
+    });
   }
 
   /** Tasks whose end was stored right before the program died. */
   endsToTell(): BackgroundTask[] {
     return this.read(
       `SELECT * FROM background_tasks WHERE id IN (SELECT task_id FROM background_task_ends)
-       AND status IN ('completed', 'failed', 'cancelled') ORDER BY updated_at`,
+       AND status IN ('completed', 'failed', 'cancelled')
+       UNION ALL SELECT * FROM background_task_deleted ORDER BY updated_at`,
       [],
     );
   }
 
-  /** Deletes a task that has ended. */
+  /** Deletes a task that has ended. `endsToTell` still answers it until its end was told. */
   deleteEnded(id: string): boolean {
-    const sql =
-      "DELETE FROM background_tasks WHERE id = ? AND status IN ('completed', 'failed', 'cancelled')";
-    return this.database.execute({ sql, args: [id] }).rowsAffected > 0;
+    const ended = "FROM background_tasks WHERE id = ? AND status IN ('completed', 'failed', 'cancelled')";
+    return this.database.transaction(() => {
+      this.run(
+        `INSERT INTO background_task_deleted SELECT * ${ended} AND id IN (SELECT task_id FROM background_task_ends)`,
+        id,
+      );
+      return this.database.execute({ sql: `DELETE ${ended}`, args: [id] }).rowsAffected > 0;
+    });
   }
 
   /** Puts the tasks that ran when the program ended back into the queue, with all they had. */

@@ -34,8 +34,11 @@ export function usesDeclaredFonts({ text, elements, fontFaces }: LintedPage): Re
 }
 
 function namedFamilies(css: string): { name: string; index: number }[] {
-  // Rules that declare fonts name them too; blanks keep the positions.
-  const rest = css.replace(/@font-face\s*{[^}]*}/gi, (rule) => ' '.repeat(rule.length));
+  // Comments and rules that declare fonts name them too; blanks keep the positions.
+  const rest = css
+    .replace(/\/\*[\s\S]*?\*\/|@font-face\s*{[^}]*}/gi, (part) => ' '.repeat(part.length))
+    // What stands inside "clamp(1px, 2vw, 3px)" is one word.
+    .replace(/\([^()]*(?:\([^()]*\)[^()]*)*\)/g, (inside) => inside.replace(/[\s,;]/g, '_'));
   const declarations = rest.matchAll(
     /(?<![\w-])font(?:-family\s*:|\s*:[^;}]*?\d(?:px|r?em|%|v[wh]|pt)\S*\s)([^;}]+)/gi,
   );

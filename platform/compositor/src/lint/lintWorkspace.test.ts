@@ -86,9 +86,22 @@ test.each([
     ['warning network 2'],
   ],
   [
+    'imports from the network alone',
+    '<style>/* @import "//a.example/b"; */ @import "fonts/font-face.css"</style><script src="https://cdn.example/gsap.min.js"></script>\n' +
+      page('<style>@import url(https://fonts.example/css);</style>'),
+    ['warning network 3'],
+  ],
+  [
     'unknown fonts',
     page('<style>\np { font: 700 9px/1 "Source Han Sans SC", PingFang SC, serif }</style>'),
     ['warning font-undeclared 3'],
+  ],
+  [
+    'known fonts beside calculated sizes and old notes',
+    page(
+      '<style>/* font-family: Arial; */ p { font: 700 clamp(20px, calc(1vw + 2px), 60px)/1.1 "Source Han Sans SC" }\nb { font-family: var(--own, "Source Han Sans SC", serif) }</style>',
+    ),
+    [],
   ],
   ['broken script', page('', 'let a;\nlet b = ;'), ['error script-syntax 5']],
   ['unregistered', page('', 'gsap.timeline();'), ['error timeline-unregistered 3']],

@@ -99,7 +99,12 @@ const staysLocal: Rule = ({ text, elements, gsapFiles }) => {
       return tag === 'script' && isWebAddress(src) && !gsapFile(src, gsapFiles);
     })
     .map(({ startTag }) => startTag.start);
-  const rules = [...text.matchAll(/@import[^;]*\/\/|@font-face\s*{[^}]*url\(\s*["']?(https?:)?\/\//gi)];
+  const styles = text.replace(/\/\*[\s\S]*?\*\//g, (comment) => ' '.repeat(comment.length));
+  const rules = [
+    ...styles.matchAll(
+      /@import\s*(url\(\s*)?["']?(https?:)?\/\/|@font-face\s*{[^}]*url\(\s*["']?(https?:)?\/\//gi,
+    ),
+  ];
   return [...links, ...rules.map(({ index }) => index)].map((at) =>
     warning(
       'network',
