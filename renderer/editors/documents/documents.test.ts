@@ -121,6 +121,41 @@ test('unsaved text outlives its window while the disk of its project is full or 
   await vi.waitFor(() => expect(JSON.stringify(localStorage)).not.toContain('typed on'), WAIT_MS);
 });
 
+test('unsaved text is found again though its disk was away when the window opened', async () => {
+  const file = new File('old');
+  let window = await openWindow();
+  await window.read(file);
+  window.type(file, 'typed');
+  await vi.waitFor(() => expect(drafts.size).toBe(1), WAIT_MS);
+
+  const readDraft = appBridge.file.readFile;
+  appBridge.file.readFile = async () => ipcFail('i/o error');
+  vi.spyOn(file, 'read').mockRejectedValueOnce(new Error('i/o error'));
+  window = await openWindow();
+  await window.read(file);
+  expect(window.textOf(file)?.readError).toBe('i/o error');
+  appBridge.file.readFile = readDraft;
+  await window.read(file);
+  expect(window.textOf(file)).toMatchObject({ content: 'typed', savedContent: 'old' });
+  window.discard(file);
+  await vi.waitFor(() => expect(drafts.size).toBe(0), WAIT_MS);
+});
+
+test('discarded text does not come back though its disk was away when it was to be forgotten', async () => {
+  const file = new File('old');
+  let window = await openWindow();
+  await window.read(file);
+  window.type(file, 'typed');
+  await vi.waitFor(() => expect(drafts.size).toBe(1), WAIT_MS);
+  const forget = vi.spyOn(appBridge.file, 'delete').mockResolvedValue(ipcFail('i/o error'));
+  window.discard(file);
+  await vi.waitFor(() => expect(forget).toHaveBeenCalled(), WAIT_MS);
+
+  window = await openWindow();
+  await window.read(file);
+  expect(window.textOf(file)).toMatchObject({ content: 'old', savedContent: 'old' });
+});
+
 test('a save never replaces what others wrote meanwhile', async () => {
   const file = new File('old');
   const window = await openWindow();

@@ -1,5 +1,5 @@
 import { t } from '../../language';
-import { storeText } from '../../stores';
+import { dataOf, storeText } from '../../stores';
 import { useToastStore } from '../../widgets';
 import type { TextDocument } from './TextDocument';
 import { fileSource, type TextSource } from './TextSource';
@@ -53,7 +53,12 @@ async function writeDrafts(): Promise<void> {
 
 async function forgetDraft(key: string): Promise<void> {
   localStorage.removeItem(spareName(key));
-  await appBridge.file.delete(draftFile(key)).catch(() => {});
+  try {
+    dataOf(await appBridge.file.delete(draftFile(key)), 'Failed to delete file');
+  } catch {
+    // The disk is away: when it is back, what was saved or discarded must not be.
+    storeText(spareName(key), 'null');
+  }
 }
 
 async function writeDraft(key: string, draft: Draft): Promise<void> {

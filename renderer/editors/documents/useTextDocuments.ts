@@ -52,9 +52,15 @@ export const useTextDocuments = create<TextDocuments>()((set, get) => {
     if (!document.isLoading) useUnsavedTexts.getState().mark(source.key, isUnsaved(document));
   }
 
+  /** Also when its disk was away at the first reading: then its draft has not been found yet either. */
+  function hasNoText(source: TextSource): boolean {
+    const document = documentOf(source);
+    return !document.exists && !isUnsaved(document);
+  }
+
   async function restoreDraft(source: TextSource): Promise<void> {
     const draft = await readDraft(source);
-    if (draft && documentOf(source).isLoading) {
+    if (draft && hasNoText(source)) {
       change(source, (document) => ({ ...document, ...draft, exists: true, isLoading: false }));
     }
   }
@@ -90,7 +96,7 @@ export const useTextDocuments = create<TextDocuments>()((set, get) => {
       const reading = Symbol();
       lastReads.set(source.key, reading);
       change(source, (document) => document);
-      if (documentOf(source).isLoading) await restoreDraft(source);
+      if (hasNoText(source)) await restoreDraft(source);
       let next: (document: TextDocument) => TextDocument;
       try {
         const found = await source.read();
