@@ -3,8 +3,8 @@ import { dirname } from 'node:path';
 import { pathIsDirectory } from './folderSize';
 
 /**
- * Makes a folder with those above it. The `recursive` way of Node.js never ends where the
- * system creates no folders, such as below the places where it mounts drives on demand.
+ * Makes a folder with those above it. The `recursive` way of Node.js never ends where the system creates no folders,
+ * such as below the places where it mounts drives on demand.
  */
 export async function makeFolder(folder: string): Promise<void> {
   try {

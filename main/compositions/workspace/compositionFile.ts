@@ -23,7 +23,10 @@ export function withCompositionLock<Result>(
   return withKeyedLock(`composition:${file}`, work);
 }
 
-/** Replaces the text of a composition file by what `change` makes of it. When that throws, nothing is written. */
+/**
+ * Replaces the text of a composition file by what `change` makes of it, which may add plain ASCII only. When that
+ * throws, nothing is written.
+ */
 export function changeCompositionFile(file: string, change: (html: string) => string): Promise<void> {
   return withCompositionLock(file, async () => {
     const bytes = await readFile(file);

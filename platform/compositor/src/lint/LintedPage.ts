@@ -49,3 +49,8 @@ function inlineScript(element: PageElement, text: string): InlineScript[] {
   if (tag !== 'script' || !isCode || !content || attributes.src !== undefined) return [];
   return [{ element, code: contentOf(element, text), start: content.start, isModule }];
 }
+
+/** The text with blanks in place of what matches: all positions stay. */
+export function blankOut(text: string, pattern: RegExp): string {
+  return text.replace(pattern, (part) => ' '.repeat(part.length));
+}

@@ -1,7 +1,7 @@
 import { declaredFamilies } from '../composition/fonts';
 import { contentOf } from '../composition/pageElements';
 import { type Remark, warning } from './Finding';
-import type { LintedPage } from './LintedPage';
+import { blankOut, type LintedPage } from './LintedPage';
 
 const GENERIC =
   /^(serif|sans-serif|monospace|cursive|fantasy|system-ui|ui-[a-z-]+|math|emoji|inherit|initial|unset|revert|revert-layer)$/i;
@@ -34,9 +34,8 @@ export function usesDeclaredFonts({ text, elements, fontFaces }: LintedPage): Re
 }
 
 function namedFamilies(css: string): { name: string; index: number }[] {
-  // Comments and rules that declare fonts name them too; blanks keep the positions.
-  const rest = css
-    .replace(/\/\*[\s\S]*?\*\/|@font-face\s*{[^}]*}/gi, (part) => ' '.repeat(part.length))
+  // Comments and rules that declare fonts name them too.
+  const rest = blankOut(css, /\/\*[\s\S]*?\*\/|@font-face\s*{[^}]*}/gi)
     // What stands inside "clamp(1px, 2vw, 3px)" is one word.
     .replace(/\([^()]*(?:\([^()]*\)[^()]*)*\)/g, (inside) => inside.replace(/[\s,;]/g, '_'));
   const declarations = rest.matchAll(

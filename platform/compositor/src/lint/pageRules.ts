@@ -3,7 +3,7 @@ import { isWebAddress, resolveAddress } from '../composition/resolveAddress';
 import { gsapFile } from '../composition/servedPage';
 import { readNumber } from '../composition/times';
 import { error, type Remark, warning } from './Finding';
-import type { LintedPage } from './LintedPage';
+import { blankOut, type LintedPage } from './LintedPage';
 
 type Rule = (page: LintedPage) => Remark[];
 
@@ -99,7 +99,7 @@ const staysLocal: Rule = ({ text, elements, gsapFiles }) => {
       return tag === 'script' && isWebAddress(src) && !gsapFile(src, gsapFiles);
     })
     .map(({ startTag }) => startTag.start);
-  const styles = text.replace(/\/\*[\s\S]*?\*\//g, (comment) => ' '.repeat(comment.length));
+  const styles = blankOut(text, /\/\*[\s\S]*?\*\//g);
   const rules = [
     ...styles.matchAll(
       /@import\s*(url\(\s*)?["']?(https?:)?\/\/|@font-face\s*{[^}]*url\(\s*["']?(https?:)?\/\//gi,
