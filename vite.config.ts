@@ -1,11 +1,12 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
+import { markdownAsText } from './scripts/markdownAsText';
 
 export default defineConfig({
   root: 'renderer',
   base: './',
   publicDir: false,
-  plugins: [react()],
+  plugins: [react(), markdownAsText],
   build: {
     target: 'chrome120',
     chunkSizeWarningLimit: 4000,

@@ -1,5 +1,6 @@
 import { fileURLToPath } from 'node:url';
 import { defineConfig } from 'vitest/config';
+import { markdownAsText } from './scripts/markdownAsText';
 
 // Node reads this once, when the workers start: they trust the stand-ins that speak TLS.
 process.env.NODE_EXTRA_CA_CERTS = fileURLToPath(
@@ -20,6 +21,7 @@ export default defineConfig({
     globalSetup: 'tests/temporaryFolder.ts',
     projects: [
       {
+        plugins: [markdownAsText],
         test: {
           name: 'unit',
           include: ['{bridge,common,locales,main,platform,renderer,scripts,tests}/**/*.test.{ts,tsx}'],
@@ -31,6 +33,7 @@ export default defineConfig({
         },
       },
       {
+        plugins: [markdownAsText],
         test: {
           name: 'e2e',
           include: ['tests/e2e/**/*.test.ts'],

@@ -33,7 +33,7 @@ try {
 } catch (error) {
   // A start that is broken off by the user has not failed.
   if (!app.isQuitting) {
-    const { explainFailure } = await import('./shell');
+    const { explainFailure } = await import('./requests');
     const reason = explainFailure(error);
     // What its user can help needs no trace of our calls.
     const isOutside = error instanceof CannotStart || reason !== messageOf(error);

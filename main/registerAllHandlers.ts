@@ -1,13 +1,15 @@
 import { registerOssHandlers, registerSupabaseHandlers } from './account';
-import { registerAgentStatusHandlers } from './chat';
-import { registerDependencyHandlers, registerZeravuraruHandlers } from './compositions';
+import { registerCanvasHandlers } from './canvas';
 import {
   registerAnnouncementHandlers,
   registerCanvasShareHandlers,
   registerHomeBannerHandlers,
   registerMiniClassroomHandlers,
   registerPromptHandlers,
-} from './gallery';
+} from './catalogs';
+import { registerAgentStatusHandlers } from './chat';
+import { registerDependencyHandlers, registerZeravuraruHandlers } from './compositions';
+import { registerImageHandlers, registerQuorvelHandlers } from './generation';
 import { registerMemoryHandlers } from './maintenance';
 import { type PersonaService, registerPersonaHandlers } from './personas';
 import {
@@ -35,7 +37,7 @@ import {
   registerToolWindowHandlers,
 } from './shell';
 import { registerGiphyHandlers, registerPexelsHandlers } from './stock';
-import { registerCanvasHandlers, registerImageHandlers, registerMediaTaskHandlers } from './tasks';
+import { registerMediaTaskHandlers } from './tasks';
 import { registerUpdaterHandlers, registerVersionCheckHandler } from './updates';
 
 interface HandlerServices {
@@ -72,6 +74,7 @@ export function registerAllHandlers({ projects, personaService, assetServer }: H
   registerVersionCheckHandler();
 
   registerImageHandlers();
+  registerQuorvelHandlers();
   registerSeriesHandlers(projects);
   registerMediaTaskHandlers();
   registerVisualSpecGalleryHandlers();

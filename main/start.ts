@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { app, type QuitEvent } from '../platform/desktop';
+import { leaveEndingThreads } from '../platform/workers';
 import { supabaseAuthService } from './account';
 import { agentStatusTracker, chatSessionReadWorkerClient } from './chat';
 import {
@@ -9,21 +10,23 @@ import {
   startCompositions,
   workspaceFiles,
 } from './compositions';
+import { getAppDir, getProjectsDir } from './folders';
+import { registerImageTasks } from './generation';
+import { seedWorkspaceInstructionFiles } from './instructions';
 import { forgetAgentWork, memoryDbReadClient } from './maintenance';
-import { memoryDbClient, seedWorkspaceInstructionFiles, startMemoryDatabase } from './memory';
+import { memoryDbClient, startMemoryDatabase } from './memory';
 import { PersonaService } from './personas';
 import {
   AssetServer,
   exportSync,
   fileWatcher,
-  getAppDir,
-  getProjectsDir,
   initializeVisualSpecGalleryService,
   registerAssetProtocol,
   registerProjectFileProtocol,
 } from './projects';
 import { registerAllHandlers } from './registerAllHandlers';
 import { ignoreServiceOverrides, serviceConfig } from './remote';
+import { setMainLanguage } from './requests';
 import {
   ensureBrowserControlEntry,
   getSettings,
@@ -41,15 +44,13 @@ import {
   installMonitoringConsoleCapture,
   letMainWindowCloseWhen,
   saveWindowBounds,
-  setMainLanguage,
   setMonitoringUser,
   showMainWindow,
   summarizeMcpStatus,
   TrayMenu,
 } from './shell';
-import { registerImageTasks, taskQueueService } from './tasks';
+import { taskQueueService } from './tasks';
 import { updaterService } from './updates';
-import { leaveEndingThreads } from './workers';
 
 // The order in which everything comes to life, and goes down again.
 

@@ -3,8 +3,8 @@ import { rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { type BuildOptions, build } from 'esbuild';
 import { build as buildPage } from 'vite';
-import { bundleWorkers } from '../main/workers/bundleWorkers';
 import { buildCompositor } from '../platform/compositor/build';
+import { bundleWorkers, findWorkers } from '../platform/workers/bundleWorkers';
 
 const root = dirname(import.meta.dirname);
 /** Another folder lets two builds run side by side. */
@@ -16,6 +16,7 @@ const node: BuildOptions = {
   format: 'esm',
   target: 'node20',
   packages: 'external',
+  loader: { '.md': 'text' },
   sourcemap: true,
   logLevel: 'warning',
 };
@@ -30,7 +31,7 @@ await Promise.all([
     // What is imported later stays in files of its own, and is loaded later.
     splitting: true,
   }),
-  bundleWorkers({ outdir: join(dist, 'workers'), sourcemap: true }),
+  bundleWorkers(findWorkers(join(root, 'main')), { outdir: join(dist, 'workers'), sourcemap: true }),
   buildCompositor(join(dist, 'platform/compositor')),
   build({
     bundle: true,

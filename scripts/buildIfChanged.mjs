@@ -12,6 +12,7 @@ const SOURCES = [
   'main',
   'platform',
   'renderer',
+  'resources/instructions',
   'scripts',
   'package-lock.json',
   'vite.config.ts',

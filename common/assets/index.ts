@@ -2,3 +2,4 @@ export * from './assetFiles';
 export * from './assetUrls';
 export * from './projectAssets';
 export * from './projectFileUrls';
+export * from './thumbnailUrls';

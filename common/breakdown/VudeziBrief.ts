@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { type AspectRatio, normalizeAspectRatio, VISUAL_STYLES } from '../visual-spec';
+import { type AspectRatio, normalizeAspectRatio, VISUAL_STYLES } from '../visualSpec';
 
 const filled = z.string().min(1);
 const texts = z.array(z.string());

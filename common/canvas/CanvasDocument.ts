@@ -4,28 +4,53 @@ import {
   defaultAspectRatioForProjectType,
   normalizeAspectRatio,
   resolveVideoSize,
-} from '../visual-spec';
+} from '../visualSpec';
 
+/** A node as canvas.json holds it, and with what the window's graph widget adds while it is open. */
 export interface CanvasNode {
   id: string;
+  /** One of `CANVAS_NODE_TYPES`; other programs may have written another. */
   type: string;
+  /** The top left corner; in a group it counts from the group's. */
   position: { x: number; y: number };
   data: Record<string, unknown>;
-  style?: Record<string, unknown>;
+  style?: NodeStyle;
   sourcePosition?: string;
   targetPosition?: string;
-  [key: string]: unknown;
+  /** The group that holds the node, with the two fields that keep it inside. */
+  parentId?: string;
+  extent?: 'parent';
+  expandParent?: boolean;
+  /** While its group is collapsed. */
+  hidden?: boolean;
+  zIndex?: number;
+
+  // The widget's own, never written.
+  measured?: { width?: number; height?: number };
+  width?: number;
+  height?: number;
+  selected?: boolean;
+  dragging?: boolean;
+}
+
+/** `width` is a number, `height` a number or "auto"; texts such as "320px" come from other programs. */
+export interface NodeStyle {
+  width?: number | string;
+  height?: number | string;
 }
 
 export interface CanvasEdge {
   id: string;
   source: string;
   target: string;
+  /** "source", or "shot-<id>" for a row of a storyboard. */
   sourceHandle?: string | null;
+  /** "target", or "audio" for the voice that a cloned one is made from. */
   targetHandle?: string | null;
   type?: string;
   markerEnd?: unknown;
-  [key: string]: unknown;
+  style?: unknown;
+  selected?: boolean;
 }
 
 /** The content of canvas.json. Other top-level keys, such as `viewport`, are carried along. */

@@ -1,7 +1,16 @@
 export * from './CanvasDocument';
 export type * from './CanvasTemplateSummary';
 export * from './canvasGraph';
+export * from './canvasText';
+export * from './findAddedIssues';
+export * from './groups/editGroups';
+export * from './groups/frame';
 export * from './mergeCanvasDocument';
+export * from './nodes/boxes';
+export * from './nodes/data';
+export * from './nodes/kinds';
+export * from './nodes/normalizeNodeData';
+export * from './nodes/storyboardColumns';
 export * from './shotVideoChain';
 export * from './validateCanvasDocument';
 export * from './withTaskResult';

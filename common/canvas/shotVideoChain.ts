@@ -9,6 +9,16 @@ import {
   shotNeedsFirstFrame,
 } from './canvasGraph';
 
+/** A shot that starts from a picture and is not yet, or wrongly, led to its video. */
+export interface BrokenShotChain {
+  storyboardId: string;
+  shotId: string;
+  /** "missing" is work to be finished, "direct" an edge that must go. */
+  kind: 'missing' | 'direct';
+  /** In words for the agent. */
+  message: string;
+}
+
 /**
  * Videos have the project's frame, and a shot that starts from a picture goes shot → aiImage → aiVideo.
  * Gives the first violation, in words for the agent.
@@ -19,8 +29,7 @@ export function checkShotVideoChain(
   aspectRatio?: string,
 ): string | undefined {
   const nodes = collectCanvasNodes(document.nodes);
-  const edges = collectCanvasEdges(document.edges);
-  return findWrongFrame(nodes, projectType, aspectRatio) ?? findBrokenChain(nodes, edges);
+  return findWrongFrame(nodes, projectType, aspectRatio) ?? findBrokenShotChains(document)[0]?.message;
 }
 
 function findWrongFrame(nodes: GraphNode[], projectType?: string, aspectRatio?: string): string | undefined {
@@ -34,25 +43,41 @@ function findWrongFrame(nodes: GraphNode[], projectType?: string, aspectRatio?: 
   return undefined;
 }
 
-function findBrokenChain(nodes: GraphNode[], edges: GraphEdge[]): string | undefined {
+export function findBrokenShotChains(document: CanvasEnvelope): BrokenShotChain[] {
+  const nodes = collectCanvasNodes(document.nodes);
+  const edges = collectCanvasEdges(document.edges);
   const byId = indexById(nodes);
+  return nodes.flatMap((storyboard) =>
+    collectStoryboardShots(storyboard)
+      .filter(shotNeedsFirstFrame)
+      .flatMap(({ id: shotId }) => {
+        const fault = findChainFault(storyboard.id, shotId, edges, byId);
+        if (!fault) return [];
+        const message = `Shot ${shotId} 有首帧/参考图需求，${fault.message}`;
+        return [{ storyboardId: storyboard.id, shotId, kind: fault.kind, message }];
+      }),
+  );
+}
+
+function findChainFault(
+  storyboardId: string,
+  shotId: string,
+  edges: GraphEdge[],
+  byId: Map<string, GraphNode>,
+): Pick<BrokenShotChain, 'kind' | 'message'> | undefined {
   const targetsOf = (from: GraphEdge[], type: string) =>
     from.map(({ target }) => byId.get(target)).filter((node) => node?.type === type) as GraphNode[];
 
-  for (const storyboard of nodes) {
-    for (const shot of collectStoryboardShots(storyboard).filter(shotNeedsFirstFrame)) {
-      const leaving = edges.filter(
-        ({ source, sourceHandle }) => source === storyboard.id && sourceHandle === `shot-${shot.id}`,
-      );
-      const need = `Shot ${shot.id} 有首帧/参考图需求，`;
-      if (targetsOf(leaving, 'aiVideo').length > 0) {
-        return `${need}禁止 storyboard 直连 aiVideo；请补全 storyboard shot → aiImage → aiVideo。`;
-      }
-      const images = targetsOf(leaving, 'aiImage').map(({ id }) => id);
-      if (images.length === 0) return `${need}缺少 storyboard shot → aiImage 连线。`;
-      const fromImages = edges.filter(({ source }) => images.includes(source));
-      if (targetsOf(fromImages, 'aiVideo').length === 0) return `${need}缺少 aiImage → aiVideo 连线。`;
-    }
+  const leaving = edges.filter(
+    ({ source, sourceHandle }) => source === storyboardId && sourceHandle === `shot-${shotId}`,
+  );
+  if (targetsOf(leaving, 'aiVideo').length > 0) {
+    const message = '禁止 storyboard 直连 aiVideo；请补全 storyboard shot → aiImage → aiVideo。';
+    return { kind: 'direct', message };
   }
-  return undefined;
+  const images = targetsOf(leaving, 'aiImage').map(({ id }) => id);
+  if (images.length === 0) return { kind: 'missing', message: '缺少 storyboard shot → aiImage 连线。' };
+  const fromImages = edges.filter(({ source }) => images.includes(source));
+  if (targetsOf(fromImages, 'aiVideo').length > 0) return undefined;
+  return { kind: 'missing', message: '缺少 aiImage → aiVideo 连线。' };
 }

@@ -1,12 +1,9 @@
+import type { NodeResultFields } from '../generation/kinds';
 import type { CanvasNode } from './CanvasDocument';
 
 /** How a generation of a node ended. */
-export interface NodeResult {
+export interface NodeResult extends NodeResultFields {
   status: 'done' | 'error';
-  resultVideoUrl?: string;
-  resultAudioPath?: string;
-  /** Seconds. */
-  resultDuration?: number;
   errorMessage?: string;
 }
 
@@ -15,17 +12,16 @@ export interface NodeResult {
  * beside it.
  */
 export function withTaskResult(node: CanvasNode, result: NodeResult): CanvasNode {
-  const data = { ...node.data };
-  if (result.status === 'error') {
-    const hasResult = Boolean(data.resultVideoUrl || data.resultAudioPath);
-    data.status = hasResult ? 'done' : 'error';
-    if (result.errorMessage || hasResult) data.errorMessage = result.errorMessage || 'Generation failed';
-    return { ...node, data };
+  const { status, errorMessage, ...fields } = result;
+  if (status === 'error') {
+    const { resultVideoUrl, resultAudioPath, resultImageUrl, resultText } = node.data;
+    const hasResult = Boolean(resultVideoUrl || resultAudioPath || resultImageUrl || resultText);
+    const message = errorMessage || (hasResult ? 'Generation failed' : undefined);
+    const data = { ...node.data, status: hasResult ? 'done' : 'error' };
+    return { ...node, data: message ? { ...data, errorMessage: message } : data };
   }
-  if (result.resultVideoUrl) data.resultVideoUrl = result.resultVideoUrl;
-  if (result.resultAudioPath) data.resultAudioPath = result.resultAudioPath;
-  if (result.resultDuration !== undefined) data.resultDuration = result.resultDuration;
-  data.status = 'done';
+  const made = Object.entries(fields).filter(([, value]) => value !== undefined && value !== '');
+  const data: CanvasNode['data'] = { ...node.data, ...Object.fromEntries(made), status };
   delete data.errorMessage;
   return { ...node, data };
 }

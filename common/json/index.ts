@@ -1,3 +1,4 @@
+export * from './fieldsThatFit';
 export * from './parseJsonWithLocation';
 export * from './plainObject';
 export * from './textOf';

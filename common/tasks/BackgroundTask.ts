@@ -1,18 +1,6 @@
-/** Task types that share the media slots, in the order of the task list's filters. */
-export const MEDIA_TASK_TYPES = [
-  'generate-image',
-  'generate-text',
-  'generate-reverse-prompt',
-  'generate-audio',
-  'generate-ai-music',
-  'generate-sfx',
-  'generate-voice-clone',
-  'generate-multi-dialogue',
-  'generate-video',
-  'video-vudezi',
-] as const;
+import { generationKindOf, type MediaTaskType } from '../generation/kinds';
 
-export type TaskType = (typeof MEDIA_TASK_TYPES)[number] | 'zeravuraru-render' | 'run-scheduled-task';
+export type TaskType = MediaTaskType | 'zeravuraru-render' | 'run-scheduled-task';
 
 export type TaskStatus = 'queued' | 'running' | 'completed' | 'failed' | 'cancelled';
 
@@ -40,7 +28,7 @@ export interface BackgroundTask {
 }
 
 export function isMediaTaskType(type: string): boolean {
-  return (MEDIA_TASK_TYPES as readonly string[]).includes(type);
+  return generationKindOf(type) !== undefined;
 }
 
 /** Whether tasks of this type are shown to the user among the media tasks. */

@@ -1,3 +1,4 @@
+import { generationKindOf } from '../generation/kinds';
 import {
   type BackgroundTask,
   isMediaQueueTaskType,
@@ -40,33 +41,10 @@ export interface MediaTaskItem {
   request: Record<string, unknown>;
 }
 
-/** The types whose results the main process writes into canvas nodes itself. */
-export const CANVAS_PATCH_TASK_TYPES: readonly TaskType[] = [
-  'generate-video',
-  'generate-sfx',
-  'generate-voice-clone',
-  'generate-multi-dialogue',
-  'generate-ai-music',
-];
-
 const TEXT_PREVIEW_LENGTH = 120;
 
-const TYPE_LABELS: Partial<Record<TaskType, string>> = {
-  'generate-image': 'AI Image',
-  'generate-text': 'AI Text',
-  'generate-reverse-prompt': '图片反推',
-  'generate-audio': 'AI Audio',
-  'generate-sfx': 'Sound Effect',
-  'generate-voice-clone': '声音克隆',
-  'generate-multi-dialogue': '多角色对话',
-  'generate-video': 'Video',
-  'generate-ai-music': 'AI Music',
-  'video-vudezi': '视频拉片',
-  'zeravuraru-render': 'ZeravUraru 合成',
-};
-
 export function mediaTaskTypeLabel(type: TaskType): string {
-  return TYPE_LABELS[type] ?? 'Media Task';
+  return generationKindOf(type)?.label ?? (type === 'zeravuraru-render' ? 'ZeravUraru 合成' : 'Media Task');
 }
 
 export function toMediaTaskStatus({ status }: Pick<BackgroundTask, 'status'>): MediaTaskStatus {
@@ -99,7 +77,7 @@ export function toMediaTaskItem(task: BackgroundTask): MediaTaskItem | undefined
     ...(isBreakdown && { vudeziMeta: breakdownOf(task) }),
     error: errorOfTask(task),
     progress: task.progress,
-    canResumePoll: CANVAS_PATCH_TASK_TYPES.includes(type) && canResumePoll(task),
+    canResumePoll: generationKindOf(type)?.isRemoteJob === true && canResumePoll(task),
     source: toMediaTaskSource(task),
     createdAt: task.createdAt,
     updatedAt: task.updatedAt,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import type { QuorvelStudioRequest } from '../generation/studio';
 import {
   type BackgroundTask,
-  type QuorvelStudioRequest,
   toAudioQueueItem,
   toSfxQueueItem,
   toVideoQueueItem,

@@ -1,11 +1,13 @@
-import { textOf } from '../json';
-import type { BackgroundTask } from './BackgroundTask';
 import {
   type LtxDirectorScalars,
   type LtxDirectorTimeline,
   ltxDirectorScalarsSchema,
   ltxDirectorTimelineSchema,
-} from './ltxDirector';
+} from '../generation/director';
+import { type QuorvelStudioRequest, quorvelStudioRequestSchema } from '../generation/studio';
+import { readSegmentBatchInfo, type SegmentBatchInfo } from '../generation/videoTools';
+import { textOf } from '../json';
+import type { BackgroundTask } from './BackgroundTask';
 import {
   canResumePoll,
   errorOfTask,
@@ -14,8 +16,6 @@ import {
   taskResultAssetUrl,
   toMediaTaskStatus,
 } from './MediaTaskItem';
-import { type QuorvelStudioRequest, quorvelStudioRequestSchema } from './quorvelStudio';
-import { readSegmentBatchInfo, type SegmentBatchInfo } from './segmentBatch';
 
 // Beside the list of all media tasks, windows follow those of one kind. `request` is what the task was asked for,
 // so that a window can ask again.

@@ -1,3 +1,5 @@
+import type { TaskKind } from '../TaskKind';
+
 export default {
   statusBar: {
     signIn: 'Sign in',
@@ -64,7 +66,7 @@ export default {
       'generate-video': 'Video',
       'video-vudezi': 'Video Vudezi',
       'zeravuraru-render': 'ZeravUraru Render',
-    },
+    } satisfies Record<TaskKind, string>,
     source: {
       canvas: 'Canvas',
       tool: 'Tool',

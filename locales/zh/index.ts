@@ -2,6 +2,7 @@ import account from './account';
 import assets from './assets';
 import canvas from './canvas';
 import chat from './chat';
+import chatRuns from './chatRuns';
 import common from './common';
 import createProject from './createProject';
 import editingLibrary from './editingLibrary';
@@ -40,6 +41,7 @@ export default [
   pipeline,
   assets,
   chat,
+  chatRuns,
   mediaTasks,
   fileEditor,
   onboarding,

@@ -1,3 +1,5 @@
+import type { TaskKind } from '../TaskKind';
+
 export default {
   statusBar: {
     signIn: '登录',
@@ -64,7 +66,7 @@ export default {
       'generate-video': '视频',
       'video-vudezi': '视频拉片',
       'zeravuraru-render': '影片合成',
-    },
+    } satisfies Record<TaskKind, string>,
     source: {
       canvas: '画布',
       tool: '工具',

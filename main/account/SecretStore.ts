@@ -4,7 +4,7 @@ import { homedir, hostname, userInfo } from 'node:os';
 import { join } from 'node:path';
 import { type KeyStore, keyStore } from '../../platform/desktop';
 import { readTextIfThere, withKeyedLock, writeFileAtomic } from '../../platform/files';
-import { getAppDir } from '../projects';
+import { getAppDir } from '../folders';
 import { tellOfDamagedFile } from '../shell';
 
 /** Values by service, then by account. */

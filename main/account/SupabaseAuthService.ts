@@ -1,7 +1,7 @@
 import type { AccountUser } from '../../common/account';
 import { messageOf } from '../../common/errors';
 import { HostedClient, type HostedError, type HostedSession, type HostedUser } from '../remote';
-import { translateMain } from '../shell';
+import { translateMain } from '../requests';
 import { type SecretStore, secretStore } from './SecretStore';
 
 /** Who is signed in now. The access token never leaves the main process. */

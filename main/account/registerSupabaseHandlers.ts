@@ -1,7 +1,8 @@
 import { IPC_CHANNELS, ipcFail, ipcOk } from '../../bridge';
 import { system } from '../../platform/desktop';
 import { serviceConfig } from '../remote';
-import { answer, registerIpcHandler, setMonitoringUser, translateMain } from '../shell';
+import { answer, registerIpcHandler, translateMain } from '../requests';
+import { setMonitoringUser } from '../shell';
 import { supabaseAuthService } from './SupabaseAuthService';
 
 export function registerSupabaseHandlers(): void {

@@ -34,15 +34,8 @@ export async function bench(): Promise<Figure[]> {
 
 async function readLongChat(database: Database, file: string, length: number) {
   const writer = new ChatSessionWriter(database);
-  writer.saveSession({
-    id: 'bench',
-    projectId: 'bench',
-    stageId: 'topic',
-    threadId: 'bench',
-    createdAt: '2024-01-01T00:00:00.000Z',
-    updatedAt: '2024-01-01T00:00:00.000Z',
-    isCompacted: false,
-    messages: Array.from({ length }, (_, index) => message(index)),
+  database.transaction(() => {
+    for (let index = 0; index < length; index++) writer.upsertMessage('bench', 'topic', message(index));
   });
   chatSessionReadWorkerClient.configure(file);
   const rounds: { milliseconds: number; longestPause: number }[] = [];

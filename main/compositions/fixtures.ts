@@ -5,7 +5,7 @@ import { vi } from 'vitest';
 import type { AnswerOf, AskOf } from '../../bridge';
 import { app, ipc } from '../../platform/desktop';
 import { makeWindow } from '../../tests/askAsWindow';
-import { getProjectsDir } from '../projects';
+import { getProjectsDir } from '../folders';
 
 /** The build of this test file. */
 const program = mkdtempSync(join(tmpdir(), 'program-'));

@@ -1,4 +1,4 @@
-export { runZeravurarusCli } from './commandLine/commandLine';
+export { buildZeravurarusCliEnv, runZeravurarusCli } from './commandLine/commandLine';
 export { registerDependencyHandlers } from './dependencies/registerDependencyHandlers';
 export { fontCatalogService, registerBundledFontProtocol } from './fonts';
 export { ZeravuraruLintService } from './lint/ZeravuraruLintService';

@@ -1,15 +1,12 @@
 import { type AskOf, IPC_CHANNELS, ipcOk } from '../../bridge';
 import { messageOf } from '../../common/errors';
-import { resolveProjectAspectRatio } from '../../common/visual-spec';
+import { resolveProjectAspectRatio } from '../../common/visualSpec';
 import type { Requester } from '../../platform/desktop';
 import { pathIsDirectory } from '../../platform/files';
-import {
-  assertCanonicalCompositionMigrated,
-  getProjectDir,
-  getProjectsDir,
-  readProjectById,
-} from '../projects';
-import { answer, registerIpcHandler, registerIpcHandlerWithSender, reportMonitoringError } from '../shell';
+import { getProjectsDir } from '../folders';
+import { assertCanonicalCompositionMigrated, getProjectDir, readProjectById } from '../projects';
+import { answer, registerIpcHandler, registerIpcHandlerWithSender } from '../requests';
+import { reportMonitoringError } from '../shell';
 import { taskQueueService } from '../tasks';
 import { ZeravuraruLintService } from './lint/ZeravuraruLintService';
 import { assertRenderPlaces } from './render/assertRenderPlaces';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ProjectRecord } from '../../common/project';
-import { formatVisualSpecPrompt, parseVisualSpec } from '../../common/visual-spec';
+import { formatVisualSpecPrompt, parseVisualSpec } from '../../common/visualSpec';
 import { buildProjectContextPrompt, getProjectContextFields } from '.';
 
 const spec = parseVisualSpec({

@@ -7,7 +7,7 @@ import {
   resolveProjectAspectRatio,
   resolveVideoSize,
   type VisualSpec,
-} from '../../common/visual-spec';
+} from '../../common/visualSpec';
 import { WORKSPACE_TOOL_IDS } from '../../platform/agents';
 import { AUTO_APPROVE_MODE_INSTRUCTIONS, CONFIRMATION_MODE_INSTRUCTIONS } from './modeInstructions';
 

@@ -1,2 +1,3 @@
 export * from './buildProjectContextPrompt';
 export * from './modeInstructions';
+export { seedWorkspaceInstructionFiles } from './seedInstructionFiles';

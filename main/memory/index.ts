@@ -14,4 +14,3 @@ export {
   setObserverModelId,
   toCustomModelId,
 } from './memoryOptions';
-export { seedWorkspaceInstructionFiles } from './seedInstructionFiles';

@@ -3,13 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { openDatabase } from '../../platform/database';
-import {
-  memory,
-  memoryDbClient,
-  openMemoryDatabase,
-  seedWorkspaceInstructionFiles,
-  startMemoryDatabase,
-} from '.';
+import { seedWorkspaceInstructionFiles } from '../instructions';
+import { memory, memoryDbClient, openMemoryDatabase, startMemoryDatabase } from '.';
 
 const home = mkdtempSync(join(tmpdir(), 'memory-'));
 vi.stubEnv('HOME', home);

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, renameSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { createAgentStorage, createMemory, type Memory } from '../../platform/agents';
 import { type Database, isDamage, openDatabase } from '../../platform/database';
-import { getAppDir } from '../projects';
+import { getAppDir } from '../folders';
 import { tellOfDamagedFile } from '../shell';
 import { initChatSchema } from './initChatSchema';
 import { buildMemoryOptions } from './memoryOptions';

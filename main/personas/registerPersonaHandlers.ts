@@ -1,5 +1,5 @@
 import { IPC_CHANNELS } from '../../bridge';
-import { registerIpcHandler } from '../shell';
+import { registerIpcHandler } from '../requests';
 import type { PersonaService } from './PersonaService';
 
 /** These answer plainly; a failure of the service makes the request fail. */

@@ -5,7 +5,8 @@ import { makeBrief } from '../../common/breakdown/fixtures';
 import { parseStageDocument } from '../../common/pipeline';
 import type { CreateProjectRequest } from '../../common/project';
 import { plainWorkspaceFiles, readText, useFreshHome } from '../../tests/projects';
-import { createProject, getProjectDir, getProjectsDir, readProjectById, readVisualSpec } from '.';
+import { getProjectsDir } from '../folders';
+import { createProject, getProjectDir, readProjectById, readVisualSpec } from '.';
 import { buildNewProjectRecord, buildTopicMarkdown, slugifyProjectName } from './newProject';
 
 const create = (request: Partial<CreateProjectRequest>) =>

@@ -32,13 +32,6 @@ export { registerPipelineHandlers } from './plan/registerPipelineHandlers';
 export { readStageDocument, writeStageDocument } from './plan/stageDocuments';
 export { listFailingPlanFiles, validatePlanArtifactOnDisk } from './plan/validatePlanArtifact';
 export {
-  ensureAppDirSync,
-  ensureProjectDirs,
-  getAppDir,
-  getProjectsDir,
-  setProjectsDir,
-} from './record/folders';
-export {
   assertSafePathSegment,
   assertSafeProjectId,
   getProjectDir,
@@ -47,6 +40,7 @@ export {
   resolveScopedSafePath,
 } from './record/projectPaths';
 export {
+  assertProjectFolder,
   DELETED_MARKER,
   readNormalizedProject,
   readProjectById,

@@ -3,8 +3,8 @@ import { readdir, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setImmediate as yieldToOthers } from 'node:timers/promises';
 import type { ProjectRecord } from '../../common/project';
+import { ensureProjectDirs, getProjectsDir } from '../folders';
 import { newestFirst } from './files/newestFirst';
-import { ensureProjectDirs, getProjectsDir } from './record/folders';
 import { assertSafePathSegment, getProjectDir, getProjectJsonPath } from './record/projectPaths';
 import {
   DELETED_MARKER,

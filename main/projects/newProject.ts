@@ -1,5 +1,5 @@
 import { VUDEZI_BRIEF_FILE_NAME, VUDEZI_REPORT_FILE_NAME } from '../../common/breakdown';
-import { defaultEpisodeCount, defaultSeriesMode } from '../../common/create-project';
+import { defaultEpisodeCount, defaultSeriesMode } from '../../common/createProject';
 import { presentFields } from '../../common/json';
 import { readFrontmatterValue, writeFrontmatterList } from '../../common/pipeline';
 import { type CreateProjectRequest, DEFAULT_EDITING_BACKEND, type ProjectRecord } from '../../common/project';

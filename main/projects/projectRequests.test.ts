@@ -5,11 +5,11 @@ import { openDatabase } from '../../platform/database';
 import { ipc } from '../../platform/desktop';
 import { ask, dataOf } from '../../tests/askAsWindow';
 import { makeProject, plainWorkspaceFiles, putFile, readText, useFreshHome } from '../../tests/projects';
+import { getProjectsDir } from '../folders';
 import {
   exportSync,
   fileWatcher,
   getProjectDir,
-  getProjectsDir,
   readProjectById,
   readVisualSpec,
   registerProjectHandlers,

@@ -1,12 +1,12 @@
 import { IPC_CHANNELS, ipcOk } from '../../bridge';
-import { answer, registerIpcHandler } from '../shell';
+import { ensureProjectDirs } from '../folders';
+import { answer, registerIpcHandler } from '../requests';
 import { deleteProject, updateProject } from './changeProject';
 import { createProject } from './createProject';
 import { listProjects } from './listProjects';
 import { readCompositionMigrationReport } from './migration';
 import { openProject } from './openProject';
 import type { ProjectServices } from './ProjectServices';
-import { ensureProjectDirs } from './record/folders';
 
 export function registerProjectHandlers(services: ProjectServices): void {
   const channels = IPC_CHANNELS.project;

@@ -5,8 +5,8 @@ import type { AdaptationProposal } from '../../common/series/adaptation';
 import { RequestContext } from '../../platform/agents';
 import { plainWorkspaceFiles as files, useFreshHome } from '../../tests/projects';
 import { getProjectDir, readProjectById, type WorkspaceFiles } from '../projects';
+import { createConfirmShortDramaAdaptationTool } from '../tools';
 import { applyAdaptationDecision, computeProposalHash } from './adaptation';
-import { createConfirmShortDramaAdaptationTool } from './confirmAdaptationTool';
 import { filesOf, makeShortDrama } from './fixtures';
 
 const proposal: AdaptationProposal = {

@@ -1,11 +1,11 @@
 import type { AskOf } from '../../bridge';
-import { assertSafePathSegment, setCharacterAnchorStatus, setLocationVariantAnchorStatus } from '../projects';
 import {
   cleanupEphemeralReferenceImages,
   persistReferenceImagesForTask,
-  taskQueueService,
   toReferenceArgs,
-} from '../tasks';
+} from '../generation';
+import { assertSafePathSegment, setCharacterAnchorStatus, setLocationVariantAnchorStatus } from '../projects';
+import { taskQueueService } from '../tasks';
 import { requireSeriesProject } from './requireSeriesProject';
 
 type CharacterAnchorRequest = AskOf<'series:generateCharacterAnchor'>;

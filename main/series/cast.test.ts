@@ -5,9 +5,10 @@ import { normalizeCharacter, type SeriesCharacter } from '../../common/series';
 import { ask, dataOf } from '../../tests/askAsWindow';
 import { type Doubles, picture, startDoubles, tone } from '../../tests/doubles';
 import { plainWorkspaceFiles } from '../../tests/projects';
+import { registerImageTasks } from '../generation';
 import { openMemoryDatabase } from '../memory';
 import { getProjectDir, readSeriesCharacter, readSeriesLocation } from '../projects';
-import { registerImageTasks, taskQueueService } from '../tasks';
+import { taskQueueService } from '../tasks';
 import { filesOf, makeShortDrama } from './fixtures';
 import { registerSeriesHandlers } from './registerSeriesHandlers';
 

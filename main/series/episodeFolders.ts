@@ -4,7 +4,7 @@ import { mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ProjectRecord } from '../../common/project';
 import type { EpisodeSummary } from '../../common/series';
-import { resolveProjectAspectRatio } from '../../common/visual-spec';
+import { resolveProjectAspectRatio } from '../../common/visualSpec';
 import { resolveInside } from '../../platform/files';
 import { getProjectDir, scaffoldEpisodeWorkspace, type WorkspaceFiles } from '../projects';
 

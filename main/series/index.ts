@@ -1,3 +1,2 @@
-export { applyAdaptationDecision } from './adaptation';
-export { createConfirmShortDramaAdaptationTool } from './confirmAdaptationTool';
+export { applyAdaptationDecision, readAdaptationProposal } from './adaptation';
 export { registerSeriesHandlers } from './registerSeriesHandlers';

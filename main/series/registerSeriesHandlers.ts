@@ -1,6 +1,6 @@
 import { IPC_CHANNELS, ipcOk } from '../../bridge';
 import type { WorkspaceFiles } from '../projects';
-import { answer, registerIpcHandler } from '../shell';
+import { answer, registerIpcHandler } from '../requests';
 import { generateCharacterAnchor, generateLocationAnchor } from './anchors';
 import { listSeriesCharacters, listSeriesLocations, saveSeriesCharacter, saveSeriesLocation } from './cast';
 import { addSeriesEpisode, renameSeriesEpisode } from './episodes';

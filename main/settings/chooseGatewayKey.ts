@@ -1,6 +1,6 @@
 import { type AppSettings, isKeyPlaceholder } from '../../common/settings';
 import { gatewayRoot } from '../remote';
-import { translateMain } from '../shell';
+import { translateMain } from '../requests';
 import { resolveLocalNewApiKey } from './credentials';
 import { getSettings } from './settingsFile';
 

@@ -9,7 +9,7 @@ import {
   DEFAULT_TTS_VOICES,
   type TtsVoice,
 } from '../../common/settings';
-import { getAppDir } from '../projects';
+import { getAppDir } from '../folders';
 import { serviceConfig, trimTrailingSlashes } from '../remote';
 import { getDefaultNewApiBaseUrl } from './baseUrl';
 

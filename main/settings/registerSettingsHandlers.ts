@@ -2,7 +2,7 @@ import { IPC_CHANNELS, ipcOk } from '../../bridge';
 import { type AppSettings, previewOfKey } from '../../common/settings';
 import type { Requester } from '../../platform/desktop';
 import { NewApiService } from '../remote';
-import { answer, registerIpcHandler, registerIpcHandlerWithSender, setMainLanguage } from '../shell';
+import { answer, registerIpcHandler, registerIpcHandlerWithSender, setMainLanguage } from '../requests';
 import { fetchAccountUsage } from './accountUsage';
 import { type GatewayCredentials, resetNewApiCredentials, resolveNewApiCredentials } from './credentials';
 import { getSettings, normalizeSettings, saveSettings } from './settingsFile';

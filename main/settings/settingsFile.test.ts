@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AppSettings } from '../../common/settings';
 import { secretStore } from '../account';
-import { getProjectsDir } from '../projects';
+import { getProjectsDir } from '../folders';
 import { getSettings, saveSettings, updateSettings, withServerKeys } from '.';
 import { withoutKeys } from './settingsKeys';
 

@@ -3,8 +3,9 @@ import { dirname, isAbsolute, join } from 'node:path';
 import { isPlainObject, textOf, tryParseJson } from '../../common/json';
 import { type AppSettings, DEFAULT_RESOLVE_MCP_SETTINGS, mergeChanges } from '../../common/settings';
 import { makeFolder, readTextIfThere, withKeyedLock, writeJsonAtomic } from '../../platform/files';
-import { ensureProjectDirs, getAppDir, setProjectsDir } from '../projects';
-import { tellOfDamagedFile, translateMain } from '../shell';
+import { ensureProjectDirs, getAppDir, setProjectsDir } from '../folders';
+import { translateMain } from '../requests';
+import { tellOfDamagedFile } from '../shell';
 import { buildDefaultSettings, defaultModelPath } from './defaultSettings';
 import { holdsKeys, moveKeysToStore } from './settingsKeys';
 

@@ -1,6 +1,6 @@
 import { BROWSER_CONTROL_SERVER_NAME, RESOLVE_MCP_SERVER_NAME } from '../../common/settings';
 import { app, createTray, type MenuItem, type Tray } from '../../platform/desktop';
-import { onMainLanguageChanged, translateMain } from './language';
+import { onMainLanguageChanged, translateMain } from '../requests';
 import { getMainWindow, onMainWindowChanged, showMainWindow } from './mainWindow';
 
 export interface McpStatusSummary {

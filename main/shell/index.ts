@@ -1,5 +1,3 @@
-export { explainFailure } from './explainFailure';
-export { setMainLanguage, translateMain } from './language';
 export {
   createMainWindow,
   getMainWindow,
@@ -14,7 +12,6 @@ export {
   registerNavigationHandlers,
   registerToolWindowHandlers,
 } from './registerWindowHandlers';
-export { answer, registerIpcHandler, registerIpcHandlerWithSender, sendToAllWindows } from './requests';
 export { showProjectNotification } from './showProjectNotification';
 export { summarizeMcpStatus, TrayMenu } from './TrayMenu';
 export { tellOfDamagedFile } from './tellOfDamagedFile';

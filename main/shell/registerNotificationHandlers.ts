@@ -1,6 +1,6 @@
 import { IPC_CHANNELS, ipcOk } from '../../bridge';
 import { notifications } from '../../platform/desktop';
-import { answer, registerIpcHandler } from './requests';
+import { answer, registerIpcHandler } from '../requests';
 
 export function registerNotificationHandlers(): void {
   registerIpcHandler(

@@ -1,9 +1,9 @@
 import { realpath, stat } from 'node:fs/promises';
 import { IPC_CHANNELS, ipcFail, ipcOk } from '../../bridge';
 import { app, dialogs } from '../../platform/desktop';
+import { registerIpcHandler } from '../requests';
 import { getMainWindow } from './mainWindow';
 import { reportMonitoringError } from './monitoring';
-import { registerIpcHandler } from './requests';
 import {
   openAiVideoEditWindow,
   openAsrToolWindow,

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { app, ipc, notifications } from '../../platform/desktop';
 import { useFreshHome } from '../../tests/projects';
-import { answer } from './requests';
+import { answer } from '../requests';
 import { showProjectNotification } from './showProjectNotification';
 import { summarizeMcpStatus } from './TrayMenu';
 import { loadWindowBounds } from './windowBounds';

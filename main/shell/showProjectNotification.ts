@@ -1,8 +1,7 @@
 import { IPC_CHANNELS } from '../../bridge';
 import { notifications } from '../../platform/desktop';
-import { translateMain } from './language';
+import { sendToAllWindows, translateMain } from '../requests';
 import { showMainWindow } from './mainWindow';
-import { sendToAllWindows } from './requests';
 
 /** A notice of the system about a project; a click opens the project. Where the system shows none, nothing happens. */
 export async function showProjectNotification(

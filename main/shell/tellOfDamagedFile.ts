@@ -1,5 +1,5 @@
 import { notifications } from '../../platform/desktop';
-import { translateMain } from './language';
+import { translateMain } from '../requests';
 import { getMainWindow, onMainWindowChanged } from './mainWindow';
 
 /**

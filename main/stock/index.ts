@@ -1,7 +1,3 @@
+export { mediaApiKeyPool } from './MediaApiKeyPool';
+export { type PexelsSearch, pexelsClient } from './PexelsClient';
 export { registerGiphyHandlers, registerPexelsHandlers } from './registerStockHandlers';
-export {
-  createSocialDownloadTool,
-  type SocialDownloadRequest,
-  type SocialDownloadResult,
-} from './socialDownloadTool';
-export { createPexelsSelectPhotosTool, createPexelsSelectVideosTool } from './stockTools';

@@ -1,6 +1,6 @@
 import { IPC_CHANNELS, ipcOk } from '../../bridge';
 import { assertSafePathSegment } from '../projects';
-import { answer, registerIpcHandler } from '../shell';
+import { answer, registerIpcHandler } from '../requests';
 import { giphyService } from './GiphyService';
 import { importStockItems } from './importStockItems';
 import { mediaApiKeyPool } from './MediaApiKeyPool';

@@ -6,12 +6,8 @@ import type { PexelsPhotoPage, PexelsVideoPage } from '../../common/stock';
 import { ask, dataOf } from '../../tests/askAsWindow';
 import { clip, type Doubles, startDoubles } from '../../tests/doubles';
 import { getProjectDir } from '../projects';
-import {
-  createPexelsSelectPhotosTool,
-  createSocialDownloadTool,
-  registerGiphyHandlers,
-  registerPexelsHandlers,
-} from '.';
+import { createPexelsSelectPhotosTool, createSocialDownloadTool } from '../tools';
+import { registerGiphyHandlers, registerPexelsHandlers } from '.';
 import { MediaApiKeyPool } from './MediaApiKeyPool';
 
 let doubles: Doubles;

@@ -3,7 +3,7 @@ import { type EventPayload, IPC_CHANNELS } from '../../bridge';
 import { messageOf } from '../../common/errors';
 import type { ReleaseInfo, UpdateInfo } from '../../common/updates';
 import { app, type Release, type Updater, updater } from '../../platform/desktop';
-import { sendToAllWindows } from '../shell';
+import { sendToAllWindows } from '../requests';
 import { checkVersion } from './checkVersion';
 
 type UpdaterEvent = EventPayload<'updater:event'>;

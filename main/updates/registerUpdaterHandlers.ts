@@ -1,5 +1,6 @@
 import { IPC_CHANNELS, ipcOk } from '../../bridge';
-import { answer, registerIpcHandler, reportMonitoringError } from '../shell';
+import { answer, registerIpcHandler } from '../requests';
+import { reportMonitoringError } from '../shell';
 import { type UpdaterService, updaterService } from './UpdaterService';
 
 export function registerUpdaterHandlers(service: UpdaterService = updaterService): void {

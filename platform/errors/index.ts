@@ -1,6 +1,6 @@
-/** What an error says; anything else that was thrown, as text. */
-export function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
+/** What an error says; for one without words, and for anything else that was thrown, the fallback. */
+export function messageOf(error: unknown, fallback = String(error)): string {
+  return (error instanceof Error && error.message) || fallback;
 }
 
 export function asError(thrown: unknown): Error {

@@ -4,7 +4,7 @@ import { ChatCollapsedBar, PipelineBar, ProjectSidebar, StatusBar } from '../fra
 import { PROJECT_ROUTE_PATTERNS, projectRoutes, useProjectStore } from '../stores';
 import { AnnouncementModal } from './AnnouncementModal';
 import { ClosedPage } from './ClosedPage';
-import { HomePage } from './HomePage';
+import { HomePage } from '../home';
 import { OverlayPage, useLeaveOverlay } from './OverlayPage';
 import { RightPanel } from './RightPanel';
 import { findRoom } from './rooms';
@@ -53,7 +53,7 @@ export function AppShell() {
         <div className="app-shell__body">
           {project && <ProjectSidebar />}
           <main className="app-shell__main" data-collapsed={isCollapsed} data-no-sidebar={!project}>
-            {project ? <ProjectPages /> : <HomePage />}
+            {project ? <ProjectPages /> : <HomePage TemplateMarket={findRoom('templateMarket')} />}
             {project && <ChatCollapsedBar />}
           </main>
           {project && <RightPanel isCovered={isCovered} />}

@@ -13,7 +13,7 @@ import {
   useUnsavedTexts,
 } from '../stores';
 import { UnsavedMark } from '../widgets';
-import { ProjectFrame } from './ProjectFrame';
+import { ProjectFrame } from '../home';
 import './ProjectOverview.css';
 
 /** What the project is: its type, its look, its episodes. The chat with the agents will take this place. */

@@ -4,8 +4,8 @@ import type { ProjectRecord } from '../../common/project';
 import { useTranslation } from '../language';
 import { getProjectRunBadgeKind, sortNewestFirst, useProjectRunStateStore, useProjectStore } from '../stores';
 import { IconButton, Menu, type MenuEntry } from '../widgets';
-import { TopicInput } from './TopicInput';
-import { useOpenProject } from './useOpenProject';
+import { TopicInput } from '../home';
+import { useOpenProject } from '../home';
 
 const RECENT_PROJECTS = 12;
 

@@ -15,7 +15,7 @@ import { useProjectStore } from '../stores';
 import { IconButton } from '../widgets';
 import { AppearanceMenu } from './AppearanceMenu';
 import { ProjectSelector } from './ProjectSelector';
-import { useGoHome } from './useOpenProject';
+import { useGoHome } from '../home';
 import './TopBar.css';
 
 const PLACES = [

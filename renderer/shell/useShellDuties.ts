@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import { useProjectRunStateStore, useProjectStore, useScheduledTaskStore, useSettingsStore } from '../stores';
-import { useOpenProject } from './useOpenProject';
+import { useOpenProject } from '../home';
 import { useSessionCheck } from './useSessionCheck';
 
 /** What the main window does in the background as long as it is open. */

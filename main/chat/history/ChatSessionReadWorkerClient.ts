@@ -1,5 +1,5 @@
-import { getProjectsDir } from '../../projects';
-import { WorkerClient } from '../../workers';
+import { WorkerClient } from '../../../platform/workers';
+import { getProjectsDir } from '../../folders';
 import type { ChatReadOps, ChatReadResult } from './chatSessionReadLogic';
 
 /** What the reader thread is asked: the read itself, and where the projects lie by now. */
@@ -10,7 +10,7 @@ type ReaderOps = {
 /** The thread in which histories are read, so that a long one does not hold up the main process. */
 export class ChatSessionReadWorkerClient extends WorkerClient<ReaderOps> {
   constructor() {
-    super({ script: 'chat-session-read.worker', name: 'Chat session read' });
+    super({ script: new URL('./chat-session-read.worker.ts', import.meta.url), name: 'Chat session read' });
   }
 
   /** A long history comes page by page; the answer is the whole. */

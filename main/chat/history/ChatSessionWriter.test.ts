@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { ChatMessage, ChatSession } from '../../../common/chat';
+import type { ChatMessage } from '../../../common/chat';
 import type { Database } from '../../../platform/database';
 import { openMemoryDatabase } from '../../memory';
 import { ChatSessionWriter } from './ChatSessionWriter';
@@ -63,34 +63,14 @@ test('a deleted chat starts anew', () => {
   expect(orders()).toEqual([['b', 0]]);
 });
 
-test('saving a whole chat replaces it or changes nothing', () => {
-  const session = (messages: ChatMessage[]): ChatSession => ({
-    id: 'made-by-the-window',
-    projectId: 'p',
-    stageId: 'topic',
-    threadId: 't',
-    createdAt: '2024',
-    updatedAt: '2024',
-    isCompacted: false,
-    messages,
-  });
-  const picture = JSON.stringify({ ok: true, imageB64: 'x'.repeat(50_000) });
-  writer.upsertMessage('p', 'topic', message('old'));
-
-  expect(() => writer.saveSession(session([message('a'), message('a')]))).toThrow(/UNIQUE/);
-  expect(orders()).toEqual([['old', 0]]);
-
-  const parts = [{ type: 'tool-result' as const, content: picture }];
-  writer.saveSession(session([message('a'), message('b', { parts })]));
-  writer.upsertMessage('p', 'topic', message('c'));
-  expect(orders()).toEqual([
-    ['a', 0],
-    ['b', 1],
-    ['c', 2],
-  ]);
-  expect(database.execute("SELECT parts_json FROM chat_messages WHERE id = 'b'").rows).toEqual([
-    { parts_json: JSON.stringify([{ type: 'tool-result', content: '{"ok":true}' }]) },
-  ]);
+test('pictures in tool results are not stored', () => {
+  const content = JSON.stringify({ ok: true, imageB64: 'x'.repeat(50_000) });
+  const parts = [{ type: 'tool-result' as const, content }];
+  const toolCalls = [{ id: '1', name: 't', input: '{}', status: 'complete' as const, output: content }];
+  writer.upsertMessage('p', 'topic', message('a', { parts, toolCalls }));
+  const [row] = database.execute('SELECT parts_json, tool_calls_json FROM chat_messages').rows;
+  expect(JSON.stringify(row)).not.toContain('imageB64');
+  expect(row!.parts_json).toContain('ok');
 });
 
 test('streaming text is written once it has been quiet, past a failed write', async () => {

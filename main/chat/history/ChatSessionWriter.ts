@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { ChatMessage, ChatSession, MessagePart } from '../../../common/chat';
+import type { ChatMessage, MessagePart } from '../../../common/chat';
 import { truncateToolResultForStorage } from '../../../common/json';
 import type { Database } from '../../../platform/database';
 
@@ -41,8 +41,13 @@ export class ChatSessionWriter {
     return id;
   }
 
-  /** A message that exists is changed in place; its position, tool calls and reasoning stay as they were. */
-  upsertMessage(projectId: string, stageId: string, message: ChatMessage): void {
+  /**
+   * A message that exists is changed in place; its position, tool calls and reasoning stay as they were. One that
+   * could not be read whole is left alone.
+   */
+  upsertMessage(projectId: string, stageId: string, given: ChatMessage): void {
+    if (given.isDamaged) return;
+    const message = compactForStorage(given);
     this.database.transaction(() => {
       const sessionId = this.ensureSession(projectId, stageId);
       const { rowsAffected } = this.database.execute({
@@ -100,33 +105,6 @@ export class ChatSessionWriter {
     this.database.execute({
       sql: 'UPDATE chat_messages SET parts_json = ? WHERE id = ?',
       args: [JSON.stringify(parts), messageId],
-    });
-  }
-
-  /** Puts the given messages in place of all that the session holds, or changes nothing. */
-  saveSession(session: ChatSession): void {
-    this.database.transaction(() => {
-      this.database.execute({
-        sql: `INSERT INTO chat_sessions (id, project_id, stage_id, thread_id, created_at, updated_at, is_compacted)
-              VALUES (?, ?, ?, ?, ?, ?, ?)
-              ON CONFLICT (project_id, stage_id) DO UPDATE SET updated_at = excluded.updated_at, is_compacted = excluded.is_compacted`,
-        args: [
-          session.id,
-          session.projectId,
-          session.stageId,
-          session.threadId,
-          session.createdAt,
-          session.updatedAt,
-          session.isCompacted,
-        ],
-      });
-      // The stage may have had a session under another id, which then stays.
-      const sessionId = this.ensureSession(session.projectId, session.stageId);
-      this.database.execute({ sql: 'DELETE FROM chat_messages WHERE session_id = ?', args: [sessionId] });
-      session.messages.forEach((message, order) => {
-        this.insertMessage(sessionId, compactForStorage(message), order);
-      });
-      this.nextOrders.set(sessionId, session.messages.length);
     });
   }
 

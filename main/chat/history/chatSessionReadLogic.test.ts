@@ -9,8 +9,8 @@ import {
   parsePhaseMilestone,
 } from '../../../common/chat';
 import { makeProject, putFile } from '../../../tests/projects';
+import { setProjectsDir } from '../../folders';
 import { openMemoryDatabase } from '../../memory';
-import { setProjectsDir } from '../../projects';
 import { type ChatReadOps, ChatSessionWriter, chatSessionReadWorkerClient, readChatSessions } from '..';
 
 const folder = mkdtempSync(join(tmpdir(), 'history-'));
@@ -47,6 +47,7 @@ writer.ensureSession('p', 'empty');
 const long = Array.from({ length: 1200 }, (_, index) => `long-${index}`);
 database.transaction(() => long.forEach((id) => void say('long', id)));
 say('damaged', 'g');
+say('damaged', 'h');
 database.execute("UPDATE chat_messages SET parts_json = '[{' WHERE id = 'g'");
 
 test.each(['in the main process', 'in the reader thread'])('histories are read %s', async (where) => {
@@ -64,9 +65,11 @@ test.each(['in the main process', 'in the reader thread'])('histories are read %
     'Unknown chat session read op: drop',
   );
 
-  await expect(read('loadSession', { projectId: 'p', stageId: 'damaged' })).rejects.toThrow(
-    'Chat message g has a damaged parts_json',
-  );
+  const { damaged } = await read('loadSession', { projectId: 'p', stageId: 'damaged' });
+  expect(damaged).toMatchObject([
+    { id: 'g', isDamaged: true, parts: [{ type: 'error', content: expect.stringContaining('parts_json') }] },
+    { id: 'h', content: 'h' },
+  ]);
   expect(idsOf(await read('loadSession', { projectId: 'p', stageId: 'long' }))).toEqual({ long });
 
   const { topic } = await read('loadSession', { projectId: 'p' });

@@ -84,7 +84,7 @@ async function assemble(
     page.histories[stage].push(message);
 
     if (message.parts?.some(isQueueMarker)) message.orchestratorQueueStatus = 'queued';
-    if (!message.parts || !isOrchestratorReply(message)) continue;
+    if (!message.parts || message.isDamaged || !isOrchestratorReply(message)) continue;
     const { parts } = await backfillPhaseMilestones(projectId, message.parts, { onDisk });
     if (parts === message.parts) continue;
     message.parts = parts;
@@ -118,17 +118,27 @@ export function rowToChatMessage(row: SqlRow): ChatMessage {
     sortOrder: Number(row.sort_order),
   };
   for (const [field, column] of OPTIONAL_TEXTS) if (row[column]) message[field] = String(row[column]);
-  if (row.parts_json) message.parts = normalizeMessageParts(parseColumn(row, 'parts_json'));
-  if (row.tool_calls_json) message.toolCalls = parseColumn(row, 'tool_calls_json');
-  if (row.active_skills_json) message.activeSkills = parseColumn(row, 'active_skills_json');
-  return message;
-}
-
-/** A damaged column fails the whole read: saved anew, a message without it would lose it for good. */
-function parseColumn(row: SqlRow, column: string) {
-  try {
-    return JSON.parse(String(row[column]));
-  } catch (error) {
-    throw new Error(`Chat message ${row.msg_id} has a damaged ${column}: ${messageOf(error)}`);
+  const damage: MessagePart[] = [];
+  const read = (column: string) => {
+    if (!row[column]) return undefined;
+    try {
+      return JSON.parse(String(row[column]));
+    } catch (error) {
+      const content = `Chat message ${row.msg_id} has a damaged ${column}: ${messageOf(error)}`;
+      damage.push({ type: 'error', content });
+      return undefined;
+    }
+  };
+  const parts = read('parts_json');
+  const toolCalls = read('tool_calls_json');
+  const activeSkills = read('active_skills_json');
+  if (parts) message.parts = normalizeMessageParts(parts);
+  if (toolCalls) message.toolCalls = toolCalls;
+  if (activeSkills) message.activeSkills = activeSkills;
+  // The rest of the chat stays readable. Whoever writes must leave this row alone, or its content is lost for good.
+  if (damage.length > 0) {
+    message.isDamaged = true;
+    message.parts = [...(message.parts ?? []), ...damage];
   }
+  return message;
 }

@@ -1,6 +1,6 @@
 import { IPC_CHANNELS, ipcOk } from '../../../bridge';
 import type { Requester } from '../../../platform/desktop';
-import { registerIpcHandlerWithSender } from '../../shell';
+import { registerIpcHandlerWithSender } from '../../requests';
 import { agentStatusTracker } from './AgentStatusTracker';
 
 let unsubscribe: (() => void) | undefined;

@@ -1,5 +1,5 @@
 import { type AskOf, IPC_CHANNELS, ipcOk } from '../../../bridge';
-import { answer, registerIpcHandler, registerIpcHandlerWithSender } from '../../shell';
+import { answer, registerIpcHandler, registerIpcHandlerWithSender } from '../../requests';
 import { DependencyService } from './DependencyService';
 
 export function registerDependencyHandlers(service = new DependencyService()): void {

@@ -5,7 +5,7 @@ import { pipeline } from 'node:stream/promises';
 import { openPromise } from 'yauzl';
 import { succeeds } from '../../../common/errors';
 import { withKeyedLock } from '../../../platform/files';
-import { getAppDir } from '../../projects';
+import { getAppDir } from '../../folders';
 import { request, saveBody } from '../../remote';
 import { FontCatalogError } from './FontCatalogError';
 

@@ -1,5 +1,5 @@
 import type { ChildProcess } from 'node:child_process';
-import type { AspectRatio } from '../../../common/visual-spec';
+import type { AspectRatio } from '../../../common/visualSpec';
 import { createWindow, type Window } from '../../../platform/desktop';
 import { WINDOW_BACKGROUND } from '../../shell';
 import { readyWorkspaceFonts } from '../fonts';

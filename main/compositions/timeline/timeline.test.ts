@@ -1,7 +1,8 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { getProjectDir, getProjectsDir } from '../../projects';
+import { getProjectsDir } from '../../folders';
+import { getProjectDir } from '../../projects';
 import { moveHome } from '../fixtures';
 import { patchZeravuraruTimeline } from './patchZeravuraruTimeline';
 import { applyTimelinePatches, type TimelinePatch } from './timelinePatches';

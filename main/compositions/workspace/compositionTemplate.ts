@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { cp } from 'node:fs/promises';
 import { join } from 'node:path';
-import { type AspectRatio, resolveVideoSize } from '../../../common/visual-spec';
+import { type AspectRatio, resolveVideoSize } from '../../../common/visualSpec';
 import { app } from '../../../platform/desktop';
 import { writeFileAtomic } from '../../../platform/files';
 import { COMPOSITION_FILE } from './WorkspaceSnapshot';

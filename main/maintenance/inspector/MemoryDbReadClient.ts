@@ -1,10 +1,10 @@
-import { WorkerClient } from '../../workers';
+import { WorkerClient } from '../../../platform/workers';
 import type { MemoryReadOps } from './runMemoryDbRead';
 
 /** The thread that looks into the database one question at a time, so that none of them holds up the main process. */
 export class MemoryDbReadClient extends WorkerClient<MemoryReadOps> {
   constructor() {
-    super({ script: 'memory-db-read.worker', name: 'Memory DB read', restartsAfterTimeout: true });
+    super({ script: new URL('./memory-db-read.worker.ts', import.meta.url), name: 'Memory DB read', restartsAfterTimeout: true });
   }
 }
 

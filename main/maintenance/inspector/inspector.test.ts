@@ -6,8 +6,8 @@ import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { ask, dataOf } from '../../../tests/askAsWindow';
 import { makeProject } from '../../../tests/projects';
 import { ChatSessionWriter } from '../../chat';
+import { getProjectsDir } from '../../folders';
 import { memory, memoryDbClient, startMemoryDatabase } from '../../memory';
-import { getProjectsDir } from '../../projects';
 import { memoryDbReadClient, registerMemoryHandlers } from '..';
 import { SPAN_SIZE_SCAN_LIMIT } from './spans/measureSpanText';
 

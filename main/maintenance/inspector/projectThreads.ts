@@ -2,8 +2,8 @@ import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { MemoryProject, MemoryThreadEntry } from '../../../bridge';
 import { listFolders } from '../../../platform/files';
+import { getProjectsDir } from '../../folders';
 import { memory, memoryDbClient } from '../../memory';
-import { getProjectsDir } from '../../projects';
 
 /** The folders of all projects, those in the bin included. */
 export function listProjectIds(): Promise<string[]> {

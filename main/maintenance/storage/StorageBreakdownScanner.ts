@@ -1,10 +1,10 @@
 import type { StorageBreakdown } from '../../../bridge';
-import { WorkerScan } from '../../workers';
+import { WorkerScan } from '../../../platform/workers';
 
 /** Measures the storage in a thread, and remembers the last result until a clean-up makes it wrong. */
 export class StorageBreakdownScanner {
   private readonly worker = new WorkerScan<Record<string, string>, StorageBreakdown>({
-    script: 'storage-breakdown.worker',
+    script: new URL('./storage-breakdown.worker.ts', import.meta.url),
     texts: {
       failed: 'Storage breakdown failed',
       timedOut: 'Storage scan timed out',

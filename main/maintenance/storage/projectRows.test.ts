@@ -3,8 +3,9 @@ import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'v
 import { AGENT_TABLES } from '../../../platform/agents';
 import { ask, dataOf } from '../../../tests/askAsWindow';
 import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
+import { getProjectsDir } from '../../folders';
 import { memory, memoryDbClient, startMemoryDatabase } from '../../memory';
-import { getProjectDir, getProjectsDir } from '../../projects';
+import { getProjectDir } from '../../projects';
 import { clearAllTables } from './clearAllTables';
 import { registerStorageHandlers } from './registerStorageHandlers';
 

@@ -14,6 +14,7 @@ import { newestFirst } from '../files/newestFirst';
 import { assertSafePathSegment, getProjectDir } from '../record/projectPaths';
 import { assertProjectFolder, resolveProjectFilePath } from '../record/projectRecord';
 import { resolveAssetUrlToPath } from './assetUrls';
+import { deleteThumbnails } from './thumbnails';
 
 const ANCHOR_DIRS = ['anchors/characters', 'anchors/locations'];
 
@@ -100,7 +101,9 @@ export async function deleteProjectAsset(
   const isByNameAlone = !whereabouts.path && !whereabouts.episodeId;
   const path =
     known?.path ?? (isByNameAlone ? join(projectAssetsDir(projectId), fileName.trim()) : undefined);
-  if (path) await rm(path, { force: true });
+  if (!path) return;
+  await rm(path, { force: true });
+  await deleteThumbnails(projectId, path);
 }
 
 async function placesOf(

@@ -8,7 +8,7 @@ import {
 } from '../../../common/assets';
 import { toSlashes } from '../../../common/paths';
 import { resolveInside } from '../../../platform/files';
-import { getProjectsDir } from '../record/folders';
+import { getProjectsDir } from '../../folders';
 import { assertSafeProjectId, getProjectDir, resolveSafePath } from '../record/projectPaths';
 import { readProjectById } from '../record/projectRecord';
 import { resolveWorkspaceScope } from '../record/workspaceScope';

@@ -1,5 +1,5 @@
 import { IPC_CHANNELS, ipcFail, ipcOk } from '../../../bridge';
-import { answer, registerIpcHandler } from '../../shell';
+import { answer, registerIpcHandler } from '../../requests';
 import { deleteProjectAsset, getAssetInfo, listProjectAssets, uploadProjectAsset } from './assetFiles';
 
 export function registerAssetHandlers(): void {

@@ -3,7 +3,7 @@ import { rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join, parse } from 'node:path';
 import type { AskOf } from '../../../bridge';
 import { isProtectedProjectFile } from '../../../common/project';
-import { VISUAL_SPEC_FILE_NAME } from '../../../common/visual-spec';
+import { VISUAL_SPEC_FILE_NAME } from '../../../common/visualSpec';
 import { dialogs } from '../../../platform/desktop';
 import {
   copyFileAtomic,
@@ -12,8 +12,8 @@ import {
   withKeyedLock,
   writeFileAtomic,
 } from '../../../platform/files';
+import { getProjectsDir } from '../../folders';
 import { resolveAssetUrlToPath } from '../assets/assetUrls';
-import { getProjectsDir } from '../record/folders';
 import { assertSafePathSegment, resolveSafePath } from '../record/projectPaths';
 import { assertProjectFolder, resolveProjectFilePath } from '../record/projectRecord';
 import { fileWatcher } from '../watching/watchers';

@@ -13,7 +13,8 @@ import { dialogs, ipc, system } from '../../../platform/desktop';
 import { putInPlace } from '../../../platform/files';
 import { ask, dataOf } from '../../../tests/askAsWindow';
 import { makeProject, putFile, readText, useFreshHome } from '../../../tests/projects';
-import { fileWatcher, getProjectDir, getProjectsDir, registerFileHandlers, withCanvasLock } from '..';
+import { getProjectsDir } from '../../folders';
+import { fileWatcher, getProjectDir, registerFileHandlers, withCanvasLock } from '..';
 
 registerFileHandlers({ getAssetServerUrl: () => 'http://files' });
 const projectId = 'p1';

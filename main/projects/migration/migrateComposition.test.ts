@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ProjectRecord } from '../../../common/project';
 import { makeProject, putFile, readText, useFreshHome } from '../../../tests/projects';
-import { getAppDir } from '../record/folders';
+import { getAppDir } from '../../folders';
 import { getProjectDir } from '../record/projectPaths';
 import { readProjectById, withBumpedUpdatedAt, writeProjectJson } from '../record/projectRecord';
 import { readCompositionMigrationReport, withScopeRecord, writeMigrationReport } from './compositionReport';

@@ -13,7 +13,7 @@ import {
   writeFileAtomic,
   writeJsonAtomic,
 } from '../../../platform/files';
-import { getProjectsDir } from '../record/folders';
+import { getProjectsDir } from '../../folders';
 import { getProjectDir, getProjectJsonPath } from '../record/projectPaths';
 import { readProjectById, withProjectLock } from '../record/projectRecord';
 import { readJsonRecord } from '../record/readJsonRecord';

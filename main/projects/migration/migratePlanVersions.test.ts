@@ -2,7 +2,7 @@ import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { makeProject, putFile, readText, useFreshHome } from '../../../tests/projects';
-import { getAppDir } from '../record/folders';
+import { getAppDir } from '../../folders';
 import { migratePlanArtifactsToSingleVersion } from './migratePlanVersions';
 import { selectVersionSection } from './selectPlanVersion';
 

@@ -1,6 +1,6 @@
 import { lstat, mkdir, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { getAppDir } from '../record/folders';
+import { getAppDir } from '../../folders';
 import { assertSafeProjectId } from '../record/projectPaths';
 
 export const COMPOSITION_MIGRATION = 'canonical-composition-v1';

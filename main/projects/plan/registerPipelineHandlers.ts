@@ -1,6 +1,6 @@
 import { IPC_CHANNELS, ipcFail, ipcOk } from '../../../bridge';
 import { getDownstreamStageIds, stageDocumentFileName } from '../../../common/pipeline';
-import { answer, registerIpcHandler } from '../../shell';
+import { answer, registerIpcHandler } from '../../requests';
 import { getProjectDir, resolveSafePath } from '../record/projectPaths';
 import { listStageDocuments, markStageStale, readStageDocument, saveStageDocument } from './stageDocuments';
 

@@ -2,7 +2,7 @@ import { basename, isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { toSlashes } from '../../../common/paths';
 import { type EpisodeSummary, isSeriesWorkspace, type SeriesMode } from '../../../common/series';
 import { resolveInside } from '../../../platform/files';
-import { getProjectsDir } from './folders';
+import { getProjectsDir } from '../../folders';
 import { resolveWorkspaceScope } from './workspaceScope';
 
 export const PROJECT_FILE_NAME = 'project.json';

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { buildEpisodeSummaries } from '../../../common/series';
 import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
-import { getProjectsDir } from './folders';
+import { getProjectsDir } from '../../folders';
 import { resolveSafePath, resolveScopedSafePath } from './projectPaths';
 import {
   readNormalizedProject,

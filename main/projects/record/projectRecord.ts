@@ -9,7 +9,7 @@ import {
 } from '../../../common/project';
 import { findEpisode, inferSeriesMode } from '../../../common/series';
 import { withKeyedLock, writeJsonAtomic } from '../../../platform/files';
-import { translateMain } from '../../shell';
+import { translateMain } from '../../requests';
 import {
   assertSafeProjectId,
   getProjectDir,

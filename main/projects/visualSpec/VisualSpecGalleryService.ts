@@ -4,7 +4,7 @@ import {
   VISUAL_STYLES,
   type VisualSpecGalleryEntry,
   visualSpecGalleryEntrySchema,
-} from '../../../common/visual-spec';
+} from '../../../common/visualSpec';
 import type { Database, SqlRow } from '../../../platform/database';
 import { HostedClient } from '../../remote';
 

@@ -1,5 +1,5 @@
 import { IPC_CHANNELS, ipcOk } from '../../../bridge';
-import { answer, registerIpcHandler } from '../../shell';
+import { answer, registerIpcHandler } from '../../requests';
 import { type VisualSpecGalleryService, visualSpecGalleryService } from './VisualSpecGalleryService';
 import { patchVisualSpec, readVisualSpec } from './visualSpecStore';
 

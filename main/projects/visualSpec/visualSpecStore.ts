@@ -13,7 +13,7 @@ import {
   type VisualSpecPatch,
   type VisualSpecSeed,
   type VisualSpecSource,
-} from '../../../common/visual-spec';
+} from '../../../common/visualSpec';
 import { readTextIfThere, withKeyedLock, writeJsonAtomic } from '../../../platform/files';
 import { resolveSafePath } from '../record/projectPaths';
 import { readProjectById, withProjectLock, writeProjectJson } from '../record/projectRecord';

@@ -24,6 +24,7 @@ const WATCHER_IGNORED_GLOBS = [
   '**/*.swo',
   '**/*~',
   '**/.drafts/**',
+  '**/.thumbnails/**',
   '**/.DS_Store',
   '**/Thumbs.db',
   '**/.AppleDouble',

@@ -1,4 +1,4 @@
-import { sendToAllWindows } from '../../shell';
+import { sendToAllWindows } from '../../requests';
 import { ExportSync } from './ExportSync';
 import { FileWatcher } from './FileWatcher';
 

@@ -1,4 +1,4 @@
-import type { AspectRatio } from '../../../common/visual-spec';
+import type { AspectRatio } from '../../../common/visualSpec';
 
 /** What a new workspace gets from the compositions: a project's own folder, or each episode's. */
 export interface WorkspaceFiles {

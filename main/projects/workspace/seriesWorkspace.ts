@@ -7,7 +7,7 @@ import {
   renderSeriesBibleMarkdown,
   type SeriesBible,
 } from '../../../common/series';
-import type { AspectRatio } from '../../../common/visual-spec';
+import type { AspectRatio } from '../../../common/visualSpec';
 import { writeFileAtomic, writeJsonAtomic } from '../../../platform/files';
 import type { WorkspaceFiles } from './WorkspaceFiles';
 

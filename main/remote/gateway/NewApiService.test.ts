@@ -3,16 +3,7 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
-import {
-  type Answer,
-  clip,
-  type Doubles,
-  gate,
-  picture,
-  pollAnswer,
-  startDoubles,
-  tone,
-} from '../../../tests/doubles';
+import { type Answer, clip, type Doubles, gate, picture, startDoubles, tone } from '../../../tests/doubles';
 import { NewApiService } from '..';
 
 let doubles: Doubles;
@@ -199,28 +190,6 @@ test('a picture is described, also when the answer is fenced', async () => {
   doubles.gateway.fail({ path: chatPath }, { status: 500, json: { error: { message } } });
   await expect(service.vision(url, 'v')).rejects.toThrow('Model "v" does not support image input');
   expect(pauses).toEqual([]);
-});
-
-test('a film task is started and read', async () => {
-  const failed = pollAnswer({ status: 'fail', error: 'rh-123456789abc said no', layer: 1 });
-  doubles.gateway.tasks.script({ prompt: 'A cat' }, pollAnswer({ status: 'running' }), failed);
-  const { taskId } = await service.generateVideo('A cat', 'film-1', {
-    seed: 0,
-    duration: 0,
-    width: 640,
-    images: [],
-  });
-  expect(doubles.gateway.tasks.jobs[0]!.body).toEqual({
-    model: 'film-1',
-    prompt: 'A cat',
-    width: 640,
-    seed: 0,
-  });
-  expect(await service.pollVideoStatus(taskId)).toMatchObject({ status: 'in_progress' });
-  expect(await service.pollVideoStatus(taskId)).toMatchObject({
-    status: 'failed',
-    error: 'rh-1...9abc said no',
-  });
 });
 
 test('usage sums up the days, and does without a source that fails', async () => {

@@ -18,7 +18,6 @@ import { gatewayRoot } from './gatewayRoot';
 import { downloadPicture, orderPicture, type PictureOrder } from './pictures';
 import { readAsWav, saveAudioResponse } from './speech';
 import { extractNumber, readUsage } from './usage';
-import { orderVideo, readVideoStatus, type VideoGenerationOptions, type VideoTaskStatus } from './videos';
 
 export interface ImageGenerationRequest extends PictureOrder {
   targetDir?: string;
@@ -290,21 +289,6 @@ export class NewApiService {
     onDelta: OnDelta,
   ): Promise<string> {
     return streamChatCompletion(this.gateway, chat, label, signal, onDelta);
-  }
-
-  async generateVideo(
-    prompt: string,
-    model: string,
-    options: VideoGenerationOptions = {},
-  ): Promise<{ taskId: string }> {
-    this.ensureApiKey();
-    const words = required(prompt, 'Video prompt is required');
-    return orderVideo(this.gateway, words, required(model, 'Video model is required'), options);
-  }
-
-  async pollVideoStatus(taskId: string): Promise<VideoTaskStatus> {
-    this.ensureApiKey();
-    return readVideoStatus(this.gateway, required(taskId, 'Video taskId is required'));
   }
 
   async listModels(): Promise<{ id: string; owned_by?: string }[]> {

@@ -1,6 +1,6 @@
 import { IPC_CHANNELS } from '../../../bridge';
 import type { ModelCatalogEntry, RemovedModelSetting } from '../../../common/settings';
-import { registerIpcHandler } from '../../shell';
+import { registerIpcHandler } from '../../requests';
 import { modelService } from './ModelService';
 import { removeInvalidModelSettings } from './removeInvalidModelSettings';
 

@@ -1,5 +1,5 @@
 import { IPC_CHANNELS, ipcOk } from '../../../bridge';
-import { answer, registerIpcHandler } from '../../shell';
+import { answer, registerIpcHandler } from '../../requests';
 import { chooseGatewayKey } from '../chooseGatewayKey';
 import { normalizeSettings } from '../settingsFile';
 import { PreflightValidationService } from './PreflightValidationService';

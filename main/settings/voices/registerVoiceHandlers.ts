@@ -1,6 +1,6 @@
 import { IPC_CHANNELS } from '../../../bridge';
 import type { TtsVoice } from '../../../common/settings';
-import { registerIpcHandler } from '../../shell';
+import { registerIpcHandler } from '../../requests';
 import { voiceService, voicesOrDefault } from './VoiceService';
 import { refreshVoiceCatalogContext } from './voiceCatalog';
 

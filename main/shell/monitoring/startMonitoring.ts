@@ -3,7 +3,7 @@ import { IPC_CHANNELS, ipcOk } from '../../../bridge';
 import { maskSecrets } from '../../../common/secrets';
 import { app } from '../../../platform/desktop';
 import { serviceConfig } from '../../remote';
-import { registerIpcHandler } from '../requests';
+import { registerIpcHandler } from '../../requests';
 import { loadMonitoringSdk, sendMonitoringEvent, sendMonitoringTestError } from './MonitoringSdk';
 
 interface MonitoringReport {

@@ -21,6 +21,8 @@ interface AnyTaskHandler {
    * `TaskRejected` ends the task instead.
    */
   admitAfterRestart?(args: TaskArgs): Promise<TaskArgs> | TaskArgs;
+  /** Why a task with these arguments cannot be ordered once more, in the user's language; nothing when it can. */
+  refuseRetry?(args: TaskArgs): string | undefined;
 }
 
 /** Does the whole job itself. After a restart it is called again. */

@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { messageOf } from '../../../common/errors';
+import { MEDIA_TASK_TYPES } from '../../../common/generation';
 import {
   type BackgroundTask,
   isMediaTaskType,
   isPollTimeoutError,
   isTerminalStatus,
-  MEDIA_TASK_TYPES,
   type TaskStatus,
   type TaskType,
 } from '../../../common/tasks';
@@ -62,6 +62,11 @@ export class TaskQueueService {
   /** A later handler of the same type takes the place of the earlier one. */
   registerHandler(handler: TaskHandler): void {
     this.handlers.set(handler.type, handler);
+  }
+
+  /** Why a task cannot be ordered once more; nothing when it can. */
+  refusalToRetry({ type, args }: BackgroundTask): string | undefined {
+    return this.handlers.get(type)?.refuseRetry?.(args);
   }
 
   /** The folder for results of tasks that belong to no project. */

@@ -1,19 +1,7 @@
+import { generationKindOf } from '../../../common/generation';
 import { type TaskType, UNFINISHED } from '../../../common/tasks';
 import { withKeyedLock } from '../../../platform/files';
 import { taskQueueService } from './TaskQueueService';
-
-/** A node has at most one unfinished task of a type: two would be paid twice, and the second hide the first. */
-const BUSY_TEXTS: Partial<Record<TaskType, string>> = {
-  'generate-image': '该节点已有进行中的图片任务',
-  'generate-text': '该节点已有进行中的文本任务',
-  'generate-reverse-prompt': '该节点已有进行中的反推任务',
-  'generate-audio': '该节点已有进行中的音频任务',
-  'generate-ai-music': '该节点已有进行中的 AI 音乐任务',
-  'generate-sfx': '该节点已有进行中的音效任务',
-  'generate-voice-clone': '该节点已有进行中的声音克隆任务',
-  'generate-multi-dialogue': '该节点已有进行中的多角色对话任务',
-  'generate-video': '该节点已有进行中的视频任务',
-};
 
 export type EnqueueAnswer = { success: true; taskId: string } | { success: false; error: string };
 
@@ -33,7 +21,7 @@ export function enqueueForNode(
   // The pieces of one long film are made side by side.
   if (!node.nodeId || node.batchId) return enqueue();
   return withKeyedLock(`task-of-node:${type}:${node.projectId}:${node.nodeId}`, async () => {
-    const busy = BUSY_TEXTS[type];
+    const busy = generationKindOf(type)?.busyText;
     return busy && hasUnfinishedTask(type, node) ? { success: false, error: busy } : enqueue();
   });
 }

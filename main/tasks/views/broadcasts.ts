@@ -1,5 +1,5 @@
 import { type CanvasNodePatch, type EventPayload, IPC_CHANNELS } from '../../../bridge';
-import { sendToAllWindows } from '../../shell';
+import { sendToAllWindows } from '../../requests';
 
 const { audio, canvas, mediaTask, sfx, video, voiceClone } = IPC_CHANNELS;
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { MEDIA_TASK_TYPES } from '../../../common/generation';
 import {
-  MEDIA_TASK_TYPES,
   toAudioQueueItem,
   toSfxQueueItem,
   toVideoQueueItem,

@@ -25,7 +25,10 @@ const told = () =>
 
 ipc.connect(page);
 for (const type of ['generate-image', 'generate-video', 'run-scheduled-task'] as const) {
-  taskQueueService.registerHandler(waiting(type));
+  taskQueueService.registerHandler({
+    ...waiting(type),
+    refuseRetry: ({ reference }) => (reference === 'gone' ? '参考图已失效' : undefined),
+  });
 }
 beforeEach(async () => {
   await taskQueueService.init(openMemoryDatabase(':memory:'));
@@ -67,7 +70,7 @@ test('the list is newest first, by state and page', async () => {
   expect(await list({ offset: 3 })).toEqual([1]);
 });
 
-test('a task is tried again unless its node is busy or its references are gone', async () => {
+test('a task is tried again unless its node is busy or its handler refuses', async () => {
   const args = { projectId: 'p', nodeId: 'n', prompt: 'a cat', source: 'agent' };
   const first = taskQueueService.enqueue('generate-video', args);
   const busy = { success: false, error: '该节点已有进行中的视频任务' };
@@ -90,11 +93,7 @@ test('a task is tried again unless its node is busy or its references are gone',
   await ask('cancel', { taskId: pieces[0] });
   expect(await ask('retry', { taskId: pieces[0] })).toMatchObject({ success: true });
 
-  const reference = 'asset://p/images/__tl-ai-img-ref-tmp-1.jpg';
-  const image = taskQueueService.enqueue('generate-image', { referenceImageDataUrls: [reference] });
-  expect(await ask('retry', { taskId: image })).toMatchObject({
-    success: false,
-    error: expect.stringMatching(/参考图/),
-  });
+  const image = taskQueueService.enqueue('generate-image', { reference: 'gone' });
+  expect(await ask('retry', { taskId: image })).toEqual({ success: false, error: '参考图已失效' });
   expect(await ask('retry', { taskId: 'none' })).toMatchObject({ success: false, error: 'Task not found' });
 });

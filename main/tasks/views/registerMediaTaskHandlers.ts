@@ -1,7 +1,6 @@
 import { type AnswerOf, type AskOf, IPC_CHANNELS, ipcFail } from '../../../bridge';
 import { isMediaQueueTaskType, mediaTaskTypeLabel, toMediaTaskItem } from '../../../common/tasks';
-import { answer, registerIpcHandler, translateMain } from '../../shell';
-import { resolveEphemeralReferenceImageUrlsForCleanup } from '../images/ephemeralReferences';
+import { answer, registerIpcHandler } from '../../requests';
 import { enqueueForNode, taskQueueService } from '../queue';
 import { broadcastMediaTaskQueue } from './broadcasts';
 import { followQueue } from './followQueue';
@@ -45,9 +44,8 @@ function listMediaTasks(ask: AskOf<'mediaTask:getQueue'>): AnswerOf<'mediaTask:g
 async function retryMediaTask({ taskId }: AskOf<'mediaTask:retry'>): Promise<AnswerOf<'mediaTask:retry'>> {
   const task = taskQueueService.getTaskById(taskId);
   if (!task || !isMediaQueueTaskType(task.type)) return ipcFail('Task not found');
-  if (task.type === 'generate-image' && resolveEphemeralReferenceImageUrlsForCleanup(task.args).length > 0) {
-    return ipcFail(translateMain('mediaTasks.retryEphemeralReferenceLost'));
-  }
+  const refusal = taskQueueService.refusalToRetry(task);
+  if (refusal) return ipcFail(refusal);
   const text = (value: unknown, fallback: string) => (typeof value === 'string' ? value : fallback);
   const args = {
     ...task.args,

@@ -5,7 +5,7 @@ import {
   defaultPromptAnchorForStyle,
   VISUAL_STYLES,
   type VisualSpec,
-} from '../../../common/visual-spec';
+} from '../../../common/visualSpec';
 import { useTranslation } from '../../language';
 import { Field, FieldGroup, Notice, Select, TextArea } from '../../widgets';
 import { readVisualSpecDraft, writeVisualSpecText } from './visualSpecText';

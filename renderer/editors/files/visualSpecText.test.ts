@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 import { ipcOk } from '../../../bridge';
 import type { ProjectRecord } from '../../../common/project';
-import type { VisualSpec } from '../../../common/visual-spec';
+import type { VisualSpec } from '../../../common/visualSpec';
 import { installTestBridge } from '../../installTestBridge';
 import { useProjectStore } from '../../stores';
 import { mergeVisualSpecs, visualSpecSource, writeVisualSpecText } from './visualSpecText';

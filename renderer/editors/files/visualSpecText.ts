@@ -5,7 +5,7 @@ import {
   type VisualSpec,
   type VisualSpecPatch,
   visualSpecSchema,
-} from '../../../common/visual-spec';
+} from '../../../common/visualSpec';
 import { patchVisualSpec, useProjectStore } from '../../stores';
 import type { TextSource } from '../documents/TextSource';
 import { fileSource } from '../documents/TextSource';

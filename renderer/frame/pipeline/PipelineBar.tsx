@@ -4,6 +4,7 @@ import { useTranslation } from '../../language';
 import {
   isPipelineActive,
   PIPELINE_STATUS_LABEL_KEYS,
+  type PipelineStatus,
   selectIsChatBusy,
   useAgentStatusStore,
   useChatSessionStore,
@@ -46,6 +47,11 @@ function PipelineLine() {
   );
 }
 
+const DOTS: Partial<Record<PipelineStatus['status'], 'failed' | 'awaiting'>> = {
+  error: 'failed',
+  paused: 'awaiting',
+};
+
 /** What is worked on now, in a few words. Steps and agents go by their own names in every language. */
 export function PipelineSummary({ isFolded = false }: { isFolded?: boolean }) {
   const { t } = useTranslation();
@@ -54,7 +60,7 @@ export function PipelineSummary({ isFolded = false }: { isFolded?: boolean }) {
   const agents = useAgentStatusStore((state) => state.runningAgents);
   const project = useProjectStore((state) => state.activeProject);
   if (!isPipelineActive(pipeline) && agents.length === 0) {
-    return <p className="pipeline-bar__summary pipeline-bar__summary--idle">{t('pipeline.idle')}</p>;
+    return <p className="pipeline-bar__work pipeline-bar__work--idle tl-one-line">{t('pipeline.idle')}</p>;
   }
 
   const { currentStep, steps, status } = pipeline;
@@ -70,11 +76,16 @@ export function PipelineSummary({ isFolded = false }: { isFolded?: boolean }) {
     isFolded && project && isSeriesProject(project)
       ? (findEpisode(project, project.activeEpisodeId) ?? project.episodes?.[0])
       : undefined;
+  const isWorking = isRunning || agents.length > 0;
+  const look = isWorking ? 'running' : DOTS[status];
+  const text = [episode?.title, work].filter(Boolean).join(' · ');
   return (
-    <p className="pipeline-bar__summary">
-      {(isRunning || agents.length > 0) && <StatusDot look="running" />}
-      <span className="tl-one-line">{[episode?.title, work].filter(Boolean).join(' · ')}</span>
-      <span className="pipeline-bar__status">{statusText}</span>
+    <p className="pipeline-bar__work">
+      {look && <StatusDot look={look} />}
+      <b className="tl-one-line" title={text}>
+        {text}
+      </b>
+      {statusText && <span className="pipeline-bar__status tl-one-line">{statusText}</span>}
     </p>
   );
 }

@@ -15,7 +15,7 @@ import {
   useProjectStore,
   useWorkflowRunStore,
 } from '../../stores';
-import { Button, Notice, Tooltip } from '../../widgets';
+import { Button, Tooltip } from '../../widgets';
 import type { RenderDialogMode } from '../render/lintReport';
 import { ZeravuraruRenderDialog } from '../render/ZeravuraruRenderDialog';
 import { agentsAtWork, cardStateOf, stepsOfAgents } from './cardState';
@@ -46,26 +46,16 @@ export function PipelineBarExpanded({ project }: { project: ProjectRecord }) {
     .filter(({ isHidden }) => isEditing || !isHidden);
 
   return (
-    <>
-      <div className="pipeline-bar__line">
+    <div className="pipeline-bar__stages">
+      <div className="pipeline-bar__summary">
         <PipelineSummary />
+        {error && (
+          <p className="pipeline-bar__error" role="alert" title={error}>
+            {error}
+          </p>
+        )}
         <StopButton />
-        <Tooltip text={t('pipeline.toggleEditMode')}>
-          <Button tone="quiet" aria-pressed={isEditing} onClick={() => setEditing((editing) => !editing)}>
-            <EyeIcon open={!isEditing} />
-            {t('pipeline.editMode')}
-          </Button>
-        </Tooltip>
-        <Button
-          tone="quiet"
-          aria-expanded
-          onClick={() => usePipelineStore.getState().setPipelineExpanded(false)}
-        >
-          <ChevronDown size={14} />
-          {t('pipeline.collapse')}
-        </Button>
       </div>
-      {error && <Notice tone="danger">{error}</Notice>}
       <ol className="pipeline-bar__cards">
         {cards.map((card, index) => (
           <Fragment key={card.stage.stepId}>
@@ -85,10 +75,34 @@ export function PipelineBarExpanded({ project }: { project: ProjectRecord }) {
           </Fragment>
         ))}
       </ol>
+      <div className="pipeline-bar__tools">
+        <Tooltip text={t('pipeline.toggleEditMode')}>
+          <Button
+            tone="quiet"
+            aria-label={t('pipeline.editMode')}
+            aria-pressed={isEditing}
+            onClick={() => setEditing((editing) => !editing)}
+          >
+            <EyeIcon open={!isEditing} />
+            <span>{t('pipeline.editMode')}</span>
+          </Button>
+        </Tooltip>
+        <Button
+          tone="quiet"
+          className="tl-button--fold"
+          aria-expanded
+          aria-label={t('pipeline.collapse')}
+          title={t('pipeline.collapse')}
+          onClick={() => usePipelineStore.getState().setPipelineExpanded(false)}
+        >
+          <ChevronDown size={16} />
+          <span>{t('pipeline.collapse')}</span>
+        </Button>
+      </div>
       {dialog && (
         <ZeravuraruRenderDialog projectId={project.id} mode={dialog} onClose={() => setDialog(null)} />
       )}
-    </>
+    </div>
   );
 }
 

@@ -6,7 +6,7 @@ import {
   useHiddenStagesStore,
   useProjectStore,
 } from '../../stores';
-import { IconButton, Tooltip } from '../../widgets';
+import { IconButton } from '../../widgets';
 import { RoomButton, RoomIconButton } from '../RoomButton';
 import type { RenderDialogMode } from '../render/lintReport';
 import { type CardState, getPipelineActionLabelKey } from './cardState';
@@ -31,7 +31,14 @@ export function StageCard(props: StageCardProps) {
   const face = (
     <>
       <PipelinePersona stageId={stage.stageId} fallbackIcon={stage.icon} nodeStatus={status} />
-      <span className="stage-card__label tl-one-line">{label}</span>
+      <span className="stage-card__label">
+        <span className="stage-card__badge" title={step.error ?? t(STAGE_STATUS_LABEL_KEYS[documentStatus])}>
+          <StageStatusIcon status={documentStatusToStepStatus(documentStatus)} size={14} />
+        </span>
+        <span className="tl-one-line" title={label}>
+          {label}
+        </span>
+      </span>
     </>
   );
 
@@ -40,6 +47,7 @@ export function StageCard(props: StageCardProps) {
       className={`stage-card stage-card--${status}`}
       data-hidden={isHidden || undefined}
       data-chosen={isChosen || undefined}
+      data-untouched={(status === 'pending' && documentStatus === 'unknown') || undefined}
     >
       {stage.stageId === 'topic' ? (
         <div className="stage-card__face">{face}</div>
@@ -55,11 +63,6 @@ export function StageCard(props: StageCardProps) {
           {face}
         </RoomButton>
       )}
-      <Tooltip text={step.error ?? t(STAGE_STATUS_LABEL_KEYS[documentStatus])}>
-        <span className="stage-card__badge">
-          <StageStatusIcon status={documentStatusToStepStatus(documentStatus)} size={12} />
-        </span>
-      </Tooltip>
       <div className="stage-card__actions">
         {isEditing && (
           <IconButton
@@ -105,14 +108,14 @@ function MainButton(props: StageCardProps) {
   if (stage.stageId === 'video-synthesis') {
     return (
       <IconButton label={t('pipeline.openZeravuraruStudio')} onClick={() => onRender('studio')}>
-        <SquarePlay size={13} />
+        <SquarePlay size={16} />
       </IconButton>
     );
   }
   if (stage.stageId === 'publish') {
     return (
       <IconButton label={t('pipeline.publish')} onClick={() => void openStageResult(props)}>
-        <Send size={13} />
+        <Send size={16} />
       </IconButton>
     );
   }
@@ -126,7 +129,7 @@ function MainButton(props: StageCardProps) {
       hint={action}
       onClick={() => runStage(props)}
     >
-      <Play size={13} />
+      <Play size={16} />
     </RoomIconButton>
   );
 }

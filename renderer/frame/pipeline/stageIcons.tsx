@@ -29,10 +29,10 @@ export function StageStatusIcon({ status, size = 16 }: { status: PipelineStepSta
   return <Icon size={size} className={`stage-status stage-status--${status}`} />;
 }
 
-export const RenderFilmIcon = () => <Film size={13} />;
-export const EditStageIcon = () => <Pencil size={13} />;
+export const RenderFilmIcon = () => <Film size={16} />;
+export const EditStageIcon = () => <Pencil size={16} />;
 
 /** Whether something is to be seen. */
 export function EyeIcon({ open }: { open: boolean }) {
-  return open ? <Eye size={13} /> : <EyeOff size={13} />;
+  return open ? <Eye size={16} /> : <EyeOff size={16} />;
 }

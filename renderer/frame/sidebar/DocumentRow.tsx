@@ -67,7 +67,7 @@ export function DocumentRow({ path, name, hint, aside, onOpen }: DocumentRowProp
     <Tooltip text={hint}>
       <button
         type="button"
-        className="sidebar-row sidebar-row--document"
+        className="sidebar-row"
         aria-label={name}
         aria-current={(isOnFilePage && isOpened) || undefined}
         onClick={onOpen}

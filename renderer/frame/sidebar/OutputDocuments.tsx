@@ -66,7 +66,7 @@ export function OutputDocuments({ project, documents, titles, isLoading, reload 
               entries={entries}
               trigger={
                 <IconButton label={t('documents.contextMenu.createOutput')}>
-                  <Plus size={13} />
+                  <Plus size={14} />
                 </IconButton>
               }
             />

@@ -33,7 +33,7 @@ export function ProjectDocumentList() {
       className="sidebar-row"
       onClick={() => useProjectStore.getState().toggleSidebar()}
     >
-      <FileText size={15} />
+      <FileText size={20} strokeWidth={1.6} />
     </IconButton>
   ) : (
     <Documents key={project.id} project={project} />
@@ -68,10 +68,10 @@ function Documents({ project }: { project: ProjectRecord }) {
           <span className="sidebar-row__name">{t('documents.title')}</span>
         </button>
         <IconButton label={t('documents.refresh')} aria-busy={isLoading} onClick={() => void reload()}>
-          <RefreshCw size={13} />
+          <RefreshCw size={16} />
         </IconButton>
         <IconButton label={t('documents.openFolder')} onClick={openFolder}>
-          <FolderOpen size={14} />
+          <FolderOpen size={16} />
         </IconButton>
       </header>
       {isOpen && (

@@ -28,7 +28,7 @@ export function ProjectSidebar() {
       <ProjectDocumentList />
       <footer className="project-sidebar__foot">
         <IconButton label={t('sidebar.toggleSidebar')} aria-expanded={!isCollapsed} onClick={toggleSidebar}>
-          {isCollapsed ? <PanelLeftOpen size={15} /> : <PanelLeftClose size={15} />}
+          {isCollapsed ? <PanelLeftOpen size={16} /> : <PanelLeftClose size={16} />}
         </IconButton>
       </footer>
       {!isCollapsed && <ResizeHandle edge="right" width={width} onResize={setLeftSidebarWidth} />}

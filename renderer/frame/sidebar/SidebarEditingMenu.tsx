@@ -27,7 +27,7 @@ export function SidebarEditingMenu() {
           useProjectStore.getState().toggleSidebar();
         }}
       >
-        <Clapperboard size={15} />
+        <Clapperboard size={20} strokeWidth={1.6} />
       </IconButton>
     );
   }
@@ -39,7 +39,7 @@ export function SidebarEditingMenu() {
         aria-expanded={isOpen}
         onClick={() => setOpen((open) => !open)}
       >
-        <Clapperboard size={15} />
+        <Clapperboard size={20} strokeWidth={1.6} />
         <span className="sidebar-row__name">{title}</span>
         <ChevronRight size={14} className="sidebar-row__chevron" />
       </button>
@@ -51,7 +51,7 @@ export function SidebarEditingMenu() {
             className="sidebar-row sidebar-row--inner"
             onClick={() => setDialog(mode)}
           >
-            <Icon size={14} />
+            <Icon size={16} />
             <span className="sidebar-row__name">{t(labelKey)}</span>
           </button>
         ))}

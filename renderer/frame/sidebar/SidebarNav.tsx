@@ -41,7 +41,7 @@ export function SidebarNav({ views = SIDEBAR_VIEWS }: { views?: readonly Sidebar
             aria-current={isActive(view, project, pathname) ? 'page' : undefined}
             onClick={() => navigate(targetOf(view, project))}
           >
-            <Icon size={15} />
+            <Icon size={20} strokeWidth={1.6} />
             {!isCollapsed && <span className="sidebar-row__name">{t(labelKey)}</span>}
           </RoomButton>
         );

@@ -9,10 +9,10 @@ import {
   type TvcDuration,
   type TvcGoal,
   type TvcTone,
-} from '../../../common/create-project';
+} from '../../../common/createProject';
 import type { ProjectType } from '../../../common/project';
 import type { SeriesMode, SourceMaterialKind } from '../../../common/series';
-import { type AspectRatio, defaultAspectRatioForProjectType } from '../../../common/visual-spec';
+import { type AspectRatio, defaultAspectRatioForProjectType } from '../../../common/visualSpec';
 
 /** A picked novel or screenplay, or why it cannot be taken. */
 export type SourceMaterial =

@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { expect, test, vi } from 'vitest';
 import type { VudeziBrief } from '../../../common/breakdown';
-import { filterFilesByAccept } from '../../../common/create-project';
+import { filterFilesByAccept } from '../../../common/createProject';
 import type { ProjectRecord, ProjectType } from '../../../common/project';
 import { installTestBridge } from '../../installTestBridge';
 import { useProjectStore } from '../../stores';

@@ -3,7 +3,7 @@ import {
   hostPhotoUploadName,
   productImageUploadName,
   styleReferenceUploadName,
-} from '../../../common/create-project';
+} from '../../../common/createProject';
 import type { ProjectDraft } from './ProjectDraft';
 
 export interface Upload {

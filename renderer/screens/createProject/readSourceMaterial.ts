@@ -2,7 +2,7 @@ import {
   countCodePoints,
   hasSourceMaterialExtension,
   SOURCE_MATERIAL_MAX_CHARS,
-} from '../../../common/create-project';
+} from '../../../common/createProject';
 import type { SourceMaterialProblem } from './ProjectDraft';
 
 /** A character takes at most four bytes, and a mark of the byte order may come first. */

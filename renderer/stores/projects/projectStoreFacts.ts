@@ -2,7 +2,7 @@ import type { AccountUser } from '../../../common/account';
 import type { Announcement, HomeBanner } from '../../../common/home';
 import type { ProjectRecord } from '../../../common/project';
 import type { UpdatePolicy } from '../../../common/updates';
-import type { VisualSpec } from '../../../common/visual-spec';
+import type { VisualSpec } from '../../../common/visualSpec';
 
 export type RightPanelMode = 'chat' | 'node-tree' | 'node-properties';
 

@@ -1,4 +1,4 @@
-import type { VisualSpec, VisualSpecPatch, VisualSpecSource } from '../../../common/visual-spec';
+import type { VisualSpec, VisualSpecPatch, VisualSpecSource } from '../../../common/visualSpec';
 import { dataOf } from '../dataOf';
 
 /** Null for a project without one, and when it cannot be read. */

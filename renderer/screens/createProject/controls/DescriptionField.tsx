@@ -2,7 +2,7 @@ import {
   descriptionDemoKey,
   descriptionLabelKey,
   descriptionPlaceholderKey,
-} from '../../../../common/create-project';
+} from '../../../../common/createProject';
 import { useTranslation } from '../../../language';
 import { Field } from '../../../widgets';
 import type { StepProps } from '../StepProps';

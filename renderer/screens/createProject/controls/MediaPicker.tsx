@@ -1,6 +1,6 @@
 import { CirclePlay, FileText, Plus, X } from 'lucide-react';
 import { type CSSProperties, type ReactNode, useId, useState } from 'react';
-import { filterFilesByAccept, isImageFile, isVideoFile } from '../../../../common/create-project';
+import { filterFilesByAccept, isImageFile, isVideoFile } from '../../../../common/createProject';
 import { useTranslation } from '../../../language';
 import { joinClassNames, useObjectUrl } from '../../../widgets';
 import './MediaPicker.css';

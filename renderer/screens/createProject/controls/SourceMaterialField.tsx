@@ -1,6 +1,6 @@
 import { BookOpenText, FilePlus2 } from 'lucide-react';
 import { useRef } from 'react';
-import { countCodePoints, SOURCE_MATERIAL_MAX_CHARS } from '../../../../common/create-project';
+import { countCodePoints, SOURCE_MATERIAL_MAX_CHARS } from '../../../../common/createProject';
 import { SOURCE_MATERIAL_KINDS } from '../../../../common/series';
 import { useTranslation } from '../../../language';
 import { Button, FieldGroup } from '../../../widgets';

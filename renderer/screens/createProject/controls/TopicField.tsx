@@ -1,4 +1,4 @@
-import { TOPIC_MAX_LENGTH, topicLabelKey, topicPlaceholderKey } from '../../../../common/create-project';
+import { TOPIC_MAX_LENGTH, topicLabelKey, topicPlaceholderKey } from '../../../../common/createProject';
 import { useTranslation } from '../../../language';
 import { joinClassNames, TextField } from '../../../widgets';
 import type { StepProps } from '../StepProps';

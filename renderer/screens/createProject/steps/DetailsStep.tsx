@@ -1,5 +1,5 @@
 import { PUBLISH_PLATFORMS } from '../../../../common/project';
-import { ASPECT_RATIOS } from '../../../../common/visual-spec';
+import { ASPECT_RATIOS } from '../../../../common/visualSpec';
 import { useTranslation } from '../../../language';
 import { AspectRatioGroup } from '../controls/AspectRatioGroup';
 import { DescriptionField } from '../controls/DescriptionField';

@@ -2,7 +2,7 @@ import {
   INFO_FEED_MAX_IMAGES,
   TVC_MAX_PRODUCT_FILES,
   TVC_MAX_STYLE_REFERENCES,
-} from '../../../../common/create-project';
+} from '../../../../common/createProject';
 import { useTranslation } from '../../../language';
 import { MediaPicker } from '../controls/MediaPicker';
 import { StepHeading } from '../controls/StepHeading';

@@ -1,4 +1,4 @@
-import { PROJECT_TYPE_OPTIONS } from '../../../../common/create-project';
+import { PROJECT_TYPE_OPTIONS } from '../../../../common/createProject';
 import type { ProjectType } from '../../../../common/project';
 import { useTranslation } from '../../../language';
 import { getProjectTypeLabelKey, isRoomClosed } from '../../../stores';

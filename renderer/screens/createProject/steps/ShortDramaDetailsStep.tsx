@@ -4,7 +4,7 @@ import {
   SHORT_DRAMA_PLATFORMS,
   shortDramaGenreLabelKey,
   shortDramaPlatformLabelKey,
-} from '../../../../common/create-project';
+} from '../../../../common/createProject';
 import { useTranslation } from '../../../language';
 import { Field, TextArea, TextField } from '../../../widgets';
 import { OptionChips } from '../controls/OptionChips';

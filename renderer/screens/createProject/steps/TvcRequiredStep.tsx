@@ -1,4 +1,4 @@
-import { TVC_ASPECT_RATIOS, TVC_DURATIONS, TVC_GOALS, TVC_TONES } from '../../../../common/create-project';
+import { TVC_ASPECT_RATIOS, TVC_DURATIONS, TVC_GOALS, TVC_TONES } from '../../../../common/createProject';
 import { useTranslation } from '../../../language';
 import { Input } from '../../../widgets';
 import { AspectRatioGroup } from '../controls/AspectRatioGroup';

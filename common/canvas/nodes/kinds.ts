@@ -1,0 +1,73 @@
+import { ownValue } from '../../json';
+
+/** What a node can be. Anything else in a file is shown as a text scene. */
+export const CANVAS_NODE_TYPES = [
+  'canvasScene',
+  'aiImage',
+  'aiText',
+  'aiAudio',
+  'aiSfx',
+  'aiVoiceClone',
+  'aiMultiDialogue',
+  'aiMusic',
+  'aiVideo',
+  'aiVideoUpscale',
+  'ltxDirector',
+  'quorvelStudio',
+  'digitalHuman',
+  'image',
+  'video',
+  'audio',
+  'storyboard',
+  'imageReversePrompt',
+  'nodeGroup',
+] as const;
+export type CanvasNodeType = (typeof CANVAS_NODE_TYPES)[number];
+
+const KNOWN = new Set<unknown>(CANVAS_NODE_TYPES);
+
+export function isCanvasNodeType(type: unknown): type is CanvasNodeType {
+  return KNOWN.has(type);
+}
+
+/** Only a reverse prompt is ever "cancelled". */
+export const CANVAS_NODE_STATUSES = ['idle', 'generating', 'done', 'error', 'cancelled'] as const;
+export type CanvasNodeStatus = (typeof CANVAS_NODE_STATUSES)[number];
+
+/** The kinds that are generated, each with the field of its data that holds what came of it. */
+export const AI_RESULT_FIELDS = {
+  aiImage: 'resultImageUrl',
+  aiText: 'resultText',
+  aiAudio: 'resultAudioPath',
+  aiSfx: 'resultAudioPath',
+  aiVideo: 'resultVideoUrl',
+  aiVideoUpscale: 'resultVideoUrl',
+  digitalHuman: 'resultVideoUrl',
+  aiVoiceClone: 'resultAudioPath',
+  aiMultiDialogue: 'resultAudioPath',
+  aiMusic: 'resultAudioPath',
+  imageReversePrompt: 'generatedPrompt',
+  ltxDirector: 'resultVideoUrl',
+  quorvelStudio: 'resultVideoUrl',
+} as const satisfies Partial<Record<CanvasNodeType, string>>;
+export type AiNodeType = keyof typeof AI_RESULT_FIELDS;
+
+export const AI_NODE_TYPES = Object.keys(AI_RESULT_FIELDS) as AiNodeType[];
+
+export function isAiNodeType(type: string | undefined): type is AiNodeType {
+  return ownValue<string>(AI_RESULT_FIELDS, type) !== undefined;
+}
+
+/** The fields that tell how a generation ended: they change together, whoever writes them. */
+export const OUTCOME_FIELDS: ReadonlySet<string> = new Set([
+  'status',
+  'errorMessage',
+  'resultDuration',
+  'analysis',
+  ...Object.values(AI_RESULT_FIELDS),
+]);
+
+export function nodeHasResult(type: string | undefined, data: Record<string, unknown>): boolean {
+  const field = ownValue<string>(AI_RESULT_FIELDS, type);
+  return field !== undefined && Boolean(data[field]);
+}

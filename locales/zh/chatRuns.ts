@@ -1,0 +1,6 @@
+export default {
+  chatRuns: {
+    beingReverted: '正在撤回此对话中的消息，请稍后再发送。',
+    beingAnswered: '这条消息已在处理中。',
+  },
+};

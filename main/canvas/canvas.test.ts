@@ -1,0 +1,125 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { BackgroundTask, TaskType } from '../../common/tasks';
+import { ipc } from '../../platform/desktop';
+import { makeWindow } from '../../tests/askAsWindow';
+import { makeProject, putFile, readText, useFreshHome } from '../../tests/projects';
+import { openMemoryDatabase } from '../memory';
+import { changeCanvasNode } from '../projects';
+import { taskQueueService } from '../tasks';
+import { registerCanvasHandlers } from './registerCanvasHandlers';
+
+const heard: [string, unknown][] = [];
+let stop: () => unknown;
+let outcome: { paths: string[] } | Error;
+
+beforeAll(async () => {
+  useFreshHome();
+  vi.spyOn(console, 'error').mockReturnValue();
+  ipc.connect(makeWindow((channel, payload) => void heard.push([channel, payload])));
+  for (const type of ['generate-video', 'generate-sfx', 'generate-ai-music'] as TaskType[]) {
+    taskQueueService.registerHandler({
+      type,
+      run: async () => {
+        if (outcome instanceof Error) throw outcome;
+        return { result: {}, paths: outcome.paths };
+      },
+    });
+  }
+  registerCanvasHandlers();
+  registerCanvasHandlers();
+  stop = await taskQueueService.init(openMemoryDatabase(':memory:'));
+
+  const nodes = [
+    { id: 'film', type: 'aiVideo', position: { x: 0, y: 0 }, data: { prompt: 'sea', errorMessage: 'old' } },
+    {
+      id: 'rain',
+      type: 'aiSfx',
+      position: { x: 0, y: 0 },
+      data: { resultAudioPath: 'asset://p/audio/a.wav' },
+    },
+  ];
+  putFile('p', 'canvas.json', JSON.stringify({ nodes, edges: [], viewport: { zoom: 2 } }));
+});
+afterAll(() => stop());
+
+async function run(
+  type: TaskType,
+  nodeId: string,
+  ends: typeof outcome,
+  place: { projectId: string; episodeId?: string } = { projectId: 'p' },
+) {
+  outcome = ends;
+  heard.length = 0;
+  const ended = new Promise<BackgroundTask>((done) => {
+    const remove = taskQueueService.registerTaskCompleteHook((task) => {
+      remove();
+      done(task);
+    });
+  });
+  taskQueueService.enqueue(type, { ...place, nodeId });
+  await ended;
+  const { projectId, episodeId } = place;
+  const canvas = JSON.parse(readText(projectId, `${episodeId ? `episodes/${episodeId}/` : ''}canvas.json`));
+  return {
+    canvas,
+    data: canvas.nodes.find((node: { id: string }) => node.id === nodeId)?.data,
+    patches: heard.filter(([channel]) => channel.startsWith('canvas:')),
+  };
+}
+
+test('a finished film stands in its node, and the windows hear of it once', async () => {
+  const url = 'asset://p/videos/film.mp4';
+  const { canvas, data, patches } = await run('generate-video', 'film', { paths: [url] });
+  expect(data).toEqual({ prompt: 'sea', status: 'done', resultVideoUrl: url });
+  expect(canvas.viewport).toEqual({ zoom: 2 });
+  const patch = { nodeId: 'film', status: 'done', resultVideoUrl: url };
+  expect(patches).toEqual([['canvas:onAiVideoPatched', { projectId: 'p', patch }]]);
+});
+
+test('a song lands in the canvas of its episode', async () => {
+  await makeProject({ id: 'series', seriesMode: 'multi', activeEpisodeId: 'ep-001' }, 2);
+  const song = { id: 'song', type: 'aiMusic', position: { x: 0, y: 0 }, data: { status: 'generating' } };
+  for (const episode of ['ep-001', 'ep-002']) {
+    putFile('series', `episodes/${episode}/canvas.json`, JSON.stringify({ nodes: [song], edges: [] }));
+  }
+  const place = { projectId: 'series', episodeId: 'ep-002' };
+  const url = 'asset://series/episodes/ep-002/audio/song.mp3';
+  const { data, patches } = await run('generate-ai-music', 'song', { paths: [url] }, place);
+  const result = { status: 'done', resultAudioPath: url };
+  expect(data).toEqual(result);
+  expect(patches).toEqual([['canvas:onAiAudioPatched', { ...place, patch: { nodeId: 'song', ...result } }]]);
+  expect(readText('series', 'episodes/ep-001/canvas.json')).toContain('generating');
+});
+
+test('a failure leaves an earlier result in place, with its reason beside it', async () => {
+  const { data, patches } = await run('generate-sfx', 'rain', new Error('No credit'));
+  expect(data).toEqual({
+    resultAudioPath: 'asset://p/audio/a.wav',
+    status: 'done',
+    errorMessage: 'No credit',
+  });
+  expect(patches).toHaveLength(1);
+});
+
+test('results that come together reach their node in order', async () => {
+  const place = { projectId: 'series', nodeId: 'song' };
+  for (let round = 0; round < 50; round++) {
+    const seen: number[] = [];
+    const change = (at: number) =>
+      changeCanvasNode(place, (node) => {
+        seen.push(at);
+        return node;
+      });
+    await Promise.all([1, 2, 3].map(change));
+    expect(seen).toEqual([1, 2, 3]);
+  }
+});
+
+test.each([
+  ['a node of another kind', 'rain', ['asset://p/videos/b.mp4']],
+  ['a node that is gone', 'gone', ['asset://p/videos/b.mp4']],
+  ['a task that made nothing', 'film', []],
+])('%s is left alone', async (_, nodeId, paths) => {
+  const { patches } = await run('generate-video', nodeId, { paths });
+  expect(patches).toEqual([]);
+});

@@ -1,0 +1,98 @@
+import { expect, test } from 'vitest';
+import { applyCanvasPatchOperations, type CanvasPatchOperation, parseCanvasPatchOperations } from './canvasPatch';
+
+const makeCanvas = () => ({
+  nodes: [
+    { id: 'a', data: { prompt: 'sea', items: [{ text: 'x' }, 2] } },
+    { id: '7', data: {} },
+  ],
+  edges: [{ id: 'e' }],
+  meta: { note: null },
+});
+const patch = (...operations: unknown[]) => {
+  const document = makeCanvas();
+  return { ...applyCanvasPatchOperations(document, operations as CanvasPatchOperation[]), document };
+};
+
+test.each([
+  ['/nodes/a/data/prompt', 'tea'],
+  ['nodes[a].data.items[0].text', 'tea'],
+  ['nodes.0.data.prompt', 'tea'],
+  ['/meta/note', 1],
+])('%s is replaced', (path, value) => {
+  const { applied, document } = patch({ op: 'replace', path, value });
+  expect(applied).toBe(1);
+  expect(document).not.toEqual(makeCanvas());
+  expect(patch({ op: 'remove', path }).applied).toBe(1);
+});
+
+test.each([
+  ['replace', 'nodes[b].data.prompt', '/nodes/b/data/prompt (try updateNode with nodeId=b or /nodes/{index}/...)'],
+  [
+    'replace',
+    'data.prompt',
+    '/data/prompt (canvas root is {nodes, edges}; use /nodes/{nodeId}/data/... or updateNode)',
+  ],
+  ['remove', '/nodes/a', '/nodes/a'],
+  ['remove', '/nodes/2', '/nodes/2'],
+  ['replace', '/__proto__/toString', '/__proto__/toString'],
+])('%s of %s: there is no such place', (op, path, told) => {
+  const { errors, document } = patch({ op, path, value: 1 });
+  expect(errors).toEqual([`${op}: path not found: ${told}`]);
+  expect(document).toEqual(makeCanvas());
+});
+
+test.each([
+  ['add', '', 1],
+  ['replace', '/', 1],
+  ['add', '/nodes/1000000000', {}],
+  ['add', '/edges/3', {}],
+  ['add', '/nodes/a/data/__proto__', { isAdmin: true }],
+  ['add', '/__proto__/isAdmin', true],
+  ['add', '/nodes/constructor/prototype/isAdmin', true],
+  ['add', 'nodes[a.data.prompt', 'x'],
+  ['add', '/nodes/a/data/prompt', undefined],
+  ['remove', '/nodes', undefined],
+  ['replace', '/edges', 'none'],
+])('%s of %s fails', (op, path, value) => {
+  const { errors, document } = patch({ op, path, value });
+  expect(errors).toEqual([expect.stringContaining(`${op}: failed: `)]);
+  expect(document).toEqual(makeCanvas());
+  expect(({} as { isAdmin?: boolean }).isAdmin).toBeUndefined();
+});
+
+test('an addition to a list goes behind its last element', () => {
+  const { applied, document } = patch(
+    { op: 'add', path: '/edges/1', value: 1 },
+    { op: 'add', path: '/edges/-', value: 2 },
+  );
+  expect([applied, document.edges]).toEqual([2, [{ id: 'e' }, 1, 2]]);
+});
+
+test('what fails is skipped, told, and stops nothing but later additions of nodes', () => {
+  const { applied, errors, document } = patch(
+    { op: 'updateNode', nodeId: 'a', data: { prompt: 'tea' } },
+    { op: 'appendNodes', nodes: [{ id: 'b' }, { id: 'b' }, { id: 'a' }] },
+    { op: 'updateNode', nodeId: 'gone', data: {} },
+    { op: 'appendNodes', nodes: [{ id: 'c' }] },
+    { op: 'updateNode', nodeId: '7', data: { label: 'x' } },
+  );
+  expect(applied).toBe(2);
+  expect(errors).toEqual([
+    'appendNodes: nodeId conflict: b',
+    'appendNodes: nodeId conflict: a',
+    'updateNode: nodeId not found: gone',
+    'appendNodes: skipped, because an earlier appendNodes was refused',
+  ]);
+  expect(document.nodes).toMatchObject([{ data: { prompt: 'tea', items: [{}, 2] } }, { data: { label: 'x' } }]);
+});
+
+test.each([
+  [[{ op: 'remove', path: '/a' }], true],
+  [[], false],
+  [{ op: 'remove', path: '/a' }, false],
+  [[{ op: 'updateNode', nodeId: 'a', data: [] }], false],
+  [[{ op: 'move', path: '/a' }], false],
+])('%j as a list of operations: %s', (value, isOne) => {
+  expect(parseCanvasPatchOperations(value) !== undefined).toBe(isOne);
+});

@@ -1,0 +1,205 @@
+import { type CanvasEnvelope, collectCanvasEdges, shotNeedsFirstFrame } from '../../common/canvas';
+import { isPlainObject, textOf } from '../../common/json';
+import { normalizeProjectType } from '../../common/project';
+import { normalizeStoryboardShot, type StoryboardShot } from '../../common/storyboard';
+import {
+  hasShotList,
+  ONLY_VERSION,
+  type PlannedAsset,
+  type PlannedShots,
+  readPlannedAssets,
+  readPlannedShots,
+} from './readPlanShots';
+
+export interface IntegrityWarning {
+  code:
+    | 'integrity_skipped'
+    | 'integrity_check_failed'
+    | 'parse_storyboard_failed'
+    | 'parse_assets_prompts_failed'
+    | 'shot_id_mismatch'
+    | 'shot_count_mismatch'
+    | 'empty_prompt_in_assets'
+    | 'missing_prompt_node'
+    | 'missing_first_frame_edge';
+  message: string;
+  suggestion?: string;
+  context?: { version: string; shotId?: string; assetType?: string };
+}
+
+/** The texts are absent when the files could not be read. */
+export interface PlanFiles {
+  canvas: CanvasEnvelope;
+  storyboard?: string;
+  assetsPrompts?: string;
+  projectType?: string;
+}
+
+/** Whether the canvas holds what storyboard and asset prompts plan. Nothing here blocks anybody. */
+export function checkCanvasIntegrity({
+  canvas: document,
+  storyboard,
+  assetsPrompts,
+  projectType,
+}: PlanFiles): IntegrityWarning[] {
+  const planned = readPlannedShots(storyboard ?? '');
+  const assets = readPlannedAssets(assetsPrompts ?? '');
+  const canvas = readCanvasShots(document);
+  const isTalkingHead = normalizeProjectType(projectType?.trim().toLowerCase()) === 'talking-head';
+  return [
+    ...checkTexts(storyboard, assetsPrompts),
+    ...planned.flatMap((version) => checkShots(version, canvas)),
+    ...assets.flatMap((asset) => checkPrompt(asset, canvas, isTalkingHead ? planned : [])),
+    ...checkFirstFrames(canvas, assets),
+  ];
+}
+
+function checkTexts(storyboard?: string, assetsPrompts?: string): IntegrityWarning[] {
+  const warnings: IntegrityWarning[] = [];
+  const code = 'parse_storyboard_failed';
+  if (storyboard === undefined) {
+    const message = 'storyboard.md 未找到或无法读取';
+    warnings.push({ code, message, suggestion: '确认 storyboard.md 已落盘' });
+  } else if (!hasShotList(storyboard)) {
+    const message = 'storyboard.md 无法解析 Shot List';
+    warnings.push({ code, message, suggestion: '确认 storyboard 含 Shot List 表格或镜头标题' });
+  }
+  if (assetsPrompts === undefined) {
+    warnings.push({
+      code: 'parse_assets_prompts_failed',
+      message: 'assets-prompts.md 未找到或无法读取',
+      suggestion: '规则 4（prompt 节点覆盖）已跳过',
+    });
+  }
+  return warnings;
+}
+
+interface CanvasShots {
+  versions: { version: string; shots: StoryboardShot[] }[];
+  /** Nodes that a shot leads to. */
+  assets: { place: string; prompt: unknown }[];
+  /** The shots that lead to a picture. */
+  firstFrames: Set<string>;
+}
+
+const placeOf = (version: string, shotId: string, assetType = '') =>
+  JSON.stringify([version, shotId, assetType]);
+
+function readCanvasShots(document: CanvasEnvelope): CanvasShots {
+  const nodes = new Map(document.nodes.filter(isPlainObject).map((node) => [node.id, node]));
+  const dataOf = (node: Record<string, unknown>) => (isPlainObject(node.data) ? node.data : {});
+  const versions = [...nodes.values()]
+    .filter(({ type }) => type === 'storyboard')
+    .map((node) => {
+      const { shots } = dataOf(node);
+      const list = Array.isArray(shots) ? shots : [];
+      const nodeId = String(node.id);
+      return {
+        version: versionOf(node, nodes),
+        shots: list.map((shot, index) => normalizeStoryboardShot(shot, { nodeId, index })),
+      };
+    });
+
+  const edges = collectCanvasEdges(document.edges);
+  const assets: CanvasShots['assets'] = [];
+  const firstFrames = new Set<string>();
+  for (const { source, target, sourceHandle } of edges) {
+    const [from, to] = [nodes.get(source), nodes.get(target)];
+    if (from?.type !== 'storyboard' || !to || !sourceHandle?.startsWith('shot-')) continue;
+    const [version, shotId] = [versionOf(from, nodes), sourceHandle.slice('shot-'.length)];
+    const lead = (node: Record<string, unknown>) =>
+      assets.push({ place: placeOf(version, shotId, String(node.type)), prompt: dataOf(node).prompt });
+    lead(to);
+    if (to.type !== 'aiImage') continue;
+    firstFrames.add(placeOf(version, shotId));
+    // The film that is made from the picture belongs to the shot, too.
+    for (const next of edges.filter((edge) => edge.source === target)) {
+      const film = nodes.get(next.target);
+      if (film?.type === 'aiVideo') lead(film);
+    }
+  }
+  return { versions, assets, firstFrames };
+}
+
+/** Named by the label of the storyboard, or of a group around the node. */
+function versionOf(node: Record<string, unknown>, nodes: Map<unknown, Record<string, unknown>>): string {
+  const seen = new Set<unknown>();
+  for (let at: Record<string, unknown> | undefined = node; at && !seen.has(at); at = nodes.get(at.parentId)) {
+    seen.add(at);
+    const label = isPlainObject(at.data) ? textOf(at.data.label) : undefined;
+    const version = /VERSION_\d{3}/.exec(label ?? '')?.[0];
+    if (version && (at.type === 'nodeGroup' || at.type === 'storyboard')) return version;
+  }
+  return ONLY_VERSION;
+}
+
+function checkShots({ version, shots }: PlannedShots, canvas: CanvasShots): IntegrityWarning[] {
+  const onCanvas = canvas.versions.find((candidate) => candidate.version === version)?.shots ?? [];
+  const ids = new Set(onCanvas.map(({ id }) => id));
+  const mismatch = (shotId: string, message: string): IntegrityWarning => ({
+    code: 'shot_id_mismatch',
+    message,
+    context: { version, shotId },
+  });
+  const missing = [...shots.keys()].filter((id) => !ids.has(id));
+  const surplus = [...ids].filter((id) => !shots.has(id));
+  const count: IntegrityWarning = {
+    code: 'shot_count_mismatch',
+    message: `${version} storyboard ${shots.size} 镜，canvas ${ids.size} 镜`,
+    context: { version },
+  };
+  return [
+    ...missing.map((id) => mismatch(id, `${version} canvas 缺少 shot ${id}`)),
+    ...surplus.map((id) => mismatch(id, `${version} canvas 多出 shot ${id}（storyboard 无此镜）`)),
+    ...(shots.size === ids.size ? [] : [count]),
+  ];
+}
+
+/** In a talking-head film the shots of the speaker need neither picture nor film of their own. */
+function checkPrompt(
+  { version, shotId, assetType, prompt }: PlannedAsset,
+  { assets }: CanvasShots,
+  talkingHeadShots: PlannedShots[],
+): IntegrityWarning[] {
+  const context = { version, shotId, assetType };
+  const where = `${version} / ${shotId} / ${assetType}`;
+  const warnings: IntegrityWarning[] = [];
+  if (!prompt) {
+    const message = `${where} 在 assets-prompts 中 prompt 为空`;
+    warnings.push({ code: 'empty_prompt_in_assets', message, context });
+  } else if (assetType !== 'aiSfx') {
+    const shotType = talkingHeadShots.find((planned) => planned.version === version)?.shots.get(shotId);
+    if (shotType !== undefined && !/b-?roll|insert/i.test(shotType)) return [];
+  }
+  const place = placeOf(version, shotId, assetType);
+  if (!assets.some((asset) => asset.place === place && String(asset.prompt ?? '').trim())) {
+    warnings.push({
+      code: 'missing_prompt_node',
+      message: `${where} 在 canvas 无节点或 prompt 为空`,
+      suggestion: 'patch_canvas_json 补节点与 prompt，或重派 assetGraphBuilder',
+      context,
+    });
+  }
+  return warnings;
+}
+
+function checkFirstFrames(
+  { versions, firstFrames }: CanvasShots,
+  planned: PlannedAsset[],
+): IntegrityWarning[] {
+  const asked = new Set(
+    planned
+      .filter(({ role }) => role === 'firstFrame')
+      .map(({ version, shotId }) => placeOf(version, shotId)),
+  );
+  return versions.flatMap(({ version, shots }) =>
+    shots
+      .filter((shot) => shotNeedsFirstFrame(shot) || asked.has(placeOf(version, shot.id)))
+      .filter(({ id }) => !firstFrames.has(placeOf(version, id)))
+      .map(({ id }) => ({
+        code: 'missing_first_frame_edge',
+        message: `${version} / ${id} 需首帧但缺少 storyboard → aiImage 连线`,
+        context: { version, shotId: id },
+      })),
+  );
+}

@@ -1,0 +1,23 @@
+export { applyCanvasPatch, type CanvasPatchResult } from './applyCanvasPatch';
+export {
+  type CanvasPatchOperation,
+  canvasPatchOperationSchema,
+  parseCanvasPatchOperations,
+} from './canvasPatch';
+export {
+  applyEpisodeScopedRequestContext,
+  type CanvasPlace,
+  isCanvasPath,
+  loadCanvasRuleContext,
+  locateCanvas,
+  readCanvas,
+  saveCanvas,
+} from './canvasPlace';
+export type { IntegrityWarning } from './checkCanvasIntegrity';
+export { registerCanvasHandlers } from './registerCanvasHandlers';
+export {
+  formatCanvasIntegrityFeedback,
+  type IntegrityReport,
+  validateCanvasIntegrity,
+} from './validateCanvasIntegrity';
+export { type CanvasWriteRequest, type CanvasWriteResult, writeCanvasJson } from './writeCanvasJson';

@@ -1,0 +1,34 @@
+import { mkdirSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { makeFolder } from '../platform/files';
+import { translateMain } from './requests';
+
+let chosenProjectsDir: string | undefined;
+
+/** The user folder. HOME is read at each call, so that a test can point the program somewhere else. */
+export function getAppDir(): string {
+  return join(process.env.HOME || homedir(), '.tessaloom');
+}
+
+export function ensureAppDirSync(): void {
+  mkdirSync(getAppDir(), { recursive: true });
+}
+
+export function getProjectsDir(): string {
+  return chosenProjectsDir ?? join(getAppDir(), 'projects');
+}
+
+/** Moves the projects folder for the rest of the run; the settings call it for a `projectDir` that is not empty. */
+export function setProjectsDir(folder: string): void {
+  chosenProjectsDir = folder;
+}
+
+/** Fails in words for the user: the projects folder may lie on a disk that is away. */
+export async function ensureProjectDirs(): Promise<void> {
+  const folder = getProjectsDir();
+  await makeFolder(folder).catch(({ message }) => {
+    throw new Error(translateMain('projects.folderMissing', { folder, message }));
+  });
+  await makeFolder(join(getAppDir(), 'output'));
+}

@@ -1,0 +1,126 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { clip, type Doubles, pollAnswer, startDoubles } from '../../../tests/doubles';
+import { isLostAnswer } from '../../tasks';
+import { downloadGatewayFile, pollGatewayJob, submitGatewayJob } from './gatewayJobs';
+import { ProxyRouter } from './ProxyRouter';
+
+let doubles: Doubles;
+beforeAll(async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  doubles = await startDoubles();
+  doubles.useHere();
+});
+afterAll(() => doubles.stop());
+
+const route = {
+  endpoint: '/video/generations',
+  provider: 'newapi',
+  baseUrl: 'https://gateway.example/v1/',
+  apiKey: 'key',
+  model: 'film-1',
+  enabled: true,
+  extraHeaders: { 'X-DashScope-Async': 'enable' },
+};
+
+test.each<[string, Record<string, unknown>, Record<string, unknown>]>([
+  ['nothing', {}, { model: 'film-1', prompt: '' }],
+  ['zeros', { seed: 0, width: 0, duration: 0 }, { model: 'film-1', prompt: '', seed: 0 }],
+  ['one picture', { images: [], image: 'a' }, { model: 'film-1', prompt: '', image: 'a' }],
+  ['several pictures', { images: ['a'], image: 'b' }, { model: 'film-1', prompt: '', images: ['a'] }],
+  [
+    'a flag and strangers',
+    { usePersonalQueue: false, nodeId: 'n', model: 'x' },
+    { model: 'film-1', prompt: '', usePersonalQueue: false },
+  ],
+  [
+    'metadata',
+    {
+      metadata: { resolution: '720p', ratio: '1:1' },
+      resolution: '480p',
+      ratio: '16:9',
+      negativePrompt: 'rain',
+    },
+    { model: 'film-1', prompt: '', metadata: { resolution: '720p', ratio: '16:9', negative_prompt: 'rain' } },
+  ],
+])('the body of a job with %s', (_, body, mappedBody) => {
+  const resolved = new ProxyRouter([route]).resolve('/video/generations', body);
+  expect(resolved).toMatchObject({
+    method: 'async-poll',
+    mappedUrl: 'https://gateway.example/v1/video/generations',
+  });
+  expect(resolved!.mappedBody).toEqual(mappedBody);
+});
+
+test('routes are found by endpoint, and a plain one passes the request on', () => {
+  const speech = {
+    ...route,
+    endpoint: '/audio/speech',
+    extraHeaders: undefined,
+    baseUrl: 'https://gateway.example',
+  };
+  const router = new ProxyRouter([route, speech, { ...speech, endpoint: '/off', enabled: false }]);
+  expect(router.resolve('/off', {})).toBeUndefined();
+  expect(router.resolve('/audio/speech', { input: 'hi', model: 'mine' })).toMatchObject({
+    mappedUrl: 'https://gateway.example/v1/audio/speech',
+    mappedBody: { model: 'mine', input: 'hi' },
+    method: 'fetch',
+  });
+  expect(router.getTaskUrl(route, 'a/b')).toBe('https://gateway.example/v1/video/generations/a%2Fb');
+  expect(new ProxyRouter([]).resolve('/audio/speech', {})).toBeUndefined();
+});
+
+test('a job is ordered and followed; an answer that says nothing of it is a lost one', async () => {
+  const { gateway } = doubles;
+  gateway.tasks.script(
+    { prompt: 'a cat' },
+    pollAnswer({ status: 'running' }),
+    pollAnswer({ status: 'fail', error: 'no cats' }),
+  );
+  const id = await submitGatewayJob({ kind: 'Video', model: 'film-1', body: { prompt: 'a cat' } });
+  expect(gateway.seen({ method: 'POST' })[0]!.headers['x-dashscope-async']).toBe('enable');
+
+  const poll = { method: 'GET', path: `/v1/video/generations/${id}` };
+  gateway.answer(
+    poll,
+    { status: 502, body: '<h1>Bad Gateway</h1>' },
+    { body: '<html>' },
+    { reset: true },
+    { status: 503, json: {} },
+    { status: 429, json: { code: 'too_many_requests', message: 'Slow down' } },
+  );
+  for (let lost = 0; lost < 5; lost++) {
+    expect(isLostAnswer(await pollGatewayJob(id).catch((error) => error))).toBe(true);
+  }
+  expect(await pollGatewayJob(id)).toEqual({ status: 'in_progress' });
+  expect(await pollGatewayJob(id)).toEqual({ status: 'failed', error: { message: 'no cats' } });
+  expect((await pollGatewayJob('stranger')).status).toBe('failed');
+});
+
+test.each([
+  [{ status: 400, json: { error: { message: 'no' } } }, 'Video task creation failed (HTTP 400)'],
+  [{ json: { id: 1 } }, 'Video task creation returned no task_id'],
+])('an order that is answered with %j fails', async (answer, message) => {
+  doubles.gateway.answer({ method: 'POST' }, answer);
+  await expect(submitGatewayJob({ kind: 'Video', model: 'm', body: {} })).rejects.toThrow(message);
+});
+
+test('the key opens files of the gateway and goes nowhere else', async () => {
+  const { gateway, files } = doubles;
+  const id = await submitGatewayJob({ kind: 'Video', model: 'film-1', body: {} });
+  const file = join(doubles.home, 'film.mp4');
+  const download = (url: string) => downloadGatewayFile({ kind: 'Video', url, file });
+
+  await download(`${gateway.url}/v1/videos/${id}`);
+  expect(await readFile(file)).toEqual(clip);
+  await download(files.put('/other.mp4', 'other'));
+  expect(await readFile(file, 'utf8')).toBe('other');
+
+  // The gateway under another name: refused without a key, then had at the address we know.
+  files.answer({ path: `/v1/videos/${id}/content` }, { status: 401 });
+  await download(`${files.url}/v1/videos/${id}/content`);
+  expect(await readFile(file)).toEqual(clip);
+  expect(doubles.leaks()).toEqual([]);
+  await expect(download(`${files.url}/gone.mp4`)).rejects.toThrow('Video download failed (HTTP 404)');
+});

@@ -1,0 +1,58 @@
+import { textOf } from '../../../common/json';
+import { translateMain } from '../../requests';
+import { type RunTaskHandler, type TaskQueueService, taskQueueService } from '../../tasks';
+import {
+  cleanupEphemeralReferenceImages,
+  readReferenceImageDataUrls,
+  resolveEphemeralReferenceImageUrlsForCleanup,
+} from './ephemeralReferences';
+import { generateProjectImage } from './generateProjectImage';
+import { settleAnchorOnTaskEnd, showNewAnchor } from './seriesAnchors';
+
+export const generateImageHandler: RunTaskHandler = {
+  type: 'generate-image',
+  refuseRetry: (args) =>
+    resolveEphemeralReferenceImageUrlsForCleanup(args).length > 0
+      ? translateMain('mediaTasks.retryEphemeralReferenceLost')
+      : undefined,
+  async run(args, _destDir, { signal, remember, remembered }) {
+    const result = await generateProjectImage({
+      prompt: textOf(args.prompt) ?? '',
+      projectId: textOf(args.projectId) ?? '',
+      episodeId: textOf(args.episodeId),
+      model: textOf(args.model),
+      size: textOf(args.size) ?? '',
+      quality: textOf(args.quality),
+      nodeId: textOf(args.nodeId),
+      targetRelativeDir: textOf(args.targetRelativeDir),
+      targetFileName: textOf(args.targetFileName),
+      referenceImageDataUrls: readReferenceImageDataUrls(args),
+      madeAt: remembered.madeAt,
+      onMade: (madeAt) => remember({ madeAt }),
+      signal,
+    });
+    signal.throwIfAborted();
+    await showNewAnchor(args, result.assetUrl);
+    return { result, paths: [result.assetUrl] };
+  },
+};
+
+let removeAnchorHook = () => {};
+let removeCleanupHook = () => {};
+
+/** Lets the queue make pictures, and clean up after them however their tasks end. */
+export function registerImageTasks(): void {
+  taskQueueService.registerHandler(generateImageHandler);
+  registerGenerateImageEphemeralCleanupHook(taskQueueService);
+  removeAnchorHook();
+  removeAnchorHook = taskQueueService.registerTaskCompleteHook(settleAnchorOnTaskEnd);
+}
+
+/** The pictures that were stored for a task go when it ends. */
+export function registerGenerateImageEphemeralCleanupHook(queue: TaskQueueService): void {
+  removeCleanupHook();
+  removeCleanupHook = queue.registerTaskCompleteHook(async ({ type, args }) => {
+    if (type !== 'generate-image') return;
+    await cleanupEphemeralReferenceImages(resolveEphemeralReferenceImageUrlsForCleanup(args));
+  });
+}

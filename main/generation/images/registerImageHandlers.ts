@@ -1,0 +1,69 @@
+import { type AnswerOf, type AskOf, IPC_CHANNELS, ipcFail, ipcOk } from '../../../bridge';
+import { UNFINISHED } from '../../../common/tasks';
+import { answer, registerIpcHandler } from '../../requests';
+import { enqueueForNode, taskQueueService } from '../../tasks';
+import {
+  cleanupEphemeralReferenceImages,
+  persistReferenceImagesForTask,
+  toReferenceArgs,
+} from './ephemeralReferences';
+
+export function registerImageHandlers(): void {
+  const { image } = IPC_CHANNELS;
+  registerIpcHandler(image.generate, answer('Failed to generate the image', enqueueCanvasImageTask));
+  registerIpcHandler(image.reversePrompt, answer('Failed to read the image', enqueueCanvasReversePromptTask));
+  registerIpcHandler(image.abortReversePrompt, answer('Cancel failed', cancelReversePromptForNode));
+}
+
+async function enqueueCanvasImageTask(ask: AskOf<'image:generate'>): Promise<AnswerOf<'image:generate'>> {
+  const { referenceImageDataUrls = [], referenceImageDataUrl = '' } = ask;
+  const pictures = referenceImageDataUrls.filter(Boolean);
+  let stored: string[] = [];
+  try {
+    return await enqueueForNode('generate-image', ask, async () => {
+      const references = await persistReferenceImagesForTask(
+        ask.projectId,
+        pictures.length > 0 ? pictures : [referenceImageDataUrl],
+      );
+      stored = references.ephemeralReferenceImageUrls;
+      return {
+        prompt: ask.prompt,
+        projectId: ask.projectId,
+        model: ask.model ?? '',
+        size: ask.size ?? '',
+        quality: ask.quality ?? '',
+        nodeId: ask.nodeId ?? '',
+        episodeId: ask.episodeId,
+        label: ask.label ?? 'AI Image',
+        source: 'canvas',
+        ...toReferenceArgs(references),
+      };
+    });
+  } catch (error) {
+    await cleanupEphemeralReferenceImages(stored);
+    throw error;
+  }
+}
+
+function enqueueCanvasReversePromptTask(
+  ask: AskOf<'image:reversePrompt'>,
+): Promise<AnswerOf<'image:reversePrompt'>> {
+  return enqueueForNode('generate-reverse-prompt', ask, () => ({
+    imageUrl: ask.imageUrl,
+    projectId: ask.projectId,
+    model: ask.model ?? '',
+    nodeId: ask.nodeId,
+    label: '图片反推',
+    source: 'canvas',
+  }));
+}
+
+async function cancelReversePromptForNode({
+  nodeId,
+}: AskOf<'image:abortReversePrompt'>): Promise<AnswerOf<'image:abortReversePrompt'>> {
+  const task = taskQueueService
+    .getQueue({ type: 'generate-reverse-prompt', status: UNFINISHED })
+    .find(({ args }) => args.nodeId === nodeId);
+  if (!task) return ipcFail('No active reverse prompt for this node');
+  return (await taskQueueService.cancel(task.id)) ? ipcOk({ nodeId }) : ipcFail('Cancel failed');
+}

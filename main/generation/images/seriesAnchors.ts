@@ -1,0 +1,50 @@
+import { type BackgroundTask, UNFINISHED } from '../../../common/tasks';
+import {
+  setCharacterAnchorImage,
+  setCharacterAnchorStatus,
+  setLocationVariantAnchorImage,
+  setLocationVariantAnchorStatus,
+} from '../../projects';
+import { taskQueueService } from '../../tasks';
+
+/** The character or place of a series whose reference picture a task makes. */
+type Anchor =
+  | { kind: 'character'; projectId: string; characterId: string }
+  | { kind: 'location'; projectId: string; locationId: string; variantId: string };
+
+export async function showNewAnchor(args: BackgroundTask['args'], assetUrl: string): Promise<void> {
+  const anchor = anchorOf(args);
+  if (anchor?.kind === 'character') {
+    await setCharacterAnchorImage(anchor.projectId, anchor.characterId, assetUrl);
+  } else if (anchor) {
+    await setLocationVariantAnchorImage(anchor.projectId, anchor.locationId, anchor.variantId, assetUrl);
+  }
+}
+
+/** An anchor whose task failed or was cancelled, even before it ran, must not seem to be on its way for ever. */
+export async function settleAnchorOnTaskEnd(task: BackgroundTask): Promise<void> {
+  const anchor = task.type === 'generate-image' ? anchorOf(task.args) : undefined;
+  if (!anchor || task.status === 'completed' || isMadeAnew(anchor)) return;
+  if (anchor.kind === 'character') {
+    await setCharacterAnchorStatus(anchor.projectId, anchor.characterId, 'failed');
+  } else {
+    await setLocationVariantAnchorStatus(anchor.projectId, anchor.locationId, anchor.variantId, 'failed');
+  }
+}
+
+/** Whether another task for the same anchor is on its way: then that one settles it. */
+function isMadeAnew(anchor: Anchor): boolean {
+  return taskQueueService
+    .getQueue({ type: 'generate-image', status: UNFINISHED })
+    .some(({ args }) => JSON.stringify(anchorOf(args)) === JSON.stringify(anchor));
+}
+
+function anchorOf(args: BackgroundTask['args']): Anchor | undefined {
+  const { anchorKind, projectId, characterId, locationId, timeVariantId } = args as Record<string, string>;
+  if (!projectId) return undefined;
+  if (anchorKind === 'character' && characterId) return { kind: 'character', projectId, characterId };
+  if (anchorKind === 'location' && locationId && timeVariantId) {
+    return { kind: 'location', projectId, locationId, variantId: timeVariantId };
+  }
+  return undefined;
+}

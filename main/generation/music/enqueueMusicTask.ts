@@ -1,0 +1,53 @@
+import { type EnqueueAnswer, enqueueForNode } from '../../tasks';
+
+/** A song as the canvas describes it. The order of the song checks the musical fields. */
+export interface MusicTaskRequest {
+  projectId: string;
+  nodeId: string;
+  episodeId?: string;
+  label?: string;
+  model?: string;
+  duration: number;
+  bpm: number;
+  timesignature: string;
+  language: string;
+  caption: string;
+  lyrics: string;
+  tags?: string[];
+  negativePrompt?: string;
+  seed?: number;
+}
+
+const aiMusicInFlight = new Map<string, Promise<EnqueueAnswer>>();
+
+/** Requests for the same node that come while the first is still being stored share its task, and its answer. */
+export function enqueueAiMusicTaskOnce(request: MusicTaskRequest): Promise<EnqueueAnswer> {
+  const key = `${request.projectId}|${request.episodeId ?? ''}|${request.nodeId}`;
+  const pending =
+    aiMusicInFlight.get(key) ?? enqueueCanvasMusicTask(request).finally(() => aiMusicInFlight.delete(key));
+  aiMusicInFlight.set(key, pending);
+  return pending;
+}
+
+async function enqueueCanvasMusicTask(request: MusicTaskRequest): Promise<EnqueueAnswer> {
+  const refuse = (error: string): EnqueueAnswer => ({ success: false, error });
+  if (!request.nodeId?.trim()) return refuse('nodeId is required');
+  if (!request.projectId?.trim()) return refuse('projectId is required');
+  return enqueueForNode('generate-ai-music', request, () => ({
+    model: request.model,
+    duration: request.duration,
+    bpm: request.bpm,
+    timesignature: request.timesignature,
+    language: request.language,
+    caption: request.caption,
+    lyrics: request.lyrics,
+    tags: Array.isArray(request.tags) ? request.tags : [],
+    negativePrompt: request.negativePrompt,
+    seed: request.seed,
+    projectId: request.projectId,
+    nodeId: request.nodeId,
+    episodeId: request.episodeId,
+    label: request.label ?? 'AI Music',
+    source: 'canvas',
+  }));
+}

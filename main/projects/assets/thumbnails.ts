@@ -1,0 +1,100 @@
+import { createHash, randomUUID } from 'node:crypto';
+import { readdir, readFile, rm, stat, utimes } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { extname, join, relative } from 'node:path';
+import sharp from 'sharp';
+import { type AssetType, assetTypeOfFile } from '../../../common/assets';
+import { toSlashes } from '../../../common/paths';
+import { withKeyedLock, writeFileAtomic } from '../../../platform/files';
+import { FfmpegService } from '../../media';
+import { getProjectDir } from '../record/projectPaths';
+
+/** Hidden in the project, and never reported as a change of it. */
+const THUMBNAILS_FOLDER = '.thumbnails';
+
+/** The first frame is often black. */
+const STILL_AT_SECONDS = 1;
+/** Each still takes a process of its own, and a page of films asks for dozens at once. */
+const STILLS_AT_ONCE = 3;
+
+const ffmpeg = new FfmpegService();
+
+/**
+ * A small copy of a picture, or a still of a film, as WebP. It is kept in the project until the file changes.
+ * Nothing for files that are neither, and for pictures that are as good as they are; fails for damaged ones.
+ */
+export async function readThumbnail(
+  projectId: string,
+  file: string,
+  width: number,
+  signal?: AbortSignal,
+): Promise<Buffer | undefined> {
+  const type = assetTypeOfFile(file);
+  // A drawing is sharp in any size.
+  if ((type !== 'image' && type !== 'video') || extname(file).toLowerCase() === '.svg') return undefined;
+  const kept = join(thumbnailsFolder(projectId), `${nameFor(projectId, file)}-${width}.webp`);
+  return withKeyedLock(kept, async () => {
+    // The copy carries the time of its original: another file in its place may well be older.
+    const { mtime } = await stat(file);
+    const known = await stat(kept).catch(() => undefined);
+    if (known && Math.abs(known.mtimeMs - mtime.getTime()) < 2) return readFile(kept);
+    const made = await makeThumbnail(file, type, width, signal);
+    // On a disk that is full or read-only the picture shows all the same.
+    await writeFileAtomic(kept, made)
+      .then(() => utimes(kept, mtime, mtime))
+      .catch(() => undefined);
+    return made;
+  });
+}
+
+/** What was made from a file that is being deleted. */
+export async function deleteThumbnails(projectId: string, file: string): Promise<void> {
+  const folder = thumbnailsFolder(projectId);
+  const start = `${nameFor(projectId, file)}-`;
+  const names = await readdir(folder).catch(() => []);
+  const own = names.filter((name) => name.startsWith(start));
+  await Promise.all(own.map((name) => rm(join(folder, name), { force: true })));
+}
+
+function thumbnailsFolder(projectId: string): string {
+  return join(getProjectDir(projectId), THUMBNAILS_FOLDER);
+}
+
+function nameFor(projectId: string, file: string): string {
+  const inProject = toSlashes(relative(getProjectDir(projectId), file));
+  return createHash('sha256').update(inProject).digest('hex').slice(0, 24);
+}
+
+async function makeThumbnail(file: string, type: AssetType, width: number, signal?: AbortSignal) {
+  // Its window may have scrolled on meanwhile.
+  signal?.throwIfAborted();
+  const picture = type === 'video' ? await takeStill(file, signal) : file;
+  return sharp(picture, { failOn: 'none' })
+    .rotate()
+    .resize({ width, withoutEnlargement: true })
+    .webp({ quality: 80 })
+    .toBuffer();
+}
+
+let stillsUnderWay = 0;
+const waiting: (() => void)[] = [];
+
+async function takeStill(film: string, signal?: AbortSignal): Promise<Buffer> {
+  if (stillsUnderWay >= STILLS_AT_ONCE) await new Promise<void>((begin) => waiting.push(begin));
+  else stillsUnderWay += 1;
+  const still = join(tmpdir(), `still-${randomUUID()}.png`);
+  try {
+    signal?.throwIfAborted();
+    const turned = await ffmpeg.getVideoRotation(film);
+    // A film may be shorter than that.
+    await ffmpeg
+      .extractFrame(film, STILL_AT_SECONDS, still, turned)
+      .catch(() => ffmpeg.extractFrame(film, 0, still, turned));
+    return await readFile(still);
+  } finally {
+    await rm(still, { force: true });
+    const next = waiting.shift();
+    if (next) next();
+    else stillsUnderWay -= 1;
+  }
+}

@@ -1,0 +1,3 @@
+export { explainFailure } from './explainFailure';
+export { onMainLanguageChanged, setMainLanguage, translateMain } from './language';
+export { answer, registerIpcHandler, registerIpcHandlerWithSender, sendToAllWindows } from './requests';

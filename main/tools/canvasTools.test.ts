@@ -1,0 +1,182 @@
+import { beforeEach, expect, test } from 'vitest';
+import { callTool } from '../../tests/callTool';
+import { makeProject, putFile, readText, useFreshHome } from '../../tests/projects';
+import { changeCanvasNode } from '../projects';
+import {
+  createPatchCanvasJsonTool,
+  createReadJsonErrorContextTool,
+  createRepairJsonFileTool,
+  createWriteCanvasJsonTool,
+  isDelegationProof,
+} from '.';
+
+const planning = { projectId: 'p1', planExecutionId: 'plan-1' };
+const write = (input: object, run: object = planning) =>
+  callTool(createWriteCanvasJsonTool(), input, { ...run });
+const patch = (operations: object[], run: object = planning) =>
+  callTool(createPatchCanvasJsonTool(), { operations }, { ...run });
+const repair = (relativePath = 'canvas.json') =>
+  callTool(createRepairJsonFileTool(), { relativePath }, planning);
+const canvas = (path = 'canvas.json') => JSON.parse(readText('p1', path));
+const text = (id: string, prompt = 'Tea') => ({ id, type: 'aiText', data: { prompt } });
+const put = (nodes: unknown[], edges: unknown[] = []) =>
+  putFile('p1', 'canvas.json', JSON.stringify({ nodes, edges, viewport: { zoom: 2 } }));
+
+beforeEach(async () => {
+  useFreshHome();
+  await makeProject();
+});
+
+test('a canvas is created, added to and replaced, each time with its proof', async () => {
+  const created = await write({ mode: 'replace', nodes: [text('a')] });
+  expect(created).toMatchObject({
+    success: true,
+    nodeCount: 1,
+    edgeCount: 0,
+    message: '已写入 canvas.json（1 nodes, 0 edges）',
+    delegationProof: {
+      operation: 'create',
+      artifact: { primitiveId: 'assetGraphBuilder', runId: 'plan-1', toolCallId: 'call-1' },
+    },
+  });
+  expect(isDelegationProof(created.delegationProof)).toBe(true);
+  const added = await write({ nodes: [text('b')], edges: [{ id: 'e', source: 'a', target: 'b' }] });
+  expect(added.delegationProof).toMatchObject({
+    operation: 'append',
+    paths: [{ beforeSha256: created.delegationProof.paths[0].sha256 }],
+  });
+  expect(await write({ nodes: [text('a')] })).toMatchObject({
+    success: false,
+    message: 'merge_conflict',
+    errorSummary: expect.stringContaining('nodeId conflict: a'),
+  });
+  const same = canvas();
+  expect((await write({ mode: 'replace', ...same })).delegationProof).toBeUndefined();
+  expect(canvas()).toEqual(same);
+});
+
+test('a write is refused for what it adds, never for what stands unfinished beside it', async () => {
+  put([text('unfinished', ''), text('a'), { id: 'v', type: 'aiVideo', data: { width: 1, height: 1 } }]);
+  expect(await write({ nodes: [text('b')] })).toMatchObject({ success: true, nodeCount: 4 });
+  expect(await patch([{ op: 'updateNode', nodeId: 'a', data: { prompt: 'Milk' } }])).toMatchObject({
+    success: true,
+    operationsApplied: 1,
+  });
+  const before = readText('p1', 'canvas.json');
+  expect(await write({ nodes: [text('c', '')] })).toMatchObject({ message: 'canvas_semantic_invalid' });
+  expect(await patch([{ op: 'updateNode', nodeId: 'a', data: { prompt: '' } }])).toMatchObject({
+    success: false,
+    message: 'validation_failed',
+    validationErrors: [{ path: 'nodes[a].data.prompt' }],
+  });
+  expect(await patch([{ op: 'updateNode', nodeId: 'gone', data: {} }])).toMatchObject({
+    message: '未应用任何操作：updateNode: nodeId not found: gone',
+    operationsApplied: 0,
+  });
+  expect(readText('p1', 'canvas.json')).toBe(before);
+});
+
+test('shots get their pictures and films one after the other', async () => {
+  const shot = (id: string) => ({
+    ...{ id, shotNumber: 1, scene: '', shotType: 'B-roll', description: '', dialogue: '' },
+    ...{ cameraMovement: '', duration: 1, customFields: {} },
+  });
+  const size = { width: 1280, height: 720 };
+  const edge = (id: string, source: string, target: string, sourceHandle?: string) => ({
+    ...{ id, source, target },
+    ...(sourceHandle && { sourceHandle }),
+  });
+  put([{ id: 'board', type: 'storyboard', data: { shots: [shot('s1'), shot('s2')] } }]);
+  const image = { nodes: [{ id: 'i', type: 'aiImage' }], edges: [edge('1', 'board', 'i', 'shot-s2')] };
+  expect(await write(image)).toMatchObject({ success: true });
+  const film = { nodes: [{ id: 'v', type: 'aiVideo', data: size }], edges: [edge('2', 'i', 'v')] };
+  expect(await write(film)).toMatchObject({ success: true });
+  const shortcut = { nodes: [{ id: 'w', type: 'aiVideo' }], edges: [edge('3', 'board', 'w', 'shot-s1')] };
+  expect(await write(shortcut)).toMatchObject({
+    errors: [{ message: expect.stringContaining('Shot s1') }],
+  });
+  const cut = await patch([{ op: 'remove', path: '/edges/1' }]);
+  expect(cut.validationErrors).toMatchObject([{ message: expect.stringContaining('Shot s2') }]);
+});
+
+test.each([
+  ['the last node', [text('a')], { op: 'remove', path: '/nodes/0' }, 'validation_failed'],
+  ['a canvas that is none', undefined, { op: 'remove', path: '/nodes/0' }, 'invalid_json'],
+])('%s cannot be patched away', async (_, nodes, operation, message) => {
+  if (nodes) put(nodes);
+  else putFile('p1', 'canvas.json', '[]');
+  expect(await patch([operation])).toMatchObject({ success: false, message });
+});
+
+test.each([
+  [{}, 'orchestrator', '缺少项目上下文'],
+  [{ projectId: 'p1' }, 'asset-graph-builder', '缺少可信 planExecutionId'],
+  [{ projectId: 'p9' }, 'orchestrator', 'project_not_found'],
+  [{ projectId: 'series' }, 'orchestrator', '系列项目写入 canvas 需要可信 episodeId'],
+  [{ projectId: 'series', episodeId: 'ep-009' }, 'orchestrator', 'invalidEpisodeRoute'],
+])('a run with %j of %s may write no canvas', async (run, agentId, message) => {
+  await makeProject({ id: 'series' }, 2);
+  const answer = await callTool(createWriteCanvasJsonTool(), { nodes: [text('a')] }, run, agentId);
+  expect(answer).toEqual({ success: false, message });
+});
+
+test('the run says which episode is meant; outside of planning nothing needs a proof', async () => {
+  await makeProject({ id: 'series' }, 2);
+  const run = { projectId: 'series', episodeId: 'ep-002' };
+  const answer = await write({ nodes: [text('a')] }, run);
+  expect([answer.success, answer.delegationProof]).toEqual([true, undefined]);
+  expect(readText('series', 'episodes/ep-002/canvas.json')).toContain('"a"');
+});
+
+test('patches, writes and results that come at once are all in the file', async () => {
+  const ids = Array.from({ length: 20 }, (_, index) => `n${index}`);
+  put(ids.map((id) => text(id)));
+  await Promise.all(
+    ids.flatMap((nodeId) => [
+      changeCanvasNode({ projectId: 'p1', nodeId }, (node) => ({ ...node, data: { ...node.data, done: 1 } })),
+      patch([{ op: 'updateNode', nodeId, data: { label: nodeId } }]),
+      write({ nodes: [text(`${nodeId}-new`)] }),
+    ]),
+  );
+  const { nodes } = canvas();
+  expect(nodes).toHaveLength(40);
+  expect(nodes.slice(0, 20).map(({ data }: { data: object }) => data)).toEqual(
+    ids.map((label) => ({ prompt: 'Tea', done: 1, label })),
+  );
+});
+
+test('a broken canvas is repaired with its unfinished nodes', async () => {
+  putFile('p1', 'canvas.json', '{"nodes": [{"id": "a", "type": "aiText",}, ], "edges": []');
+  expect(await repair()).toMatchObject({
+    success: true,
+    repaired: true,
+    message: 'repaired_and_saved',
+    delegationProof: { operation: 'repair' },
+  });
+  expect(canvas().nodes).toMatchObject([{ id: 'a', position: { x: 0, y: 0 } }]);
+  expect(await repair()).toMatchObject({ success: true, repaired: false, message: 'json_already_valid' });
+});
+
+test.each([
+  ['canvas.json', '{"nodes": [], "edges": []}', 'already_valid_json_but_canvas_invalid'],
+  ['canvas.json', '{"nodes": [{"id": 1}]', 'repaired_but_canvas_invalid'],
+  ['notes.txt', 'Dear Ann,\nhow are you?', 'repair_failed: the file holds no JSON object or list'],
+  ['script.md', '[1,', '规范规划 Markdown 必须使用 commit_plan_artifact 提交，禁止 repair_json_file。'],
+  ['project.json', '{"a": 1,}', 'project_not_found'],
+])('%s with %s stays as it is', async (path, content, message) => {
+  putFile('p1', path, content);
+  expect(await repair(path)).toMatchObject({ success: false, message });
+  expect(readText('p1', path)).toBe(content);
+});
+
+test('another file is repaired as what it is; a fault is shown with its surroundings', async () => {
+  putFile('p1', 'visual-spec.json', '{\n  "style": "noir",\n}');
+  const look = (more = {}) =>
+    callTool(createReadJsonErrorContextTool(), { relativePath: 'visual-spec.json', ...more }, planning);
+  expect(await look({ contextLines: 1 })).toMatchObject({ line: 3, numberedSnippet: '2:   "style": "noir",\n3: }' });
+  expect(await look({ byteOffset: 4 })).toMatchObject({ line: 2, column: 3 });
+  expect(await repair('visual-spec.json')).toMatchObject({ success: true });
+  expect(canvas('visual-spec.json')).toEqual({ style: 'noir' });
+  expect(await look()).toEqual({ success: false, message: 'json_already_valid' });
+  expect((await repair('../p2/a.json')).message).toBe('invalid_project_id');
+});

@@ -1,0 +1,162 @@
+import { createHash } from 'node:crypto';
+import { chmodSync, statSync, symlinkSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeEach, expect, test } from 'vitest';
+import { callTool } from '../../tests/callTool';
+import { makeProject, putFile, readText, useFreshHome } from '../../tests/projects';
+import { getProjectDir } from '../projects';
+import {
+  createWorkspaceEditFileTool,
+  createWorkspaceFileStatTool,
+  createWorkspaceGrepTool,
+  createWorkspaceListFilesTool,
+  createWorkspaceMkdirTool,
+  createWorkspaceReadFileTool,
+  createWorkspaceWriteFileTool,
+} from '.';
+
+const read = (relativePath: string, more = {}) =>
+  callTool(createWorkspaceReadFileTool(), { relativePath, ...more });
+const write = (relativePath: string, content = 'new') =>
+  callTool(createWorkspaceWriteFileTool(), { relativePath, content });
+const edit = (relativePath: string, oldString: string, newString: string, more = {}) =>
+  callTool(createWorkspaceEditFileTool(), { relativePath, oldString, newString, ...more });
+const grep = (pattern: string, more = {}) => callTool(createWorkspaceGrepTool(), { pattern, ...more });
+
+beforeEach(async () => {
+  useFreshHome();
+  await makeProject({ autoApprove: false, tvcTone: 'warm' }, 2);
+});
+
+test('a text is read with its hash, cut to what was asked for', async () => {
+  putFile('p1', 'research.md', 'abc\ndefgh');
+  expect(await read('step-2-research.md', { maxChars: 5, showLineNumbers: true })).toEqual({
+    success: true,
+    content: '1: abc\n2: d\n3: \n4: ... [truncated 4 chars]',
+    lines: 4,
+    sha256: createHash('sha256').update('abc\ndefgh').digest('hex'),
+    message: '已读取 research.md (4 行, 已截断)',
+  });
+});
+
+test('a novel is read page by page', async () => {
+  putFile('p1', 'novel.txt', '第一章第二章终');
+  const page = (offsetChars: number) => read('novel.txt', { maxChars: 3, offsetChars });
+  expect(await page(3)).toMatchObject({ content: expect.stringMatching(/^第二章\n/), nextOffset: 6 });
+  expect(await page(6)).toMatchObject({ content: '终', nextOffset: null });
+});
+
+test.each([
+  ['FILM.PNG', 'x', '是二进制文件（.png，1 bytes）。请改用 workspace_file_stat'],
+  ['long.md', 'x'.repeat(600_000), '体积过大（600000 bytes，限制 524288 bytes）'],
+  ['../p2/a.md', undefined, 'Path traversal detected'],
+  ['gone.md', undefined, 'ENOENT'],
+])('%s is not read', async (path, content, reason) => {
+  if (content) putFile('p1', path, content);
+  const { success, message } = await read(path);
+  expect([success, message]).toEqual([false, expect.stringContaining(reason)]);
+  expect(message).toMatch(/^读取失败: /);
+});
+
+test('without a project in the run nothing is touched', async () => {
+  const answer = await callTool(createWorkspaceMkdirTool(), { relativePath: 'a' }, {});
+  expect(answer).toEqual({ success: false, message: '创建目录失败: 缺少项目上下文' });
+});
+
+test.each([
+  ['episodes/ep-001/canvas.json', 'write_canvas_json'],
+  ['notes\\Canvas.JSON', 'write_canvas_json'],
+  ['step-3-script.md', 'commit_plan_artifact 提交，禁止 workspace write_file。'],
+  ['visual-spec.json', 'patch_visual_spec，禁止 write_file。'],
+  ['vudezi-brief.json', 'patch_vudezi_brief'],
+  ['notes/project.json', '系统维护'],
+  ['Project.json', '系统维护'],
+  ['link.txt', 'write_canvas_json'],
+])('%s belongs to other tools', async (path, owner) => {
+  putFile('p1', 'canvas.json', 'old');
+  symlinkSync(join(getProjectDir('p1'), 'canvas.json'), join(getProjectDir('p1'), 'link.txt'));
+  expect(await write(path)).toEqual({ success: false, message: expect.stringContaining(owner) });
+  expect((await edit(path, 'old', 'new')).success).toBe(false);
+  expect(readText('p1', 'canvas.json')).toBe('old');
+});
+
+test.each([
+  ['"tvcTone": "warm"', '"tvcTone": "cold", "publishPlatform": ["douyin"]', true],
+  ['"title": "', '"logline": "Tea", "title": "', true],
+  ['"tvcTone": "warm"', '"tvcTone": { "a": 1 }', false],
+  ['"autoApprove": false', '"autoApprove": true', false],
+  ['"autoApprove": false', '"autoApprove": false, "chatModel": "x"', false],
+  ['"ep-002"', '"ep-003"', false],
+  ['"episodes"', '"tvcEpisodes"', false],
+])('agents may fill in the brief of a project, not its rules: %s → %s', async (before, after, allowed) => {
+  const record = readText('p1', 'project.json');
+  expect((await edit('project.json', before, after)).success).toBe(allowed);
+  const changed = record.replace(before, after);
+  expect(readText('p1', 'project.json')).toBe(allowed ? changed : record);
+  expect((await write('project.json', changed)).success).toBe(allowed);
+});
+
+test('edits replace literally, once or everywhere, and keep a script a script', async () => {
+  const script = putFile('p1', 'src/run.sh', 'a b a b a');
+  chmodSync(script, 0o755);
+  expect(await edit('src/run.sh', 'a', '$&')).toMatchObject({ success: true, replacements: 1 });
+  expect(readText('p1', 'src/run.sh')).toBe('$& b a b a');
+  expect(await edit('src/run.sh', 'a', 'c', { replaceAll: true })).toMatchObject({ replacements: 2 });
+  expect(readText('p1', 'src/run.sh')).toBe('$& b c b c');
+  expect(statSync(script).mode & 0o777).toBe(0o755);
+  for (const missing of ['zz', '']) {
+    expect((await edit('src/run.sh', missing, 'x')).message).toMatch(/^未找到匹配的文本/);
+  }
+  putFile('p1', 'old.txt', new Uint8Array([0xc4, 0xe3, 0x61])); // GB18030
+  expect((await edit('old.txt', 'a', 'b')).message).toContain('不是 UTF-8 文本');
+});
+
+test('edits of one file at the same moment all arrive', async () => {
+  putFile('p1', 'list.txt', 'a b c');
+  await Promise.all(['a', 'b', 'c'].map((letter) => edit('list.txt', letter, letter.toUpperCase())));
+  expect(readText('p1', 'list.txt')).toBe('A B C');
+});
+
+test('a new file says its size; a deleted project does not come back', async () => {
+  expect(await write('src/deep/你.txt', '你')).toEqual({
+    success: true,
+    filePath: 'src/deep/你.txt',
+    bytesWritten: 3,
+    message: '已写入 src/deep/你.txt (0.0KB)',
+  });
+  const gone = await callTool(
+    createWorkspaceWriteFileTool(),
+    { relativePath: 'a', content: '' },
+    { projectId: 'p2' },
+  );
+  expect(gone.message).toMatch(/^写入失败: /);
+});
+
+test('folders are listed to a depth, files looked at', async () => {
+  putFile('p1', 'src/a/b/c.txt', '1');
+  const list = (maxDepth?: number) =>
+    callTool(createWorkspaceListFilesTool(), { relativePath: 'src', maxDepth });
+  expect((await list(0)).tree).toBe('a/');
+  expect((await list()).tree).toBe('a/\n\tb/\n\t\tc.txt');
+  const stat = await callTool(createWorkspaceFileStatTool(), { relativePath: 'src' });
+  expect(stat).toMatchObject({ isFile: false, isDirectory: true });
+  expect(stat.message).toMatch(/^src — 目录, /);
+});
+
+test('a search finds texts however file and line are written', async () => {
+  putFile('p1', 'a:3:b/notes.md', 'x\n  00:01:05 -tea\n');
+  putFile('p1', 'film.bin', new Uint8Array([0, 45, 116, 101, 97]));
+  putFile('p1', 'a.ts', 'tea');
+  expect(await grep('-tea')).toEqual({
+    success: true,
+    matches: [{ file: 'a:3:b/notes.md', line: 2, content: '00:01:05 -tea' }],
+    totalMatches: 1,
+    message: '找到 1 个匹配项',
+  });
+  expect((await grep('t.a$', { useRegex: true, include: '**/*.ts' })).matches).toMatchObject([
+    { file: 'a.ts' },
+  ]);
+  expect((await grep('tea', { maxResults: 1 })).totalMatches).toBe(1);
+  expect(await grep('t.a')).toMatchObject({ success: true, totalMatches: 0, message: '未找到匹配内容' });
+  expect((await grep('[', { useRegex: true })).message).toMatch(/^搜索失败: /);
+});

@@ -1,0 +1,172 @@
+import { readFile, stat, writeFile } from 'node:fs/promises';
+import { messageOf } from '../../../common/errors';
+import { isSeriesWorkspace } from '../../../common/series';
+import {
+  EPISODE_PLAN_FILE_SET,
+  getPlanMarkdownFileName,
+  type PlanPrimitiveId,
+} from '../../../common/storyboard';
+import { putInPlace, withKeyedLock } from '../../../platform/files';
+import {
+  type PlanArtifactPath,
+  readProjectById,
+  readProjectTypeAndAspectRatio,
+  resolvePlanArtifactPath,
+  validatePlanArtifactContent,
+} from '../../projects';
+import {
+  type ArtifactWriteProof,
+  buildArtifactWriteProof,
+  hashFileIfExists,
+  isSameHash,
+  sha256Of,
+} from '../proofs';
+
+export type PlanMarkdownPrimitive = Exclude<PlanPrimitiveId, 'assetGraphBuilder'>;
+
+export interface PlanCommit {
+  projectId: string;
+  episodeId?: string;
+  planExecutionId: string;
+  toolCallId: string;
+  primitiveId: PlanMarkdownPrimitive;
+  content: string;
+  /** The file as the agent last saw it; needed to replace one. */
+  expectedSha256?: string;
+}
+
+export interface PlanCommitResult {
+  success: boolean;
+  message: string;
+  /** Relative to the project folder. */
+  relativePath?: string;
+  bytes?: number;
+  sha256?: string;
+  /** Of the file on the disk, when the commit was refused. */
+  currentSha256?: string;
+  currentBytes?: number;
+  validationFeedback?: string;
+  /** The file is not the one that the agent has seen: read it again. */
+  conflict?: true;
+  delegationProof?: ArtifactWriteProof;
+}
+
+class Conflict extends Error {
+  constructor(
+    message: string,
+    readonly currentSha256: string,
+  ) {
+    super(message);
+  }
+}
+
+/** Puts a planning document in place, if it keeps its rules and nobody has changed the old one meanwhile. */
+export async function commitPlanArtifact(commit: PlanCommit): Promise<PlanCommitResult> {
+  const refuse = (message: string): PlanCommitResult => ({ success: false, message });
+  const { projectId, episodeId, primitiveId } = commit;
+  const fileName = getPlanMarkdownFileName(primitiveId);
+  if (!fileName) return refuse(`不支持的 Markdown 规划 primitive: ${primitiveId}`);
+  const project = await readProjectById(projectId);
+  if (!project) return refuse(`项目不存在: ${projectId}`);
+  const isPerEpisode = isSeriesWorkspace(project) && EPISODE_PLAN_FILE_SET.has(fileName);
+  if (isPerEpisode && !episodeId) return refuse(`系列项目提交 ${fileName} 需要可信 episodeId`);
+  const place = await resolvePlanArtifactPath(projectId, fileName, { episodeIdHint: episodeId });
+  if (isPerEpisode && place.episodeId !== episodeId) {
+    return refuse(`无法解析 ${fileName} 的分集路径（缺少 episode 身份）`);
+  }
+  // The editors save under the same lock.
+  return withKeyedLock(place.absolutePath, () => replaceArtifact(commit, place));
+}
+
+async function replaceArtifact(commit: PlanCommit, place: PlanArtifactPath): Promise<PlanCommitResult> {
+  const { projectId, primitiveId, content, expectedSha256 } = commit;
+  const { absolutePath, relativePath } = place;
+  const refuse = (message: string, more: Partial<PlanCommitResult> = {}): PlanCommitResult => ({
+    success: false,
+    message,
+    relativePath,
+    ...more,
+  });
+
+  const before = await hashFileIfExists(absolutePath);
+  const currentBytes = before && (await stat(absolutePath)).size;
+  const current = before
+    ? {
+        currentSha256: before,
+        sha256: before,
+        currentBytes: Number(currentBytes),
+        bytes: Number(currentBytes),
+      }
+    : {};
+  if (before && !expectedSha256) {
+    const message = `文件已存在，替换须提供 expectedSha256（当前 ${before}）`;
+    return refuse(message, { conflict: true, ...current });
+  }
+  if (before && expectedSha256 && !isSameHash(before, expectedSha256)) {
+    return refuse(`expectedSha256 与磁盘不一致（当前 ${before}）`, { conflict: true, ...current });
+  }
+
+  const facts = await readProjectTypeAndAspectRatio(projectId);
+  const verdict = validatePlanArtifactContent(primitiveId, content, facts);
+  if (!verdict.ok) {
+    const validationFeedback = verdict.feedback;
+    return refuse('候选内容未通过语义校验，未修改磁盘文件', { validationFeedback, ...current });
+  }
+
+  try {
+    await putInPlace(absolutePath, async (temporary) => {
+      await writeFile(temporary, content);
+      // Programs other than ours know no lock.
+      const now = await hashFileIfExists(absolutePath);
+      if (!now || now === before) return;
+      const message = before
+        ? `并发写入冲突：磁盘 hash 已变化（当前 ${now}）`
+        : `并发创建冲突：目标文件已出现（当前 ${now}）`;
+      throw new Conflict(message, now);
+    });
+  } catch (error) {
+    if (!(error instanceof Conflict)) return refuse(`原子写入失败: ${messageOf(error)}`);
+    const { message, currentSha256 } = error;
+    return refuse(message, { conflict: true, currentSha256, sha256: currentSha256 });
+  }
+
+  let written: Buffer;
+  try {
+    written = await readFile(absolutePath);
+  } catch (error) {
+    return refuse(`写入后读取失败: ${messageOf(error)}`);
+  }
+  const second = validatePlanArtifactContent(primitiveId, written.toString('utf8'), facts);
+  if (!second.ok) return refuse('写入后二次校验失败', { validationFeedback: second.feedback });
+
+  const done = { success: true, relativePath, bytes: written.length, sha256: sha256Of(written) };
+  if (done.sha256 === before) {
+    return { ...done, message: `${relativePath} 内容未变化，未生成完成 proof` };
+  }
+  const message = `已提交 ${relativePath}（${done.bytes} 字节）`;
+  return { ...done, message, delegationProof: proveCommit(commit, place, done, before) };
+}
+
+function proveCommit(
+  { projectId, primitiveId, planExecutionId, toolCallId }: PlanCommit,
+  { absolutePath, relativePath, episodeId }: PlanArtifactPath,
+  { sha256, bytes }: { sha256: string; bytes: number },
+  beforeSha256: string | undefined,
+): ArtifactWriteProof {
+  return buildArtifactWriteProof({
+    operation: beforeSha256 ? 'replace' : 'create',
+    absolutePath,
+    sha256,
+    beforeSha256,
+    artifact: {
+      primitiveId,
+      projectId,
+      ...(episodeId && { episodeId }),
+      relativePath,
+      bytes,
+      runId: planExecutionId,
+      toolCallId,
+      validatorId: 'validateDelegationContent',
+    },
+  });
+}

@@ -1,0 +1,77 @@
+import { type ExecFileException, execFile } from 'node:child_process';
+import { z } from 'zod';
+import { type AgentTool, defineTool } from '../../platform/agents';
+import { assertProjectFolder } from '../projects';
+import { describeTool } from './context/describeTool';
+import { resolveToolPath } from './context/guardPath';
+import { answerForProject } from './context/projectContext';
+import { TOOL_IDS } from './toolIds';
+
+const LONGEST_SEARCH_MS = 10_000;
+const LARGEST_OUTPUT = 1024 * 1024;
+
+export function createWorkspaceGrepTool(): AgentTool {
+  return defineTool({
+    id: TOOL_IDS.grep,
+    description: describeTool(
+      '在项目目录下的文件中搜索文本内容。支持正则表达式和文件类型过滤。',
+      ['查找特定函数或变量的使用位置', '搜索代码模式', '查找包含特定文本的文件'],
+      '需要提供 pattern（搜索模式）。projectId 由系统自动注入。',
+    ),
+    inputSchema: z.object({
+      pattern: z.string().min(1).describe('搜索的文本或正则表达式'),
+      include: z.string().optional().describe('文件名匹配模式，如 "*.ts" 或 "**/*.tsx"'),
+      maxResults: z.number().int().min(1).default(50).describe('最大返回结果数'),
+      useRegex: z.boolean().default(false).describe('是否将 pattern 作为正则表达式'),
+    }),
+    execute: (search, context) =>
+      answerForProject(context, '搜索失败: ', async (projectId) => {
+        await assertProjectFolder(projectId);
+        const output = await runGrep(resolveToolPath(projectId, '.'), search, context.abortSignal);
+        if (output === 'no-grep') {
+          return { success: false as const, message: 'grep 命令不可用，请检查系统环境' };
+        }
+        const matches = output
+          .split('\n')
+          .filter(Boolean)
+          .slice(0, search.maxResults)
+          .map((line) => {
+            const [, file, number, content = ''] = /^(?:\.\/)?(.*?)\0(\d+):(.*)$/.exec(line) ?? [];
+            return file && number
+              ? { file, line: Number(number), content: content.trim() }
+              : { file: line, line: 0, content: '' };
+          });
+        const message = matches.length > 0 ? `找到 ${matches.length} 个匹配项` : '未找到匹配内容';
+        return { success: true as const, matches, totalMatches: matches.length, message };
+      }),
+  });
+}
+
+function runGrep(
+  root: string,
+  search: { pattern: string; include?: string; maxResults: number; useRegex: boolean },
+  signal: AbortSignal,
+): Promise<string | 'no-grep'> {
+  const { pattern, include, maxResults, useRegex } = search;
+  const args = [
+    // Films and pictures are passed over: reading them through would take up the whole time.
+    '-rnI',
+    // A zero byte ends the file's name, which may itself hold a colon.
+    '--null',
+    `--max-count=${maxResults}`,
+    ...(useRegex ? [] : ['-F']),
+    // grep compares names without their folders, and finds nothing for "**/*.ts".
+    ...(include ? [`--include=${include.slice(include.lastIndexOf('/') + 1)}`] : []),
+    '-e',
+    pattern,
+    '.',
+  ];
+  const limits = { cwd: root, timeout: LONGEST_SEARCH_MS, maxBuffer: LARGEST_OUTPUT, signal };
+  return new Promise((resolve, reject) => {
+    execFile('grep', args, limits, (error: ExecFileException | null, stdout) => {
+      if (!error || error.code === 1) return resolve(stdout);
+      if (String(error.code) === 'ENOENT') return resolve('no-grep');
+      reject(error);
+    });
+  });
+}

@@ -1,0 +1,30 @@
+export { createCommitPlanArtifactTool } from './commitPlanArtifactTool';
+export { createConfirmShortDramaAdaptationTool } from './confirmShortDramaAdaptationTool';
+export { answerForProject, getContextEpisodeId, getContextProjectId } from './context/projectContext';
+export { resolveTrustedCanvasScope, type TrustedCanvasScope } from './context/trustedCanvasScope';
+export { createWorkspaceEditFileTool } from './editFileTool';
+export { createExecTool } from './execTool';
+export { createWorkspaceFileStatTool } from './fileStatTool';
+export { createWorkspaceGrepTool } from './grepTool';
+export { createWorkspaceListFilesTool } from './listFilesTool';
+export { createWorkspaceMkdirTool } from './mkdirTool';
+export { createPatchCanvasJsonTool } from './patchCanvasJsonTool';
+export { createPatchVisualSpecTool } from './patchVisualSpecTool';
+export { createPatchVudeziBriefTool } from './patchVudeziBriefTool';
+export { createPexelsSelectPhotosTool } from './pexelsSelectPhotosTool';
+export { createPexelsSelectVideosTool } from './pexelsSelectVideosTool';
+export * from './proofs';
+export { createWorkspaceReadFileTool } from './readFileTool';
+export { createReadJsonErrorContextTool } from './readJsonErrorContextTool';
+export { createReadVisualSpecTool } from './readVisualSpecTool';
+export { createRepairJsonFileTool } from './repairJsonFileTool';
+export {
+  createSocialDownloadTool,
+  type SocialDownloadRequest,
+  type SocialDownloadResult,
+} from './socialDownloadTool';
+export { TOOL_IDS, type ToolId } from './toolIds';
+export { createValidateCanvasIntegrityTool } from './validateCanvasIntegrityTool';
+export { createWebFetchTool } from './webFetchTool';
+export { createWriteCanvasJsonTool } from './writeCanvasJsonTool';
+export { createWorkspaceWriteFileTool } from './writeFileTool';

@@ -1,0 +1,85 @@
+import { readFile, stat } from 'node:fs/promises';
+import { extname } from 'node:path';
+import { z } from 'zod';
+import { type AgentTool, defineTool } from '../../platform/agents';
+import { describeTool } from './context/describeTool';
+import { resolveToolPath } from './context/guardPath';
+import { answerForProject } from './context/projectContext';
+import { stripStepPrefix } from './files/stripStepPrefix';
+import { sha256Of } from './proofs';
+import { TOOL_IDS } from './toolIds';
+
+const MOST_CHARACTERS = 120_000;
+const USUAL_CHARACTERS = 20_000;
+const LARGEST_FILE = 512 * 1024;
+
+const MEDIA_EXTENSIONS = new Set(
+  '.mp4 .mp3 .wav .m4a .aac .ogg .flac .mov .mkv .avi .webm .wmv .png .jpg .jpeg .gif .webp .bmp .ico .pdf .zip .rar .7z .tar .gz .dmg .exe .bin'.split(
+    ' ',
+  ),
+);
+
+export function createWorkspaceReadFileTool(): AgentTool {
+  return defineTool({
+    id: TOOL_IDS.readFile,
+    description: describeTool(
+      '读取项目目录下的文件内容。',
+      ['读取已有源代码文件', '读取 JSON 配置', '读取生成的 Markdown 文档'],
+      '需要提供 relativePath 来定位文件。projectId 由系统自动注入。',
+    ),
+    inputSchema: z.object({
+      relativePath: z
+        .string()
+        .min(1)
+        .describe('相对于项目目录的文件路径，如 research.md 或 src/MyComponent.tsx'),
+      showLineNumbers: z.boolean().default(false).describe('是否显示行号（默认关闭）'),
+      maxChars: z
+        .number()
+        .int()
+        .min(1)
+        .max(MOST_CHARACTERS)
+        .default(USUAL_CHARACTERS)
+        .describe('返回最大字符数，防止超长内容撑爆上下文（默认 20000，最大 120000）'),
+      offsetChars: z
+        .number()
+        .int()
+        .min(0)
+        .optional()
+        .describe(
+          '从第几个字符开始读，用于逐页读长文：首页传 0，之后传上一页答复的 nextOffset，直到它为 null',
+        ),
+    }),
+    execute: ({ relativePath, showLineNumbers, maxChars, offsetChars }, context) =>
+      answerForProject(context, '读取失败: ', async (projectId) => {
+        const path = stripStepPrefix(relativePath);
+        const file = resolveToolPath(projectId, path);
+        const { size } = await stat(file);
+        const extension = extname(file).toLowerCase();
+        if (MEDIA_EXTENSIONS.has(extension)) {
+          throw new Error(
+            `${path} 是二进制文件（${extension}，${size} bytes）。请改用 ${TOOL_IDS.fileStat} 或仅传递文件路径。`,
+          );
+        }
+        if (size > LARGEST_FILE) {
+          throw new Error(
+            `${path} 体积过大（${size} bytes，限制 ${LARGEST_FILE} bytes）。请先提炼片段后再读取。`,
+          );
+        }
+        const bytes = await readFile(file);
+        const start = offsetChars ?? 0;
+        const text = bytes.toString('utf8').slice(start);
+        const cut = text.length - maxChars;
+        const shown = cut > 0 ? `${text.slice(0, maxChars)}\n\n... [truncated ${cut} chars]` : text;
+        const lines = shown.split('\n');
+        return {
+          success: true as const,
+          content: showLineNumbers ? lines.map((line, index) => `${index + 1}: ${line}`).join('\n') : shown,
+          lines: lines.length,
+          // Whoever replaces a plan file names the text it has seen by this.
+          sha256: sha256Of(bytes),
+          ...(offsetChars !== undefined && { nextOffset: cut > 0 ? start + maxChars : null }),
+          message: `已读取 ${path} (${lines.length} 行${cut > 0 ? ', 已截断' : ''})`,
+        };
+      }),
+  });
+}

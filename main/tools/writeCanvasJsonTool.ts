@@ -1,0 +1,64 @@
+import { z } from 'zod';
+import { formatCanvasValidationErrors } from '../../common/canvas';
+import { type AgentTool, defineTool } from '../../platform/agents';
+import { writeCanvasJson } from '../canvas';
+import { resolveTrustedCanvasScope } from './context/trustedCanvasScope';
+import { buildPlanningCanvasProof, hashFileIfExists } from './proofs';
+import { TOOL_IDS } from './toolIds';
+
+const filled = z.string().min(1);
+const fields = z.record(z.string(), z.unknown());
+
+const nodeSchema = z.looseObject({
+  id: filled,
+  type: z.string().optional(),
+  position: z.object({ x: z.number(), y: z.number() }).optional(),
+  data: fields.optional(),
+  style: fields.optional(),
+  sourcePosition: z.string().optional(),
+  targetPosition: z.string().optional(),
+  parentId: z.string().optional(),
+  extent: z.string().optional().describe('"parent" keeps the node inside its group'),
+  expandParent: z.boolean().optional(),
+});
+
+const edgeSchema = z.looseObject({
+  id: filled,
+  source: filled,
+  target: filled,
+  sourceHandle: z.string().optional(),
+  targetHandle: z.string().optional(),
+  type: z.string().optional(),
+  markerEnd: z.unknown().optional(),
+  style: fields.optional(),
+});
+
+export function createWriteCanvasJsonTool(): AgentTool {
+  return defineTool({
+    id: TOOL_IDS.writeCanvasJson,
+    description:
+      '结构化写入 canvas.json（禁止传 content 字符串）。append 默认；replace 全量替换 nodes/edges。写前 normalize + schema 校验。分集身份仅来自会话上下文，禁止传 episodeId。',
+    inputSchema: z.object({
+      mode: z.enum(['replace', 'append']).default('append'),
+      nodes: z.array(nodeSchema).min(1),
+      edges: z.array(edgeSchema).optional(),
+      viewport: z.object({ x: z.number(), y: z.number(), zoom: z.number() }).optional(),
+      meta: fields.optional(),
+    }),
+    async execute(write, context) {
+      const scope = await resolveTrustedCanvasScope(context);
+      if (!scope.ok) return { success: false as const, message: scope.message };
+      const beforeSha256 = await hashFileIfExists(scope.absolutePath);
+      const result = await writeCanvasJson(scope.projectId, { ...write, episodeId: scope.episodeId });
+      if (!result.success) {
+        const { message, errors = [] } = result;
+        const errorSummary = formatCanvasValidationErrors(errors, 5);
+        return { success: false as const, message, errors, errorSummary };
+      }
+      const replaced = beforeSha256 ? 'replace' : 'create';
+      const operation = write.mode === 'replace' ? replaced : 'append';
+      const proof = await buildPlanningCanvasProof({ scope, operation, beforeSha256 });
+      return { ...result, ...(proof && { delegationProof: proof }) };
+    },
+  });
+}

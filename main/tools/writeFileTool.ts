@@ -1,0 +1,31 @@
+import { z } from 'zod';
+import { type AgentTool, defineTool } from '../../platform/agents';
+import { describeTool } from './context/describeTool';
+import { answerForProject } from './context/projectContext';
+import { changeTextFile } from './files/changeTextFile';
+import { stripStepPrefix } from './files/stripStepPrefix';
+import { TOOL_IDS } from './toolIds';
+
+export function createWorkspaceWriteFileTool(): AgentTool {
+  return defineTool({
+    id: TOOL_IDS.writeFile,
+    description: describeTool(
+      '写入文件内容。如果文件已存在则覆盖，如果父目录不存在则自动创建。',
+      ['创建新的源代码文件', '写入 JSON 配置', '保存生成的内容到项目目录'],
+      '需要提供 relativePath。projectId 由系统自动注入。',
+    ),
+    requireApproval: false,
+    inputSchema: z.object({
+      relativePath: z.string().min(1).describe('相对于项目目录的文件路径，如 src/MyComponent.tsx'),
+      content: z.string().describe('要写入的文件内容'),
+    }),
+    execute: ({ relativePath, content }, context) =>
+      answerForProject(context, '写入失败: ', async (projectId) => {
+        const filePath = stripStepPrefix(relativePath);
+        await changeTextFile(projectId, filePath, TOOL_IDS.writeFile, async () => content);
+        const bytesWritten = Buffer.byteLength(content);
+        const message = `已写入 ${filePath} (${(bytesWritten / 1024).toFixed(1)}KB)`;
+        return { success: true as const, filePath, bytesWritten, message };
+      }),
+  });
+}

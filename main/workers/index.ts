@@ -1,3 +1,0 @@
-export { leaveEndingThreads } from './threads';
-export { WorkerClient } from './WorkerClient';
-export { WorkerScan } from './WorkerScan';

@@ -1,0 +1,43 @@
+import { type ComponentType, useEffect, useState } from 'react';
+import type { HomeBanner } from '../../common/home';
+import { storeText, useProjectStore } from '../stores';
+import { joinClassNames } from '../widgets';
+import { FirstProject } from './FirstProject';
+import { HomeBannerCarousel } from './HomeBannerCarousel';
+import { ProjectGrid } from './ProjectGrid';
+import './HomePage.css';
+
+/** The start of the studio: what the user made, and the way to make more. `TemplateMarket` follows, once there is one. */
+export function HomePage({ TemplateMarket }: { TemplateMarket?: ComponentType }) {
+  const banners = useProjectStore((state) => state.homeBanners);
+  const isWaiting = useBannerRoom(banners);
+  const isEmpty = useProjectStore(({ projectList }) => projectList.length === 0);
+  // Before the main process has answered for the first time nobody knows whether there are any.
+  const isKnown = useProjectStore(
+    ({ projectList }) => projectList !== useProjectStore.getInitialState().projectList,
+  );
+  const [scroller, setScroller] = useState<HTMLDivElement | null>(null);
+  return (
+    <div ref={setScroller} className="home-page">
+      <div className={joinClassNames('home-page__column', isEmpty && 'home-page__column--empty')}>
+        {isWaiting ? <div className="home-page__banner-room" /> : <HomeBannerCarousel banners={banners} />}
+        {isEmpty ? isKnown && <FirstProject /> : <ProjectGrid scroller={scroller} />}
+        {TemplateMarket && <TemplateMarket />}
+      </div>
+    </div>
+  );
+}
+
+const HAD_BANNERS_KEY = 'homeBannersShown';
+
+/**
+ * Whether to keep room for banners that are still on their way, so that they do not push the projects down.
+ * Only where there were some the last time.
+ */
+function useBannerRoom(banners: readonly HomeBanner[]): boolean {
+  const isLoaded = banners !== useProjectStore.getInitialState().homeBanners;
+  useEffect(() => {
+    if (isLoaded) storeText(HAD_BANNERS_KEY, String(banners.length > 0));
+  }, [isLoaded, banners]);
+  return !isLoaded && localStorage.getItem(HAD_BANNERS_KEY) === 'true';
+}
