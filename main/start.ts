@@ -126,7 +126,7 @@ async function startServices(): Promise<void> {
       const resolveEnabled = resolveMcp?.enabled ?? false;
       return summarizeMcpStatus({ genericServers: mcpServers, resolveEnabled, runtimeServers: [] });
     },
-    backgroundCount: () => agentStatusTracker.getActiveCount() + countActiveTasks(),
+    backgroundCount: () => agentStatusTracker.getActiveCount() + taskQueueService.countUnfinished(),
     connectorStatus: () => ({ connected: 0, total: 2 }),
   });
   const refreshCount = () => appTray?.refreshBackgroundCount();
@@ -161,11 +161,6 @@ async function restoreAccount(): Promise<void> {
     modelService.fetchModels(),
     refreshVoiceCatalogContext(),
   ]);
-}
-
-function countActiveTasks(): number {
-  return taskQueueService.getQueue().filter(({ status }) => status === 'queued' || status === 'running')
-    .length;
 }
 
 /** Holds the first quit until the services have stopped, and then quits again. */

@@ -2,5 +2,6 @@ export default {
   chatRuns: {
     beingReverted: 'Messages of this chat are being taken back. Please send yours again in a moment.',
     beingAnswered: 'This message is being answered already.',
+    workflowCanceled: 'The workflow was cancelled.',
   },
 };

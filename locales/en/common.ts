@@ -39,6 +39,13 @@ export default {
       'No access to .tessaloom/memory.db in the home folder. Check its permissions, whether the disk is read-only, and whether another program uses it ({{message}})',
     unreachable: 'The service cannot be reached. Check the network and try again ({{message}})',
     late: 'The service did not answer in time. Try again later ({{message}})',
+    nonsense: "The service's answer makes no sense. Try again later",
+    keyRefused:
+      'The model gateway refuses the key. Sign in again, or check the key in the settings ({{message}})',
+    orderUnanswered:
+      'The service did not answer. This may have been made, and charged, all the same; generating again is charged again ({{message}})',
+    notAMedium:
+      'What arrived is no usable media file. The earlier file is untouched; a retry only downloads again ({{message}})',
   },
   player: {
     play: 'Play',

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { applyCanvasPatchOperations, type CanvasPatchOperation, parseCanvasPatchOperations } from './canvasPatch';
+import { applyCanvasPatchOperations, type CanvasPatchOperation } from './canvasPatch';
 
 const makeCanvas = () => ({
   nodes: [
@@ -27,7 +27,11 @@ test.each([
 });
 
 test.each([
-  ['replace', 'nodes[b].data.prompt', '/nodes/b/data/prompt (try updateNode with nodeId=b or /nodes/{index}/...)'],
+  [
+    'replace',
+    'nodes[b].data.prompt',
+    '/nodes/b/data/prompt (try updateNode with nodeId=b or /nodes/{index}/...)',
+  ],
   [
     'replace',
     'data.prompt',
@@ -84,15 +88,8 @@ test('what fails is skipped, told, and stops nothing but later additions of node
     'updateNode: nodeId not found: gone',
     'appendNodes: skipped, because an earlier appendNodes was refused',
   ]);
-  expect(document.nodes).toMatchObject([{ data: { prompt: 'tea', items: [{}, 2] } }, { data: { label: 'x' } }]);
-});
-
-test.each([
-  [[{ op: 'remove', path: '/a' }], true],
-  [[], false],
-  [{ op: 'remove', path: '/a' }, false],
-  [[{ op: 'updateNode', nodeId: 'a', data: [] }], false],
-  [[{ op: 'move', path: '/a' }], false],
-])('%j as a list of operations: %s', (value, isOne) => {
-  expect(parseCanvasPatchOperations(value) !== undefined).toBe(isOne);
+  expect(document.nodes).toMatchObject([
+    { data: { prompt: 'tea', items: [{}, 2] } },
+    { data: { label: 'x' } },
+  ]);
 });

@@ -18,11 +18,6 @@ export type CanvasPatchOperation = z.infer<typeof canvasPatchOperationSchema>;
 type PathOperation = Extract<CanvasPatchOperation, { path: string }>;
 type AppendOperation = Extract<CanvasPatchOperation, { op: 'appendNodes' }>;
 
-/** Nothing when it is no list of operations, or an empty one. */
-export function parseCanvasPatchOperations(value: unknown): CanvasPatchOperation[] | undefined {
-  return z.array(canvasPatchOperationSchema).min(1).safeParse(value).data;
-}
-
 /**
  * Changes the document itself, in the order of the list. What cannot be done is skipped and told in `errors`, each
  * in words for the agent.

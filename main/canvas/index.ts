@@ -2,7 +2,6 @@ export { applyCanvasPatch, type CanvasPatchResult } from './applyCanvasPatch';
 export {
   type CanvasPatchOperation,
   canvasPatchOperationSchema,
-  parseCanvasPatchOperations,
 } from './canvasPatch';
 export {
   applyEpisodeScopedRequestContext,
@@ -10,7 +9,6 @@ export {
   isCanvasPath,
   loadCanvasRuleContext,
   locateCanvas,
-  readCanvas,
   saveCanvas,
 } from './canvasPlace';
 export type { IntegrityWarning } from './checkCanvasIntegrity';

@@ -1,7 +1,6 @@
+import { MIN_SEGMENT_SEC } from '../../common/generation';
 import { writeWithFfmpeg } from './runFfmpeg';
 
-/** The shortest segment, in seconds, that cutting accepts. */
-export const MIN_SEGMENT_SEC = 1;
 /** Encoders end on a whole frame, so a cut may come out a little longer than asked. */
 const TRIM_DURATION_TOLERANCE_SEC = 0.15;
 
@@ -50,5 +49,5 @@ export function extractFrame(video: string, time: number, output: string, rotati
   const picture = ['-frames:v', '1', '-update', '1', '-q:v', '1', ...(turn ? ['-vf', turn] : [])];
   const args = ['-abort_on', 'empty_output', '-noautorotate', '-ss', String(time), '-i', video, ...picture];
   // A film without an index is read from its start.
-  return writeWithFfmpeg(args, output, { timeoutMs: 10_000 + time * 200 });
+  return writeWithFfmpeg(args, output, { timeoutMs: 10_000 + Math.ceil(time * 200) });
 }

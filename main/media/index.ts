@@ -1,4 +1,5 @@
-export { isTrimDurationWithinLimit, MIN_SEGMENT_SEC } from './editVideo';
+export { checkMedium, type Medium, NotAMedium } from './checkMedium';
+export { isTrimDurationWithinLimit } from './editVideo';
 export { FfmpegService } from './FfmpegService';
 export {
   getFfmpegPath,

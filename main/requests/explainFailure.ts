@@ -9,6 +9,11 @@ const SURROUNDINGS: readonly [codes: RegExp, text: string][] = [
   [/^SQLITE_(READONLY|CANTOPEN|BUSY)/, 'failures.databaseLocked'],
   [/^(ECONN|ENOTFOUND|EAI_AGAIN|ENETUNREACH|EHOSTUNREACH|ETIMEDOUT|UND_ERR_)/, 'failures.unreachable'],
   [/^TimeoutError$/, 'failures.late'],
+  [/^OrderUnanswered$/, 'failures.orderUnanswered'],
+  [/^KeyRefused$/, 'failures.keyRefused'],
+  [/^NotAMedium$/, 'failures.notAMedium'],
+  // The parser's own words ("Unexpected token '<'") are for the log.
+  [/^SyntaxError$/, 'failures.nonsense'],
 ];
 
 /**

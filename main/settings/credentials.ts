@@ -44,6 +44,12 @@ export function resolveNewApiCredentials(): Promise<GatewayCredentials> {
   return resolution;
 }
 
+/** For a key that the gateway refuses: asks the account for its present one, unless that was done meanwhile. */
+export function renewNewApiCredentials(refusedKey: string): Promise<GatewayCredentials> {
+  if (cached?.credentials.apiKey === refusedKey) clearCredentialCache();
+  return resolveNewApiCredentials();
+}
+
 async function resolve(): Promise<GatewayCredentials> {
   if (cached && Date.now() - cached.time < CREDENTIAL_CACHE_TTL_MS) return cached.credentials;
   const before = era;

@@ -1,6 +1,6 @@
 export { getDefaultNewApiBaseUrl, normalizeNewApiBaseUrl } from './baseUrl';
 export { ensureBrowserControlEntry, toolServersToConnect } from './builtInToolServers';
-export { resolveLocalNewApiKey, resolveNewApiCredentials } from './credentials';
+export { renewNewApiCredentials, resolveLocalNewApiKey, resolveNewApiCredentials } from './credentials';
 export { modelService } from './models/ModelService';
 export { registerModelHandlers } from './models/registerModelHandlers';
 export { registerValidationHandlers } from './preflight/registerValidationHandlers';

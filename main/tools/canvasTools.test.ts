@@ -50,9 +50,10 @@ test('a canvas is created, added to and replaced, each time with its proof', asy
     message: 'merge_conflict',
     errorSummary: expect.stringContaining('nodeId conflict: a'),
   });
-  const same = canvas();
-  expect((await write({ mode: 'replace', ...same })).delegationProof).toBeUndefined();
-  expect(canvas()).toEqual(same);
+  const again = { mode: 'replace', nodes: [text('c')] };
+  expect((await write(again)).delegationProof.operation).toBe('replace');
+  expect(await write(again)).toMatchObject({ success: true, nodeCount: 1 });
+  expect((await write(again)).delegationProof).toBeUndefined();
 });
 
 test('a write is refused for what it adds, never for what stands unfinished beside it', async () => {
@@ -173,7 +174,10 @@ test('another file is repaired as what it is; a fault is shown with its surround
   putFile('p1', 'visual-spec.json', '{\n  "style": "noir",\n}');
   const look = (more = {}) =>
     callTool(createReadJsonErrorContextTool(), { relativePath: 'visual-spec.json', ...more }, planning);
-  expect(await look({ contextLines: 1 })).toMatchObject({ line: 3, numberedSnippet: '2:   "style": "noir",\n3: }' });
+  expect(await look({ contextLines: 1 })).toMatchObject({
+    line: 3,
+    numberedSnippet: '2:   "style": "noir",\n3: }',
+  });
   expect(await look({ byteOffset: 4 })).toMatchObject({ line: 2, column: 3 });
   expect(await repair('visual-spec.json')).toMatchObject({ success: true });
   expect(canvas('visual-spec.json')).toEqual({ style: 'noir' });

@@ -4,6 +4,7 @@ import { adaptationDecisionSchema, adaptationResultSchema } from '../../common/s
 import { type AgentTool, defineTool, type ToolContext } from '../../platform/agents';
 import type { WorkspaceFiles } from '../projects';
 import { applyAdaptationDecision, readAdaptationProposal } from '../series';
+import { TOOL_IDS } from './toolIds';
 
 const inputSchema = z.object({
   projectId: z.string().optional(),
@@ -14,7 +15,7 @@ const inputSchema = z.object({
 /** Asks the user about the researcher's proposal, and asks again until the answer could be applied. */
 export function createConfirmShortDramaAdaptationTool(files: WorkspaceFiles): AgentTool {
   return defineTool({
-    id: 'confirm_short_drama_adaptation',
+    id: TOOL_IDS.confirmShortDramaAdaptation,
     description:
       'Pause for structured confirmation when short-drama source-material research proposes setting changes (episode count / genre). Resume with decision + proposalHash; on stale/apply failure, re-suspend.',
     inputSchema,

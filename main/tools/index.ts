@@ -1,7 +1,9 @@
+export { createCancelWorkflowTool } from './cancelWorkflowTool';
 export { createCommitPlanArtifactTool } from './commitPlanArtifactTool';
 export { createConfirmShortDramaAdaptationTool } from './confirmShortDramaAdaptationTool';
 export { answerForProject, getContextEpisodeId, getContextProjectId } from './context/projectContext';
 export { resolveTrustedCanvasScope, type TrustedCanvasScope } from './context/trustedCanvasScope';
+export { createDispatchWorkflowTool } from './dispatchWorkflowTool';
 export { createWorkspaceEditFileTool } from './editFileTool';
 export { createExecTool } from './execTool';
 export { createWorkspaceFileStatTool } from './fileStatTool';
@@ -14,6 +16,7 @@ export { createPatchVudeziBriefTool } from './patchVudeziBriefTool';
 export { createPexelsSelectPhotosTool } from './pexelsSelectPhotosTool';
 export { createPexelsSelectVideosTool } from './pexelsSelectVideosTool';
 export * from './proofs';
+export { createQueryWorkflowsTool } from './queryWorkflowsTool';
 export { createWorkspaceReadFileTool } from './readFileTool';
 export { createReadJsonErrorContextTool } from './readJsonErrorContextTool';
 export { createReadVisualSpecTool } from './readVisualSpecTool';

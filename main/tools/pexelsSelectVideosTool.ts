@@ -2,10 +2,11 @@ import { z } from 'zod';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { mediaApiKeyPool, type PexelsSearch, pexelsClient } from '../stock';
 import { MOST, orientation, page, perPage, size } from './stockSearch';
+import { TOOL_IDS } from './toolIds';
 
 export function createPexelsSelectVideosTool(): AgentTool {
   return defineTool({
-    id: 'pexels_select_videos',
+    id: TOOL_IDS.pexelsSelectVideos,
     description:
       'Search Pexels for free stock videos. Returns structured results with thumbnail and download URLs for UI rendering.',
     inputSchema: z.object({

@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { type AgentTool, defineTool, type ToolContext } from '../../platform/agents';
 import { serviceConfig } from '../remote';
+import { TOOL_IDS } from './toolIds';
 
 const text = z.string().optional();
 const texts = z.array(z.string()).optional();
@@ -51,7 +52,7 @@ export function createSocialDownloadTool(
   // The user approves the call, and so should see where the links go.
   const parser = linkParserBaseUrl && `（${new URL(linkParserBaseUrl).host}）`;
   return defineTool({
-    id: 'social_download',
+    id: TOOL_IDS.socialDownload,
     description: `社媒采集：下载小红书、抖音、快手、B 站或微信视频号作品到当前项目 assets。小红书/抖音/快手/B 站需 browser-control；视频号通过分享链接解析${parser}。`,
     requireApproval: true,
     inputSchema,

@@ -55,6 +55,36 @@ test('a run calls its tools: events carry the whole result, the model gets it wi
   expect(gateway.asked('guide')[3]?.messages.slice(2, 4)).toEqual(firstStep);
 });
 
+test('results that are too long are cut for the model, and embedded pictures left out', async () => {
+  const picture = `![x](data:image/png;base64,${'iVBORw0KGgo'.repeat(40_000)})`;
+  const leftOut = '![x](data:image/png;base64,[left out])';
+  const results: Record<string, unknown> = {
+    whole: 'a'.repeat(100_000),
+    long: `Begin ${'漫长'.repeat(1_000_000)} End`,
+    markdown: { text: `Before ${picture} after`, nested: JSON.stringify({ picture }) },
+  };
+  const open = defineTool({
+    id: 'open',
+    description: '',
+    inputSchema: z.object({ file: z.string() }),
+    execute: async ({ file }) => results[file],
+  });
+  const toolCalls = Object.keys(results).map((file) => ({ name: 'open', arguments: { file } }));
+  gateway.chat.reply({ model: 'opener' }, { toolCalls });
+  const memory = newPlace();
+  const opener = studio.agent({ id: 'opener', tools: { open } });
+  await read(await opener.stream(user(`Look: ${picture}`), { memory }));
+  const messages = gateway.asked('opener')[1]?.messages.map(({ content }) => String(content)) ?? [];
+  expect(messages[1]).toBe(`Look: ${leftOut}`);
+  const [whole, long, markdown] = messages.slice(-3);
+  expect(whole).toBe(JSON.stringify(results.whole));
+  expect(long).toMatch(/^"Begin 漫长+.*\[19\d{5} of 2000012 characters are left out here.*漫长 End"$/s);
+  expect(markdown).toBe(
+    JSON.stringify({ text: `Before ${leftOut} after`, nested: JSON.stringify({ picture: leftOut }) }),
+  );
+  expect(JSON.stringify(studio.memory.recall(memory.thread))).not.toContain('iVBORw0KGgo'.repeat(2));
+});
+
 test('what the model does wrong is told to the model', async () => {
   const mcp: AgentTool = {
     id: 'mcp_浏览器_open page',
@@ -131,6 +161,14 @@ test('two interleaved runs keep their own models, sub-agents included', async ()
     ['> text Helped model-a', 'text model-a'],
     ['> text Helped model-b', 'text model-b'],
   ]);
+});
+
+test('a caller says whether a single message is the whole history', async () => {
+  const memory = newPlace();
+  const chat = studio.agent({ id: 'single' });
+  for (const ownHistory of [undefined, true, false])
+    await read(await chat.stream(user('Hi'), { memory, ownHistory }));
+  expect(gateway.asked('single').map(({ messages }) => messages.length)).toEqual([2, 2, 6]);
 });
 
 test('a caller that sends the whole history gets no second one from the memory', async () => {

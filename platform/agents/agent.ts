@@ -2,16 +2,11 @@ import { randomUUID } from 'node:crypto';
 import { RESOURCE_ID_KEY, THREAD_ID_KEY } from './names';
 import { AgentRun, onGivenUp } from './run/AgentRun';
 import { closeDelegations } from './run/delegation';
-import { findParked, park, unpark } from './run/parking';
-import {
-  type Answer,
-  type MemoryPlace,
-  newRunState,
-  openStep,
-  type RunEntry,
-  type RunState,
-} from './run/state';
+import { describeParked, dropParked, findParked, type Parking, park, parkedRun, unpark } from './run/parking';
+import { liveRuns } from './run/registry';
+import { type Answer, type MemoryPlace, newRunState, type RunEntry, type RunState } from './run/state';
 import { prepareTurn, type Turn } from './run/turn';
+import { withoutMedia } from './spans/redact';
 import { startSpan } from './spans/spans';
 import type { Agent, AgentConfig, InputMessage, RunOptions, RunStream } from './types';
 
@@ -26,6 +21,15 @@ export function createAgent(config: AgentConfig): Agent {
     approve: (call, options) => goOn(config, { kind: 'approve', ...call }, options),
     decline: (call, options) => goOn(config, { kind: 'decline', ...call }, options),
     resume: (data, run, options) => goOn(config, { kind: 'resume', data, ...run }, options),
+    waitingRun: (runId) => {
+      const parking = parkedRun(config, runId);
+      return parking && describeParked(parking);
+    },
+    giveUp: async (runId, { delegation } = {}) => {
+      const parking = parkedRun(config, runId);
+      if (parking) dropParked(config.memory.storage, parking, delegation);
+      return parking !== undefined;
+    },
   };
 }
 
@@ -36,7 +40,7 @@ async function start(
 ): Promise<RunStream> {
   const state = newRunState();
   state.thread = memoryPlace(options);
-  state.ownHistory = messages.filter((message) => message.role !== 'system').length > 1;
+  state.ownHistory = options.ownHistory ?? messages.filter(({ role }) => role !== 'system').length > 1;
   const run = new AgentRun(randomUUID(), config.memory.storage, options);
   try {
     const turn = await prepare(config, run, state, options);
@@ -45,7 +49,7 @@ async function start(
     const request = state.transcript.find((entry) => entry.kind === 'request');
     if (request) config.memory.remember(state.thread, request);
     run.emit('start', {});
-    void drive(run, turn, options);
+    work(run, turn, options);
     return run.stream(state);
   } catch (error) {
     run.dispose();
@@ -60,21 +64,25 @@ type GivenAnswer =
 /** Takes the parked state, and everything else from this call: the callbacks of the earlier one belong to a dead turn. */
 async function goOn(config: AgentConfig, given: GivenAnswer, options: RunOptions = {}): Promise<RunStream> {
   const { storage } = config.memory;
-  const { answering } = storage.runs;
+  const { answering, closing } = liveRuns(storage);
   const parking = findParked(config, given);
   const { runId, state, question } = parking;
   if (answering.has(runId)) throw new Error(`The question of run ${runId} is being answered already.`);
   answering.add(runId);
   const run = new AgentRun(runId, storage, options);
+  const { requestContext } = run.scope;
+  for (const [key, value] of Object.entries(parking.requestContext)) {
+    if (!requestContext.has(key)) requestContext.set(key, value);
+  }
   try {
     const turn = await prepare(config, run, state, options);
     // The program is ending: the question stays, for its next start.
-    storage.runs.closing.signal.throwIfAborted();
+    closing.signal.throwIfAborted();
     // Somebody else may have given the run up meanwhile, and with it the question.
     if (!run.scope.signal.aborted) findParked(config, given);
     state.thread = memoryPlace(options) ?? state.thread;
     unpark(storage, parking);
-    void drive(run, turn, options, { ...given, toolCallId: question.toolCallId });
+    work(run, turn, options, { ...given, toolCallId: question.toolCallId });
     return run.stream(state);
   } catch (error) {
     run.dispose();
@@ -99,6 +107,16 @@ function prepare(config: AgentConfig, run: AgentRun, state: RunState, options: R
   });
 }
 
+function work(run: AgentRun, turn: Turn, options: RunOptions, answer?: Answer): void {
+  const { working } = liveRuns(turn.config.memory.storage);
+  const atWork = {
+    threadId: turn.state.thread?.threadId,
+    signal: run.scope.signal,
+    done: drive(run, turn, options, answer).finally(() => working.delete(atWork)),
+  };
+  working.add(atWork);
+}
+
 /** Works by itself, in the asynchronous context of the call that started it. Never rejects. */
 async function drive(run: AgentRun, turn: Turn, options: RunOptions, answer?: Answer): Promise<void> {
   const { config, state, scope } = turn;
@@ -112,12 +130,17 @@ async function drive(run: AgentRun, turn: Turn, options: RunOptions, answer?: An
     const question = await scope.work(turn, answer);
     scope.signal.throwIfAborted();
     if (question) {
-      const release = onGivenUp(storage, options, () => {
-        unpark(storage, parking);
-        config.memory.remember(state.thread, openStep(state) as RunEntry);
-        closeDelegations(turn);
-      });
-      const parking = { runId: scope.runId, agentId: config.id, state, question, release };
+      const parking: Parking = {
+        runId: scope.runId,
+        agentId: config.id,
+        state,
+        question,
+        requestContext: scope.requestContext.texts(),
+        asker: {
+          delegation: options.delegation,
+          release: onGivenUp(storage, options, () => dropParked(storage, parking)),
+        },
+      };
       park(config, parking);
       run.ask(question);
     } else {
@@ -126,7 +149,7 @@ async function drive(run: AgentRun, turn: Turn, options: RunOptions, answer?: An
   } catch (error) {
     failure = error;
     run.fail(error);
-    if (!storage.runs.closing.signal.aborted) closeDelegations(turn);
+    if (!liveRuns(storage).closing.signal.aborted) closeDelegations(state, scope.runId, options.delegation);
   } finally {
     span.end({ output: state.reply, error: failure });
     config.memory.idle(state);
@@ -143,7 +166,7 @@ function memoryPlace({ memory, requestContext }: RunOptions): MemoryPlace | unde
 /** The messages as given, with what the thread holds before the first that is no system message. */
 function openTranscript(messages: InputMessage[], recalled: RunEntry[]): RunEntry[] {
   const transcript = messages.map(({ role, content, reasoning_content }): RunEntry => {
-    const entry: RunEntry = { role, text: content ?? '' };
+    const entry: RunEntry = { role, text: withoutMedia(content ?? '') };
     return reasoning_content === undefined ? entry : { ...entry, reasoning: reasoning_content };
   });
   const request = transcript.findLast((entry) => entry.role === 'user');

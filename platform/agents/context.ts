@@ -29,6 +29,13 @@ export class RequestContext {
     return this.#values.entries();
   }
 
+  /** The entries that are texts: all that can be stored. */
+  texts(): Record<string, string> {
+    return Object.fromEntries(
+      [...this.#values].filter((entry): entry is [string, string] => typeof entry[1] === 'string'),
+    );
+  }
+
   /** The value of `key` when it is a text that is not blank. */
   text(key: string): string | undefined {
     const value = this.#values.get(key);

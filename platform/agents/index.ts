@@ -16,6 +16,7 @@ export {
 } from './storage/storage';
 export { defineTool, toolInputSchema } from './tool';
 export type * from './types';
+export { unlessAborted } from './unlessAborted';
 export { WorkflowInterrupted } from './workflow/Attempt';
 export type { WorkflowOutcome, WorkflowRun } from './workflow/run';
 export {

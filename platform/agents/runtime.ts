@@ -1,7 +1,11 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import { liveRuns } from './run/registry';
 import { type SpanConfig, SpanRecorder } from './spans/spans';
 import type { AgentStorage } from './storage/storage';
 import type { Agent, ToolMap } from './types';
 import { DefinedWorkflow, type Workflow } from './workflow/workflow';
+
+const LONGEST_UNWINDING_MS = 1_000;
 
 /** The agents, workflows and tools of one process, over one storage. */
 export interface AgentRuntime {
@@ -24,7 +28,7 @@ export function createAgentRuntime(c: {
   spans?: SpanConfig;
 }): AgentRuntime {
   const { storage } = c;
-  const { runs } = storage;
+  const runs = liveRuns(storage);
   const agents = new Map(Object.entries(c.agents));
   const workflows = new Map(Object.entries(c.workflows));
   let tools = c.tools;
@@ -45,7 +49,8 @@ export function createAgentRuntime(c: {
       for (const run of [...runs.workflows.values()]) run.halt();
       runs.closing.abort(new Error('The program is closing.'));
       // Lets the aborted runs remember their unfinished steps and end their spans.
-      await new Promise((done) => setImmediate(done));
+      const ended = Promise.all([...runs.working].map(({ done }) => done));
+      await Promise.race([ended, pause(LONGEST_UNWINDING_MS, undefined, { ref: false })]);
       await runs.spans?.flush();
       storage.close();
     },

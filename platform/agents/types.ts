@@ -85,6 +85,21 @@ export interface Agent {
     run: { runId: string; toolCallId?: string },
     options?: RunOptions,
   ): Promise<RunStream>;
+  /** The run as it waits for the user, also when an earlier process has stored it. Undefined when it does not wait. */
+  waitingRun(runId: string): WaitingRun | undefined;
+  /**
+   * Drops a waiting run with its question, and ends its delegations: through the hooks of the stream that asked, or
+   * through these when that belonged to an earlier process. Answers false when no such run waits.
+   */
+  giveUp(runId: string, options?: Pick<RunOptions, 'delegation'>): Promise<boolean>;
+}
+
+export interface WaitingRun {
+  runId: string;
+  /** The text entries of the request context with which the run was at work last. */
+  requestContext: Record<string, string>;
+  /** What it asks, as the last event of its stream told it: "tool-call-approval" or "tool-call-suspended". */
+  question: StreamEvent;
 }
 
 export interface InputMessage {
@@ -100,6 +115,10 @@ export interface RunStream {
   text(): Promise<string>;
 }
 
+/**
+ * "gateway-wait" ({@link GatewayWait}) says that the gateway fails and is asked again after a pause, "gateway-back" that
+ * it answers. What the model had thought aloud before the fault is then told anew.
+ */
 export interface StreamEvent {
   type: string;
   runId: string;
@@ -108,8 +127,24 @@ export interface StreamEvent {
   payload: Record<string, unknown>;
 }
 
+/** Payload of the event "gateway-wait". */
+export interface GatewayWait {
+  /** Why: the gateway's own words, or those of the network. */
+  message: string;
+  /** Until it is asked again. */
+  pauseMs: number;
+  /** Since the first fault. */
+  waitedMs: number;
+}
+
 export interface RunOptions {
   memory?: { thread: string; resource: string };
+  /**
+   * The messages are the whole conversation, so nothing is recalled. Without a word of the caller more than one message
+   * that is no system message counts as such.
+   */
+  ownHistory?: boolean;
+  /** When a run goes on, text entries that it had and that are missing here come back. */
   requestContext?: RequestContext;
   toolsets?: Record<string, ToolMap>;
   maxSteps?: number;
@@ -121,6 +156,8 @@ export interface RunOptions {
   customContext?: Record<string, unknown>;
   /** Longest wait for a model, a tool or a sub-agent without any sign of life. 30 minutes by default. */
   maxIdleMs?: number;
+  /** How long a failing gateway is asked again before a step fails. Five minutes by default; 0 fails at the first fault. */
+  patienceMs?: number;
   abortSignal?: AbortSignal;
   /** What becomes of a question when nobody is there to answer it. */
   questions?: 'ask' | 'approve' | 'decline';
@@ -157,7 +194,19 @@ export interface DelegationHooks {
     runId: string;
     toolCallId: string;
   }): Promise<{ proceed: false; reason: string } | { proceed: true; prompt?: string; maxSteps?: number }>;
-  /** Ends every delegation that `onStart` has seen, refused, failed and aborted ones included. */
+  /**
+   * A delegation that waited for the user goes on. Told before its sub-agent works again; `restored` when an earlier
+   * process began it, so that nothing in this one knows it yet.
+   */
+  onResume?(d: {
+    agentKey: string;
+    /** As the sub-agent got it. */
+    prompt: string;
+    runId: string;
+    toolCallId: string;
+    restored: boolean;
+  }): Promise<void>;
+  /** Ends every delegation that `onStart` or `onResume` has seen, refused, failed and aborted ones included. */
   onComplete?(d: DelegationReport): Promise<OrNothing<{ feedback?: string }>>;
   filterMessages?(m: ConversationMessage[]): ConversationMessage[];
 }

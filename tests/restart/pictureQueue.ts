@@ -21,7 +21,7 @@ const pictures: RemoteTaskHandler = {
   },
   async download({ url }, _destDir, { projectId }) {
     const file = join(getProjectDir(String(projectId)), 'assets', 'images', 'picture.png');
-    await downloadGatewayFile({ kind: 'Image', url: String(url), file });
+    await downloadGatewayFile({ kind: 'Image', url: String(url), file, medium: 'image' });
     return [file];
   },
 };

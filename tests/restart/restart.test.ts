@@ -21,7 +21,8 @@ afterEach(async () => {
 
 function startProgram() {
   const script = join(import.meta.dirname, 'pictureQueue.ts');
-  const child = spawn(process.execPath, ['--import', 'tsx', script], {
+  const loader = join(import.meta.dirname, '../../scripts/tsx.mjs');
+  const child = spawn(process.execPath, ['--import', loader, script], {
     env: { ...process.env, ...doubles.env },
     stdio: ['ignore', 'pipe', 'inherit'],
   });

@@ -7,7 +7,8 @@ import { QUORVEL_MODES } from '../../../common/generation';
 import { FfmpegService } from '../../media';
 import { assetUrlToProjectFilePath } from '../../projects';
 import { NewApiService } from '../../remote';
-import { getSettings, modelService, resolveLocalNewApiKey, resolveNewApiCredentials } from '../../settings';
+import { getSettings, modelService } from '../../settings';
+import { withGateway } from '../gateway/openGateway';
 import {
   buildEnhanceMessages,
   extractEnhancedPrompt,
@@ -34,9 +35,8 @@ export async function enhanceQuorvelPrompt(
   const attachments = [...frames, ...images.map(({ picture }) => picture)];
 
   signal.throwIfAborted();
-  const { gateway, model } = await openGateway(enhanceModel, attachments.length > 0);
-  const reply = await gateway.chatCompletionMultimodal({
-    model,
+  const wanted = {
+    model: await chooseModel(enhanceModel, attachments.length > 0),
     ...buildEnhanceMessages({
       mode,
       prompt,
@@ -46,7 +46,10 @@ export async function enhanceQuorvelPrompt(
     }),
     imageDataUrls: attachments,
     signal,
-  });
+  };
+  const reply = await withGateway(({ baseUrl, apiKey }) =>
+    new NewApiService(baseUrl, apiKey).chatCompletionMultimodal(wanted),
+  );
   const enhanced = extractEnhancedPrompt(mode, reply).trim();
   if (!enhanced) throw new Error('Enhancement returned empty');
   return enhanced;
@@ -122,18 +125,12 @@ export async function imageFileToJpegDataUrl(file: string): Promise<string> {
 }
 
 /** A model that only reads will do when there is nothing to see. */
-async function openGateway(wantedModel: string | undefined, hasPictures: boolean) {
-  const settings = await getSettings();
-  const chosen = (key: 'visionModel' | 'chatModel') => modelService.resolveModelSetting(key, settings.newApi);
+async function chooseModel(wantedModel: string | undefined, hasPictures: boolean): Promise<string> {
+  const { newApi } = await getSettings();
+  const chosen = (key: 'visionModel' | 'chatModel') => modelService.resolveModelSetting(key, newApi);
   const model =
     wantedModel?.trim() || (await chosen('visionModel')) || (hasPictures ? '' : await chosen('chatModel'));
-  if (!model) {
-    const kind = hasPictures ? 'vision' : 'vision or chat';
-    throw new Error(`Please configure a ${kind} model in Settings for Quorvel prompt enhance`);
-  }
-  const credentials = await resolveNewApiCredentials();
-  const baseUrl = credentials.baseUrl || settings.newApi.baseUrl;
-  const apiKey = credentials.apiKey || (await resolveLocalNewApiKey(settings));
-  if (!baseUrl || !apiKey) throw new Error('Please configure New API credentials in Settings');
-  return { gateway: new NewApiService(baseUrl, apiKey), model };
+  if (model) return model;
+  const kind = hasPictures ? 'vision' : 'vision or chat';
+  throw new Error(`Please configure a ${kind} model in Settings for Quorvel prompt enhance`);
 }

@@ -106,16 +106,44 @@ test.each([
   await expect(submitGatewayJob({ kind: 'Video', model: 'm', body: {} })).rejects.toThrow(message);
 });
 
+test.each<[string, Parameters<typeof doubles.gateway.answer>[1], number, string | undefined]>([
+  ['busy', { status: 429, json: {} }, 2, undefined],
+  ['closed for now', { status: 503, json: {} }, 2, undefined],
+  ['cut off on the way', { status: 502, body: '<html>' }, 1, 'OrderUnanswered'],
+  ['silent', { reset: true }, 1, 'OrderUnanswered'],
+  ['unreadable', { body: '<html>' }, 1, 'OrderUnanswered'],
+])(
+  'an order to a gateway that is %s goes out again only when it was not taken',
+  async (name, answer, sent, error) => {
+    const order = { method: 'POST', body: { prompt: name } };
+    doubles.gateway.answer(order, answer);
+    const submitted = submitGatewayJob({ kind: 'Video', model: 'm', body: { prompt: name } });
+    if (error) await expect(submitted).rejects.toMatchObject({ name: error });
+    else await submitted;
+    expect(doubles.gateway.seen(order)).toHaveLength(sent);
+  },
+);
+
+test('a link that is refused by now is a lost answer: the job has a fresh one', async () => {
+  const url = doubles.files.put('/signed.mp4', clip);
+  doubles.files.answer({ path: '/signed.mp4' }, { status: 403 });
+  const file = join(doubles.home, 'signed.mp4');
+  const failure = await downloadGatewayFile({ kind: 'Video', url, file, medium: 'video' }).catch(
+    (error) => error,
+  );
+  expect(isLostAnswer(failure)).toBe(true);
+});
+
 test('the key opens files of the gateway and goes nowhere else', async () => {
   const { gateway, files } = doubles;
   const id = await submitGatewayJob({ kind: 'Video', model: 'film-1', body: {} });
   const file = join(doubles.home, 'film.mp4');
-  const download = (url: string) => downloadGatewayFile({ kind: 'Video', url, file });
+  const download = (url: string) => downloadGatewayFile({ kind: 'Video', url, file, medium: 'video' });
 
   await download(`${gateway.url}/v1/videos/${id}`);
   expect(await readFile(file)).toEqual(clip);
-  await download(files.put('/other.mp4', 'other'));
-  expect(await readFile(file, 'utf8')).toBe('other');
+  await expect(download(files.put('/signin.mp4', '<html>Sign in</html>'))).rejects.toThrow('No film');
+  expect(await readFile(file)).toEqual(clip);
 
   // The gateway under another name: refused without a key, then had at the address we know.
   files.answer({ path: `/v1/videos/${id}/content` }, { status: 401 });

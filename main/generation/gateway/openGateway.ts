@@ -1,5 +1,11 @@
+import { messageOf } from '../../../common/errors';
 import { gatewayRoot } from '../../remote';
-import { getSettings, resolveLocalNewApiKey, resolveNewApiCredentials } from '../../settings';
+import {
+  getSettings,
+  renewNewApiCredentials,
+  resolveLocalNewApiKey,
+  resolveNewApiCredentials,
+} from '../../settings';
 import { LostAnswer } from '../../tasks';
 
 export interface Gateway {
@@ -11,13 +17,48 @@ export interface Gateway {
   auth: { value: string; origin: string };
 }
 
+/** The gateway refuses the key, also the one that the account gives now. */
+export class KeyRefused extends Error {
+  override readonly name = 'KeyRefused';
+  readonly status = 401;
+}
+
 /** Where media are ordered now: the account's gateway, else the one of the settings. Asked for anew with each request. */
-export async function openGateway(): Promise<Gateway> {
-  const [credentials, settings] = await Promise.all([resolveNewApiCredentials(), getSettings()]);
-  const apiKey = credentials.apiKey || (await resolveLocalNewApiKey(settings));
+export async function openGateway(refusedKey?: string): Promise<Gateway> {
+  const [credentials, settings] = await Promise.all([
+    refusedKey ? renewNewApiCredentials(refusedKey) : resolveNewApiCredentials(),
+    getSettings(),
+  ]);
+  const apiKey = credentials.apiKey || (await resolveLocalNewApiKey(settings).catch(() => ''));
   if (!apiKey) throw new LostAnswer('No API key configured. Please log in or configure New API settings.');
   const baseUrl = credentials.baseUrl || settings.newApi.baseUrl || '';
   const root = gatewayRoot(baseUrl);
   if (!root) throw new LostAnswer('Please configure NewApi Base URL in settings');
   return { baseUrl, apiKey, root, auth: { value: `Bearer ${apiKey}`, origin: root } };
+}
+
+/**
+ * Works with the gateway. A refused key (status 401) was replaced elsewhere, as a rule: the work is done once more
+ * with the account's present one. A refusal takes no order, so this never orders twice.
+ */
+export async function withGateway<Answer>(work: (gateway: Gateway) => Promise<Answer>): Promise<Answer> {
+  const gateway = await openGateway();
+  try {
+    return await work(gateway);
+  } catch (error) {
+    if (statusOf(error) !== 401) throw error;
+    const renewed = await openGateway(gateway.apiKey);
+    if (renewed.apiKey !== gateway.apiKey) {
+      try {
+        return await work(renewed);
+      } catch (again) {
+        if (statusOf(again) !== 401) throw again;
+      }
+    }
+    throw new KeyRefused(messageOf(error), { cause: error });
+  }
+}
+
+function statusOf(error: unknown): unknown {
+  return (error as { status?: unknown } | undefined)?.status;
 }

@@ -8,8 +8,10 @@ import {
   resolveCanvasMediaOutput,
 } from '../../projects';
 import { NewApiService } from '../../remote';
-import { getSettings, modelService, resolveLocalNewApiKey, resolveNewApiCredentials } from '../../settings';
-import { openGateway } from '../gateway/openGateway';
+import { getSettings, modelService } from '../../settings';
+import type { TaskRunContext } from '../../tasks';
+import { withGateway } from '../gateway/openGateway';
+import { orderFile } from '../orderFile';
 import { readImageAsCompressedDataUrl } from './compressImage';
 import { MAX_REFERENCE_IMAGES, unsupportedReference } from './ephemeralReferences';
 
@@ -28,10 +30,6 @@ export interface ProjectImageRequest {
   targetRelativeDir?: string;
   targetFileName?: string;
   nodeId?: string;
-  /** See `ImageGenerationRequest`: a picture that was made, but not fetched, before a restart. */
-  madeAt?: unknown;
-  onMade?(address: string): void;
-  signal?: AbortSignal;
 }
 
 /**
@@ -40,6 +38,7 @@ export interface ProjectImageRequest {
  */
 export async function generateProjectImage(
   request: ProjectImageRequest,
+  context: TaskRunContext,
 ): Promise<{ imagePath: string; assetUrl: string }> {
   const { projectId, episodeId, targetRelativeDir, targetFileName, nodeId } = request;
   const output = await resolveCanvasMediaOutput({
@@ -53,22 +52,31 @@ export async function generateProjectImage(
     `${Date.now()}-${randomUUID()}.png`;
   if (/[/\\]/.test(fileName) || ['.', '..'].includes(fileName)) throw new Error('Invalid asset path');
 
-  const references = await loadReferences(request.referenceImageDataUrls ?? []);
-  const { baseUrl, apiKey } = await openGateway();
-  const model =
-    request.model?.trim() ||
-    (await modelService.resolveModelSetting('imageModel', (await getSettings()).newApi));
-  await new NewApiService(baseUrl, apiKey).generateImage({
-    prompt: request.prompt,
-    size: request.size,
-    model,
-    quality: request.quality,
-    referenceImageDataUrls: references,
-    targetDir: output.outputDir,
-    targetFileName: fileName,
-    madeAt: request.madeAt,
-    onMade: request.onMade,
-    signal: request.signal,
+  const { signal } = context;
+  await orderFile(context, {
+    file: join(output.outputDir, fileName),
+    medium: 'image',
+    async send() {
+      const { prompt, size, quality } = request;
+      const referenceImageDataUrls = await loadReferences(request.referenceImageDataUrls ?? []);
+      const model =
+        request.model?.trim() ||
+        (await modelService.resolveModelSetting('imageModel', (await getSettings()).newApi));
+      return withGateway(({ baseUrl, apiKey }) =>
+        new NewApiService(baseUrl, apiKey).orderImage({
+          prompt,
+          size,
+          model,
+          quality,
+          referenceImageDataUrls,
+          signal,
+        }),
+      );
+    },
+    fetch: (url, temporary) =>
+      withGateway(({ baseUrl, apiKey }) =>
+        new NewApiService(baseUrl, apiKey).downloadPicture(url, temporary, signal),
+      ).then(() => undefined),
   });
 
   const folder = join(getProjectDir(projectId), output.episodeId ? '' : 'assets');

@@ -15,23 +15,23 @@ export const generateImageHandler: RunTaskHandler = {
     resolveEphemeralReferenceImageUrlsForCleanup(args).length > 0
       ? translateMain('mediaTasks.retryEphemeralReferenceLost')
       : undefined,
-  async run(args, _destDir, { signal, remember, remembered }) {
-    const result = await generateProjectImage({
-      prompt: textOf(args.prompt) ?? '',
-      projectId: textOf(args.projectId) ?? '',
-      episodeId: textOf(args.episodeId),
-      model: textOf(args.model),
-      size: textOf(args.size) ?? '',
-      quality: textOf(args.quality),
-      nodeId: textOf(args.nodeId),
-      targetRelativeDir: textOf(args.targetRelativeDir),
-      targetFileName: textOf(args.targetFileName),
-      referenceImageDataUrls: readReferenceImageDataUrls(args),
-      madeAt: remembered.madeAt,
-      onMade: (madeAt) => remember({ madeAt }),
-      signal,
-    });
-    signal.throwIfAborted();
+  async run(args, _destDir, context) {
+    const result = await generateProjectImage(
+      {
+        prompt: textOf(args.prompt) ?? '',
+        projectId: textOf(args.projectId) ?? '',
+        episodeId: textOf(args.episodeId),
+        model: textOf(args.model),
+        size: textOf(args.size) ?? '',
+        quality: textOf(args.quality),
+        nodeId: textOf(args.nodeId),
+        targetRelativeDir: textOf(args.targetRelativeDir),
+        targetFileName: textOf(args.targetFileName),
+        referenceImageDataUrls: readReferenceImageDataUrls(args),
+      },
+      context,
+    );
+    context.signal.throwIfAborted();
     await showNewAnchor(args, result.assetUrl);
     return { result, paths: [result.assetUrl] };
   },

@@ -106,6 +106,34 @@ test('a picture that was made before the program ended is only fetched at the ne
   expect(doubles.gateway.seen(order)).toHaveLength(1);
 });
 
+test.each([
+  ['a sign-in page', { body: '<html>Sign in</html>' }],
+  ['nothing', { body: '' }],
+  ['half a picture', { body: 'half' }],
+])('%s in place of a picture leaves the earlier one, and a retry only fetches', async (name, answer) => {
+  const nodeId = `node ${name}`;
+  const prompt = `a door after ${name}`;
+  const file = join(getProjectDir('p'), 'assets', 'images', `${nodeId}.png`);
+  await mkdir(join(file, '..'), { recursive: true });
+  await writeFile(file, 'earlier');
+  const bytes = await picture('64x32', prompt);
+  const path = `/${nodeId.replaceAll(' ', '-')}.png`;
+  const url = doubles.files.put(path, bytes);
+  const body = answer.body === 'half' ? bytes.subarray(0, bytes.length / 2) : answer.body;
+  doubles.files.answer({ path }, { body });
+  const order = { path: '/v1/images/generations', body: { prompt } };
+  doubles.gateway.answer(order, { json: { data: [{ url }] } });
+
+  const failed = await end((await ask('generate', { ...wish, prompt, nodeId })).taskId);
+  expect(failed).toMatchObject({ status: 'failed', error: expect.stringMatching(/不是可用的媒体/) });
+  expect(await readFile(file, 'utf8')).toBe('earlier');
+  const { paid } = taskQueueService.planRetry(failed);
+  const retry = taskQueueService.enqueue('generate-image', failed.args, { paid });
+  expect((await end(retry)).status).toBe('completed');
+  expect(await readFile(file)).toEqual(bytes);
+  expect(doubles.gateway.seen(order)).toHaveLength(1);
+});
+
 async function* neverEnding(bytes: Buffer) {
   yield bytes.subarray(0, bytes.length / 2);
   await new Promise(() => undefined);

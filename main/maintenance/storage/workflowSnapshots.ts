@@ -36,7 +36,7 @@ export function computeWorkflowSnapshotStats(database: Database, hint?: SizeHint
   const measure = () =>
     hint
       ? Math.max(0, hint.memoryDbFileBytes - hint.otherTrackedBytes)
-      : measureRows(database, snapshots, ['snapshot']).sizeBytes;
+      : measureRows(database, snapshots, ['snapshot', 'state']).sizeBytes;
   const totalBytes = totalCount > 0 ? measure() : 0;
   const share = (part: number) => estimateShareBytes(totalBytes, part, totalCount);
   const unlinkedCount = count(UNLINKED);

@@ -3,6 +3,7 @@ import { messageOf } from '../../../common/errors';
 import { textOf } from '../../../common/json';
 import { maskSecrets } from '../../../common/secrets';
 import { NoAnswer, type RequestOptions, request } from '../request';
+import { placeOrder } from './placeOrder';
 
 /** The gateway refused a request, or failed at it. */
 export class GatewayError extends Error {
@@ -24,6 +25,8 @@ export interface GatewayCall extends RequestOptions {
   onRefusal?: (reason: string) => void;
   /** Hand back a refusal too instead of throwing. */
   anyStatus?: boolean;
+  /** It costs money: it is sent again only when it surely was not taken. */
+  isOrder?: boolean;
 }
 
 const MAX_CONCURRENT_GATEWAY_REQUESTS = 3;
@@ -47,7 +50,10 @@ export class GatewayRequests {
 
   /** `path` is that of the gateway ("/v1/models"), or a whole address, which then gets no key. */
   send(path: string, call: GatewayCall): Promise<Response> {
-    return this.withRateLimit(() => this.withRetry(() => this.attempt(path, call), call), call.signal);
+    const work = call.isOrder
+      ? async () => this.judge(await placeOrder(() => this.open(path, call), call.signal, this.pause), call)
+      : () => this.withRetry(() => this.attempt(path, call), call);
+    return this.withRateLimit(work, call.signal);
   }
 
   post(path: string, body: object, call: GatewayCall): Promise<Response> {
@@ -57,12 +63,19 @@ export class GatewayRequests {
 
   /** One try, without a place in the queue. */
   async attempt(path: string, call: GatewayCall): Promise<Response> {
+    return this.judge(await this.open(path, call), call);
+  }
+
+  private open(path: string, call: GatewayCall): Promise<Response> {
     const isOwn = path.startsWith('/');
-    const response = await request(isOwn ? this.root + path : path, {
+    return request(isOwn ? this.root + path : path, {
       within: call.headersWithin === undefined ? WHOLE_ANSWER_MS : undefined,
       ...call,
       auth: isOwn ? { value: `Bearer ${this.apiKey}`, origin: this.root } : undefined,
     });
+  }
+
+  private async judge(response: Response, call: GatewayCall): Promise<Response> {
     if (response.ok || call.anyStatus) return response;
     const reason = await readError(response, call.fallback);
     call.onRefusal?.(reason);

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { readFile } from 'node:fs/promises';
+import { readFile, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { GatewayUsageSummary } from '../../../common/account';
+import { getAgentDefinition } from '../../../common/instructions';
 import { writeFileAtomic } from '../../../platform/files';
 import { FfmpegService } from '../../media';
 import {
@@ -22,10 +23,6 @@ import { extractNumber, readUsage } from './usage';
 export interface ImageGenerationRequest extends PictureOrder {
   targetDir?: string;
   targetFileName?: string;
-  /** The address of a picture that this very order made before: it is only fetched. */
-  madeAt?: unknown;
-  /** Told the address of the new picture before it is fetched. */
-  onMade?(address: string): void;
 }
 
 export interface MultimodalChatRequest {
@@ -46,16 +43,6 @@ export const VUDEZI_BATCH_MAX_FRAMES = 10;
 const DEFAULT_TTS_OUTPUT_DIR = join(process.cwd(), 'assets', 'audio');
 const DEFAULT_IMAGE_OUTPUT_DIR = join(process.cwd(), 'assets', 'images');
 const NO_VISION_MODEL = 'No vision model configured. Please set a chat model in Settings.';
-
-let instructionsOf: (agentId: string) => string | undefined = () => undefined;
-
-/**
- * Takes the way to look up an agent's instructions, once at start. Those of "image-reverse-prompt" and
- * "video-vudezi-batch" go to the models.
- */
-export function provideAgentInstructions(read: (agentId: string) => string | undefined): void {
-  instructionsOf = read;
-}
 
 /**
  * The model gateway, for one address and key: speech, transcription, pictures, chat, films, models and
@@ -87,6 +74,7 @@ export class NewApiService {
       response_format: 'wav',
     };
     const response = await this.gateway.post('/v1/audio/speech', body, {
+      isOrder: true,
       label: 'TTS request',
       fallback: 'New API TTS failed',
     });
@@ -147,26 +135,36 @@ export class NewApiService {
     return this.generateImage({ ...order, targetDir, targetFileName });
   }
 
-  async generateImage(wanted: ImageGenerationRequest): Promise<{ imagePath: string }> {
+  /** Has a picture made. It comes with the answer, or waits at an address for `downloadPicture`. */
+  async orderImage(wanted: PictureOrder): Promise<{ url: string } | { bytes: Buffer }> {
     this.ensureApiKey();
-    const fields = {
+    return orderPicture(this.gateway, {
+      ...wanted,
       prompt: required(wanted.prompt, 'Image generation prompt is required'),
       size: required(wanted.size, 'Image generation size is required'),
       model: required(wanted.model, 'Image generation model is required'),
-    };
-    const image = wanted.madeAt
-      ? { url: wanted.madeAt }
-      : await orderPicture(this.gateway, { ...wanted, ...fields });
-    if (typeof image.url === 'string' && !image.b64_json) wanted.onMade?.(image.url);
-    const [bytes, extension] = image.b64_json
-      ? [Buffer.from(image.b64_json, 'base64'), '.png']
-      : await downloadPicture(this.gateway, image.url, wanted.signal);
-    const imagePath = join(
-      wanted.targetDir ?? DEFAULT_IMAGE_OUTPUT_DIR,
-      wanted.targetFileName ?? `${Date.now()}-${randomUUID()}${extension}`,
-    );
-    await writeFileAtomic(imagePath, bytes);
-    return { imagePath };
+    });
+  }
+
+  /** Answers the ending that suits the picture. */
+  downloadPicture(url: string, file: string, signal?: AbortSignal): Promise<string> {
+    return downloadPicture(this.gateway, url, file, signal);
+  }
+
+  async generateImage(wanted: ImageGenerationRequest): Promise<{ imagePath: string }> {
+    const made = await this.orderImage(wanted);
+    const folder = wanted.targetDir ?? DEFAULT_IMAGE_OUTPUT_DIR;
+    const name = wanted.targetFileName ?? `${Date.now()}-${randomUUID()}`;
+    const imagePath = (ending: string) => join(folder, wanted.targetFileName ? name : name + ending);
+    let ending = '.png';
+    if ('bytes' in made) {
+      await writeFileAtomic(imagePath(ending), made.bytes);
+    } else {
+      const fetched = join(folder, name);
+      ending = await this.downloadPicture(made.url, fetched, wanted.signal);
+      if (imagePath(ending) !== fetched) await rename(fetched, imagePath(ending));
+    }
+    return { imagePath: imagePath(ending) };
   }
 
   /** Describes a picture and the prompt that would make it. */
@@ -178,9 +176,8 @@ export class NewApiService {
     this.ensureApiKey();
     const chosen = required(model, NO_VISION_MODEL);
     if (!imageDataUrl.startsWith('data:image/')) throw new Error('Vision image must be a data URL');
-    const instructions =
-      instructionsOf('image-reverse-prompt') ?? 'Analyze this image and describe it as a detailed prompt.';
-    const content = [textPart(instructions), imagePart(imageDataUrl)];
+    const { defaultInstructions } = getAgentDefinition('image-reverse-prompt');
+    const content = [textPart(defaultInstructions), imagePart(imageDataUrl)];
     const answer = await askModel(
       this.gateway,
       { model: chosen, messages: [{ role: 'user', content }] },
@@ -215,7 +212,7 @@ export class NewApiService {
         .map(async (file) => imagePart(`data:image/jpeg;base64,${await readFile(file, 'base64')}`)),
     );
     const messages = [
-      { role: 'system', content: instructionsOf('video-vudezi-batch') ?? 'Analyze these video frames.' },
+      { role: 'system', content: getAgentDefinition('video-vudezi-batch').defaultInstructions },
       { role: 'user', content: [textPart(userPrompt), ...frames] },
     ];
     return askModel(

@@ -1,5 +1,8 @@
 import { extname } from 'node:path';
+import { isPlainObject, textOf } from '../../../common/json';
+import { saveBody } from '../saveBody';
 import type { GatewayRequests } from './GatewayRequests';
+import { readOrderAnswer } from './placeOrder';
 
 export interface PictureOrder {
   prompt: string;
@@ -11,14 +14,19 @@ export interface PictureOrder {
   signal?: AbortSignal;
 }
 
-/** Has a picture made, after references where there are some. It comes as data or as an address. */
+/** Has a picture made, after references where there are some. It comes with the answer or lies at an address. */
 export async function orderPicture(
   gateway: GatewayRequests,
   order: PictureOrder,
-): Promise<{ url?: unknown; b64_json?: string }> {
+): Promise<{ url: string } | { bytes: Buffer }> {
   const { prompt, size, model, signal } = order;
   const references = order.referenceImageDataUrls?.filter(Boolean) ?? [];
-  const call = { label: 'Image generation request', fallback: 'New API image generation failed', signal };
+  const call = {
+    label: 'Image generation request',
+    fallback: 'New API image generation failed',
+    isOrder: true,
+    signal,
+  };
   const quality = order.quality || undefined;
   const response =
     references.length === 0
@@ -29,9 +37,12 @@ export async function orderPicture(
           ...call,
         });
 
-  const image = (await response.json())?.data?.[0];
-  if (!image) throw new Error('New API image generation returned no image data');
-  return image;
+  const answer = await readOrderAnswer(response);
+  const [image] = (isPlainObject(answer) && Array.isArray(answer.data) && answer.data) || [];
+  if (!isPlainObject(image)) throw new Error('New API image generation returned no image data');
+  if (textOf(image.b64_json)) return { bytes: Buffer.from(String(image.b64_json), 'base64') };
+  if (!textOf(image.url)) throw new Error('New API image generation returned no image URL');
+  return { url: String(image.url) };
 }
 
 function editForm(fields: Record<string, string | undefined>, references: string[]): FormData {
@@ -51,12 +62,13 @@ function dataUrlToBlob(dataUrl: string): Blob {
   return new Blob([Buffer.from(dataUrl.slice(comma + 1), 'base64')], { type });
 }
 
+/** Fetches a picture that lies at an address. Answers the ending that suits it. */
 export async function downloadPicture(
   gateway: GatewayRequests,
-  url: unknown,
+  url: string,
+  file: string,
   signal?: AbortSignal,
-): Promise<[bytes: Buffer, extension: string]> {
-  if (typeof url !== 'string' || !url) throw new Error('New API image generation returned no image URL');
+): Promise<string> {
   const response = await gateway.send(url, {
     label: 'Image download request',
     fallback: 'Failed to download generated image',
@@ -64,6 +76,6 @@ export async function downloadPicture(
   });
   const type = response.headers.get('content-type') ?? '';
   const named = URL.canParse(url) ? extname(new URL(url).pathname) : '';
-  const extension = type.includes('jpeg') ? '.jpg' : type.includes('webp') ? '.webp' : named || '.png';
-  return [Buffer.from(await response.arrayBuffer()), extension];
+  await saveBody(response, file);
+  return type.includes('jpeg') ? '.jpg' : type.includes('webp') ? '.webp' : named || '.png';
 }

@@ -1,21 +1,19 @@
-import type { BackgroundTask } from '../../../common/tasks';
-
-/** Subscribers read the whole queue, so a burst of changes is told to them as one. */
+/** A burst of changes is told as one. */
 const PAUSE_BETWEEN_UPDATES_MS = 50;
 
 export interface TaskQueueUpdate {
-  /** Every task, oldest first. */
-  tasks: BackgroundTask[];
+  /** The tasks that are new, different or gone. Nothing when the queue was opened: any of them may be. */
+  changedIds: ReadonlySet<string> | undefined;
 }
 
-/** Tells subscribers that the queue has changed: right after a change, and once for those that follow each other closely. */
+/** Tells subscribers which tasks have changed: right after a change, and once for those that follow each other closely. */
 export class QueueUpdates {
   private readonly subscribers = new Set<(update: TaskQueueUpdate) => void>();
+  private changedIds = new Set<string>();
+  private isAllNew = false;
   private isDue = false;
   private pause: NodeJS.Timeout | undefined;
   private quietUntil = 0;
-
-  constructor(private readonly listTasks: () => BackgroundTask[]) {}
 
   subscribe(listener: (update: TaskQueueUpdate) => void): () => void {
     const own = (update: TaskQueueUpdate) => {
@@ -30,8 +28,12 @@ export class QueueUpdates {
     return () => void this.subscribers.delete(own);
   }
 
-  changed(): void {
-    if (this.isDue || this.subscribers.size === 0) return;
+  /** Without an id all tasks may be others now. */
+  changed(id?: string): void {
+    if (this.subscribers.size === 0) return;
+    if (id === undefined) this.isAllNew = true;
+    else this.changedIds.add(id);
+    if (this.isDue) return;
     this.isDue = true;
     const pause = this.quietUntil - performance.now();
     if (pause > 0) this.pause = setTimeout(() => this.announce(), pause);
@@ -43,18 +45,17 @@ export class QueueUpdates {
   stop(): void {
     clearTimeout(this.pause);
     this.isDue = false;
+    this.changedIds = new Set();
   }
 
   private announce(): void {
     if (!this.isDue) return;
     this.isDue = false;
+    const update = { changedIds: this.isAllNew ? undefined : this.changedIds };
+    this.changedIds = new Set();
+    this.isAllNew = false;
     const start = performance.now();
-    try {
-      const tasks = this.listTasks();
-      for (const listener of [...this.subscribers]) listener({ tasks });
-    } catch (error) {
-      console.error('[task-queue] notify failed:', error);
-    }
+    for (const listener of [...this.subscribers]) listener(update);
     // A long queue is told less often: telling it takes a tenth of the time at most.
     const end = performance.now();
     this.quietUntil = end + Math.max(PAUSE_BETWEEN_UPDATES_MS, 10 * (end - start));

@@ -10,6 +10,15 @@ export interface TaskRunContext {
   updateProgress(percent: number): void;
   /** What `remember` stored before the program ended in the middle of this task. */
   remembered: Record<string, unknown>;
+  /**
+   * Places the paid order of the task: once, whatever becomes of the program. The answer is remembered before anything
+   * else happens, and asking again, also after a restart or in a retry, gives it from there. Quitting waits for it.
+   * `isGood` may find that a remembered answer is worth nothing any more; then the order goes out anew.
+   */
+  order<Answer extends Record<string, unknown>>(
+    send: () => Promise<Answer>,
+    isGood?: (answer: Record<string, unknown>) => boolean,
+  ): Promise<Record<string, unknown>>;
   /** Adds to what is stored of how far the task has come, so that a restart need not begin (and pay) anew. */
   remember(facts: Record<string, unknown>): void;
 }
@@ -25,7 +34,7 @@ interface AnyTaskHandler {
   refuseRetry?(args: TaskArgs): string | undefined;
 }
 
-/** Does the whole job itself. After a restart it is called again. */
+/** Does the whole job itself, and pays through `context.order`. After a restart it is called again. */
 export interface RunTaskHandler extends AnyTaskHandler {
   run(
     args: TaskArgs,
@@ -36,7 +45,9 @@ export interface RunTaskHandler extends AnyTaskHandler {
 
 /** Orders the job at a remote service once, then asks for it until it is done, over restarts too. */
 export interface RemoteTaskHandler extends AnyTaskHandler {
-  /** Answers the service's id of the job. */
+  /** Readies what the order needs, such as uploads; answers the arguments to order with. Free, so it may be repeated. */
+  prepare?(args: TaskArgs, context: TaskRunContext): Promise<TaskArgs>;
+  /** The paid order: called once. Answers the service's id of the job. */
   submit(args: TaskArgs, context: TaskRunContext): Promise<string>;
   /**
    * May fail with what `isLostAnswer` accepts: then the job counts as still running. Every other failure

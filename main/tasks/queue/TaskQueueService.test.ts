@@ -151,11 +151,7 @@ test('lost answers do not end a job that was paid for', async () => {
   const badGateway = Object.assign(new Error('502'), { status: 502 });
   const handler = remote({
     poll: [new NoAnswer('asleep'), badGateway, new SyntaxError('<html>'), { status: 'running' }, done],
-    download: [
-      new NoAnswer('asleep'),
-      Object.assign(new Error('no space'), { code: 'ENOSPC' }),
-      ['video.mp4'],
-    ],
+    download: [new NoAnswer('asleep'), ['video.mp4']],
   });
   const { queue, end } = await start(handler);
   const task = await end(queue.enqueue('generate-video', quick));
@@ -164,6 +160,64 @@ test('lost answers do not end a job that was paid for', async () => {
     result: { videoUrl: 'https://host/v', paths: ['video.mp4'] },
   });
   expect(handler.submits).toBe(1);
+});
+
+test('what was paid for but found no room fails in words, and a retry only fetches it', async () => {
+  const handler = remote({
+    poll: [done],
+    download: [Object.assign(new Error('no space'), { code: 'ENOSPC' }), ['video.mp4']],
+  });
+  const { queue, end } = await start(handler);
+  const task = await end(queue.enqueue('generate-video', quick));
+  expect(task).toMatchObject({ status: 'failed', error: expect.stringMatching(/磁盘空间不足/) });
+  const { paid } = queue.planRetry(task);
+  expect(paid).toMatchObject({ externalTaskId: 'job-1' });
+  expect((await end(queue.enqueue('generate-video', quick, { paid }))).status).toBe('completed');
+  expect(handler.submits).toBe(1);
+
+  handler.poll = async () => ({ status: 'failed', error: 'bad prompt' });
+  expect(queue.planRetry(await end(queue.enqueue('generate-video', quick)))).toEqual({});
+});
+
+test('a task that ends while the disk is full has ended for everybody, and on the disk once there is room', async () => {
+  const image = byHand('generate-image');
+  const { queue, end } = await start(image);
+  const id = queue.enqueue('generate-image', {});
+  await turns();
+  const execute = vi.spyOn(database, 'transaction').mockImplementation(() => {
+    throw Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' });
+  });
+  image.runs[0]!.finish();
+  expect((await end(id)).status).toBe('completed');
+  expect([queue.countUnfinished(), queue.getQueue({ status: 'running' })]).toEqual([0, []]);
+  execute.mockRestore();
+  await stop();
+  expect(database.execute('SELECT status FROM background_tasks').rows).toEqual([{ status: 'completed' }]);
+});
+
+test('an order whose answer the program did not live to hear is not placed again by itself', async () => {
+  const orders: string[] = [];
+  const handler: RunTaskHandler = {
+    type: 'generate-image',
+    async run(_args, _folder, { order }) {
+      const { url } = await order(async () => {
+        orders.push('picture');
+        return new Promise<Record<string, unknown>>(() => undefined);
+      });
+      return { result: { url }, paths: [] };
+    },
+  };
+  const before = await start(handler);
+  const id = before.queue.enqueue('generate-image', {});
+  await vi.waitFor(() => expect(orders).toHaveLength(1));
+  // Killed: nothing is told to stop.
+  const { queue, end } = await start(handler);
+  expect(await end(id)).toMatchObject({
+    status: 'failed',
+    error: expect.stringMatching(/可能已经完成并计费/),
+  });
+  expect(orders).toHaveLength(1);
+  expect(queue.planRetry(queue.getTaskById(id)!)).toEqual({});
 });
 
 test('a computer that sleeps through the deadline asks again when it wakes', async () => {
@@ -347,13 +401,13 @@ test('subscribers hear of a burst of changes together, and always of the last', 
   });
   queue.subscribe((update) => updates.push(update));
   await queue.enqueueDurable('generate-image', { task: 0 });
-  expect(updates.map(({ tasks }) => tasks.map(({ status }) => status))).toEqual([['queued']]);
+  expect(updates).toHaveLength(1);
   for (let task = 1; task < 50; task++) queue.enqueue('generate-image', { task });
-  await vi.waitFor(() => {
-    expect(updates.at(-1)?.tasks.filter(({ status }) => status === 'completed')).toHaveLength(50);
-  });
+  const ids = queue.getQueue().map(({ id }) => id);
+  await vi.waitFor(() => expect(queue.getQueue({ status: 'completed' })).toHaveLength(50));
+  await vi.waitFor(() => expect(updates.at(-1)?.changedIds).toContain(ids.at(-1)));
   expect(updates.length).toBeLessThan(20);
-  expect(updates.at(-1)!.tasks.map(({ args }) => args.task)).toEqual([...Array(50).keys()]);
+  expect(new Set(updates.flatMap(({ changedIds }) => [...changedIds!]))).toEqual(new Set(ids));
 });
 
 test('a queue that is not open yet refuses orders, and tells its subscribers what it holds once it is', async () => {
@@ -368,7 +422,8 @@ test('a queue that is not open yet refuses orders, and tells its subscribers wha
   expect([queue.getQueue(), await queue.cancel(id), queue.deleteTask(id)]).toEqual([[], false, false]);
   await expect(queue.enqueueDurable('generate-image', {})).rejects.toThrow('not open');
   stop = await queue.init(database);
-  expect(updates).toMatchObject([{ tasks: [{ id, status: 'queued' }] }]);
+  expect(updates).toEqual([{ changedIds: undefined }]);
+  expect(queue.getQueue()).toMatchObject([{ id, status: 'queued' }]);
 });
 
 test('a task of an unknown kind is refused, one unreadable row hides no other', async () => {

@@ -11,16 +11,32 @@ import {
   type TaskType,
 } from '../../../common/tasks';
 import type { Database } from '../../../platform/database';
-import { externalTaskIdOf, followRemoteJob } from './followRemoteJob';
+import { OrderUnanswered } from '../../remote';
+import { explainFailure } from '../../requests';
+import { externalTaskIdOf, followRemoteJob, JobFailed } from './followRemoteJob';
 import { QueueUpdates, type TaskQueueUpdate } from './QueueUpdates';
 import { isRunTaskHandler, type TaskHandler, TaskRejected, type TaskRunContext } from './TaskHandler';
 import { type TaskChanges, type TaskQueueFilter, TaskTable } from './TaskTable';
 
 const MEDIA_SLOT_COUNT = 3;
-const LONGEST_WAIT_FOR_ORDERS_MS = 10_000;
+/** A picture takes that long; it comes with the answer to its order. */
+const LONGEST_WAIT_FOR_ORDERS_MS = 60_000;
+const PAUSE_BEFORE_LATE_WRITES_MS = 5000;
 
 /** The workflow step that waits for a task. */
 type WaitingStep = Pick<BackgroundTask, 'workflowId' | 'runId' | 'stepId' | 'resumeLabel'>;
+
+export interface EnqueueOptions extends WaitingStep {
+  /** What an earlier task has of a paid order: the new one goes on from there. */
+  paid?: PaidOrder;
+}
+
+/** What is stored of a paid order: its answer, or only when it went out. */
+interface PaidOrder {
+  order?: Record<string, unknown>;
+  orderedAt?: number;
+  externalTaskId?: string;
+}
 
 type TaskCompleteHook = (task: BackgroundTask) => Promise<void> | void;
 
@@ -36,12 +52,13 @@ export class TaskQueueService {
   private readonly hooks = new Set<TaskCompleteHook>();
   /** The ends that the hooks deal with, by task. */
   private readonly endsBeingTold = new Map<string, BackgroundTask>();
-  private readonly updates = new QueueUpdates(() => this.getQueue());
+  private readonly updates = new QueueUpdates();
   /** The tasks that run now, by lane. */
   private readonly lanes = new Map<Lane, Map<string, AbortController>>();
   private readonly lanesToFill = new Set<Lane>();
   /** Orders on their way to remote services: the program ends after them. */
   private readonly orders = new Set<Promise<unknown>>();
+  private lateWrites: NodeJS.Timeout | undefined;
 
   /**
    * Opens the queue and lets tasks run. Call it when every handler and completion hook is registered: an interrupted
@@ -64,9 +81,15 @@ export class TaskQueueService {
     this.handlers.set(handler.type, handler);
   }
 
-  /** Why a task cannot be ordered once more; nothing when it can. */
-  refusalToRetry({ type, args }: BackgroundTask): string | undefined {
-    return this.handlers.get(type)?.refuseRetry?.(args);
+  /**
+   * How a task that has ended can be tried again: with what it has of a paid order, so that only the rest is done, or
+   * from its start, unless its handler refuses that.
+   */
+  planRetry({ type, args, status, result }: BackgroundTask): { paid?: PaidOrder; refusal?: string } {
+    const { order, externalTaskId } = (result ?? {}) as PaidOrder;
+    if (order && status !== 'completed') return { paid: { order, externalTaskId } };
+    const refusal = this.handlers.get(type)?.refuseRetry?.(args);
+    return refusal ? { refusal } : {};
   }
 
   /** The folder for results of tasks that belong to no project. */
@@ -91,19 +114,32 @@ export class TaskQueueService {
   }
 
   /** Stores a task and answers its id; it starts as soon as its lane has room. */
-  enqueue(type: TaskType, args: Record<string, unknown>, step: WaitingStep = {}): string {
+  enqueue(type: TaskType, args: Record<string, unknown>, { paid, ...step }: EnqueueOptions = {}): string {
     if (!this.handlers.has(type)) throw new Error(`No handler registered for task type: ${type}`);
     const now = Date.now();
     const id = randomUUID();
-    this.openTable().insert({ ...step, id, type, status: 'queued', args, createdAt: now, updatedAt: now });
-    this.updates.changed();
+    this.openTable().insert({
+      ...step,
+      id,
+      type,
+      status: 'queued',
+      args,
+      result: paid && { ...paid },
+      createdAt: now,
+      updatedAt: now,
+    });
+    this.updates.changed(id);
     this.fill(laneOf(type));
     return id;
   }
 
   /** As `enqueue`; a task that cannot be stored fails the answer instead of the call. */
-  async enqueueDurable(type: TaskType, args: Record<string, unknown>, step?: WaitingStep): Promise<string> {
-    return this.enqueue(type, args, step);
+  async enqueueDurable(
+    type: TaskType,
+    args: Record<string, unknown>,
+    options?: EnqueueOptions,
+  ): Promise<string> {
+    return this.enqueue(type, args, options);
   }
 
   /** Keeps work that was done elsewhere as a finished task. An earlier task of the same id is replaced. */
@@ -125,7 +161,7 @@ export class TaskQueueService {
       updatedAt: now,
     };
     this.openTable().insert(task);
-    this.updates.changed();
+    this.updates.changed(id);
     return id;
   }
 
@@ -134,7 +170,7 @@ export class TaskQueueService {
     const waiting = this.table?.end(id, { status: 'cancelled' }, 'queued');
     const cancelled = waiting ?? this.table?.end(id, { status: 'cancelled', error: 'Aborted' }, 'running');
     if (!cancelled) return false;
-    this.updates.changed();
+    this.updates.changed(id);
     // One that waits to be resumed may still be dealt with by the hooks of its first end.
     const running = waiting ? undefined : this.lanes.get(laneOf(cancelled.type))?.get(id);
     if (running) running.abort(abortError());
@@ -145,7 +181,7 @@ export class TaskQueueService {
   /** Deletes a task that has ended. */
   deleteTask(id: string): boolean {
     const deleted = this.table?.deleteEnded(id) ?? false;
-    if (deleted) this.updates.changed();
+    if (deleted) this.updates.changed(id);
     return deleted;
   }
 
@@ -170,6 +206,16 @@ export class TaskQueueService {
     return this.table?.list(filter) ?? [];
   }
 
+  /** How many tasks wait or run. */
+  countUnfinished(): number {
+    return this.table?.countUnfinished() ?? 0;
+  }
+
+  /** How many paid orders are on their way: quitting waits for their answers. */
+  countOrders(): number {
+    return this.orders.size;
+  }
+
   getTaskById(id: string): BackgroundTask | undefined {
     return this.table?.get(id);
   }
@@ -177,7 +223,7 @@ export class TaskQueueService {
   /** Lays the changes over a task; undefined when it is gone, or has another status than the expected one. */
   updateTask(id: string, changes: TaskChanges, expected?: TaskStatus): BackgroundTask | undefined {
     const changed = this.table?.change(id, changes, expected);
-    if (changed) this.updates.changed();
+    if (changed) this.updates.changed(id);
     return changed;
   }
 
@@ -188,6 +234,8 @@ export class TaskQueueService {
       const patience = sleep(LONGEST_WAIT_FOR_ORDERS_MS, undefined, { ref: false });
       await Promise.race([Promise.allSettled(this.orders), patience]);
     }
+    this.table?.writeLate();
+    clearTimeout(this.lateWrites);
     this.table = undefined;
     this.updates.stop();
     for (const lane of this.lanes.values()) {
@@ -237,7 +285,7 @@ export class TaskQueueService {
       if (!task) return;
       const controller = new AbortController();
       running.set(task.id, controller);
-      this.updates.changed();
+      this.updates.changed(task.id);
       this.runTask(task, controller.signal)
         // The row still says "running", so the next start of the program takes the task up again.
         .catch((error) =>
@@ -252,6 +300,7 @@ export class TaskQueueService {
   }
 
   private async runTask(task: BackgroundTask, signal: AbortSignal): Promise<void> {
+    const { table } = this;
     const end = await this.work(task, signal).then(
       ({ result, paths }): TaskChanges => ({
         status: 'completed',
@@ -261,16 +310,20 @@ export class TaskQueueService {
       (error): TaskChanges => {
         if (signal.aborted || error?.name === 'AbortError') return { status: 'cancelled', error: 'Aborted' };
         console.error(`[task-queue] Task ${task.id} (type=${task.type}) failed:`, error);
-        return { status: 'failed', error: messageOf(error) };
+        // A job that its service has given up leaves nothing to fetch, so a retry orders anew.
+        const result =
+          error instanceof JobFailed ? { ...this.resultOf(task.id), order: undefined } : undefined;
+        return { status: 'failed', error: explainFailure(error), ...(result && { result }) };
       },
     );
     // The program is ending: the task goes on at the next start, and nobody may take it for gone.
-    if (!this.table) return;
+    if (!table || this.table !== table) return;
     // Only a task that still runs: a cancel that was answered holds.
-    this.table.end(task.id, end, 'running');
-    this.updates.changed();
+    table.end(task.id, end, 'running');
+    this.writeLateWhenThereIsRoom();
+    this.updates.changed(task.id);
     // Gone when it was cancelled and deleted while it still worked: what it leaves behind needs its hooks all the same.
-    const ended = this.table.get(task.id) ?? { ...task, status: 'cancelled', error: 'Aborted' };
+    const ended = table.get(task.id) ?? { ...task, status: 'cancelled', error: 'Aborted' };
     if (isTerminalStatus(ended.status)) await this.runTaskCompleteHooks(ended);
   }
 
@@ -281,20 +334,56 @@ export class TaskQueueService {
     const handler = this.handlers.get(task.type);
     if (!handler) throw new Error(`No handler registered for task type: ${task.type}`);
     const store = (changes: TaskChanges) => void this.updateTask(task.id, changes, 'running');
+    const remember = (facts: Record<string, unknown>) =>
+      store({ result: { ...this.resultOf(task.id), ...facts } });
     const context: TaskRunContext = {
       taskId: task.id,
       signal,
       updateProgress: (progress) => store({ progress }),
       remembered: task.result ?? {},
-      remember: (facts) => store({ result: { ...this.getTaskById(task.id)?.result, ...facts } }),
+      remember,
+      order: async (send, isGood = () => true) => {
+        const { order, orderedAt } = this.resultOf(task.id) as PaidOrder;
+        if (order && isGood(order)) return order;
+        // The program died between the order and its answer.
+        if (orderedAt && !order) throw new OrderUnanswered('The program ended before the answer came');
+        remember({ orderedAt: Date.now(), order: undefined });
+        const place = async () => {
+          try {
+            const answer = await send();
+            remember({ order: answer });
+            return answer;
+          } catch (error) {
+            if (!(error instanceof OrderUnanswered)) remember({ orderedAt: undefined });
+            throw error;
+          }
+        };
+        return this.letFinish(place());
+      },
     };
     if (isRunTaskHandler(handler)) return handler.run(task.args, this.destDir, context);
-    const order = async () => {
-      const externalTaskId = await handler.submit(task.args, context);
-      context.remember({ externalTaskId });
+    return followRemoteJob(handler, task, this.destDir, context, async () => {
+      const args = (await handler.prepare?.(task.args, context)) ?? task.args;
+      const order = await context.order(async () => ({
+        externalTaskId: await handler.submit(args, context),
+      }));
+      const externalTaskId = String(order.externalTaskId);
+      remember({ externalTaskId });
       return externalTaskId;
-    };
-    return followRemoteJob(handler, task, this.destDir, context, () => this.letFinish(order()));
+    });
+  }
+
+  /** What is stored of a task's work so far. */
+  private resultOf(id: string): Record<string, unknown> {
+    return this.getTaskById(id)?.result ?? {};
+  }
+
+  private writeLateWhenThereIsRoom(): void {
+    const { table } = this;
+    if (!table || table.writeLate()) return;
+    clearTimeout(this.lateWrites);
+    this.lateWrites = setTimeout(() => this.writeLateWhenThereIsRoom(), PAUSE_BEFORE_LATE_WRITES_MS);
+    this.lateWrites.unref();
   }
 
   private letFinish<Result>(order: Promise<Result>): Promise<Result> {

@@ -37,6 +37,12 @@ CREATE TABLE IF NOT EXISTS background_task_deleted AS SELECT * FROM background_t
 
 /** The rows of the queue, in tables that it makes itself. */
 export class TaskTable {
+  /**
+   * What a full disk did not take. It counts as if it were stored, or a task that has ended would seem to run until the
+   * next start; `writeLate` brings it to the disk.
+   */
+  private readonly unwritten = new Map<string, { task: BackgroundTask; hasEnded: boolean }>();
+
   constructor(private readonly database: Database) {
     database.script(TABLES);
   }
@@ -63,7 +69,16 @@ export class TaskTable {
   }
 
   get(id: string): BackgroundTask | undefined {
-    return this.read('SELECT * FROM background_tasks WHERE id = ?', [id])[0];
+    return this.unwritten.get(id)?.task ?? this.read('SELECT * FROM background_tasks WHERE id = ?', [id])[0];
+  }
+
+  /** How many tasks wait or run. */
+  countUnfinished(): number {
+    const sql =
+      "SELECT COUNT(*) AS count FROM background_tasks WHERE status = 'queued' OR status = 'running'";
+    const count = Number(this.database.execute<{ count: number }>(sql).rows[0]!.count);
+    const ended = [...this.unwritten.values()].filter(({ hasEnded }) => hasEnded);
+    return count - ended.length;
   }
 
   /** Oldest first. */
@@ -82,7 +97,9 @@ export class TaskTable {
       args.push(...wanted);
     }
     const where = conditions.length > 0 ? `WHERE ${conditions.join(' AND ')}` : '';
-    const tasks = this.read(`SELECT * FROM background_tasks ${where} ORDER BY created_at, rowid`, args);
+    const tasks = this.read(`SELECT * FROM background_tasks ${where} ORDER BY created_at, rowid`, args)
+      .map((task) => this.unwritten.get(task.id)?.task ?? task)
+      .filter((task) => status === undefined || [status].flat().includes(task.status));
     return projectId === undefined ? tasks : tasks.filter((task) => task.args.projectId === projectId);
   }
 
@@ -107,6 +124,18 @@ export class TaskTable {
     const task = this.get(id);
     if (!task || (expected && task.status !== expected)) return undefined;
     const changed = { ...task, ...changes, updatedAt: Date.now() };
+    const { hasEnded = false } = this.unwritten.get(id) ?? {};
+    try {
+      this.write(changed);
+      if (!hasEnded) this.unwritten.delete(id);
+    } catch (error) {
+      if (!isDiskFull(error)) throw error;
+      this.unwritten.set(id, { task: changed, hasEnded });
+    }
+    return changed;
+  }
+
+  private write(changed: BackgroundTask): void {
     this.database.execute({
       sql: 'UPDATE background_tasks SET status = ?, args = ?, result = ?, progress = ?, updated_at = ? WHERE id = ?',
       args: [
@@ -115,19 +144,45 @@ export class TaskTable {
         storedResult(changed),
         changed.progress ?? 0,
         changed.updatedAt,
-        id,
+        changed.id,
       ],
     });
-    return changed;
   }
 
   /** As `change`, and notes that the end has to be told: `endsToTell` answers the task until `endWasTold`. */
   end(id: string, changes: TaskChanges, expected: TaskStatus): BackgroundTask | undefined {
-    return this.database.transaction(() => {
-      const ended = this.change(id, changes, expected);
-      if (ended) this.run('INSERT OR IGNORE INTO background_task_ends (task_id) VALUES (?)', id);
-      return ended;
+    const task = this.get(id);
+    if (task?.status !== expected) return undefined;
+    const ended = { ...task, ...changes, updatedAt: Date.now() };
+    try {
+      this.writeEnd(ended);
+    } catch (error) {
+      if (!isDiskFull(error)) throw error;
+      this.unwritten.set(id, { task: ended, hasEnded: true });
+    }
+    return ended;
+  }
+
+  private writeEnd(ended: BackgroundTask): void {
+    this.database.transaction(() => {
+      this.write(ended);
+      this.run('INSERT OR IGNORE INTO background_task_ends (task_id) VALUES (?)', ended.id);
     });
+    this.unwritten.delete(ended.id);
+  }
+
+  /** Writes what the disk had no room for. Answers whether all of it is there now. */
+  writeLate(): boolean {
+    try {
+      for (const { task, hasEnded } of this.unwritten.values()) {
+        if (hasEnded) this.writeEnd(task);
+        else this.write(task);
+        this.unwritten.delete(task.id);
+      }
+    } catch (error) {
+      if (!isDiskFull(error)) throw error;
+    }
+    return this.unwritten.size === 0;
   }
 
   endWasTold(id: string): void {
@@ -172,6 +227,10 @@ export class TaskTable {
   private read(sql: string, args: (string | number)[]): BackgroundTask[] {
     return this.database.execute({ sql, args }).rows.map(toTask);
   }
+}
+
+function isDiskFull(error: unknown): boolean {
+  return /^(SQLITE_FULL|SQLITE_IOERR|ENOSPC)/.test(String((error as { code?: unknown } | undefined)?.code));
 }
 
 function placeholders(values: readonly unknown[]): string {

@@ -1,7 +1,7 @@
 import { generationKindOf } from '../../../common/generation';
 import { type TaskType, UNFINISHED } from '../../../common/tasks';
 import { withKeyedLock } from '../../../platform/files';
-import { taskQueueService } from './TaskQueueService';
+import { type EnqueueOptions, taskQueueService } from './TaskQueueService';
 
 export type EnqueueAnswer = { success: true; taskId: string } | { success: false; error: string };
 
@@ -13,10 +13,11 @@ export function enqueueForNode(
   type: TaskType,
   node: { projectId?: unknown; nodeId?: unknown; episodeId?: unknown; batchId?: unknown },
   makeArgs: () => Record<string, unknown> | Promise<Record<string, unknown>>,
+  options?: EnqueueOptions,
 ): Promise<EnqueueAnswer> {
   const enqueue = async (): Promise<EnqueueAnswer> => ({
     success: true,
-    taskId: await taskQueueService.enqueueDurable(type, await makeArgs()),
+    taskId: await taskQueueService.enqueueDurable(type, await makeArgs(), options),
   });
   // The pieces of one long film are made side by side.
   if (!node.nodeId || node.batchId) return enqueue();

@@ -8,6 +8,9 @@ const DEFAULT_MAX_POLL_MS = 3_600_000;
 const DEFAULT_POLL_INTERVAL_MS = 15_000;
 const LONGEST_ROUND_MS = 60_000;
 
+/** The service has given the job up: there is nothing to fetch any more. */
+export class JobFailed extends Error {}
+
 /**
  * Orders the job unless it was ordered before, and asks for it until it is done. Lost answers change nothing:
  * the job was paid for, so only its own answer or the deadline ends the waiting.
@@ -27,7 +30,7 @@ export async function followRemoteJob(
     const start = performance.now();
     context.signal.throwIfAborted();
     const answer = await unlessLost(() => handler.poll(jobId, context));
-    if (answer?.status === 'failed') throw new Error(answer.error || 'Task failed');
+    if (answer?.status === 'failed') throw new JobFailed(answer.error || 'Task failed');
     if (answer) context.updateProgress(answer.progress ?? 50);
     if (answer?.status === 'completed') {
       const paths = await unlessLost(() => download(handler, answer, task, destDir, context));
@@ -61,9 +64,7 @@ async function unlessLost<Answer>(ask: () => Promise<Answer>): Promise<Answer | 
   try {
     return await ask();
   } catch (error) {
-    // What was paid for also waits for room on the disk.
-    const isDiskFull = (error as NodeJS.ErrnoException | undefined)?.code === 'ENOSPC';
-    if (!isLostAnswer(error) && !isDiskFull) throw error;
+    if (!isLostAnswer(error)) throw error;
     console.warn('[task-queue] No usable answer, asking again later:', messageOf(error));
     return undefined;
   }

@@ -6,19 +6,47 @@ const followers = new Map<unknown, () => void>();
 /**
  * Keeps the windows' list of one kind of task current: after a change of the queue `send` gets all of them, oldest
  * first. `toItem` answers nothing for tasks of other kinds. While there are none nothing is sent, but for the
- * once in which the last one went. Called again for the same `send`, it takes the place of the earlier call.
+ * once in which the last one went. Called again for the same `send`, it takes the place of the earlier call. Answers
+ * the way to read the list.
  */
 export function followQueue<Item>(
   send: (view: { tasks: Item[] }) => void,
   toItem: (task: BackgroundTask) => Item | undefined,
-): void {
+): () => Item[] {
   followers.get(send)?.();
-  const select = (tasks: BackgroundTask[]) => tasks.flatMap((task) => toItem(task) ?? []);
-  let isShown = select(taskQueueService.getQueue()).length > 0;
-  const stop = taskQueueService.subscribe((update) => {
-    const tasks = select(update.tasks);
-    if (tasks.length > 0 || isShown) send({ tasks });
-    isShown = tasks.length > 0;
+  /** In memory, because finished tasks stay for good: only what has changed is read again. */
+  let items: Map<string, Item> | undefined;
+  const readAll = () =>
+    new Map(
+      taskQueueService.getQueue().flatMap((task) => {
+        const item = toItem(task);
+        return item === undefined ? [] : [[task.id, item] as const];
+      }),
+    );
+
+  const stop = taskQueueService.subscribe(({ changedIds }) => {
+    // The queue was just opened: windows ask for what it holds.
+    if (!changedIds) {
+      items = undefined;
+      return;
+    }
+    let isChanged = !items;
+    items ??= readAll();
+    let isShown = items.size > 0;
+    for (const id of changedIds) {
+      const task = taskQueueService.getTaskById(id);
+      const item = task && toItem(task);
+      // Of a task that is gone nobody knows the kind, unless it was listed.
+      if (!task) isShown ||= isChanged;
+      isChanged ||= item !== undefined || items.has(id);
+      if (item === undefined) items.delete(id);
+      else items.set(id, item);
+    }
+    if (isChanged && (items.size > 0 || isShown)) send({ tasks: [...items.values()] });
   });
   followers.set(send, stop);
+  return () => {
+    items ??= readAll();
+    return [...items.values()];
+  };
 }

@@ -1,5 +1,10 @@
 import { type AnswerOf, type AskOf, IPC_CHANNELS, ipcFail } from '../../../bridge';
-import { isMediaQueueTaskType, mediaTaskTypeLabel, toMediaTaskItem } from '../../../common/tasks';
+import {
+  isMediaQueueTaskType,
+  type MediaTaskItem,
+  mediaTaskTypeLabel,
+  toMediaTaskItem,
+} from '../../../common/tasks';
 import { answer, registerIpcHandler } from '../../requests';
 import { enqueueForNode, taskQueueService } from '../queue';
 import { broadcastMediaTaskQueue } from './broadcasts';
@@ -25,26 +30,26 @@ export function registerMediaTaskHandlers(): void {
     answer('Failed to resume the task', ({ taskId }) => taskQueueService.resumePoll(taskId)),
   );
   registerIpcHandler(channels.retry, answer('Failed to retry the task', retryMediaTask));
-  followQueue(broadcastMediaTaskQueue, toMediaTaskItem);
+  listed = followQueue(broadcastMediaTaskQueue, toMediaTaskItem);
 }
+
+let listed: () => MediaTaskItem[] = () => [];
 
 /** Newest first. */
 function listMediaTasks(ask: AskOf<'mediaTask:getQueue'>): AnswerOf<'mediaTask:getQueue'> {
   const { projectId, status = [], offset = 0, limit } = ask ?? {};
-  const tasks = taskQueueService
-    .getQueue({ projectId })
-    .map(toMediaTaskItem)
-    .filter((item) => item !== undefined)
+  const tasks = listed()
+    .filter((item) => projectId === undefined || item.projectId === projectId)
     .sort((first, second) => second.createdAt - first.createdAt)
     .filter((item) => status.length === 0 || status.includes(item.status));
   return { success: true, tasks: tasks.slice(offset, limit === undefined ? undefined : offset + limit) };
 }
 
-/** Enqueues the same work anew; the old task stays as it is. */
+/** Enqueues the same work anew, or what is left of it when it is paid for; the old task stays as it is. */
 async function retryMediaTask({ taskId }: AskOf<'mediaTask:retry'>): Promise<AnswerOf<'mediaTask:retry'>> {
   const task = taskQueueService.getTaskById(taskId);
   if (!task || !isMediaQueueTaskType(task.type)) return ipcFail('Task not found');
-  const refusal = taskQueueService.refusalToRetry(task);
+  const { refusal, paid } = taskQueueService.planRetry(task);
   if (refusal) return ipcFail(refusal);
   const text = (value: unknown, fallback: string) => (typeof value === 'string' ? value : fallback);
   const args = {
@@ -53,5 +58,5 @@ async function retryMediaTask({ taskId }: AskOf<'mediaTask:retry'>): Promise<Ans
     nodeId: text(task.args.nodeId, ''),
     label: text(task.args.label, mediaTaskTypeLabel(task.type)),
   };
-  return enqueueForNode(task.type, args, () => args);
+  return enqueueForNode(task.type, args, () => args, { paid });
 }

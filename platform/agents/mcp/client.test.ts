@@ -14,17 +14,19 @@ afterEach(async () => {
 
 const schema = { type: 'object', properties: { text: { type: 'string' } } } as const;
 
-/** Two tools on two pages; "echo" answers its text, and an error for none. */
+/** Two tools on two pages; "echo" answers its text, and an error for none; "other" never answers. */
 function createTools(): Server {
   const server = new Server({ name: 'tools', version: '1' }, { capabilities: { tools: {}, logging: {} } });
   server.setRequestHandler(ListToolsRequestSchema, async ({ params }) =>
     params?.cursor
-      ? { tools: [{ name: 'echo', description: 'Echoes', inputSchema: schema }] }
+      ? // Names its own page as the next one.
+        { tools: [{ name: 'echo', description: 'Echoes', inputSchema: schema }], nextCursor: '2' }
       : { tools: [{ name: 'other', inputSchema: schema }], nextCursor: '2' },
   );
   server.setRequestHandler(CallToolRequestSchema, async ({ params }, { sendNotification }) => {
     const data = `called ${params.name}`;
     await sendNotification({ method: 'notifications/message', params: { level: 'info', data } });
+    if (params.name === 'other') await new Promise(() => {});
     const text = params.arguments?.text;
     return text ? { content: [{ type: 'text', text }] } : { isError: true, content: [] };
   });
@@ -101,7 +103,11 @@ test('an event-stream server gets its headers with every request, and may go and
     new Set(['Bearer secret']),
   );
 
+  const ended = new Promise<string>((tell) => client.onEnded(tell));
+  expect(client.connected).toBe(true);
   server.goAway();
+  expect(await ended).not.toBe('');
+  expect(client.connected).toBe(false);
   await expect(tools.echo?.execute?.({ text: 'Hi' }, {})).rejects.toThrow();
   await expect(client.tools()).rejects.toThrow();
   server.comeBack();
@@ -145,6 +151,42 @@ test('a child process gets its arguments without a shell, and only the environme
   await expect(client.tools()).rejects.toThrow('The tool server "test" is not connected.');
   const missing = connectTo({ command: '/no/such/program', args: [] }).client;
   await expect(missing.connect()).rejects.toThrow('ENOENT');
+});
+
+test('a child process that dies ends its connection, and one that is silent is not waited for', async () => {
+  const args = [
+    '--input-type=module',
+    '-e',
+    `${program}process.stdin.on('data', (line) => {
+    if (String(line).includes('tools/call')) process.exit(1);
+  });`,
+    'one',
+  ];
+  const { client } = connectTo({ command: process.execPath, args, env: { GIVEN: 'two' } });
+  const ends: string[] = [];
+  const ended = new Promise<void>((tell) => {
+    client.onEnded((reason) => tell(void ends.push(reason)));
+  });
+  await client.connect();
+  const { safe } = await client.tools();
+  await expect(safe?.execute?.({}, {})).rejects.toThrow();
+  await ended;
+  expect(client.connected).toBe(false);
+  await client.connect();
+  await client.disconnect();
+  expect(ends).toHaveLength(1);
+
+  const silent = connectTo({ command: process.execPath, args: ['-e', 'process.stdin.resume()'] }).client;
+  await expect(silent.connect({ timeoutMs: 100 })).rejects.toThrow('did not answer within 0.1 s');
+});
+
+test('a call has a time limit of its caller', async () => {
+  const { url } = await listen('http');
+  const { client } = connectTo({ url });
+  await client.connect();
+  const { other } = await client.tools();
+  await expect(other?.execute?.({}, { timeoutMs: 50 })).rejects.toThrow('timed out');
+  expect(client.connected).toBe(true);
 });
 
 test('a connection can be closed while it is being made', async () => {

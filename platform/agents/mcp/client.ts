@@ -2,6 +2,7 @@ import { createInterface } from 'node:readline';
 import type { Readable } from 'node:stream';
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
+import { messageOf } from '../../errors';
 import type { JsonSchema } from '../types';
 import { unlessAborted } from '../unlessAborted';
 
@@ -18,18 +19,30 @@ export interface McpTool {
   description?: string;
   inputSchema: JsonSchema;
   /** Answers the server's raw result. */
-  execute?(args: object, context: object): Promise<unknown>;
+  execute?(args: object, context: TimeLimit & { abortSignal?: AbortSignal }): Promise<unknown>;
 }
 
-/** The longest time that a timer can hold: connecting and calling have the limits of their callers. */
-const NO_LIMIT = { timeout: 2 ** 31 - 1 };
-const LONGEST_LISTING = { timeout: 60_000 };
+export interface TimeLimit {
+  /** A minute by default: some tools work for many. */
+  timeoutMs?: number;
+}
+
+const DEFAULT_LIMIT_MS = 60_000;
+/** More than a timer can hold would be no time at all. */
+const LONGEST_LIMIT_MS = 2 ** 31 - 1;
+const LONGEST_SIGN_OF_LIFE_MS = 30_000;
 
 /** One connection to a tool server. */
 export class McpClient {
   readonly #name: string;
   readonly #definition: McpServerDefinition;
+  readonly #listeners = new Set<(reason: string) => void>();
   #client: Client | undefined;
+  /** Set once the connection is open. */
+  #open = false;
+  /** What the connection told last about a fault. */
+  #fault = '';
+  #checking = false;
   /** Aborted when the connection is closed, be it open or still being made. */
   #session = new AbortController();
 
@@ -38,30 +51,60 @@ export class McpClient {
     this.#definition = definition;
   }
 
+  get connected(): boolean {
+    return this.#open;
+  }
+
+  /** Tells when an open connection ends by itself, not through `disconnect`. Answers how to stop listening. */
+  onEnded(listener: (reason: string) => void): () => void {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  }
+
   /** Opens the connection, in the place of an earlier one. Rejects when it is closed before it is open. */
-  async connect(): Promise<void> {
+  async connect({ timeoutMs = DEFAULT_LIMIT_MS }: TimeLimit = {}): Promise<void> {
     const closed = this.disconnect();
-    this.#session = new AbortController();
-    const { signal } = this.#session;
-    await closed.catch((error) => this.#log('warning', `Closing failed: ${error}`));
-    await unlessAborted(signal, this.#establish(signal));
+    this.#fault = '';
+    const session = new AbortController();
+    this.#session = session;
+    const { signal } = session;
+    const late = setTimeout(
+      () => {
+        const reason = `The tool server "${this.#name}" did not answer within ${timeoutMs / 1000} s.`;
+        session.abort(new Error(reason));
+      },
+      Math.min(timeoutMs, LONGEST_LIMIT_MS),
+    );
+    try {
+      await unlessAborted(
+        signal,
+        closed.catch((error) => this.#log('warning', `Closing failed: ${error}`)),
+      );
+      await unlessAborted(signal, this.#establish(signal));
+      this.#open = true;
+    } catch (error) {
+      if (this.#session === session) void this.disconnect().catch(() => {});
+      throw error;
+    } finally {
+      clearTimeout(late);
+    }
   }
 
   async #establish(signal: AbortSignal): Promise<void> {
     const definition = this.#definition;
     if ('command' in definition) {
-      await this.#open(await this.#stdio(definition), signal);
+      await this.#begin(await this.#stdio(definition), signal);
       return;
     }
     const { SSEClientTransport, SseError, StreamableHTTPClientTransport } = await import('./sdk');
     const { url, headers } = definition;
     const options = { requestInit: { headers } };
     try {
-      await this.#open(new SSEClientTransport(url, options), signal);
+      await this.#begin(new SSEClientTransport(url, options), signal);
     } catch (error) {
       // A server that speaks only the newer protocol refuses the opening request of the older one, or misses a session.
       if (!(error instanceof SseError) || ![400, 404, 405].includes(error.code ?? 0)) throw error;
-      await this.#open(new StreamableHTTPClientTransport(url, options), signal);
+      await this.#begin(new StreamableHTTPClientTransport(url, options), signal);
     }
   }
 
@@ -69,20 +112,24 @@ export class McpClient {
     this.#session.abort(new Error(`The connection to the tool server "${this.#name}" was closed.`));
     const client = this.#client;
     this.#client = undefined;
+    this.#open = false;
     await client?.close();
   }
 
-  forceReconnect(): Promise<void> {
-    return this.connect();
+  forceReconnect(limit?: TimeLimit): Promise<void> {
+    return this.connect(limit);
   }
 
   /** The server's tools as they are now, by name. */
-  async tools(): Promise<Record<string, McpTool>> {
+  async tools({ timeoutMs = DEFAULT_LIMIT_MS }: TimeLimit = {}): Promise<Record<string, McpTool>> {
     const client = this.#connected();
     const tools: Record<string, McpTool> = {};
+    const seen = new Set<string | undefined>();
+    const signal = AbortSignal.timeout(Math.min(timeoutMs, LONGEST_LIMIT_MS));
     let cursor: string | undefined;
     do {
-      const page = await client.listTools({ cursor }, LONGEST_LISTING);
+      seen.add(cursor);
+      const page = await client.listTools({ cursor }, { timeout: LONGEST_LIMIT_MS, signal });
       for (const { name, description, inputSchema } of page.tools) {
         tools[name] = {
           description,
@@ -91,14 +138,20 @@ export class McpClient {
         };
       }
       cursor = page.nextCursor;
-    } while (cursor);
+      // Some servers name the same page again and again.
+    } while (cursor && !seen.has(cursor));
     return tools;
   }
 
-  async #call(name: string, args: object, context: { abortSignal?: AbortSignal }): Promise<unknown> {
+  async #call(
+    name: string,
+    args: object,
+    { abortSignal: signal, timeoutMs = DEFAULT_LIMIT_MS }: TimeLimit & { abortSignal?: AbortSignal },
+  ): Promise<unknown> {
     const { ResultSchema } = await import('./sdk');
     const request = { method: 'tools/call' as const, params: { name, arguments: { ...args } } };
-    return this.#connected().request(request, ResultSchema, { ...NO_LIMIT, signal: context.abortSignal });
+    const timeout = Math.min(timeoutMs, LONGEST_LIMIT_MS);
+    return this.#connected().request(request, ResultSchema, { timeout, signal });
   }
 
   #connected(): Client {
@@ -106,21 +159,56 @@ export class McpClient {
     return this.#client;
   }
 
-  async #open(transport: Transport, signal: AbortSignal): Promise<void> {
+  async #begin(transport: Transport, signal: AbortSignal): Promise<void> {
     const { Client, LoggingMessageNotificationSchema } = await import('./sdk');
     signal.throwIfAborted();
     const client = new Client({ name: this.#name, version: '1.0.0' });
     client.setNotificationHandler(LoggingMessageNotificationSchema, ({ params: { level, data } }) =>
       this.#log(level, typeof data === 'string' ? data : JSON.stringify(data)),
     );
-    client.onerror = (error) => this.#log('error', error.message);
+    client.onerror = (error) => {
+      this.#log('error', error.message);
+      this.#fault = error.message;
+      // A child process that ends closes its connection by itself.
+      if ('url' in this.#definition) void this.#endIfDead(client);
+    };
+    client.onclose = () => this.#ended(client);
     this.#client = client;
     try {
-      await client.connect(transport, NO_LIMIT);
+      await client.connect(transport, { timeout: LONGEST_LIMIT_MS });
     } catch (error) {
       if (this.#client === client) this.#client = undefined;
       await client.close().catch(() => {});
       throw error;
+    }
+  }
+
+  /** A connection over the network may break without being closed: only an answer tells. */
+  async #endIfDead(client: Client): Promise<void> {
+    if (this.#client !== client || !this.#open || this.#checking) return;
+    this.#checking = true;
+    try {
+      await client.ping({ timeout: LONGEST_SIGN_OF_LIFE_MS });
+    } catch (error) {
+      const { ErrorCode, McpError } = await import('./sdk');
+      const alive = error instanceof McpError && error.code === ErrorCode.MethodNotFound;
+      if (!alive) await client.close().catch(() => {});
+    } finally {
+      this.#checking = false;
+    }
+  }
+
+  #ended(client: Client): void {
+    if (this.#client !== client || !this.#open) return;
+    this.#client = undefined;
+    this.#open = false;
+    const reason = this.#fault || 'The server has closed the connection.';
+    for (const listener of [...this.#listeners]) {
+      try {
+        listener(reason);
+      } catch (error) {
+        this.#log('error', `A listener failed: ${messageOf(error)}`);
+      }
     }
   }
 

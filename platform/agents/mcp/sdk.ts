@@ -3,4 +3,9 @@ export { Client } from '@modelcontextprotocol/sdk/client/index.js';
 export { SSEClientTransport, SseError } from '@modelcontextprotocol/sdk/client/sse.js';
 export { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js';
 export { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
-export { LoggingMessageNotificationSchema, ResultSchema } from '@modelcontextprotocol/sdk/types.js';
+export {
+  ErrorCode,
+  LoggingMessageNotificationSchema,
+  McpError,
+  ResultSchema,
+} from '@modelcontextprotocol/sdk/types.js';

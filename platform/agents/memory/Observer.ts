@@ -1,19 +1,33 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { streamModelStep } from '../model/client';
+import { liveRuns } from '../run/registry';
 import type { MemoryPlace } from '../run/state';
 import type { AgentStorage, MessageRow, ObservationRow } from '../storage/storage';
 import type { MemoryOptions, ModelEndpoint } from '../types';
+import { marksAfterReflection, withMark } from './marks';
 import { readMessage } from './messages';
 import { estimateTokens } from './tokens';
 
 const PAGE = 200;
-const LONGEST_CALL_MS = 5 * 60_000;
+const LONGEST_CALL_MS = 2 * 60_000;
+/** How long a run waits for an observer at work. After that it goes on with less, and takes up the notes when they are there. */
+const LONGEST_WAIT_MS = 20_000;
+/** After the first failure; each further one doubles it. */
 const PAUSE_AFTER_FAILURE_MS = 60_000;
+const LONGEST_PAUSE_MS = 60 * 60_000;
+/** Short faults of the gateway are sat out; the pauses after a failure take care of the long ones. */
+const PATIENCE_MS = 5_000;
 /** Tool results repeat what is on disk; their beginning tells the observer what happened. */
 const LONGEST_VALUE = 2_000;
 
 const OBSERVE = `You keep the notes of a long conversation between a user and an AI agent. Later the agent reads your notes in place of the messages. Write down, in the language of the conversation and as short list items, what it must still know: what the user wants and decided, what was done with which result, file names and ids exactly as written, and what is still open. Leave out small talk. Answer with the new notes only; never repeat earlier ones.`;
 
 const REFLECT = `These are the notes of a long conversation between a user and an AI agent. Rewrite them to at most a third of their length: join what belongs together, drop what has been settled or overtaken, and keep decisions, open tasks, file names and ids exactly. Answer with the rewritten notes only.`;
+
+interface Job {
+  done: Promise<void>;
+  since: number;
+}
 
 /**
  * Condenses a thread's older messages into observations, in the background and one job a thread. What it finds waits in
@@ -22,8 +36,8 @@ const REFLECT = `These are the notes of a long conversation between a user and a
 export class Observer {
   readonly #storage: AgentStorage;
   readonly #options: MemoryOptions;
-  readonly #jobs = new Map<string, Promise<void>>();
-  readonly #failures = new Map<string, number>();
+  readonly #jobs = new Map<string, Job>();
+  readonly #failures = new Map<string, { times: number; at: number }>();
 
   constructor(storage: AgentStorage, options: MemoryOptions) {
     this.#storage = storage;
@@ -36,11 +50,12 @@ export class Observer {
     return typeof model === 'object' && model.url ? model : undefined;
   }
 
-  /** Observes the messages between two times (both exclusive) that no observation stands for yet. Never rejects. */
-  condense(thread: MemoryPlace, before: string, notBefore = ''): Promise<void> {
-    return this.#job(thread, async (endpoint) => {
+  /** Observes the messages from one time up to another (exclusive) that no observation stands for yet. */
+  condense(thread: MemoryPlace, from: string, before: string): void {
+    this.#work(thread, async (endpoint) => {
       const observed = this.#observedUpTo(thread);
-      let after = observed > notBefore ? observed : notBefore;
+      let after = justBefore(from);
+      if (observed > after) after = observed;
       for (;;) {
         const chunk = this.#nextChunk(thread, after, before);
         const last = chunk.at(-1);
@@ -56,17 +71,24 @@ export class Observer {
     });
   }
 
+  /** Resolves when nothing is condensed any more in the thread, or when a run has waited long enough for that. */
+  async settled(thread: MemoryPlace): Promise<void> {
+    const job = this.#jobs.get(thread.threadId);
+    const left = job ? job.since + LONGEST_WAIT_MS - performance.now() : 0;
+    if (job && left > 0) await Promise.race([job.done, pause(left, undefined, { ref: false })]);
+  }
+
   /** Lets the buffered observations take the place of their messages. Undefined when there are none. */
   activate(thread: MemoryPlace): ObservationRow | undefined {
     return this.#storage.changeObservations(thread, this.#config, (row) => {
       if (!row.bufferedObservations || !row.bufferedUpTo) return undefined;
-      return {
+      return withMark({
         ...row,
         activeObservations: join(row.activeObservations, row.bufferedObservations),
         condensedUpTo: row.bufferedUpTo,
         bufferedObservations: null,
         bufferedUpTo: null,
-      };
+      });
     });
   }
 
@@ -76,10 +98,13 @@ export class Observer {
     const row = this.#storage.changeObservations(thread, this.#config, (row) => {
       if (!row.bufferedReflection) return undefined;
       tokensBefore = estimateTokens(row.activeObservations);
-      const newer = row.activeObservations.slice(row.reflectedLength ?? 0).trim();
+      const reflected = row.reflectedLength ?? 0;
+      const activeObservations = row.bufferedReflection + row.activeObservations.slice(reflected);
+      const grown = activeObservations.length - row.activeObservations.length;
       return {
         ...row,
-        activeObservations: join(row.bufferedReflection, newer),
+        activeObservations,
+        marks: marksAfterReflection(row, reflected, grown),
         bufferedReflection: null,
         reflectedLength: null,
         lastReflectionAt: new Date().toISOString(),
@@ -88,23 +113,27 @@ export class Observer {
     return row && { row, tokensBefore };
   }
 
-  #job(thread: MemoryPlace, work: (endpoint: ModelEndpoint) => Promise<void>): Promise<void> {
-    const { threadId } = thread;
-    const running = this.#jobs.get(threadId);
-    if (running) return running;
+  /** One job a thread, and none in the pause after a failure. */
+  #work({ threadId }: MemoryPlace, work: (endpoint: ModelEndpoint) => Promise<void>): void {
     const endpoint = this.endpoint();
-    const failedAt = this.#failures.get(threadId) ?? Number.NEGATIVE_INFINITY;
-    if (!endpoint || performance.now() - failedAt < PAUSE_AFTER_FAILURE_MS) return Promise.resolve();
-    const job = work(endpoint)
+    if (!endpoint || this.#jobs.has(threadId) || this.#pauses(threadId)) return;
+    const done = work(endpoint)
       .then(() => void this.#failures.delete(threadId))
       .catch((error) => {
-        if (this.#storage.runs.closing.signal.aborted) return;
-        this.#failures.set(threadId, performance.now());
+        if (liveRuns(this.#storage).closing.signal.aborted) return;
+        const times = (this.#failures.get(threadId)?.times ?? 0) + 1;
+        this.#failures.set(threadId, { times, at: performance.now() });
         console.warn(`[agents] Thread ${threadId} could not be condensed:`, error);
       })
       .finally(() => this.#jobs.delete(threadId));
-    this.#jobs.set(threadId, job);
-    return job;
+    this.#jobs.set(threadId, { done, since: performance.now() });
+  }
+
+  #pauses(threadId: string): boolean {
+    const failure = this.#failures.get(threadId);
+    if (!failure) return false;
+    const length = Math.min(PAUSE_AFTER_FAILURE_MS * 2 ** (failure.times - 1), LONGEST_PAUSE_MS);
+    return performance.now() - failure.at < length;
   }
 
   #observedUpTo(thread: MemoryPlace): string {
@@ -160,7 +189,7 @@ export class Observer {
   }
 
   async #ask(endpoint: ModelEndpoint, [system, user]: [string, string]): Promise<string> {
-    const { closing } = this.#storage.runs;
+    const { closing } = liveRuns(this.#storage);
     let notes = '';
     const parts = streamModelStep({
       endpoint,
@@ -169,6 +198,7 @@ export class Observer {
         { role: 'user', content: user },
       ],
       signal: AbortSignal.any([closing.signal, AbortSignal.timeout(LONGEST_CALL_MS)]),
+      patienceMs: PATIENCE_MS,
     });
     for await (const part of parts) {
       if (part.type === 'text') notes += part.text;
@@ -184,10 +214,15 @@ export class Observer {
 function describe(row: MessageRow): string {
   const { role, text, calls = [] } = readMessage(row);
   const tools = calls.map(
-    (call) =>
-      `[tool ${call.name} ${JSON.stringify(call.args).slice(0, LONGEST_VALUE)} → ${(call.output ?? 'interrupted').slice(0, LONGEST_VALUE)}]`,
+    ({ name, args, phase }) =>
+      `[tool ${name} ${JSON.stringify(args).slice(0, LONGEST_VALUE)} → ${(phase.at === 'end' ? phase.output : 'interrupted').slice(0, LONGEST_VALUE)}]`,
   );
   return [`${role}: ${text}`, ...tools].join('\n');
+}
+
+/** Messages of a thread are a millisecond apart at least. */
+function justBefore(time: string): string {
+  return time && new Date(Date.parse(time) - 1).toISOString();
 }
 
 function join(earlier: string, later: string): string {

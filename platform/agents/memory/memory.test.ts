@@ -204,6 +204,51 @@ test('runs live on when all tables are emptied under them', async () => {
   }
 });
 
+test('a thread forgets from a time on, and its notes keep what stands for the time before', async () => {
+  const memory = newPlace();
+  const studio = open({ messageTokens: 300 });
+  studio.observer = 'observer-h';
+  let notes = 0;
+  gateway.chat.replyAlways({ model: 'observer-h' }, () => ({ text: `Note ${++notes}` }));
+  const pages = [1, 2, 3, 4, 5, 6, 7, 8].map(turnTo);
+  gateway.chat.reply({ model: 'reader-h' }, ...pages, { text: 'The end.' });
+  gateway.chat.reply({ model: 'helper-h' }, { text: 'Helped.' });
+  const reader = studio.agent({ id: 'reader-h', tools: { page } });
+  await read(await reader.stream(user('Read'), { memory }));
+  const below = { thread: `${memory.thread}/helper-1`, resource: `${memory.resource}-helper` };
+  await read(await studio.agent({ id: 'helper-h' }).stream(user('Help'), { memory: below }));
+  const recalled = () => studio.memory.recall(memory.thread).map(({ text, at }) => ({ text, at }));
+  const [row] = studio.rows<{ marks: string }>(
+    `SELECT marks FROM ${AGENT_TABLES.observations} WHERE threadId = ?`,
+    memory.thread,
+  );
+  const marks: { upTo: string }[] = JSON.parse(row?.marks ?? '[]');
+  expect(marks.length).toBeGreaterThan(1);
+  expect(recalled()[0]?.text).toMatch(/Note 1\n\nNote 2/);
+
+  await studio.memory.forget(memory.thread, String(marks[1]?.upTo));
+  expect(recalled()[0]?.text).toMatch(/:\n\nNote 1$/);
+  expect(recalled().every(({ at = '' }) => at < String(marks[1]?.upTo))).toBe(true);
+  expect(studio.memory.recall(below.thread)).toEqual([]);
+  await studio.memory.forget(memory.thread, '2000-01-01');
+  expect(recalled()).toEqual([]);
+});
+
+test('after an outage only what can still enter a prompt is condensed', async () => {
+  const studio = open({ messageTokens: 300 });
+  const { thread: threadId, resource: resourceId } = newPlace();
+  const content = JSON.stringify({ parts: [{ type: 'text', text: 'word '.repeat(40) }] });
+  for (let number = 0; number < 200; number += 1) {
+    studio.memory.storage.addMessage({ threadId, resourceId, role: 'user', content });
+  }
+  studio.observer = 'observer-i';
+  const memory = { thread: threadId, resource: resourceId };
+  await read(await studio.agent({ id: 'returner' }).stream(user('Hi'), { memory }));
+  await until(() => gateway.asked('observer-i').length > 0, 'the thread is condensed');
+  await new Promise((done) => setTimeout(done, 50));
+  expect(gateway.asked('observer-i').length).toBeLessThan(4);
+});
+
 test('what the observer says about deleted messages is dropped', async () => {
   const studio = open({ messageTokens: 100 });
   studio.observer = 'observer-e';

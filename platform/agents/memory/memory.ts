@@ -1,15 +1,15 @@
-import { setTimeout as pause } from 'node:timers/promises';
+import { liveRuns } from '../run/registry';
 import type { MemoryPlace, RunEntry, RunState } from '../run/state';
 import type { Turn } from '../run/turn';
 import type { AgentStorage, MessageRow } from '../storage/storage';
 import type { MemoryOptions, MemoryThread } from '../types';
+import { notesBefore } from './marks';
 import { readMessage, writeMessage } from './messages';
 import { Observer } from './Observer';
 import { estimateTokens } from './tokens';
 
 const END_OF_TIME = '~';
 const PAGE = 50;
-const LONGEST_WAIT_MS = 5 * 60_000;
 const OBSERVATIONS_HEADING = 'Notes on the earlier part of this conversation:';
 
 export function createMemory(c: { storage: AgentStorage; options: MemoryOptions }): Memory {
@@ -40,6 +40,20 @@ export class Memory {
     this.storage.deleteThread(threadId);
   }
 
+  /**
+   * Forgets what was remembered at `from` (an ISO time) and later, in the thread and in those of its sub-agents, with the
+   * notes that rest on it. Aborted runs of the thread have written their last by then; others must be ended before.
+   */
+  async forget(threadId: string, from: string): Promise<void> {
+    const ending = [...liveRuns(this.storage).working].filter(
+      (run) => run.threadId === threadId && run.signal.aborted,
+    );
+    await Promise.all(ending.map(({ done }) => done));
+    const time = new Date(from).toISOString();
+    const threads = [threadId, ...this.storage.threadsBelow(threadId)];
+    this.storage.deleteMessagesFrom(threads, time, (row) => notesBefore(row, time));
+  }
+
   engine() {
     return {
       /** Tokens of the messages that are not condensed yet and go into the thread's next prompt. */
@@ -59,11 +73,13 @@ export class Memory {
     return notes ? [observationsEntry(notes), ...messages] : messages;
   }
 
-  /** Stores a message or a finished step. A run goes on when that fails. */
+  /** Stores a message or a step, or brings a stored one up to date. A run goes on when that fails. */
   remember(thread: MemoryPlace | undefined, entry: RunEntry): void {
-    if (!thread || entry.at || !(entry.text || entry.calls)) return;
+    if (!thread || !(entry.text || entry.calls)) return;
     try {
-      entry.at = this.storage.addMessage({ ...thread, role: entry.role, content: writeMessage(entry) });
+      const content = writeMessage(entry);
+      if (entry.at) this.storage.updateMessage({ threadId: thread.threadId, createdAt: entry.at, content });
+      else entry.at = this.storage.addMessage({ ...thread, role: entry.role, content });
     } catch (error) {
       console.error(`[agents] A message of thread ${thread.threadId} was not stored:`, error);
     }
@@ -76,11 +92,11 @@ export class Memory {
     const { budget, limit } = this.#limits();
     if (pendingTokens(state) >= budget) this.#takeUpNotes(state, thread, emit);
     if (pendingTokens(state) >= budget) {
-      // A caller that sends the whole conversation repeats it every time; only the run's own steps can give way.
-      const after = state.ownHistory ? state.transcript.find(({ kind }) => kind === 'request')?.at : '';
-      const job = this.#observer.condense(thread, newestStored(state)?.at ?? END_OF_TIME, after);
+      // What the prompt has lost already needs no notes: after an outage that could be thousands of messages.
+      const oldest = state.transcript.find((entry) => isDroppable(state, entry))?.at ?? '';
+      this.#observer.condense(thread, oldest, newestStored(state)?.at ?? END_OF_TIME);
       if (pendingTokens(state) >= limit) {
-        await scope.wait(Promise.race([job, pause(LONGEST_WAIT_MS, undefined, { ref: false })]));
+        await scope.wait(this.#observer.settled(thread));
         this.#takeUpNotes(state, thread, emit);
       }
     }
@@ -141,7 +157,10 @@ export class Memory {
       tokens += estimateTokens(row.content);
       if (before === undefined || tokens <= observation.messageTokens / 10) before = row.createdAt;
     }
-    if (before && tokens >= observation.messageTokens / 2) void this.#observer.condense(thread, before);
+    const oldest = rows.at(-1)?.createdAt;
+    if (oldest && before && tokens >= observation.messageTokens / 2) {
+      this.#observer.condense(thread, oldest, before);
+    }
   }
 
   #limits(): { budget: number; limit: number } {

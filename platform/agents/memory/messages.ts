@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { Call, CallStatus, RunEntry } from '../run/state';
+import type { Call, CallPhase, CallStatus, RunEntry } from '../run/state';
 import { jsonWithoutMedia } from '../spans/redact';
 import type { MessageRow } from '../storage/storage';
 
@@ -14,7 +14,7 @@ interface StoredMessage {
 interface StoredInvocation {
   toolCallId?: string;
   toolName: string;
-  status: CallStatus;
+  status: CallStatus | 'interrupted';
   input: unknown;
   output?: unknown;
 }
@@ -22,12 +22,13 @@ interface StoredInvocation {
 export function writeMessage(entry: RunEntry): string {
   const message: StoredMessage = { parts: entry.text ? [{ type: 'text', text: entry.text }] : [] };
   if (entry.calls?.length) {
-    message.toolInvocations = entry.calls.map((call) => ({
-      toolCallId: call.id,
-      toolName: call.name,
-      status: call.status ?? 'interrupted',
-      input: shortened(jsonWithoutMedia(call.args)),
-      output: call.output === undefined ? undefined : shortened(call.output),
+    message.toolInvocations = entry.calls.map(({ id, name, args, phase }) => ({
+      toolCallId: id,
+      toolName: name,
+      input: shortened(jsonWithoutMedia(args)),
+      ...(phase.at === 'end'
+        ? { status: phase.status, output: shortened(phase.output) }
+        : { status: 'interrupted' }),
     }));
   }
   return JSON.stringify(message);
@@ -58,10 +59,14 @@ function readInvocation({ toolCallId, toolName, status, input, output }: StoredI
   return {
     id: toolCallId ?? randomUUID(),
     name: toolName,
-    status,
     args: isRecord ? (input as Record<string, unknown>) : { shortened: input },
-    output: typeof output === 'string' || output === undefined ? output : JSON.stringify(output),
+    phase: readPhase(status, output),
   };
+}
+
+function readPhase(status: StoredInvocation['status'], output: unknown): CallPhase {
+  if (status === 'interrupted' || output === undefined) return { at: 'interrupted' };
+  return { at: 'end', status, output: typeof output === 'string' ? output : JSON.stringify(output) };
 }
 
 /** The value of a JSON text, or its beginning as text when it is long. */

@@ -4,12 +4,13 @@ import { type ModelPart, streamModelStep } from './client';
 
 const gateway = startGateway();
 
-async function step(model: string, url = `${gateway.url}/v1`): Promise<ModelPart[]> {
+async function step(model: string, { url = `${gateway.url}/v1`, patienceMs = 0 } = {}): Promise<ModelPart[]> {
   const parts: ModelPart[] = [];
   const request = {
     endpoint: { id: model, url, apiKey: gateway.key },
     messages: [{ role: 'user' as const, content: 'Go' }],
-    signal: AbortSignal.timeout(10_000),
+    signal: AbortSignal.timeout(30_000),
+    patienceMs,
   };
   for await (const part of streamModelStep(request)) parts.push(part);
   return parts;
@@ -69,12 +70,27 @@ test.each([
   );
 });
 
-test('passing faults are tried again, but never after the first output', async () => {
+test('passing faults are sat out, but never after the first output', async () => {
   const busy = { status: 429, headers: { 'retry-after': '0' }, json: { error: { message: 'rate limit' } } };
-  gateway.answer({ body: { model: 'busy' } }, busy, { ...busy, status: 503 });
-  expect(text(await step('busy'))).toBe('好的。');
-  gateway.answer({ body: { model: 'busy' } }, { ...busy, times: 3 });
-  await expect(step('busy')).rejects.toThrow('HTTP 429: rate limit');
+  const thinking = 'data: {"choices":[{"delta":{"reasoning_content":"Hm."}}]}\n\n';
+  gateway.answer({ body: { model: 'busy' } }, { ...events(), body: thinking }, busy, {
+    ...busy,
+    status: 503,
+  });
+  const parts = await step('busy', { patienceMs: 60_000 });
+  expect(parts.map(({ type }) => type)).toEqual([
+    'reasoning',
+    'wait',
+    'wait',
+    'wait',
+    'back',
+    'text',
+    'finish',
+  ]);
+  expect(parts[2]).toMatchObject({ message: 'Model gateway answered HTTP 429: rate limit', pauseMs: 0 });
+  expect(text(parts)).toBe('好的。');
+  gateway.answer({ body: { model: 'busy' } }, { ...busy, times: 2 });
+  await expect(step('busy', { patienceMs: 800 })).rejects.toThrow('HTTP 429: rate limit');
   expect(gateway.seen({ body: { model: 'busy' } })).toHaveLength(6);
 
   gateway.chat.reply({ model: 'torn' }, { text: 'A long answer', stream: { letters: 2, breakAfter: 3 } });
@@ -95,13 +111,19 @@ test.each([
     /context too long/,
   ],
   ['a refusal under status 200', { json: { code: 401, msg: '余额不足' } }, /\(401\): 余额不足$/],
-  ['an answer without any choice', { json: {}, times: 3 }, /ended early/],
+  ['an answer without any choice', { json: {} }, /no chat completion \(application\/json/],
+  [
+    'a sign-in page',
+    { headers: { 'content-type': 'text/html' }, body: '<html>' },
+    /no chat completion \(text\/html/,
+  ],
 ])('%s is told in plain words', async (_, answer, message) => {
   gateway.answer({ body: { model: 'wrong' } }, answer);
-  await expect(step('wrong')).rejects.toThrow(message);
+  await expect(step('wrong', { patienceMs: 60_000 })).rejects.toThrow(message);
 });
 
-test('an unreachable gateway is named by its cause', async () => {
+test('an unreachable gateway is named by its cause, and one that cannot exist is asked once', async () => {
   // A port that only the system may give away, and nobody has.
-  await expect(step('gone', 'http://127.0.0.1:2')).rejects.toThrow('ECONNREFUSED');
+  await expect(step('gone', { url: 'http://127.0.0.1:2' })).rejects.toThrow('ECONNREFUSED');
+  await expect(step('gone', { url: 'no address', patienceMs: 60_000 })).rejects.toThrow('Network error');
 });

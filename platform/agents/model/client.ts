@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { maskSecrets } from '../spans/redact';
-import type { ModelEndpoint } from '../types';
-import { findMessage, GatewayError, gatewayError, networkError } from './errors';
+import type { GatewayWait, ModelEndpoint } from '../types';
+import { findMessage, GatewayError, gatewayError, NetworkError, networkError } from './errors';
 import { readEvents } from './sse';
 import { type AssembledCall, type CallFragment, ToolCallAssembler } from './ToolCallAssembler';
 import { toWireModel, type WireMessage, type WireTool } from './wire';
@@ -13,6 +13,8 @@ export interface ModelRequest {
   /** Asks for a JSON object. Set to false when the gateway has refused that, so that the next step need not ask again. */
   jsonObject?: boolean;
   signal: AbortSignal;
+  /** How long passing faults are sat out, counted from the first one. Five minutes by default. */
+  patienceMs?: number;
   /** Told of every sign of life. */
   onData?(): void;
 }
@@ -21,44 +23,56 @@ export type ModelPart =
   | { type: 'text'; text: string }
   | { type: 'reasoning'; text: string }
   | ({ type: 'call' } & AssembledCall)
-  | { type: 'finish'; reason: string };
+  | { type: 'finish'; reason: string }
+  /** The step begins anew after a pause: what it has thought so far does not count. */
+  | ({ type: 'wait' } & GatewayWait)
+  /** The gateway answers again after a wait. */
+  | { type: 'back' };
 
-const RETRIES = 2;
+const PATIENCE_MS = 5 * 60_000;
 const FIRST_PAUSE_MS = 500;
 const LONGEST_PAUSE_MS = 30_000;
 
-/** One model step. Passing faults are tried again as long as nothing has come out of the step. */
+/** One model step. Passing faults are sat out as long as neither text nor a call has come out of the step. */
 export async function* streamModelStep(request: ModelRequest): AsyncGenerator<ModelPart> {
-  if (!request.endpoint.url)
-    throw new Error('No model gateway is set up: its address is missing in the settings.');
-  for (let attempt = 0; ; attempt += 1) {
+  const { endpoint, signal, patienceMs = PATIENCE_MS } = request;
+  if (!endpoint.url) throw new Error('No model gateway is set up: its address is missing in the settings.');
+  let firstFault: number | undefined;
+  let nextPause = FIRST_PAUSE_MS;
+  for (;;) {
     let answered = false;
     try {
+      let back = firstFault === undefined;
       for await (const part of tryModelStep(request)) {
-        answered = true;
+        if (!back) yield { type: 'back' };
+        back = true;
+        answered ||= part.type !== 'reasoning';
         yield part;
       }
       return;
     } catch (error) {
-      if (answered || request.signal.aborted) throw error;
+      if (answered || signal.aborted) throw error;
       if (request.jsonObject && error instanceof GatewayError && error.status === 400) {
         // Many models know no JSON mode. When something else was wrong, the plain request fails the same way.
         request.jsonObject = false;
-        attempt -= 1;
-      } else if (attempt < RETRIES && isPassing(error)) {
-        const wait = (error as PassingFault).retryAfterMs ?? FIRST_PAUSE_MS * 3 ** attempt;
-        await pause(Math.min(wait, LONGEST_PAUSE_MS), undefined, { signal: request.signal });
-      } else {
-        throw error;
+        continue;
       }
+      firstFault ??= performance.now();
+      const waitedMs = Math.round(performance.now() - firstFault);
+      if (!isPassing(error) || waitedMs + nextPause > patienceMs) throw error;
+      const pauseMs = Math.min(error.retryAfterMs ?? nextPause, LONGEST_PAUSE_MS);
+      nextPause = Math.min(nextPause * 2, LONGEST_PAUSE_MS);
+      yield { type: 'wait', message: error.message, pauseMs, waitedMs };
+      await pause(pauseMs, undefined, { signal });
     }
   }
 }
 
-type PassingFault = Error & { retryAfterMs?: number };
+type PassingFault = (GatewayError | NetworkError) & { retryAfterMs?: number };
 
-function isPassing(error: unknown): boolean {
-  return !(error instanceof GatewayError) || error.status === 429 || error.status >= 500;
+function isPassing(error: unknown): error is PassingFault {
+  if (error instanceof GatewayError) return [408, 429].includes(error.status) || error.status >= 500;
+  return error instanceof NetworkError && error.passing;
 }
 
 async function* tryModelStep(request: ModelRequest): AsyncGenerator<ModelPart> {
@@ -66,9 +80,8 @@ async function* tryModelStep(request: ModelRequest): AsyncGenerator<ModelPart> {
   const response = await send(request);
   onData();
   if (!response.ok) {
-    const error: PassingFault = await gatewayError(response, endpoint.apiKey);
-    error.retryAfterMs = readRetryAfter(response.headers.get('retry-after'));
-    throw error;
+    const retryAfterMs = readRetryAfter(response.headers.get('retry-after'));
+    throw Object.assign(await gatewayError(response, endpoint.apiKey), { retryAfterMs });
   }
   const calls = new ToolCallAssembler();
   let finishReason: string | undefined;
@@ -97,8 +110,13 @@ async function* tryModelStep(request: ModelRequest): AsyncGenerator<ModelPart> {
     if (signal.aborted || error instanceof GatewayError) throw error;
     throw networkError(error, endpoint.apiKey);
   }
+  if (!begun && !isEventStream(response)) {
+    // A sign-in page, say, or another service under this address: it will say the same again.
+    const type = response.headers.get('content-type') ?? 'without a type';
+    throw new GatewayError(0, `Model gateway sent an unreadable answer: no chat completion (${type}).`);
+  }
   if (finishReason === undefined) {
-    throw new Error('Network error while calling the model gateway: the answer ended early.');
+    throw new NetworkError('the answer ended early.', { passing: true });
   }
   for (const call of calls.finish()) yield { type: 'call', ...call };
   yield {
@@ -164,6 +182,10 @@ interface Delta {
   reasoning?: unknown;
   thinking?: unknown;
   tool_calls?: CallFragment[] | null;
+}
+
+function isEventStream(response: Response): boolean {
+  return response.headers.get('content-type')?.includes('event-stream') ?? false;
 }
 
 /** Some gateways answer in one piece although a stream was asked for. */

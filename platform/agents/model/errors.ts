@@ -39,16 +39,31 @@ export function findMessage(value: unknown): string | undefined {
   return findMessage(error) ?? findMessage(message) ?? findMessage(msg) ?? findMessage(detail);
 }
 
+/** The gateway could not be reached, or the connection to it broke. */
+export class NetworkError extends Error {
+  /** A fault of the line, not of the address or the key: worth another try. */
+  readonly passing: boolean;
+
+  constructor(message: string, options: { passing: boolean; cause?: unknown }) {
+    super(`Network error while calling the model gateway: ${message}`, { cause: options.cause });
+    this.passing = options.passing;
+  }
+}
+
+/** Codes of the system and of `fetch` for a line that is down, busy or cut. */
+const LINE_FAULT =
+  /^(UND_ERR_\w+|ECONN\w+|ENOTFOUND|EAI_AGAIN|ETIMEDOUT|EPIPE|EHOSTUNREACH|EHOSTDOWN|ENETUNREACH|ENETDOWN|ENETRESET|EADDRNOTAVAIL)$/;
+
 /** `fetch` only says "fetch failed"; the reason is the code of one of its causes. */
-export function networkError(error: unknown, apiKey: string): Error {
+export function networkError(error: unknown, apiKey: string): NetworkError {
   const reasons: string[] = [];
+  let passing = false;
   for (let cause: unknown = error; cause instanceof Error; cause = cause.cause) {
     const code = (cause as { code?: unknown }).code;
+    passing ||= typeof code === 'string' && LINE_FAULT.test(code);
     const reason = [typeof code === 'string' && !cause.message.includes(code) ? code : '', cause.message];
     reasons.push(reason.filter(Boolean).join(' '));
   }
   const text = reasons.length > 0 ? reasons.reverse().join(', ') : String(error);
-  return new Error(maskSecrets(`Network error while calling the model gateway: ${text}`, [apiKey]), {
-    cause: error,
-  });
+  return new NetworkError(maskSecrets(text, [apiKey]), { passing, cause: error });
 }

@@ -15,8 +15,8 @@ export interface EntryCall {
   id: string;
   name: string;
   args: Record<string, unknown>;
-  /** What the model gets of the result. */
-  output?: string;
+  /** The output is what the model gets of the result. */
+  phase: { at: string; output?: string };
 }
 
 export interface WireMessage {
@@ -48,7 +48,11 @@ export function toWireMessages(entries: readonly Entry[]): WireMessage[] {
     }));
     // Gateways refuse a call without a result.
     const results = entry.calls.map(
-      ({ id, output }): WireMessage => ({ role: 'tool', tool_call_id: id, content: output ?? NO_RESULT }),
+      ({ id, phase }): WireMessage => ({
+        role: 'tool',
+        tool_call_id: id,
+        content: phase.output ?? NO_RESULT,
+      }),
     );
     return [message, ...results];
   });

@@ -8,6 +8,7 @@ import { workflowSignal } from '../workflow/scope';
 import { EventQueue } from './EventQueue';
 import { IdleClock } from './IdleClock';
 import { runSteps } from './loop';
+import { liveRuns } from './registry';
 import type { Question, RunState } from './state';
 import type { RunScope } from './turn';
 
@@ -45,8 +46,9 @@ export class AgentRun {
       requestContext: options.requestContext ?? new RequestContext(),
       signal,
       idle: new IdleClock(options.maxIdleMs ?? DEFAULT_IDLE_MS, (ms) => abort(new StreamIdle(ms))),
+      patienceMs: options.patienceMs,
       questions: options.questions ?? 'ask',
-      recorder: storage.runs.spans,
+      recorder: liveRuns(storage).spans,
       wait: (work) => unlessAborted(signal, work),
       work: runSteps,
     };
@@ -122,13 +124,13 @@ export class AgentRun {
 
 /** What can end a run from outside: its caller, the workflow step that started it, and the end of the runtime. */
 function signalsOf(storage: AgentStorage, options: RunOptions): AbortSignal[] {
-  const signals = [options.abortSignal, workflowSignal.getStore(), storage.runs.closing.signal];
+  const signals = [options.abortSignal, workflowSignal.getStore(), liveRuns(storage).closing.signal];
   return signals.filter((signal) => signal !== undefined);
 }
 
 /** Calls `listener` when the caller or the workflow gives up a run that waits for the user; answers how to stop listening. */
 export function onGivenUp(storage: AgentStorage, options: RunOptions, listener: () => void): () => void {
-  const { signal: closing } = storage.runs.closing;
+  const { signal: closing } = liveRuns(storage).closing;
   const sources = signalsOf(storage, options).filter((signal) => signal !== closing);
   const givenUp = () => {
     try {

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { asError, messageOf } from '../../errors';
-import { jsonWithoutMedia } from '../spans/redact';
+import { DELEGATION_TOOL_PREFIX } from '../names';
+import { jsonWithoutMedia, withoutMedia } from '../spans/redact';
 import type { Agent, ConversationMessage, DelegationHooks } from '../types';
 import type { DelegationInput } from './delegationTool';
 import {
@@ -15,6 +16,9 @@ import {
 import { type CallsOutcome, finishCall } from './tools';
 import { callHook, prepareTurn, type Turn } from './turn';
 
+/** Those that the hooks of this process know; one that an earlier process began is not among them. */
+const announced = new WeakSet<DelegationState>();
+
 type StartVerdict = Awaited<ReturnType<NonNullable<DelegationHooks['onStart']>>>;
 
 /** Carries out a call of an "agent-<key>" tool, from its start or from the answer to a question within it. */
@@ -22,16 +26,18 @@ export async function delegate(turn: Turn, call: Call, answer?: Answer): Promise
   const target = turn.subAgents.get(call.name);
   if (!target) return {};
   const { key, agent } = target;
-  const begun = call.delegation ?? (await begin(turn, call, key));
-  if ('refusal' in begun) {
-    const text = `[Delegation Rejected] ${begun.refusal}`;
+  const waited = call.phase.at === 'delegation' ? call.phase.delegation : undefined;
+  if (waited) await announce(turn, call, key, waited);
+  const delegation = waited ?? (await begin(turn, call, key));
+  if ('refusal' in delegation) {
+    const text = `[Delegation Rejected] ${delegation.refusal}`;
     return complete(turn, call, key, { text, result: { text }, toolResults: [] });
   }
-  const delegation = begun;
-  call.delegation = delegation;
+  announced.add(delegation);
+  call.phase = { at: 'delegation', delegation };
   let failure: Error | undefined;
   try {
-    const question = await runSubAgent(turn, call, delegation, agent, answer);
+    const question = await runSubAgent(turn, call, delegation, agent, waited && answer);
     if (question) {
       if (!delegation.asked.includes(question.toolCallId)) delegation.asked.push(question.toolCallId);
       return { question };
@@ -57,7 +63,8 @@ async function begin(turn: Turn, call: Call, key: string): Promise<DelegationSta
   if (!verdict.proceed) return { refusal: verdict.reason };
 
   const state = subAgentState(turn, key, input);
-  const prompt: RunEntry = { role: 'user', text: verdict.prompt ?? input.prompt, kind: 'request' };
+  const text = withoutMedia(verdict.prompt ?? input.prompt);
+  const prompt: RunEntry = { role: 'user', text, kind: 'request' };
   for (const { role, content } of context) {
     state.transcript.push({ role: role === 'assistant' ? 'assistant' : 'user', text: content });
   }
@@ -89,11 +96,34 @@ async function askStart(turn: Turn, call: Call, key: string, prompt: string): Pr
     }
     // What the hook begins all the same must be ended.
     asked?.then(
-      (late) => void (late.proceed && closeAborted(turn, call, key, [])),
+      (late) => void (late.proceed && tellAborted(hooks, idsOf(turn.scope.runId, call), [])),
       () => {},
     );
     throw error;
   }
+}
+
+/** Tells the hooks that a delegation goes on. A hook that raises does not keep it from that. */
+async function announce(turn: Turn, call: Call, key: string, delegation: DelegationState): Promise<void> {
+  const { delegation: hooks } = turn.callbacks;
+  if (!hooks?.onResume) return;
+  try {
+    await callHook(turn, async () => hooks.onResume?.(resumption(turn.scope.runId, call, delegation)));
+  } catch (error) {
+    turn.scope.signal.throwIfAborted();
+    console.error(`[agents] The hook for the return of the delegation to ${key} failed:`, error);
+  }
+}
+
+function resumption(runId: string, call: Call, delegation: DelegationState) {
+  const restored = !announced.has(delegation);
+  announced.add(delegation);
+  const prompt = delegation.state.transcript.find(({ kind }) => kind === 'request')?.text ?? '';
+  return { ...idsOf(runId, call), prompt, restored };
+}
+
+function idsOf(runId: string, call: Call) {
+  return { agentKey: call.name.slice(DELEGATION_TOOL_PREFIX.length), runId, toolCallId: call.id };
 }
 
 async function runSubAgent(
@@ -157,7 +187,7 @@ async function complete(
     };
     const ask = async () => {
       // The hook knows of the end from here on, so an abort need not tell it again.
-      call.delegation = undefined;
+      call.phase = { at: 'interrupted' };
       return hooks.onComplete?.(report);
     };
     try {
@@ -167,7 +197,6 @@ async function complete(
       console.error('[agents] The completion hook of a delegation failed:', failure);
     }
   }
-  call.delegation = undefined;
   const forModel = feedback
     ? { ...result, text: [result.text, feedback].filter(Boolean).join('\n\n') }
     : result;
@@ -175,34 +204,30 @@ async function complete(
   return { stopped };
 }
 
-/** After an abort: tells the completion hook, once, of every delegation that was at work, or waited for the user. */
-export function closeDelegations(turn: Turn): void {
-  for (const call of openStep(turn.state)?.calls ?? []) {
-    const { delegation } = call;
-    const target = turn.subAgents.get(call.name);
-    call.delegation = undefined;
-    if (delegation && target) void closeAborted(turn, call, target.key, delegation.results);
+/** After an abort: tells the hooks, once, of the end of every delegation that was at work, or waited for the user. */
+export function closeDelegations(state: RunState, runId: string, hooks: DelegationHooks | undefined): void {
+  for (const call of openStep(state)?.calls ?? []) {
+    if (call.phase.at !== 'delegation') continue;
+    const { delegation } = call.phase;
+    call.phase = { at: 'interrupted' };
+    const restored = announced.has(delegation) ? undefined : resumption(runId, call, delegation);
+    void tellAborted(hooks, idsOf(runId, call), delegation.results, restored);
   }
 }
 
-async function closeAborted(
-  turn: Turn,
-  call: Call,
-  key: string,
+/** Of a delegation that the hooks do not know yet, they first hear that it was there. */
+async function tellAborted(
+  hooks: DelegationHooks | undefined,
+  ids: ReturnType<typeof idsOf>,
   toolResults: DelegationState['results'],
+  restored?: ReturnType<typeof resumption>,
 ): Promise<void> {
   const error = new Error('The run was aborted.');
-  const ids = { agentKey: key, runId: turn.scope.runId, toolCallId: call.id };
   try {
-    await turn.callbacks.delegation?.onComplete?.({
-      ...ids,
-      text: '',
-      toolResults,
-      error,
-      stopLoop: () => {},
-    });
+    if (restored) await hooks?.onResume?.(restored);
+    await hooks?.onComplete?.({ ...ids, text: '', toolResults, error, stopLoop: () => {} });
   } catch (failure) {
-    console.error('[agents] The completion hook of an aborted delegation failed:', failure);
+    console.error('[agents] The hooks of an aborted delegation failed:', failure);
   }
 }
 

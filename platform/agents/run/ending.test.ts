@@ -130,6 +130,20 @@ test('a silent gateway ends the run, a slow hook does not', async () => {
   });
 });
 
+test('a run waits for a gateway that fails, and says so', async () => {
+  gateway.answer({ body: { model: 'waiter' } }, { reset: true });
+  const events = await read(await studio.agent({ id: 'waiter' }).stream(user('Go')));
+  expect(outline(events)).toEqual(['gateway-wait', 'gateway-back', 'text 好的。', 'finish']);
+  expect(events.find(({ type }) => type === 'gateway-wait')?.payload).toEqual({
+    message: expect.stringMatching(/^Network error/),
+    pauseMs: expect.any(Number),
+    waitedMs: expect.any(Number),
+  });
+  gateway.answer({ body: { model: 'waiter' } }, { status: 503, json: {} });
+  const impatient = await studio.agent({ id: 'waiter' }).stream(user('Go'), { patienceMs: 0 });
+  expect(outline(await read(impatient))).toEqual(['error']);
+});
+
 const never = [
   { id: 'never', description: '', score: async () => ({ score: 0 as const, reason: 'Not done yet.' }) },
 ];

@@ -3,6 +3,7 @@ import { messageOf } from '../../errors';
 import { type ModelPart, streamModelStep } from '../model/client';
 import { toWireMessages } from '../model/wire';
 import { type Span, startSpan } from '../spans/spans';
+import type { GatewayWait } from '../types';
 import { type Answer, type Call, openStep, type Question, type RunEntry, type RunState } from './state';
 import { settleCalls } from './tools';
 import { callHook, type Turn } from './turn';
@@ -31,8 +32,9 @@ export async function runSteps(turn: Turn, answer?: Answer): Promise<Question | 
         memory.remember(state.thread, step as RunEntry);
         throw error;
       });
-      if (outcome.question) return outcome.question;
+      // Also a step that waits for the user: if the answer never comes, the next turn should know of it.
       memory.remember(state.thread, step);
+      if (outcome.question) return outcome.question;
       turn.emit('step-finish', { finishReason: state.finishReason });
       if (outcome.stopped || !(await goesOn(turn, step))) return undefined;
     }
@@ -51,6 +53,7 @@ async function modelStep(turn: Turn, options: { closing?: boolean } = {}): Promi
     tools: options.closing ? [] : turn.wireTools,
     jsonObject: turn.jsonObject,
     signal: scope.signal,
+    patienceMs: scope.patienceMs,
     onData: () => scope.idle.touch(),
   };
   if (!options.closing) state.iteration += 1;
@@ -63,7 +66,13 @@ async function modelStep(turn: Turn, options: { closing?: boolean } = {}): Promi
   try {
     for await (const part of streamModelStep(request)) {
       chunks.see(part);
-      if (part.type === 'text') {
+      if (part.type === 'wait') {
+        const { type: _, ...wait } = part;
+        step.reasoning = undefined;
+        turn.emit('gateway-wait', wait satisfies GatewayWait);
+      } else if (part.type === 'back') {
+        turn.emit('gateway-back', {});
+      } else if (part.type === 'text') {
         step.text += part.text;
         state.reply += part.text;
         turn.emit('text-delta', { text: part.text });
@@ -99,13 +108,17 @@ function readCall(turn: Turn, part: { name: string; args: string }): Call {
     id: `call_${randomUUID().replaceAll('-', '').slice(0, 24)}`,
     name: turn.toolIds.get(part.name) ?? part.name,
     args: {},
+    phase: { at: 'open' },
+  };
+  const unreadable = (problem: string) => {
+    call.phase = { at: 'unreadable', problem };
   };
   try {
     const args = part.args.trim() === '' ? {} : JSON.parse(part.args);
     if (typeof args === 'object' && args !== null && !Array.isArray(args)) call.args = args;
-    else call.problem = 'The arguments must be a JSON object.';
+    else unreadable('The arguments must be a JSON object.');
   } catch (error) {
-    call.problem = `The arguments are not valid JSON, perhaps because they were cut off: ${messageOf(error)}`;
+    unreadable(`The arguments are not valid JSON, perhaps because they were cut off: ${messageOf(error)}`);
   }
   return call;
 }
@@ -200,6 +213,7 @@ class ChunkSpans {
   see(part: ModelPart): void {
     const { recorder } = this.#turn.scope;
     if (!recorder) return;
+    if (part.type === 'wait' || part.type === 'back') return;
     if (part.type !== this.#type) {
       this.end();
       this.#type = part.type;

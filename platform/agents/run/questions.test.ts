@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { z } from 'zod';
-import { AGENT_LOOP_WORKFLOW, defineTool, type StreamEvent } from '..';
-import { newPlace, outline, read, startGateway, startStudio, user } from '../testing/studio';
+import { AGENT_LOOP_WORKFLOW, type DelegationHooks, defineTool, RequestContext, type StreamEvent } from '..';
+import { newPlace, outline, read, startGateway, startStudio, until, user } from '../testing/studio';
 
 const gateway = startGateway();
 const studio = startStudio(gateway);
@@ -198,6 +198,8 @@ test('a question outlives the process, and the tool may ask again', async () => 
     ],
   });
   expect(waiting(memory.resource)).toEqual([]);
+  const [, step] = studio.memory.recall(memory.thread);
+  expect(step?.calls?.[0]?.phase).toMatchObject({ at: 'end', output: '{"ok":true}' });
 });
 
 test('an answer that the end of the program cuts short leaves the question waiting', async () => {
@@ -232,7 +234,11 @@ test('a sub-agent that waits for two approvals goes on after a restart', async (
     const cutter = studio.agent({ id: 'cutter', tools: { render } });
     return studio.agent({ id: 'chief', subAgents: { videoEditor: cutter }, resumeSuspendedTools: true });
   };
-  const run = await chief().stream(user('Go'), { memory });
+  const requestContext = new RequestContext([
+    ['episodeId', 'e1'],
+    ['tool', { not: 'stored' }],
+  ]);
+  const run = await chief().stream(user('Go'), { memory, requestContext });
   const { toolCallId } = last(await read(run)).payload;
   await studio.restart();
   const steps = Object.values(waiting(memory.resource)[0]?.snapshot.context ?? {});
@@ -241,15 +247,74 @@ test('a sub-agent that waits for two approvals goes on after a restart', async (
   );
 
   // Whoever restores the run may know no more than that it waits: the approval is then asked again.
-  const asked = await read(await chief().resume({}, { runId: run.runId }, { memory }));
   const payload = { toolCallId, toolName: 'render', args: { file: 'x' } };
-  expect(asked).toEqual([{ type: 'tool-call-approval', runId: run.runId, payload }]);
+  const question = { type: 'tool-call-approval', runId: run.runId, payload };
+  const stored = { runId: run.runId, requestContext: { episodeId: 'e1' }, question };
+  expect(chief().waitingRun(run.runId)).toEqual(stored);
+  const told: string[] = [];
+  const delegation: DelegationHooks = {
+    onStart: async () => ({ proceed: true }),
+    onResume: async ({ agentKey, prompt, restored }) => void told.push(`${agentKey}: ${prompt} ${restored}`),
+    onComplete: async ({ agentKey }) => void told.push(`${agentKey} ends`),
+  };
+  const restoredContext = new RequestContext([['stageId', 'topic']]);
+  const options = { memory, delegation, requestContext: restoredContext };
+  const asked = await read(await chief().resume({}, { runId: run.runId }, options));
+  expect(asked).toEqual([question]);
+  expect(restoredContext.texts()).toEqual({ stageId: 'topic', episodeId: 'e1' });
   const approve = async (id: string) =>
-    read(await chief().approve({ runId: run.runId, toolCallId: id }, { memory }));
+    read(await chief().approve({ runId: run.runId, toolCallId: id }, options));
   const events = await approve(last(await approve(toolCallId)).payload.toolCallId);
   expect(outline(events).slice(-3)).toEqual(['tool-result agent-videoEditor', 'text Done.', 'finish']);
   expect(rendered).toEqual(['cutter x', 'cutter y']);
+  const resumed = [true, false, false].map((restored) => `videoEditor: Render x ${restored}`);
+  expect(told).toEqual([...resumed, 'videoEditor ends']);
 });
+
+test.each(['in the same process', 'after a restart'])(
+  'a question that is given up %s leaves what was done in the memory',
+  async (when) => {
+    const memory = newPlace();
+    rendered.length = 0;
+    gateway.chat.reply(
+      { model: 'planner' },
+      {
+        text: 'First I look, then I ask.',
+        toolCalls: [{ name: 'agent-helper', arguments: { prompt: 'Ask' } }],
+      },
+    );
+    gateway.chat.reply(
+      { model: 'asker' },
+      { toolCalls: [{ name: 'confirm', arguments: { question: 'Go?' } }] },
+    );
+    const planner = () => {
+      const helper = studio.agent({ id: 'asker', tools: { confirm } });
+      return studio.agent({ id: 'planner', subAgents: { helper }, resumeSuspendedTools: true });
+    };
+    const told: string[] = [];
+    const delegation: DelegationHooks = {
+      onResume: async ({ restored }) => void told.push(`restored ${restored}`),
+      onComplete: async ({ error }) => void told.push(String(error?.message)),
+    };
+    const run = await planner().stream(user('Plan'), { memory, delegation });
+    await read(run);
+    if (when === 'after a restart') await studio.restart();
+    expect(await planner().giveUp(run.runId, { delegation })).toBe(true);
+    expect(await planner().giveUp(run.runId)).toBe(false);
+    expect(planner().waitingRun(run.runId)).toBeUndefined();
+    expect(waiting(memory.resource)).toEqual([]);
+    await until(() => told.at(-1) === 'The run was aborted.', 'the hook is told');
+    expect(told.slice(0, -1)).toEqual(when === 'after a restart' ? ['restored true'] : []);
+
+    await read(await planner().stream(user('And?'), { memory }));
+    expect(gateway.asked('planner').at(-1)?.messages.slice(1)).toMatchObject([
+      { content: 'Plan' },
+      { content: 'First I look, then I ask.' },
+      { content: expect.stringContaining('interrupted') },
+      { content: 'And?' },
+    ]);
+  },
+);
 
 test.each([
   { questions: 'approve' as const, render: '{"success":true,"file":"x"}' },

@@ -45,17 +45,24 @@ export interface RunEntry extends Entry {
   at?: string;
 }
 
-export type CallStatus = 'complete' | 'error' | 'declined' | 'skipped' | 'interrupted';
+export type CallStatus = 'complete' | 'error' | 'declined' | 'skipped';
 
 export interface Call extends EntryCall {
-  /** Why this call can never run: its arguments are no JSON object. */
-  problem?: string;
-  status?: CallStatus;
-  approval?: 'needed' | 'granted';
-  /** The question that the tool asks the user. */
-  suspended?: { payload: unknown };
-  delegation?: DelegationState;
+  phase: CallPhase;
 }
+
+export type CallPhase =
+  | { at: 'open' }
+  /** It can never run: its arguments are no JSON object. */
+  | { at: 'unreadable'; problem: string }
+  /** Waits until the user allows it. */
+  | { at: 'approval' }
+  /** The tool itself asks the user. */
+  | { at: 'question'; payload: unknown }
+  | { at: 'delegation'; delegation: DelegationState }
+  /** Its run ended before it. */
+  | { at: 'interrupted' }
+  | { at: 'end'; status: CallStatus; output: string };
 
 /** A sub-agent at work for a call, or waiting for the user within it. */
 export interface DelegationState {
@@ -80,21 +87,24 @@ export type Answer = { toolCallId: string } & (
 /** The step that is at work: the newest one, while a call of it has no result. */
 export function openStep(state: RunState): RunEntry | undefined {
   const last = state.transcript.at(-1);
-  return last?.calls?.some((call) => call.output === undefined) ? last : undefined;
+  return last?.calls?.some(isOpen) ? last : undefined;
+}
+
+export function isOpen({ phase }: Call): boolean {
+  return phase.at !== 'end' && phase.at !== 'interrupted';
 }
 
 /** What a call asks the user, while it waits for the answer. */
 export function questionOf(call: Call): Question | undefined {
-  const { id: toolCallId, name: toolName, args, suspended } = call;
-  if (call.output !== undefined) return undefined;
-  if (suspended)
-    return { type: 'tool-call-suspended', toolCallId, toolName, suspendPayload: suspended.payload };
-  return call.approval === 'needed' ? { type: 'tool-call-approval', toolCallId, toolName, args } : undefined;
+  const { id: toolCallId, name: toolName, args, phase } = call;
+  if (phase.at === 'approval') return { type: 'tool-call-approval', toolCallId, toolName, args };
+  if (phase.at !== 'question') return undefined;
+  return { type: 'tool-call-suspended', toolCallId, toolName, suspendPayload: phase.payload };
 }
 
 /** The questions of all calls that wait, those of sub-agents included. The first one is asked first. */
 export function openQuestions(state: RunState): Question[] {
   return (openStep(state)?.calls ?? []).flatMap((call) =>
-    call.delegation ? openQuestions(call.delegation.state) : (questionOf(call) ?? []),
+    call.phase.at === 'delegation' ? openQuestions(call.phase.delegation.state) : (questionOf(call) ?? []),
   );
 }

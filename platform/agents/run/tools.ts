@@ -4,7 +4,16 @@ import { startSpan } from '../spans/spans';
 import { checkToolInput } from '../tool';
 import type { AgentTool, ToolContext } from '../types';
 import { delegate } from './delegation';
-import { type Answer, type Call, type CallStatus, type Question, questionOf, type RunEntry } from './state';
+import { resultForModel } from './forModel';
+import {
+  type Answer,
+  type Call,
+  type CallStatus,
+  isOpen,
+  type Question,
+  questionOf,
+  type RunEntry,
+} from './state';
 import type { Turn } from './turn';
 
 export interface CallsOutcome {
@@ -21,12 +30,12 @@ export async function settleCalls(turn: Turn, step: RunEntry, answer?: Answer): 
   const calls = step.calls ?? [];
   if (!answer) await turn.scope.wait(Promise.all(calls.map((call) => runIfOrdinary(turn, call))));
   for (const call of calls) {
-    if (call.output !== undefined) continue;
+    if (!isOpen(call)) continue;
     if (turn.subAgents.has(call.name)) {
-      const outcome = await delegate(turn, call, call.delegation && answer);
+      const outcome = await delegate(turn, call, answer);
       if (outcome.question) return outcome;
       if (outcome.stopped) {
-        for (const open of calls) if (open.output === undefined) skip(turn, open);
+        for (const open of calls) if (isOpen(open)) skip(turn, open);
         return outcome;
       }
     } else {
@@ -40,11 +49,11 @@ export async function settleCalls(turn: Turn, step: RunEntry, answer?: Answer): 
 async function runIfOrdinary(turn: Turn, call: Call): Promise<void> {
   const tool = turn.tools.get(call.name);
   try {
-    if (call.problem) throw new Error(call.problem);
+    if (call.phase.at === 'unreadable') throw new Error(call.phase.problem);
     if (!tool) throw new Error(`There is no tool named "${call.name}".`);
     const input = await checkToolInput(tool, call.args);
     if (turn.subAgents.has(call.name)) return;
-    if (await needsApproval(tool, input)) call.approval = 'needed';
+    if (await needsApproval(tool, input)) call.phase = { at: 'approval' };
     else await execute(turn, call);
   } catch (error) {
     finishFailed(turn, call, error);
@@ -68,17 +77,17 @@ async function settleAsked(
   answer: Answer | undefined,
 ): Promise<Question | undefined> {
   const { scope } = turn;
-  if (call.approval === 'needed') {
+  if (call.phase.at === 'approval') {
     const decision = answer?.kind ?? scope.questions;
     if (decision === 'decline') {
       finishCall(turn, call, { declined: true, text: 'The user did not approve this call.' }, 'declined');
       return undefined;
     }
     if (decision !== 'approve') return questionOf(call);
-    call.approval = 'granted';
+    call.phase = { at: 'open' };
     await scope.wait(execute(turn, call));
   } else if (answer?.kind === 'resume') {
-    call.suspended = undefined;
+    call.phase = { at: 'open' };
     await scope.wait(execute(turn, call, answer.data));
   }
   return questionOf(call);
@@ -119,7 +128,7 @@ async function execute(turn: Turn, call: Call, resumeData?: unknown): Promise<vo
   scope.idle.touch();
   span.end(suspended ? { output: suspended } : { output: result, ...failure });
   if (suspended && scope.questions === 'ask') {
-    call.suspended = suspended;
+    call.phase = { at: 'question', ...suspended };
   } else if (suspended) {
     finishFailed(turn, call, new Error('This tool has to ask the user, and nobody is there to answer.'));
   } else if (failure) {
@@ -156,8 +165,7 @@ export function finishCall(
   if (turn.scope.signal.aborted) return;
   const isError = status === 'error' || status === 'declined';
   const kept = jsonWithoutMedia(result);
-  call.output = output ?? kept;
-  call.status = status;
+  call.phase = { at: 'end', status, output: resultForModel(turn.state, output ?? kept) };
   // Hooks look for texts: pictures must not pile up until the sub-agent is done, or get into a snapshot.
   turn.results?.push({ toolName: call.name, toolCallId: call.id, result: JSON.parse(kept), isError });
   turn.emit('tool-result', {

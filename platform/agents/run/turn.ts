@@ -1,6 +1,7 @@
 import type { RequestContext } from '../context';
 import { toWireName, toWireTool, type WireTool } from '../model/wire';
 import { DELEGATION_TOOL_PREFIX } from '../names';
+import { withoutMedia } from '../spans/redact';
 import { type SpanRecorder, startSpan } from '../spans/spans';
 import type {
   Agent,
@@ -25,6 +26,7 @@ export interface RunScope {
   /** Aborted when the run ends before its time, whatever the cause. */
   signal: AbortSignal;
   idle: IdleClock;
+  patienceMs: number | undefined;
   questions: NonNullable<RunOptions['questions']>;
   recorder: SpanRecorder | undefined;
   /** The result of `work`, or a rejection as soon as the run is aborted. */
@@ -78,6 +80,7 @@ export async function prepareTurn(
   await config.workspace?.open(requestContext);
   const instructions = [await per(config.instructions, requestContext), c.moreInstructions];
   const endpoint = await per(config.model, requestContext);
+  recorder?.hide(endpoint.apiKey);
 
   const tools = new Map<string, AgentTool>();
   const add = (map: ToolMap = {}) => {
@@ -105,7 +108,7 @@ export async function prepareTurn(
   return {
     ...c,
     config,
-    instructions: instructions.filter(Boolean).join('\n\n'),
+    instructions: withoutMedia(instructions.filter(Boolean).join('\n\n')),
     endpoint,
     tools,
     subAgents,

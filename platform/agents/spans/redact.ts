@@ -1,4 +1,26 @@
-const PICTURE = '[left out]';
+const LEFT_OUT = '[left out]';
+
+/** Also within the JSON text of another value, where slashes are escaped. */
+const MEDIA_HEAD = /data:(?:image|audio|video)\\{0,2}\/[\w.+-]+(?:;[\w.=+-]+)*;base64,/gi;
+const MEDIA_END = /[^\w+/=%\\-]|\\(?!\\?\/)/g;
+/** Smaller ones, such as the icons of a page, stay: an agent may have to write the page again. */
+const SMALLEST_LEFT_OUT = 1_000;
+
+/** The text without the data of pictures and sound that are embedded in it, as in Markdown. */
+export function withoutMedia(text: string): string {
+  let kept = '';
+  let from = 0;
+  // One expression for the whole would run out of stack at a few megabytes.
+  for (const { index, 0: head } of text.matchAll(MEDIA_HEAD)) {
+    const start = index + head.length;
+    MEDIA_END.lastIndex = start;
+    const end = MEDIA_END.exec(text)?.index ?? text.length;
+    if (end - start < SMALLEST_LEFT_OUT) continue;
+    kept += text.slice(from, start) + LEFT_OUT;
+    from = end;
+  }
+  return kept + text.slice(from);
+}
 
 /**
  * The value as JSON text without pictures and sound: no `imageB64`, no data of image or audio items in a `content`
@@ -15,7 +37,8 @@ export function jsonWithoutMedia(value: unknown): string {
 function leaveOutMedia(key: string, value: unknown): unknown {
   if (key === 'imageB64') return undefined;
   if (key === 'content' && Array.isArray(value)) return value.map(withoutData);
-  if (typeof value === 'string') return /^data:(image|audio|video)\//.test(value) ? PICTURE : value;
+  if (typeof value === 'string')
+    return /^data:(image|audio|video)\//.test(value) ? LEFT_OUT : withoutMedia(value);
   return typeof value === 'bigint' ? String(value) : value;
 }
 
@@ -31,7 +54,11 @@ function withoutData(item: unknown): unknown {
 
 /** Whatever a name begins with: "botToken", "x-api-key" and "accessKeySecret" hold secrets too. */
 const SECRET_NAME =
-  /((api|auth|access|secret|private)[-_]?key([-_]?id)?|token|secret|password|passwd|authorization|cookie|credentials?)$/i;
+  /((api|auth|access|secret|private)[-_]?keys?([-_]?ids?)?|token|secrets?|passwords?|passwd|pwd|authorization|cookies?|credentials?|^key)$/i;
+
+/** An assignment as in a shell or a settings file, such as `API_KEY=...`, also within JSON text. */
+const ASSIGNED_SECRET =
+  /((?:api|auth|access|secret|private)[-_]?key|token|secret|password|passwd|pwd)(\s*=\s*(?:\\*["'])?)[^\s"'\\&;,]+/gi;
 
 /**
  * For `JSON.stringify`: hides the values of members named like a key, token, password or authorisation, also in texts
@@ -57,5 +84,6 @@ export function maskSecrets(text: string, secrets: readonly string[] = []): stri
   return masked
     .replace(/\b(bearer|basic)\s+[\w.~+/=-]{8,}/gi, '$1 ***')
     .replace(/\b(sk|pk|rk|ghp|xox[abp])[-_][\w-]{8,}/g, '$1-***')
-    .replace(/([?&](?:key|token|api_key|access_token|secret)=)[^&\s"]+/gi, '$1***');
+    .replace(/([?&](?:key|token|api_key|access_token|secret)=)[^&\s"]+/gi, '$1***')
+    .replace(ASSIGNED_SECRET, '$1$2***');
 }

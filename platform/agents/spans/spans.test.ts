@@ -16,6 +16,8 @@ test('spans tell what a run did, without its secrets and pictures', async () => 
       header: 'Bearer abcdefghijklmnop',
       botToken: 'TOKEN',
       service: { apiKey: 'APIKEY', accessKeySecret: 'KEYSECRET', maxTokens: 5 },
+      more: { key: 'SHORTKEY', pwd: 'PWD', apiKeys: ['APIKEYS'] },
+      log: `export OPEN_API_KEY="ASSIGNED"; password = ASSIGNED; asked with plain0key0of0an0account`,
       ok: true,
     }),
   });
@@ -23,7 +25,10 @@ test('spans tell what a run did, without its secrets and pictures', async () => 
   const exporter: SpanExporter = {
     export: async (name, spans) => void exported.push(name, JSON.stringify(spans)),
   };
-  const agent = studio.agent({ id: 'clerk', tools: { login } });
+  const apiKey = 'plain0key0of0an0account';
+  gateway.addKey(apiKey);
+  const model = { ...studio.endpoint('clerk'), apiKey };
+  const agent = studio.agent({ id: 'clerk', model, tools: { login } });
   const memory = newPlace();
 
   await read(await agent.stream(user('Unrecorded'), { memory }));
@@ -45,6 +50,8 @@ test('spans tell what a run did, without its secrets and pictures', async () => 
   expect(exported[0]).toBe('tessaloom');
   for (const text of [JSON.stringify(rows), exported.join()]) {
     expect(text).toMatch(/login.*maxTokens\W+5/);
-    expect(text).not.toMatch(/PASSWORD|PICTURE|TOKEN|APIKEY|KEYSECRET|abcdefghijklmnop|sk-double/);
+    expect(text).not.toMatch(
+      /PASSWORD|PICTURE|TOKEN|APIKEY|KEYSECRET|SHORTKEY|PWD|ASSIGNED|abcdefghijklmnop|plain0key/,
+    );
   }
 });

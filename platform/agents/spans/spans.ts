@@ -41,6 +41,7 @@ export interface Span {
 const BATCH = 100;
 const BATCH_DELAY_MS = 2_000;
 const LONGEST_TEXT = 65_536;
+const LONGEST_SECRET = 4_096;
 const NO_SPAN: Span = { end: () => {} };
 
 /** Starts a span, or a dummy when nothing is recorded. `input` is only looked at when it is. */
@@ -57,6 +58,8 @@ export function startSpan(
 export class SpanRecorder {
   readonly #storage: AgentStorage;
   readonly #config: SpanConfig;
+  /** Keys of the gateways in use, which may look like any other text. */
+  readonly #secrets = new Set<string>();
   #ended: SpanRow[] = [];
   #timer: NodeJS.Timeout | undefined;
   #exporting: Promise<unknown> = Promise.resolve();
@@ -66,9 +69,14 @@ export class SpanRecorder {
     this.#config = config;
   }
 
+  /** Keeps a secret out of all spans from now on. */
+  hide(secret: string): void {
+    if (secret) this.#secrets.add(secret);
+  }
+
   start(type: SpanType, place: MemoryPlace | undefined, input: unknown): Span {
     const startedAt = new Date().toISOString();
-    const written = write(input);
+    const written = this.#write(input);
     let open = true;
     return {
       end: ({ output, error }) => {
@@ -81,8 +89,8 @@ export class SpanRecorder {
           startedAt,
           endedAt: new Date().toISOString(),
           input: written,
-          output: write(output),
-          error: error === undefined ? null : maskSecrets(messageOf(error)),
+          output: this.#write(output),
+          error: error === undefined ? null : maskSecrets(messageOf(error), [...this.#secrets]),
           resourceId: place?.resourceId ?? null,
           threadId: place?.threadId ?? null,
         });
@@ -113,15 +121,17 @@ export class SpanRecorder {
     await this.#exporting;
   }
 
+  #write(value: unknown): string | null {
+    if (value === undefined) return null;
+    const safe = JSON.stringify(JSON.parse(jsonWithoutMedia(value)), hideSecretMembers);
+    // A secret that is cut in two could not be found any more.
+    const text = safe.slice(0, LONGEST_TEXT + LONGEST_SECRET);
+    return maskSecrets(text, [...this.#secrets]).slice(0, LONGEST_TEXT);
+  }
+
   #add(span: SpanRow): void {
     this.#ended.push(span);
     if (this.#ended.length >= BATCH) void this.flush();
     else this.#timer ??= setTimeout(() => void this.flush(), BATCH_DELAY_MS).unref();
   }
-}
-
-function write(value: unknown): string | null {
-  if (value === undefined) return null;
-  const safe = JSON.stringify(JSON.parse(jsonWithoutMedia(value)), hideSecretMembers);
-  return maskSecrets(safe).slice(0, LONGEST_TEXT);
 }

@@ -37,7 +37,8 @@ CREATE TABLE IF NOT EXISTS ${observations} (
   reflectedLength INTEGER,
   bufferedObservations TEXT,
   condensedUpTo TEXT NOT NULL,
-  bufferedUpTo TEXT
+  bufferedUpTo TEXT,
+  marks TEXT
 );
 
 CREATE TABLE IF NOT EXISTS ${snapshots} (
@@ -47,6 +48,7 @@ CREATE TABLE IF NOT EXISTS ${snapshots} (
   snapshot TEXT NOT NULL,
   createdAt TEXT NOT NULL,
   updatedAt TEXT NOT NULL,
+  state TEXT,
   PRIMARY KEY (workflow_name, run_id)
 );
 CREATE INDEX IF NOT EXISTS ${SNAPSHOT_INDEX} ON ${snapshots} (workflow_name, resourceId);
@@ -65,3 +67,9 @@ CREATE TABLE IF NOT EXISTS ${spans} (
 );
 CREATE INDEX IF NOT EXISTS idx_agent_spans_created ON ${spans} (createdAt);
 `;
+
+/** Columns that came later; a database of an earlier version lacks them. */
+export const LATER_COLUMNS = [
+  { table: observations, column: 'marks' },
+  { table: snapshots, column: 'state' },
+];

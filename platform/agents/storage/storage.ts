@@ -1,21 +1,23 @@
 import { randomUUID } from 'node:crypto';
 import type { Database } from '../../database';
 import { AGENT_TABLES } from '../names';
-import { RunRegistry } from '../run/registry';
 import type { MemoryThread } from '../types';
-import { AGENT_SCHEMA } from './schema';
+import { AGENT_SCHEMA, LATER_COLUMNS } from './schema';
 
 const { threads, messages, observations, snapshots, spans } = AGENT_TABLES;
 
+/** What others read of a stored run. What only the run itself needs to go on lies beside it. */
 export interface Snapshot {
   status: string;
   context: Record<string, unknown>;
-  [own: string]: unknown;
+  /** The text entries of a waiting agent run's request context. */
+  requestContext?: Record<string, string>;
 }
 
 export interface SnapshotStore {
   loadWorkflowSnapshot(k: { workflowName: string; runId: string }): Promise<Snapshot | null>;
-  list(k: { workflowName: string; resourceId: string }): Promise<SnapshotRow[]>;
+  /** The runs of one resource, or of all, oldest first. */
+  list(k: { workflowName: string; resourceId?: string }): Promise<SnapshotRow[]>;
 }
 
 export interface SnapshotRow {
@@ -47,6 +49,8 @@ export interface ObservationRow {
   /** Time of the newest message that the active observations stand for. */
   condensedUpTo: string;
   bufferedUpTo: string | null;
+  /** JSON list of `NotesMark`. */
+  marks: string | null;
 }
 
 export interface SpanRow {
@@ -74,7 +78,6 @@ export function createAgentStorage(c: { db: Database; id: string }): AgentStorag
 export class AgentStorage {
   readonly id: string;
   readonly workflows: SnapshotStore;
-  readonly runs = new RunRegistry();
   readonly #db: Database;
   #closed = false;
 
@@ -82,6 +85,11 @@ export class AgentStorage {
     this.#db = db;
     this.id = id;
     db.script(AGENT_SCHEMA);
+    for (const { table, column } of LATER_COLUMNS) {
+      const { rows } = db.execute<{ name: string }>(`PRAGMA table_info(${table})`);
+      if (!rows.some(({ name }) => name === column))
+        db.script(`ALTER TABLE ${table} ADD COLUMN ${column} TEXT`);
+    }
     this.workflows = {
       loadWorkflowSnapshot: async (key) => this.loadSnapshot(key.workflowName, key.runId)?.snapshot ?? null,
       list: async (key) => this.listSnapshots(key.workflowName, key.resourceId),
@@ -137,6 +145,42 @@ export class AgentStorage {
     return createdAt;
   }
 
+  /** A message that was deleted meanwhile stays away. */
+  updateMessage(message: { threadId: string; createdAt: string; content: string }): void {
+    const { threadId, createdAt, content } = message;
+    this.#write(() =>
+      this.#run(`UPDATE ${messages} SET content = ? WHERE thread_id = ? AND createdAt = ?`, [
+        content,
+        threadId,
+        createdAt,
+      ]),
+    );
+  }
+
+  /** Deletes what was stored at `from` and later, and has `change` take it out of the notes, for each of the threads. */
+  deleteMessagesFrom(
+    threadIds: readonly string[],
+    from: string,
+    change: (row: ObservationRow) => ObservationRow,
+  ): void {
+    this.#write(() => {
+      for (const threadId of threadIds) {
+        this.#run(`DELETE FROM ${messages} WHERE thread_id = ? AND createdAt >= ?`, [threadId, from]);
+        const row = this.observations(threadId);
+        if (row) this.#saveObservations(change(row), row.config);
+      }
+    });
+  }
+
+  /** The threads whose ids begin with this one's and a slash. */
+  threadsBelow(threadId: string): string[] {
+    // "0" is the character after "/".
+    return this.#read<{ id: string }>(`SELECT id FROM ${threads} WHERE id > ? AND id < ?`, [
+      `${threadId}/`,
+      `${threadId}0`,
+    ]).map(({ id }) => id);
+  }
+
   /** The oldest or the newest messages between two times (both exclusive), beginning with that one. */
   messagesBetween(
     threadId: string,
@@ -176,58 +220,79 @@ export class AgentStorage {
       if (!changed) return;
       // A row without its thread would count as left over by a deleted one.
       this.#addThread(thread.threadId, thread.resourceId, new Date().toISOString());
-      this.#run(
-        `INSERT OR REPLACE INTO ${observations} (lookupKey, scope, resourceId, threadId, isObserving, totalTokensObserved,
-           lastObservedAt, lastReflectionAt, config, activeObservations, bufferedReflection, reflectedLength,
-           bufferedObservations, condensedUpTo, bufferedUpTo)
-         VALUES (?, 'thread', ?, ?, 1, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-        [
-          thread.threadId,
-          thread.resourceId,
-          thread.threadId,
-          changed.totalTokensObserved,
-          changed.lastObservedAt,
-          changed.lastReflectionAt,
-          config(),
-          changed.activeObservations,
-          changed.bufferedReflection,
-          changed.reflectedLength,
-          changed.bufferedObservations,
-          changed.condensedUpTo,
-          changed.bufferedUpTo,
-        ],
-      );
+      this.#saveObservations({ ...changed, ...thread }, config());
     });
     return changed;
+  }
+
+  #saveObservations(row: ObservationRow, config: string): void {
+    this.#run(
+      `INSERT OR REPLACE INTO ${observations} (lookupKey, scope, resourceId, threadId, isObserving, totalTokensObserved,
+         lastObservedAt, lastReflectionAt, config, activeObservations, bufferedReflection, reflectedLength,
+         bufferedObservations, condensedUpTo, bufferedUpTo, marks)
+       VALUES (?, 'thread', ?, ?, 1, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+      [
+        row.threadId,
+        row.resourceId,
+        row.threadId,
+        row.totalTokensObserved,
+        row.lastObservedAt,
+        row.lastReflectionAt,
+        config,
+        row.activeObservations,
+        row.bufferedReflection,
+        row.reflectedLength,
+        row.bufferedObservations,
+        row.condensedUpTo,
+        row.bufferedUpTo,
+        row.marks,
+      ],
+    );
   }
 
   // Snapshots
 
   loadSnapshot(workflowName: string, runId: string): SnapshotRow | undefined {
     const rows = this.#read<StoredSnapshot>(
-      `SELECT * FROM ${snapshots} WHERE workflow_name = ? AND run_id = ?`,
+      `SELECT ${SNAPSHOT_COLUMNS} FROM ${snapshots} WHERE workflow_name = ? AND run_id = ?`,
       [workflowName, runId],
     );
     return rows.flatMap(readSnapshot)[0];
   }
 
-  listSnapshots(workflowName: string, resourceId: string): SnapshotRow[] {
+  /** What the run itself needs to go on. */
+  loadState(workflowName: string, runId: string): unknown {
+    const [row] = this.#read<{ state: string | null }>(
+      `SELECT state FROM ${snapshots} WHERE workflow_name = ? AND run_id = ?`,
+      [workflowName, runId],
+    );
+    return row?.state ? JSON.parse(row.state) : undefined;
+  }
+
+  /** Without a resource, the runs of all. */
+  listSnapshots(workflowName: string, resourceId?: string): SnapshotRow[] {
     const rows = this.#read<StoredSnapshot>(
-      `SELECT * FROM ${snapshots} WHERE workflow_name = ? AND resourceId = ? ORDER BY createdAt`,
-      [workflowName, resourceId],
+      `SELECT ${SNAPSHOT_COLUMNS} FROM ${snapshots} WHERE workflow_name = ?
+       ${resourceId === undefined ? '' : 'AND resourceId = ?'} ORDER BY createdAt`,
+      resourceId === undefined ? [workflowName] : [workflowName, resourceId],
     );
     return rows.flatMap(readSnapshot);
   }
 
-  saveSnapshot(key: { workflowName: string; runId: string; resourceId?: string }, snapshot: string): void {
+  /** Both as JSON: what others read of the run, and what only the run itself needs to go on. */
+  saveSnapshot(
+    key: { workflowName: string; runId: string; resourceId?: string },
+    snapshot: string,
+    state?: string,
+  ): void {
     const now = new Date().toISOString();
     this.#write(() =>
       this.#run(
-        `INSERT INTO ${snapshots} (workflow_name, run_id, resourceId, snapshot, createdAt, updatedAt)
-         VALUES (?, ?, ?, ?, ?, ?)
-         ON CONFLICT (workflow_name, run_id) DO UPDATE SET
-           resourceId = excluded.resourceId, snapshot = excluded.snapshot, updatedAt = excluded.updatedAt`,
-        [key.workflowName, key.runId, key.resourceId ?? null, snapshot, now, now],
+        `INSERT INTO ${snapshots} (workflow_name, run_id, resourceId, snapshot, createdAt, updatedAt, state)
+         VALUES (?, ?, ?, ?, ?, ?, ?)
+         ON CONFLICT (workflow_name, run_id) DO UPDATE SET resourceId = excluded.resourceId,
+           snapshot = excluded.snapshot, updatedAt = excluded.updatedAt, state = excluded.state`,
+        [key.workflowName, key.runId, key.resourceId ?? null, snapshot, now, now, state ?? null],
       ),
     );
   }
@@ -295,6 +360,9 @@ export class AgentStorage {
   }
 }
 
+/** All but the state: the database then need not read the many pages that it fills. */
+const SNAPSHOT_COLUMNS = 'run_id, resourceId, snapshot, createdAt, updatedAt';
+
 interface StoredSnapshot {
   run_id: string;
   resourceId: string | null;
@@ -326,5 +394,6 @@ function emptyObservations(thread: { threadId: string; resourceId: string }): Ob
     bufferedObservations: null,
     condensedUpTo: '',
     bufferedUpTo: null,
+    marks: null,
   };
 }

@@ -1,6 +1,7 @@
 import { asError } from '../../errors';
 import { RequestContext } from '../context';
 import { EventQueue } from '../run/EventQueue';
+import { liveRuns } from '../run/registry';
 import type { AgentRuntime } from '../runtime';
 import type { StreamEvent } from '../types';
 import { Attempt } from './Attempt';
@@ -11,7 +12,7 @@ export interface StoredRun {
   input: unknown;
   state: Record<string, unknown>;
   finished: string[];
-  requestContext: [string, string][];
+  requestContext: Record<string, string>;
 }
 
 /** A run as it was stored last, or one that is new. */
@@ -41,7 +42,7 @@ export class WorkflowRun {
   readonly #resourceId: string | undefined;
   #status: string;
   #input: unknown;
-  #state: Record<string, unknown>;
+  readonly #state: Record<string, unknown>;
   #outputs: Map<string, unknown>;
   #requestContext: RequestContext;
   /** Open over suspend and resume, so that the first reader sees the end. */
@@ -63,7 +64,7 @@ export class WorkflowRun {
     this.#input = known.input;
     this.#state = known.state ?? {};
     this.#outputs = new Map((known.finished ?? []).map((id) => [id, known.outputs?.[id]]));
-    this.#requestContext = new RequestContext(known.requestContext);
+    this.#requestContext = new RequestContext(Object.entries(known.requestContext ?? {}));
   }
 
   /** Resolves when the run ends or is suspended. What its steps write is dropped. */
@@ -131,7 +132,7 @@ export class WorkflowRun {
 
   /** Executes the steps that are not finished. Never rejects. */
   #work(resumeData?: unknown): Promise<WorkflowOutcome> {
-    const { workflows } = this.#runtime.storage.runs;
+    const { workflows } = liveRuns(this.#runtime.storage);
     const other = workflows.get(this.runId);
     if (other && other !== this) throw new Error(`Workflow run ${this.runId} is at work already.`);
     workflows.set(this.runId, this);
@@ -182,7 +183,9 @@ export class WorkflowRun {
       state: this.#state,
       setState: async (next) => {
         attempt.check();
-        this.#state = next;
+        const members = { ...next };
+        for (const key of Object.keys(this.#state)) delete this.#state[key];
+        Object.assign(this.#state, members);
         this.#save();
       },
       runId: this.runId,
@@ -213,19 +216,16 @@ export class WorkflowRun {
 
   #save(): void {
     const { storage } = this.#runtime;
-    const texts = [...this.#requestContext.entries()].filter(
-      (entry): entry is [string, string] => typeof entry[1] === 'string',
-    );
     const run: StoredRun = {
       input: this.#input,
       state: this.#state,
       finished: [...this.#outputs.keys()],
-      requestContext: texts,
+      requestContext: this.#requestContext.texts(),
     };
     // The members of the state stand in the context too: readers count planned steps by its keys.
     const context = { ...this.#state, ...Object.fromEntries(this.#outputs) };
     const key = { workflowName: this.workflowId, runId: this.runId, resourceId: this.#resourceId };
-    storage.saveSnapshot(key, JSON.stringify({ status: this.#status, context, run }));
+    storage.saveSnapshot(key, JSON.stringify({ status: this.#status, context }), JSON.stringify(run));
   }
 
   #emit(type: string, payload: Record<string, unknown>): void {
@@ -235,7 +235,7 @@ export class WorkflowRun {
   #close(error?: Error): void {
     if (error) this.#events?.fail(error);
     else this.#events?.end();
-    const { workflows } = this.#runtime.storage.runs;
+    const { workflows } = liveRuns(this.#runtime.storage);
     if (workflows.get(this.runId) === this) workflows.delete(this.runId);
   }
 }

@@ -140,6 +140,28 @@ test('a failed step makes the stream raise, and can be repeated', async () => {
   expect(kinds(await read(again)).at(-1)).toBe('finish');
 });
 
+test('a step that sets its state twice loses neither change', async () => {
+  const twice = defineWorkflow({
+    id: 'twice',
+    steps: [
+      {
+        id: 'only',
+        async execute({ state, setState }: StepContext<Record<string, number>>) {
+          await setState({ ...state, a: 1, b: 1 });
+          await setState({ ...state, b: 2 });
+        },
+      },
+    ],
+  });
+  const run = await (studio.start({ workflows: [twice] }).getWorkflow('twice') as Workflow).createRun();
+  await run.start({ input: {} });
+  expect(studio.memory.storage.loadSnapshot('twice', run.runId)?.snapshot.context).toEqual({
+    a: 1,
+    b: 2,
+    only: null,
+  });
+});
+
 test('a step that ignores its interruption does not count', async () => {
   let go: (() => void) | undefined;
   const told: string[] = [];

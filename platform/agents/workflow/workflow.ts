@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { RequestContext } from '../context';
+import { liveRuns } from '../run/registry';
 import type { AgentRuntime } from '../runtime';
 import type { StreamEvent } from '../types';
 import { type KnownRun, type StoredRun, WorkflowRun } from './run';
@@ -7,6 +8,7 @@ import { type KnownRun, type StoredRun, WorkflowRun } from './run';
 export interface StepContext<State> {
   /** The run's input for the first step, then what the step before answered. */
   input: unknown;
+  /** One object for the whole run: it always holds what was set last. */
   state: State;
   /** Stores the state at once. */
   setState(next: State): Promise<void>;
@@ -73,11 +75,11 @@ export class DefinedWorkflow implements Workflow {
 
   #known(runId: string): WorkflowRun | undefined {
     const { storage } = this.#owner();
-    const live = storage.runs.workflows.get(runId);
+    const live = liveRuns(storage).workflows.get(runId);
     if (live?.workflowId === this.id) return live;
     const row = storage.loadSnapshot(this.id, runId);
-    const stored = row?.snapshot.run as StoredRun | undefined;
-    if (!row || !stored) return undefined;
+    const stored = row && (storage.loadState(this.id, runId) as StoredRun | undefined);
+    if (!stored) return undefined;
     const { status, context } = row.snapshot;
     return this.#open(runId, {
       ...stored,

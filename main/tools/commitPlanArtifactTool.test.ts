@@ -1,0 +1,136 @@
+import { readdirSync } from 'node:fs';
+import { beforeEach, expect, test } from 'vitest';
+import { callTool } from '../../tests/callTool';
+import { makeProject, putFile, readText, useFreshHome } from '../../tests/projects';
+import { getProjectDir } from '../projects';
+import {
+  createCommitPlanArtifactTool,
+  createPatchVisualSpecTool,
+  createPatchVudeziBriefTool,
+  createReadVisualSpecTool,
+  createWorkspaceReadFileTool,
+  sha256Of,
+} from '.';
+
+const run = { projectId: 'p1', planExecutionId: 'plan/1' };
+const commit = (content: string, expectedSha256?: string, more = {}, primitive = 'researcher') =>
+  callTool(
+    createCommitPlanArtifactTool(primitive as 'researcher'),
+    { content, expectedSha256 },
+    { ...run, ...more },
+  );
+const research = (topic: string) => `## 核心结论\n\n${`${topic} `.repeat(100)}`;
+
+beforeEach(async () => {
+  useFreshHome();
+  await makeProject();
+});
+
+test('a plan is committed, and replaced only by who has seen it', async () => {
+  const first = await commit(research('tea'));
+  expect(first).toMatchObject({
+    success: true,
+    relativePath: 'research.md',
+    delegationProof: { operation: 'create', artifact: { runId: 'plan/1', relativePath: 'research.md' } },
+  });
+  expect(await commit(research('milk'))).toMatchObject({
+    success: false,
+    conflict: true,
+    currentSha256: first.sha256,
+  });
+  expect(await commit(research('milk'), 'a'.repeat(64))).toMatchObject({ conflict: true });
+  const { sha256 } = await callTool(createWorkspaceReadFileTool(), { relativePath: 'research.md' });
+  expect(await commit(research('milk'), sha256.toUpperCase())).toMatchObject({
+    success: true,
+    delegationProof: { operation: 'replace', paths: [{ beforeSha256: sha256 }] },
+  });
+  const seen = await callTool(createWorkspaceReadFileTool(), { relativePath: 'research.md' });
+  const unchanged = await commit(research('milk'), seen.sha256);
+  expect([unchanged.success, unchanged.delegationProof]).toEqual([true, undefined]);
+  expect(readdirSync(getProjectDir('p1')).sort()).toEqual([
+    'project.json',
+    'research.md',
+    'visual-spec.json',
+  ]);
+});
+
+test('of two first commits at once one wins', async () => {
+  const answers = await Promise.all([commit(research('tea')), commit(research('milk'))]);
+  const [winner, ...others] = answers.filter(({ success }) => success);
+  expect(others).toEqual([]);
+  expect(winner.sha256).toBe(sha256Of(readText('p1', 'research.md')));
+});
+
+test('a text that breaks the rules changes nothing', async () => {
+  expect(await commit('short')).toMatchObject({
+    success: false,
+    message: '候选内容未通过语义校验，未修改磁盘文件',
+    validationFeedback: expect.stringContaining('research.md'),
+  });
+  expect(readdirSync(getProjectDir('p1'))).not.toContain('research.md');
+});
+
+test.each([
+  [{ planExecutionId: '' }, 'researcher', '缺少可信执行上下文（projectId / planExecutionId / toolCallId）'],
+  [{ projectId: 'gone' }, 'researcher', '项目不存在: gone'],
+  [{ projectId: 'series' }, 'viralWriter', '系列项目提交 script.md 需要可信 episodeId'],
+  [
+    { projectId: 'series', episodeId: 'ep-009' },
+    'viralWriter',
+    '无法解析 script.md 的分集路径（缺少 episode 身份）',
+  ],
+])('with %j the %s commits nothing', async (more, primitive, message) => {
+  await makeProject({ id: 'series' }, 2);
+  expect(await commit(research('tea'), undefined, more, primitive)).toMatchObject({
+    success: false,
+    message,
+  });
+});
+
+test('research of a series lies beside its episodes', async () => {
+  await makeProject({ id: 'series' }, 2);
+  const more = { projectId: 'series', episodeId: 'ep-002' };
+  expect((await commit(research('tea'), undefined, more)).relativePath).toBe('research.md');
+});
+
+test('the look of a project is read and patched', async () => {
+  const read = await callTool(createReadVisualSpecTool());
+  expect(read).toMatchObject({ success: true, spec: { revision: 0 }, message: '已读取 visual-spec.json' });
+  const patch = await callTool(createPatchVisualSpecTool(), { style: 'noir' });
+  expect(patch).toMatchObject({
+    spec: { revision: 1, source: 'agent' },
+    message: '已更新 visual-spec.json (revision 1)',
+  });
+  expect(patch.context).toContain('`noir`');
+  expect(await callTool(createPatchVisualSpecTool())).toEqual({
+    success: false,
+    message: 'patch_visual_spec: 至少提供一个字段',
+  });
+});
+
+test("a reference film's breakdown changes field by field, and never into a wrong one", async () => {
+  const brief = {
+    version: '1',
+    source: { fileName: 'a.mp4', durationSec: 10, aspectRatio: '9:16', resolution: '720x1280' },
+    summary: 'old',
+    structure: { type: 'a', formula: 'b', phases: [] },
+    beats: [{ index: 1, startSec: 0, endSec: 10, durationRatio: 1, narrativeRole: 'hook', shotHints: [] }],
+    hook: { type: 'a', first3s: { visual: '', subtitle: '', retentionReason: '' } },
+    subtitleStrategy: { style: 'a', patterns: [] },
+    editingRhythm: { overall: 'fast', climaxHoldSec: 2 },
+    viralMechanisms: [],
+    imitation: { keep: [], avoid: ['x'] },
+    optimizations: [],
+    constraints: { targetDurationSec: 10, aspectRatio: '9:16' },
+  };
+  const patch = (fields: object) => callTool(createPatchVudeziBriefTool(), fields);
+  expect((await patch({ summary: 'new' })).message).toContain('ENOENT');
+  putFile('p1', 'vudezi-brief.json', JSON.stringify(brief));
+  const patched = await patch({ editingRhythm: { overall: 'slow' }, beats: [] });
+  expect(patched).toMatchObject({ success: true, message: '已更新 vudezi-brief.json' });
+  expect(JSON.parse(readText('p1', 'vudezi-brief.json'))).toEqual({
+    ...brief,
+    editingRhythm: { overall: 'slow' },
+  });
+  expect((await patch({})).message).toBe('patch_vudezi_brief: 至少提供一个字段');
+});

@@ -1,0 +1,62 @@
+import { z } from 'zod';
+import { messageOf } from '../../common/errors';
+import type { WorkflowPlan } from '../../common/workflow';
+import { type AgentTool, defineTool } from '../../platform/agents';
+import { TOOL_IDS } from './toolIds';
+
+const GENERATION = 'video-production-generate';
+
+const inputSchema = z.object({
+  workflowId: z
+    .enum([GENERATION, 'article'])
+    .describe(
+      'Which workflow template to run. Planning (research/script/storyboard/canvas) uses supervisor delegation — do not dispatch video-production-plan.',
+    ),
+  projectId: z.string().describe('The project ID to run the workflow for'),
+  topic: z.string().describe('The main topic or task description'),
+  steps: z
+    .array(
+      z.object({
+        stepId: z.string().describe('Unique step identifier (e.g. "research", "script", "storyboard")'),
+        agentId: z.string().describe('The agent ID to use for this step'),
+        prompt: z.string().describe('The prompt to send to the agent for this step'),
+        dependsOn: z.array(z.string()).default([]).describe('Step IDs this step depends on'),
+      }),
+    )
+    .describe('The ordered list of steps to execute'),
+});
+
+/** `dispatch` starts a run and answers its id. Generation is the user's to start: it costs money. */
+export function createDispatchWorkflowTool(
+  dispatch: (plan: WorkflowPlan, options: { composerModel?: string }) => Promise<string>,
+): AgentTool {
+  return defineTool({
+    id: TOOL_IDS.dispatchWorkflow,
+    description:
+      'Dispatch a workflow run. Creates a new workflow run with the planned steps and starts execution. Returns the run ID immediately — the workflow runs asynchronously.',
+    inputSchema,
+    async execute({ workflowId, projectId: given, topic, steps }, { requestContext }) {
+      if (workflowId === GENERATION) {
+        const message =
+          'video-production-generate 必须由用户在「资产节点图已生成」通知卡片上点击「开始生成」手动启动；编排 agent 不得调用 dispatch_workflow 启动批量资产生成。';
+        return { success: false as const, message };
+      }
+      const projectId = requestContext.text('projectId') ?? given;
+      if (projectId !== given) {
+        console.warn(
+          `[dispatch_workflow] LLM provided projectId="${given}" but context has "${projectId}" — using context value`,
+        );
+      }
+      const sourceStageId = requestContext.text('stageId') ?? 'orchestrator';
+      try {
+        const plan = { workflowId, projectId, topic, sourceStageId, steps };
+        const runId = await dispatch(plan, { composerModel: requestContext.text('composerModel') });
+        const names = steps.map(({ stepId }) => stepId).join(' → ');
+        const message = `Workflow ${workflowId} dispatched (runId=${runId}). Steps: ${names}.`;
+        return { success: true as const, runId, status: 'dispatched', message };
+      } catch (error) {
+        return { success: false as const, message: messageOf(error) };
+      }
+    },
+  });
+}

@@ -1,0 +1,4 @@
+export * from './buildProofs';
+export * from './checkProof';
+export * from './DelegationProof';
+export * from './selectProof';

@@ -1,0 +1,85 @@
+import { isPlainObject } from '../../../common/json';
+import type { ToolResultRecord } from '../../../platform/agents';
+import { TOOL_IDS } from '../toolIds';
+import {
+  type ArtifactWriteProof,
+  type DelegationProof,
+  isArtifactWriteProof,
+  isDelegationProof,
+  isEditProof,
+} from './DelegationProof';
+
+/** The writers of planning files. */
+export const ARTIFACT_WRITE_TOOL_IDS: ReadonlySet<string> = new Set([
+  TOOL_IDS.commitPlanArtifact,
+  TOOL_IDS.writeCanvasJson,
+  TOOL_IDS.patchCanvasJson,
+  TOOL_IDS.repairJsonFile,
+]);
+
+/** The tools whose results may carry a proof; what another one answers under this name proves nothing. */
+export const PROOF_TOOL_IDS: ReadonlySet<string> = new Set([
+  TOOL_IDS.editingBackendExecute,
+  TOOL_IDS.zeravuraruEdit,
+  TOOL_IDS.zeravuraruLint,
+  TOOL_IDS.zeravuraruRender,
+  ...ARTIFACT_WRITE_TOOL_IDS,
+]);
+
+export function extractDelegationProof(toolName: string, result: unknown): DelegationProof | undefined {
+  if (!PROOF_TOOL_IDS.has(toolName) || !isPlainObject(result)) return undefined;
+  if (isDelegationProof(result.delegationProof)) return result.delegationProof;
+  if (toolName !== TOOL_IDS.zeravuraruLint || result.lintState !== 'pass') return undefined;
+  const lintExitCode = typeof result.exitCode === 'number' ? result.exitCode : 0;
+  const proof = {
+    kind: 'lint-success',
+    operation: 'lint',
+    lintExitCode,
+    timestamp: new Date().toISOString(),
+  };
+  return isDelegationProof(proof) ? proof : undefined;
+}
+
+interface Candidates {
+  /** What the delegation itself reported. */
+  preferred?: unknown;
+  toolResults?: ToolResultRecord[];
+}
+
+export function listSuccessfulToolNames(toolResults: ToolResultRecord[] = []): string[] {
+  return succeeded(toolResults).map(({ toolName }) => toolName);
+}
+
+/** The proof of an edit when there is one, else the first of any kind. */
+export function selectDelegationProof(candidates: Candidates): DelegationProof | undefined {
+  const proofs = listProofs(candidates);
+  return proofs.find(isEditProof) ?? proofs[0];
+}
+
+export function selectArtifactWriteProof(candidates: Candidates): ArtifactWriteProof | undefined {
+  return listProofs(candidates).find(isArtifactWriteProof);
+}
+
+/** The call that wrote a planning file and succeeded. */
+export function findArtifactWriteToolResult(
+  toolResults: ToolResultRecord[] = [],
+  toolCallId: string,
+): ToolResultRecord | undefined {
+  return succeeded(toolResults).find(
+    (call) =>
+      ARTIFACT_WRITE_TOOL_IDS.has(call.toolName) &&
+      call.toolCallId === toolCallId &&
+      isArtifactWriteProof(extractDelegationProof(call.toolName, call.result)),
+  );
+}
+
+function listProofs({ preferred, toolResults = [] }: Candidates): DelegationProof[] {
+  const found = succeeded(toolResults).map(({ toolName, result }) =>
+    extractDelegationProof(toolName, result),
+  );
+  return [preferred, ...found].filter(isDelegationProof);
+}
+
+function succeeded(toolResults: ToolResultRecord[]): ToolResultRecord[] {
+  return toolResults.filter(({ isError, toolName }) => !isError && toolName);
+}

@@ -1,0 +1,29 @@
+import { estimateTokens } from '../memory/tokens';
+import { openStep, type RunState } from './state';
+
+/** Tokens that one result may take in the next request, and all of a step together: gateways refuse what is too long. */
+const LONGEST_RESULT = 32_000;
+const LONGEST_STEP = 64_000;
+const ALWAYS_LEFT = 4_000;
+
+/** A result as the model gets it: of one that is too long the beginning and the end, with a note of what is missing. */
+export function resultForModel(state: RunState, output: string): string {
+  const ended = (openStep(state)?.calls ?? []).map(({ phase }) => phase);
+  const taken = ended.reduce(
+    (sum, phase) => sum + (phase.at === 'end' ? estimateTokens(phase.output) : 0),
+    0,
+  );
+  const room = Math.min(LONGEST_RESULT, Math.max(ALWAYS_LEFT, LONGEST_STEP - taken));
+  const tokens = estimateTokens(output);
+  if (tokens <= room) return output;
+  const kept = Math.floor((output.length * room) / tokens);
+  const head = cutWithin(output, Math.floor(kept * 0.8));
+  const tail = cutWithin(output, output.length - (kept - head));
+  return `${output.slice(0, head)}\n[${tail - head} of ${output.length} characters are left out here: the result is too long. Ask for less at a time.]\n${output.slice(tail)}`;
+}
+
+/** The place, or the one after it: half a character makes gateways refuse the whole request. */
+function cutWithin(text: string, place: number): number {
+  const unit = text.charCodeAt(place);
+  return unit >= 0xdc00 && unit <= 0xdfff ? place + 1 : place;
+}
