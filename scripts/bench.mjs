@@ -6,5 +6,10 @@ import { root, setUp } from './setup.mjs';
 
 setUp({ everything: true });
 buildIfChanged();
-const args = ['--import', 'tsx', join(root, 'scripts/bench.ts'), ...process.argv.slice(2)];
+const args = [
+  '--import',
+  join(root, 'scripts/tsx.mjs'),
+  join(root, 'scripts/bench.ts'),
+  ...process.argv.slice(2),
+];
 process.exit(spawnSync(process.execPath, args, { cwd: root, stdio: 'inherit' }).status ?? 1);

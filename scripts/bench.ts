@@ -1,11 +1,8 @@
 // `npm run bench [name]`: prints what the program costs, each figure with its aim. Figures of one line come from one run.
 import { readdirSync } from 'node:fs';
-import { register } from 'node:module';
 import { join, relative } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Figure } from '../tests/figures';
-
-register('./markdownAsText.ts', import.meta.url);
 
 const root = join(import.meta.dirname, '..');
 const wanted = process.argv[2] ?? '';

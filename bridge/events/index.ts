@@ -1,4 +1,5 @@
 import type { ActivityEvents } from './activity';
+import type { ChatEvents } from './chat';
 import type { CompositionEvents } from './compositions';
 import type { FileEvents } from './files';
 import type { ScheduledTaskEvents } from './scheduledTasks';
@@ -13,6 +14,7 @@ export type { CanvasNodePatch } from './tasks';
 /** What the main process tells the windows, by channel. One file an area; join yours here. */
 export interface Events
   extends ActivityEvents,
+    ChatEvents,
     CompositionEvents,
     FileEvents,
     ScheduledTaskEvents,

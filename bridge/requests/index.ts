@@ -1,6 +1,7 @@
 import type { AccountRequests } from './account';
 import type { ActivityRequests } from './activity';
 import type { CanvasShareRequests } from './canvasShares';
+import type { ChatRequests } from './chat';
 import type { CompositionRequests } from './compositions';
 import type { DependencyRequests } from './dependencies';
 import type { FileRequests } from './files';
@@ -8,6 +9,7 @@ import type { HomeRequests } from './home';
 import type { MemoryRequests } from './memory';
 import type { PersonaRequests } from './personas';
 import type { ProjectRequests } from './projects';
+import type { QuorvelRequests } from './quorvel';
 import type { ScheduledTaskRequests } from './scheduledTasks';
 import type { SeriesRequests } from './series';
 import type { ServiceRequests } from './services';
@@ -29,6 +31,7 @@ export interface Requests
   extends AccountRequests,
     ActivityRequests,
     CanvasShareRequests,
+    ChatRequests,
     CompositionRequests,
     DependencyRequests,
     FileRequests,
@@ -36,6 +39,7 @@ export interface Requests
     MemoryRequests,
     PersonaRequests,
     ProjectRequests,
+    QuorvelRequests,
     ScheduledTaskRequests,
     SeriesRequests,
     ServiceRequests,

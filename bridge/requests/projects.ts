@@ -10,7 +10,7 @@ import type {
   VisualSpecGalleryEntry,
   VisualSpecPatch,
   VisualSpecSource,
-} from '../../common/visual-spec';
+} from '../../common/visualSpec';
 import type { IpcFlat, IpcResult } from '../envelope';
 
 export interface StageDocumentEntry {

@@ -1,3 +1,4 @@
+export * from './batchCategory';
 export * from './CanvasDocument';
 export type * from './CanvasTemplateSummary';
 export * from './canvasGraph';
@@ -14,3 +15,4 @@ export * from './nodes/storyboardColumns';
 export * from './shotVideoChain';
 export * from './validateCanvasDocument';
 export * from './withTaskResult';
+export * from './edgeOptions';

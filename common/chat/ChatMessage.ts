@@ -51,6 +51,8 @@ export interface ChatMessage {
   orchestratorQueueStatus?: 'queued';
   /** While the reply streams. Not stored. */
   isStreaming?: boolean;
+  /** Its row cannot be read whole, and must stay as it is. Not stored. */
+  isDamaged?: boolean;
 }
 
 /** The chat of one stage of a project. */

@@ -1,4 +1,12 @@
+export * from './agentStream';
 export type { ChatMessage, ChatSession, MessagePart, MessagePartType, StoredToolCall } from './ChatMessage';
+export * from './contextUsage';
+export * from './mergeMessagePart';
 export * from './messageParts';
+export * from './notices';
 export type * from './ProjectRunState';
+export type * from './ProjectRunSync';
 export * from './phaseMilestones';
+export type * from './runQuestions';
+export * from './StreamChunk';
+export type * from './SupervisorStreamEvent';

@@ -2,5 +2,6 @@ export * from './dialogue';
 export * from './director';
 export * from './kinds';
 export * from './music';
+export * from './nodeDocks';
 export * from './studio';
 export * from './videoTools';

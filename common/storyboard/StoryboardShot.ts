@@ -38,7 +38,7 @@ export const STORYBOARD_SHOT_FIELDS: (StoryboardField & {
     type: 'string',
     required: true,
     aliases: ['shotId', 'shot_id', '镜头ID'],
-    prompt: '唯一 id；edge sourceHandle 为 shot-{id}',
+    prompt: '沿用 Shot List 的编号，唯一；edge sourceHandle 为 shot-{id}',
   },
   { key: 'shotNumber', type: 'number', required: true, prompt: '从 1 递增' },
   {
@@ -110,7 +110,7 @@ export const STORYBOARD_SHOT_CUSTOM_FIELDS: StoryboardField[] = [
     aliases: ['soundEffect', '音效'],
     mapFrom: ['sfx'],
     promptLabel: '音效',
-    prompt: '英文生成提示词；无则 "—"；驱动 aiSfx',
+    prompt: '音效意图，照抄分镜（可中文）；无则 "—"；驱动 aiSfx',
   },
   {
     key: 'bgm',
@@ -265,7 +265,7 @@ export function renderStoryboardShotFieldReference(): string {
   const mark = ({ required }: StoryboardField) => (required ? '✓' : '');
   const row = (...cells: string[]) => `| ${cells.join(' | ')} |`;
   const example: StoryboardShot = {
-    id: 'shot-001',
+    id: 'S01',
     shotNumber: 1,
     scene: '',
     shotType: 'A-roll',

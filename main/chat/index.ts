@@ -1,3 +1,4 @@
+export { type ChatAgents, createChatServices } from './createChatServices';
 export { backfillPhaseMilestones, readDiskMilestoneParts } from './history/backfillPhaseMilestones';
 export {
   ChatSessionReadWorkerClient,
@@ -12,5 +13,22 @@ export {
 } from './history/chatSessionReadLogic';
 export { PersistScheduler } from './history/PersistScheduler';
 export { readChatSessions } from './history/readChatSessions';
+export type { ChatServices } from './requests/ChatServices';
+export { registerChatHandlers } from './requests/registerChatHandlers';
+export { isForegroundProject } from './runs/foregroundProject';
+export { projectMediaActivityService } from './runs/ProjectMediaActivityService';
+export type {
+  OrchestratorRunRequest,
+  ProjectOrchestratorRunService,
+  RunFinishedEvent,
+} from './runs/ProjectOrchestratorRunService';
+export type { AgentAccess } from './sessions/agentAccess';
+export { ChatService } from './sessions/ChatService';
+export { type GenerateTextRequest, type GenerateTextResult, generateText } from './sessions/generateText';
 export { agentStatusTracker } from './status/AgentStatusTracker';
 export { registerAgentStatusHandlers } from './status/registerAgentStatusHandlers';
+export { dispatchWorkflow, type WorkflowServices } from './workflows/dispatchWorkflow';
+export { STEP_START_KIND } from './workflows/mapWorkflowStreamEvent';
+export { mapWorkflowSnapshotStatus, reconcileWorkflowRuns } from './workflows/reconcileWorkflowRuns';
+export type { WorkflowIndex, WorkflowRunIndexEntry } from './workflows/WorkflowIndex';
+export { type ActiveWorkflowRelay, WorkflowRelays } from './workflows/WorkflowRelays';

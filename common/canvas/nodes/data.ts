@@ -1,6 +1,14 @@
 import { z } from 'zod';
+import { MULTI_DIALOGUE_MODEL_ID } from '../../generation/dialogue/multiDialogue';
 import type { LtxDirectorScalars } from '../../generation/director/scalars';
 import type { LtxDirectorTimeline } from '../../generation/director/timeline';
+import {
+  AI_MUSIC_BPM_RANGE,
+  AI_MUSIC_DURATION_RANGE,
+  AI_MUSIC_LANGUAGES,
+  AI_MUSIC_MODEL_ID,
+  AI_MUSIC_TIME_SIGNATURES,
+} from '../../generation/music/aiMusic';
 import type { QuorvelStudioMode } from '../../generation/studio/modes';
 import { isPlainObject } from '../../json';
 import { normalizeStoryboardShot, type StoryboardShot } from '../../storyboard';
@@ -21,11 +29,11 @@ const optionalNumber = z.preprocess(
   (value) => (typeof value === 'string' && value.trim() ? Number(value) : value),
   z.number().optional().catch(undefined),
 );
-const wholeWithin = (least: number, greatest: number, otherwise: number) =>
+const wholeWithin = ({ min, max }: { min: number; max: number }, otherwise: number) =>
   z
     .number()
     .catch(otherwise)
-    .transform((value) => Math.min(greatest, Math.max(least, Math.round(value))));
+    .transform((value) => Math.min(max, Math.max(min, Math.round(value))));
 const texts = z
   .array(z.unknown())
   .catch([])
@@ -108,7 +116,7 @@ export const nodeDataSchemas = {
   }),
   aiMultiDialogue: z.looseObject({
     ...generated,
-    model: filledTextOr('indextts2-mc'),
+    model: filledTextOr(MULTI_DIALOGUE_MODEL_ID),
     scriptText: text,
     cast: records.transform((list) => list as DialogueCastMember[]),
     resultAudioPath: text,
@@ -116,11 +124,11 @@ export const nodeDataSchemas = {
   }),
   aiMusic: z.looseObject({
     ...generated,
-    model: filledTextOr('ace-step-1.5'),
-    duration: wholeWithin(5, 240, 30),
-    bpm: wholeWithin(60, 220, 110),
-    timesignature: z.enum(['4', '3', '6']).catch('4'),
-    language: z.enum(['zh', 'en', 'ja', 'instrumental']).catch('zh'),
+    model: filledTextOr(AI_MUSIC_MODEL_ID),
+    duration: wholeWithin(AI_MUSIC_DURATION_RANGE, 30),
+    bpm: wholeWithin(AI_MUSIC_BPM_RANGE, 110),
+    timesignature: z.enum(AI_MUSIC_TIME_SIGNATURES).catch('4'),
+    language: z.enum(AI_MUSIC_LANGUAGES).catch('zh'),
     caption: text,
     lyrics: text,
     tags: texts,

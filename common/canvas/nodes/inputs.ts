@@ -1,0 +1,178 @@
+import { textOf } from '../../json';
+import type { CanvasEdge, CanvasNode } from '../CanvasDocument';
+import type { Canvas } from '../canvasText';
+import { mapNodes, patchData } from './boxes';
+import { isNodeOf } from './normalizeNodeData';
+import { nodeVideoUrl } from './readNodes';
+
+// Some nodes work on what others have made. A link from one to the other says so, and the consuming node holds a
+// copy of the address: whoever draws or orders it reads that node alone.
+
+/** How long media are, by address: seconds, or the reason why that could not be read. */
+export type MediaLengths = ReadonlyMap<string, number | string>;
+
+export interface MediaToMeasure {
+  url: string;
+  kind: 'audio' | 'video';
+}
+
+// In seconds.
+const LONGEST_UPSCALE = 60;
+const USUAL_TALK = 30;
+
+export interface InputSync {
+  lengths: MediaLengths;
+  /** The text of a key in the language of the user. */
+  translate(key: string): string;
+  /** Every node without it. */
+  onlyNodeId?: string;
+}
+
+/**
+ * The nodes with what their links bring them; what was up to date stays the same object. Media whose length a node
+ * needs and `lengths` does not know are listed: measure them and call again, with the nodes of that moment.
+ */
+export function syncNodeInputs(
+  { nodes, edges }: Canvas,
+  { lengths, translate, onlyNodeId }: InputSync,
+): { nodes: CanvasNode[]; toMeasure: MediaToMeasure[] } {
+  const sources = linkSources(nodes, edges);
+  const toMeasure = new Map<string, MediaToMeasure>();
+  const lengthOf = (url: string, kind: MediaToMeasure['kind']) => {
+    if (!lengths.has(url)) toMeasure.set(url, { url, kind });
+    return lengths.get(url);
+  };
+  const synced = mapNodes(nodes, (node) => {
+    if (onlyNodeId !== undefined && node.id !== onlyNodeId) return node;
+    const inputs = sources.get(node.id) ?? [];
+    if (isNodeOf(node, 'aiVideo')) return patchData(node, videoInputs(node.data, inputs));
+    if (isNodeOf(node, 'digitalHuman')) return patchData(node, talkInputs(node.data, inputs, lengthOf));
+    if (isNodeOf(node, 'aiVoiceClone')) return patchData(node, voiceInputs(node.data, inputs));
+    if (!isNodeOf(node, 'aiVideoUpscale')) return node;
+    const upscaled = upscaleInputs(node.data, inputs, lengthOf);
+    // Either the key of a text or, from whoever measured it, the text itself.
+    const fault = upscaled.durationError;
+    return patchData(node, typeof fault === 'string' ? { ...upscaled, durationError: translate(fault) } : upscaled);
+  });
+  return { nodes: synced, toMeasure: [...toMeasure.values()] };
+}
+
+interface Input {
+  node: CanvasNode;
+  handle: string;
+}
+type Data = Record<string, unknown>;
+type LengthOf = (url: string, kind: MediaToMeasure['kind']) => number | string | undefined;
+
+/** The nodes that lead to each node, in the order of the links. */
+function linkSources(nodes: CanvasNode[], edges: CanvasEdge[]): Map<string, Input[]> {
+  const byId = new Map(nodes.map((node) => [node.id, node]));
+  const sources = new Map<string, Input[]>();
+  for (const { source, target, targetHandle } of edges) {
+    const node = byId.get(source);
+    if (!node) continue;
+    const inputs = sources.get(target) ?? [];
+    sources.set(target, [...inputs, { node, handle: targetHandle ?? 'target' }]);
+  }
+  return sources;
+}
+
+/** A picture to start from; chosen ones and those taken before stay. */
+function videoInputs(data: Data, inputs: Input[]): Data {
+  const chosen = data.sourceImageUrls as string[];
+  if (chosen.some((url) => url.trim())) return {};
+  const offered = inputs.map(({ node }) => pictureOf(node)?.trim()).find(Boolean);
+  if (offered) return { sourceImageUrls: [offered] };
+  return chosen.length > 0 ? { sourceImageUrls: [] } : {};
+}
+
+/** The picture that a node shows or has made; nothing for a node of another kind. */
+export function pictureOf({ type, data }: CanvasNode): string | undefined {
+  if (type === 'image') return textOf(data.imageUrl) ?? '';
+  return type === 'aiImage' ? (textOf(data.resultImageUrl) ?? '') : undefined;
+}
+
+const VOICES = ['aiAudio', 'aiSfx', 'aiVoiceClone'];
+
+/** Music is no voice, and a dialogue is one only for somebody who talks, not for one whose voice is taken. */
+function soundOf({ type, data }: CanvasNode, makers: readonly string[]): string | undefined {
+  if (type === 'audio') return textOf(data.audioUrl) ?? '';
+  return makers.includes(type) ? (textOf(data.resultAudioPath) ?? '') : undefined;
+}
+
+function talkInputs(data: Data, inputs: Input[], lengthOf: LengthOf): Data {
+  const picture = inputs.map(({ node }) => pictureOf(node)).find((url) => url !== undefined);
+  const ownPicture = textOf(data.sourceImageUrl) ?? '';
+  const sourceImageUrl = isConnected(data.imageSource, ownPicture) ? (picture ?? '') : ownPicture;
+
+  const talker = inputs.find(({ node }) => soundOf(node, [...VOICES, 'aiMultiDialogue']) !== undefined)?.node;
+  const sound = talker && soundOf(talker, [...VOICES, 'aiMultiDialogue']);
+  const ownSound = textOf(data.sourceAudioPath) ?? '';
+  const connected = isConnected(data.audioSource, ownSound);
+  const sourceAudioPath = connected ? (sound ?? '') : sound || ownSound;
+
+  const own = typeof data.duration === 'number' && data.duration > 0 ? data.duration : undefined;
+  const made = Number(talker?.data.resultDuration);
+  const length = () => {
+    if (!sourceAudioPath) return USUAL_TALK;
+    if (sourceAudioPath === sound && made > 0) return normalizeAudioDuration(made);
+    const seconds = lengthOf(sourceAudioPath, 'audio');
+    return typeof seconds === 'number' ? normalizeAudioDuration(seconds) : (own ?? USUAL_TALK);
+  };
+  return {
+    sourceImageUrl,
+    sourceAudioPath,
+    duration: length(),
+    // A link drawn from a sound means that sound, whatever was chosen before.
+    ...(data.audioSource === 'manual' && sound && sound !== ownSound && { audioSource: 'connected' }),
+  };
+}
+
+/** Nodes by agents often leave the mode out: then the links count, unless a file is named. */
+function isConnected(mode: unknown, own: string): boolean {
+  return mode === 'connected' || (mode === undefined && !own);
+}
+
+function voiceInputs(data: Data, inputs: Input[]): Data {
+  if (data.audioSource !== 'connected') return {};
+  const sounds = inputs.filter(({ handle }) => handle === 'audio').map(({ node }) => soundOf(node, VOICES));
+  return { sourceAudioPath: sounds.find((url) => url !== undefined) ?? '' };
+}
+
+function upscaleInputs(data: Data, inputs: Input[], lengthOf: LengthOf): Data {
+  const offered = inputs[0] && nodeVideoUrl(inputs[0].node);
+  const source = offered ? { sourceVideoUrl: offered, sourceVideoPath: null } : {};
+  const url = offered || textOf(data.sourceVideoUrl);
+  if (!url) return { sourceDurationSec: null, durationError: null };
+  const length = lengthOf(url, 'video');
+  if (length === undefined) {
+    // Until it is measured, nothing is known of a new film, and all that was known of the old one holds.
+    const isNew = url !== data.sourceVideoUrl;
+    return { ...source, ...(isNew && { sourceDurationSec: null, durationError: null }) };
+  }
+  const isRead = typeof length === 'number';
+  return {
+    ...source,
+    sourceDurationSec: isRead ? length : null,
+    durationError: isRead
+      ? (checkUpscaleSourceDuration(length) ?? null)
+      : length || 'canvas.aiVideoUpscale.durationReadError',
+  };
+}
+
+/** Whole seconds, as a talking film is ordered. */
+export function normalizeAudioDuration(seconds: number): number {
+  return Number.isFinite(seconds) && seconds > 0 ? Math.max(1, Math.ceil(seconds)) : USUAL_TALK;
+}
+
+/** How long the sound of a node is, as far as the node knows; else 0. */
+export function audioResultDuration(data: Data): number {
+  const known = [data.resultDuration, data.duration].find((value) => typeof value === 'number' && value > 0);
+  return typeof known === 'number' ? known : 0;
+}
+
+/** The key of the text that says why a film of this length cannot be upscaled. */
+export function checkUpscaleSourceDuration(seconds: number): string | undefined {
+  if (!Number.isFinite(seconds) || seconds <= 0) return 'canvas.aiVideoUpscale.durationInvalid';
+  return seconds > LONGEST_UPSCALE ? 'canvas.aiVideoUpscale.durationTooLong' : undefined;
+}

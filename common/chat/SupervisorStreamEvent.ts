@@ -1,0 +1,24 @@
+import type { StreamChunk } from './StreamChunk';
+
+/** An agent is given work by the orchestrator, or is done with it; on "chat:supervisorStream". */
+export interface SupervisorStreamEvent {
+  projectId: string;
+  /** The chat the user wrote in. */
+  stageId: string;
+  runId: string;
+  type: 'delegation';
+  delegationPayload: DelegationPayload;
+}
+
+/** `agentId` is the key under which the orchestrator delegated: "viralWriter". */
+export type DelegationPayload =
+  | { agentId: string; status: 'start' }
+  /** `result` is the beginning of what the delegation came to. */
+  | { agentId: string; status: 'complete'; outcome: 'success' | 'failed'; result: string };
+
+/** One chunk of one chat, on "chat:streamMessage". */
+export interface StreamMessage {
+  projectId: string;
+  streamId: string;
+  chunk: StreamChunk;
+}

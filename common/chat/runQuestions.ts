@@ -1,0 +1,101 @@
+import type { PlanPrimitiveId } from '../storyboard';
+
+// The three ways in which a run stops for the user, each with its answer.
+
+/** A tool may only run when the user allows it. */
+export interface ToolApprovalRequest {
+  projectId: string;
+  stageId: string;
+  streamId: string;
+  /** Missing when a direct agent chat asks. */
+  runId?: string;
+  toolCallId: string;
+  toolName: string;
+  /** A preview of the arguments. */
+  args: string;
+}
+
+export interface ToolApprovalResponse {
+  projectId: string;
+  streamId: string;
+  toolCallId: string;
+  approved: boolean;
+}
+
+/** A tool asks the user for more than yes or no. */
+export interface SupervisorSuspendRequest {
+  projectId: string;
+  stageId: string;
+  streamId: string;
+  runId: string;
+  toolCallId: string;
+  toolName: string;
+  /** As the tool gave it. */
+  suspendPayload: unknown;
+}
+
+export interface SupervisorSuspendResponse {
+  streamId: string;
+  runId: string;
+  /** What the asking tool takes as its answer. */
+  resumeData: unknown;
+}
+
+/** A planning step has written its file, and the next one waits for the user's word. */
+export interface StageApprovalRequest {
+  projectId: string;
+  /** The stage whose document waits. */
+  stageId: string;
+  stepId: string;
+  streamId: string;
+  runId: string;
+  primitiveId: PlanPrimitiveId;
+  /** Relative to the project's folder. */
+  fileName: string;
+  filePath: string;
+  preview: string;
+  previewFormat: 'markdown' | 'json';
+  byteSize: number;
+  /** Of a canvas. */
+  nodeCount?: number;
+  edgeCount?: number;
+}
+
+export interface StageApprovalAnswer {
+  action: 'approve' | 'revise';
+  feedback?: string;
+}
+
+export interface StageApprovalResponse extends StageApprovalAnswer {
+  projectId: string;
+  streamId: string;
+  runId: string;
+  stageId: string;
+}
+
+/** The question that a project waits with, for windows that come later. */
+export type PendingGate =
+  | { kind: 'tool'; payload: ToolApprovalRequest }
+  | { kind: 'supervisor_suspend'; payload: SupervisorSuspendRequest }
+  | { kind: 'stage'; payload: StageApprovalRequest };
+
+/** A run that waits in storage for its answer. */
+export interface SuspendedRun {
+  runId: string;
+  projectId: string;
+  stageId: string;
+  threadId: string;
+  toolCalls: SuspendedToolCall[];
+  suspendedAt?: string;
+  /** In milliseconds. */
+  createdAt: number;
+}
+
+export interface SuspendedToolCall {
+  toolCallId: string;
+  toolName: string;
+  args?: unknown;
+  /** Yes when the user is asked to allow the call, no when the tool asks something itself. */
+  requiresApproval?: boolean;
+  suspendPayload?: Record<string, unknown>;
+}

@@ -1,0 +1,66 @@
+import assetGenerator from '../../resources/instructions/agents/asset-generator.md';
+import assetGraphBuilder from '../../resources/instructions/agents/asset-graph-builder.md';
+import imageReversePrompt from '../../resources/instructions/agents/image-reverse-prompt.md';
+import orchestrator from '../../resources/instructions/agents/orchestrator.md';
+import promptMaster from '../../resources/instructions/agents/prompt-master.md';
+import researcher from '../../resources/instructions/agents/researcher.md';
+import storyboardMaster from '../../resources/instructions/agents/storyboard-master.md';
+import textGenerator from '../../resources/instructions/agents/text-generator.md';
+import videoEditor from '../../resources/instructions/agents/video-editor.md';
+import videoVudeziBatch from '../../resources/instructions/agents/video-vudezi-batch.md';
+import videoVudeziBrief from '../../resources/instructions/agents/video-vudezi-brief.md';
+import videoVudeziSynthesis from '../../resources/instructions/agents/video-vudezi-synthesis.md';
+import viralWriter from '../../resources/instructions/agents/viral-writer.md';
+import { DELEGATION_OUTPUT_FORMAT_SECTION, renderStoryboardShotFieldReference } from '../storyboard';
+import { VISUAL_STYLES } from '../visualSpec';
+import { composeAgentInstructions } from './sections';
+
+export interface AgentDefinition {
+  id: AgentDefinitionId;
+  name: string;
+  /** The whole text: the agent's own part and the sections that it shares with others. */
+  defaultInstructions: string;
+}
+
+/** In the order in which the settings list them: nine agents, then four texts for direct model calls. */
+const OWN_TEXTS = [
+  ['orchestrator', 'Orchestrator', orchestrator],
+  ['researcher', 'Researcher', researcher],
+  ['viral-writer', 'Viral Writer', viralWriter],
+  ['storyboard-master', 'Storyboard Master', storyboardMaster],
+  ['asset-graph-builder', 'Asset Graph Builder', assetGraphBuilder],
+  ['asset-generator', 'Asset Generator', assetGenerator],
+  ['video-editor', 'Video Editor', videoEditor],
+  ['text-generator', 'Text Generator', textGenerator],
+  ['prompt-master', 'Prompt Master', promptMaster],
+  ['video-vudezi-batch', 'Video Vudezi Batch Analysis', videoVudeziBatch],
+  ['video-vudezi-synthesis', 'Video Vudezi Report Synthesis', videoVudeziSynthesis],
+  ['video-vudezi-brief', 'Video Vudezi Brief Synthesis', videoVudeziBrief],
+  ['image-reverse-prompt', 'Image Reverse Prompt', imageReversePrompt],
+] as const;
+
+export type AgentDefinitionId = (typeof OWN_TEXTS)[number][0];
+
+/** What the texts take from the program, as "{{name}}". */
+const PLACEHOLDERS: Record<string, string> = {
+  delegationOutputFormat: DELEGATION_OUTPUT_FORMAT_SECTION,
+  shotFields: renderStoryboardShotFieldReference(),
+  visualStyles: VISUAL_STYLES.join('、'),
+};
+
+export const AGENT_DEFINITIONS: readonly AgentDefinition[] = OWN_TEXTS.map(([id, name, text]) => ({
+  id,
+  name,
+  defaultInstructions: `${fillIn(text.trim())}\n\n${composeAgentInstructions(id)}`,
+}));
+
+function fillIn(text: string): string {
+  return text.replace(/{{(\w+)}}/g, (placeholder, name) => PLACEHOLDERS[name] ?? placeholder);
+}
+
+/** The definition with exactly this id. */
+export function getAgentDefinition(id: AgentDefinitionId): AgentDefinition;
+export function getAgentDefinition(id: string): AgentDefinition | undefined;
+export function getAgentDefinition(id: string): AgentDefinition | undefined {
+  return AGENT_DEFINITIONS.find((definition) => definition.id === id);
+}

@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest';
+import { AGENT_DEFINITIONS, composeAgentInstructions, getAgentDefinition } from '.';
+
+const everybody = ['项目产物编辑', '增量委派'];
+const agent = [...everybody, 'Skill 与项目文件'];
+
+// Which shared sections an agent reads, by the beginning of their headings, in this order.
+test.each([
+  [
+    'orchestrator',
+    [
+      ...agent,
+      'canvas.json 委派路由',
+      '音效目录工具',
+      'viral-replicate 核心边界',
+      '阶段 0：爆款复刻',
+      'short-drama 核心边界',
+      '阶段 0：短剧',
+      '多集项目核心边界',
+      'Visual spec SSOT',
+    ],
+  ],
+  ['researcher', [...agent, '委派产出', 'viral-replicate 核心边界', 'short-drama 核心边界']],
+  [
+    'viral-writer',
+    [...agent, '委派产出', 'viral-replicate 核心边界', 'short-drama 核心边界', '多集项目核心边界'],
+  ],
+  [
+    'storyboard-master',
+    [
+      ...agent,
+      '委派产出',
+      '口播音效场景公式',
+      'viral-replicate 核心边界',
+      'short-drama 核心边界',
+      '多集项目核心边界',
+      'Visual spec SSOT',
+    ],
+  ],
+  ['prompt-master', [...agent, '委派产出', 'short-drama 核心边界', '多集项目核心边界', 'Visual spec SSOT']],
+  [
+    'asset-graph-builder',
+    [
+      ...agent,
+      'canvas.json 输出规则',
+      'canvas.json 修复与增量编辑',
+      'patch_canvas_json 路径规则',
+      '口播 sfx query 词汇表',
+      'viral-replicate 核心边界',
+      'short-drama 核心边界',
+      '多集项目核心边界',
+      'Visual spec SSOT',
+    ],
+  ],
+  ['asset-generator', [...agent, 'canvas.json（只读）', '口播 sfx query 词汇表', 'short-drama 核心边界']],
+  [
+    'video-editor',
+    [
+      ...agent,
+      'canvas.json → ZeravUraru 组装手册',
+      '视频剪辑与创作 skill 指针',
+      'ZeravUraru 字幕字体速查表',
+      'ZeravUraru 多轨音量推荐表',
+      '口播花字动画 × 音效搭配',
+      'short-drama 核心边界',
+      '多集项目核心边界',
+    ],
+  ],
+  ['text-generator', agent],
+  ['image-reverse-prompt', everybody],
+])('%s reads the sections that are for it', (id, sections) => {
+  const headings = composeAgentInstructions(id).match(/^## .*/gm) ?? [];
+  expect(headings).toEqual(sections.map((start) => expect.stringMatching(`^## ${start}`)));
+});
+
+test('a definition is found by its exact id, and its text is complete', () => {
+  expect(getAgentDefinition('Researcher')).toBeUndefined();
+  for (const { id, defaultInstructions } of AGENT_DEFINITIONS) {
+    expect(getAgentDefinition(id).defaultInstructions).toContain(composeAgentInstructions(id));
+    expect(defaultInstructions).not.toMatch(/{{|<!--/);
+  }
+});

@@ -1,0 +1,52 @@
+import canvas from '../../resources/instructions/shared/canvas.md';
+import editingAssembly from '../../resources/instructions/shared/editing-assembly.md';
+import editingFonts from '../../resources/instructions/shared/editing-fonts.md';
+import editingVolume from '../../resources/instructions/shared/editing-volume.md';
+import multiEpisode from '../../resources/instructions/shared/multi-episode.md';
+import planCommit from '../../resources/instructions/shared/plan-commit.md';
+import projectFiles from '../../resources/instructions/shared/project-files.md';
+import shortDrama from '../../resources/instructions/shared/short-drama.md';
+import skills from '../../resources/instructions/shared/skills.md';
+import talkingHeadSfx from '../../resources/instructions/shared/talking-head-sfx.md';
+import viralReplicate from '../../resources/instructions/shared/viral-replicate.md';
+import visualSpec from '../../resources/instructions/shared/visual-spec.md';
+
+/** In the order in which every agent reads them. */
+const SECTIONS = [
+  projectFiles,
+  skills,
+  planCommit,
+  canvas,
+  editingAssembly,
+  editingFonts,
+  editingVolume,
+  talkingHeadSfx,
+  viralReplicate,
+  shortDrama,
+  multiEpisode,
+  visualSpec,
+];
+
+/** What an agent's instructions end with: of the shared texts, the parts that are for it. */
+export function composeAgentInstructions(agentId: string): string {
+  return SECTIONS.flatMap((section) => partsFor(section, agentId)).join('\n\n');
+}
+
+/** Stands before the skills that the user has activated in a chat, too. */
+export const SKILLS_AND_PROJECT_FILES_SECTION = partsFor(skills, 'orchestrator').join('\n\n');
+
+/** Which fonts, sizes and entrances captions have; windows show it as well. */
+export const SUBTITLE_FONT_SECTION = partsFor(editingFonts, 'video-editor').join('\n\n');
+
+/**
+ * A shared text is cut by lines such as "<!-- for: orchestrator, video-editor -->", which name the readers of
+ * what follows. A part without such a line is for everybody.
+ */
+function partsFor(section: string, agentId: string): string[] {
+  const [forAll = '', ...pieces] = section.split(/^<!-- for: (.*) -->$/m).map((piece) => piece.trim());
+  const parts = [forAll];
+  for (let at = 0; at < pieces.length; at += 2) {
+    if (pieces[at]?.split(', ').includes(agentId)) parts.push(pieces[at + 1] ?? '');
+  }
+  return parts.filter(Boolean);
+}

@@ -1,0 +1,93 @@
+import { randomUUID } from 'node:crypto';
+import { type AskOf, IPC_CHANNELS, ipcOk } from '../../../bridge';
+import type { OrchestratorMessage, SupervisorStep } from '../../../bridge/requests/chat';
+import { answer, registerIpcHandler, registerIpcHandlerWithSender } from '../../requests';
+import { setForegroundProject } from '../runs/foregroundProject';
+import type { ChatServices } from './ChatServices';
+import { readProjectFacts } from './readProjectFacts';
+
+export function registerRunHandlers(services: ChatServices): void {
+  const { chat: channels } = IPC_CHANNELS;
+  const { chat, runs, directChats, mediaActivity } = services;
+
+  registerIpcHandler(
+    channels.enqueueOrchestratorRun,
+    answer('Failed to enqueue orchestrator run', async (message) => ipcOk(await enqueue(message))),
+  );
+  registerIpcHandlerWithSender(
+    channels.sendMessage,
+    answer('Failed to send chat message', async (message, window) => {
+      const { projectId, streamId = randomUUID() } = message;
+      if (message.agentId === 'orchestrator') return ipcOk(await enqueue(withIds({ ...message, streamId })));
+      await directChats.sendMessage(
+        { ...message, ...(await readProjectFacts(message)), streamId },
+        {
+          streamMessage: (chunk) => window.send(channels.streamMessage, chunk),
+          toolApprovalRequest: (request) => window.send(channels.toolApprovalRequest, request),
+        },
+      );
+      return ipcOk({ projectId, streamId });
+    }),
+  );
+  registerIpcHandler(
+    channels.abortStream,
+    answer('Failed to abort chat stream', async ({ projectId, streamId }) => {
+      directChats.abort(streamId);
+      await runs.abort(streamId);
+      return ipcOk({ projectId });
+    }),
+  );
+
+  registerIpcHandler(channels.setForegroundProject, ({ projectId }) => {
+    setForegroundProject(projectId);
+    return ipcOk({ projectId });
+  });
+  registerIpcHandler(channels.getProjectRunStates, () => {
+    const ids = new Set([...runs.getKnownProjectIds(), ...mediaActivity.getActiveProjectIds()]);
+    return ipcOk({ states: [...ids].map((id) => runs.getState(id)) });
+  });
+  registerIpcHandler(channels.syncProjectRunState, ({ projectId }) => ipcOk(runs.getSyncPayload(projectId)));
+  registerIpcHandler(
+    channels.estimateContextUsage,
+    answer('Failed to estimate context usage', async (request) =>
+      ipcOk(await services.contextUsage.estimate(request)),
+    ),
+  );
+
+  registerIpcHandler(
+    channels.listSuspendedRuns,
+    answer('Failed to list suspended runs', async ({ projectId }) =>
+      ipcOk({ runs: await runs.listSuspended(projectId) }),
+    ),
+  );
+  registerIpcHandler(
+    channels.supervisorResume,
+    answer('Failed to resume supervisor run', async ({ runId, projectId, resumeData }) => {
+      const { status } = await runs.resumeAfterSupervisorSuspend(runId, resumeData);
+      return ipcOk({ projectId, runId, status });
+    }),
+  );
+  registerIpcHandler(
+    channels.supervisorSteps,
+    answer('Failed to get supervisor steps', ({ projectId }) => {
+      const { rows } = chat.sessions.database.execute<SupervisorStep>({
+        sql: `SELECT run_id AS runId, agent_id AS agentId, status, created_at AS createdAt,
+                completed_at AS completedAt, error
+              FROM supervisor_run_steps WHERE project_id = ? ORDER BY created_at DESC LIMIT 50`,
+        args: [projectId],
+      });
+      return ipcOk({ steps: rows });
+    }),
+  );
+
+  async function enqueue(message: OrchestratorMessage) {
+    const { projectId, streamId } = message;
+    const { queued } = runs.enqueue({ ...message, ...(await readProjectFacts(message)) });
+    return { projectId, streamId, queued };
+  }
+}
+
+function withIds(message: AskOf<'chat:sendMessage'> & { streamId: string }): OrchestratorMessage {
+  const { userMessageId = randomUUID(), assistantMessageId = randomUUID() } = message;
+  return { ...message, userMessageId, assistantMessageId };
+}

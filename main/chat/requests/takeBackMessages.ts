@@ -1,0 +1,84 @@
+import {
+  applyRevert,
+  justAfter,
+  planRevert,
+  type RevertPlan,
+  type RevertScope,
+} from '../sessions/revertMessages';
+import type { ChatServices } from './ChatServices';
+
+type Services = Pick<ChatServices, 'chat' | 'runs' | 'directChats' | 'memory'>;
+
+interface MessagePlace {
+  projectId: string;
+  stageId: string;
+  messageId: string;
+}
+
+/**
+ * Takes a message back with all that followed. Whatever still works on it is ended first, or it would write its
+ * reply back; and the agents forget it.
+ */
+export async function revertChat(
+  services: Services,
+  { scope = 'all', ...place }: MessagePlace & { scope?: RevertScope },
+): Promise<void> {
+  const { chat, runs, directChats, memory } = services;
+  const { database } = chat.sessions;
+  const { messageIds } = planRevert(database, place);
+  await directChats.endChatsOf(messageIds);
+  await runs.withoutRunsOf(place.projectId, messageIds, async (spared) => {
+    // The run that was ended has had its last word by now.
+    const plan = planRevert(database, place);
+    // A run that goes on is older than all that is taken back, and nothing of this has begun.
+    if (!spared) await forget(memory, place, plan);
+    applyRevert(database, plan, scope, spared?.runId);
+  });
+}
+
+async function forget(
+  memory: Services['memory'],
+  { projectId, stageId }: MessagePlace,
+  { threadId, since, keepsRequest }: RevertPlan,
+): Promise<void> {
+  const thread = `${projectId}/${stageId}`;
+  for (const id of [thread, `${thread}:safe`, threadId]) {
+    // A reply is taken back, and its question stays: the agent must know it as well.
+    const [first] = keepsRequest
+      ? memory.storage.messagesBetween(id, justBefore(since), '~', { from: 'oldest', limit: 1 })
+      : [];
+    await memory.forget(id, first?.role === 'user' ? justAfter(first.createdAt) : since);
+  }
+}
+
+function justBefore(time: string): string {
+  return justAfter(time, -1);
+}
+
+export async function deleteChat(
+  { chat, runs, directChats }: Services,
+  projectId: string,
+  stageId: string,
+): Promise<void> {
+  const { sessions } = chat;
+  const { rows } = sessions.database.execute<{ id: string }>({
+    sql: `SELECT m.id FROM chat_messages m JOIN chat_sessions s ON s.id = m.session_id
+          WHERE s.project_id = ? AND s.stage_id = ?`,
+    args: [projectId, stageId],
+  });
+  const messageIds = rows.map(({ id }) => id);
+  await directChats.endChatsOf(messageIds);
+  await runs.withoutRunsOf(projectId, messageIds, () => {
+    sessions.deleteSession(projectId, stageId);
+  });
+}
+
+export async function deleteChatMessage(
+  { chat, runs, directChats }: Services,
+  { projectId, stageId, messageId }: MessagePlace,
+): Promise<void> {
+  await directChats.endChatsOf([messageId]);
+  await runs.withoutRunsOf(projectId, [messageId], () => {
+    chat.sessions.deleteMessage(projectId, stageId, messageId);
+  });
+}

@@ -1,0 +1,35 @@
+/** What the user answered to a question of a run. */
+export type InteractionDecision =
+  | { kind: 'supervisor_input'; userInput: string }
+  | { kind: 'adaptation_requested'; toolName: string }
+  | { kind: 'tool_approve' | 'tool_decline'; toolName: string }
+  | { kind: 'stage_approve' | 'stage_revise'; stageLabel: string; fileName: string; feedback?: string };
+
+type Translate = (key: string, values: Record<string, string>) => string;
+
+/** The line by which the conversation remembers an answer; empty when there is nothing to remember. */
+export function buildInteractionDecisionText(decision: InteractionDecision, translate: Translate): string {
+  const say = (name: string, values: Record<string, string>) =>
+    translate(`chat.interactionDecision.${name}`, values);
+  switch (decision.kind) {
+    case 'supervisor_input':
+      return decision.userInput.trim();
+    case 'adaptation_requested':
+      return say('adaptationRequested', { toolName: readable(decision.toolName) });
+    case 'tool_approve':
+      return say('toolApprove', { toolName: readable(decision.toolName) });
+    case 'tool_decline':
+      return say('toolDecline', { toolName: readable(decision.toolName) });
+    case 'stage_approve':
+      return say('stageApprove', { stage: decision.stageLabel, fileName: decision.fileName });
+    case 'stage_revise':
+      return (
+        decision.feedback?.trim() ||
+        say('stageReviseFallback', { stage: decision.stageLabel, fileName: decision.fileName })
+      );
+  }
+}
+
+function readable(toolName: string): string {
+  return toolName.replaceAll('_', ' ');
+}

@@ -1,0 +1,32 @@
+import { readProjectById } from '../../projects';
+import { getSettings } from '../../settings';
+import { showProjectNotification } from '../../shell';
+import { isForegroundProject } from './foregroundProject';
+import type { RunFinishedEvent } from './ProjectOrchestratorRunService';
+
+const ENDINGS = {
+  completed: 'notification.orchestratorCompleted',
+  failed: 'notification.orchestratorFailed',
+  aborted: 'notification.orchestratorAborted',
+};
+
+/** The project waits for an answer, and the user looks at something else. */
+export function notifyOrchestratorAwaitingUser(projectId: string): Promise<void> {
+  return notify(projectId, 'notification.orchestratorAwaiting');
+}
+
+export function notifyOrchestratorRunFinished({ projectId, outcome }: RunFinishedEvent): Promise<void> {
+  return notify(projectId, ENDINGS[outcome]);
+}
+
+/** The project in front needs no notice: its window shows what happens. Never rejects. */
+async function notify(projectId: string, key: string): Promise<void> {
+  if (isForegroundProject(projectId)) return;
+  try {
+    if (!(await getSettings()).notifications?.enabled) return;
+    const topic = (await readProjectById(projectId))?.topic || projectId;
+    await showProjectNotification(projectId, topic, `${key}Title`, `${key}Body`);
+  } catch (error) {
+    console.error('[chat] A notice was not shown:', error);
+  }
+}

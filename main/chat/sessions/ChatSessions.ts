@@ -1,0 +1,114 @@
+import type { ChatMessage, ChatSession } from '../../../common/chat';
+import type { Database } from '../../../platform/database';
+import { ChatSessionWriter } from '../history/ChatSessionWriter';
+import type { ChatReadOps } from '../history/chatSessionReadLogic';
+import { readChatSessions } from '../history/readChatSessions';
+
+/** Chats whose replies count as the orchestrator's. */
+export const ORCHESTRATOR_AGENT_IDS = ['orchestrator', 'supervisor'];
+
+interface SessionRow {
+  id: string;
+  thread_id: string;
+  created_at: string;
+  updated_at: string;
+  is_compacted: number;
+}
+
+/** The stored chats: one for each stage of a project. */
+export class ChatSessions {
+  readonly writer: ChatSessionWriter;
+
+  constructor(readonly database: Database) {
+    this.writer = new ChatSessionWriter(database);
+  }
+
+  /** The chat with its messages, made when missing. */
+  async getSession(projectId: string, stageId: string): Promise<ChatSession> {
+    this.writer.ensureSession(projectId, stageId);
+    return (await this.findSession(projectId, stageId)) as ChatSession;
+  }
+
+  async findSession(projectId: string, stageId: string): Promise<ChatSession | undefined> {
+    const row = this.database.execute<SessionRow>({
+      sql: `SELECT id, thread_id, created_at, updated_at, is_compacted FROM chat_sessions
+            WHERE project_id = ? AND stage_id = ?`,
+      args: [projectId, stageId],
+    }).rows[0];
+    if (!row) return undefined;
+    return {
+      id: row.id,
+      projectId,
+      stageId,
+      threadId: row.thread_id,
+      createdAt: row.created_at,
+      updatedAt: row.updated_at,
+      isCompacted: row.is_compacted === 1,
+      messages: await this.getHistory(projectId, stageId),
+    };
+  }
+
+  async getHistory(projectId: string, stageId: string): Promise<ChatMessage[]> {
+    return (await this.read('loadSession', { projectId, stageId }))[stageId] ?? [];
+  }
+
+  async getHistorySince(projectId: string, stageId: string, afterSortOrder: number): Promise<ChatMessage[]> {
+    return (await this.read('loadSessionSince', { projectId, stageId, afterSortOrder }))[stageId] ?? [];
+  }
+
+  /** By stage; a stage without messages is missing. */
+  getProjectHistories(projectId: string, stageIds: string[]): Promise<Record<string, ChatMessage[]>> {
+    return this.read('loadProjectHistories', { projectId, stageIds });
+  }
+
+  /** Adds a message to a stage's chat, or changes it in place. */
+  upsertMessageInSession(projectId: string, stageId: string, message: ChatMessage): void {
+    this.writer.upsertMessage(projectId, stageId, message);
+  }
+
+  deleteSession(projectId: string, stageId: string): void {
+    this.writer.deleteSession(projectId, stageId);
+  }
+
+  /** The others keep their places. */
+  deleteMessage(projectId: string, stageId: string, messageId: string): void {
+    const { id: sessionId } = requireSession(this.database, projectId, stageId);
+    this.database.transaction(() => {
+      const { rowsAffected } = this.database.execute({
+        sql: 'DELETE FROM chat_messages WHERE session_id = ? AND id = ?',
+        args: [sessionId, messageId],
+      });
+      if (rowsAffected === 0) throw new Error(`Chat message not found: ${messageId}`);
+      touchSession(this.database, sessionId);
+    });
+  }
+
+  private read<Op extends keyof ChatReadOps>(op: Op, args: ChatReadOps[Op]) {
+    return readChatSessions({ database: this.database, writer: this.writer }, op, args);
+  }
+}
+
+/** Throws when the stage has no chat. */
+export function requireSession(
+  database: Database,
+  projectId: string,
+  stageId: string,
+): { id: string; threadId: string } {
+  const row = database.execute<{ id: string; threadId: string }>({
+    sql: 'SELECT id, thread_id AS threadId FROM chat_sessions WHERE project_id = ? AND stage_id = ?',
+    args: [projectId, stageId],
+  }).rows[0];
+  if (!row) throw new Error(`Chat session not found: ${projectId}/${stageId}`);
+  return row;
+}
+
+export function touchSession(database: Database, sessionId: string): void {
+  database.execute({
+    sql: 'UPDATE chat_sessions SET updated_at = ? WHERE id = ?',
+    args: [new Date().toISOString(), sessionId],
+  });
+}
+
+export function isOrchestratorReply({ role, workflowAgentId }: ChatMessage): boolean {
+  return role === 'assistant' && (!workflowAgentId || ORCHESTRATOR_AGENT_IDS.includes(workflowAgentId));
+}

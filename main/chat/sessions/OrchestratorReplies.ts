@@ -1,0 +1,109 @@
+import { applyQueueMarker, ORCHESTRATOR_QUEUE_MARKER } from '../../../common/chat';
+import type { SupervisorStreamResult } from '../supervisor/types';
+import type { ChatSessions } from './ChatSessions';
+
+/** A message to the orchestrator, and the empty reply that its run will fill. */
+export interface StoredRequest {
+  projectId: string;
+  stageId: string;
+  userMessageId: string;
+  assistantMessageId: string;
+  message: string;
+  stage?: string;
+  activeSkills?: string[];
+}
+
+const IS_REPLY = "role = 'assistant' AND workflow_agent_id = 'orchestrator'";
+const IS_EMPTY = `content = '' AND (parts_json IS NULL OR parts_json LIKE '%${ORCHESTRATOR_QUEUE_MARKER}%')`;
+
+/** What the run queue keeps of its requests in the chats. */
+export class OrchestratorReplies {
+  constructor(private readonly sessions: ChatSessions) {}
+
+  /**
+   * Stores both messages or none. One whose question is stored already is a retry: the question stays, and the reply
+   * that failed gives way.
+   */
+  storeRequest(request: StoredRequest, isQueued: boolean): void {
+    const { projectId, stageId, userMessageId: id, message, stage, activeSkills } = request;
+    const { database } = this.sessions;
+    database.transaction(() => {
+      const question = database.execute<{ session_id: string; sort_order: number }>({
+        sql: 'SELECT session_id, sort_order FROM chat_messages WHERE id = ?',
+        args: [id],
+      }).rows[0];
+      if (question) {
+        database.execute({
+          sql: `DELETE FROM chat_messages WHERE session_id = ? AND sort_order > ? AND ${IS_REPLY}
+                  AND (is_interrupted = 1 OR ${IS_EMPTY} OR parts_json LIKE '%"type":"error"%')
+                  AND sort_order < (SELECT COALESCE(MIN(sort_order), 1e15) FROM chat_messages
+                                    WHERE session_id = ? AND role = 'user' AND sort_order > ?)`,
+          args: [question.session_id, question.sort_order, question.session_id, question.sort_order],
+        });
+      } else {
+        this.sessions.upsertMessageInSession(projectId, stageId, {
+          id,
+          role: 'user',
+          content: message,
+          parts: [{ type: 'text', content: message }],
+          timestamp: new Date().toISOString(),
+          stage,
+          activeSkills,
+        });
+      }
+      this.storePlaceholder(request, isQueued);
+    });
+  }
+
+  /** The empty reply, which waits for its turn or streams by now. */
+  storePlaceholder(request: Omit<StoredRequest, 'message' | 'userMessageId'>, isQueued: boolean): void {
+    const { projectId, stageId, assistantMessageId, stage, activeSkills } = request;
+    this.sessions.upsertMessageInSession(projectId, stageId, {
+      id: assistantMessageId,
+      role: 'assistant',
+      content: '',
+      parts: applyQueueMarker(undefined, isQueued),
+      timestamp: new Date().toISOString(),
+      stage,
+      activeSkills,
+      workflowAgentId: 'orchestrator',
+    });
+  }
+
+  /** For a reply that never got any content: it shows why. */
+  settleEmptyReply(messageId: string, { status, error, message }: SupervisorStreamResult): void {
+    const parts =
+      status === 'failed' ? [{ type: 'error', content: error ?? message, status: 'failed' }] : undefined;
+    this.sessions.database.execute({
+      sql: `UPDATE chat_messages SET is_interrupted = ?, parts_json = ? WHERE id = ? AND ${IS_EMPTY}`,
+      args: [status === 'aborted', parts && JSON.stringify(parts), messageId],
+    });
+  }
+
+  /** The reply that a run has been writing, while it is unfinished. */
+  findReplyOfRun(runId: string): string | undefined {
+    return this.sessions.database.execute<{ id: string }>({
+      sql: `SELECT id FROM chat_messages WHERE workflow_run_id = ? AND ${IS_REPLY} ORDER BY sort_order DESC`,
+      args: [runId],
+    }).rows[0]?.id;
+  }
+
+  markInterrupted(messageId: string): void {
+    this.sessions.database.execute({
+      sql: `UPDATE chat_messages SET is_interrupted = 1, workflow_run_id = NULL,
+              parts_json = CASE WHEN ${IS_EMPTY} THEN NULL ELSE parts_json END WHERE id = ?`,
+      args: [messageId],
+    });
+  }
+
+  /** For the program's start: nobody writes the replies any more that its last end cut off, but for runs that wait. */
+  interruptLostReplies(waitingReplyIds: string[]): void {
+    this.sessions.database.execute({
+      sql: `UPDATE chat_messages SET is_interrupted = 1, workflow_run_id = NULL,
+              parts_json = CASE WHEN ${IS_EMPTY} THEN NULL ELSE parts_json END
+            WHERE ${IS_REPLY} AND is_interrupted = 0 AND (workflow_run_id IS NOT NULL OR ${IS_EMPTY})
+              AND id NOT IN (SELECT value FROM json_each(?))`,
+      args: [JSON.stringify(waitingReplyIds)],
+    });
+  }
+}

@@ -1,0 +1,105 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { z } from 'zod';
+import { defineTool } from '../../../platform/agents';
+import { startGateway, startStudio } from '../../../platform/agents/testing/studio';
+import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
+import { initChatSchema } from '../../memory';
+import type { AgentAccess } from './agentAccess';
+import { ChatSessions } from './ChatSessions';
+import { type DirectChatRequest, DirectChats } from './DirectChats';
+import { generateText } from './generateText';
+
+const gateway = startGateway();
+const studio = startStudio(gateway);
+const written = vi.fn(async ({ path }: { path: string }) => ({ success: true, path }));
+let sessions: ChatSessions;
+let chats: DirectChats;
+let access: AgentAccess;
+
+beforeAll(async () => {
+  useFreshHome();
+  await makeProject({ id: 'p' });
+  putFile('p', 'topic.md', 'About tea');
+  initChatSchema(studio.database);
+  const inputSchema = z.object({ path: z.string() });
+  const write = defineTool({
+    id: 'write_it',
+    description: '',
+    inputSchema,
+    requireApproval: true,
+    execute: written,
+  });
+  const agents = ['researcher', 'viral-writer', 'text-generator'].map((id) =>
+    studio.agent({ id, tools: { write } }),
+  );
+  studio.start({ agents });
+  access = { getAgent: (id) => studio.runtime.getAgent(id) };
+  sessions = new ChatSessions(studio.database);
+  chats = new DirectChats(sessions, access);
+});
+afterAll(() => vi.restoreAllMocks());
+
+/** Talks in the chat of a stage, and tells what the window sees; `answer` is the user's to the agent's question. */
+async function talk(stageId: string, more: Partial<DirectChatRequest>, answer?: (callId: string) => void) {
+  const streamId = `stream-${stageId}`;
+  const seen: string[] = [];
+  const request = { projectId: 'p', stageId, streamId, message: 'hello', ...more };
+  await chats.sendMessage(request, {
+    streamMessage: ({ chunk }) => void seen.push(`${chunk.type} ${chunk.stageStatus ?? ''}`.trim()),
+    toolApprovalRequest: ({ toolCallId, args }) => {
+      seen.push(`asks ${JSON.parse(args).path}`);
+      answer?.(toolCallId);
+    },
+  });
+  return seen;
+}
+const broken = { text: 'half of what there was to say', stream: { breakAfter: 3 } };
+const replyIn = async (stageId: string) => (await sessions.getHistory('p', stageId)).at(-1)!;
+
+test('two agents wait for the user at once, and each gets its own answer', async () => {
+  const asks = (path: string) => ({ toolCalls: [{ name: 'write_it', arguments: { path } }] });
+  gateway.chat.reply({ model: 'researcher' }, asks('a.md'), { text: 'left alone' });
+  gateway.chat.reply({ model: 'viral-writer' }, asks('b.md'), { text: 'written' });
+  const calls: string[] = [];
+  const wait = (id: string) => void calls.push(id);
+  const first = talk('research', { agentId: 'researcher', attachmentStageIds: ['topic', '../secret'] }, wait);
+  await vi.waitFor(() => expect(calls).toHaveLength(1));
+  const second = talk('script', {}, wait);
+  await vi.waitFor(() => expect(calls).toHaveLength(2));
+  expect(chats.answerApproval('stream-research', calls[1]!, true)).toBe(false);
+  expect(chats.answerApproval('stream-research', calls[0]!, false)).toBe(true);
+  expect(chats.answerApproval('stream-script', calls[1]!, true)).toBe(true);
+
+  expect(await first).toEqual(expect.arrayContaining(['asks a.md', 'user-decision', 'done research']));
+  await second;
+  expect(written.mock.calls.map(([input]) => input)).toEqual([{ path: 'b.md' }]);
+  expect(await replyIn('research')).toMatchObject({ content: 'left alone' });
+  expect(await replyIn('script')).toMatchObject({ content: 'written', toolCalls: [{ status: 'complete' }] });
+  const [{ messages }] = gateway.asked('researcher') as [{ messages: { content: unknown }[] }];
+  expect(messages.at(-1)!.content).toBe('Attached stage docs:\n\n--- Stage: topic (topic) ---\nAbout tea');
+});
+
+test('a reply that breaks off is kept with its error, and one that is stopped is not kept', async () => {
+  gateway.chat.reply({ model: 'researcher' }, broken);
+  const seen = await talk('broken', { agentId: 'researcher' });
+  expect(seen.at(-1)).toBe('error');
+  expect((await replyIn('broken')).parts!.at(-1)!.type).toBe('error');
+
+  gateway.chat.reply(
+    { model: 'researcher' },
+    { toolCalls: [{ name: 'write_it', arguments: { path: 'c' } }] },
+  );
+  await talk('stopped', { agentId: 'researcher' }, () => chats.abort('stream-stopped'));
+  expect(await replyIn('stopped')).toMatchObject({ role: 'user' });
+});
+
+test('a text is written in one go, or not at all', async () => {
+  const write = (prompt: string, signal?: AbortSignal) =>
+    generateText(access, { prompt, projectId: 'p', signal });
+  gateway.chat.reply({ model: 'text-generator' }, { text: ' A slogan ' });
+  expect(await write('a slogan')).toEqual({ success: true, text: ' A slogan ' });
+  expect(await write('  ')).toEqual({ success: false, error: 'Prompt is required' });
+  expect(await write('late', AbortSignal.abort())).toEqual({ success: false, error: 'Aborted' });
+  gateway.chat.reply({ model: 'text-generator' }, broken);
+  expect(await write('another')).toMatchObject({ success: false });
+});

@@ -1,0 +1,82 @@
+import { extractStreamErrorMessage } from '../../../common/chat';
+import { messageOf } from '../../../common/errors';
+import { textOf } from '../../../common/json';
+import { RequestContext } from '../../../platform/agents';
+import { applyEpisodeScopedRequestContext } from '../../canvas';
+import { buildProjectContextPrompt } from '../../instructions';
+import { getProjectDir, readProjectById } from '../../projects';
+import type { AgentAccess } from './agentAccess';
+
+export interface GenerateTextRequest {
+  prompt: string;
+  projectId: string;
+  skillId?: string;
+  model?: string;
+  signal?: AbortSignal;
+}
+
+export type GenerateTextResult = { success: true; text: string } | { success: false; error: string };
+
+const MAX_STEPS = 5;
+
+/** One text from the agent that writes for canvas nodes and forms; nobody is asked anything. Never throws. */
+export async function generateText(
+  access: AgentAccess,
+  request: GenerateTextRequest,
+): Promise<GenerateTextResult> {
+  if (!request.prompt.trim()) return { success: false, error: 'Prompt is required' };
+  try {
+    const work = () => write(access, request);
+    const text = await (access.withModels?.(request.model, work) ?? work());
+    if (!text.trim()) return { success: false, error: 'Agent returned empty text' };
+    return { success: true, text };
+  } catch (error) {
+    if (request.signal?.aborted) return { success: false, error: 'Aborted' };
+    console.error('[generateText] failed:', error);
+    return { success: false, error: messageOf(error, 'Text generation failed') };
+  }
+}
+
+async function write(access: AgentAccess, request: GenerateTextRequest): Promise<string> {
+  const { projectId, prompt, skillId, model, signal } = request;
+  const agent = access.getAgent('text-generator');
+  if (!agent) throw new Error('Text generator agent not found');
+  const skill = skillId ? await access.describeActiveSkills?.([skillId]) : undefined;
+  const tools = (await access.getToolServerTools?.()) ?? {};
+  const project = await readProjectById(projectId);
+  const requestContext = new RequestContext([
+    ['projectId', projectId],
+    ...(model ? [['composerModel', model] as const] : []),
+  ]);
+  await applyEpisodeScopedRequestContext(requestContext, projectId);
+  const thread = `${projectId}_canvas`;
+  const context = buildProjectContextPrompt({
+    projectId,
+    projectRootDir: getProjectDir(projectId),
+    sourceMaterial: project?.shortDramaProfile?.sourceMaterial,
+  });
+  const { fullStream } = await agent.stream(
+    [
+      { role: 'system', content: context },
+      { role: 'user', content: skill ? `${skill}\n\n---\n\n${prompt}` : prompt },
+    ],
+    {
+      memory: { thread, resource: thread },
+      requestContext,
+      toolsets: Object.keys(tools).length > 0 ? { mcp: tools } : undefined,
+      maxSteps: MAX_STEPS,
+      questions: 'decline',
+      abortSignal: signal,
+    },
+  );
+  if (!fullStream) throw new Error('Agent did not return a readable stream');
+  let text = '';
+  for await (const event of fullStream) {
+    signal?.throwIfAborted();
+    if (event.type === 'text-delta') text += textOf(event.payload.text) ?? '';
+    // A text that broke off must not pass for a whole one.
+    if (event.type === 'error') throw new Error(extractStreamErrorMessage(event));
+  }
+  signal?.throwIfAborted();
+  return text;
+}

@@ -1,0 +1,33 @@
+import { randomUUID } from 'node:crypto';
+import { type ChatMessage, normalizeMessageParts } from '../../../common/chat';
+import { readDiskMilestoneParts } from '../history/backfillPhaseMilestones';
+import { type ChatSessions, isOrchestratorReply } from './ChatSessions';
+
+/**
+ * A run that was lost leaves a question without a reply, but perhaps plan files. Then a reply that shows these is
+ * added and answered.
+ */
+export async function recoverOrphanedReply(
+  sessions: ChatSessions,
+  projectId: string,
+): Promise<ChatMessage | undefined> {
+  const hasReply = async () => {
+    const messages = await sessions.getHistory(projectId, 'topic');
+    const question = messages.findLastIndex(({ role }) => role === 'user');
+    return question < 0 || messages.slice(question + 1).some(isOrchestratorReply);
+  };
+  if (await hasReply()) return undefined;
+  const parts = normalizeMessageParts(await readDiskMilestoneParts(projectId));
+  // A second window may have asked for the same meanwhile.
+  if (!parts?.length || (await hasReply())) return undefined;
+  const reply: ChatMessage = {
+    id: randomUUID(),
+    role: 'assistant',
+    content: '',
+    parts,
+    timestamp: new Date().toISOString(),
+    workflowAgentId: 'orchestrator',
+  };
+  sessions.upsertMessageInSession(projectId, 'topic', reply);
+  return reply;
+}

@@ -1,0 +1,140 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { BackgroundTask } from '../../../common/tasks';
+import type { Database } from '../../../platform/database';
+import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
+import { openMemoryDatabase } from '../../memory';
+import type { SupervisorRunStep } from '../supervisor/types';
+import { ChatService } from './ChatService';
+import { detectWorkflowIntent } from './directChatRules';
+
+let database: Database;
+let chat: ChatService;
+const send = vi.fn();
+beforeEach(() => {
+  database = openMemoryDatabase(':memory:');
+  send.mockClear();
+  chat = new ChatService(database, send);
+  return () => database.close();
+});
+
+const at = (second: number) => new Date(Date.UTC(2026, 0, 1, 0, 0, second)).toISOString();
+const history = async (stageId: string) =>
+  (await chat.sessions.getHistory('p', stageId)).map(({ id, sortOrder }) => `${sortOrder} ${id}`);
+
+test('an agent at work is stored as it goes, and shown in its own words at the end', async () => {
+  const write = vi.spyOn(chat.sessions.writer, 'upsertWorkflowMessage');
+  const { streamId, messageId } = chat.workflowMessages.create(
+    'p',
+    'script',
+    'r',
+    'viralWriter',
+    'viral-writer',
+  );
+  const push = (type: 'text' | 'tool-call' | 'tool-result', content: string) =>
+    chat.workflowMessages.push(streamId, { type, content, toolName: 't', toolCallId: '1' });
+  for (let step = 0; step < 100; step++) push('text', 'word ');
+  push('tool-call', '{}');
+  push('tool-result', 'x'.repeat(40_000));
+  await vi.waitFor(() => expect(write).toHaveBeenCalled());
+  expect(write).toHaveBeenCalledTimes(1);
+  const [stored] = await chat.sessions.getHistory('p', 'script');
+  expect(stored).toMatchObject({ id: messageId, content: 'word '.repeat(100), workflowRunId: 'r' });
+  expect(stored!.parts!.map(({ type, status }) => [type, status])).toEqual([
+    ['text', undefined],
+    ['tool-call', 'complete'],
+    ['tool-result', 'complete'],
+  ]);
+  expect(stored!.parts![2]!.content).toContain('40,000 chars total');
+
+  await chat.workflowMessages.complete(streamId, 'no more credit');
+  const [ended] = await chat.sessions.getHistory('p', 'script');
+  expect(ended!.parts!.at(-1)).toMatchObject({ type: 'error', content: 'no more credit' });
+  expect(send.mock.calls.at(-1)).toMatchObject([
+    'chat:workflow-chunk',
+    { messageId, chunk: { type: 'done', doneReason: 'complete' } },
+  ]);
+});
+
+test('a message that was deleted under its agent stays away', async () => {
+  const { streamId, messageId } = chat.workflowMessages.create('p', 'script', 'r', 's', 'viral-writer');
+  chat.workflowMessages.push(streamId, { type: 'tool-call', content: '{}' });
+  await vi.waitFor(async () => expect(await history('script')).toHaveLength(1));
+  chat.sessions.deleteMessage('p', 'script', messageId);
+  await chat.workflowMessages.complete(streamId);
+  expect(await history('script')).toEqual([]);
+  expect(send.mock.calls.at(-1)![1]).toMatchObject({ chunk: { doneReason: 'superseded' } });
+});
+
+const proof = {
+  kind: 'artifact-write',
+  operation: 'create',
+  paths: [{ absolutePath: '/p/script.md', sha256: 'a' }],
+  artifact: { relativePath: 'script.md' },
+} as unknown as SupervisorRunStep['proof'];
+const done = { status: 'completed' as const };
+
+test.each<[string, string, Partial<SupervisorRunStep>[], object]>([
+  ['a plan file without proof', 'viralWriter', [done], { status: 'error', error: 'completed_without_proof' }],
+  [
+    'an edit that only says so after an error',
+    'videoEditor',
+    [{ status: 'error', error: 'x' }, done],
+    { status: 'error', error: 'x' },
+  ],
+  [
+    'a proof after an error',
+    'viralWriter',
+    [
+      { status: 'error', error: 'x' },
+      { ...done, proof },
+    ],
+    { status: 'completed', error: null },
+  ],
+  [
+    'a second try',
+    'viralWriter',
+    [{ ...done, proof }, { status: 'running' }],
+    { status: 'running', proof_json: null, completed_at: null },
+  ],
+])('a step is recorded: %s', (_, agentKey, reports, expected) => {
+  const step = { runId: 'r', projectId: 'p', agentKey, agentId: 'x' };
+  for (const report of reports) chat.persistSupervisorStep({ ...step, ...report } as SupervisorRunStep);
+  expect(database.execute('SELECT * FROM supervisor_run_steps').rows).toMatchObject([expected]);
+});
+
+test('a finished film is told once, in the reply that ordered it', async () => {
+  const parts = [
+    { type: 'tool-result' as const, toolName: 'zeravuraru_render', content: '{"taskId":"film"}' },
+  ];
+  const reply = { role: 'assistant' as const, content: 'on its way', timestamp: at(1), parts };
+  chat.sessions.upsertMessageInSession('p', 'video-synthesis', { ...reply, id: 'a' });
+  const task = { id: 'film', type: 'zeravuraru-render', status: 'completed', args: { projectId: 'p' } };
+  for (const more of [{ status: 'failed' }, { args: {} }, {}, {}]) {
+    chat.addRenderReadyNotice({ ...task, ...more } as unknown as BackgroundTask);
+  }
+  expect(send.mock.calls).toEqual([
+    ['chat:zeravuraruRenderReady', { projectId: 'p', stageId: 'video-synthesis', messageId: 'a' }],
+  ]);
+  const [message] = await chat.sessions.getHistory('p', 'video-synthesis');
+  expect(message).toMatchObject({ timestamp: at(1), parts: [{}, { type: 'zeravuraru-render-ready' }] });
+});
+
+test('a question whose run was lost shows what that has left on the disk', async () => {
+  useFreshHome();
+  await makeProject({ id: 'p' });
+  const ask = { id: 'q', role: 'user' as const, content: 'make it', timestamp: at(1) };
+  chat.sessions.upsertMessageInSession('p', 'topic', ask);
+  expect(await chat.recoverOrphanedReply('p')).toBeUndefined();
+  putFile('p', 'research.md', `## 核心结论\n${'有据可查的结论。'.repeat(40)}`);
+  const [found, again] = await Promise.all([chat.recoverOrphanedReply('p'), chat.recoverOrphanedReply('p')]);
+  expect([found, again].filter(Boolean)).toMatchObject([{ parts: [{ type: 'phase-milestone' }] }]);
+  expect(await history('topic')).toHaveLength(2);
+});
+
+test.each([
+  ['帮我制作一个短视频', true],
+  ['please make a video', true],
+  ['你好', false],
+])('%s asks for a whole production: %s', (message, expected) => {
+  expect(detectWorkflowIntent(message)).toBe(expected);
+});

@@ -1,0 +1,58 @@
+import { normalizeAgentId } from '../../../common/pipeline';
+import type { StreamEvent } from '../../../platform/agents';
+import { toStreamChunk } from './toStreamChunk';
+import type { SupervisorChat } from './types';
+
+interface Mirror {
+  streamId: string;
+  stageId: string;
+  text: string;
+}
+
+/**
+ * Shows each delegated agent at work in the chat of its own stage, and keeps what it says until the delegation ends.
+ * A delegation is known by the tool call that made it.
+ */
+export class DelegationStreamBridge {
+  private readonly mirrors = new Map<string, Mirror>();
+
+  constructor(
+    private readonly projectId: string,
+    private readonly messages: SupervisorChat['workflowMessages'],
+    /** The stage that shows an agent's work. */
+    private readonly stageOf: (agentKey: string) => string,
+  ) {}
+
+  /** A stage shows one delegation at a time: a newer one takes over. */
+  open({ agentKey, toolCallId, runId }: { agentKey: string; toolCallId: string; runId: string }): void {
+    const stageId = this.stageOf(agentKey);
+    for (const [id, mirror] of this.mirrors) {
+      if (mirror.stageId !== stageId) continue;
+      this.messages.cancel(mirror.streamId);
+      this.mirrors.delete(id);
+    }
+    const agentId = normalizeAgentId(agentKey);
+    const { streamId } = this.messages.create(this.projectId, stageId, runId, agentId, agentId);
+    this.mirrors.set(toolCallId, { streamId, stageId, text: '' });
+  }
+
+  /** Takes an event of the delegated agent. */
+  push(toolCallId: string, event: StreamEvent): void {
+    const mirror = this.mirrors.get(toolCallId);
+    const chunk = mirror && toStreamChunk(event);
+    if (!chunk) return;
+    this.messages.push(mirror.streamId, chunk);
+    if (chunk.type === 'text') mirror.text += chunk.content;
+  }
+
+  /** What the agent has said so far. */
+  textOf(toolCallId: string): string {
+    return this.mirrors.get(toolCallId)?.text ?? '';
+  }
+
+  async close(toolCallId: string, error?: string): Promise<void> {
+    const mirror = this.mirrors.get(toolCallId);
+    this.mirrors.delete(toolCallId);
+    if (mirror) await this.messages.complete(mirror.streamId, error);
+  }
+}

@@ -1,0 +1,179 @@
+import { randomUUID } from 'node:crypto';
+import { type MessagePart, mergeMessagePart, type StreamChunk, toUiStreamChunk } from '../../../common/chat';
+import { messageOf } from '../../../common/errors';
+import { RequestContext, type RunStream } from '../../../platform/agents';
+import { migratePlanArtifactsToSingleVersion, readProjectById } from '../../projects';
+import { agentStatusTracker } from '../status/AgentStatusTracker';
+import { buildTurnMessages } from './buildTurnMessages';
+import { resolveFinalRunStatus } from './finalStatus';
+import { followRun, type RunAtWork, showChunk } from './followRun';
+import { listSuspendedRuns } from './listSuspendedRuns';
+import { coalesceOmActivationNotices } from './memoryNotices';
+import { openRun, type RunPlace } from './openRun';
+import { createRunContext } from './runContext';
+import { storeFinalReply } from './storeFinalReply';
+import type {
+  Supervisor,
+  SupervisorResumption,
+  SupervisorRunCallbacks,
+  SupervisorServices,
+  SupervisorStreamResult,
+  SupervisorTurn,
+} from './types';
+
+export function createSupervisor(services: SupervisorServices): Supervisor {
+  return {
+    run: (turn, callbacks) =>
+      seeThrough(services, turn, callbacks, () => prepareTurn(services, turn, callbacks)),
+    resume: (resumption, callbacks) => resume(services, resumption, callbacks),
+    listSuspended: (projectId) => listSuspendedRuns(services.getOrchestrator(), projectId),
+  };
+}
+
+/** A run that is ready to begin. */
+interface ReadyRun {
+  run: RunAtWork;
+  begin(): Promise<RunStream>;
+}
+
+async function prepareTurn(
+  services: SupervisorServices,
+  turn: SupervisorTurn,
+  callbacks: SupervisorRunCallbacks,
+): Promise<ReadyRun> {
+  const { projectId } = turn;
+  await migratePlanArtifactsToSingleVersion(projectId);
+  const project = await readProjectById(projectId);
+  const run = await openRun(services, turn, createRunContext(turn, project), callbacks);
+  const messages = await buildTurnMessages(services, turn, project, run.delegations);
+  return { run, begin: () => run.agent.stream(messages, run.options) };
+}
+
+async function resume(
+  services: SupervisorServices,
+  { run: { runId, projectId, stageId }, streamId, assistantMessageId, answer }: SupervisorResumption,
+  callbacks: SupervisorRunCallbacks,
+): Promise<SupervisorStreamResult> {
+  const { messages } = await services.chat.sessions.getSession(projectId, stageId);
+  const reply = messages.find(({ id }) => id === assistantMessageId);
+  const { stage, activeSkills } = reply ?? {};
+  const place = { projectId, stageId, streamId, assistantMessageId, stage, activeSkills };
+  return seeThrough(services, place, callbacks, async () => {
+    const agent = services.getOrchestrator();
+    const waiting = agent.waitingRun(runId);
+    if (!waiting) throw new Error('Supervisor run not found or already resumed');
+    await migratePlanArtifactsToSingleVersion(projectId);
+    const pipelineKind = (await readProjectById(projectId))?.pipelineKind;
+    const context = new RequestContext(Object.entries(waiting.requestContext));
+    // What is read from storage shows finished files beside the lines of progress that led to them.
+    const parts = (reply?.parts ?? []).reduce<MessagePart[]>(mergeMessagePart, []);
+    const begun = { parts, text: reply?.content ?? '' };
+    const run = await openRun(services, { ...place, pipelineKind }, context, callbacks, begun);
+    const { options } = run;
+    const { toolCallId } = answer;
+    return {
+      run,
+      begin: () => {
+        if (answer.kind === 'resume') return agent.resume(answer.resumeData, { runId, toolCallId }, options);
+        const call = { runId, toolCallId: answer.toolCallId };
+        return answer.approved ? agent.approve(call, options) : agent.decline(call, options);
+      },
+    };
+  });
+}
+
+/** Takes a run from its preparation to its stored reply. Never rejects. */
+async function seeThrough(
+  services: SupervisorServices,
+  place: RunPlace,
+  callbacks: SupervisorRunCallbacks,
+  prepare: () => Promise<ReadyRun>,
+): Promise<SupervisorStreamResult> {
+  let run: RunAtWork | undefined;
+  let result: SupervisorStreamResult;
+  try {
+    const ready = await prepare();
+    run = ready.run;
+    result = await atWork(services, ready, callbacks);
+  } catch (error) {
+    console.error('[supervisor] A run could not start:', error);
+    result = callbacks.signal.aborted
+      ? { status: 'aborted', message: 'Supervisor run aborted before its start' }
+      : { status: 'failed', message: 'Supervisor run could not start', error: messageOf(error) };
+  }
+  return finish(services, place, run, result, callbacks.signal.reason);
+}
+
+/** Begins the run and follows it, with the models of this request for it and all it delegates. */
+function atWork(
+  { withModels = (_, work) => work() }: SupervisorServices,
+  { run, begin }: ReadyRun,
+  callbacks: SupervisorRunCallbacks,
+): Promise<SupervisorStreamResult> {
+  const model = run.options.requestContext?.text('composerModel');
+  return withModels(model, async () => {
+    callbacks.signal.throwIfAborted();
+    const stream = await begin();
+    const { runId } = stream;
+    run.runId = runId;
+    run.delegations.tracker.useRunId(runId);
+    agentStatusTracker.startRun(runId, 'orchestrator');
+    const threadId = run.options.memory?.thread ?? '';
+    const addDecision = async (text: string, toolCallId?: string) => {
+      if (!text.trim()) return;
+      showChunk(run, { type: 'user-decision', content: text.trim(), toolCallId });
+      run.reply.save();
+    };
+    callbacks.onStarted?.({ runId, threadId, addDecision });
+    return { runId, ...(await followRun(run, stream)) };
+  });
+}
+
+/** Settles the verdict, closes everything that is open, and stores the reply for the last time. */
+async function finish(
+  { chat }: SupervisorServices,
+  place: RunPlace,
+  run: RunAtWork | undefined,
+  outcome: SupervisorStreamResult,
+  abortReason: unknown,
+): Promise<SupervisorStreamResult> {
+  const reply = run?.reply ?? { parts: [], text: '' };
+  const open = run?.delegations.begun.size ?? 0;
+  const result = run ? resolveFinalRunStatus(outcome, reply, abortReason, open) : outcome;
+  if (run) {
+    run.reply.close();
+    run.delegations.tracker.onSupervisorDone(result.status);
+    tellStatus(run.runId, result);
+  }
+  try {
+    await storeFinalReply(chat, place, reply, result);
+    if (run) keepMemoryNotice(chat, run);
+    return result;
+  } catch (error) {
+    console.error('[supervisor] A reply was not stored:', error);
+    return { ...result, status: 'failed', message: 'The reply was not stored', error: messageOf(error) };
+  }
+}
+
+function tellStatus(runId: string, { status, error, message }: SupervisorStreamResult): void {
+  if (status === 'failed') agentStatusTracker.failRun(runId, 'orchestrator', error ?? message);
+  else if (status === 'aborted') agentStatusTracker.cancelRun(runId, 'orchestrator');
+  else agentStatusTracker.completeRun(runId, 'orchestrator', undefined, { notify: false });
+}
+
+/** One message of its own says that the run's memory was condensed. */
+function keepMemoryNotice({ sessions }: SupervisorServices['chat'], run: RunAtWork): void {
+  if (run.memoryNotices.length === 0) return;
+  const content = JSON.stringify(coalesceOmActivationNotices(run.memoryNotices));
+  const chunk: StreamChunk = { type: 'context-memory-notice', content, status: 'complete' };
+  const part = toUiStreamChunk(chunk);
+  run.callbacks.sendChunk(chunk);
+  sessions.upsertMessageInSession(run.projectId, run.stageId, {
+    id: randomUUID(),
+    role: 'assistant',
+    content: '',
+    parts: part && [part],
+    timestamp: new Date().toISOString(),
+    workflowAgentId: 'orchestrator',
+  });
+}

@@ -1,0 +1,99 @@
+import type {
+  DelegationPayload,
+  PhaseMilestone,
+  StageApprovalAnswer,
+  StageApprovalRequest,
+} from '../../../../common/chat';
+import type { PlanPrimitiveId } from '../../../../common/storyboard';
+import type { DelegationProof } from '../../../tools';
+import type { DelegationStreamBridge } from '../DelegationStreamBridge';
+import type { PlanCoordinator } from '../PlanCoordinator';
+import type { SupervisorProgressTracker } from '../SupervisorProgressTracker';
+
+/** What the delegations of one run share. It lives as long as the run. */
+export interface DelegationRun {
+  readonly projectId: string;
+  /** The episode the run began with; it keeps it, whatever the user opens meanwhile. */
+  readonly episodeId?: string;
+  /** A short drama is planned as a whole: no episode is worked on, and its writers are free of the chain. */
+  readonly isWholeSeries: boolean;
+  /** Keys of the agents that the user's message names. */
+  readonly mentionedAgents: ReadonlySet<string>;
+  /** The user asked to go on with unfinished work. */
+  readonly wantsToGoOn: boolean;
+  /** The user only wants something looked up. */
+  readonly isResearchOnly: boolean;
+  readonly signal: AbortSignal;
+  readonly plan: PlanCoordinator;
+  readonly bridge: DelegationStreamBridge;
+  readonly tracker: SupervisorProgressTracker;
+
+  /** Refused requests count too. */
+  attempts: number;
+  /** Delegations at work, by tool call. */
+  readonly begun: Map<string, BegunDelegation>;
+  /** Steps that failed in this run and are to be continued. */
+  readonly retries: Map<PlanPrimitiveId, { reason: string; feedback: string }>;
+  readonly changes: Map<PlanPrimitiveId, StepChanges>;
+  /** A plan step was delegated, or a workflow dispatched: only then is there anything to complete. */
+  hasPlanned: boolean;
+  /** The plan is complete, and the user has not been told what it holds. */
+  summaryDue: boolean;
+
+  /** Tells every window. */
+  tell(runId: string, payload: DelegationPayload): void;
+  setActiveAgent(agentKey: string): void;
+  /** Shows a line of progress in the reply. */
+  showMilestone(milestone: PhaseMilestone): void;
+  approveStage(request: Omit<StageApprovalRequest, 'streamId'>): Promise<StageApprovalAnswer>;
+  /** A report on the canvas for the orchestrator, empty when all is well. */
+  checkCanvas(): Promise<string>;
+}
+
+export interface BegunDelegation {
+  agentKey: string;
+  /** Hash of the step's file when the agent began, if the file was good then. */
+  goodFileHash?: string;
+}
+
+/** How a finished step came to be changed in this run. */
+export interface StepChanges {
+  /** Reopened because the orchestrator asked; the user's own wishes are not counted. */
+  reopened: number;
+  /** The user wants a change that has not come yet. */
+  isWanted: boolean;
+  /** Stops to ask the user that did not count as attempts. */
+  returned: number;
+}
+
+export function changesOf(run: DelegationRun, primitive: PlanPrimitiveId): StepChanges {
+  const known = run.changes.get(primitive);
+  if (known) return known;
+  const changes = { reopened: 0, isWanted: false, returned: 0 };
+  run.changes.set(primitive, changes);
+  return changes;
+}
+
+/** Lets a finished step be done again; what failed before does not bear on it. */
+export function reopenStep(run: DelegationRun, primitive: PlanPrimitiveId): void {
+  run.plan.reopen(primitive);
+  run.retries.delete(primitive);
+  changesOf(run, primitive).isWanted = true;
+}
+
+/** Whether the step belongs to the run's chain. The research of a series stands beside it. */
+export function isInChain(run: DelegationRun, primitive: PlanPrimitiveId): boolean {
+  return run.plan.requiredPrimitives.includes(primitive);
+}
+
+/** What a delegation has come to. */
+export type DelegationVerdict = {
+  /** For the windows, and for the record of a failure. */
+  text: string;
+  /** For the orchestrator. */
+  feedback?: string;
+} & ({ outcome: 'success'; proof?: DelegationProof } | { outcome: 'failed' });
+
+export function failed(text: string, feedback: string | undefined = text): DelegationVerdict {
+  return { outcome: 'failed', text, feedback };
+}

@@ -1,0 +1,64 @@
+import { isPlainObject, tryParseJson } from '../../../../common/json';
+import { findStageByAgentId, normalizeAgentId } from '../../../../common/pipeline';
+import type { PlanPrimitiveId } from '../../../../common/storyboard';
+import type { PlanArtifactPath } from '../../../projects';
+import { readProjectAutoApprove } from '../readProjectAutoApprove';
+import { type DelegationRun, isInChain, reopenStep } from './DelegationRun';
+import { buildStageApprovedFeedback, buildStageRevisionFeedback } from './texts';
+
+const MARKDOWN_PREVIEW = 4_000;
+const CANVAS_PREVIEW = 2_000;
+
+/**
+ * Shows the user what a step has written, and waits for a word. A wish reopens the step. Nothing when the project
+ * approves by itself.
+ */
+export async function askForStageApproval(
+  run: DelegationRun,
+  key: PlanPrimitiveId,
+  file: PlanArtifactPath & { content?: string },
+  runId: string,
+): Promise<{ outcome: 'approve' | 'revise' | 'cancelled'; feedback: string } | undefined> {
+  if (await readProjectAutoApprove(run.projectId)) return undefined;
+  const stage = findStageByAgentId(normalizeAgentId(key));
+  if (!stage) return undefined;
+  const { content = '', relativePath, absolutePath } = file;
+  const request = {
+    projectId: run.projectId,
+    stageId: stage.stageId,
+    stepId: stage.stepId,
+    runId,
+    primitiveId: key,
+    fileName: relativePath,
+    filePath: absolutePath,
+    byteSize: Buffer.byteLength(content),
+    ...describeContent(key, content),
+  };
+  const answer = await run.approveStage(request).catch(() => undefined);
+  if (!answer) return { outcome: 'cancelled', feedback: '用户已取消环节确认，请等待用户指示。' };
+  if (answer.action === 'approve') {
+    return { outcome: 'approve', feedback: buildStageApprovedFeedback(key) };
+  }
+  if (isInChain(run, key)) reopenStep(run, key);
+  const wish = answer.feedback?.trim();
+  return {
+    outcome: 'revise',
+    feedback: wish
+      ? buildStageRevisionFeedback(key, wish)
+      : '用户未提供修改意见，请等待用户在环节确认卡片输入后再继续。',
+  };
+}
+
+function describeContent(key: PlanPrimitiveId, content: string) {
+  if (key !== 'assetGraphBuilder') {
+    return { preview: content.slice(0, MARKDOWN_PREVIEW), previewFormat: 'markdown' as const };
+  }
+  const previewFormat = 'json' as const;
+  const canvas = tryParseJson(content);
+  if (!isPlainObject(canvas) || !Array.isArray(canvas.nodes) || !Array.isArray(canvas.edges)) {
+    return { preview: content.slice(0, MARKDOWN_PREVIEW), previewFormat };
+  }
+  const [nodeCount, edgeCount] = [canvas.nodes.length, canvas.edges.length];
+  const preview = `节点 ${nodeCount} · 边 ${edgeCount}\n\n${content.slice(0, CANVAS_PREVIEW)}`;
+  return { preview, previewFormat, nodeCount, edgeCount };
+}

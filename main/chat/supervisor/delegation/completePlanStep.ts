@@ -1,0 +1,242 @@
+import { buildErrorMilestone, buildFileMilestone } from '../../../../common/chat';
+import { messageOf } from '../../../../common/errors';
+import {
+  buildPlanArtifactRepairInstructions,
+  getPlanArtifactSpec,
+  type PlanPrimitiveId,
+} from '../../../../common/storyboard';
+import type { DelegationReport } from '../../../../platform/agents';
+import { readPlanArtifact, validatePlanArtifactOnDisk } from '../../../projects';
+import {
+  type ArtifactWriteProof,
+  selectArtifactWriteProof,
+  sha256Of,
+  verifyArtifactWriteProof,
+} from '../../../tools';
+import { askForStageApproval } from './askForStageApproval';
+import {
+  type BegunDelegation,
+  changesOf,
+  type DelegationRun,
+  type DelegationVerdict,
+  failed,
+  isInChain,
+} from './DelegationRun';
+import {
+  buildStaleFilesNotice,
+  buildStillUnchangedFeedback,
+  buildUnchangedFeedback,
+  CANVAS_UPDATED_GUIDANCE,
+  missingProofText,
+} from './texts';
+
+interface FinishedStep {
+  key: PlanPrimitiveId;
+  begun: BegunDelegation;
+  report: DelegationReport;
+  /** All that the agent said. */
+  text: string;
+  /** What the orchestrator is told when the agent wants something confirmed. */
+  confirmation?: string;
+}
+
+type PlanFile = Awaited<ReturnType<typeof readPlanArtifact>>;
+
+/** Stops to ask the user that do not count as attempts. */
+const MOST_FREE_STOPS = 2;
+
+/** A step is done when this run's own write of its file is proven and the file is good. What the agent says proves nothing. */
+export async function completePlanStep(run: DelegationRun, step: FinishedStep): Promise<DelegationVerdict> {
+  const { key, report, confirmation } = step;
+  const { toolResults, proof: preferred } = report;
+  // An agent may write its file several times; the last write is the one on the disk.
+  const proof = selectArtifactWriteProof({ preferred, toolResults: toolResults.toReversed() });
+  const fileName = getPlanArtifactSpec(key)?.fileName ?? '';
+  const episodeIdHint = run.episodeId ?? proof?.artifact.episodeId;
+  const file = await readPlanArtifact(run.projectId, fileName, { episodeIdHint });
+  const fault = proof
+    ? await findFault(run, step, proof, file)
+    : { reason: 'missing', text: missingProofText(key) };
+
+  if (!fault) return succeed(run, step, proof as ArtifactWriteProof, file);
+  if (confirmation && stopForFree(run, key)) {
+    return { outcome: 'success', text: confirmation, feedback: confirmation };
+  }
+  if (!proof && isUntouched(step.begun, file)) return leaveUnchanged(run, key, file);
+
+  run.retries.set(key, { reason: fault.reason, feedback: fault.text });
+  run.showMilestone(buildErrorMilestone(key, fault.text));
+  const outcome = await failPlanStep(run, key, fault);
+  if (outcome === 'exhausted') report.stopLoop();
+  const feedback = fault.advice ?? fault.text;
+  return failed(feedback, feedback + CLOSING_WORDS[outcome]);
+}
+
+const CLOSING_WORDS = {
+  retry: '',
+  kept: ' 重试次数已耗尽；磁盘上的文件仍是有效版本，可在其基础上继续后续环节，并如实告知用户本次修改未完成。',
+  exhausted: ' 重试次数已耗尽，停止继续委派。',
+};
+
+interface Fault {
+  reason?: string;
+  text: string;
+  /** What to do about it, when that is more than the text says. */
+  advice?: string;
+}
+
+async function findFault(
+  run: DelegationRun,
+  { key, report }: FinishedStep,
+  proof: ArtifactWriteProof,
+  file: PlanFile,
+): Promise<(Fault & { reason: string }) | undefined> {
+  const { projectId, plan } = run;
+  const episodeId = run.episodeId ?? proof.artifact.episodeId;
+  const written = await verifyArtifactWriteProof({
+    proof,
+    primitiveId: key,
+    projectId,
+    planExecutionId: plan.planExecutionId,
+    expectedAbsolutePath: file.absolutePath,
+    expectedRelativePath: file.relativePath,
+    episodeId,
+    toolResults: report.toolResults,
+    trustedStoredProof: false,
+  });
+  if (!written.ok) return { reason: 'format', text: `规划产物 proof 校验失败：${written.reason}` };
+  const verdict = await validatePlanArtifactOnDisk(projectId, key, { episodeIdHint: episodeId });
+  if (verdict.ok) return undefined;
+  const text = verdict.feedback || '磁盘产物未通过语义校验';
+  return {
+    reason: verdict.reason,
+    text,
+    advice: buildPlanArtifactRepairInstructions(key, text, verdict.reason),
+  };
+}
+
+/**
+ * Counts a failure. When no attempt is left but the file on disk is good all the same, the plan goes on with it: a good
+ * file must not block what builds on it.
+ */
+export async function failPlanStep(
+  run: DelegationRun,
+  key: PlanPrimitiveId,
+  { text }: Fault,
+): Promise<keyof typeof CLOSING_WORDS> {
+  const { plan, projectId, episodeId } = run;
+  if (!isInChain(run, key)) return 'retry';
+  try {
+    plan.markFailed(key, text);
+  } catch (error) {
+    console.warn(`[supervisor:plan-stage] ${messageOf(error)}`);
+  }
+  if (plan.stage(key).status !== 'fatal_failed') return 'retry';
+  const verdict = await validatePlanArtifactOnDisk(projectId, key, { episodeIdHint: episodeId });
+  if (!verdict.ok) return 'exhausted';
+  plan.settleUnchanged(key);
+  run.retries.delete(key);
+  return 'kept';
+}
+
+/** An agent that stops to ask the user may start again without having used up an attempt. */
+function stopForFree(run: DelegationRun, key: PlanPrimitiveId): boolean {
+  const changes = changesOf(run, key);
+  if (changes.returned >= MOST_FREE_STOPS) return false;
+  changes.returned += 1;
+  if (isInChain(run, key)) run.plan.returnAttempt(key);
+  return true;
+}
+
+function isUntouched({ goodFileHash }: BegunDelegation, { content }: PlanFile): boolean {
+  return goodFileHash !== undefined && content !== undefined && sha256Of(content) === goodFileHash;
+}
+
+/** The agent found nothing to do. Once it is sent back for a change that the user wants. */
+function leaveUnchanged(
+  run: DelegationRun,
+  key: PlanPrimitiveId,
+  { relativePath, content = '' }: PlanFile,
+): DelegationVerdict {
+  const changes = changesOf(run, key);
+  run.retries.delete(key);
+  if (changes.isWanted && isInChain(run, key)) {
+    run.plan.reopen(key);
+    changes.isWanted = false;
+    const feedback = buildStillUnchangedFeedback(key, relativePath);
+    run.showMilestone(buildErrorMilestone(key, feedback));
+    return failed(feedback);
+  }
+  if (isInChain(run, key)) run.plan.settleUnchanged(key);
+  run.showMilestone(buildFileMilestone(key, content));
+  const feedback = buildUnchangedFeedback(relativePath);
+  return { outcome: 'success', text: feedback, feedback };
+}
+
+async function succeed(
+  run: DelegationRun,
+  { key, report, text, confirmation }: FinishedStep,
+  proof: ArtifactWriteProof,
+  file: PlanFile,
+): Promise<DelegationVerdict> {
+  const { plan } = run;
+  const { content = '', relativePath } = file;
+  if (isInChain(run, key)) {
+    try {
+      plan.markCommitted(key, proof);
+      plan.markValidated(key);
+      plan.markSucceeded(key);
+    } catch (error) {
+      const message = messageOf(error);
+      await failPlanStep(run, key, { text: message });
+      return failed(message);
+    }
+  }
+  run.retries.delete(key);
+  changesOf(run, key).isWanted = false;
+  logSuccess(run, key, proof);
+  run.showMilestone(buildFileMilestone(key, content));
+
+  const isCanvas = key === 'assetGraphBuilder';
+  const canvasReport = isCanvas ? await checkCanvas(run) : '';
+  const answer = await askForStageApproval(run, key, file, report.runId);
+  if (isCanvas && !answer) run.summaryDue = true;
+  const later = plan.settledAfter(key).flatMap((step) => getPlanArtifactSpec(step)?.fileName ?? []);
+  const isDone = answer?.outcome !== 'revise';
+  const feedback = [
+    answer?.feedback ?? confirmation,
+    isDone && later.length > 0 && buildStaleFilesNotice(relativePath, later),
+    canvasReport,
+    isDone && isCanvas && CANVAS_UPDATED_GUIDANCE,
+  ]
+    .filter(Boolean)
+    .join('\n\n');
+  return { outcome: 'success', text: text || feedback, feedback, proof };
+}
+
+async function checkCanvas(run: DelegationRun): Promise<string> {
+  try {
+    return await run.checkCanvas();
+  } catch (error) {
+    console.error('[supervisor:delegate:integrity]', error);
+    return '';
+  }
+}
+
+function logSuccess(
+  { plan }: DelegationRun,
+  key: PlanPrimitiveId,
+  { artifact, paths }: ArtifactWriteProof,
+): void {
+  const facts = {
+    runId: plan.planExecutionId,
+    primitive: key,
+    outcome: 'succeeded',
+    path: artifact.relativePath,
+    hash: paths[0].sha256,
+    toolCallId: artifact.toolCallId,
+    validator: artifact.validatorId,
+  };
+  const told = Object.entries(facts).map(([name, value]) => `${name}=${value}`);
+  console.info(`[supervisor:plan-stage] ${told.join(' ')}`);
+}

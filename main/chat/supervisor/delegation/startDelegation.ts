@@ -1,0 +1,164 @@
+import { buildRunningMilestone } from '../../../../common/chat';
+import { messageOf } from '../../../../common/errors';
+import { MAX_DELEGATIONS_PER_RUN, SUB_AGENT_MAX_STEPS, toSubAgentKey } from '../../../../common/pipeline';
+import {
+  buildPlanArtifactOutputFormat,
+  getPlanArtifactSpec,
+  isPlanPrimitive,
+  type PlanPrimitiveId,
+} from '../../../../common/storyboard';
+import type { DelegationHooks } from '../../../../platform/agents';
+import {
+  readPlanArtifact,
+  readProjectById,
+  readProjectTypeAndAspectRatio,
+  validatePlanArtifactOnDisk,
+} from '../../../projects';
+import { sha256Of } from '../../../tools';
+import { hasAdaptationReceipt } from '../runContext';
+import { type BegunDelegation, changesOf, type DelegationRun, isInChain, reopenStep } from './DelegationRun';
+import {
+  ADAPTATION_GATE,
+  buildDelegationRetryPrompt,
+  buildIncrementalBlock,
+  buildPlanOrderGateMessage,
+  buildWholeSeriesRefusal,
+  RUN_STOPPED,
+} from './texts';
+
+type Request = Parameters<NonNullable<DelegationHooks['onStart']>>[0];
+type Verdict = Awaited<ReturnType<NonNullable<DelegationHooks['onStart']>>>;
+
+/** Enough for a change to a file that is good already. */
+const INCREMENTAL_MAX_STEPS = 12;
+/** How often the orchestrator may have one finished step changed in one run. */
+const MOST_REOPENINGS = 2;
+const MODE = /mode\s*[:：]\s*(incremental|full)\b/i;
+/** Steps that plan a whole series as well as a single episode. */
+const SERIES_WRITERS: readonly string[] = ['viralWriter', 'promptMaster'];
+
+const refuse = (reason: string): Verdict => ({ proceed: false, reason });
+
+/** Decides whether an agent may be given work, and completes what it is told. */
+export async function startDelegation(run: DelegationRun, request: Request): Promise<Verdict> {
+  if (run.signal.aborted) return refuse(`${RUN_STOPPED}，请立即结束。`);
+  run.attempts += 1;
+  if (run.attempts > MAX_DELEGATIONS_PER_RUN) return refuse('已达到最大迭代次数，请总结当前结果。');
+
+  const key = toSubAgentKey(request.agentKey);
+  const step = isPlanPrimitive(key) ? key : undefined;
+  const facts = await readFacts(run, key);
+  const refusal =
+    (await checkWholeSeries(run, key)) ??
+    (step && isBound(run, step) ? enterChain(run, step, request.prompt) : undefined);
+  if (refusal) return refuse(refusal);
+  if (step) run.hasPlanned = true;
+
+  const { content, isGood } = facts;
+  beginDelegation(run, request, isGood && content ? { goodFileHash: sha256Of(content) } : {});
+  return { proceed: true, ...instruct(run, key, request.prompt, facts) };
+}
+
+/** Whether the order of planning holds for the step in this run. */
+function isBound(run: DelegationRun, step: PlanPrimitiveId): boolean {
+  return isInChain(run, step) && !run.isWholeSeries;
+}
+
+interface StepFacts {
+  fileName?: string;
+  content?: string;
+  /** Also said of an agent that has no file of its own. */
+  isGood: boolean;
+  outputFormat: string;
+}
+
+async function readFacts({ projectId, episodeId }: DelegationRun, key: string): Promise<StepFacts> {
+  const options = { episodeIdHint: episodeId };
+  const { projectType } = await readProjectTypeAndAspectRatio(projectId);
+  const fileName = getPlanArtifactSpec(key)?.fileName;
+  return {
+    fileName,
+    content: fileName && (await readPlanArtifact(projectId, fileName, options)).content,
+    isGood: (await validatePlanArtifactOnDisk(projectId, key, options)).ok,
+    outputFormat: buildPlanArtifactOutputFormat(key, projectType),
+  };
+}
+
+/** What the agent is told, and how many steps it has. */
+function instruct(run: DelegationRun, key: string, prompt: string, facts: StepFacts) {
+  const { fileName, content = '', isGood, outputFormat } = facts;
+  const whole = { maxSteps: SUB_AGENT_MAX_STEPS };
+  if (run.isWholeSeries && SERIES_WRITERS.includes(key)) return { ...whole, prompt };
+  const retry = isPlanPrimitive(key) ? run.retries.get(key) : undefined;
+  if (retry) {
+    const savedContent = content;
+    return { ...whole, prompt: buildDelegationRetryPrompt({ prompt, ...retry, savedContent, outputFormat }) };
+  }
+  const isRedone = MODE.exec(prompt)?.[1]?.toLowerCase() === 'full';
+  return isGood && !isRedone
+    ? { prompt: prompt + buildIncrementalBlock(fileName), maxSteps: INCREMENTAL_MAX_STEPS }
+    : { ...whole, prompt: prompt + outputFormat };
+}
+
+/** A series made from source material is planned only once the user has decided how to adapt it. */
+async function checkWholeSeries(run: DelegationRun, key: string): Promise<string | undefined> {
+  if (!run.isWholeSeries) return undefined;
+  if (key === 'storyboardMaster' || key === 'assetGraphBuilder') return buildWholeSeriesRefusal(key);
+  if (!SERIES_WRITERS.includes(key)) return undefined;
+  const profile = (await readProjectById(run.projectId))?.shortDramaProfile;
+  return profile?.sourceMaterial && !hasAdaptationReceipt(profile) ? ADAPTATION_GATE : undefined;
+}
+
+/** Starts the step in the plan, or says why it may not start. A finished step is reopened when that is wanted. */
+function enterChain(run: DelegationRun, step: PlanPrimitiveId, prompt: string): string | undefined {
+  const { plan } = run;
+  let verdict = plan.canStart(step);
+  if (!verdict.allowed && verdict.reason !== 'run aborted' && mayReopen(run, step, prompt)) {
+    reopenStep(run, step);
+    changesOf(run, step).reopened += 1;
+    verdict = plan.canStart(step);
+  }
+  if (!verdict.allowed) {
+    if (verdict.reason === 'plan chain complete') run.summaryDue = true;
+    return buildPlanOrderGateMessage(step, verdict, plan.isSettled(step));
+  }
+  try {
+    plan.markStarted(step);
+    return undefined;
+  } catch (error) {
+    return `无法启动规划委派：${messageOf(error)}`;
+  }
+}
+
+function mayReopen(run: DelegationRun, step: PlanPrimitiveId, prompt: string): boolean {
+  if (!run.plan.isSettled(step) || changesOf(run, step).reopened >= MOST_REOPENINGS) return false;
+  return MODE.test(prompt) || run.mentionedAgents.has(step);
+}
+
+/** Opens a delegation everywhere it is seen. */
+export function beginDelegation(
+  run: DelegationRun,
+  { agentKey, toolCallId, runId }: Omit<Request, 'prompt'>,
+  begun: Omit<BegunDelegation, 'agentKey'>,
+): void {
+  run.begun.set(toolCallId, { agentKey, ...begun });
+  run.tracker.onDelegationStart(agentKey);
+  run.bridge.open({ agentKey, toolCallId, runId });
+  run.setActiveAgent(agentKey);
+  run.tell(runId, { agentId: agentKey, status: 'start' });
+  run.showMilestone(buildRunningMilestone(agentKey));
+}
+
+/** A delegation that waited for the user goes on. What an earlier process began is opened here anew. */
+export function resumeDelegation(
+  run: DelegationRun,
+  request: Omit<Request, 'prompt'> & { restored: boolean },
+): void {
+  if (!request.restored) return;
+  const key = toSubAgentKey(request.agentKey);
+  if (isPlanPrimitive(key)) {
+    run.hasPlanned = true;
+    if (isBound(run, key)) run.plan.restoreRunning(key);
+  }
+  beginDelegation(run, request, {});
+}

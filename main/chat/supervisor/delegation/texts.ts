@@ -1,0 +1,176 @@
+import { isPlanPrimitive, type PlanPrimitiveId } from '../../../../common/storyboard';
+import { TOOL_IDS } from '../../../tools';
+import type { CanStartResult } from '../PlanCoordinator';
+
+// What the orchestrator and its agents are told while a run plans. All of it is read by models only.
+
+export const RUN_STOPPED = '用户已停止当前执行';
+export const MODE_WORDS = 'mode: incremental（局部修改）或 mode: full（整体重做）';
+
+const STAGE_LABELS: Record<PlanPrimitiveId, string> = {
+  researcher: '调研',
+  viralWriter: '脚本',
+  storyboardMaster: '分镜',
+  promptMaster: '资产提示词',
+  assetGraphBuilder: 'Canvas',
+};
+
+export const PLAN_CHAIN_COMPLETE_INSTRUCTION = [
+  '规划委派顺序门禁：规划链已完成（全部必需规划产物已按顺序语义校验通过，含 canvas）。',
+  '默认停止继续委派 researcher / viralWriter / storyboardMaster / promptMaster，请立即输出面向用户的阶段 3 Canvas 摘要：',
+  `（1）用 ${TOOL_IDS.writeFile} 将规划摘要保存到 topic.md；`,
+  '（2）读取 canvas.json，列出已生成文件（research.md、script.md、storyboard.md、assets-prompts.md、canvas.json），以及各类型节点数量、镜头与版本覆盖情况、待生成资产节点数；',
+  `（3）autoApprove 为 false 时附「待你确认」小节并调用 ${TOOL_IDS.confirmCreativeChoices}；autoApprove 为 true 时不要调用任何确认工具，直接总结已按推荐方案执行的规划；`,
+  '（4）告知用户：批量生成资产请在「资产节点图已生成」通知卡片上点击「开始生成」。',
+  `用户明确要求修改某个已完成环节时，可以重新委派该环节，委派 prompt 须写明 ${MODE_WORDS}。`,
+  '用户明确要求更新或重建画布（或 @asset-graph-builder）时，允许一次 B 级增量委派 assetGraphBuilder（mode: incremental）：保留现有节点，并依据 assets-prompts.md 与分镜补全，完成后再输出摘要。',
+  `${TOOL_IDS.validateCanvasIntegrity} 的 warning 不得触发重复的规划委派，应写入摘要；明确的缺陷（缺少节点或连线、prompt 为空、解析失败）可增量委派 assetGraphBuilder 修复。`,
+].join('');
+
+/** Why a planning step may not start now. */
+export function buildPlanOrderGateMessage(
+  key: PlanPrimitiveId,
+  refusal: Extract<CanStartResult, { allowed: false }>,
+  isSettled: boolean,
+): string {
+  const { reason, expectedPrimitive: expected } = refusal;
+  const gate = '规划委派顺序门禁：';
+  if (isSettled && (reason === 'out of order' || reason === 'already settled')) {
+    return `${gate}${key} 已完成。如需按用户要求修改，请重新委派并在 prompt 中写明 ${MODE_WORDS}；否则请继续委派 ${expected}。`;
+  }
+  switch (reason) {
+    case 'plan chain complete':
+      return PLAN_CHAIN_COMPLETE_INSTRUCTION;
+    case 'already settled':
+      return `${gate}内部状态异常——${key} 已 settled，但仍被 canStart。当前 expected=${expected}。请停止继续委派规划 sub agent，并向用户说明需重试或检查运行状态；不要宣称规划已完成。`;
+    case 'out of order':
+      return `${gate}当前应委派 ${expected}，拒绝 ${key}。请先完成前序产物的可信写入与校验，再继续。`;
+    case 'run aborted':
+      return `${gate}当前运行已中止，拒绝委派 ${key}。请直接结束本轮。`;
+    case 'already in flight':
+      return `${gate}${key} 已在进行中，请等待其完成，不要重复委派。`;
+    case 'fatal_failed':
+      return `${gate}${key} 已 fatal_failed，拒绝继续委派。请总结失败原因并停止。`;
+    case 'unknown primitive':
+      return `${gate}未知规划 primitive ${key}（当前应委派 ${expected}）。`;
+  }
+}
+
+/** For a step whose file is good already. */
+export function buildIncrementalBlock(fileName = '产物'): string {
+  return [
+    '',
+    '[系统提示]',
+    `已检测到 ${fileName} 已存在且有效。`,
+    '- 若用户明确要求重做或更新该环节：请增量更新（优先补充新增信息），不要重复整篇正文。',
+    '- 请保持输出精简，并以「3-8 条要点」的摘要收尾，供界面展示。',
+  ].join('\n');
+}
+
+const SAVED_CONTENT_LIMIT = 8_000;
+
+/** For a step that failed in this run: it goes on from what it has written. */
+export function buildDelegationRetryPrompt(retry: {
+  prompt: string;
+  reason: string;
+  feedback: string;
+  savedContent: string;
+  outputFormat: string;
+}): string {
+  const { savedContent } = retry;
+  const saved = savedContent.trim()
+    ? [
+        `已有落盘内容（${Buffer.byteLength(savedContent)} 字节）：`,
+        '```',
+        savedContent.slice(0, SAVED_CONTENT_LIMIT),
+        '```',
+      ]
+    : [];
+  return [
+    retry.prompt,
+    '[系统续写 — 同一次 supervisor 执行内继续，不要从零重写]',
+    `上次校验失败（${retry.reason}）：${retry.feedback}`,
+    ...saved,
+    '请仅补全缺失章节/扩写至满足最小体积，保留已有正确部分。',
+    retry.outputFormat,
+  ]
+    .filter(Boolean)
+    .join('\n');
+}
+
+export function buildConfirmationFeedback(agentKey: string, autoApprove: boolean): string {
+  const asks = `${agentKey} 提示存在待确认事项。`;
+  return autoApprove
+    ? `${asks} 当前项目为自动批准模式：请直接按当前推荐方案继续推进，不要调用 confirm_creative_choices。 如需落盘变更，请直接更新 canvas.json 后继续后续步骤。`
+    : `${asks} 请立即调用 confirm_creative_choices 走 suspend 协议并向用户收集确认（不要仅用纯文本追问）。 拿到用户回复后再通过 resumeStream 继续执行后续步骤。`;
+}
+
+export const CANVAS_UPDATED_GUIDANCE = [
+  'assetGraphBuilder 已完成本次 canvas 更新。',
+  '请向用户总结画布变更（节点与连线统计、结构变化）。',
+  '后续画布修改请再次 B 级增量委派 assetGraphBuilder（mode: incremental）。',
+  '全部规划完成后，引导用户确认创意选择；确认结果需要修改画布时，再次增量委派 assetGraphBuilder，编排 agent 不得自行 patch 或写入画布。',
+  '不要 dispatch video-production-generate：由用户在「资产节点图已生成」通知卡片上点击「开始生成」启动批量生成。',
+].join('');
+
+export function buildStageApprovedFeedback(key: string): string {
+  return `用户已批准「${labelOf(key)}」环节产出。可委派下一环节。禁止跳过顺序。`;
+}
+
+/** Passes a wish of the user on, and says how a change of each size is made. */
+export function buildStageRevisionFeedback(key: PlanPrimitiveId, feedback: string): string {
+  const canvas = '- canvas.json：仅 B 级或 C 级委派 assetGraphBuilder，禁止编排 agent 直接改';
+  const bLevel = (what: string) =>
+    `- B 级（局部内容或结构、范围可描述）：增量委派 ${what}，prompt 须带增量委派协议并写明 mode: incremental`;
+  const cLevel = (what: string) =>
+    `- C 级（整体重写、文件缺失或结构完全错误）：完整重新委派 ${what}，prompt 须写明 mode: full`;
+  const rules =
+    key === 'assetGraphBuilder'
+      ? [canvas, bLevel(key), cLevel(key)]
+      : [
+          `- 格式或内容问题：交回 ${key}，由其通过 commit_plan_artifact 提交完整正文，禁止编排 agent 用工作区工具代写`,
+          bLevel(key),
+          cLevel(key),
+          canvas,
+        ];
+  return [
+    `用户对「${labelOf(key)}」环节提出修改意见：${feedback}`,
+    '请判断修改规模：',
+    ...rules,
+    '禁止在未完成修改前委派下游环节。',
+  ].join('\n');
+}
+
+/** After a change to an early step: the files made from its old version are still there. */
+export function buildStaleFilesNotice(fileName: string, laterFiles: readonly string[]): string {
+  return [
+    `${fileName} 已更新，但以下后续文件仍基于旧版本：${laterFiles.join('、')}。`,
+    '用户希望一并更新时，请按上述顺序逐个委派对应 sub agent（prompt 写明 mode: incremental）；否则请在回复中说明这一点，并主动提出可以同步更新。',
+  ].join('');
+}
+
+export function buildUnchangedFeedback(fileName: string): string {
+  return `${fileName} 已存在且有效，本次委派没有修改它。该环节视为已完成；请如实告知用户文件没有变化，不要宣称已更新。`;
+}
+
+/** When the user wanted a change, and the agent made none. */
+export function buildStillUnchangedFeedback(key: string, fileName: string): string {
+  return `${key} 没有修改 ${fileName}，用户要求的改动尚未落实。请再次委派 ${key}，在 prompt 中逐条写明要改什么，并要求其调用写入工具提交。`;
+}
+
+export function missingProofText(key: PlanPrimitiveId): string {
+  return key === 'assetGraphBuilder'
+    ? '缺少 write_canvas_json / patch_canvas_json / repair_json_file 的可信写入 proof。请立即调用写入工具，不要仅用文字声称即将写入。'
+    : '缺少 commit_plan_artifact 的可信写入 proof。请调用 commit_plan_artifact 提交完整正文后再结束。';
+}
+
+export const ADAPTATION_GATE =
+  '短剧源材料改编确认门禁：委派 viralWriter（策划全剧）前必须先完成 confirm_short_drama_adaptation 并写入 adaptationDecision receipt。';
+
+export function buildWholeSeriesRefusal(key: string): string {
+  return `当前为策划全剧，没有指定分集，不能委派 ${key}。请先完成全剧策划并向用户总结；分镜与画布在打开具体分集后逐集制作。`;
+}
+
+export function labelOf(key: string): string {
+  return isPlanPrimitive(key) ? STAGE_LABELS[key] : key;
+}

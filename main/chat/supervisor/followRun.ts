@@ -1,0 +1,193 @@
+import type { ContextMemoryNotice, StreamChunk } from '../../../common/chat';
+import { extractStreamErrorMessage, readStreamChunks } from '../../../common/chat';
+import { messageOf } from '../../../common/errors';
+import { isPlainObject, textOf } from '../../../common/json';
+import {
+  type Agent,
+  type RunOptions,
+  type RunStream,
+  type StreamEvent,
+  unlessAborted,
+} from '../../../platform/agents';
+import { TOOL_IDS } from '../../tools';
+import type { DelegationRun } from './delegation/DelegationRun';
+import { normalizeOmActivation } from './memoryNotices';
+import { readProjectAutoApprove } from './readProjectAutoApprove';
+import type { SupervisorReply } from './SupervisorReply';
+import { buildApprovalArgsPreview, formatToolArgsPreview } from './toolArgsPreview';
+import { toJsonText, toStreamChunk } from './toStreamChunk';
+import type { PendingSuspension, SupervisorRunCallbacks, SupervisorStreamResult } from './types';
+
+/** A run of the orchestrator while its stream is read. */
+export interface RunAtWork {
+  projectId: string;
+  stageId: string;
+  streamId: string;
+  runId: string;
+  agent: Agent;
+  /** For the run and every continuation of it. */
+  options: RunOptions;
+  reply: SupervisorReply;
+  delegations: DelegationRun;
+  /** What the run's memory has condensed. */
+  memoryNotices: ContextMemoryNotice[];
+  callbacks: SupervisorRunCallbacks;
+}
+
+type Ending = Omit<SupervisorStreamResult, 'runId'>;
+type Question = StreamEvent & { type: 'tool-call-approval' | 'tool-call-suspended' };
+
+const ABORTED: Ending = { status: 'aborted', message: 'Supervisor stream aborted' };
+const COMPLETED: Ending = { status: 'completed', message: 'Supervisor stream completed' };
+
+/** Reads a run to its end, through all questions to the user. Never rejects. */
+export async function followRun(run: RunAtWork, first: RunStream): Promise<Ending> {
+  const { signal } = run.callbacks;
+  try {
+    for (let stream = first; ; ) {
+      const end = await readStream(run, stream);
+      if ('status' in end) return end;
+      // The question may outlive this process, and the reply must be there then.
+      run.reply.save();
+      const next = await answerQuestion(run, end);
+      if ('status' in next) return next;
+      stream = next;
+    }
+  } catch (error) {
+    if (signal.aborted) return ABORTED;
+    console.error(`[supervisor:stream:fail] runId=${run.runId}`, error);
+    return { status: 'failed', message: 'Stream consumption failed', error: messageOf(error) };
+  }
+}
+
+async function readStream(run: RunAtWork, { fullStream }: RunStream): Promise<Ending | Question> {
+  const { signal } = run.callbacks;
+  if (!fullStream) throw new Error('Supervisor agent returned no stream');
+  for await (const event of readStreamChunks(fullStream, signal)) {
+    const end = handleEvent(run, event);
+    if (end) return end;
+  }
+  return signal.aborted ? ABORTED : COMPLETED;
+}
+
+function handleEvent(run: RunAtWork, event: StreamEvent): Ending | Question | undefined {
+  const { type, payload } = event;
+  switch (type) {
+    case 'text-delta':
+    case 'tool-call':
+    case 'tool-result': {
+      const chunk = toStreamChunk(event);
+      if (chunk) showChunk(run, chunk);
+      if (type === 'tool-call' && payload.toolName === TOOL_IDS.dispatchWorkflow)
+        run.delegations.hasPlanned = true;
+      return undefined;
+    }
+    case 'tool-output': {
+      const output = payload.output as StreamEvent | undefined;
+      if (!isPlainObject(output)) return undefined;
+      run.delegations.bridge.push(String(payload.toolCallId), output);
+      return handleGatewayEvent(run, output);
+    }
+    case 'data-om-activation': {
+      const notice = normalizeOmActivation(payload);
+      if (notice) run.memoryNotices.push(notice);
+      else console.warn(`[om-notice] skip malformed activation runId=${run.runId}`);
+      return undefined;
+    }
+    case 'tool-call-approval':
+    case 'tool-call-suspended':
+      return event as Question;
+    case 'error': {
+      const error = extractStreamErrorMessage(event) ?? 'unknown error';
+      return { status: 'failed', message: 'Stream error', error };
+    }
+    case 'abort':
+      return ABORTED;
+    default:
+      return handleGatewayEvent(run, event);
+  }
+}
+
+/** While the gateway fails and is asked again, the user sees why nothing happens. */
+function handleGatewayEvent({ callbacks }: RunAtWork, { type, payload }: StreamEvent): undefined {
+  if (type === 'gateway-wait')
+    callbacks.sendChunk({ type: 'stream-notice', content: textOf(payload.message) });
+  if (type === 'gateway-back') callbacks.sendChunk({ type: 'stream-notice', content: '' });
+}
+
+/** Puts a chunk into the reply and before the user. */
+export function showChunk(
+  { reply, callbacks }: Pick<RunAtWork, 'reply' | 'callbacks'>,
+  chunk: StreamChunk,
+): void {
+  reply.add(chunk);
+  if (chunk.type !== 'text') reply.saveSoon();
+  callbacks.sendChunk(chunk);
+}
+
+/** Asks the user, and goes on with the run. Without an answer the run waits in storage. */
+async function answerQuestion(run: RunAtWork, { type, payload }: Question): Promise<RunStream | Ending> {
+  const { agent, runId, options } = run;
+  const toolCallId = String(payload.toolCallId);
+  const toolName = String(payload.toolName);
+  if (type === 'tool-call-suspended') {
+    const suspension = { toolCallId, toolName, suspendPayload: payload.suspendPayload };
+    const answer = await waitForUser(run, suspension, () => askToAnswer(run, suspension));
+    return 'status' in answer ? answer : agent.resume(answer.value, { runId, toolCallId }, options);
+  }
+  const args = toArgumentText(payload.args);
+  showChunk(run, { type: 'tool-call', toolName, toolCallId, content: formatToolArgsPreview(toolName, args) });
+  const suspension = { toolCallId, toolName, suspendPayload: {} };
+  const answer = await waitForUser(run, suspension, () => askToApprove(run, toolCallId, toolName, args));
+  if ('status' in answer) return answer;
+  return answer.value
+    ? agent.approve({ runId, toolCallId }, options)
+    : agent.decline({ runId, toolCallId }, options);
+}
+
+async function waitForUser<Value>(
+  { callbacks }: RunAtWork,
+  suspension: PendingSuspension,
+  ask: () => Promise<Value>,
+): Promise<{ value: Value } | Ending> {
+  try {
+    return { value: await unlessAborted(callbacks.signal, ask()) };
+  } catch (error) {
+    if (callbacks.signal.aborted) return ABORTED;
+    console.error('[supervisor] A question found nobody to answer it:', error);
+    return { status: 'suspended', message: 'Supervisor run waits for the user', suspension };
+  }
+}
+
+async function askToApprove(
+  run: RunAtWork,
+  toolCallId: string,
+  toolName: string,
+  args: string,
+): Promise<boolean> {
+  const { projectId, stageId, streamId, runId, callbacks } = run;
+  if (await readProjectAutoApprove(projectId)) return true;
+  const preview = buildApprovalArgsPreview(toolName, args);
+  return callbacks.approveTool({ projectId, stageId, streamId, runId, toolCallId, toolName, args: preview });
+}
+
+async function askToAnswer(run: RunAtWork, suspension: PendingSuspension): Promise<unknown> {
+  const { projectId, stageId, streamId, runId, callbacks } = run;
+  if (await readProjectAutoApprove(projectId)) return buildAutoApproveResumeData(suspension);
+  return callbacks.answerSuspension({ projectId, stageId, streamId, runId, ...suspension });
+}
+
+/** What a project that approves by itself answers. */
+function buildAutoApproveResumeData({ toolName, suspendPayload }: PendingSuspension): object {
+  if (toolName === TOOL_IDS.confirmShortDramaAdaptation) {
+    const { proposalHash } = isPlainObject(suspendPayload) ? suspendPayload : {};
+    return { decision: 'accept_recommended', proposalHash: textOf(proposalHash) ?? '' };
+  }
+  const userInput =
+    toolName === TOOL_IDS.confirmCreativeChoices ? '自动批准：全部采用当前推荐方案，继续执行。' : '自动批准';
+  return { confirmed: true, userInput };
+}
+
+function toArgumentText(args: unknown): string {
+  return typeof args === 'string' ? args : toJsonText(args);
+}

@@ -1,0 +1,132 @@
+import { toMilestoneChunk } from '../../../common/chat';
+import { findStageByAgentId, normalizeAgentId, SUPERVISOR_MAX_STEPS } from '../../../common/pipeline';
+import type { PipelineKind } from '../../../common/project';
+import {
+  RESOURCE_ID_KEY,
+  type RequestContext,
+  type RunOptions,
+  THREAD_ID_KEY,
+  unlessAborted,
+} from '../../../platform/agents';
+import { agentStatusTracker } from '../status/AgentStatusTracker';
+import { createCompletionScorers, judgeIteration } from './completion';
+import { createPlanCoordinator } from './createPlanCoordinator';
+import { DelegationStreamBridge } from './DelegationStreamBridge';
+import { completeDelegation } from './delegation/completeDelegation';
+import type { DelegationRun } from './delegation/DelegationRun';
+import { resumeDelegation, startDelegation } from './delegation/startDelegation';
+import { type RunAtWork, showChunk } from './followRun';
+import { resolveMemoryThread } from './resolveMemoryThread';
+import { readRunContext } from './runContext';
+import { SupervisorProgressTracker } from './SupervisorProgressTracker';
+import { SupervisorReply } from './SupervisorReply';
+import { toReplyMessage } from './storeFinalReply';
+import type { ReplyContent, SupervisorRunCallbacks, SupervisorServices } from './types';
+
+/** Where a run works, and where its reply goes. */
+export interface RunPlace {
+  projectId: string;
+  stageId: string;
+  streamId: string;
+  assistantMessageId: string;
+  stage?: string;
+  activeSkills?: string[];
+  pipelineKind?: PipelineKind;
+}
+
+/** Messages of the orchestrator's conversation that a delegated agent is given. */
+const MESSAGES_FOR_AGENTS = 12;
+
+/** Builds all that a run needs before its stream begins, from what its context says. */
+export async function openRun(
+  services: SupervisorServices,
+  place: RunPlace,
+  requestContext: RequestContext,
+  callbacks: SupervisorRunCallbacks,
+  begun?: ReplyContent,
+): Promise<RunAtWork> {
+  const { chat, database } = services;
+  const { projectId, stageId, streamId } = place;
+  const thread = resolveMemoryThread(database, projectId, stageId);
+  const entries = { [THREAD_ID_KEY]: thread, [RESOURCE_ID_KEY]: projectId, threadId: thread };
+  for (const [key, value] of Object.entries(entries)) requestContext.set(key, value);
+
+  const run: Omit<RunAtWork, 'options' | 'delegations'> = {
+    projectId,
+    stageId,
+    streamId,
+    runId: '',
+    agent: services.getOrchestrator(),
+    memoryNotices: [],
+    callbacks,
+    reply: new SupervisorReply((content) => {
+      const message = { ...toReplyMessage(place, content), workflowRunId: run.runId || undefined };
+      chat.sessions.upsertMessageInSession(projectId, stageId, message);
+    }, begun),
+  };
+  const delegations = await openDelegations(services, place, requestContext, run);
+  return Object.assign(run, {
+    delegations,
+    options: await buildOptions(services, requestContext, delegations, thread),
+  });
+}
+
+async function openDelegations(
+  services: SupervisorServices,
+  { projectId, stageId, streamId, pipelineKind }: RunPlace,
+  requestContext: RequestContext,
+  run: Pick<RunAtWork, 'runId' | 'reply' | 'callbacks'>,
+): Promise<DelegationRun> {
+  const { chat, send, checkCanvas } = services;
+  const { callbacks } = run;
+  const { planExecutionId, composerModel: _, ...facts } = readRunContext(requestContext);
+  const { episodeId } = facts;
+  const stageOf = (key: string) =>
+    findStageByAgentId(normalizeAgentId(key), pipelineKind)?.stageId ?? stageId;
+  return {
+    projectId,
+    ...facts,
+    signal: callbacks.signal,
+    plan: await createPlanCoordinator({ projectId, planExecutionId, episodeId }),
+    bridge: new DelegationStreamBridge(projectId, chat.workflowMessages, stageOf),
+    tracker: new SupervisorProgressTracker(projectId, chat.persistSupervisorStep),
+    attempts: 0,
+    begun: new Map(),
+    retries: new Map(),
+    changes: new Map(),
+    hasPlanned: false,
+    summaryDue: false,
+    tell: (runId, delegationPayload) =>
+      send('chat:supervisorStream', { projectId, stageId, runId, type: 'delegation', delegationPayload }),
+    setActiveAgent: (key) => agentStatusTracker.setActiveAgent(run.runId, normalizeAgentId(key)),
+    showMilestone: (milestone) => showChunk(run, toMilestoneChunk(milestone)),
+    approveStage: (request) =>
+      unlessAborted(callbacks.signal, callbacks.approveStage({ ...request, streamId })),
+    checkCanvas: async () => (await checkCanvas?.(projectId, episodeId)) ?? '',
+  };
+}
+
+async function buildOptions(
+  { getToolServerTools }: SupervisorServices,
+  requestContext: RequestContext,
+  delegations: DelegationRun,
+  thread: string,
+): Promise<RunOptions> {
+  const mcp = (await getToolServerTools?.()) ?? {};
+  return {
+    memory: { thread, resource: delegations.projectId },
+    ownHistory: false,
+    requestContext,
+    toolsets: Object.keys(mcp).length > 0 ? { mcp } : undefined,
+    maxSteps: SUPERVISOR_MAX_STEPS,
+    delegation: {
+      onStart: (request) => startDelegation(delegations, request),
+      onResume: async (request) => resumeDelegation(delegations, request),
+      onComplete: (report) => completeDelegation(delegations, report),
+      filterMessages: (messages) => messages.slice(-MESSAGES_FOR_AGENTS),
+    },
+    onIteration: (report) => judgeIteration(delegations, report),
+    scorers: createCompletionScorers(delegations),
+    abortSignal: delegations.signal,
+  };
+}

@@ -1,0 +1,33 @@
+import { AGENT_TABLES } from '../../../platform/agents';
+import type { Database } from '../../../platform/database';
+
+const MEBI = 1024 * 1024;
+const LARGEST_THREAD = 20 * MEBI;
+const LARGEST_MESSAGE = 2 * MEBI;
+const SAFE_THREAD_SUFFIX = ':safe';
+
+/** The memory thread of a chat. One that has grown beyond measure is left behind for good, for a second one. */
+export function resolveMemoryThread(database: Database, projectId: string, stageId: string): string {
+  const thread = `${projectId}/${stageId}`;
+  const safe = thread + SAFE_THREAD_SUFFIX;
+  if (measure(database, safe).messages > 0) return safe;
+  const { total, longest } = measure(database, thread);
+  return total > LARGEST_THREAD || longest > LARGEST_MESSAGE ? safe : thread;
+}
+
+/** The stage of a thread of the project; empty for any other thread. */
+export function stageOfMemoryThread(projectId: string, threadId: string): string {
+  const start = `${projectId}/`;
+  if (!threadId.startsWith(start)) return '';
+  const stageId = threadId.slice(start.length);
+  return stageId.endsWith(SAFE_THREAD_SUFFIX) ? stageId.slice(0, -SAFE_THREAD_SUFFIX.length) : stageId;
+}
+
+/** In characters. */
+function measure(database: Database, threadId: string) {
+  return database.execute<{ messages: number; total: number; longest: number }>({
+    sql: `SELECT COUNT(*) AS messages, COALESCE(SUM(LENGTH(content)), 0) AS total, COALESCE(MAX(LENGTH(content)), 0) AS longest
+          FROM ${AGENT_TABLES.messages} WHERE thread_id = ?`,
+    args: [threadId],
+  }).rows[0]!;
+}

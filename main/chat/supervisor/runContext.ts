@@ -1,0 +1,59 @@
+import { randomUUID } from 'node:crypto';
+import { toSubAgentKey } from '../../../common/pipeline';
+import type { ProjectRecord } from '../../../common/project';
+import { isSeriesWorkspace, resolveRoutableEpisodeId, type ShortDramaProfile } from '../../../common/series';
+import { RequestContext } from '../../../platform/agents';
+import { isSupplementalBrowserResearchRequest, isWholeSeriesRequest, wantsToGoOn } from './runIntent';
+import type { SupervisorTurn } from './types';
+
+// What a run is about. Tools read it, and it comes back with a run that goes on in another process, so all of it is text.
+
+const WHOLE_SERIES = 'series';
+const RESEARCH_INTENT = 'supplemental-browser-research';
+
+/** Decides once what the run works on; what the user opens or changes later is not its business. */
+export function createRunContext(turn: SupervisorTurn, project: ProjectRecord | null): RequestContext {
+  const { projectId, stageId, message } = turn;
+  const isWholeSeries = plansWholeSeries(project, message);
+  const episodeId =
+    project && isSeriesWorkspace(project) && !isWholeSeries ? resolveRoutableEpisodeId(project) : undefined;
+  const entries = {
+    projectId,
+    stageId,
+    planExecutionId: randomUUID(),
+    episodeId,
+    planScope: isWholeSeries ? WHOLE_SERIES : undefined,
+    composerModel: turn.model?.trim() || project?.chatModel?.trim(),
+    userIntent: isSupplementalBrowserResearchRequest(message) ? RESEARCH_INTENT : undefined,
+    userMessage: message,
+    mentionedAgents: turn.mentionedAgentIds?.join(' '),
+  };
+  return new RequestContext(Object.entries(entries).filter(([, value]) => value));
+}
+
+/** A short drama is planned as a whole when the user says so, and before its source material is adapted. */
+function plansWholeSeries(project: ProjectRecord | null, message: string): boolean {
+  if (project?.projectType !== 'short-drama' || !isSeriesWorkspace(project)) return false;
+  const profile = project.shortDramaProfile;
+  return isWholeSeriesRequest(message) || Boolean(profile?.sourceMaterial && !hasAdaptationReceipt(profile));
+}
+
+/** Whether the user has decided how the source material becomes a series. */
+export function hasAdaptationReceipt({ adaptationDecision: receipt }: Partial<ShortDramaProfile>): boolean {
+  return Boolean(receipt?.decision && receipt.proposalHash && receipt.decidedAt);
+}
+
+export function readRunContext(context: RequestContext) {
+  const message = context.text('userMessage') ?? '';
+  const mentioned = context.text('mentionedAgents')?.split(' ') ?? [];
+  const inMessage = [...message.matchAll(/@([\w-]+)/g)].map(([, id = '']) => id);
+  return {
+    planExecutionId: context.text('planExecutionId') ?? randomUUID(),
+    episodeId: context.text('episodeId'),
+    composerModel: context.text('composerModel'),
+    isWholeSeries: context.text('planScope') === WHOLE_SERIES,
+    isResearchOnly: context.text('userIntent') === RESEARCH_INTENT,
+    wantsToGoOn: wantsToGoOn(message),
+    mentionedAgents: new Set([...mentioned, ...inMessage].map(toSubAgentKey)),
+  };
+}

@@ -1,0 +1,101 @@
+import {
+  collectMilestoneFingerprints,
+  completePendingToolCalls,
+  dropKnownMilestones,
+  type MessagePart,
+  normalizeMessageParts,
+  showsDelegation,
+} from '../../../common/chat';
+import { backfillPhaseMilestones, readDiskMilestoneParts } from '../history/backfillPhaseMilestones';
+import type { ReplyContent, SupervisorChat, SupervisorStreamResult } from './types';
+
+const TOOL_ONLY_REPLY_TEXT = '任务已执行，详见下方工具调用记录。';
+
+interface ReplyPlace {
+  projectId: string;
+  stageId: string;
+  assistantMessageId: string;
+  stage?: string;
+  activeSkills?: string[];
+}
+
+/** The message under which a reply is stored, whole or on its way. */
+export function toReplyMessage(
+  { assistantMessageId: id, stage, activeSkills }: ReplyPlace,
+  { text, parts }: ReplyContent,
+) {
+  return {
+    id,
+    role: 'assistant' as const,
+    content: text.trim(),
+    parts: parts.length > 0 ? parts : undefined,
+    timestamp: new Date().toISOString(),
+    stage,
+    activeSkills,
+    workflowAgentId: 'orchestrator',
+  };
+}
+
+/** Stores the finished reply with the run's verdict. One that says nothing is left as it is. */
+export async function storeFinalReply(
+  { sessions }: Pick<SupervisorChat, 'sessions'>,
+  place: ReplyPlace,
+  reply: ReplyContent,
+  result: SupervisorStreamResult,
+): Promise<void> {
+  const { projectId, stageId, assistantMessageId } = place;
+  const isWaiting = result.status === 'suspended';
+  const ended = [...reply.parts, ...verdictParts(result)];
+  const parts = normalizeMessageParts(isWaiting ? ended : completePendingToolCalls(ended)) ?? [];
+  const text = reply.text.trim();
+  const others = async () =>
+    (await sessions.getSession(projectId, stageId)).messages.filter(({ id }) => id !== assistantMessageId);
+  const shown = await withMilestones(projectId, { parts, text }, others);
+  if (!text && shown.length === 0) {
+    console.warn('[supervisor] skipped empty content');
+    return;
+  }
+  sessions.upsertMessageInSession(projectId, stageId, {
+    ...toReplyMessage(place, isWaiting ? { parts: shown, text } : withWords({ parts: shown, text })),
+    isInterrupted: result.status === 'aborted',
+    // By this a later process finds the reply that goes on with the run.
+    workflowRunId: isWaiting ? result.runId : undefined,
+  });
+}
+
+function verdictParts({
+  status,
+  error,
+  message,
+  errorCode,
+  warningCode,
+}: SupervisorStreamResult): MessagePart[] {
+  if (warningCode) return [{ type: 'warning', content: warningCode }];
+  if (status !== 'failed') return [];
+  return [{ type: 'error', content: errorCode ?? error ?? message, status: 'failed' }];
+}
+
+/** Completes the lines of progress by what lies on the disk, without those that earlier replies show. */
+async function withMilestones(
+  projectId: string,
+  { parts, text }: ReplyContent,
+  readOthers: () => Promise<Parameters<typeof dropKnownMilestones>[0]>,
+): Promise<MessagePart[]> {
+  if (!text && parts.length === 0) {
+    const onDisk = await readDiskMilestoneParts(projectId);
+    return onDisk.length > 0 ? dropKnownMilestones(await readOthers(), onDisk) : [];
+  }
+  if (!parts.some(showsDelegation)) return parts;
+  const others = await readOthers();
+  const sessionFingerprints = collectMilestoneFingerprints(others);
+  const { parts: filled } = await backfillPhaseMilestones(projectId, parts, { sessionFingerprints });
+  return dropKnownMilestones(others, filled);
+}
+
+/** A finished reply says at least that something was done. */
+function withWords({ parts, text }: ReplyContent): ReplyContent {
+  if (text || !parts.some(({ type }) => WORK.includes(type))) return { parts, text };
+  return { parts: [{ type: 'text', content: TOOL_ONLY_REPLY_TEXT }, ...parts], text: TOOL_ONLY_REPLY_TEXT };
+}
+
+const WORK = ['tool-call', 'tool-result', 'phase-milestone', 'user-decision'];

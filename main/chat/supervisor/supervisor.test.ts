@@ -1,0 +1,218 @@
+import { beforeAll, expect, test } from 'vitest';
+import type { PendingGate } from '../../../common/chat';
+import { until } from '../../../platform/agents/testing/studio';
+import { delegate, PLAN_TEXTS, startOrchestratorStudio } from '../../../tests/orchestratorStudio';
+import { readText } from '../../../tests/projects';
+import { readProjectById, writeProjectJson } from '../../projects';
+import { sha256Of, TOOL_IDS } from '../../tools';
+
+const studio = startOrchestratorStudio();
+beforeAll(() => studio.open());
+
+const SUMMARY = '执行摘要：已生成文件 research.md 与 canvas.json；节点统计：1 个；待你确认。';
+const FUNNIER = PLAN_TEXTS.viralWriter.replace('脚本', '更幽默的脚本');
+const approve = { action: 'approve' as const };
+
+/** What the orchestrator was told about its delegations, in their order. */
+function toldBack(): string[] {
+  const last = studio.gateway.asked('orchestrator').at(-1)!.messages;
+  return last.flatMap(({ role, content }) => (role === 'tool' ? [JSON.parse(String(content)).text] : []));
+}
+
+test('a greeting costs one model call', async () => {
+  const projectId = await studio.project();
+  studio.script({ text: '你好！想做什么？' });
+  const before = studio.told('orchestrator').length;
+  const request = studio.say(projectId, '你好');
+  await studio.finish(projectId);
+  expect(await studio.reply(request)).toMatchObject({ content: '你好！想做什么？', isInterrupted: false });
+  expect(studio.told('orchestrator')).toHaveLength(before + 1);
+});
+
+test('a whole plan with one revision, and its script changed a day later', async () => {
+  const projectId = await studio.project();
+  const steps = [
+    'researcher',
+    'viralWriter',
+    'viralWriter',
+    'storyboardMaster',
+    'promptMaster',
+    'assetGraphBuilder',
+  ];
+  studio.script(...steps.map((key) => ({ toolCalls: [delegate(key)] })), { text: SUMMARY });
+  studio.writes('researcher');
+  studio.writes('viralWriter');
+  studio.writes('viralWriter', FUNNIER, sha256Of(PLAN_TEXTS.viralWriter));
+  studio.writes('storyboardMaster');
+  studio.writes('promptMaster');
+  studio.buildsCanvas();
+  const first = studio.say(projectId, '做一支广告');
+  const asked: string[] = [];
+  await studio.finish(projectId, ({ kind, payload }: PendingGate) => {
+    asked.push(kind === 'stage' ? payload.fileName : kind);
+    return asked.length === 2 ? { action: 'revise', feedback: '再幽默一点' } : approve;
+  });
+  expect(asked).toEqual([
+    'research.md',
+    'script.md',
+    'script.md',
+    'storyboard.md',
+    'assets-prompts.md',
+    'canvas.json',
+  ]);
+  expect(toldBack()[1]).toContain('用户对「脚本」环节提出修改意见：再幽默一点');
+  expect(readText(projectId, 'script.md')).toBe(FUNNIER);
+  expect(await studio.reply(first)).toMatchObject({ content: SUMMARY, isInterrupted: false });
+
+  const shorter = FUNNIER.replace('更幽默', '更短');
+  studio.script(
+    { toolCalls: [delegate('viralWriter', '改短。')] },
+    { toolCalls: [delegate('viralWriter', '改短。MODE ： Incremental')] },
+    { text: SUMMARY },
+  );
+  studio.writes('viralWriter', shorter, sha256Of(FUNNIER));
+  studio.say(projectId, '脚本短一点');
+  await studio.finish(projectId, () => approve);
+  expect(readText(projectId, 'script.md')).toBe(shorter);
+  const [refused, changed] = toldBack().slice(-2);
+  expect(refused).toMatch(/^\[Delegation Rejected\].*mode: incremental.*mode: full/s);
+  expect(changed).toContain('仍基于旧版本：storyboard.md、assets-prompts.md、canvas.json');
+});
+
+test('a step out of its order is refused before anybody sees it begin', async () => {
+  const projectId = await studio.project();
+  studio.script({ toolCalls: [delegate('storyboardMaster')] }, { text: '先做调研。' });
+  studio.say(projectId, '直接画分镜');
+  await studio.finish(projectId);
+  expect(toldBack()).toEqual([expect.stringContaining('当前应委派 researcher，拒绝 storyboardMaster')]);
+  expect(studio.events.filter(({ channel }) => channel === 'chat:supervisorStream')).toEqual([]);
+  expect(studio.told('storyboardMaster').join()).not.toContain(projectId);
+});
+
+test('an agent without a write is sent back with what is missing, and the run ends with its attempts', async () => {
+  const projectId = await studio.project();
+  studio.script(
+    { toolCalls: [delegate('researcher')] },
+    { toolCalls: [delegate('researcher')] },
+    { text: '没有人听到。' },
+  );
+  studio.says('researcher', { text: '调研报告已完成。' }, { text: '真的完成了。' });
+  const request = studio.say(projectId, '做一支广告');
+  await studio.finish(projectId);
+  expect(studio.told('researcher').at(-1)).toContain('上次校验失败（missing）：缺少 commit_plan_artifact');
+  const reply = await studio.reply(request);
+  expect(reply.parts?.find(({ type }) => type === 'phase-milestone')).toMatchObject({ status: 'error' });
+  expect(JSON.stringify(reply)).not.toContain('没有人听到');
+});
+
+test('a good file that its agent leaves alone holds up nothing', async () => {
+  const projectId = await studio.project();
+  studio.planned(projectId);
+  const again = { toolCalls: [delegate('viralWriter', '润色。mode: incremental')] };
+  studio.script(again, again, { text: SUMMARY });
+  studio.says('viralWriter', { text: '已经很好。' }, { text: '仍然很好。' });
+  studio.say(projectId, '润色脚本');
+  await studio.finish(projectId);
+  expect(toldBack()).toEqual([
+    expect.stringContaining('用户要求的改动尚未落实'),
+    expect.stringContaining('本次委派没有修改它'),
+  ]);
+});
+
+test('an agent may stop to ask twice without losing an attempt', async () => {
+  const projectId = await studio.project({ autoApprove: true });
+  const call = { toolCalls: [delegate('researcher')] };
+  studio.script(call, call, call, call, { text: '调研好了。' });
+  studio.says('researcher', { text: '请确认方向。', times: 2 }, { text: '还没写。' });
+  studio.writes('researcher');
+  studio.say(projectId, '做一支广告');
+  await studio.finish(projectId);
+  expect(readText(projectId, 'research.md')).toBe(PLAN_TEXTS.researcher);
+});
+
+test.each([
+  { while: 'a plan file waits for approval', step: delegate('researcher') },
+  {
+    while: 'a question waits',
+    step: { name: TOOL_IDS.confirmCreativeChoices, arguments: { message: '选哪个？' } },
+  },
+  { while: 'the model talks', step: undefined },
+])('the user stops the run while $while', async ({ step }) => {
+  const projectId = await studio.project();
+  if (step) studio.script({ toolCalls: [step] });
+  else studio.script({ text: '很长的回答。'.repeat(200), stream: { letters: 1, pause: 5 } });
+  if (step?.name === 'agent-researcher') studio.writes('researcher');
+  const request = studio.say(projectId, '做一支广告');
+  if (step) await studio.question(projectId);
+  else
+    await until(
+      () => studio.events.some(({ payload }) => JSON.stringify(payload).includes('很')),
+      'it talks',
+    );
+  await studio.runs.abort(request.streamId);
+  await studio.finish(projectId);
+  const reply = await studio.reply(request);
+  expect(reply.isInterrupted).toBe(true);
+  expect(reply.parts?.filter(({ type }) => type === 'error')).toEqual([]);
+  const chunks = studio.events.flatMap(({ channel, payload }) =>
+    channel === 'chat:streamMessage' && JSON.stringify(payload).includes(projectId) ? [payload] : [],
+  );
+  expect(chunks.at(-1)).toMatchObject({ chunk: { type: 'done' } });
+});
+
+test('a gateway that breaks off in the middle leaves what was said, and the reason', async () => {
+  const projectId = await studio.project();
+  studio.script({ text: '第一步是调研，第二步是脚本。', stream: { breakAfter: 4 } });
+  const request = studio.say(projectId, '怎么做广告？');
+  await studio.finish(projectId);
+  expect((await studio.reply(request)).parts).toEqual([
+    { type: 'text', content: '第一步是调研，第二步是脚本。' },
+    { type: 'error', content: expect.stringContaining('gateway'), status: 'failed' },
+  ]);
+});
+
+test('a question of a delegated agent outlives the process, and what was written before counts', async () => {
+  const projectId = await studio.project();
+  studio.script({ toolCalls: [delegate('researcher')] }, { text: '调研完成。' });
+  const { researcher: content } = PLAN_TEXTS;
+  studio.says(
+    'researcher',
+    { toolCalls: [{ name: TOOL_IDS.commitPlanArtifact, arguments: { content } }] },
+    { toolCalls: [{ name: TOOL_IDS.confirmCreativeChoices, arguments: { message: '选哪个方向？' } }] },
+    { text: '按你的选择写好了。' },
+  );
+  const request = studio.say(projectId, '只做调研');
+  await studio.question(projectId);
+  await studio.restart({ killed: true });
+  expect(await studio.answer(projectId, { userInput: '第一个' })).toMatchObject({
+    kind: 'supervisor_suspend',
+    payload: { suspendPayload: { message: '选哪个方向？' } },
+  });
+  await studio.finish(projectId, () => ({ action: 'approve' }));
+  const reply = await studio.reply(request);
+  expect(reply.content).toMatch(/^调研完成。/);
+  expect(reply.parts?.map(({ type }) => type).join(' ')).toBe(
+    'tool-call phase-milestone user-decision tool-result user-decision tool-result text',
+  );
+  expect(toldBack()).toEqual([expect.stringContaining('用户已批准「调研」环节产出')]);
+});
+
+test('a run keeps the episode it began with', async () => {
+  const projectId = await studio.project({ activeEpisodeId: 'ep-001' }, 2);
+  studio.script(
+    { toolCalls: [delegate('viralWriter')] },
+    { toolCalls: [delegate('storyboardMaster')] },
+    { text: '好了。' },
+  );
+  studio.writes('viralWriter');
+  studio.writes('storyboardMaster');
+  studio.say(projectId, '写第一集');
+  await studio.question(projectId);
+  await writeProjectJson({ ...(await readProjectById(projectId))!, activeEpisodeId: 'ep-002' });
+  await studio.answer(projectId, approve);
+  const gate = await studio.question(projectId);
+  expect(gate.payload).toMatchObject({ fileName: 'episodes/ep-001/storyboard.md' });
+  expect(readText(projectId, 'episodes/ep-001/storyboard.md')).toBe(PLAN_TEXTS.storyboardMaster);
+  await studio.runs.abort(studio.runs.getState(projectId).activeStreamId!);
+  await studio.finish(projectId);
+});

@@ -1,0 +1,31 @@
+import type { StreamChunk } from '../../../common/chat';
+import { MESSAGE_CONTENT_LIMIT, textOf, truncateText } from '../../../common/json';
+import type { StreamEvent } from '../../../platform/agents';
+
+/** What an agent says or does, as the chat shows it; nothing for its other events. Long results are cut. */
+export function toStreamChunk({ type, payload }: StreamEvent): StreamChunk | undefined {
+  const toolName = textOf(payload.toolName) ?? 'unknown';
+  const toolCallId = textOf(payload.toolCallId);
+  switch (type) {
+    case 'text-delta': {
+      const content = textOf(payload.text);
+      return content ? { type: 'text', content } : undefined;
+    }
+    case 'tool-call':
+      return { type, toolName, toolCallId, content: toJsonText(payload.args) };
+    case 'tool-result':
+      return truncateToolResultChunk({ type, toolName, toolCallId, content: toJsonText(payload.result) });
+    default:
+      return undefined;
+  }
+}
+
+export function truncateToolResultChunk(chunk: StreamChunk): StreamChunk {
+  const { type, content = '' } = chunk;
+  const isLong = type === 'tool-result' && content.length > MESSAGE_CONTENT_LIMIT;
+  return isLong ? { ...chunk, content: truncateText(content) } : chunk;
+}
+
+export function toJsonText(value: unknown): string {
+  return JSON.stringify(value ?? {}) ?? '{}';
+}

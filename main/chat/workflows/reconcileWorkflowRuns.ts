@@ -1,0 +1,74 @@
+import { existsSync } from 'node:fs';
+import { isPlainObject, tryParseJson } from '../../../common/json';
+import { stageDocumentFileName } from '../../../common/pipeline';
+import type { WorkflowPlan, WorkflowRunStatus, WorkflowRunSummary } from '../../../common/workflow';
+import type { SnapshotStore } from '../../../platform/agents';
+import { resolveSafePath } from '../../projects';
+import type { WorkflowIndex, WorkflowRunIndexEntry } from './WorkflowIndex';
+
+const SNAPSHOT_STATUS = new Map<string, WorkflowRunStatus>([
+  ['success', 'completed'],
+  ['suspended', 'suspended'],
+  ['paused', 'suspended'],
+  ['failed', 'failed'],
+  ['tripwire', 'failed'],
+  ['bailed', 'failed'],
+  ['canceled', 'canceled'],
+]);
+
+/** A status that is not known counts as work. */
+export function mapWorkflowSnapshotStatus(status: string): WorkflowRunStatus {
+  return SNAPSHOT_STATUS.get(status) ?? 'running';
+}
+
+/** The runs of a project, the last changed first, as the index and the stored state of each tell together. */
+export async function reconcileWorkflowRuns(
+  { index, snapshots }: { index: Pick<WorkflowIndex, 'listByProject'>; snapshots: SnapshotStore },
+  projectId: string,
+): Promise<WorkflowRunSummary[]> {
+  const rows = await index.listByProject(projectId);
+  return Promise.all(rows.map((row) => summarize(row, snapshots)));
+}
+
+async function summarize(row: WorkflowRunIndexEntry, snapshots: SnapshotStore): Promise<WorkflowRunSummary> {
+  const { id, workflowId, projectId, createdAt, updatedAt } = row;
+  const plan = readPlan(row);
+  const stepIds = plan.steps.map(({ stepId }) => stepId);
+  const key = { workflowName: workflowId, runId: id };
+  const snapshot = await snapshots.loadWorkflowSnapshot(key).catch(() => null);
+  return {
+    id,
+    workflowId,
+    projectId,
+    status: snapshot ? mapWorkflowSnapshotStatus(snapshot.status) : row.status,
+    stepCount: stepIds.length,
+    completedSteps: countDone(stepIds, snapshot?.context) || countFiles(projectId, stepIds),
+    plan,
+    createdAt,
+    updatedAt,
+  };
+}
+
+/** A damaged plan must not hide the project's other runs. */
+function readPlan({ plan, workflowId, projectId }: WorkflowRunIndexEntry): WorkflowPlan {
+  const stored = tryParseJson(plan);
+  const known = isPlainObject(stored) ? (stored as unknown as WorkflowPlan) : { workflowId, projectId };
+  return { ...known, steps: 'steps' in known && Array.isArray(known.steps) ? known.steps : [] };
+}
+
+/** Finished steps leave their output in the run's state, at the top or within the step that holds them. */
+function countDone(stepIds: string[], context: Record<string, unknown> = {}): number {
+  const countIn = (record: object) => stepIds.filter((id) => Object.hasOwn(record, id)).length;
+  const inner = Object.values(context).filter(isPlainObject);
+  return countIn(context) || inner.reduce((sum, record) => sum + countIn(record), 0);
+}
+
+function countFiles(projectId: string, stepIds: string[]): number {
+  return stepIds.filter((id) => {
+    try {
+      return existsSync(resolveSafePath(projectId, stageDocumentFileName(id)));
+    } catch {
+      return false;
+    }
+  }).length;
+}
