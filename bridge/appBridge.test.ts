@@ -72,7 +72,7 @@ test('every channel has its one member, but for the four that no window needs', 
   const { asked, heard } = channelsOfTheBridge();
   const used = [...asked, ...heard];
   const channels = flatten(IPC_CHANNELS);
-  expect(new Set(channels).size).toBe(412);
+  expect(new Set(channels).size).toBe(413);
   expect(channels.filter((channel) => !used.includes(channel)).sort()).toEqual([
     'app:onNavigateProject',
     'chat:supervisorSteps',

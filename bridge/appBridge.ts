@@ -412,6 +412,7 @@ export function createAppBridge(page: BridgeTransport) {
     app: {
       openMemoryMediaTasks: askPlain(IPC_CHANNELS.app.openMemoryMediaTasks),
       onNavigateMemory: on(IPC_CHANNELS.app.onNavigateMemory),
+      onWaitingToQuit: on(IPC_CHANNELS.app.onWaitingToQuit),
       onNavigateProject: on(IPC_CHANNELS.app.navigateProject),
     },
     series: {

@@ -429,6 +429,7 @@ export const IPC_CHANNELS = {
   app: {
     openMemoryMediaTasks: 'app:openMemoryMediaTasks',
     onNavigateMemory: 'app:onNavigateMemory',
+    onWaitingToQuit: 'app:onWaitingToQuit',
     navigateProject: 'app:navigateProject',
     onNavigateProject: 'app:onNavigateProject',
   },

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { IPC_CHANNELS } from '../bridge';
 import { app, type QuitEvent } from '../platform/desktop';
 import { leaveEndingThreads } from '../platform/workers';
 import { supabaseAuthService } from './account';
@@ -26,7 +27,7 @@ import {
 } from './projects';
 import { registerAllHandlers } from './registerAllHandlers';
 import { ignoreServiceOverrides, serviceConfig } from './remote';
-import { setMainLanguage } from './requests';
+import { sendToAllWindows, setMainLanguage } from './requests';
 import {
   ensureBrowserControlEntry,
   getSettings,
@@ -171,6 +172,8 @@ function handleBeforeQuit(event: QuitEvent): void {
   chatSessionReadWorkerClient.shutdown();
   memoryDbReadClient.shutdown();
   appTray?.freeze();
+  const orders = taskQueueService.countOrders();
+  if (orders > 0) sendToAllWindows(IPC_CHANNELS.app.onWaitingToQuit, { orders });
   stopServices().finally(async () => {
     appTray?.destroy();
     updaterService.dispose();

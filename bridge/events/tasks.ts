@@ -15,6 +15,13 @@ export interface CanvasNodePatch {
   patch: { nodeId: string } & NodeResult;
 }
 
+/** The fields of a song that a model writes, as its answer grows. */
+export type AiMusicFillEvent = { fillId: string } & (
+  | { type: 'delta'; accumulated: string }
+  | { type: 'done' }
+  | { type: 'error'; error: string }
+);
+
 export interface TaskEvents {
   // Every task of the kind, of every project, oldest first.
   'mediaTask:onQueueUpdated': { tasks: MediaTaskItem[] };
@@ -22,6 +29,9 @@ export interface TaskEvents {
   'sfx:onQueueUpdated': { tasks: SfxQueueItem[] };
   'voice-clone:onQueueUpdated': { tasks: VoiceCloneQueueItem[] };
   'audio:onQueueUpdated': { tasks: AudioQueueItem[] };
+
+  /** Goes to the window that asked. */
+  'ai-music:onFillStream': AiMusicFillEvent;
 
   'canvas:onAiVideoPatched': CanvasNodePatch;
   'canvas:onAiSfxPatched': CanvasNodePatch;

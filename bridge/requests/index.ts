@@ -5,6 +5,7 @@ import type { ChatRequests } from './chat';
 import type { CompositionRequests } from './compositions';
 import type { DependencyRequests } from './dependencies';
 import type { FileRequests } from './files';
+import type { GenerationRequests } from './generation';
 import type { HomeRequests } from './home';
 import type { MemoryRequests } from './memory';
 import type { PersonaRequests } from './personas';
@@ -35,6 +36,7 @@ export interface Requests
     CompositionRequests,
     DependencyRequests,
     FileRequests,
+    GenerationRequests,
     HomeRequests,
     MemoryRequests,
     PersonaRequests,

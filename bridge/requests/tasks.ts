@@ -2,9 +2,9 @@ import type { MediaTaskItem, MediaTaskStatus } from '../../common/tasks';
 import type { IpcFailure, IpcFlat, IpcResult } from '../envelope';
 
 /** Answered at once: the task itself is followed through the queue's events. */
-type TaskStarted = IpcFlat<{ taskId: string }>;
+export type TaskStarted = IpcFlat<{ taskId: string }>;
 /** `success` false without an error means that there was nothing to do. */
-type TaskAnswer = { success: boolean } | IpcFailure;
+export type TaskAnswer = { success: boolean } | IpcFailure;
 
 export interface TaskRequests {
   'mediaTask:getQueue': {
@@ -33,7 +33,7 @@ export interface TaskRequests {
     answer: TaskStarted;
   };
   'image:reversePrompt': {
-    ask: { imageUrl: string; projectId: string; model?: string; nodeId: string };
+    ask: { imageUrl: string; projectId: string; model?: string; nodeId: string; episodeId?: string };
     answer: TaskStarted;
   };
   'image:abortReversePrompt': { ask: { nodeId: string }; answer: IpcResult<{ nodeId: string }> };

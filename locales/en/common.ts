@@ -32,6 +32,7 @@ export default {
     error: 'Something went wrong',
     loadFailed: 'Failed to load. Please try again.',
   },
+  waitingToQuit: 'Waiting for {{count}} paid result(s), a minute at most. The studio then quits by itself',
   failures: {
     diskFull: 'The disk is full. Free some space and try again ({{message}})',
     noAccess: 'No access. Check the permissions, and whether the disk is read-only ({{message}})',

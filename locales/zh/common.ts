@@ -32,6 +32,7 @@ export default {
     error: '操作失败',
     loadFailed: '加载失败，请重试',
   },
+  waitingToQuit: '正在等待 {{count}} 个已下单的生成返回结果，最多一分钟，之后自动退出',
   failures: {
     diskFull: '磁盘空间不足，请清理后重试（{{message}}）',
     noAccess: '无法读写，请检查权限，以及磁盘是否只读（{{message}}）',

@@ -31,6 +31,8 @@ const VIDEOS = ['.mp4', '.mov', '.webm'];
 /** A JPEG of the film after one second, 480 pixels wide. */
 const VIDEO_COVER_SNAPSHOT_PROCESS = 'video/snapshot,t_1000,f_jpg,w_480,m_fast';
 const SIGNED_FOR_SEC = 3600;
+/** Holds what remote models are to read. */
+const OWN_FOLDER = 'tessaloom';
 const REQUEST_MS = 30_000;
 /** In bytes a millisecond. A slower connection gets no film through. */
 const SLOWEST_UPLOAD = 100;
@@ -72,6 +74,15 @@ export class OssService {
     return (await this.connect()).signatureUrl(key, { expires: expiresSeconds });
   }
 
+  /** The same address, readable for another hour, when it was signed here; any other stays as it is. */
+  async renewUrl(address: string): Promise<string> {
+    const { searchParams, pathname } = URL.canParse(address) ? new URL(address) : new URL('none:');
+    if (!searchParams.has('OSSAccessKeyId') || !pathname.startsWith(`/${OWN_FOLDER}/`)) return address;
+    const renewed = await this.signUrl(decodeURIComponent(pathname.slice(1)));
+    const withoutQuery = (url: string) => url.split('?')[0];
+    return withoutQuery(renewed) === withoutQuery(address) ? renewed : address;
+  }
+
   /** For a film the address is that of a still frame. */
   async signCoverThumbnailUrl(key: string, kind: string, expiresSeconds = SIGNED_FOR_SEC): Promise<string> {
     const process = kind === 'video' ? { process: VIDEO_COVER_SNAPSHOT_PROCESS } : {};
@@ -98,7 +109,7 @@ export class OssService {
     await this.credentials.getCredentials();
     const extension = extname(path).toLowerCase();
     if (!allowed.includes(extension)) throw new Error(`Unsupported file extension: ${extension}`);
-    return this.putObject(path, `tessaloom/${folder}/${Date.now()}-${randomUUID()}${extension}`);
+    return this.putObject(path, `${OWN_FOLDER}/${folder}/${Date.now()}-${randomUUID()}${extension}`);
   }
 
   private async connect(): Promise<OSS> {

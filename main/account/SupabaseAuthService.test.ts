@@ -126,6 +126,24 @@ test('a session whose renewal is refused lasts until it expires, and is deleted 
   expect(await storedToken()).toBeNull();
 });
 
+test('an access token that the backend refuses is renewed once; with its session ended the user is signed out', async () => {
+  await signIn();
+  const refused = { status: 401, json: { message: 'JWT expired' } };
+  const ask = () => service.getClient().read('ai_models');
+  doubles.hosted.fail({ path: '/rest/v1/ai_models' }, refused);
+  const before = refreshes();
+  expect(await ask()).toMatchObject({ error: null });
+  expect(refreshes()).toBe(before + 1);
+
+  doubles.hosted.fail({ path: '/rest/v1/ai_models' }, refused);
+  doubles.hosted.fail(
+    { path: '/auth/v1/token' },
+    { status: 400, json: { error_code: 'session_not_found', msg: 'Session ended' } },
+  );
+  expect((await ask()).error).toMatchObject({ status: 401 });
+  expect(await service.getCurrentSession()).toMatchObject({ loggedIn: false });
+});
+
 test('signing out wins over a refresh that is under way', async () => {
   await signIn();
   const restarted = new SupabaseAuthService();

@@ -30,7 +30,10 @@ type Refreshed = { user: AccountUser; accessToken: string };
  * that comes with each new session is stored at once.
  */
 export class SupabaseAuthService {
-  private readonly client = new HostedClient(() => this.session?.access_token);
+  private readonly client = new HostedClient(
+    () => this.session?.access_token,
+    (refused) => this.replaceRefusedToken(refused),
+  );
   private session: HostedSession | undefined;
   private sessionRefreshPromise: Promise<Refreshed | null> | undefined;
   private signingOut: Promise<unknown> | undefined;
@@ -118,6 +121,16 @@ export class SupabaseAuthService {
     if (proof.error) return { error: explain(proof.error) };
     const changed = await this.client.changePassword(newPassword, oldPassword);
     return changed.error ? { error: explain(changed.error) } : { message: 'Password updated successfully' };
+  }
+
+  /** The backend may end a session before its time. Then the refresh token brings a new one, or the user is signed out. */
+  private async replaceRefusedToken(refused: string): Promise<string | undefined> {
+    const { session } = this;
+    if (!session || session.access_token !== refused) return session?.access_token;
+    if (session.refresh_token)
+      return (await this.refreshSessionOnce(session.refresh_token, true))?.accessToken;
+    await this.forget();
+    return undefined;
   }
 
   private shouldRefreshSession({

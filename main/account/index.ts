@@ -1,4 +1,4 @@
-export { OssService } from './OssService';
+export { OssService, uploadContentType } from './OssService';
 export { registerOssHandlers } from './registerOssHandlers';
 export { registerSupabaseHandlers } from './registerSupabaseHandlers';
 export { secretStore } from './SecretStore';

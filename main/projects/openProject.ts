@@ -1,5 +1,6 @@
 import type { AnswerOf } from '../../bridge';
 import { isSeriesWorkspace, resolveRoutableEpisodeId } from '../../common/series';
+import { removeLeftovers } from '../../platform/files';
 import {
   assertCanonicalCompositionMigrated,
   CanonicalCompositionMigrationError,
@@ -44,7 +45,10 @@ export async function openProject(
 
   // A series with all its episodes: the window goes from one to the next without opening the project again.
   const folder = getProjectDir(projectId);
-  setImmediate(() => fileWatcher.startWatching(projectId, folder));
+  setImmediate(() => {
+    fileWatcher.startWatching(projectId, folder);
+    void removeLeftovers(folder);
+  });
   await exportSync.start(projectId, folder, deleteRenderWorkDirs);
 
   const migrationWarning = warnings.find((warning) => warning !== undefined);

@@ -2,6 +2,7 @@ export { GatewayError } from './gateway/GatewayRequests';
 export { gatewayRoot } from './gateway/gatewayRoot';
 export { NewApiService, VUDEZI_BATCH_MAX_FRAMES } from './gateway/NewApiService';
 export { OrderUnanswered, placeOrder, readOrderAnswer } from './gateway/placeOrder';
+export { downloadSpeech } from './gateway/speech';
 export { FunctionHttpError, formatEdgeFunctionError } from './hosted/functionErrors';
 export {
   type HostedAnswer,

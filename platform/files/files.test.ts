@@ -1,5 +1,5 @@
 import { mkdirSync, mkdtempSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
+import { readdir, readFile, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -8,6 +8,7 @@ import {
   getDirectorySize,
   getDirectorySizeExcluding,
   makeFolder,
+  removeLeftovers,
   resolveInside,
   withKeyedLock,
   writeFileAtomic,
@@ -45,6 +46,22 @@ test.runIf(process.platform === 'linux')(
     await expect(writeFileAtomic('/proc/films/2027/a.txt', '')).rejects.toThrow("'/proc/films'");
   },
 );
+
+test('what killed programs have left goes, what may still be written stays', async () => {
+  const [old, young] = [
+    '.0c6c7d0e-3f4b-4f6e-9a2c-3f1d2e4b5a6c.tmp',
+    '.1c6c7d0e-3f4b-4f6e-9a2c-3f1d2e4b5a6c.tmp',
+  ];
+  const leftovers = join(folder, 'leftovers');
+  await makeFolder(join(leftovers, 'assets'));
+  const hourAgo = new Date(Date.now() - 3_700_000);
+  for (const name of [old!, young!, 'mine.tmp']) {
+    await writeFile(join(leftovers, 'assets', name), '');
+    if (name !== young) await utimes(join(leftovers, 'assets', name), hourAgo, hourAgo);
+  }
+  await removeLeftovers(leftovers);
+  expect((await readdir(join(leftovers, 'assets'))).sort()).toEqual([young, 'mine.tmp']);
+});
 
 test('folders are measured by the files in them', async () => {
   const size = join(folder, 'size');

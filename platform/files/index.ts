@@ -14,6 +14,7 @@ export {
 } from './folderSize';
 export { makeFolder } from './makeFolder';
 export { readTextIfThere } from './readTextIfThere';
+export { removeLeftovers } from './removeLeftovers';
 export { isPathInside, resolveInside } from './resolveInside';
 export { withKeyedLock } from './withKeyedLock';
 export {

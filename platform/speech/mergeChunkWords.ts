@@ -1,3 +1,4 @@
+import { joinPieces } from './joinPieces';
 import type { AsrWord } from './openRecogniser';
 
 export interface AsrChunk {
@@ -8,7 +9,8 @@ export interface AsrChunk {
 
 /**
  * Puts the words of chunks that overlap by `overlap` seconds on one timeline. A word that both neighbours heard, told
- * by its text and by its times, is kept once; one that is said again and again is kept as often as it was heard.
+ * by its text and by its times, is kept once; one that is said again and again is kept as often as it was heard. Words
+ * that were heard in pieces come whole.
  */
 export function mergeChunkWords(chunks: AsrChunk[], overlap: number): AsrWord[] {
   let merged: AsrWord[] = [];
@@ -27,7 +29,7 @@ export function mergeChunkWords(chunks: AsrChunk[], overlap: number): AsrWord[] 
     );
     merged = [...before, ...fresh];
   }
-  return merged;
+  return joinPieces(merged);
 }
 
 /** The words as one text. */

@@ -44,10 +44,16 @@ test('a word in the overlap of two chunks is kept once, others of the same text 
   expect(merged.map(({ start }) => start)).toEqual([10, 10.4, 59.1, 60.2, 61.5]);
 });
 
-test('the text of several chunks has spaces where the language has them', () => {
-  const tokens = [' two', ' chief', 'tains', '，', '你', '好'];
+test('words heard in pieces come whole, and their text has spaces where the language has them', () => {
+  const tokens = [' two', ' chief', 'tains', '，', '你', '好', ' 3', '.', '5', 'D', '.', ' Yes'];
   const { words } = toAsrResult({ tokens, timestamps: tokens.map((_, index) => index) });
-  expect(textOfWords(mergeChunkWords([{ offset: 58, words }], 2))).toBe('two chieftains，你好');
+  const merged = mergeChunkWords([{ offset: 58, words }], 2);
+  expect(merged.map(({ word }) => word)).toEqual([
+    ...['two', 'chieftains', '，', '你', '好'],
+    ...['3', '.5D', '.', 'Yes'],
+  ]);
+  expect(merged[1]).toMatchObject({ start: 59, end: 60.2 });
+  expect(textOfWords(merged)).toBe('two chieftains，你好 3.5D. Yes');
 });
 
 test('blank tokens and tokens without a time are no words', () => {

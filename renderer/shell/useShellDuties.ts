@@ -1,7 +1,9 @@
 import { useEffect, useRef } from 'react';
 import { useLocation, useNavigate } from 'react-router';
-import { useProjectRunStateStore, useProjectStore, useScheduledTaskStore, useSettingsStore } from '../stores';
 import { useOpenProject } from '../home';
+import { t } from '../language';
+import { useProjectRunStateStore, useProjectStore, useScheduledTaskStore, useSettingsStore } from '../stores';
+import { useToastStore } from '../widgets';
 import { useSessionCheck } from './useSessionCheck';
 
 /** What the main window does in the background as long as it is open. */
@@ -12,6 +14,7 @@ export function useShellDuties(): void {
   useProjectsFolder();
   useSessionCheck();
   useHomePage();
+  useWaitingToQuit();
 }
 
 function useUnreadReports(): void {
@@ -67,6 +70,21 @@ function useProjectsFolder(): void {
           })
           .catch(logFailure('loadProjects'));
       }),
+    [],
+  );
+}
+
+/** The program ends only after the answers to paid orders: until then its window says what it waits for. */
+function useWaitingToQuit(): void {
+  useEffect(
+    () =>
+      appBridge.app.onWaitingToQuit(({ orders }) =>
+        useToastStore.getState().addToast({
+          message: t('common.waitingToQuit', { count: orders }),
+          tone: 'warning',
+          duration: 60_000,
+        }),
+      ),
     [],
   );
 }

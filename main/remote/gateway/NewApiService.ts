@@ -17,7 +17,7 @@ import {
 import { GatewayRequests } from './GatewayRequests';
 import { gatewayRoot } from './gatewayRoot';
 import { downloadPicture, orderPicture, type PictureOrder } from './pictures';
-import { readAsWav, saveAudioResponse } from './speech';
+import { downloadSpeech, orderSpeech, readAsWav, type SpeechOrder } from './speech';
 import { extractNumber, readUsage } from './usage';
 
 export interface ImageGenerationRequest extends PictureOrder {
@@ -59,6 +59,17 @@ export class NewApiService {
     this.gateway = new GatewayRequests(root, this.apiKey, options.pause);
   }
 
+  /** Has a text spoken. The sound comes with the answer, or waits at an address for `downloadSpeech`. */
+  async orderSpeech(wanted: SpeechOrder): Promise<{ url: string } | { bytes: Buffer }> {
+    this.ensureApiKey();
+    return orderSpeech(this.gateway, {
+      ...wanted,
+      text: required(wanted.text, 'TTS text is required'),
+      voice: required(wanted.voice, 'TTS voice is required'),
+      model: required(wanted.model, 'TTS model is required'),
+    });
+  }
+
   async tts(
     text: string,
     voice: string,
@@ -66,20 +77,10 @@ export class NewApiService {
     outputDir = DEFAULT_TTS_OUTPUT_DIR,
     fileName = `${Date.now()}-${randomUUID()}.wav`,
   ): Promise<{ audioPath: string; duration: number }> {
-    this.ensureApiKey();
-    const body = {
-      input: required(text, 'TTS text is required'),
-      voice: required(voice, 'TTS voice is required'),
-      model: required(model, 'TTS model is required'),
-      response_format: 'wav',
-    };
-    const response = await this.gateway.post('/v1/audio/speech', body, {
-      isOrder: true,
-      label: 'TTS request',
-      fallback: 'New API TTS failed',
-    });
+    const made = await this.orderSpeech({ text, voice, model, format: 'wav' });
     const audioPath = join(outputDir, fileName);
-    await saveAudioResponse(response, audioPath);
+    if ('bytes' in made) await writeFileAtomic(audioPath, made.bytes);
+    else await downloadSpeech(made.url, audioPath);
     return { audioPath, duration: await new FfmpegService().getDuration(audioPath) };
   }
 

@@ -50,9 +50,18 @@ export async function placeOrder(
 }
 
 /** Reads what an accepted order says. */
-export async function readOrderAnswer(response: Response): Promise<unknown> {
+export function readOrderAnswer(response: Response): Promise<unknown> {
+  return unlessLost(response.json());
+}
+
+/** Reads what an accepted order has made. */
+export async function readOrderBytes(response: Response): Promise<Buffer> {
+  return Buffer.from(await unlessLost(response.arrayBuffer()));
+}
+
+async function unlessLost<Answer>(answer: Promise<Answer>): Promise<Answer> {
   try {
-    return await response.json();
+    return await answer;
   } catch (error) {
     throw new OrderUnanswered(messageOf(error), { cause: error });
   }

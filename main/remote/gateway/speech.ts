@@ -2,33 +2,51 @@ import { randomUUID } from 'node:crypto';
 import { readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, extname, join } from 'node:path';
-import { writeFileAtomic } from '../../../platform/files';
+import { isPlainObject, textOf } from '../../../common/json';
 import { FfmpegService } from '../../media';
 import { request } from '../request';
-import { GatewayError, readError } from './GatewayRequests';
+import { saveBody } from '../saveBody';
+import { GatewayError, type GatewayRequests, readError } from './GatewayRequests';
+import { readOrderAnswer, readOrderBytes } from './placeOrder';
 
 const ASR_TEMP_DIR = join(tmpdir(), 'tessaloom', 'newapi');
 
-/** Keeps the sound in an answer: as it is, or as JSON with its data or its address. */
-export async function saveAudioResponse(response: Response, file: string): Promise<void> {
-  await writeFileAtomic(file, await readAudio(response));
+export interface SpeechOrder {
+  text: string;
+  voice: string;
+  model: string;
+  /** "wav" or "mp3" */
+  format: string;
+  signal?: AbortSignal;
 }
 
-async function readAudio(response: Response): Promise<Buffer> {
+/** Has a text spoken. The sound comes with the answer, as it is or in JSON, or lies at an address. */
+export async function orderSpeech(
+  gateway: GatewayRequests,
+  { text, voice, model, format, signal }: SpeechOrder,
+): Promise<{ url: string } | { bytes: Buffer }> {
+  const body = { model, input: text, voice, response_format: format };
+  const call = { isOrder: true, label: 'TTS request', fallback: 'New API TTS failed', signal };
+  const response = await gateway.post('/v1/audio/speech', body, call);
   if (!response.headers.get('content-type')?.includes('application/json')) {
-    return Buffer.from(await response.arrayBuffer());
+    return { bytes: await readOrderBytes(response) };
   }
-  const { data, audio, url } = (await response.json()) ?? {};
-  if (data || audio) return Buffer.from(data || audio, 'base64');
-  if (!url) throw new Error('New API TTS returned an unexpected JSON payload');
-  const download = await request(url, { within: 5 * 60_000 });
-  if (!download.ok) {
-    throw new GatewayError(
-      await readError(download, 'Failed to download synthesized audio'),
-      download.status,
-    );
+  const answer = await readOrderAnswer(response);
+  const { data, audio, url } = isPlainObject(answer) ? answer : {};
+  const encoded = textOf(data) ?? textOf(audio);
+  if (encoded) return { bytes: Buffer.from(encoded, 'base64') };
+  if (!textOf(url)) throw new Error('New API TTS returned an unexpected JSON payload');
+  return { url: String(url) };
+}
+
+/** Fetches speech that lies at an address. */
+export async function downloadSpeech(url: string, file: string, signal?: AbortSignal): Promise<void> {
+  const response = await request(url, { within: 5 * 60_000, signal });
+  if (!response.ok) {
+    const reason = await readError(response, 'Failed to download synthesized audio');
+    throw new GatewayError(reason, response.status);
   }
-  return Buffer.from(await download.arrayBuffer());
+  await saveBody(response, file);
 }
 
 /** A sound or film as the WAV file that speech recognition takes. */

@@ -48,7 +48,11 @@ const LONGEST_LIST = 100;
  * that moment, or the public key of the program: signed out, the public tables can still be read.
  */
 export class HostedClient {
-  constructor(private readonly token: () => string | undefined = () => undefined) {}
+  /** `renew` answers a new access token for one that the backend refuses, or nothing when the user is signed out now. */
+  constructor(
+    private readonly token: () => string | undefined = () => undefined,
+    private readonly renew?: (refused: string) => Promise<string | undefined>,
+  ) {}
 
   signIn(email: string, password: string): Promise<HostedAnswer<HostedSession>> {
     return this.newSession('password', { email, password });
@@ -160,6 +164,22 @@ export class HostedClient {
     path: string,
     options: { body?: object; headers?: Record<string, string> },
   ): Promise<Response> {
+    const token = this.token();
+    const response = await this.sendWith(token, method, path, options);
+    // Signing in, renewing and signing out answer for themselves.
+    if (response.status !== 401 || !token || !this.renew || path.startsWith('/auth/')) return response;
+    const renewed = await this.renew(token);
+    if (!renewed || renewed === token) return response;
+    await response.body?.cancel();
+    return this.sendWith(renewed, method, path, options);
+  }
+
+  private async sendWith(
+    token: string | undefined,
+    method: string,
+    path: string,
+    options: { body?: object; headers?: Record<string, string> },
+  ): Promise<Response> {
     const { hostedBaseUrl, hostedAnonKey } = serviceConfig();
     if (!hostedBaseUrl) throw new NoAnswer('The hosted service is not set up');
     const origin = trimTrailingSlashes(hostedBaseUrl);
@@ -171,7 +191,7 @@ export class HostedClient {
         ...options.headers,
       },
       body: options.body && JSON.stringify(options.body),
-      auth: { value: `Bearer ${this.token() ?? hostedAnonKey}`, origin },
+      auth: { value: `Bearer ${token ?? hostedAnonKey}`, origin },
       within: HOSTED_TIMEOUT_MS,
       redirects: 0,
     });
