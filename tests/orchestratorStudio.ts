@@ -18,7 +18,7 @@ import {
   createWriteCanvasJsonTool,
   TOOL_IDS,
 } from '../main/tools';
-import { AGENT_LOOP_WORKFLOW, type Agent, defineTool } from '../platform/agents';
+import { type Agent, defineTool } from '../platform/agents';
 import { type Studio, startGateway, startStudio, until } from '../platform/agents/testing/studio';
 import type { ChatReply } from './doubles/gateway';
 import { makeProject, putFile, useFreshHome } from './projects';

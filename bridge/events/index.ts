@@ -1,4 +1,5 @@
 import type { ActivityEvents } from './activity';
+import type { AnalysisEvents } from './analysis';
 import type { ChatEvents } from './chat';
 import type { CompositionEvents } from './compositions';
 import type { FileEvents } from './files';
@@ -9,7 +10,7 @@ import type { UpdaterEvents } from './updater';
 import type { WorkflowEvents } from './workflows';
 
 export type { FileWatcherScope } from './files';
-export type { CanvasNodePatch } from './tasks';
+export type { AiMusicFillEvent, CanvasNodePatch } from './tasks';
 
 /** What the main process tells the windows, by channel. One file an area; join yours here. */
 export interface Events

@@ -1,5 +1,6 @@
 import type { AccountRequests } from './account';
 import type { ActivityRequests } from './activity';
+import type { AnalysisRequests } from './analysis';
 import type { CanvasShareRequests } from './canvasShares';
 import type { ChatRequests } from './chat';
 import type { CompositionRequests } from './compositions';
@@ -16,11 +17,13 @@ import type { SeriesRequests } from './series';
 import type { ServiceRequests } from './services';
 import type { SettingsRequests } from './settings';
 import type { ShellRequests } from './shell';
+import type { SkillRequests } from './skills';
 import type { StockRequests } from './stock';
 import type { StorageRequests } from './storage';
 import type { TaskRequests } from './tasks';
 import type { ToolServerRequests } from './toolServers';
 import type { UpdaterRequests } from './updater';
+import type { VideoRequests } from './videos';
 import type { WorkflowRequests } from './workflows';
 
 export type { StageDocumentEntry } from './projects';
@@ -31,6 +34,7 @@ export type { PickedFiles } from './shell';
 export interface Requests
   extends AccountRequests,
     ActivityRequests,
+    AnalysisRequests,
     CanvasShareRequests,
     ChatRequests,
     CompositionRequests,
@@ -47,11 +51,13 @@ export interface Requests
     ServiceRequests,
     SettingsRequests,
     ShellRequests,
+    SkillRequests,
     StockRequests,
     StorageRequests,
     TaskRequests,
     ToolServerRequests,
     UpdaterRequests,
+    VideoRequests,
     WorkflowRequests {}
 
 /** A channel whose area is not described yet takes and answers `unknown`. */

@@ -9,5 +9,22 @@ export interface McpServerRuntime {
 }
 
 export interface ToolServerRequests {
+  /** All that are held, connected or not. */
   'mcp:list': { ask: undefined; answer: IpcResult<McpServerRuntime[]> };
+  'mcp:connect': { ask: { config: McpServerConfig }; answer: IpcResult<{ name: string }> };
+  'mcp:disconnect': { ask: { name: string }; answer: IpcResult<{ name: string }> };
+  'mcp:disconnectAll': { ask: undefined; answer: IpcResult<{ count: number }> };
+  'mcp:callTool': {
+    ask: { serverName: string; toolName: string; args: Record<string, unknown> };
+    answer: IpcResult<{ result: unknown }>;
+  };
+  /** Those of the connected servers. */
+  'mcp:listTools': {
+    ask: undefined;
+    answer: IpcResult<{ name: string; serverName: string; description: string }[]>;
+  };
+  'mcp:getStatus': {
+    ask: { name: string };
+    answer: IpcResult<{ status: McpServerRuntime['status'] | 'disconnected' }>;
+  };
 }

@@ -1,6 +1,6 @@
 import { isPlainObject } from '../json';
 import type { CanvasEdge, CanvasNode, NodeStyle } from './CanvasDocument';
-import { orderGroupsFirst, repairGroupLinks } from './groups/editGroups';
+import { orderGroupsFirst, refreshGroupChildCounts, repairGroupLinks } from './groups/editGroups';
 import { refitExpandedGroups } from './groups/frame';
 import { type CanvasNodeData, freeId } from './nodes/data';
 import { type CanvasNodeType, isCanvasNodeType } from './nodes/kinds';
@@ -26,7 +26,7 @@ export function readCanvas(text: string): Canvas {
   if (!isPlainObject(document) || !Array.isArray(nodes) || !Array.isArray(edges)) {
     throw new Error('canvas.json must be an object with lists of nodes and edges');
   }
-  const stored = orderGroupsFirst(repairGroupLinks(normalizeNodes(nodes)));
+  const stored = orderGroupsFirst(refreshGroupChildCounts(repairGroupLinks(normalizeNodes(nodes))));
   return { nodes: fitStoredGroups(stored), edges: normalizeEdges(edges) };
 }
 

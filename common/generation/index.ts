@@ -1,3 +1,4 @@
+export * from './deliverableScript';
 export * from './dialogue';
 export * from './director';
 export * from './kinds';

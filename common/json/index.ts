@@ -1,4 +1,5 @@
 export * from './fieldsThatFit';
+export * from './isSame';
 export * from './parseJsonWithLocation';
 export * from './plainObject';
 export * from './textOf';

@@ -1,4 +1,4 @@
-import { isPlainObject } from '../json';
+import { isPlainObject, isSame } from '../json';
 
 type Fields = Record<string, unknown>;
 
@@ -18,14 +18,4 @@ export function mergeChanges<T extends object>(current: T, base: object, edited:
     } else merged[key] = after[key];
   }
   return merged as T;
-}
-
-function isSame(a: unknown, b: unknown): boolean {
-  if (Array.isArray(a) && Array.isArray(b)) {
-    return a.length === b.length && a.every((item, index) => isSame(item, b[index]));
-  }
-  if (isPlainObject(a) && isPlainObject(b)) {
-    return [...new Set([...Object.keys(a), ...Object.keys(b)])].every((key) => isSame(a[key], b[key]));
-  }
-  return Object.is(a, b);
 }

@@ -3,6 +3,7 @@ import { ASPECT_RATIOS, type AspectRatio } from './aspectRatio';
 /** Resolution keys and their short side in pixels. */
 const SHORT_SIDES = { '1080p': 1080, '720p': 720, '480p': 480 } as const;
 export type Resolution = keyof typeof SHORT_SIDES;
+export const RESOLUTIONS = Object.keys(SHORT_SIDES) as Resolution[];
 
 export interface VideoSize {
   width: number;

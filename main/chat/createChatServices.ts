@@ -25,7 +25,7 @@ export interface ChatAgents
 export function createChatServices(
   agents: ChatAgents,
   send: typeof sendToAllWindows = sendToAllWindows,
-): ChatServices & { start(): Promise<() => void> } {
+): ChatServices & { start(): Promise<() => Promise<void>> } {
   const { database, memory } = agents;
   const chat = new ChatService(database, send);
   const directChats = new DirectChats(chat.sessions, agents);
@@ -53,12 +53,14 @@ export function createChatServices(
     async start() {
       await runs.restore();
       const ends = [
-        () => runs.close(),
         projectMediaActivityService.start(taskQueueService),
         projectMediaActivityService.onProjectActivity((ids) => ids.forEach((id) => void runs.sendState(id))),
         taskQueueService.registerTaskCompleteHook((task) => chat.addRenderReadyNotice(task)),
       ];
-      return () => ends.forEach((end) => void end());
+      return async () => {
+        for (const end of ends) end();
+        await runs.close();
+      };
     },
   };
 }

@@ -1,1 +1,5 @@
+export { checkZipEntries, isSafeZipPath } from './checkSkillPackage';
 export * from './packagePaths';
+export { buildSkillDocMeta, listSkillDocs, parseSkillManifest, scanSkillDocs } from './skillDocs';
+export { getSkillDirectories, type SkillFolders } from './skillFolders';
+export { createSkillsWorkspace, refreshSkillsWorkspace } from './skillsWorkspace';

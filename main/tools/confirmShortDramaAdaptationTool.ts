@@ -4,6 +4,7 @@ import { adaptationDecisionSchema, adaptationResultSchema } from '../../common/s
 import { type AgentTool, defineTool, type ToolContext } from '../../platform/agents';
 import type { WorkspaceFiles } from '../projects';
 import { applyAdaptationDecision, readAdaptationProposal } from '../series';
+import { resolveToolProjectId } from './context/projectContext';
 import { TOOL_IDS } from './toolIds';
 
 const inputSchema = z.object({
@@ -45,12 +46,6 @@ export function createConfirmShortDramaAdaptationTool(files: WorkspaceFiles): Ag
       }
     },
   });
-}
-
-export function resolveToolProjectId(fromInput: string | undefined, { requestContext }: ToolContext): string {
-  const projectId = requestContext.text('projectId') ?? fromInput?.trim();
-  if (!projectId) throw new Error('projectId is required (from request context or tool input)');
-  return projectId;
 }
 
 /** What the run answers after it is resumed counts, not what this returns. */

@@ -1,11 +1,18 @@
 export { createCancelWorkflowTool } from './cancelWorkflowTool';
 export { createCommitPlanArtifactTool } from './commitPlanArtifactTool';
+export { createConfirmCreativeChoicesTool } from './confirmCreativeChoicesTool';
 export { createConfirmShortDramaAdaptationTool } from './confirmShortDramaAdaptationTool';
 export { answerForProject, getContextEpisodeId, getContextProjectId } from './context/projectContext';
 export { resolveTrustedCanvasScope, type TrustedCanvasScope } from './context/trustedCanvasScope';
+export {
+  getContextWorkflowStep,
+  setContextWorkflowStep,
+  type WorkflowStepIds,
+} from './context/workflowStep';
 export { createDispatchWorkflowTool } from './dispatchWorkflowTool';
 export { createWorkspaceEditFileTool } from './editFileTool';
 export { createExecTool } from './execTool';
+export { createFfmpegTool } from './ffmpegTool';
 export { createWorkspaceFileStatTool } from './fileStatTool';
 export { createWorkspaceGrepTool } from './grepTool';
 export { createWorkspaceListFilesTool } from './listFilesTool';
@@ -27,7 +34,9 @@ export {
   type SocialDownloadResult,
 } from './socialDownloadTool';
 export { TOOL_IDS, type ToolId } from './toolIds';
+export * from './toolSets';
 export { createValidateCanvasIntegrityTool } from './validateCanvasIntegrityTool';
 export { createWebFetchTool } from './webFetchTool';
+export { createWebSearchTool } from './webSearchTool';
 export { createWriteCanvasJsonTool } from './writeCanvasJsonTool';
 export { createWorkspaceWriteFileTool } from './writeFileTool';

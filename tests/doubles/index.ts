@@ -13,7 +13,7 @@ import { PagesDouble, SearchDouble } from './web';
 
 export * from './gateway';
 export * from './kit';
-export { clip, picture, tone } from './media';
+export { clip, film, picture, silence, tone } from './media';
 
 /** Every service that the program talks to, played on this machine. */
 function createServices() {

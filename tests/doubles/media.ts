@@ -1,8 +1,37 @@
+import { execFile } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
+import { readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { promisify } from 'node:util';
 
 /** Two seconds of film with a tone, 160 × 90. */
 export const clip = readFileSync(join(import.meta.dirname, 'fixtures/clip.mp4'));
+
+/** A film of this size and length with a tone. It has one colour, such as "red" or "0x00ff00". */
+export async function film({ width = 160, height = 90, seconds = 2, colour = 'blue' } = {}): Promise<Buffer> {
+  const { getFfmpegPath } = await import('../../main/media');
+  const file = join(tmpdir(), `film-${randomUUID()}.mp4`);
+  // H.264 takes even sides only.
+  const size = [width, height].map((side) => Math.ceil(side / 2) * 2).join('x');
+  const picture = ['-f', 'lavfi', '-i', `color=${colour}:s=${size}:r=10:d=${seconds}`];
+  const sound = ['-f', 'lavfi', '-i', `sine=440:d=${seconds}`];
+  const encoding = ['-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p', '-c:a', 'aac'];
+  try {
+    await promisify(execFile)(await getFfmpegPath(), [
+      '-v',
+      'error',
+      ...picture,
+      ...sound,
+      ...encoding,
+      file,
+    ]);
+    return await readFile(file);
+  } finally {
+    await rm(file, { force: true });
+  }
+}
 
 /** A plain picture whose colour follows from `seed`. `size` is "1024x768"; anything else gives 64 × 64. */
 export async function picture(size = '', seed = '', format: 'png' | 'jpeg' = 'png'): Promise<Buffer> {
@@ -37,4 +66,12 @@ export function tone(seconds = 1): Buffer {
   for (let i = 0; i < samples; i++)
     wav.writeInt16LE(Math.round(3000 * Math.sin((i * 440 * 2 * Math.PI) / rate)), 44 + i * 2);
   return wav;
+}
+
+/** A playable MP3 of silence: 44 100 Hz, 32 kbit/s. */
+export function silence(seconds = 1): Buffer {
+  const [rate, samplesInFrame] = [44_100, 1152];
+  const frame = Buffer.alloc(Math.floor((samplesInFrame / 8) * (32_000 / rate)));
+  frame.writeUInt32BE(0xff_fb_10_c4);
+  return Buffer.concat(Array(Math.round((seconds * rate) / samplesInFrame)).fill(frame));
 }

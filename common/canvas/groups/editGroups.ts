@@ -1,5 +1,13 @@
 import type { CanvasNode } from '../CanvasDocument';
-import { keepList, mapNodes, nodeBoxHeight, nodeBoxWidth, type Point, patchData, setNodeBox } from '../nodes/boxes';
+import {
+  keepList,
+  mapNodes,
+  nodeBoxHeight,
+  nodeBoxWidth,
+  type Point,
+  patchData,
+  setNodeBox,
+} from '../nodes/boxes';
 import {
   fitGroupToMembers,
   GROUP_COLLAPSED_HEIGHT,
@@ -110,11 +118,7 @@ export function moveNodeIntoGroup(nodes: CanvasNode[], nodeId: string, groupId: 
   if (!canJoinGroup(node)) return nodes;
   const bottoms = groupMembers(nodes, groupId).map((member) => member.position.y + nodeBoxHeight(member));
   const y = bottoms.length > 0 ? Math.max(...bottoms) + STACK_GAP : GROUP_CONTENT_ORIGIN.y;
-  const joined = join(
-    { ...node, position: { x: GROUP_CONTENT_ORIGIN.x, y } },
-    groupId,
-    isCollapsed(group),
-  );
+  const joined = join({ ...node, position: { x: GROUP_CONTENT_ORIGIN.x, y } }, groupId, isCollapsed(group));
   const withMember = nodes.map((other) => (other === node ? joined : other));
   return settle(fitGroupToMembers(withMember, groupId));
 }

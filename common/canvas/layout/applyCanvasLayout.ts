@@ -1,9 +1,8 @@
 import type { CanvasEdge, CanvasNode } from '../CanvasDocument';
-import { isGroup, refitExpandedGroups } from '../groups/frame';
+import { refitExpandedGroups } from '../groups/frame';
 import { mapNodes, moveNode } from '../nodes/boxes';
 import { LayoutDraft } from './draft';
 import { groupedLayout } from './groupedLayout';
-import { componentLayout } from './layeredLayout';
 import { alignMediaTargets, arrangeShotLanes, orderTargetsBySources, storyboardShotLanes } from './shotLanes';
 import {
   boundsOf,
@@ -46,9 +45,8 @@ export function applyCanvasLayout(
 
 /** From left to right: what was made from what, each shot in its own band, each film beside its picture. */
 export function autoLayoutCanvas(nodes: CanvasNode[], edges: CanvasEdge[]): PlacedNode[] {
-  const hasGroups = nodes.some((node) => isGroup(node) || node.parentId !== undefined);
-  const placed = hasGroups ? groupedLayout(nodes, edges) : componentLayout(nodes, edges);
-  const draft = new LayoutDraft(new Map(nodes.map((node) => [node.id, node])), placed);
+  const { placed, frames } = groupedLayout(nodes, edges);
+  const draft = new LayoutDraft(new Map(nodes.map((node) => [node.id, node])), placed, frames);
   const lanes = storyboardShotLanes(nodes, edges);
   orderTargetsBySources(draft, edges);
   arrangeShotLanes(draft, edges, lanes);

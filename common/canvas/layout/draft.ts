@@ -1,5 +1,6 @@
 import type { CanvasNode } from '../CanvasDocument';
 import type { Point } from '../nodes/boxes';
+import { resolveOverlaps } from './layeredLayout';
 import { estimateNodeSize, type Size } from './nodeSize';
 import type { PlacedNode } from './simpleLayouts';
 
@@ -9,11 +10,12 @@ const COLUMN_WIDTH = 80;
 /** A layout while it is being refined: the places so far, in the canvas and in the groups. */
 export class LayoutDraft {
   private readonly places: Map<string, Point>;
-  private readonly sizes = new Map<string, Size>();
 
   constructor(
     readonly nodes: ReadonlyMap<string, CanvasNode>,
     placed: readonly PlacedNode[],
+    /** Of the groups, as they will be. */
+    private readonly sizes: Map<string, Size>,
   ) {
     this.places = new Map(placed.map(({ id, position }) => [id, position]));
   }
@@ -26,8 +28,16 @@ export class LayoutDraft {
     return [...this.places.keys()];
   }
 
+  /** With a last look at what lies too close after all: the refinements know nothing of other columns. */
   results(): PlacedNode[] {
-    return [...this.places].map(([id, position]) => ({ id, position }));
+    const placed = [...this.places].map(([id, position]) => ({ id, position }));
+    const frames = new Set(placed.map(({ id }) => this.nodes.get(id)?.parentId));
+    return [...frames].flatMap((frame) =>
+      resolveOverlaps(
+        placed.filter(({ id }) => this.nodes.get(id)?.parentId === frame),
+        (id) => this.size(id),
+      ),
+    );
   }
 
   /** As it is stored: in a group from the group's corner. */

@@ -10,10 +10,16 @@ import {
 } from '../groups/frame';
 import { componentLayout, type Link, layeredLayout, linksBetween, resolveOverlaps } from './layeredLayout';
 import { estimateNodeSize, type Size } from './nodeSize';
-import { columnLayout, type PlacedNode, withSize } from './simpleLayouts';
+import { columnLayout, type PlacedNode } from './simpleLayouts';
 
-/** Members are laid out inside their groups, and the groups as boxes among the other nodes. */
-export function groupedLayout(nodes: CanvasNode[], edges: readonly Link[]): PlacedNode[] {
+/**
+ * Members are laid out inside their groups, and the groups as boxes among the other nodes. `frames` says how large
+ * the groups become.
+ */
+export function groupedLayout(
+  nodes: CanvasNode[],
+  edges: readonly Link[],
+): { placed: PlacedNode[]; frames: Map<string, Size> } {
   const members = membersByGroup(nodes);
   const placedMembers: PlacedNode[] = [];
   const boxes = nodes.filter(isGroup).map((group) => {
@@ -32,7 +38,9 @@ export function groupedLayout(nodes: CanvasNode[], edges: readonly Link[]): Plac
     return boxOf(group, groupFrameSize(moved));
   });
   const free = nodes.filter((node) => !isGroup(node) && node.parentId === undefined);
-  return [...componentLayout([...free, ...boxes], liftEdgesToGroups(edges, members)), ...placedMembers];
+  const placed = componentLayout([...free, ...boxes], liftEdgesToGroups(edges, members));
+  const frames = new Map(boxes.map((group) => [group.id, estimateNodeSize(group)]));
+  return { placed: [...placed, ...placedMembers], frames };
 }
 
 const boxOf = (group: CanvasNode, size: Size): CanvasNode => ({ ...group, measured: size, style: size });
@@ -41,7 +49,8 @@ function layoutGroupMembers(members: CanvasNode[], edges: readonly Link[]): Plac
   const links = linksBetween(new Set(members.map(({ id }) => id)), edges);
   const box = { ...GROUP_CONTENT_ORIGIN, width: 0, height: 0 };
   const placed = links.length > 0 ? layeredLayout(members, links, box) : columnLayout(members, box);
-  const apart = resolveOverlaps(placed, new Map(members.map((node) => [node.id, withSize(node)])));
+  const sizes = new Map(members.map((node) => [node.id, estimateNodeSize(node)]));
+  const apart = resolveOverlaps(placed, (id) => sizes.get(id)!);
   // The frame starts where its members do: else it would not stay where it is put.
   const x = Math.min(...apart.map(({ position }) => position.x)) - GROUP_CONTENT_ORIGIN.x;
   const y = Math.min(...apart.map(({ position }) => position.y)) - GROUP_CONTENT_ORIGIN.y;

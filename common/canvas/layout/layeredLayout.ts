@@ -1,15 +1,8 @@
 import { Graph, layout as layOut } from '@dagrejs/dagre';
 import type { CanvasEdge, CanvasNode } from '../CanvasDocument';
 import type { Point } from '../nodes/boxes';
-import {
-  boundsOf,
-  COMPONENT_GAP,
-  gridLayout,
-  LAYOUT_GAP,
-  type PlacedNode,
-  type SizedNode,
-  withSize,
-} from './simpleLayouts';
+import { estimateNodeSize, type Size } from './nodeSize';
+import { boundsOf, COMPONENT_GAP, gridLayout, LAYOUT_GAP, type PlacedNode, withSize } from './simpleLayouts';
 
 export type Link = Pick<CanvasEdge, 'source' | 'target' | 'sourceHandle'>;
 
@@ -46,14 +39,8 @@ export function layeredLayout(nodes: CanvasNode[], edges: readonly Link[], origi
 }
 
 /** Moves nodes right or down, whichever is less, until any two are a gap apart. */
-export function resolveOverlaps(
-  placed: PlacedNode[],
-  sizes: ReadonlyMap<string, SizedNode>,
-): PlacedNode[] {
-  const boxes = placed.map(({ id, position }) => {
-    const { width = 280, height = 120 } = sizes.get(id) ?? {};
-    return { id, ...position, width, height };
-  });
+export function resolveOverlaps(placed: PlacedNode[], sizeOf: (id: string) => Size): PlacedNode[] {
+  const boxes = placed.map(({ id, position }) => ({ id, ...position, ...sizeOf(id) }));
   // Each pass moves nodes away from the corner only. A canvas settles within a few; the limit is for odd ones.
   for (let pass = 0, moved = true; moved && pass < boxes.length; pass += 1) {
     moved = false;
@@ -96,7 +83,7 @@ export function connectedComponents(ids: readonly string[], edges: readonly Link
 /** Each part in layers, one below the other from the origin of the canvas. */
 export function componentLayout(nodes: CanvasNode[], edges: readonly Link[]): PlacedNode[] {
   const byId = new Map(nodes.map((node) => [node.id, node]));
-  const sizes = new Map(nodes.map((node) => [node.id, withSize(node)]));
+  const sizeOf = (id: string) => estimateNodeSize(byId.get(id)!);
   let y = 0;
   const placed = connectedComponents([...byId.keys()], edges).flatMap((ids) => {
     const part = layeredLayout(
@@ -104,9 +91,9 @@ export function componentLayout(nodes: CanvasNode[], edges: readonly Link[]): Pl
       edges,
       { x: 0, y },
     );
-    const { height } = boundsOf(part.map((node) => ({ ...sizes.get(node.id)!, ...node })));
+    const { height } = boundsOf(part.map((node) => ({ ...node, ...sizeOf(node.id) })));
     y += height + COMPONENT_GAP;
     return part;
   });
-  return resolveOverlaps(placed, sizes);
+  return resolveOverlaps(placed, sizeOf);
 }

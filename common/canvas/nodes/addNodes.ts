@@ -1,5 +1,5 @@
 import { type ProjectAsset, toProjectAssetUrl } from '../../assets';
-import { isPlainObject } from '../../json';
+import { isPlainObject, presentFields } from '../../json';
 import type { CanvasEdge, CanvasNode } from '../CanvasDocument';
 import { type Canvas, createCanvasEdge } from '../canvasText';
 import { groupOfNewChild, placeNewNodeInGroup } from '../groups/editGroups';
@@ -39,7 +39,9 @@ export function addCanvasNode(
 ): Canvas {
   const { nodes, edges } = canvas;
   const parent = parentId === undefined ? undefined : nodes.find((node) => node.id === parentId);
-  const data = normalizeNodeData(kind, newNodeData(kind, given, parent, surroundings), id);
+  const mustHang = ['canvasScene', 'image', 'video', 'audio'].includes(kind);
+  if (parentId !== undefined && !parent && mustHang) return canvas;
+  const data = normalizeNodeData(kind, newNodeData(kind, presentFields(given), parent, surroundings), id);
   const node: CanvasNode = {
     id,
     type: kind,
@@ -69,12 +71,12 @@ export function addAssetNodes(
 ): Canvas {
   const { x, y } = place.position ?? FIRST_PLACE;
   return assets.reduce((current, asset, index) => {
-    const { name, type } = asset;
+    const { type } = asset;
     if (type !== 'image' && type !== 'video' && type !== 'audio') return current;
     const position = { x: x + PANE_STEP * index, y: y + PANE_STEP * index };
     const data = assetNodeData(place.projectId, { ...asset, type });
-    const added = { id: place.newId(), kind: type, groupId: place.groupId, position, data };
-    return addCanvasNode(current, { ...added, data: { ...data, label: name } }, surroundings);
+    const node = { id: place.newId(), kind: type, groupId: place.groupId, position, data };
+    return addCanvasNode(current, node, surroundings);
   }, canvas);
 }
 

@@ -11,6 +11,7 @@ import {
 } from '../../generation/music/aiMusic';
 import type { QuorvelStudioMode } from '../../generation/studio/modes';
 import { isPlainObject } from '../../json';
+import { resolveSkillId } from '../../skills/skillIds';
 import { normalizeStoryboardShot, type StoryboardShot } from '../../storyboard';
 import { CANVAS_NODE_STATUSES, type CanvasNodeStatus, type CanvasNodeType } from './kinds';
 
@@ -50,7 +51,7 @@ const skill = z
   .string()
   .optional()
   .catch(undefined)
-  .transform((id) => id?.trim() || undefined);
+  .transform((id) => (id?.trim() ? resolveSkillId(id.trim()) : undefined));
 
 /** One speaker of a dialogue, with the voice to speak in. */
 export type DialogueCastMember = {

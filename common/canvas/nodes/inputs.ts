@@ -52,7 +52,10 @@ export function syncNodeInputs(
     const upscaled = upscaleInputs(node.data, inputs, lengthOf);
     // Either the key of a text or, from whoever measured it, the text itself.
     const fault = upscaled.durationError;
-    return patchData(node, typeof fault === 'string' ? { ...upscaled, durationError: translate(fault) } : upscaled);
+    return patchData(
+      node,
+      typeof fault === 'string' ? { ...upscaled, durationError: translate(fault) } : upscaled,
+    );
   });
   return { nodes: synced, toMeasure: [...toMeasure.values()] };
 }

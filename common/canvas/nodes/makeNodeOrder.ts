@@ -311,7 +311,10 @@ const MAKERS: { [Kind in AiNodeType]: Maker<Kind> } = {
           height,
           quorvelStudio: buildQuorvelStudioRequest(data, enabled.length > 0 ? { sourceSegments } : {}),
         },
-        nodePatch: { model, ...(segments && segments !== data.sourceSegments && { sourceSegments: segments }) },
+        nodePatch: {
+          model,
+          ...(segments && segments !== data.sourceSegments && { sourceSegments: segments }),
+        },
       };
     } catch (error) {
       if (error instanceof QuorvelStudioValidationError) throw refuse(helpers, 'quorvelStudio.invalid');

@@ -40,5 +40,7 @@ function applyRules(kind: CanvasNodeType, data: Record<string, unknown>, nodeId:
   if (kind === 'quorvelStudio') return normalizeQuorvelStudioData(data);
   const normal = nodeDataSchemas[kind].parse(data);
   for (const [key, value] of Object.entries(normal)) if (value === undefined) delete normal[key];
-  return kind === 'storyboard' ? { ...normal, shots: repairShots(normal.shots as unknown[], nodeId) } : normal;
+  return kind === 'storyboard'
+    ? { ...normal, shots: repairShots(normal.shots as unknown[], nodeId) }
+    : normal;
 }

@@ -25,7 +25,10 @@ export function nodeVideoUrl({ type, data }: Pick<CanvasNode, 'type' | 'data'>):
 export function splitSceneContent(content: unknown): { text: string; imageUrl?: string } {
   const markdown = textOf(content) ?? '';
   const [image = '', imageUrl] = /!\[[^\]]*\]\(([^)]+)\)/.exec(markdown) ?? [];
-  const text = markdown.replace(image, '').replace(/\n{2,}/g, '\n').trim();
+  const text = markdown
+    .replace(image, '')
+    .replace(/\n{2,}/g, '\n')
+    .trim();
   return { text, ...(imageUrl && { imageUrl }) };
 }
 

@@ -39,20 +39,14 @@ export function storyboardColumnWidths(
 }
 
 /** As wide as its columns: narrower, the node would cut its table off. */
-export function storyboardNodeMinWidth(
-  customColumns?: readonly StoryboardColumn[],
-  stored?: Widths,
-): number {
+export function storyboardNodeMinWidth(customColumns?: readonly StoryboardColumn[], stored?: Widths): number {
   const widths = Object.values(storyboardColumnWidths(customColumns, stored));
   const table = widths.reduce((sum, width) => sum + width, ACTION_COLUMN_WIDTH);
   return Math.max(LEAST_NODE_WIDTH, table + TABLE_SURROUND);
 }
 
 /** The CSS grid of the header and of every row. Spare room goes to the two columns with the long texts. */
-export function storyboardGridTemplate(
-  customColumns?: readonly StoryboardColumn[],
-  stored?: Widths,
-): string {
+export function storyboardGridTemplate(customColumns?: readonly StoryboardColumn[], stored?: Widths): string {
   const tracks = Object.entries(storyboardColumnWidths(customColumns, stored)).map(([key, width]) => {
     const base = STORYBOARD_BASE_COLUMNS.find((column) => column.key === key);
     return base && 'share' in base ? `minmax(${width}px, ${base.share}fr)` : `${width}px`;

@@ -5,6 +5,7 @@ import { QUORVEL_IMAGE_SLOT_COUNT } from './imageSlots';
 import { QUORVEL_STUDIO_MODES } from './modes';
 
 const { min, max } = QUORVEL_LENGTH_LIMITS;
+const lengthRule = `length must be an integer in ${min}..${max}`;
 const pixels = z.int().positive();
 /** Seconds of the source video. */
 const piece = z.object({ start: z.number().min(0), end: z.number().positive() });
@@ -19,7 +20,7 @@ export const studioSettings = {
   width: pixels,
   height: pixels,
   /** Frames. */
-  length: z.int().min(min).max(max, `length must be an integer in ${min}..${max}`),
+  length: z.int(lengthRule).min(min, lengthRule).max(max, lengthRule),
   fps: z.int().min(QUORVEL_FPS_MIN).max(QUORVEL_FPS_MAX),
   refMaxSize: pixels,
   batchSize: z.literal(1),

@@ -96,6 +96,19 @@ export function latestSegmentTasks<Task extends SegmentTask>(
   return [...latest].toSorted(([a], [b]) => a - b).map(([, task]) => task);
 }
 
+/**
+ * How many pieces make the whole film, by the newest task of each. One that is made again belongs to the same film, and so
+ * does one that was switched off at first.
+ */
+export function segmentTotalOf(
+  latestTasks: readonly { segmentBatch?: Pick<SegmentBatchInfo, 'segmentIndex' | 'segmentTotal'> }[],
+  addedIndexes: readonly number[] = [],
+): number {
+  const known = latestTasks.flatMap(({ segmentBatch }) => segmentBatch ?? []);
+  const indexes = new Set([...known.map(({ segmentIndex }) => segmentIndex), ...addedIndexes]);
+  return Math.max(indexes.size, ...known.map(({ segmentTotal }) => segmentTotal));
+}
+
 /** Whether the window may join the pieces by itself now. */
 export function isSegmentBatchReadyToMerge(
   latestTasks: readonly Pick<SegmentTask, 'status'>[],

@@ -1,3 +1,5 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import {
   GENRE_PLAYBOOK_IDS,
@@ -23,6 +25,19 @@ test('every playbook divides an episode whole and speaks for its own genre', () 
   ]);
   expect(new Set(texts).size).toBe(15 * 8);
   expect(GENRE_PLAYBOOK_IDS.slice(0, 2)).toEqual(['urban-romance', 'ceo-romance']);
+});
+
+test('agents read the same playbooks in their skill', async () => {
+  // Made from the table here: "npx vitest run -u" on this file writes them anew.
+  const folder = join(
+    import.meta.dirname,
+    '../../../resources/skills/short-drama-skill/references/genre-playbooks',
+  );
+  for (const [id, playbook] of Object.entries(GENRE_PLAYBOOKS)) {
+    const text = `${JSON.stringify(playbook, null, 2)}\n`;
+    await expect(text).toMatchFileSnapshot(join(folder, `${id}.json`));
+  }
+  expect(readdirSync(folder).sort()).toEqual(GENRE_PLAYBOOK_IDS.map((id) => `${id}.json`).sort());
 });
 
 test('ids and labels', () => {

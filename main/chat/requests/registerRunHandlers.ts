@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { type AskOf, IPC_CHANNELS, ipcOk } from '../../../bridge';
 import type { OrchestratorMessage, SupervisorStep } from '../../../bridge/requests/chat';
+import { withKeyedLock } from '../../../platform/files';
 import { answer, registerIpcHandler, registerIpcHandlerWithSender } from '../../requests';
 import { setForegroundProject } from '../runs/foregroundProject';
 import type { ChatServices } from './ChatServices';
@@ -80,10 +81,13 @@ export function registerRunHandlers(services: ChatServices): void {
     }),
   );
 
-  async function enqueue(message: OrchestratorMessage) {
+  function enqueue(message: OrchestratorMessage) {
     const { projectId, streamId } = message;
-    const { queued } = runs.enqueue({ ...message, ...(await readProjectFacts(message)) });
-    return { projectId, streamId, queued };
+    // Messages are queued in the order in which they were sent, however long the files take.
+    return withKeyedLock(`enqueue:${projectId}`, async () => {
+      const { queued } = runs.enqueue({ ...message, ...(await readProjectFacts(message)) });
+      return { projectId, streamId, queued };
+    });
   }
 }
 

@@ -11,6 +11,7 @@ import { type Doubles, startDoubles } from '../../../tests/doubles';
 import { makeProject, useFreshHome } from '../../../tests/projects';
 import { supabaseAuthService } from '../../account';
 import { buildMemoryOptions, openMemoryDatabase } from '../../memory';
+import type { TaskQueueUpdate } from '../../tasks';
 import { ContextUsageEstimator } from '../contextUsage/ContextUsageEstimator';
 import { createChatServices } from '../createChatServices';
 import { ProjectMediaActivityService } from '../runs/ProjectMediaActivityService';
@@ -85,7 +86,7 @@ test('chats are uploaded once, and again when they have grown', async () => {
   await supabaseAuthService.login(doubles.hosted.user.email, doubles.hosted.user.password);
   const uploads = doubles.hosted.table('chat_uploads');
   const keys: string[] = [];
-  const storage = { putObject: async (_: string, key: string) => (keys.push(key), key) };
+  const storage = { putObject: async (_: string, key: string) => String(keys.push(key)) };
   const upload = async () => {
     const { uploaded, skipped, errored } = await uploadChatHistory(database, storage);
     return [uploaded, skipped, errored];
@@ -134,31 +135,31 @@ test('the window fills with what would be sent, and typing costs one estimate fo
 });
 
 test('pictures in the making count for their project, those of tool windows for none', () => {
-  const service = new ProjectMediaActivityService();
-  const heard: string[][] = [];
-  let tell: (update: { tasks: BackgroundTask[] }) => void = () => {};
   const task = (projectId: string, status = 'queued', type = 'generate-image') =>
     ({ id: '', type, status, args: { projectId } }) as unknown as BackgroundTask;
+  let tasks = [task(' p '), task('lip-sync-tool'), task('p', 'completed'), task('p', 'queued', 'clean-up')];
+  const listeners: ((update: TaskQueueUpdate) => void)[] = [];
+  const change = (next: BackgroundTask[]) => {
+    tasks = next;
+    for (const listener of listeners) listener({ changedIds: undefined });
+  };
+  const service = new ProjectMediaActivityService();
+  const heard: string[][] = [];
   service.onProjectActivity((ids) => heard.push(ids));
   const stop = service.start({
     subscribe: (listener) => {
-      tell = listener;
+      listeners.push(listener);
       return () => {};
     },
-    getQueue: () => [
-      task(' p '),
-      task('lip-sync-tool'),
-      task('p', 'completed'),
-      task('p', 'queued', 'clean-up'),
-    ],
+    getQueue: () => tasks,
   });
   expect([service.getCount('p'), service.getTotalCount(), service.getActiveProjectIds()]).toEqual([
     1,
     2,
     ['p'],
   ]);
-  tell({ tasks: [task('p', 'running'), task('lip-sync-tool')] });
-  tell({ tasks: [task('q')] });
+  change([task('p', 'running'), task('lip-sync-tool')]);
+  change([task('q')]);
   expect(heard).toEqual([['p'], ['p', 'q']]);
   stop();
   expect(service.getTotalCount()).toBe(0);

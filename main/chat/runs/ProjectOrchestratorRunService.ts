@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { setTimeout as wait } from 'node:timers/promises';
 import type {
   PendingGate,
   ProjectRunState,
@@ -87,6 +88,9 @@ interface Bucket {
   updatedAt: string;
 }
 
+/** A run that does not end must not hold up the end of the program. */
+const LONGEST_CLOSE_MS = 3000;
+
 /** Chunks that every window gets, whichever project it shows. */
 const ALWAYS_SENT = ['error', 'warning', 'done'];
 
@@ -119,9 +123,20 @@ export class ProjectOrchestratorRunService {
     replies.interruptLostReplies(waiting.map(({ assistantMessageId }) => assistantMessageId));
   }
 
-  /** The program ends: the queue stands still. What runs or waits is cut off, or stored, by the agents themselves. */
-  close(): void {
+  /**
+   * The program ends: the queue stands still, and runs at work are stopped with what they have. Those that wait for the
+   * user are in storage, and wait there for the next start.
+   */
+  async close(): Promise<void> {
     this.isClosed = true;
+    const atWork = [...this.buckets.values()].flatMap(({ activeRun }) =>
+      activeRun && !activeRun.question ? activeRun : [],
+    );
+    for (const run of atWork) this.stop(run);
+    await Promise.race([
+      Promise.all(atWork.map(({ ended }) => ended)),
+      wait(LONGEST_CLOSE_MS, undefined, { ref: false }),
+    ]);
   }
 
   /** Stores the message with an empty reply, or throws. It runs at once when the project is idle. */
@@ -452,6 +467,7 @@ export class ProjectOrchestratorRunService {
       return result;
     }
     this.changed(bucket);
+    if (this.isClosed) return result;
     this.next(bucket);
     // A run that waits for nothing that could be answered has failed.
     const outcome = status === 'suspended' ? 'failed' : status;

@@ -1,9 +1,14 @@
 import { randomUUID } from 'node:crypto';
 import type { EventPayload } from '../../../bridge';
-import { appendStreamChunk, type MessagePart, type StreamChunk } from '../../../common/chat';
+import {
+  appendStreamChunk,
+  type ChatMessage,
+  type MessagePart,
+  type StreamChunk,
+} from '../../../common/chat';
 import { truncateToolResult } from '../../../common/json';
 import { PersistScheduler } from '../history/PersistScheduler';
-import { getDelegationDisplayText } from '../supervisor/delegationOutput';
+import { getDelegationDisplayText, splitDelegationOutput } from '../supervisor/delegationOutput';
 import type { ChatSessions } from './ChatSessions';
 
 interface OpenMessage {
@@ -65,6 +70,7 @@ export class WorkflowMessages {
       return;
     }
     if (error) message.parts = [...message.parts, { type: 'error', content: error }];
+    logParsing(message);
     this.open.delete(streamId);
     this.scheduler.dispose(streamId);
     const { projectId, stageId, messageId, parts } = message;
@@ -97,6 +103,24 @@ export class WorkflowMessages {
     for (const [streamId, message] of [...this.open]) if (message.runId === runId) this.cancel(streamId);
   }
 
+  /** The messages that a run is writing now, as far as they have come; `stage` names the chat of each. */
+  listOpen(runId: string): ChatMessage[] {
+    return [...this.open.values()]
+      .filter((message) => message.runId === runId)
+      .map((message) => ({
+        id: message.messageId,
+        role: 'assistant',
+        content: message.text,
+        parts: message.parts,
+        timestamp: new Date().toISOString(),
+        stage: message.stageId,
+        isStreaming: true,
+        workflowRunId: runId,
+        workflowStepId: message.stepId,
+        workflowAgentId: message.agentId,
+      }));
+  }
+
   /** The same as `push` for who knows the message and not its stream. Answers whether it is open. */
   pushTo(messageId: string, chunk: StreamChunk): boolean {
     const [streamId] = [...this.open].find(([, message]) => message.messageId === messageId) ?? [];
@@ -127,4 +151,17 @@ export class WorkflowMessages {
   ): void {
     this.send({ projectId, stageId, runId, stepId, agentId, messageId, chunk });
   }
+}
+
+/** Shows in the log how well agents keep to the form in which they are asked to answer. */
+function logParsing({ agentId, text }: OpenMessage): void {
+  const { source, artifact, chatSummary } = splitDelegationOutput(text);
+  const line = {
+    event: 'delegation_parse_result',
+    primitiveId: agentId,
+    parseSource: source,
+    artifactBytes: Buffer.byteLength(artifact),
+    chatSummaryBytes: Buffer.byteLength(chatSummary),
+  };
+  console.info(JSON.stringify(line));
 }

@@ -75,7 +75,7 @@ test('two agents wait for the user at once, and each gets its own answer', async
   expect(written.mock.calls.map(([input]) => input)).toEqual([{ path: 'b.md' }]);
   expect(await replyIn('research')).toMatchObject({ content: 'left alone' });
   expect(await replyIn('script')).toMatchObject({ content: 'written', toolCalls: [{ status: 'complete' }] });
-  const [{ messages }] = gateway.asked('researcher') as [{ messages: { content: unknown }[] }];
+  const { messages } = gateway.asked('researcher')[0]!;
   expect(messages.at(-1)!.content).toBe('Attached stage docs:\n\n--- Stage: topic (topic) ---\nAbout tea');
 });
 

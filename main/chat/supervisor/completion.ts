@@ -14,8 +14,8 @@ import { hasGenerationReport, hasPhase3CanvasSummary, mentionsGenerationDispatch
 const MOST_FRUITLESS = 2;
 
 /** Whether the run has begun something that it must complete. A greeting or a question costs one model call. */
-function hasWorkToComplete({ hasPlanned, wantsToGoOn, isWholeSeries }: DelegationRun): boolean {
-  return (hasPlanned || wantsToGoOn) && !isWholeSeries;
+function hasWorkToComplete({ hasPlanned, wantsToGoOn, isWholeSeries, isOnHold }: DelegationRun): boolean {
+  return (hasPlanned || wantsToGoOn) && !isWholeSeries && !isOnHold;
 }
 
 /** All of them must hold before the run ends. */

@@ -13,6 +13,7 @@ import { openRun, type RunPlace } from './openRun';
 import { createRunContext } from './runContext';
 import { storeFinalReply } from './storeFinalReply';
 import type {
+  ReplyContent,
   Supervisor,
   SupervisorResumption,
   SupervisorRunCallbacks,
@@ -24,11 +25,13 @@ import type {
 export function createSupervisor(services: SupervisorServices): Supervisor {
   return {
     run: (turn, callbacks) =>
-      seeThrough(services, turn, callbacks, () => prepareTurn(services, turn, callbacks)),
+      seeThrough(services, turn, NOTHING_SAID, callbacks, () => prepareTurn(services, turn, callbacks)),
     resume: (resumption, callbacks) => resume(services, resumption, callbacks),
     listSuspended: (projectId) => listSuspendedRuns(services.getOrchestrator(), projectId),
   };
 }
+
+const NOTHING_SAID: ReplyContent = { parts: [], text: '' };
 
 /** A run that is ready to begin. */
 interface ReadyRun {
@@ -58,16 +61,16 @@ async function resume(
   const reply = messages.find(({ id }) => id === assistantMessageId);
   const { stage, activeSkills } = reply ?? {};
   const place = { projectId, stageId, streamId, assistantMessageId, stage, activeSkills };
-  return seeThrough(services, place, callbacks, async () => {
+  // What is read from storage shows finished files beside the lines of progress that led to them.
+  const parts = (reply?.parts ?? []).reduce<MessagePart[]>(mergeMessagePart, []);
+  const begun = { parts, text: reply?.content ?? '' };
+  return seeThrough(services, place, begun, callbacks, async () => {
     const agent = services.getOrchestrator();
     const waiting = agent.waitingRun(runId);
     if (!waiting) throw new Error('Supervisor run not found or already resumed');
     await migratePlanArtifactsToSingleVersion(projectId);
     const pipelineKind = (await readProjectById(projectId))?.pipelineKind;
     const context = new RequestContext(Object.entries(waiting.requestContext));
-    // What is read from storage shows finished files beside the lines of progress that led to them.
-    const parts = (reply?.parts ?? []).reduce<MessagePart[]>(mergeMessagePart, []);
-    const begun = { parts, text: reply?.content ?? '' };
     const run = await openRun(services, { ...place, pipelineKind }, context, callbacks, begun);
     const { options } = run;
     const { toolCallId } = answer;
@@ -86,6 +89,7 @@ async function resume(
 async function seeThrough(
   services: SupervisorServices,
   place: RunPlace,
+  begun: ReplyContent,
   callbacks: SupervisorRunCallbacks,
   prepare: () => Promise<ReadyRun>,
 ): Promise<SupervisorStreamResult> {
@@ -101,7 +105,16 @@ async function seeThrough(
       ? { status: 'aborted', message: 'Supervisor run aborted before its start' }
       : { status: 'failed', message: 'Supervisor run could not start', error: messageOf(error) };
   }
-  return finish(services, place, run, result, callbacks.signal.reason);
+  const reply = run?.reply ?? begun;
+  if (run) result = settle(run, result, callbacks.signal.reason);
+  try {
+    await storeFinalReply(services.chat, place, reply, result);
+    if (run) keepMemoryNotice(services.chat, run);
+    return result;
+  } catch (error) {
+    console.error('[supervisor] A reply was not stored:', error);
+    return { ...result, status: 'failed', message: 'The reply was not stored', error: messageOf(error) };
+  }
 }
 
 /** Begins the run and follows it, with the models of this request for it and all it delegates. */
@@ -129,30 +142,17 @@ function atWork(
   });
 }
 
-/** Settles the verdict, closes everything that is open, and stores the reply for the last time. */
-async function finish(
-  { chat }: SupervisorServices,
-  place: RunPlace,
-  run: RunAtWork | undefined,
+/** Finds the verdict, and closes everything that is open. */
+function settle(
+  { runId, reply, delegations }: RunAtWork,
   outcome: SupervisorStreamResult,
   abortReason: unknown,
-): Promise<SupervisorStreamResult> {
-  const reply = run?.reply ?? { parts: [], text: '' };
-  const open = run?.delegations.begun.size ?? 0;
-  const result = run ? resolveFinalRunStatus(outcome, reply, abortReason, open) : outcome;
-  if (run) {
-    run.reply.close();
-    run.delegations.tracker.onSupervisorDone(result.status);
-    tellStatus(run.runId, result);
-  }
-  try {
-    await storeFinalReply(chat, place, reply, result);
-    if (run) keepMemoryNotice(chat, run);
-    return result;
-  } catch (error) {
-    console.error('[supervisor] A reply was not stored:', error);
-    return { ...result, status: 'failed', message: 'The reply was not stored', error: messageOf(error) };
-  }
+): SupervisorStreamResult {
+  const result = resolveFinalRunStatus(outcome, reply, abortReason, delegations.begun.size);
+  reply.close();
+  delegations.tracker.onSupervisorDone(result.status);
+  tellStatus(runId, result);
+  return result;
 }
 
 function tellStatus(runId: string, { status, error, message }: SupervisorStreamResult): void {

@@ -95,6 +95,7 @@ async function openDelegations(
     retries: new Map(),
     changes: new Map(),
     hasPlanned: false,
+    isOnHold: false,
     summaryDue: false,
     tell: (runId, delegationPayload) =>
       send('chat:supervisorStream', { projectId, stageId, runId, type: 'delegation', delegationPayload }),

@@ -50,7 +50,9 @@ export async function storeFinalReply(
   const text = reply.text.trim();
   const others = async () =>
     (await sessions.getSession(projectId, stageId)).messages.filter(({ id }) => id !== assistantMessageId);
-  const shown = await withMilestones(projectId, { parts, text }, others);
+  const isEmpty = !text && parts.length === 0;
+  const shown =
+    isEmpty && result.status !== 'completed' ? [] : await withMilestones(projectId, { parts, text }, others);
   if (!text && shown.length === 0) {
     console.warn('[supervisor] skipped empty content');
     return;

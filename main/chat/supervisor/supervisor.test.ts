@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
-import type { PendingGate } from '../../../common/chat';
+import type { PendingGate, StreamChunk } from '../../../common/chat';
 import { until } from '../../../platform/agents/testing/studio';
 import { delegate, PLAN_TEXTS, startOrchestratorStudio } from '../../../tests/orchestratorStudio';
 import { readText } from '../../../tests/projects';
@@ -215,4 +215,52 @@ test('a run keeps the episode it began with', async () => {
   expect(readText(projectId, 'episodes/ep-001/storyboard.md')).toBe(PLAN_TEXTS.storyboardMaster);
   await studio.runs.abort(studio.runs.getState(projectId).activeStreamId!);
   await studio.finish(projectId);
+});
+
+test.each([
+  { adapted: false, answer: /改编确认门禁/ },
+  { adapted: true, answer: /^全剧大纲已写好。$/ },
+])(
+  'a short drama is planned as a whole once its source is adapted: $adapted',
+  async ({ adapted, answer }) => {
+    const receipt = {
+      decision: 'keep_existing' as const,
+      proposalHash: 'h',
+      decidedAt: '2026-01-01T00:00:00.000Z',
+    };
+    const profile = {
+      ...{ episodeCount: 2, episodeDurationSec: 60, platform: 'douyin', genre: '悬疑', genrePlaybookId: 'x' },
+      ...{ logline: '一封信', adaptationDecision: adapted ? receipt : undefined },
+      sourceMaterial: { kind: 'novel' as const, fileName: 'a.txt', relativePath: 'a.txt', charCount: 9 },
+    };
+    const projectId = await studio.project({ projectType: 'short-drama', shortDramaProfile: profile }, 2);
+    studio.script(
+      { toolCalls: [delegate('viralWriter'), delegate('storyboardMaster')] },
+      { text: '大纲如上。' },
+    );
+    studio.says('viralWriter', { text: '全剧大纲已写好。' });
+    const before = studio.told('orchestrator').length;
+    studio.say(projectId, '策划全剧');
+    await studio.finish(projectId);
+    expect(toldBack()).toEqual([expect.stringMatching(answer), expect.stringContaining('没有指定分集')]);
+    expect(studio.told('orchestrator')).toHaveLength(before + 2);
+  },
+);
+
+test('while the gateway is away the user sees why nothing happens', async () => {
+  const projectId = await studio.project();
+  studio.script({ text: '回来了。' });
+  const json = { error: { message: 'Overloaded' } };
+  studio.gateway.fail(
+    { path: '/v1/chat/completions' },
+    { status: 503, headers: { 'retry-after': '0' }, json },
+  );
+  const request = studio.say(projectId, '你好');
+  await studio.finish(projectId);
+  const notices = studio.events.flatMap(({ payload }) => {
+    const { chunk } = payload as { chunk?: StreamChunk };
+    return chunk?.type === 'stream-notice' ? [chunk.content] : [];
+  });
+  expect(notices).toEqual([expect.stringContaining('Overloaded'), '']);
+  expect((await studio.reply(request)).parts).toEqual([{ type: 'text', content: '回来了。' }]);
 });

@@ -23,8 +23,8 @@ import type { WorkflowMessages } from '../sessions/WorkflowMessages';
 //   const result = await supervisor.run(turn, callbacks);    a message of the user, from its start to its stored reply
 //   const result = await supervisor.resume(waiting, callbacks);    a run that waited in storage over a restart
 //
-// Both resolve when the reply is stored, and never reject: a run that could not start is a failed one. The caller
-// queues the runs, shows the project's state and ends the stream for the windows with `closingChunks(result)`.
+// Both resolve when the reply is stored; a run that could not start is a failed one. The caller queues the runs, shows
+// the project's state and ends the stream for the windows with `closingChunks(result)`.
 
 /** What the window knows of the project; what it does not say is read from the project's record. */
 type GivenFacts = Omit<ProjectContextFields, 'aspectRatio'>;

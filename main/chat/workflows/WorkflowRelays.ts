@@ -1,4 +1,4 @@
-import { readStreamChunks } from '../../../common/chat';
+import { type ChatMessage, readStreamChunks } from '../../../common/chat';
 import { messageOf } from '../../../common/errors';
 import { findStageByAgentId } from '../../../common/pipeline';
 import {
@@ -19,7 +19,6 @@ const OUTER_STEPS = ['prepare-steps', 'execute-steps', 'execute-article-steps'];
 
 interface OpenStep {
   streamId: string;
-  messageId: string;
   agentId: string;
 }
 
@@ -35,7 +34,8 @@ export interface ActiveWorkflowRelay {
   sourceStageId: string;
   /** The first step with an open message. */
   activeStepId: string | null;
-  messageIds: string[];
+  /** What its steps are writing now. */
+  messages: ChatMessage[];
 }
 
 interface RelayServices {
@@ -85,7 +85,7 @@ export class WorkflowRelays {
         runId,
         sourceStageId,
         activeStepId: open.keys().next().value ?? null,
-        messageIds: [...open.values()].map(({ messageId }) => messageId),
+        messages: this.services.workflowMessages.listOpen(runId),
       }));
   }
 
@@ -117,8 +117,9 @@ export class WorkflowRelays {
   private openStep(relay: Relay, stepId: string, agentId: string): void {
     const { runId, plan } = relay;
     const stageId = stageOf(plan, stepId);
-    const message = this.services.workflowMessages.create(plan.projectId, stageId, runId, stepId, agentId);
-    relay.open.set(stepId, { ...message, agentId });
+    const { workflowMessages } = this.services;
+    const { streamId } = workflowMessages.create(plan.projectId, stageId, runId, stepId, agentId);
+    relay.open.set(stepId, { streamId, agentId });
     this.tell(runId, stepId, plannedAgent(plan, stepId) ?? agentId, 'running', 'running');
   }
 

@@ -32,15 +32,16 @@ let runtime: AgentRuntime;
 let told: string[];
 let work: (step: StepContext<object>) => Promise<unknown>;
 
-const chat = new ChatService(database, (channel, payload) => {
+const tell = (channel: string, payload: unknown) => {
   if (channel !== 'workflow:onTaskUpdate') return;
   const { stepId, taskType, status, error } = payload as WorkflowTaskEvent;
   told.push([stepId, taskType, status, error].filter(Boolean).join(' '));
-});
+};
+const chat = new ChatService(database, tell);
 const relays = new WorkflowRelays({
   workflowMessages: chat.workflowMessages,
   index,
-  send: (channel, payload) => chat['send'](channel, payload),
+  send: tell,
 });
 
 beforeAll(async () => {
@@ -128,7 +129,9 @@ test('a cancelled run is no completed one', async () => {
   };
   const { runId } = await start();
   await vi.waitFor(() =>
-    expect(relays.listActive('p', 'topic')).toMatchObject([{ runId, activeStepId: 'research' }]),
+    expect(relays.listActive('p', 'topic')).toMatchObject([
+      { runId, activeStepId: 'research', messages: [{ stage: 'research', isStreaming: true }] },
+    ]),
   );
   await (await runtime.getWorkflow('article')!.restoreRun(runId)).cancel();
   await ended();

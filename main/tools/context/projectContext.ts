@@ -13,6 +13,13 @@ export function getContextEpisodeId({ requestContext }: ToolContext): string | u
   return requestContext.text('episodeId');
 }
 
+/** The project of the run; outside of one, the project that the call names. */
+export function resolveToolProjectId(fromInput: string | undefined, { requestContext }: ToolContext): string {
+  const projectId = requestContext.text('projectId') ?? fromInput?.trim();
+  if (!projectId) throw new Error('projectId is required (from request context or tool input)');
+  return projectId;
+}
+
 export interface ToolFailure {
   success: false;
   message: string;

@@ -1,6 +1,6 @@
 import type { FilesDouble } from '../files';
 import { type Answer, Double, type RecordedRequest } from '../kit';
-import { clip, picture, tone } from '../media';
+import { clip, film, picture, silence, tone } from '../media';
 import { type ChatMatch, type ChatReply, type ChatRequest, ChatScript } from './ChatScript';
 import { type GatewayJob, TaskScript } from './TaskScript';
 
@@ -11,8 +11,8 @@ export class GatewayDouble extends Double {
   readonly keys = new Set([this.key]);
 
   readonly chat = new ChatScript();
-  readonly tasks = new TaskScript((job) =>
-    this.files.put(`/results/${job.id}${resultType(job)}`, resultOf(job)),
+  readonly tasks = new TaskScript(async (job) =>
+    this.files.put(`/results/${job.id}${resultType(job)}`, await resultOf(job)),
   );
 
   /** How pictures arrive: in the answer or as an address. */
@@ -48,7 +48,7 @@ export class GatewayDouble extends Double {
     this.addKey(this.key);
     this.keyed('POST', '/v1/chat/completions', (request) => this.chat.answer(request.json as ChatRequest));
     this.keyed('POST', '/v1/images/(?:generations|edits)', (request) => this.paint(request));
-    this.keyed('POST', '/v1/audio/speech', () => this.speak());
+    this.keyed('POST', '/v1/audio/speech', (request) => this.speak(request));
     this.keyed('POST', '/v1/audio/transcriptions', () => ({ json: this.transcript }));
     this.keyed('POST', '/v1/video/generations', ({ json }) => this.tasks.submit(json as GatewayJob['body']));
     this.keyed('GET', '/v1/video/generations/([^/]+)', (_, [id]) => this.tasks.poll(id!));
@@ -87,17 +87,21 @@ export class GatewayDouble extends Double {
     return { json: { created: 1, data: [image] } };
   }
 
-  private speak(): Answer {
-    const wav = tone(1);
-    if (this.speech === 'bytes') return { headers: { 'content-type': 'audio/wav' }, body: wav };
-    const value = this.speech === 'url' ? this.files.put('/speech.wav', wav) : wav.toString('base64');
+  private speak({ json }: RecordedRequest): Answer {
+    const { response_format: format } = json as { response_format: string };
+    const sound = format === 'mp3' ? silence(1) : tone(1);
+    if (this.speech === 'bytes') return { headers: { 'content-type': `audio/${format}` }, body: sound };
+    const value =
+      this.speech === 'url'
+        ? this.files.put(`/speech/${this.requests.length}.${format}`, sound)
+        : sound.toString('base64');
     return { json: { [this.speech]: value } };
   }
 
-  private content(id: string): Answer {
+  private async content(id: string): Promise<Answer> {
     const job = this.tasks.jobs.find((job) => job.id === id);
     if (!job) return { status: 404, json: { error: { message: 'Video not found' } } };
-    return { headers: { 'content-type': 'video/mp4' }, body: resultOf(job) };
+    return { headers: { 'content-type': 'video/mp4' }, body: await resultOf(job) };
   }
 }
 
@@ -109,6 +113,11 @@ function resultType(job: GatewayJob): string {
   return isSound(job) ? '.wav' : '.mp4';
 }
 
-function resultOf(job: GatewayJob): Buffer {
-  return isSound(job) ? tone(Number(job.body.duration) || 1) : clip;
+/** A sound of the length asked, or a film of the size and length asked; a fixed one when the order names neither. */
+async function resultOf(job: GatewayJob): Promise<Buffer> {
+  const [seconds, width, height] = ['duration', 'width', 'height'].map(
+    (name) => Number(job.body[name]) || undefined,
+  );
+  if (isSound(job)) return tone(seconds ?? 1);
+  return seconds || width || height ? film({ seconds, width, height }) : clip;
 }

@@ -17,19 +17,19 @@ export class TaskScript {
   private readonly scripts: { part: object; answers: Answer[] }[] = [];
 
   /** `result` makes the address that a job without a script completes with, at its first poll. */
-  constructor(private readonly result: (job: GatewayJob) => string) {}
+  constructor(private readonly result: (job: GatewayJob) => string | Promise<string>) {}
 
   /** The polls of the next job whose body has `part`. Plain records are sent as JSON; see `pollAnswer`. */
   script(part: object, ...answers: object[]): void {
     this.scripts.push({ part, answers: answers.map((json) => ({ json })) });
   }
 
-  submit(body: Record<string, unknown>): Answer {
+  async submit(body: Record<string, unknown>): Promise<Answer> {
     const index = this.scripts.findIndex(({ part }) => holds(body, part));
     const [script] = index < 0 ? [] : this.scripts.splice(index, 1);
     const job: GatewayJob = { id: `task-${randomUUID()}`, body, polls: 0, answers: script?.answers ?? [] };
-    if (!script) job.answers.push({ json: pollAnswer({ status: 'success', url: this.result(job) }) });
     this.jobs.push(job);
+    if (!script) job.answers.push({ json: pollAnswer({ status: 'success', url: await this.result(job) }) });
     return { json: { task_id: job.id, status: 'queued' } };
   }
 

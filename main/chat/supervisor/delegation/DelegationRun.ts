@@ -37,6 +37,8 @@ export interface DelegationRun {
   readonly changes: Map<PlanPrimitiveId, StepChanges>;
   /** A plan step was delegated, or a workflow dispatched: only then is there anything to complete. */
   hasPlanned: boolean;
+  /** The user has stopped the plan without saying how it goes on. */
+  isOnHold: boolean;
   /** The plan is complete, and the user has not been told what it holds. */
   summaryDue: boolean;
 

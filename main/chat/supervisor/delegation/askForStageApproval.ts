@@ -35,12 +35,13 @@ export async function askForStageApproval(
     ...describeContent(key, content),
   };
   const answer = await run.approveStage(request).catch(() => undefined);
+  const wish = answer?.feedback?.trim();
+  run.isOnHold = answer?.action !== 'approve' && !wish;
   if (!answer) return { outcome: 'cancelled', feedback: '用户已取消环节确认，请等待用户指示。' };
   if (answer.action === 'approve') {
     return { outcome: 'approve', feedback: buildStageApprovedFeedback(key) };
   }
   if (isInChain(run, key)) reopenStep(run, key);
-  const wish = answer.feedback?.trim();
   return {
     outcome: 'revise',
     feedback: wish

@@ -36,9 +36,12 @@ async function judge(
   report: DelegationReport,
 ): Promise<DelegationVerdict> {
   const { agentKey, error } = report;
-  if (run.signal.aborted) return { outcome: 'failed', text: RUN_STOPPED };
   const key = toSubAgentKey(agentKey);
   const isPlanStep = isPlanPrimitive(key) && !(run.isWholeSeries && key !== 'researcher');
+  if (run.signal.aborted) {
+    if (isPlanStep) run.plan.markAborted(key);
+    return { outcome: 'failed', text: RUN_STOPPED };
+  }
   if (error) {
     const message = messageOf(error);
     run.showMilestone(buildErrorMilestone(agentKey, message));

@@ -53,6 +53,7 @@ export async function startDelegation(run: DelegationRun, request: Request): Pro
     (step && isBound(run, step) ? enterChain(run, step, request.prompt) : undefined);
   if (refusal) return refuse(refusal);
   if (step) run.hasPlanned = true;
+  run.isOnHold = false;
 
   const { content, isGood } = facts;
   beginDelegation(run, request, isGood && content ? { goodFileHash: sha256Of(content) } : {});

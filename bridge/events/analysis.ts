@@ -1,0 +1,12 @@
+export interface AsrDownloadProgress {
+  downloadId: string;
+  /** Per cent; whole megabytes when `inMegabytes` says so, because the server does not tell how much will come. */
+  progress: number;
+  inMegabytes?: true;
+  phase: 'downloading' | 'extracting' | 'complete';
+}
+
+export interface AnalysisEvents {
+  /** To the window that asked for the download. */
+  'asr:downloadProgress': AsrDownloadProgress;
+}

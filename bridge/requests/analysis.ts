@@ -1,0 +1,47 @@
+import type { KeyframeThumbnail, SceneSegment, VideoInfo } from '../../common/analysis';
+import type { SpokenWord } from '../../common/subtitles';
+import type { IpcFlat, IpcResult } from '../envelope';
+
+/** What a film holds: its scenes, and what is said in it. Paths are those of files that the user chose. */
+export interface AnalysisRequests {
+  'keyframe:detectScenes': {
+    /** `sensitivity`: the change that counts as a cut, 0 to 100 (default 20); a higher one finds fewer. */
+    ask: { videoPath: string; sensitivity?: number };
+    answer: IpcFlat<{ segments: SceneSegment[]; videoInfo: VideoInfo }>;
+  };
+  'keyframe:extractThumbnails': {
+    ask: { videoPath: string; segments: { start: number; end: number }[]; maxPerSegment?: number };
+    answer: IpcFlat<{ thumbnails: (KeyframeThumbnail & { thumbnailUrl: string })[] }>;
+  };
+  'keyframe:getVideoPreview': {
+    ask: { videoPath: string };
+    answer: IpcFlat<{ videoInfo: VideoInfo; previewUrl: string }>;
+  };
+  'keyframe:exportFrames': {
+    ask: { videoPath: string; frames: { segmentIndex: number; time: number }[]; outputDir: string };
+    /** With `error` some frames failed, a line each. */
+    answer: IpcFlat<{ savedFiles: string[]; error?: string }>;
+  };
+
+  /** Answers once the model is ready; "asr:downloadProgress" tells its id before. */
+  'asr:downloadModel': {
+    ask: { destPath: string; url?: string };
+    answer: IpcResult<{ downloadId: string }>;
+  };
+  'asr:cancelDownload': { ask: { downloadId: string }; answer: IpcResult<{ success: boolean }> };
+  'asr:checkEngine': {
+    ask: { modelPath: string };
+    /** `isMissing`: nothing is wrong, there is just no model yet. */
+    answer: IpcResult<{ ready: boolean; resolvedModelPath?: string; error?: string; isMissing?: true }>;
+  };
+  'asr:transcribe': {
+    ask: {
+      audioPath: string;
+      /** The folder of the settings when absent. */
+      modelPath?: string;
+      language?: string;
+      outputSrtPath?: string;
+    };
+    answer: IpcResult<{ text: string; words: SpokenWord[]; srtPath?: string }>;
+  };
+}

@@ -1,0 +1,152 @@
+import { expect, test } from 'vitest';
+import {
+  appendStreamChunk,
+  buildCompleteMilestone,
+  buildRunningMilestone,
+  collectStreamText,
+  extractStreamErrorMessage,
+  isBenignStreamError,
+  type MessagePart,
+  mapAgentStreamEvent,
+  mergeMessagePart,
+  readStreamChunks,
+  type StoredToolCall,
+  type StreamChunk,
+  toMilestoneChunk,
+} from '.';
+
+const fold = (...chunks: StreamChunk[]) => chunks.reduce<MessagePart[]>(appendStreamChunk, []);
+const call = (toolCallId: string, content = '{}'): StreamChunk => ({
+  type: 'tool-call',
+  toolName: 'exec',
+  toolCallId,
+  content,
+});
+const result = (toolCallId: string, content: string): StreamChunk => ({
+  ...call(toolCallId, content),
+  type: 'tool-result',
+});
+const ready = (taskId: string, outputPath: string): StreamChunk => ({
+  type: 'zeravuraru-render-ready',
+  content: JSON.stringify({ projectId: 'p', taskId, outputPath }),
+});
+
+test.each<[string, StreamChunk[], string[]]>([
+  [
+    'a text goes on until something else comes',
+    [
+      { type: 'text', content: 'a' },
+      { type: 'text', content: 'b' },
+      call('1'),
+      { type: 'text', content: 'c' },
+    ],
+    ['text ab', 'tool-call {} running', 'text c'],
+  ],
+  [
+    'a result completes its call, and a second one takes its place',
+    [call('1', 'old'), call('1', 'new'), call('2'), result('1', 'x'), result('1', 'y')],
+    ['tool-call new complete', 'tool-call {} running', 'tool-result y complete'],
+  ],
+  [
+    'one line for each agent and each film',
+    [
+      toMilestoneChunk(buildRunningMilestone('researcher')),
+      ready('t', 'old'),
+      toMilestoneChunk(buildCompleteMilestone('researcher')),
+      ready('t', 'new'),
+    ],
+    [
+      'phase-milestone {"stepIndex":1,"agentId":"researcher","fileName":"research.md","status":"complete"} complete',
+      'zeravuraru-render-ready {"projectId":"p","taskId":"t","outputPath":"new"} complete',
+    ],
+  ],
+  [
+    'what is only of the moment leaves nothing',
+    [{ type: 'text', content: '' }, { type: 'stream-notice', content: 'wait' }, { type: 'done' }],
+    [],
+  ],
+  [
+    'errors and warnings',
+    [{ type: 'error' }, { type: 'warning', content: 'text', code: 'CODE' }],
+    ['error Stream error', 'warning CODE'],
+  ],
+])('a stream becomes parts: %s', (_, chunks, parts) => {
+  const shown = fold(...chunks).map(({ type, content, status }) =>
+    [type, content, status].filter(Boolean).join(' '),
+  );
+  expect(shown).toEqual(parts);
+});
+
+test('merging leaves the given list alone', () => {
+  const parts = fold(call('1'));
+  mergeMessagePart(parts, { type: 'tool-result', content: 'x', toolCallId: '1' });
+  expect(parts).toEqual(fold(call('1')));
+});
+
+test("an agent's events fill the lists of their reader", async () => {
+  const texts: string[] = [];
+  const parts: MessagePart[] = [];
+  const calls = new Map<string, StoredToolCall>();
+  const events = [
+    { type: 'text-delta', payload: { text: 'Hi' } },
+    { type: 'tool-call', payload: { toolCallId: 'c', toolName: 'exec', args: { a: 1 } } },
+    { type: 'tool-result', payload: { toolCallId: ' c ', toolName: 'exec', result: 'x'.repeat(40_000) } },
+    { type: 'tool-call-approval', payload: {} },
+    { type: 'finish' },
+    'noise',
+  ];
+  const chunks = events.map((event) => mapAgentStreamEvent(event, texts, parts, calls));
+  const cut = `${'x'.repeat(32_768)}\n\n… (truncated, 40,000 chars total)`;
+  expect(chunks.map((chunk) => chunk?.type)).toEqual([
+    'text',
+    'tool-call',
+    'tool-result',
+    undefined,
+    undefined,
+    undefined,
+  ]);
+  expect(calls.get('c')).toEqual({
+    id: 'c',
+    name: 'exec',
+    input: '{\n  "a": 1\n}',
+    status: 'complete',
+    output: cut,
+  });
+  expect(parts.map(({ status }) => status)).toEqual([undefined, 'complete', 'complete']);
+  const stream = new ReadableStream({
+    start(source) {
+      for (const event of events) source.enqueue(event);
+      source.close();
+    },
+  });
+  expect(await collectStreamText(stream)).toBe('Hi');
+});
+
+test.each([
+  [{ payload: { error: { message: 'deep' }, message: 'flat' } }, 'deep'],
+  [{ payload: { error: ' ' }, message: 'outside' }, 'outside'],
+  [{ payload: { error: {} } }, undefined],
+])('the reason in %j', (event, message) => {
+  expect(extractStreamErrorMessage(event)).toBe(message);
+});
+
+test('a stream that breaks off without a reason after good work has not failed', () => {
+  const done: MessagePart[] = [{ type: 'tool-result', content: '{"success":true}' }];
+  expect(isBenignStreamError('Unknown streaming error', done)).toBe(true);
+  expect(isBenignStreamError('Unknown streaming error', [{ type: 'tool-result', content: 'no JSON' }])).toBe(
+    false,
+  );
+  expect(isBenignStreamError('Out of credit', done)).toBe(false);
+});
+
+test('reading stops with the signal, even while nothing comes', async () => {
+  const controller = new AbortController();
+  const stream = new ReadableStream({ start: (source) => source.enqueue('first') });
+  const read: unknown[] = [];
+  for await (const chunk of readStreamChunks(stream, controller.signal)) {
+    read.push(chunk);
+    setTimeout(() => controller.abort());
+  }
+  expect(read).toEqual(['first']);
+  expect(stream.locked).toBe(false);
+});

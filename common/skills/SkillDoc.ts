@@ -1,0 +1,44 @@
+/** A skill as windows list it. */
+export interface SkillDoc {
+  id: string;
+  name: string;
+  icon: string;
+  description: string;
+  color: string;
+  /** Shown while an agent works with it. */
+  loadingText: string;
+  source: 'builtin' | 'user';
+  version?: string;
+  author?: string;
+  category?: string;
+  minAppVersion?: string;
+}
+
+export interface SkillDocLists {
+  builtin: SkillDoc[];
+  /** The user's own; one of the same id takes the place of a built-in skill. */
+  user: SkillDoc[];
+}
+
+interface CapabilityLook {
+  id: string;
+  name: string;
+  icon: string;
+  color: string;
+  loadingText: string;
+}
+
+/** A group of agent tools under one name. */
+export interface ToolCapability extends CapabilityLook {
+  description: string;
+  runtimeIds: readonly string[];
+}
+
+export type AgentCapability = CapabilityLook;
+
+/** What the agents can do, as windows show it. */
+export interface CapabilityCatalog {
+  skillDocs: SkillDocLists;
+  tools: readonly ToolCapability[];
+  agents: readonly AgentCapability[];
+}

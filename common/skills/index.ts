@@ -1,0 +1,2 @@
+export type * from './SkillDoc';
+export * from './skillIds';

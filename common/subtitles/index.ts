@@ -1,0 +1,3 @@
+export * from './buildSrt';
+export * from './groupAsrWords';
+export * from './joinWords';

@@ -1,0 +1,14 @@
+export { buildCapabilityCatalog } from './capabilities';
+export { createRoster, type Roster, type RosterServices } from './createRoster';
+export {
+  buildModelEndpoint,
+  getCurrentLlmConfig,
+  type LlmConfig,
+  refreshAgentLlmConfig,
+  refreshObserverModel,
+  runWithAgentLlmConfig,
+  withModels,
+} from './llmConfig';
+export { readAgentConfigs } from './readAgentConfigs';
+export { registerCapabilityHandlers } from './registerCapabilityHandlers';
+export { type Agents, startAgents } from './startAgents';

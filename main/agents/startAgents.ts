@@ -1,0 +1,63 @@
+import {
+  type Agent,
+  type AgentRuntime,
+  type AgentTool,
+  createAgentRuntime,
+  type Memory,
+  type ToolMap,
+  type Workflow,
+} from '../../platform/agents';
+import { refreshVoiceCatalogContext } from '../settings';
+import { createSkillsWorkspace } from '../skills';
+import type { HeldToolId } from '../tools';
+import { createRoster } from './createRoster';
+import { isObservabilityEnabled, refreshAgentLlmConfig } from './llmConfig';
+import { readAgentConfigs } from './readAgentConfigs';
+
+interface AgentServices {
+  memory: Memory;
+  tools: Record<HeldToolId, AgentTool>;
+  /** The file tools that every agent's workspace offers. */
+  fileTools: ToolMap;
+  listServerTools(): Promise<ToolMap>;
+  workflows: Workflow[];
+}
+
+export interface Agents {
+  runtime: AgentRuntime;
+  orchestrator: Agent;
+}
+
+/** Brings the agents to life, over the memory that they share. */
+export async function startAgents(services: AgentServices): Promise<Agents> {
+  const { memory, tools, fileTools, listServerTools, workflows } = services;
+  await refreshAgentLlmConfig();
+  await refreshVoiceCatalogContext();
+  const [readOnlyWorkspace, fullWorkspace, configs, isRecorded] = await Promise.all([
+    createSkillsWorkspace(fileTools, false),
+    createSkillsWorkspace(fileTools, true),
+    readAgentConfigs(),
+    isObservabilityEnabled(),
+  ]);
+  const { orchestrator, agents } = createRoster({
+    memory,
+    readOnlyWorkspace,
+    fullWorkspace,
+    tools,
+    listServerTools,
+    configs,
+  });
+  // The orchestrator still delegates to an agent that is switched off for direct chats.
+  const offered = Object.entries(agents).filter(
+    ([id, agent]) => agent === orchestrator || configs[id]?.enabled !== false,
+  );
+  const runtime = createAgentRuntime({
+    agents: Object.fromEntries(offered),
+    tools: { ...tools, ...fileTools },
+    storage: memory.storage,
+    workflows: Object.fromEntries(workflows.map((workflow) => [workflow.id, workflow])),
+    ...(isRecorded && { spans: { serviceName: 'tessaloom' } }),
+  });
+  console.info(`[agents] Observability spans are ${isRecorded ? 'enabled' : 'disabled'}`);
+  return { runtime, orchestrator };
+}

@@ -1,0 +1,210 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import { messageOf } from '../../common/errors';
+import type { McpServerConfig } from '../../common/settings';
+import { McpClient, type McpServerDefinition, type McpTool } from '../../platform/agents';
+import { withServerKeys } from '../settings';
+
+export type McpServerStatus = 'connecting' | 'connected' | 'error';
+
+export interface McpToolInfo {
+  name: string;
+  description: string;
+  inputSchema: McpTool['inputSchema'];
+}
+
+export interface McpAvailableTool extends McpToolInfo {
+  serverName: string;
+}
+
+interface Connection {
+  config: McpServerConfig;
+  client: McpClient;
+  status: McpServerStatus;
+  tools: McpToolInfo[];
+  log: string[];
+  /** It stood, and ended by itself: the next who needs it connects it anew. */
+  hasDied?: boolean;
+}
+
+interface TimeLimit {
+  /** A minute by default: some tools work for many. */
+  timeoutMs?: number;
+}
+
+const MCP_TOOL_CALL_TIMEOUT_MS = 60_000;
+const MCP_SERVER_LOG_LIMIT = 200;
+/** A run does not wait longer for servers that have died. */
+const LONGEST_REVIVAL_MS = 5000;
+
+/** The connections to tool servers: the user's, the browser's, the editing program's. */
+export class McpServerManager {
+  private readonly connections = new Map<string, Connection>();
+  private readonly listeners = new Set<() => void>();
+
+  /** Called after every change; who listens reads anew. Answers the way to stop. */
+  onChange(listener: () => void): () => void {
+    this.listeners.add(listener);
+    return () => void this.listeners.delete(listener);
+  }
+
+  /** Does nothing for a server that is connected. A failed connection stays listed, with its log. */
+  async connectServer(config: McpServerConfig, limit: TimeLimit = {}): Promise<void> {
+    const before = this.connections.get(config.name);
+    if (before?.status === 'connected') return;
+    const log: string[] = [];
+    const definition = await defineServer(config, (line) => {
+      log.push(line);
+      if (log.length > MCP_SERVER_LOG_LIMIT) log.shift();
+    });
+    await this.disconnectServer(config.name);
+    const client = new McpClient(config.name, definition);
+    const connection: Connection = { config, client, status: 'connecting', tools: [], log };
+    this.connections.set(config.name, connection);
+    client.onEnded((reason) => {
+      log.push(`[error] ${reason}`);
+      connection.hasDied = true;
+      this.changed(connection, 'error');
+    });
+    await this.open(connection, () => client.connect(limit), limit);
+  }
+
+  async disconnectServer(name: string): Promise<void> {
+    const connection = this.connections.get(name);
+    if (!connection) return;
+    this.connections.delete(name);
+    await connection.client.disconnect().catch(() => undefined);
+    this.announce();
+  }
+
+  /** Closes and opens a connection that is held. */
+  async forceReconnectServer(name: string, limit: TimeLimit = {}): Promise<void> {
+    const connection = this.connections.get(name);
+    if (!connection) return;
+    this.changed(connection, 'connecting');
+    await this.open(connection, () => connection.client.forceReconnect(limit), limit);
+  }
+
+  async disconnectAll(): Promise<void> {
+    await Promise.all([...this.connections.keys()].map((name) => this.disconnectServer(name)));
+  }
+
+  getServerStatus(name: string): McpServerStatus | 'disconnected' {
+    return this.connections.get(name)?.status ?? 'disconnected';
+  }
+
+  /** All that are held, connected or not. */
+  getAllServers(): { config: McpServerConfig; status: McpServerStatus; tools: McpToolInfo[] }[] {
+    return [...this.connections.values()].map(({ config, status, tools }) => ({ config, status, tools }));
+  }
+
+  /** The tools of the connected servers. */
+  getAvailableTools(): McpAvailableTool[] {
+    return [...this.connections.values()]
+      .filter(({ status }) => status === 'connected')
+      .flatMap(({ config, tools }) => tools.map((tool) => ({ ...tool, serverName: config.name })));
+  }
+
+  getServerLogs(name: string): string[] {
+    return [...(this.connections.get(name)?.log ?? [])];
+  }
+
+  async callTool(
+    serverName: string,
+    toolName: string,
+    args: object,
+    { timeoutMs = MCP_TOOL_CALL_TIMEOUT_MS, signal }: TimeLimit & { signal?: AbortSignal } = {},
+  ): Promise<unknown> {
+    const connection = this.connections.get(serverName);
+    if (!connection) throw new Error(`MCP server "${serverName}" is not connected`);
+    if (connection.hasDied) await this.forceReconnectServer(serverName, { timeoutMs });
+    if (connection.status !== 'connected') {
+      throw new Error(`MCP server "${serverName}" is not connected (status: ${connection.status})`);
+    }
+    // The server's tools of this moment, not those of the list.
+    const tools = await connection.client.tools({ timeoutMs });
+    const tool = Object.hasOwn(tools, toolName) ? tools[toolName] : undefined;
+    if (!tool) {
+      const names = Object.keys(tools).join(', ');
+      throw new Error(`Tool "${toolName}" not found on server "${serverName}". Available: ${names}`);
+    }
+    if (!tool.execute) throw new Error(`Tool "${toolName}" on server "${serverName}" has no execute handler`);
+    const late = new AbortController();
+    const lateText = `MCP tool "${toolName}" on server "${serverName}" timed out after ${timeoutMs}ms`;
+    const timer = setTimeout(() => late.abort(new Error(lateText)), timeoutMs);
+    try {
+      const abortSignal = signal ? AbortSignal.any([signal, late.signal]) : late.signal;
+      return await tool.execute(args, { abortSignal, timeoutMs: timeoutMs + 1000 });
+    } catch (error) {
+      throw late.signal.aborted ? late.signal.reason : error;
+    } finally {
+      clearTimeout(timer);
+    }
+  }
+
+  /** Connects servers anew that have died, and waits for them a moment: for a run that wants their tools. */
+  async revive(): Promise<void> {
+    const dead = [...this.connections.values()].filter(({ hasDied }) => hasDied);
+    if (dead.length === 0) return;
+    const revived = dead.map(({ config }) => this.forceReconnectServer(config.name).catch(() => undefined));
+    await Promise.race([Promise.all(revived), sleep(LONGEST_REVIVAL_MS, undefined, { ref: false })]);
+  }
+
+  private async open(
+    connection: Connection,
+    connect: () => Promise<void>,
+    { timeoutMs }: TimeLimit,
+  ): Promise<void> {
+    connection.hasDied = false;
+    try {
+      await connect();
+      const tools = await connection.client.tools({ timeoutMs });
+      connection.tools = Object.entries(tools).map(([name, { description = '', inputSchema }]) => ({
+        name,
+        description,
+        inputSchema,
+      }));
+      this.changed(connection, 'connected');
+    } catch (error) {
+      connection.log.push(`[error] ${messageOf(error)}`);
+      this.changed(connection, 'error');
+      connection.client.disconnect().catch(() => undefined);
+      throw error;
+    }
+  }
+
+  private changed(connection: Connection, status: McpServerStatus): void {
+    connection.status = status;
+    // One that was replaced meanwhile has nothing more to say.
+    if (this.connections.get(connection.config.name) === connection) this.announce();
+  }
+
+  private announce(): void {
+    for (const listener of [...this.listeners]) listener();
+  }
+}
+
+async function defineServer(
+  config: McpServerConfig,
+  write: (line: string) => void,
+): Promise<McpServerDefinition> {
+  // The keys go into the connection alone: everybody who lists the servers sees their placeholders.
+  const { transport, command, args, env, headers } = await withServerKeys(config);
+  const log = ({ level, message }: { level: string; message: string }) => write(`[${level}] ${message}`);
+  if (transport === 'sse') {
+    return { url: new URL(command), ...(headers && Object.keys(headers).length > 0 && { headers }), log };
+  }
+  return { command, args: parseMcpArgs(args), ...(env && { env }), log };
+}
+
+/** A JSON list, or words separated by white space. */
+export function parseMcpArgs(args = ''): string[] {
+  const text = args.trim();
+  if (!text) return [];
+  try {
+    const list = JSON.parse(text);
+    if (Array.isArray(list)) return list.map(String);
+  } catch {}
+  return text.split(/\s+/);
+}
+
+export const mcpServerManager = new McpServerManager();

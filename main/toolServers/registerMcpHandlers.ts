@@ -1,0 +1,74 @@
+import { IPC_CHANNELS, ipcOk } from '../../bridge';
+import { isKeyPlaceholder, KEYCHAIN_PLACEHOLDER, type McpServerConfig } from '../../common/settings';
+import { answer, registerIpcHandler } from '../requests';
+import { mcpServerManager } from './McpServerManager';
+
+const channels = IPC_CHANNELS.mcp;
+
+/** The connections to tool servers, as the settings show them. */
+export function registerMcpHandlers(): void {
+  registerIpcHandler(
+    channels.list,
+    answer('Failed to list MCP servers', () =>
+      ipcOk(
+        mcpServerManager.getAllServers().map((server) => ({ ...server, config: withoutKeys(server.config) })),
+      ),
+    ),
+  );
+  registerIpcHandler(
+    channels.connect,
+    answer('Failed to connect MCP server', async ({ config }) => {
+      await mcpServerManager.connectServer(config);
+      return ipcOk({ name: config.name });
+    }),
+  );
+  registerIpcHandler(
+    channels.disconnect,
+    answer('Failed to disconnect MCP server', async ({ name }) => {
+      await mcpServerManager.disconnectServer(name);
+      return ipcOk({ name });
+    }),
+  );
+  registerIpcHandler(
+    channels.disconnectAll,
+    answer('Failed to disconnect all MCP servers', async () => {
+      await mcpServerManager.disconnectAll();
+      return ipcOk({ count: 0 });
+    }),
+  );
+  registerIpcHandler(
+    channels.callTool,
+    answer('Failed to call MCP tool', async ({ serverName, toolName, args }) =>
+      ipcOk({ result: await mcpServerManager.callTool(serverName, toolName, args) }),
+    ),
+  );
+  registerIpcHandler(
+    channels.listTools,
+    answer('Failed to list MCP tools', () =>
+      ipcOk(
+        mcpServerManager
+          .getAvailableTools()
+          .map(({ name, serverName, description }) => ({ name, serverName, description })),
+      ),
+    ),
+  );
+  registerIpcHandler(
+    channels.getStatus,
+    answer('Failed to get MCP server status', ({ name }) =>
+      ipcOk({ status: mcpServerManager.getServerStatus(name) }),
+    ),
+  );
+}
+
+/** Keys that were typed a moment ago may still stand in the entry itself. */
+function withoutKeys(config: McpServerConfig): McpServerConfig {
+  const hide = (values: Record<string, string> | undefined) =>
+    values &&
+    Object.fromEntries(
+      Object.entries(values).map(([name, value]) => [
+        name,
+        isKeyPlaceholder(value) ? value : KEYCHAIN_PLACEHOLDER,
+      ]),
+    );
+  return { ...config, env: hide(config.env), headers: hide(config.headers) };
+}

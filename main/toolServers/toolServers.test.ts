@@ -1,0 +1,87 @@
+import { mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, expect, test, vi } from 'vitest';
+import type { McpServerConfig } from '../../common/settings';
+import type { AgentTool, ToolContext } from '../../platform/agents';
+import { listMcpAgentTools, McpServerManager } from '.';
+import { parseMcpArgs } from './McpServerManager';
+
+const sdk = (path: string) => JSON.stringify(import.meta.resolve(`@modelcontextprotocol/sdk/${path}`));
+const script = join(mkdtempSync(join(tmpdir(), 'tool-server-')), 'server.mjs');
+// "pid" answers its process, "die" ends it, "hang" never answers; with the argument "mute" nothing ever does.
+writeFileSync(
+  script,
+  `import { Server } from ${sdk('server/index.js')};
+   import { StdioServerTransport } from ${sdk('server/stdio.js')};
+   import { CallToolRequestSchema, ListToolsRequestSchema } from ${sdk('types.js')};
+   if (process.argv[2] === 'mute') setInterval(() => {}, 1000);
+   else {
+     const server = new Server({ name: 's', version: '1' }, { capabilities: { tools: {} } });
+     const inputSchema = { type: 'object' };
+     server.setRequestHandler(ListToolsRequestSchema, async () => ({
+       tools: ['pid', 'die', 'hang'].map((name) => ({ name, description: 'Tool ' + name, inputSchema })),
+     }));
+     server.setRequestHandler(CallToolRequestSchema, async ({ params }) => {
+       if (params.name === 'die') process.exit(1);
+       if (params.name === 'hang') await new Promise(() => {});
+       return { content: [{ type: 'text', text: String(process.pid) }] };
+     });
+     await server.connect(new StdioServerTransport());
+   }`,
+);
+const server = (name: string, ...args: string[]): McpServerConfig => ({
+  name,
+  transport: 'stdio',
+  command: process.execPath,
+  args: JSON.stringify([script, ...args]),
+});
+
+let manager = new McpServerManager();
+afterEach(async () => {
+  await manager.disconnectAll();
+  manager = new McpServerManager();
+});
+const pidOf = async (tool: AgentTool) => {
+  const { content } = await tool.execute({}, {} as ToolContext);
+  return content[0].text;
+};
+
+test('a server that dies is shown so, and is back for the next call and the next run', async () => {
+  await manager.connectServer(server('own'));
+  const tools = await listMcpAgentTools(manager);
+  expect(Object.keys(tools)).toEqual(['mcp_own_pid', 'mcp_own_die', 'mcp_own_hang']);
+  expect(tools.mcp_own_pid!.description).toBe('[own] Tool pid');
+  const first = await pidOf(tools.mcp_own_pid!);
+
+  for (const comeBack of [() => pidOf(tools.mcp_own_pid!), () => listMcpAgentTools(manager)]) {
+    await expect(manager.callTool('own', 'die', {})).rejects.toThrow();
+    await vi.waitFor(() => expect(manager.getServerStatus('own')).toBe('error'));
+    await comeBack();
+    expect(manager.getServerStatus('own')).toBe('connected');
+  }
+  expect(await pidOf(tools.mcp_own_pid!)).not.toBe(first);
+  await expect(manager.callTool('own', 'other', {})).rejects.toThrow('Available: pid, die, hang');
+  await expect(manager.callTool('gone', 'pid', {})).rejects.toThrow('MCP server "gone" is not connected');
+});
+
+test('a server or tool that never answers holds nobody for ever', async () => {
+  await expect(manager.connectServer(server('mute', 'mute'), { timeoutMs: 300 })).rejects.toThrow(
+    'did not answer',
+  );
+  expect(manager.getAllServers()).toMatchObject([{ config: { name: 'mute' }, status: 'error' }]);
+  await manager.connectServer(server('own'));
+  await expect(manager.callTool('own', 'hang', {}, { timeoutMs: 300 })).rejects.toThrow(
+    'MCP tool "hang" on server "own" timed out after 300ms',
+  );
+  expect(await manager.callTool('own', 'pid', {})).toBeDefined();
+});
+
+test.each([
+  ['["--port", 8080]', ['--port', '8080']],
+  [' a   b ', ['a', 'b']],
+  ['', []],
+  ['{"a":1}', ['{"a":1}']],
+])('the arguments %j', (text, args) => {
+  expect(parseMcpArgs(text)).toEqual(args);
+});

@@ -1,0 +1,263 @@
+import { extname } from 'node:path';
+import { encodersFor, FfmpegService, type FfmpegOptions, letterbox, videoFilter } from '../../media';
+import type { FfmpegAction, FfmpegInput } from './ffmpegInput';
+
+type Field = keyof FfmpegInput;
+
+/** The files of a call, as absolute paths; those that the operation needs are there. */
+export interface CallFiles {
+  input: string;
+  inputs: string[];
+  audio: string;
+  subtitle: string;
+  output: string;
+}
+
+export interface Operation {
+  /** For the model. */
+  does: string;
+  /** What a call must name. */
+  needs: Field[] | ((call: FfmpegInput) => Field[]);
+  unit: 'KB' | 'MB';
+  /** Makes the output; `write` runs ffmpeg with these arguments and the output as the last one. */
+  make(call: FfmpegInput, files: CallFiles, write: Write, options: FfmpegOptions): Promise<unknown>;
+  /** Tells the model what was done. `bytes` are the sizes of the first input and of the output. */
+  done(call: FfmpegInput, bytes: [input: number, output: number]): string;
+}
+
+/** `output` is the call's own when absent. */
+export type Write = (args: string[], output?: string) => Promise<unknown>;
+
+const FROM_ONE: Field[] = ['inputPath', 'outputPath'];
+const wayOf = ({ inputPath, outputPath }: FfmpegInput) => `${inputPath} → ${outputPath}`;
+const megabytes = (bytes: number) => (bytes / 1024 / 1024).toFixed(1);
+
+export const OPERATIONS: Record<Exclude<FfmpegAction, 'analyze'>, Operation> = {
+  convert: {
+    does: '格式转换（MP4/WebM/MOV/MP3/M4A/WAV 等）',
+    needs: FROM_ONE,
+    unit: 'MB',
+    make(call, { input, output }, write) {
+      const filter = call.videoCodec === 'copy' ? [] : videoFilter(output);
+      return write(['-i', input, ...filter, ...encodersFor(output, call)]);
+    },
+    done: (call) => `格式转换完成: ${wayOf(call)}`,
+  },
+
+  resize: {
+    does: '分辨率缩放，支持等比缩放和 padding 填充',
+    needs: FROM_ONE,
+    unit: 'MB',
+    make({ width = -1, height = -1, pad }, { input, output }, write) {
+      const [hasWidth, hasHeight] = [width > 0, height > 0];
+      if (!hasWidth && !hasHeight) throw new Error('缺少参数 width 或 height');
+      // The side that follows from the other one becomes even.
+      const plain = `scale=${hasWidth ? width : -2}:${hasHeight ? height : -2}`;
+      const filter = pad && hasWidth && hasHeight ? letterbox(width, height) : plain;
+      const encoding = encodersFor(output, { audioCodec: 'copy' });
+      return write(['-i', input, ...videoFilter(output, filter), ...encoding]);
+    },
+    done: (call) => `分辨率调整完成: ${wayOf(call)}`,
+  },
+
+  extract_audio: {
+    does: '从视频中提取音频（MP3/WAV/M4A）',
+    needs: FROM_ONE,
+    unit: 'KB',
+    make(call, { input }, write) {
+      const codecs = {
+        mp3: ['-c:a', 'libmp3lame', '-q:a', String(call.quality ?? 2)],
+        wav: ['-c:a', 'pcm_s16le', '-ar', '44100', '-ac', '2'],
+        m4a: ['-c:a', 'aac', '-b:a', '192k'],
+      };
+      return write(['-i', input, '-vn', ...codecs[soundFormatOf(call)]]);
+    },
+    done: (call) => `音频提取完成: ${wayOf(call)} (.${soundFormatOf(call)})`,
+  },
+
+  trim: {
+    does: '裁剪音视频片段',
+    needs: [...FROM_ONE, 'start'],
+    unit: 'MB',
+    make({ start, duration, end, reEncode }, { input, output }, write) {
+      const stretch = ['-ss', start!, ...option('-t', duration), ...option('-to', end)];
+      const encoding = reEncode ? [...videoFilter(output), ...encodersFor(output)] : ['-c', 'copy'];
+      return write(['-i', input, ...stretch, ...encoding]);
+    },
+    done({ inputPath, outputPath, start, duration, end }) {
+      const stretch = duration ? `${start} +${duration}s` : end ? `${start} → ${end}` : start;
+      return `裁剪完成: ${inputPath} (${stretch}) → ${outputPath}`;
+    },
+  },
+
+  concat: {
+    does: '拼接多个音视频文件',
+    needs: ['inputPaths', 'outputPath'],
+    unit: 'MB',
+    make: ({ reEncode }, { inputs, output }, _, options) =>
+      new FfmpegService().concatVideos(inputs, output, { ...options, reEncode }),
+    done: ({ inputPaths, outputPath }) => `拼接完成: ${inputPaths?.length} 个文件 → ${outputPath}`,
+  },
+
+  compress: {
+    does: '压缩文件体积',
+    needs: FROM_ONE,
+    unit: 'MB',
+    make({ level, fastStart }, { input, output }, write) {
+      const levels = {
+        light: { crf: 20, preset: 'medium', audioBitrate: '128k' },
+        medium: { crf: 26, preset: 'medium', audioBitrate: '96k' },
+        heavy: { crf: 30, preset: 'slow', audioBitrate: '64k' },
+      };
+      const encoding = encodersFor(output, { ...levels[level], fastStart });
+      return write(['-i', input, ...videoFilter(output), ...encoding]);
+    },
+    done({ inputPath, outputPath }, [before, after]) {
+      const growth = Math.round((after / before - 1) * 100);
+      const sizes = `${megabytes(before)}MB → ${megabytes(after)}MB, ${growth > 0 ? '+' : ''}${growth}%`;
+      return `压缩完成: ${inputPath} (${sizes}) → ${outputPath}`;
+    },
+  },
+
+  thumbnail: {
+    does: '提取视频帧为图片',
+    needs: FROM_ONE,
+    unit: 'KB',
+    make: ({ time, width = 1280 }, { input }, write) =>
+      write(['-ss', time, '-i', input, '-frames:v', '1', '-update', '1', '-vf', `scale=${width}:-1`]),
+    done: ({ inputPath, outputPath, time }) => `缩略图提取完成: ${inputPath} @ ${time} → ${outputPath}`,
+  },
+
+  gif: {
+    does: '视频片段转 GIF',
+    needs: FROM_ONE,
+    unit: 'KB',
+    async make({ start, duration = '5', fps, width = 480, highQuality }, { input, output }, write) {
+      const source = [...option('-ss', start), '-t', duration, '-i', input];
+      const pictures = `fps=${fps},scale=${width}:-1:flags=lanczos`;
+      if (!highQuality) return write([...source, '-vf', pictures]);
+      const palette = `${output.replace(/\.gif$/i, '')}_palette.png`;
+      await write([...source, '-vf', `${pictures},palettegen`, '-update', '1'], palette);
+      return write([...source, '-i', palette, '-filter_complex', `${pictures}[x];[x][1:v]paletteuse`]);
+    },
+    done: (call) => `GIF 生成完成: ${wayOf(call)}`,
+  },
+
+  subtitle: {
+    does: '字幕处理（烧录/软字幕/提取）',
+    needs: ({ mode }) => (mode === 'burn' || mode === 'soft' ? [...FROM_ONE, 'subtitlePath'] : FROM_ONE),
+    unit: 'MB',
+    make({ mode }, { input, output, subtitle }, write) {
+      if (mode === 'burn') {
+        const filter = videoFilter(output, `subtitles=filename=${escapeForFilter(subtitle)}`);
+        return write(['-i', input, ...filter, ...encodersFor(output, { audioCodec: 'copy' })]);
+      }
+      if (mode === 'soft') {
+        const codec = { '.mkv': 'srt', '.webm': 'webvtt' }[extname(output).toLowerCase()] ?? 'mov_text';
+        return write(['-i', input, '-i', subtitle, '-c', 'copy', '-c:s', codec]);
+      }
+      return write(['-i', input, '-map', '0:s:0']);
+    },
+    done: (call) => `字幕处理完成 (${call.mode ?? 'extract'}): ${wayOf(call)}`,
+  },
+
+  speed: {
+    does: '变速（加速/慢放）',
+    needs: [...FROM_ONE, 'factor'],
+    unit: 'MB',
+    make({ factor, adjustAudio }, { input, output }, write) {
+      const pictures = videoFilter(output, `setpts=${(1 / factor!).toFixed(3)}*PTS`);
+      const sound = adjustAudio ? ['-af', tempoFilter(factor!)] : ['-an'];
+      return write(['-i', input, ...pictures, ...encodersFor(output), ...sound]);
+    },
+    done: (call) => `${call.factor}x 变速完成: ${wayOf(call)}`,
+  },
+
+  rotate: {
+    does: '旋转画面',
+    needs: FROM_ONE,
+    unit: 'MB',
+    make({ degrees = '90' }, { input, output }, write) {
+      const turn = { 90: 'transpose=1', 180: 'transpose=2,transpose=2', 270: 'transpose=2' }[degrees];
+      const encoding = encodersFor(output, { audioCodec: 'copy' });
+      return write(['-i', input, ...videoFilter(output, turn), ...encoding]);
+    },
+    done: (call) => `旋转 ${call.degrees ?? 90}° 完成: ${wayOf(call)}`,
+  },
+
+  platform_optimize: {
+    does: '平台适配（YouTube/Instagram/TikTok/Twitter）',
+    needs: FROM_ONE,
+    unit: 'MB',
+    make({ platform = 'youtube' }, { input, output }, write) {
+      const { frame, longest, ...quality } = PLATFORMS[platform];
+      const filter = videoFilter(output, ...(frame ? [letterbox(...frame)] : []));
+      const encoding = encodersFor(output, { ...quality, preset: 'slow' });
+      return write(['-i', input, ...filter, ...encoding, ...option('-t', longest)]);
+    },
+    done: (call) => `${call.platform ?? 'youtube'} 适配完成: ${wayOf(call)}`,
+  },
+
+  add_audio: {
+    does: '替换/叠加音频轨道',
+    needs: [...FROM_ONE, 'audioPath'],
+    unit: 'MB',
+    make({ replace, volume, shortest }, { input, audio, output }, write) {
+      const tracks = replace
+        ? ['-map', '0:v:0', '-map', '1:a:0', '-af', `volume=${volume}`, ...(shortest ? ['-shortest'] : [])]
+        : ['-filter_complex', '[0:a][1:a]amix=inputs=2:duration=first'];
+      return write(['-i', input, '-i', audio, ...tracks, ...encodersFor(output, { videoCodec: 'copy' })]);
+    },
+    done: ({ replace, inputPath, audioPath, outputPath }) =>
+      `音频${replace ? '替换' : '混合'}完成: ${inputPath} + ${audioPath} → ${outputPath}`,
+  },
+
+  mix_audio: {
+    does: '混合多路音频',
+    needs: ['inputPaths', 'outputPath'],
+    unit: 'KB',
+    make({ weights }, { inputs, output }, write) {
+      const tracks = inputs.map((_, index) => `[${index}:a]`).join('');
+      const shares = weights ? `:weights=${weights.join('|')}` : '';
+      const mix = `${tracks}amix=inputs=${inputs.length}:duration=first${shares}:normalize=0`;
+      const encoding = encodersFor(output, { videoCodec: 'copy' });
+      return write([...inputs.flatMap((input) => ['-i', input]), '-filter_complex', mix, ...encoding]);
+    },
+    done: ({ inputPaths, outputPath }) => `音频混合完成: ${inputPaths?.length} 路 → ${outputPath}`,
+  },
+};
+
+/** Size of the frame, and the longest film in seconds, where the platform has rules for them. */
+interface Platform {
+  crf: number;
+  audioBitrate: string;
+  frame?: [width: number, height: number];
+  longest?: number;
+}
+
+const PLATFORMS: Record<NonNullable<FfmpegInput['platform']>, Platform> = {
+  youtube: { crf: 18, audioBitrate: '192k' },
+  instagram_story: { crf: 23, audioBitrate: '128k', frame: [1080, 1920], longest: 15 },
+  instagram_post: { crf: 23, audioBitrate: '128k', frame: [1080, 1080], longest: 60 },
+  tiktok: { crf: 23, audioBitrate: '128k', frame: [1080, 1920], longest: 60 },
+  twitter: { crf: 23, audioBitrate: '128k', frame: [1280, 720], longest: 140 },
+  bilibili: { crf: 20, audioBitrate: '192k' },
+};
+
+const option = (name: string, value: string | number | undefined) => (value ? [name, String(value)] : []);
+
+/** The output's ending goes before the wish: a WAV file with MP3 inside plays nowhere. */
+function soundFormatOf({ outputPath = '', format }: FfmpegInput): FfmpegInput['format'] {
+  const ending = extname(outputPath).slice(1).toLowerCase();
+  return ending === 'mp3' || ending === 'wav' || ending === 'm4a' ? ending : format;
+}
+
+/** One filter slows sound down to half its speed at most. */
+function tempoFilter(factor: number): string {
+  return factor < 0.5 ? `atempo=0.500,${tempoFilter(factor / 0.5)}` : `atempo=${factor.toFixed(3)}`;
+}
+
+/** A path inside a filter is read twice: as the option's value, and as a part of the filter graph. */
+function escapeForFilter(path: string): string {
+  return path.replace(/[\\':]/g, '\\$&').replace(/[\\'[\],;]/g, '\\$&');
+}
