@@ -1,4 +1,6 @@
 import { registerOssHandlers, registerSupabaseHandlers } from './account';
+import { registerCapabilityHandlers } from './agents';
+import { registerAsrHandlers, registerKeyframeHandlers } from './analysis';
 import { registerCanvasHandlers } from './canvas';
 import {
   registerAnnouncementHandlers,
@@ -7,9 +9,9 @@ import {
   registerMiniClassroomHandlers,
   registerPromptHandlers,
 } from './catalogs';
-import { registerAgentStatusHandlers } from './chat';
+import { type ChatServices, registerAgentStatusHandlers, registerChatHandlers } from './chat';
 import { registerDependencyHandlers, registerZeravuraruHandlers } from './compositions';
-import { registerImageHandlers, registerQuorvelHandlers } from './generation';
+import { registerGenerationHandlers } from './generation';
 import { registerMemoryHandlers } from './maintenance';
 import { type PersonaService, registerPersonaHandlers } from './personas';
 import {
@@ -38,16 +40,18 @@ import {
 } from './shell';
 import { registerGiphyHandlers, registerPexelsHandlers } from './stock';
 import { registerMediaTaskHandlers } from './tasks';
+import { registerMcpHandlers } from './toolServers';
 import { registerUpdaterHandlers, registerVersionCheckHandler } from './updates';
 
 interface HandlerServices {
+  chats: ChatServices;
   projects: ProjectServices;
   personaService: PersonaService;
   assetServer: AssetServer;
 }
 
 /** Everything that windows may ask, family by family. */
-export function registerAllHandlers({ projects, personaService, assetServer }: HandlerServices): void {
+export function registerAllHandlers({ chats, projects, personaService, assetServer }: HandlerServices): void {
   registerProjectHandlers(projects);
   registerSettingsHandlers();
   registerFileHandlers({ getAssetServerUrl: () => assetServer.getBaseUrl() });
@@ -68,13 +72,15 @@ export function registerAllHandlers({ projects, personaService, assetServer }: H
   registerPexelsHandlers();
   registerGiphyHandlers();
   registerAgentStatusHandlers();
+  registerChatHandlers(chats);
+  registerCapabilityHandlers();
+  registerMcpHandlers();
   registerPipelineHandlers();
   registerPromptHandlers();
   registerOssHandlers();
   registerVersionCheckHandler();
 
-  registerImageHandlers();
-  registerQuorvelHandlers();
+  registerGenerationHandlers();
   registerSeriesHandlers(projects);
   registerMediaTaskHandlers();
   registerVisualSpecGalleryHandlers();
@@ -85,4 +91,6 @@ export function registerAllHandlers({ projects, personaService, assetServer }: H
   registerNavigationHandlers();
   registerToolWindowHandlers();
   registerFilePickerHandlers();
+  registerKeyframeHandlers({ toUrl: (path) => assetServer.toUrl(path) });
+  registerAsrHandlers();
 }

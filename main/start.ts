@@ -12,7 +12,7 @@ import {
   workspaceFiles,
 } from './compositions';
 import { getAppDir, getProjectsDir } from './folders';
-import { registerImageTasks } from './generation';
+import { registerGenerationTasks } from './generation';
 import { seedWorkspaceInstructionFiles } from './instructions';
 import { forgetAgentWork, memoryDbReadClient } from './maintenance';
 import { memoryDbClient, startMemoryDatabase } from './memory';
@@ -50,7 +50,9 @@ import {
   summarizeMcpStatus,
   TrayMenu,
 } from './shell';
+import { startConversation } from './startConversation';
 import { taskQueueService } from './tasks';
+import { mcpServerManager } from './toolServers';
 import { updaterService } from './updates';
 
 // The order in which everything comes to life, and goes down again.
@@ -100,7 +102,6 @@ async function startServices(): Promise<void> {
   await seedWorkspaceInstructionFiles().catch((error) =>
     console.error('[Main] Instruction files not written:', error),
   );
-  registerImageTasks();
   running.push(startCompositions(memoryDbClient));
   initializeVisualSpecGalleryService(memoryDbClient);
   const personaService = new PersonaService(memoryDbClient);
@@ -108,13 +109,21 @@ async function startServices(): Promise<void> {
     .syncActiveIdFromSettings(async () => (await getSettings()).activePersonaId)
     .catch((error) => console.error('[Main] Active persona not restored:', error));
 
+  const { chats, writeText, ends } = await startConversation();
+  running.push(...ends);
+  registerGenerationTasks({ writeText });
+
   registerAllHandlers({
+    chats,
     projects: {
       files: workspaceFiles,
       deleteRenderWorkDirs,
       database: () => memoryDbClient,
       closeStudios: closeProjectStudios,
-      forgetAgentWork: async (projectId) => void forgetAgentWork(memoryDbClient, projectId),
+      async forgetAgentWork(projectId) {
+        await chats.runs.endProject(projectId);
+        forgetAgentWork(memoryDbClient, projectId);
+      },
     },
     personaService,
     assetServer,
@@ -125,7 +134,10 @@ async function startServices(): Promise<void> {
     mcpStatus: async () => {
       const { mcpServers, resolveMcp } = await getSettings();
       const resolveEnabled = resolveMcp?.enabled ?? false;
-      return summarizeMcpStatus({ genericServers: mcpServers, resolveEnabled, runtimeServers: [] });
+      const runtimeServers = mcpServerManager
+        .getAllServers()
+        .map(({ config: { name }, status }) => ({ name, status }));
+      return summarizeMcpStatus({ genericServers: mcpServers, resolveEnabled, runtimeServers });
     },
     backgroundCount: () => agentStatusTracker.getActiveCount() + taskQueueService.countUnfinished(),
     connectorStatus: () => ({ connected: 0, total: 2 }),

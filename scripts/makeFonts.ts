@@ -1,5 +1,5 @@
-// Makes the fonts that ship with the program: `npx tsx scripts/makeFonts.ts`. The result lies in resources/fonts and
-// is kept there, so that no build needs the large packages it comes from.
+// Makes the fonts that ship with the program: `npx tsx scripts/makeFonts.ts`. The result lies in resources/fonts, that
+// for documents in resources/assets/fonts. It is kept there, so that no build needs the large packages it comes from.
 import { execFileSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
@@ -116,6 +116,12 @@ const chinese = [...made.values()].filter(({ characters }) => characters.has('çš
 const shared = [...wanted].filter(
   (sign) => sign === 'Â·' || chinese.every(({ characters }) => characters.has(sign.codePointAt(0)!)),
 );
+// Documents may hold any character. They embed only those they use, so for them the whole font is kept.
+const documentFonts = join(dirname(target), 'assets', 'fonts');
+mkdirSync(documentFonts, { recursive: true });
+const wholeFont = readFileSync(join(await folders.get(SANS)!, SANS.files[400]));
+writeFileSync(join(documentFonts, 'NotoSansSC-Regular.woff2'), await compress(wholeFont));
+
 const manifest = { version: 1, generatedAt: new Date().toISOString(), fonts };
 writeFileSync(join(target, 'manifest.json'), `${JSON.stringify(manifest, null, 2)}\n`);
 writeFileSync(join(target, 'subset-chars.txt'), `${shared.join('')}\n`);

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { beforeAll } from 'vitest';
 import { z } from 'zod';
 import type { EventPayload } from '../bridge';
 import type { PendingGate, StageApprovalAnswer } from '../common/chat';
@@ -222,8 +223,7 @@ const confirm = defineTool({
 
 /** One for all tests of the calling file. */
 export function startOrchestratorStudio(): OrchestratorStudio {
-  // biome-ignore lint/correctness/useHookAtTopLevel: no hook of a component
-  useFreshHome();
+  beforeAll(() => void useFreshHome());
   const gateway = startGateway();
   return new OrchestratorStudio(gateway, startStudio(gateway));
 }

@@ -15,6 +15,7 @@ export type { AiMusicFillEvent, CanvasNodePatch } from './tasks';
 /** What the main process tells the windows, by channel. One file an area; join yours here. */
 export interface Events
   extends ActivityEvents,
+    AnalysisEvents,
     ChatEvents,
     CompositionEvents,
     FileEvents,

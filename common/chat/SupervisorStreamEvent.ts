@@ -1,5 +1,3 @@
-import type { StreamChunk } from './StreamChunk';
-
 /** An agent is given work by the orchestrator, or is done with it; on "chat:supervisorStream". */
 export interface SupervisorStreamEvent {
   projectId: string;
@@ -15,10 +13,3 @@ export type DelegationPayload =
   | { agentId: string; status: 'start' }
   /** `result` is the beginning of what the delegation came to. */
   | { agentId: string; status: 'complete'; outcome: 'success' | 'failed'; result: string };
-
-/** One chunk of one chat, on "chat:streamMessage". */
-export interface StreamMessage {
-  projectId: string;
-  streamId: string;
-  chunk: StreamChunk;
-}

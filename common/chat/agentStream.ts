@@ -10,12 +10,6 @@ interface AgentEvent {
   payload?: unknown;
 }
 
-export function getAgentBaseStream<Event>(
-  answer: { baseStream?: ReadableStream<Event>; fullStream?: ReadableStream<Event> } | undefined,
-): ReadableStream<Event> | undefined {
-  return answer?.baseStream ?? answer?.fullStream;
-}
-
 /** One event at a time, until the stream ends or the signal is set. */
 export async function* readStreamChunks<Event>(
   stream: ReadableStream<Event>,
@@ -125,16 +119,16 @@ function isAgentEvent(value: unknown): value is AgentEvent {
 }
 
 /** Lists count too. */
-export function isNonNullObject(value: unknown): value is object {
+function isNonNullObject(value: unknown): value is object {
   return typeof value === 'object' && value !== null;
 }
 
-export function toOptionalString(value: unknown): string | undefined {
+function toOptionalString(value: unknown): string | undefined {
   return value === undefined || value === null ? undefined : String(value);
 }
 
 /** Texts as they are, everything else as indented JSON where that is possible. */
-export function stringifyForDisplay(value: unknown): string {
+function stringifyForDisplay(value: unknown): string {
   if (value === undefined) return '';
   if (typeof value === 'string') return value;
   try {

@@ -1,6 +1,6 @@
 import type { PlanPrimitiveId } from '../storyboard';
 
-// The three ways in which a run stops for the user, each with its answer.
+// The three ways in which a run stops for the user.
 
 /** A tool may only run when the user allows it. */
 export interface ToolApprovalRequest {
@@ -15,13 +15,6 @@ export interface ToolApprovalRequest {
   args: string;
 }
 
-export interface ToolApprovalResponse {
-  projectId: string;
-  streamId: string;
-  toolCallId: string;
-  approved: boolean;
-}
-
 /** A tool asks the user for more than yes or no. */
 export interface SupervisorSuspendRequest {
   projectId: string;
@@ -32,13 +25,6 @@ export interface SupervisorSuspendRequest {
   toolName: string;
   /** As the tool gave it. */
   suspendPayload: unknown;
-}
-
-export interface SupervisorSuspendResponse {
-  streamId: string;
-  runId: string;
-  /** What the asking tool takes as its answer. */
-  resumeData: unknown;
 }
 
 /** A planning step has written its file, and the next one waits for the user's word. */
@@ -64,13 +50,6 @@ export interface StageApprovalRequest {
 export interface StageApprovalAnswer {
   action: 'approve' | 'revise';
   feedback?: string;
-}
-
-export interface StageApprovalResponse extends StageApprovalAnswer {
-  projectId: string;
-  streamId: string;
-  runId: string;
-  stageId: string;
 }
 
 /** The question that a project waits with, for windows that come later. */

@@ -7,4 +7,4 @@ export {
   type PipelineKind,
   type ProjectRecord,
 } from './ProjectRecord';
-export { findProjectType, normalizeProjectType, type ProjectType } from './projectType';
+export { findProjectType, normalizeProjectType, PROJECT_TYPES, type ProjectType } from './projectType';

@@ -1,4 +1,4 @@
-const PROJECT_TYPES = [
+export const PROJECT_TYPES = [
   'general',
   'talking-head',
   'info-feed',

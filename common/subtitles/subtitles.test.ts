@@ -26,7 +26,8 @@ test('a subtitle ends with its sentence, a pause, or its length', () => {
   expect(pause(0.84)).toEqual(['a b']);
   expect(pause(0.85)).toEqual(['a', 'b']);
 
-  const quick = (text: string) => [...text].map((word, index) => ({ word, start: index / 8, end: index / 8 }));
+  const quick = (text: string) =>
+    [...text].map((word, index) => ({ word, start: index / 8, end: index / 8 }));
   const [clause, line] = ['字'.repeat(21), '字'.repeat(42)];
   expect(textsOf(quick(`${clause}，字`))).toEqual([`${clause}，`, '字']);
   expect(textsOf(quick(`${clause.slice(1)}，字`))).toHaveLength(1);

@@ -49,6 +49,7 @@ export interface VideoRequestEcho {
   videoUrl?: string;
   projectId: string;
   nodeId?: string;
+  episodeId?: string;
   label?: string;
   ltxDirectorTimeline?: LtxDirectorTimeline;
   ltxDirectorScalars?: LtxDirectorScalars;
@@ -142,6 +143,7 @@ export function toVideoRequestEcho({ args }: Pick<BackgroundTask, 'args'>): Vide
     imageUrls: Array.isArray(args.imageUrls) ? args.imageUrls : undefined,
     videoUrl: textOf(args.videoUrl),
     nodeId: textOf(args.nodeId),
+    episodeId: textOf(args.episodeId),
     label: textOf(args.label),
     ltxDirectorTimeline: ltxDirectorTimelineSchema.safeParse(args.ltxDirectorTimeline).data,
     ltxDirectorScalars: ltxDirectorScalarsSchema.safeParse(args.ltxDirectorScalars).data,

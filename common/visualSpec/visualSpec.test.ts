@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { ProjectRecord } from '../project';
 import {
   listBundledStyleCatalog,
+  matchSizeOption,
   nearestAspectRatio,
   resolveProjectAspectRatio,
   resolveVideoSize,
@@ -36,4 +37,14 @@ test('every built-in style makes a valid catalog entry', () => {
     style: 'other',
     sortOrder: 12,
   });
+});
+
+test.each([
+  ['1080x1920', '720x1280'],
+  [' 1536x1024 ', '1536x1024'],
+  ['1024x1024', undefined],
+  ['wide', undefined],
+])('of the offered sizes, %s is %s', (size, value) => {
+  const options = ['1280x720', '720x1280', '1536x1024'].map((each) => ({ value: each }));
+  expect(matchSizeOption(size, options)?.value).toBe(value);
 });

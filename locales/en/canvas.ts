@@ -188,6 +188,7 @@ export default {
       downloadVideo: 'Download video',
       modelUnavailable: 'Model is not enabled yet',
       invalid: 'Complete required media and prompt for this mode',
+      requestInvalid: 'The settings of Quorvel Studio are not valid',
       taskSubmitted: 'Quorvel Studio task submitted…',
       pickFromLibrary: 'Choose from project library',
       clearSlot: 'Clear',

@@ -188,6 +188,7 @@ export default {
       downloadVideo: '下载视频',
       modelUnavailable: '模型尚未开通',
       invalid: '请完善模式所需素材与提示词',
+      requestInvalid: 'Quorvel Studio 参数无效',
       taskSubmitted: 'Quorvel Studio 任务已提交，生成中…',
       pickFromLibrary: '从项目素材库选择',
       clearSlot: '清除',

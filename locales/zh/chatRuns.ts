@@ -3,5 +3,6 @@ export default {
     beingReverted: '正在撤回此对话中的消息，请稍后再发送。',
     beingAnswered: '这条消息已在处理中。',
     workflowCanceled: '工作流已取消。',
+    nodesNotGenerated: '以下节点没有生成成功：',
   },
 };

@@ -21,6 +21,7 @@ import settings from './settings';
 import settingsMemory from './settingsMemory';
 import sfxCategories from './sfxCategories';
 import socialCollect from './socialCollect';
+import speech from './speech';
 import templateMarket from './templateMarket';
 import tools from './tools';
 import update from './update';
@@ -36,6 +37,7 @@ export default [
   templateMarket,
   settings,
   settingsMemory,
+  speech,
   home,
   createProject,
   pipeline,

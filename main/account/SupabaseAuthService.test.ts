@@ -28,8 +28,8 @@ const refreshes = () =>
 /** A failure counts as slow on a busy machine too, and is followed by half a minute without a refresh. */
 const endPause = () => vi.setSystemTime(Date.now() + 30_000);
 
-test('a wrong password stores nothing and says what the backend says', async () => {
-  expect(await service.login('anna@doubles.test', 'wrong')).toEqual({ error: 'Invalid login credentials' });
+test('a wrong password stores nothing, and a refusal is told in the language of the user', async () => {
+  expect(await service.login('anna@doubles.test', 'wrong')).toEqual({ error: '邮箱或密码不正确' });
   // The sign-in page of a hotel's network.
   doubles.hosted.fail({ path: '/auth/v1/token' }, { status: 502, body: '<!DOCTYPE html><h1>Welcome</h1>' });
   const { error } = (await service.login('anna@doubles.test', 'wrong')) as { error: string };
@@ -190,7 +190,7 @@ test('a sign-in waits for the sign-out before it, which ends all sessions of the
 test('a new password needs the old one, and the session goes on', async () => {
   const { user } = doubles.hosted;
   await signIn();
-  expect(await service.changePassword('wrong', 'new')).toEqual({ error: 'Invalid login credentials' });
+  expect(await service.changePassword('wrong', 'new')).toEqual({ error: '当前密码不正确' });
   expect(user.password).toBe('correct horse');
   expect(await service.changePassword('correct horse', 'new')).toEqual({
     message: 'Password updated successfully',

@@ -1,5 +1,6 @@
 import type { AccountUser } from '../../common/account';
 import { messageOf } from '../../common/errors';
+import { ownValue } from '../../common/json';
 import { HostedClient, type HostedError, type HostedSession, type HostedUser } from '../remote';
 import { translateMain } from '../requests';
 import { type SecretStore, secretStore } from './SecretStore';
@@ -118,6 +119,9 @@ export class SupabaseAuthService {
     if (!loggedIn || !user?.email) return { error: error ?? 'Sign in to change the password' };
     // The backend may accept a new password without looking at the old one. A client of its own leaves the session alone.
     const proof = await getAnonSupabaseClient().signIn(user.email, oldPassword);
+    if (proof.error?.code === 'invalid_credentials') {
+      return { error: translateMain('account.refusals.oldPassword') };
+    }
     if (proof.error) return { error: explain(proof.error) };
     const changed = await this.client.changePassword(newPassword, oldPassword);
     return changed.error ? { error: explain(changed.error) } : { message: 'Password updated successfully' };
@@ -242,9 +246,22 @@ function isRefusal({ status = 0, code }: HostedError): boolean {
   return [400, 401, 403].includes(status) && code !== undefined;
 }
 
-/** The backend's own words, where it is the backend that spoke. */
-function explain({ status, message }: HostedError): string {
-  return status === undefined ? translateMain('failures.unreachable', { message }) : message;
+/** The backend speaks English. What users meet again and again has words of ours, by its code. */
+const KNOWN_REFUSALS: Record<string, string> = {
+  invalid_credentials: 'account.refusals.credentials',
+  email_not_confirmed: 'account.refusals.unconfirmed',
+  user_banned: 'account.refusals.banned',
+  over_request_rate_limit: 'account.refusals.tooOften',
+  weak_password: 'account.refusals.weakPassword',
+  same_password: 'account.refusals.samePassword',
+  email_address_invalid: 'account.refusals.email',
+};
+
+/** In the user's language, or in the backend's own words where it is the backend that spoke. */
+function explain({ status, code = '', message }: HostedError): string {
+  if (status === undefined) return translateMain('failures.unreachable', { message });
+  const text = ownValue(KNOWN_REFUSALS, code);
+  return text ? translateMain(text) : message;
 }
 
 function toAccountUser(user: HostedUser): AccountUser {

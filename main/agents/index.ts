@@ -1,4 +1,5 @@
 export { buildCapabilityCatalog } from './capabilities';
+export { createAgentTools, createFileTools } from './createAgentTools';
 export { createRoster, type Roster, type RosterServices } from './createRoster';
 export {
   buildModelEndpoint,

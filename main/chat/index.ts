@@ -1,4 +1,5 @@
 export { type ChatAgents, createChatServices } from './createChatServices';
+export { describeActiveSkills } from './describeActiveSkills';
 export { backfillPhaseMilestones, readDiskMilestoneParts } from './history/backfillPhaseMilestones';
 export {
   ChatSessionReadWorkerClient,

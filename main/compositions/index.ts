@@ -1,6 +1,7 @@
 export { buildZeravurarusCliEnv, runZeravurarusCli } from './commandLine/commandLine';
 export { registerDependencyHandlers } from './dependencies/registerDependencyHandlers';
 export { fontCatalogService, registerBundledFontProtocol } from './fonts';
+export { replaceFolder } from './fonts/userFonts';
 export { ZeravuraruLintService } from './lint/ZeravuraruLintService';
 export { registerZeravuraruHandlers } from './registerZeravuraruHandlers';
 export { buildZeravuraruRenderTaskArgs } from './render/zeravuraruRenderTaskArgs';

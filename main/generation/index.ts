@@ -1,4 +1,3 @@
-export { registerQuorvelHandlers } from './enhance/registerQuorvelHandlers';
 export { downloadGatewayFile, pollGatewayJob, submitGatewayJob } from './gateway/gatewayJobs';
 export { ProxyRouter, type ResolvedProxyRoute } from './gateway/ProxyRouter';
 export { readImageAsCompressedDataUrl } from './images/compressImage';
@@ -8,5 +7,17 @@ export {
   toReferenceArgs,
 } from './images/ephemeralReferences';
 export { registerImageTasks } from './images/imageTasks';
-export { registerImageHandlers } from './images/registerImageHandlers';
+export { enqueueCanvasImageTask } from './images/registerImageHandlers';
 export { enqueueAiMusicTaskOnce } from './music/enqueueMusicTask';
+export { registerGenerationHandlers } from './registerGenerationHandlers';
+export { registerGenerationTasks } from './registerGenerationTasks';
+export { enqueueSfxTask } from './sounds/enqueueSfxTask';
+export { enqueueCanvasAudioTask } from './speech/registerAudioHandlers';
+export { enqueueCanvasTextTask } from './text/registerTextHandlers';
+export type { WriteText } from './text/textTask';
+export { enqueueCanvasVideoTask } from './videos/registerVideoHandlers';
+export { enqueueLipSyncTask } from './videos/tools/registerVideoToolHandlers';
+export {
+  enqueueCanvasMultiDialogueTask,
+  enqueueCanvasVoiceCloneTask,
+} from './voices/registerVoiceTaskHandlers';

@@ -1,9 +1,9 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { parseVudeziBriefText } from '../../common/breakdown';
 import { getAgentDefinition } from '../../common/instructions';
-import { SKILL_TOOL_IDS } from '../../platform/agents';
+import { createWorkspace, SKILL_TOOL_IDS } from '../../platform/agents';
 import { validatePlanArtifactContent } from '../projects';
 import { TOOL_IDS } from '../tools';
 
@@ -14,7 +14,6 @@ const root = join(import.meta.dirname, '../..');
 const SKILLS_FOLDER = join(root, 'resources/skills');
 
 function listFiles(folder: string): string[] {
-  if (!existsSync(folder)) return [];
   return readdirSync(folder, { withFileTypes: true, recursive: true })
     .filter((entry) => entry.isFile())
     .map((entry) => join(entry.parentPath, entry.name));
@@ -52,18 +51,30 @@ const AGENTS_OWN_WORDS = list(`
   platform_research_required tvc_research_required tvc_goal tvc_duration tvc_aspect_ratio tvc_tone tvc_profile
   research_brief writer_output writer_handoff content_goal aspect_ratio style_reference product_or_subject key_points
   selected_direction emotional_beat character_dialogue narrator_plus_characters narrator_only music_led
-  logline_guidance beat_template videoPrompt intent OS fontFamily playsinline zeravuraru_
+  logline_guidance beat_template videoPrompt intent OS fontFamily playsinline zeravuraru_ stronger-hook
 `);
-/** Inputs of tools that are still to be written. */
-const ARGUMENTS_TO_COME = list('entryId maxDeltaSec packId captionId startTime add_audio');
+/** Inputs and answers of tools that are still to be written, and what they write. */
+const WORDS_TO_COME = list(`
+  entryId maxDeltaSec packId captionId startTime add_audio workflowPipeline transcript.json
+  color-grade timeline-nle generate-assets
+`);
+/** What skills bring besides their texts: example films, canvases and playbooks. */
+const examples = skillFiles
+  .filter((file) => !file.endsWith('.md'))
+  .map(read)
+  .join('\n');
+const fieldsOfExamples = [...examples.matchAll(/"(\w+)":/g)].map(([, name = '']) => name);
 
-const known = new Set([...tools, ...AGENTS_OWN_WORDS, ...ARGUMENTS_TO_COME]);
-const sourceWords = new Set(source.match(/\w+/g));
+const known = new Set([...tools, ...AGENTS_OWN_WORDS, ...WORDS_TO_COME, ...fieldsOfExamples]);
+const sourceWords = new Set(`${source}\n${examples}`.match(/\w+/g));
 
-/** What stands in backticks, word by word; code blocks are no prose. */
+const withoutCodeBlocks = (text: string) => text.replace(/^( *)```[\s\S]*?^\1```/gm, '');
+
+/** What stands in backticks, word by word. */
 function codeWords(text: string): string[] {
-  const prose = text.replace(/^( *)```[\s\S]*?^\1```/gm, '');
-  return [...prose.matchAll(/`([^`\n]+)`/g)].flatMap(([, code = '']) => code.match(/[A-Za-z]\w*/g) ?? []);
+  return [...withoutCodeBlocks(text).matchAll(/`([^`\n]+)`/g)].flatMap(
+    ([, code = '']) => code.match(/[A-Za-z]\w*/g) ?? [],
+  );
 }
 
 function namesNotIn(
@@ -79,7 +90,7 @@ function namesNotIn(
 
 test('tools, arguments and fields exist', () => {
   const isWord = (word: string) => known.has(word) || sourceWords.has(word);
-  expect(namesNotIn(instructions, codeWords, isWord)).toEqual([]);
+  expect(namesNotIn(texts, codeWords, isWord)).toEqual([]);
   // The source may still speak of a tool that is gone.
   const calls = (text: string) => codeWords(text).filter((word) => /^[a-z]+(_[a-z0-9]+)+$/.test(word));
   expect(namesNotIn(texts, calls, (word) => known.has(word))).toEqual([]);
@@ -90,17 +101,33 @@ const SKILLS = list(`
   prompt-master-skill short-drama-skill react-flow-skill
 `);
 
-test('skills, references and project files exist', () => {
-  const loaded = (text: string) =>
-    [...text.matchAll(/`load_skill`[^\n"]{0,12}"([^"]+)"/g)].map(([, name = '']) => name);
-  expect(namesNotIn(texts, loaded, (name) => SKILLS.includes(name))).toEqual([]);
+test('skills, references and project files exist', async () => {
+  const skills = createWorkspace({
+    filesystem: () => Promise.reject(new Error('no project')),
+    skillLocations: [SKILLS_FOLDER],
+    search: { k1: 1.5, b: 0.75, minTokenLength: 1, tokenize: (text) => [text] },
+    fileTools: {},
+  });
+  await skills.init();
+  for (const name of SKILLS) {
+    expect(await skills.skills.get(name)).toMatchObject({ id: name, name, description: /./ });
+  }
+  expect(readdirSync(SKILLS_FOLDER).sort()).toEqual(SKILLS.toSorted());
+
+  // In quotes stand skills, phases, modes: a skill with a wrong letter is none of them.
+  const ids = (text: string) =>
+    [...withoutCodeBlocks(text).matchAll(/"([a-z]+(?:-[a-z]+)+)"/g)].map(([, id = '']) => id);
+  const isId = (id: string) => SKILLS.includes(id) || known.has(id) || source.includes(id);
+  expect(namesNotIn(texts, ids, isId)).toEqual([]);
 
   const references = new Set(skillFiles.map((file) => basename(file)));
-  const isWhole = SKILLS.every((name) => existsSync(join(SKILLS_FOLDER, name, 'SKILL.md')));
   const files = (text: string) => text.match(/[\w-]+\.(?:md|json|html|css)\b/g) ?? [];
-  // While skills are still being written, their references cannot be told from mistakes.
-  const isReference = (name: string) => references.has(name) || (!isWhole && name.endsWith('.md'));
-  expect(namesNotIn(texts, files, (name) => source.includes(name) || isReference(name))).toEqual([]);
+  const isFile = (name: string) => references.has(name) || known.has(name) || source.includes(name);
+  expect(namesNotIn(texts, files, isFile)).toEqual([]);
+  // A path within a skill must lead there, not only name a file that another skill has.
+  const paths = (text: string) => text.match(/\b(?:references|examples)\/[\w./-]+\.\w+/g) ?? [];
+  const isInSkill = (path: string) => skillFiles.some((file) => file.endsWith(`/${path}`));
+  expect(namesNotIn(texts, paths, isInSkill)).toEqual([]);
 });
 
 /** The example in an agent's own text. */

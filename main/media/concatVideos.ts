@@ -3,7 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { succeeds } from '../../common/errors';
 import { copyFileAtomic } from '../../platform/files';
-import { AAC, H264, letterbox } from './editVideo';
+import { letterbox } from './editVideo';
+import { encodersFor } from './encodersFor';
 import {
   frameRateOf,
   type MediaFacts,
@@ -12,22 +13,27 @@ import {
   probeMedia,
   rotationOf,
 } from './probeMedia';
-import { writeWithFfmpeg } from './runFfmpeg';
+import { type FfmpegOptions, writeWithFfmpeg } from './runFfmpeg';
 
 /**
- * Joins films in their order. "copy" keeps their data as it is, "filter" encodes anew at the first one's size,
- * with sound when every film has some.
+ * Joins films, or sounds, in their order. "copy" keeps their data as it is, "filter" encodes anew at the first one's
+ * size, with sound when every film has some. `reEncode` does so even where it could be spared.
  */
-export async function concatVideos(inputs: string[], output: string): Promise<'single' | 'copy' | 'filter'> {
+export async function concatVideos(
+  inputs: string[],
+  output: string,
+  { reEncode = false, ...options }: FfmpegOptions & { reEncode?: boolean } = {},
+): Promise<'single' | 'copy' | 'filter'> {
   const [first] = inputs;
   if (!first) throw new Error('NO_SEGMENT_OUTPUTS');
-  if (inputs.length === 1) {
+  if (inputs.length === 1 && !reEncode) {
     await copyFileAtomic(first, output);
     return 'single';
   }
-  const facts = await Promise.all(inputs.map(probeMedia));
-  if (areAlike(facts) && (await succeeds(joinByCopy(inputs, output)))) return 'copy';
-  await writeWithFfmpeg(buildConcatFilterArgs(inputs, facts), output, { timeoutMs: 600_000 });
+  const facts = await Promise.all(inputs.map((input) => probeMedia(input)));
+  if (!reEncode && areAlike(facts) && (await succeeds(joinByCopy(inputs, output, options)))) return 'copy';
+  const args = [...buildConcatFilterArgs(inputs, facts), ...encodersFor(output, { preset: 'fast' })];
+  await writeWithFfmpeg(args, output, { timeoutMs: 600_000, ...options });
   return 'filter';
 }
 
@@ -52,13 +58,13 @@ function areAlike(facts: MediaFacts[]): boolean {
   return new Set(marks).size === 1;
 }
 
-async function joinByCopy(inputs: string[], output: string): Promise<void> {
+async function joinByCopy(inputs: string[], output: string, options: FfmpegOptions): Promise<void> {
   const folder = await mkdtemp(join(tmpdir(), 'concat-'));
   const list = join(folder, 'list.txt');
   try {
     await writeFile(list, buildConcatList(inputs));
     const args = ['-f', 'concat', '-safe', '0', '-i', list, '-c', 'copy'];
-    await writeWithFfmpeg(args, output, { timeoutMs: 300_000 });
+    await writeWithFfmpeg(args, output, { timeoutMs: 300_000, ...options });
   } finally {
     await rm(folder, { recursive: true, force: true });
   }
@@ -69,25 +75,25 @@ export function buildConcatList(inputs: string[]): string {
 }
 
 function buildConcatFilterArgs(inputs: string[], facts: MediaFacts[]): string[] {
+  const hasEvery = (type: 'audio' | 'video') =>
+    facts.every(({ streams }) => streams.some(({ codec_type }) => codec_type === type));
+  const [hasPicture, hasSound] = [hasEvery('video'), hasEvery('audio')];
   // Without a common rate the joined film would have one of millions of pictures a second, and never end.
   const frame = `${letterbox(...uprightSize(facts[0]!))},fps=${frameRateOf(pictureOf(facts[0]!)) || 30}`;
-  const hasSound = facts.every(({ streams }) => streams.some(({ codec_type }) => codec_type === 'audio'));
-  const tracks = inputs.map((_, at) => {
-    const picture = `[${at}:v:0]${frame},setsar=1[v${at}]`;
-    return hasSound
-      ? `${picture};[${at}:a:0]aformat=sample_rates=48000:channel_layouts=stereo[a${at}]`
-      : picture;
-  });
-  const order = inputs.map((_, at) => (hasSound ? `[v${at}][a${at}]` : `[v${at}]`)).join('');
-  const join = `${order}concat=n=${inputs.length}:v=1:a=${hasSound ? '1[v][a]' : '0[v]'}`;
+  const tracks = inputs.flatMap((_, at) => [
+    ...(hasPicture ? [`[${at}:v:0]${frame},setsar=1[v${at}]`] : []),
+    ...(hasSound ? [`[${at}:a:0]aformat=sample_rates=48000:channel_layouts=stereo[a${at}]`] : []),
+  ]);
+  const order = inputs
+    .map((_, at) => `${hasPicture ? `[v${at}]` : ''}${hasSound ? `[a${at}]` : ''}`)
+    .join('');
+  const [pictures, sounds] = [hasPicture ? '[v]' : '', hasSound ? '[a]' : ''];
+  const counts = `n=${inputs.length}:v=${Number(hasPicture)}:a=${Number(hasSound)}`;
   return [
     ...inputs.flatMap((input) => ['-i', input]),
     '-filter_complex',
-    [...tracks, join].join(';'),
-    '-map',
-    '[v]',
-    ...(hasSound ? ['-map', '[a]', ...AAC] : []),
-    ...H264,
+    [...tracks, `${order}concat=${counts}${pictures}${sounds}`].join(';'),
+    ...[pictures, sounds].filter(Boolean).flatMap((track) => ['-map', track]),
   ];
 }
 

@@ -1,11 +1,11 @@
-import { writeWithFfmpeg } from './runFfmpeg';
+import { type FfmpegOptions, writeWithFfmpeg } from './runFfmpeg';
 
 /** One channel at 16 kHz, as speech recognition wants it. */
 const SPEECH_WAV = ['-ac', '1', '-ar', '16000', '-acodec', 'pcm_s16le', '-f', 'wav'];
 
 /** The sound of a film or sound file as WAV for speech recognition. */
-export function extractAudio(input: string, output: string): Promise<string> {
-  return writeWithFfmpeg(['-i', input, '-vn', ...SPEECH_WAV], output);
+export function extractAudio(input: string, output: string, options?: FfmpegOptions): Promise<string> {
+  return writeWithFfmpeg(['-i', input, '-vn', ...SPEECH_WAV], output, options);
 }
 export const convertToWav = extractAudio;
 
@@ -15,9 +15,10 @@ export function extractWavSegment(
   start: number,
   duration: number,
   output: string,
+  options?: FfmpegOptions,
 ): Promise<string> {
   const stretch = ['-ss', String(start), '-i', input, '-t', String(duration)];
-  return writeWithFfmpeg([...stretch, '-vn', ...SPEECH_WAV], output);
+  return writeWithFfmpeg([...stretch, '-vn', ...SPEECH_WAV], output, options);
 }
 
 /** The film with another sound; it ends with the shorter of the two. */

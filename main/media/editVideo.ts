@@ -1,4 +1,5 @@
 import { MIN_SEGMENT_SEC } from '../../common/generation';
+import { encodersFor, videoFilter } from './encodersFor';
 import { writeWithFfmpeg } from './runFfmpeg';
 
 /** Encoders end on a whole frame, so a cut may come out a little longer than asked. */
@@ -7,12 +8,6 @@ const TRIM_DURATION_TOLERANCE_SEC = 0.15;
 export function isTrimDurationWithinLimit(duration: number, limit: number): boolean {
   return duration >= MIN_SEGMENT_SEC && duration <= limit + TRIM_DURATION_TOLERANCE_SEC;
 }
-
-export const H264 = ['-c:v', 'libx264', '-preset', 'fast', '-crf', '23', '-movflags', '+faststart'];
-export const AAC = ['-c:a', 'aac', '-b:a', '128k'];
-
-/** H.264 takes even sides only, and official sizes such as 853x480 are odd. */
-const EVEN_SIDES = 'pad=ceil(iw/2)*2:ceil(ih/2)*2,format=yuv420p';
 
 /** Fits a picture into a frame, in its own proportions, with black around it. */
 export function letterbox(width: number, height: number): string {
@@ -32,8 +27,10 @@ export async function trimVideoAccurate(
   duration: number,
 ): Promise<void> {
   const stretch = ['-ss', String(start), '-i', input, '-t', String(duration)];
-  const args = ['-abort_on', 'empty_output', ...stretch, '-vf', EVEN_SIDES, ...H264, ...AAC];
-  await writeWithFfmpeg(args, output, { timeoutMs: 120_000 });
+  const encoding = [...videoFilter(output), ...encodersFor(output, { preset: 'fast' })];
+  await writeWithFfmpeg(['-abort_on', 'empty_output', ...stretch, ...encoding], output, {
+    timeoutMs: 120_000,
+  });
 }
 
 /** The ways to turn a picture upright, by what `getVideoRotation` answers. */

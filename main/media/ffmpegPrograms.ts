@@ -64,7 +64,7 @@ export async function resolveWorkingFfmpegProgram(tool: Tool): Promise<string> {
     working.set(tool, path);
     return path;
   }
-  throw new Error(`No working ${tool} binary found`);
+  throw new Error(`FFmpeg verification failed: No working ${tool} binary found`);
 }
 
 /** The program as far as it is known, without trying it. */
@@ -100,7 +100,7 @@ async function verify(): Promise<FfmpegVerification> {
     await resolveWorkingFfmpegProgram('ffprobe');
     return { available: true, ...paths() };
   } catch (error) {
-    return { available: false, ...paths(), error: `FFmpeg verification failed: ${messageOf(error)}` };
+    return { available: false, ...paths(), error: messageOf(error) };
   }
 }
 

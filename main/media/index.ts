@@ -1,10 +1,14 @@
 export { checkMedium, type Medium, NotAMedium } from './checkMedium';
-export { isTrimDurationWithinLimit } from './editVideo';
+export { isTrimDurationWithinLimit, letterbox } from './editVideo';
+export { encodersFor, videoFilter } from './encodersFor';
 export { FfmpegService } from './FfmpegService';
 export {
   getFfmpegPath,
   getFfprobePath,
   isAppFfmpegPath,
+  resolveWorkingFfmpegProgram,
   verifyFfmpegBinaries,
 } from './ffmpegPrograms';
+export { probeMedia } from './probeMedia';
 export { recordLiveStream } from './recordLiveStream';
+export { FfmpegError, type FfmpegOptions, runFfmpeg, writeWithFfmpeg } from './runFfmpeg';

@@ -1,14 +1,5 @@
-import { runFfprobe } from './runFfmpeg';
-
-export interface VideoInfo {
-  /** Pixels as stored, before any rotation; 0 without a picture. */
-  width: number;
-  height: number;
-  /** Frames per second. */
-  fps: number;
-  /** Seconds. */
-  duration: number;
-}
+import type { VideoInfo } from '../../common/analysis';
+import { type FfmpegOptions, runFfprobe } from './runFfmpeg';
 
 export interface MediaStream {
   codec_type?: 'video' | 'audio' | 'subtitle' | 'data' | 'attachment';
@@ -31,11 +22,19 @@ export interface MediaStream {
 
 export interface MediaFacts {
   streams: MediaStream[];
-  format: { duration?: string };
+  /** Numbers are texts here. */
+  format: {
+    format_name?: string;
+    format_long_name?: string;
+    duration?: string;
+    size?: string;
+    bit_rate?: string;
+  };
 }
 
-export async function probeMedia(file: string): Promise<MediaFacts> {
-  const answer = await runFfprobe(['-show_streams', '-show_format', '-show_data_hash', 'CRC32', file]);
+export async function probeMedia(file: string, options?: FfmpegOptions): Promise<MediaFacts> {
+  const wanted = ['-show_streams', '-show_format', '-show_data_hash', 'CRC32'];
+  const answer = await runFfprobe([...wanted, file], options);
   const { streams = [], format = {} } = answer as Partial<MediaFacts>;
   return { streams, format };
 }

@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { rmSync } from 'node:fs';
 import { mkdir, rename, rm } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
-import { ensureAvailable } from './ffmpegPrograms';
+import { resolveWorkingFfmpegProgram } from './ffmpegPrograms';
 
 // The only file that starts ffmpeg and ffprobe.
 
@@ -43,7 +43,7 @@ process.on('exit', () => {
 
 /** Runs ffmpeg to its end. It writes only errors unless the arguments set `-v` themselves. */
 export async function runFfmpeg(args: string[], options: FfmpegOptions = {}): Promise<FfmpegOutput> {
-  const { ffmpegPath } = await ensureAvailable();
+  const ffmpegPath = await resolveWorkingFfmpegProgram('ffmpeg');
   const quiet = ['-hide_banner', '-nostdin', '-v', 'error', '-y'];
   return start(ffmpegPath, [...quiet, ...args], 'FFmpeg command failed', options);
 }
@@ -72,15 +72,16 @@ export async function writeWithFfmpeg(
 }
 
 /** What ffprobe says about a file, as JSON. */
-export async function runFfprobe(args: string[]): Promise<unknown> {
-  const { ffprobePath } = await ensureAvailable();
-  const { stdout } = await start(ffprobePath, ['-v', 'error', '-of', 'json', ...args], 'FFprobe failed', {});
+export async function runFfprobe(args: string[], options: FfmpegOptions = {}): Promise<unknown> {
+  const ffprobePath = await resolveWorkingFfmpegProgram('ffprobe');
+  const quiet = ['-v', 'error', '-of', 'json'];
+  const { stdout } = await start(ffprobePath, [...quiet, ...args], 'FFprobe failed', options);
   return JSON.parse(stdout.toString());
 }
 
 /** Starts an ffmpeg that works until it is told to stop; it can be told by `q` on its input. */
 export async function spawnFfmpeg(args: string[]): Promise<ChildProcess> {
-  const { ffmpegPath } = await ensureAvailable();
+  const ffmpegPath = await resolveWorkingFfmpegProgram('ffmpeg');
   const child = spawn(ffmpegPath, ['-hide_banner', '-v', 'error', '-y', ...args], {
     stdio: ['pipe', 'ignore', 'pipe'],
     windowsHide: true,

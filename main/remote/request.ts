@@ -91,7 +91,8 @@ async function follow(start: URL, options: RequestOptions, signal: AbortSignal):
     const isRedirect = [301, 302, 303, 307, 308].includes(response.status) && target !== null;
     if (!isRedirect || options.redirects === 0) return response;
     await response.body?.cancel();
-    if (hops >= (options.redirects ?? 10)) throw new NoAnswer('Too many redirects');
+    const { redirects = 10 } = options;
+    if (hops >= redirects) throw new NoAnswer(`Too many redirects (max ${redirects})`);
     if (!URL.canParse(target, url)) throw new NoAnswer('The redirect names no valid address');
 
     const next = new URL(target, url);

@@ -52,7 +52,8 @@ const buildSettings: ServiceConfig = {
   linkParserBaseUrl: '',
   monitoringEndpoint: '',
   spanExporterUrl: '',
-  speechModelArchiveUrl: '',
+  speechModelArchiveUrl:
+    'https://github.com/k2-fsa/sherpa-onnx/releases/download/asr-models/sherpa-onnx-sense-voice-zh-en-ja-ko-yue-int8-2024-07-17.tar.bz2',
   defaultSkillsUrl: '',
   voiceSamplesBaseUrl: '',
   animationLibraryUrl: '',

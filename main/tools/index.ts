@@ -1,7 +1,9 @@
+export { createAnalyzeAudioBeatsTool } from './analyzeAudioBeatsTool';
 export { createCancelWorkflowTool } from './cancelWorkflowTool';
 export { createCommitPlanArtifactTool } from './commitPlanArtifactTool';
 export { createConfirmCreativeChoicesTool } from './confirmCreativeChoicesTool';
 export { createConfirmShortDramaAdaptationTool } from './confirmShortDramaAdaptationTool';
+export { orderForNode } from './context/orderForNode';
 export { answerForProject, getContextEpisodeId, getContextProjectId } from './context/projectContext';
 export { resolveTrustedCanvasScope, type TrustedCanvasScope } from './context/trustedCanvasScope';
 export {
@@ -14,12 +16,17 @@ export { createWorkspaceEditFileTool } from './editFileTool';
 export { createExecTool } from './execTool';
 export { createFfmpegTool } from './ffmpegTool';
 export { createWorkspaceFileStatTool } from './fileStatTool';
+export { createGeneratePptTool } from './generatePptTool';
+export { createGetAudioDurationTool } from './getAudioDurationTool';
 export { createWorkspaceGrepTool } from './grepTool';
 export { createWorkspaceListFilesTool } from './listFilesTool';
+export { createMaterializeProjectFontsTool } from './materializeProjectFontsTool';
 export { createWorkspaceMkdirTool } from './mkdirTool';
 export { createPatchCanvasJsonTool } from './patchCanvasJsonTool';
 export { createPatchVisualSpecTool } from './patchVisualSpecTool';
 export { createPatchVudeziBriefTool } from './patchVudeziBriefTool';
+export { createPatchZeravuraruTimelineTool } from './patchZeravuraruTimelineTool';
+export { createPdfToImagesTool } from './pdfToImagesTool';
 export { createPexelsSelectPhotosTool } from './pexelsSelectPhotosTool';
 export { createPexelsSelectVideosTool } from './pexelsSelectVideosTool';
 export * from './proofs';
@@ -28,11 +35,13 @@ export { createWorkspaceReadFileTool } from './readFileTool';
 export { createReadJsonErrorContextTool } from './readJsonErrorContextTool';
 export { createReadVisualSpecTool } from './readVisualSpecTool';
 export { createRepairJsonFileTool } from './repairJsonFileTool';
+export { createSnapTimesToBeatsTool } from './snapTimesToBeatsTool';
 export {
   createSocialDownloadTool,
   type SocialDownloadRequest,
   type SocialDownloadResult,
 } from './socialDownloadTool';
+export { createSpeechToTextTool } from './speechToTextTool';
 export { TOOL_IDS, type ToolId } from './toolIds';
 export * from './toolSets';
 export { createValidateCanvasIntegrityTool } from './validateCanvasIntegrityTool';

@@ -8,7 +8,10 @@ export const SENSE_VOICE_MODEL_DIR_NAME = 'sherpa-onnx-sense-voice-zh-en-ja-ko-y
 /** A smaller model file is a download that broke off. */
 export const MIN_ASR_MODEL_BYTES = 104_857_600;
 
-export type AsrModelCheck = { ready: true; resolvedModelPath: string } | { ready: false; error: string };
+export type AsrModelCheck =
+  | { ready: true; resolvedModelPath: string }
+  /** `isMissing`: nothing is wrong, there is just no model yet. */
+  | { ready: false; error: string; isMissing?: true };
 
 /** Whether a folder holds the speech model, directly or as its archive unpacks. Never fails. */
 export async function checkSpeechModel(folder: string): Promise<AsrModelCheck> {
@@ -24,6 +27,8 @@ export async function checkSpeechModel(folder: string): Promise<AsrModelCheck> {
     }
     return { ready: true, resolvedModelPath };
   } catch (error) {
-    return { ready: false, error: (error as Error).message || 'Local ASR engine check failed' };
+    const { message, code } = error as NodeJS.ErrnoException;
+    const missing = code === 'ENOENT' && { isMissing: true as const };
+    return { ready: false, error: message || 'Local ASR engine check failed', ...missing };
   }
 }

@@ -31,3 +31,12 @@ async function settle(failure: string, work: () => unknown): Promise<WorkerOutco
     return { success: false, error: messageOf(error, failure) };
   }
 }
+
+/** The side of the process that `runProcess` starts. It ends with its answer, or with the program. */
+export function answerProcess<StartData>(failure: string, work: (startData: StartData) => unknown): void {
+  process.once('disconnect', () => process.exit());
+  process.once('message', async (startData) => {
+    const outcome = await settle(failure, () => work(startData as StartData));
+    process.send!(outcome, () => process.disconnect());
+  });
+}

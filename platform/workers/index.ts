@@ -1,4 +1,5 @@
-export { answerOnce, answerRequests } from './answerRequests';
+export { answerOnce, answerProcess, answerRequests } from './answerRequests';
+export { runProcess } from './runProcess';
 export { runWorker, type WorkerJob } from './runWorker';
 export { leaveEndingThreads } from './threads';
 export { WorkerClient } from './WorkerClient';

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
 import { Route, Routes } from 'react-router';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ipcOk } from '../../bridge';
 import { makeBrief } from '../../common/breakdown/fixtures';
 import type { ProjectRecord } from '../../common/project';
@@ -206,6 +206,8 @@ test('the preview plays the film that was listed last, whichever answer comes la
 });
 
 test('a film shows among the assets as soon as it is done, also in the place of another', async () => {
+  // Rows out of sight are not drawn, and a test has no layout.
+  vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(800);
   const renderFilm = async (id: string) => {
     const film = { name: 'final.mp4', path: '/p/exports/final.mp4', isDirectory: false, size: 1 };
     bridge.answer({ 'file:readDir': ipcOk({ entries: [{ ...film, createdAt: id, updatedAt: id }] }) });

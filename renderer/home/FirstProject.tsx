@@ -1,4 +1,4 @@
-import { Link2, Plus } from 'lucide-react';
+import { Link, Plus } from 'lucide-react';
 import { useNavigate } from 'react-router';
 import { useTranslation } from '../language';
 import { useProjectStore, useSettingsStore } from '../stores';
@@ -57,7 +57,7 @@ function WayIn() {
   if (isLoggedIn || !hasNoGateway) return null;
   return (
     <aside className="way-in">
-      <Link2 size={20} />
+      <Link size={20} />
       <p>
         <b>{t('settings.newApi')}</b>
         {t('settings.gateway.signedOutHint')}

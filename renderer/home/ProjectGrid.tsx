@@ -120,7 +120,11 @@ export function ProjectGrid({ scroller }: { scroller: HTMLElement | null }) {
 
 /** The grid's columns, how far below the top of the scrolled page it begins, and how much of the window is left for it. */
 function useGridPlace(grid: React.RefObject<HTMLElement | null>, scroller: HTMLElement | null) {
-  const [place, setPlace] = useState(() => ({ columns: countColumns(window.innerWidth - 48), top: 0, room: 0 }));
+  const [place, setPlace] = useState(() => ({
+    columns: countColumns(window.innerWidth - 48),
+    top: 0,
+    room: 0,
+  }));
   useLayoutEffect(() => {
     const element = grid.current;
     if (!element || !scroller) return;

@@ -13,11 +13,9 @@ export function Card(props: {
     <div className="settings-card">
       {(props.title || props.action) && (
         <header className="settings-card__head">
+          {props.icon}
           <div>
-            <h3>
-              {props.icon}
-              {props.title}
-            </h3>
+            <h3>{props.title}</h3>
             {props.text && <p>{props.text}</p>}
           </div>
           {props.action}

@@ -1,10 +1,9 @@
-import { X } from 'lucide-react';
 import type { ComponentType } from 'react';
 import { useNavigate } from 'react-router';
 import { RoomButton } from '../frame';
 import { useTranslation } from '../language';
 import { isRoomClosed, useProjectStore } from '../stores';
-import { DatabaseIcon, IconButton, ScheduleClockIcon, TableGridIcon, UserIcon } from '../widgets';
+import { CentredPage, DatabaseIcon, ScheduleClockIcon, TableGridIcon, UserIcon } from '../widgets';
 import { PersonaPanel } from './personas/PersonaPanel';
 import './SettingsPanel.css';
 
@@ -14,6 +13,8 @@ interface MemoryTab {
   Icon: ComponentType;
   /** Absent while the tab is one of the closed rooms. */
   View?: ComponentType;
+  /** For tables, which need more than a column of text. */
+  isWide?: boolean;
 }
 
 const MEMORY_TABS: MemoryTab[] = [
@@ -33,38 +34,27 @@ export function MemoryPanel() {
   const tab = open.find(({ id }) => id === wanted) ?? open[0];
 
   return (
-    <div className="settings-panel">
-      <header className="settings-panel__head">
-        <h1>
-          <DatabaseIcon />
-          {t('settings.memory.title')}
-        </h1>
-        <IconButton label={t('common.close')} onClick={() => navigate('/')}>
-          <X size={16} />
-        </IconButton>
-      </header>
-      <div className="settings-panel__body">
-        <nav className="settings-panel__nav" aria-label={t('settings.memory.tabs')}>
-          {MEMORY_TABS.map(({ id, labelKey, Icon }) => (
-            <RoomButton
-              key={id}
-              room={id}
-              label={t(labelKey)}
-              showsLabel
-              aria-current={id === tab?.id || undefined}
-              onClick={() => setTab(id)}
-            >
-              <Icon />
-              {t(labelKey)}
-            </RoomButton>
-          ))}
-        </nav>
-        <div className="settings-panel__page">
-          <div className="settings-panel__column">
-            <section className="settings-panel__section">{tab?.View && <tab.View />}</section>
-          </div>
-        </div>
-      </div>
-    </div>
+    <CentredPage
+      title={t('settings.memory.title')}
+      onBack={() => navigate('/')}
+      isWide={tab?.isWide}
+      navLabel={t('settings.memory.tabs')}
+      nav={MEMORY_TABS.map(({ id, labelKey, Icon }) => (
+        <RoomButton
+          key={id}
+          room={id}
+          label={t(labelKey)}
+          showsLabel
+          className="centred-page__entry"
+          aria-current={id === tab?.id || undefined}
+          onClick={() => setTab(id)}
+        >
+          <Icon />
+          {t(labelKey)}
+        </RoomButton>
+      ))}
+    >
+      <section className="settings-section">{tab?.View && <tab.View />}</section>
+    </CentredPage>
   );
 }

@@ -1,29 +1,33 @@
-import { X } from 'lucide-react';
 import { type ComponentType, useEffect, useRef, useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
+import { chooseUiLanguage } from '../../common/text';
 import { RoomButton } from '../frame';
-import { useTranslation } from '../language';
+import { setUiLanguage, useTranslation } from '../language';
 import { useProjectStore, useSettingsStore } from '../stores';
 import {
   BellIcon,
   BookIcon,
   Button,
   CableIcon,
+  CentredPage,
+  Dot,
   EmptyState,
   FolderIcon,
-  GearIcon,
   GlobeIcon,
-  IconButton,
   InfoIcon,
+  MicIcon,
   PaletteIcon,
   ShieldIcon,
   Spinner,
+  UnsavedDialog,
+  useEscape,
 } from '../widgets';
 import { AboutSection } from './sections/AboutSection';
 import { ApiSettingsSection } from './sections/ApiSettingsSection';
 import { AppearanceSection } from './sections/AppearanceSection';
 import { InspirationAdFilterSection } from './sections/InspirationAdFilterSection';
 import { LanguageSection } from './sections/LanguageSection';
+import { LocalAsrSection } from './sections/LocalAsrSection';
 import { NotificationsSection } from './sections/NotificationsSection';
 import { OutputSection } from './sections/OutputSection';
 import type { SectionProps } from './sections/SectionProps';
@@ -62,6 +66,13 @@ const SETTINGS_SECTIONS: SettingsSection[] = [
     Section: ApiSettingsSection,
   },
   {
+    id: 'localAsr',
+    labelKey: 'settings.localAsr',
+    textKey: 'speech.text',
+    Icon: MicIcon,
+    Section: LocalAsrSection,
+  },
+  {
     id: 'output',
     labelKey: 'settings.output',
     textKey: 'settings.outputDesc',
@@ -94,14 +105,23 @@ export function SettingsPanel({ onShowOnboarding }: { onShowOnboarding: () => vo
   const { localSettings, setLocalSettings, isDirty, status, save } = useWorkingCopy();
   const { column, activeId, goTo } = useSectionNavigation();
   useModelCatalog();
+  const [isLeaving, setIsLeaving] = useState(false);
+
+  const leave = () => navigate('/');
+  function discard() {
+    // The page has shown the language that was chosen on it.
+    setUiLanguage(chooseUiLanguage(useSettingsStore.getState().settings?.language));
+    leave();
+  }
+  const leaveOrAsk = () => (isDirty ? setIsLeaving(true) : leave());
+  // With nothing to lose, the page over the window takes the key itself.
+  useEscape(leaveOrAsk, isDirty);
 
   return (
-    <div className="settings-panel">
-      <header className="settings-panel__head">
-        <h1>
-          <GearIcon />
-          {t('settings.title')}
-        </h1>
+    <CentredPage
+      title={t('settings.title')}
+      onBack={leaveOrAsk}
+      actions={
         <RoomButton
           room="onboarding"
           label={t('settings.onboardingGuide')}
@@ -113,44 +133,51 @@ export function SettingsPanel({ onShowOnboarding }: { onShowOnboarding: () => vo
           <BookIcon />
           {t('settings.onboardingGuide')}
         </RoomButton>
-        <IconButton label={t('common.close')} onClick={() => navigate('/')}>
-          <X size={16} />
-        </IconButton>
-      </header>
+      }
+      navLabel={t('settings.title')}
+      nav={SETTINGS_SECTIONS.map(({ id, labelKey, Icon }) => (
+        <button
+          key={id}
+          type="button"
+          className="centred-page__entry"
+          aria-current={id === activeId || undefined}
+          onClick={() => goTo(id)}
+        >
+          <Icon />
+          {t(labelKey)}
+        </button>
+      ))}
+      column={column}
+      foot={
+        localSettings &&
+        (isDirty || status.state === 'saving' || status.state === 'success') && (
+          <SaveLine isDirty={isDirty} status={status} onSave={save} />
+        )
+      }
+    >
       {localSettings ? (
-        <div className="settings-panel__body">
-          <nav className="settings-panel__nav" aria-label={t('settings.title')}>
-            {SETTINGS_SECTIONS.map(({ id, labelKey, Icon }) => (
-              <button
-                key={id}
-                type="button"
-                aria-current={id === activeId || undefined}
-                onClick={() => goTo(id)}
-              >
-                <Icon />
-                {t(labelKey)}
-              </button>
-            ))}
-          </nav>
-          <div className="settings-panel__page">
-            <div ref={column} className="settings-panel__column">
-              {SETTINGS_SECTIONS.map(({ id, labelKey, textKey, Section }) => (
-                <section key={id} tabIndex={-1} data-settings-anchor={id} className="settings-panel__section">
-                  <h2>{t(labelKey)}</h2>
-                  {textKey && <p className="settings-panel__text">{t(textKey)}</p>}
-                  <Section localSettings={localSettings} setLocalSettings={setLocalSettings} />
-                </section>
-              ))}
-            </div>
-            {(isDirty || status.state === 'saving' || status.state === 'success') && (
-              <SaveBar isDirty={isDirty} status={status} onSave={save} />
-            )}
-          </div>
-        </div>
+        SETTINGS_SECTIONS.map(({ id, labelKey, textKey, Section }) => (
+          <section key={id} tabIndex={-1} data-settings-anchor={id} className="settings-section">
+            <h2>{t(labelKey)}</h2>
+            {textKey && <p className="settings-section__text">{t(textKey)}</p>}
+            <Section localSettings={localSettings} setLocalSettings={setLocalSettings} />
+          </section>
+        ))
       ) : (
         <EmptyState icon={<Spinner />} title={t('common.loading')} />
       )}
-    </div>
+      {isLeaving && (
+        <UnsavedDialog
+          title={t('settings.title')}
+          onClose={() => setIsLeaving(false)}
+          onDiscard={discard}
+          onSave={async () => {
+            setIsLeaving(false);
+            if (await save()) leave();
+          }}
+        />
+      )}
+    </CentredPage>
   );
 }
 
@@ -159,24 +186,23 @@ const STATUS_KEYS: Partial<Record<SaveStatus['state'], string>> = {
   error: 'common.saveFailed',
 };
 
-function SaveBar(props: { isDirty: boolean; status: SaveStatus; onSave: () => void }) {
+/** Under the settings while they wait to be saved, and for a moment after. */
+function SaveLine(props: { isDirty: boolean; status: SaveStatus; onSave: () => void }) {
   const { t } = useTranslation();
   const { state } = props.status;
   const isSaving = state === 'saving';
+  const tone = state === 'error' ? 'danger' : state === 'success' ? 'success' : 'warning';
   return (
-    <footer className="settings-panel__save">
-      <div>
-        <div>
-          <span role="status" data-status={state}>
-            {t(STATUS_KEYS[state] ?? 'settings.unsavedChanges')}
-          </span>
-          {props.status.state === 'error' && <small>{props.status.reason}</small>}
-        </div>
-        <Button tone="primary" size="large" disabled={!props.isDirty || isSaving} onClick={props.onSave}>
-          {t(isSaving ? 'common.saving' : 'settings.saveSettings')}
-        </Button>
-      </div>
-    </footer>
+    <div className="settings-panel__save">
+      <Dot tone={tone} />
+      <span role="status">
+        {t(STATUS_KEYS[state] ?? 'settings.unsavedChanges')}
+        {props.status.state === 'error' && <small>{props.status.reason}</small>}
+      </span>
+      <Button tone="primary" size="large" disabled={!props.isDirty || isSaving} onClick={props.onSave}>
+        {t(isSaving ? 'common.saving' : 'settings.saveSettings')}
+      </Button>
+    </div>
   );
 }
 

@@ -42,8 +42,9 @@ export function useWorkingCopy() {
 
   useExpiry(status.state === 'success' && status, SAVED_SHOWN_MS, () => setStatus({ state: 'idle' }));
 
-  async function save() {
-    if (!localSettings || !untouched) return;
+  /** Answers whether the settings are kept now. */
+  async function save(): Promise<boolean> {
+    if (!localSettings || !untouched) return false;
     setStatus({ state: 'saving' });
     try {
       const { saveSettings } = useSettingsStore.getState();
@@ -51,9 +52,11 @@ export function useWorkingCopy() {
       // A key that was sent is a placeholder now. Only what was typed since is still an edit.
       take(stored, localSettings);
       setStatus({ state: 'success' });
+      return true;
     } catch (error) {
       console.error('[SettingsPanel] Settings not saved:', error);
       setStatus({ state: 'error', reason: messageOf(error, '') });
+      return false;
     }
   }
 

@@ -9,6 +9,7 @@ import {
   type ModelCatalogEntry,
   pickModelForSetting,
 } from '../../common/settings';
+import { FALLBACK_LANGUAGE } from '../../common/text';
 
 /** What a key that the loaded settings lack shows in the panel. */
 const RENDERER_DEFAULT_SETTINGS = {
@@ -22,7 +23,7 @@ const RENDERER_DEFAULT_SETTINGS = {
   defaultResolution: '1920x1080',
   defaultVoice: '',
   theme: 'system',
-  language: 'zh',
+  language: FALLBACK_LANGUAGE,
   notifications: { enabled: false },
   onboardingCompleted: false,
   inspirationAdFilter: DEFAULT_INSPIRATION_AD_FILTER,

@@ -1,10 +1,10 @@
 import { useEffect } from 'react';
 import { Route, Routes, useLocation, useNavigate } from 'react-router';
 import { ChatCollapsedBar, PipelineBar, ProjectSidebar, StatusBar } from '../frame';
+import { HomePage } from '../home';
 import { PROJECT_ROUTE_PATTERNS, projectRoutes, useProjectStore } from '../stores';
 import { AnnouncementModal } from './AnnouncementModal';
 import { ClosedPage } from './ClosedPage';
-import { HomePage } from '../home';
 import { OverlayPage, useLeaveOverlay } from './OverlayPage';
 import { RightPanel } from './RightPanel';
 import { findRoom } from './rooms';
@@ -68,8 +68,11 @@ export function AppShell() {
 }
 
 function ProjectPages() {
+  const Overview = findRoom('overview') ?? ClosedPage;
   return (
     <Routes>
+      {/* A project is open a moment before its address is: without this its frame would stand empty until then. */}
+      <Route path="/" element={<Overview />} />
       {PROJECT_PAGES.map(([page, pattern]) => {
         const Page = findRoom(page) ?? ClosedPage;
         return <Route key={page} path={pattern} element={<Page />} />;

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { projectRoutes, useProjectStore } from '../stores';
+import { useEscape } from '../widgets';
 import './OverlayPage.css';
 
 /** Goes back to what lies under the pages over the frame: the open project, or home. */
@@ -11,8 +12,8 @@ export function useLeaveOverlay(): () => void {
 }
 
 /**
- * A page over the whole frame. It has the focus until it goes, and Escape leaves it, unless a menu or dialog on it
- * has taken the key.
+ * A page over the whole frame. It has the focus until it goes, and Escape leaves it, unless something on it that was
+ * opened later has taken the key.
  */
 export function OverlayPage({ children }: { children: ReactNode }) {
   const leave = useLeaveOverlay();
@@ -22,13 +23,7 @@ export function OverlayPage({ children }: { children: ReactNode }) {
     if (!page.current?.contains(document.activeElement)) page.current?.focus();
     return () => opener?.focus();
   }, [opener]);
-  useEffect(() => {
-    const onKeyDown = (event: KeyboardEvent) => {
-      if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing) leave();
-    };
-    window.addEventListener('keydown', onKeyDown);
-    return () => window.removeEventListener('keydown', onKeyDown);
-  }, [leave]);
+  useEscape(leave);
   return (
     <div ref={page} className="overlay-page" tabIndex={-1}>
       {children}

@@ -1,7 +1,9 @@
 import { MessageSquare } from 'lucide-react';
 import { Link } from 'react-router';
+import { projectCoverUrl } from '../../common/assets';
 import { getPipelineKindDefinition } from '../../common/pipeline';
 import { isSeriesProject } from '../../common/series';
+import { ProjectFrame } from '../home';
 import { useTranslation } from '../language';
 import {
   formatProjectDate,
@@ -12,8 +14,7 @@ import {
   useProjectStore,
   useUnsavedTexts,
 } from '../stores';
-import { UnsavedMark } from '../widgets';
-import { ProjectFrame } from '../home';
+import { Thumbnail, UnsavedMark } from '../widgets';
 import './ProjectOverview.css';
 
 /** What the project is: its type, its look, its episodes. The chat with the agents will take this place. */
@@ -43,7 +44,11 @@ export function ProjectOverview() {
     <div className="project-overview">
       <article className={`tl-sheet project-overview__sheet project-type-tone--${type}`}>
         <header className="project-overview__head">
-          <ProjectFrame project={{ ...project, aspectRatio: ratio }} size="large" />
+          <span className="project-overview__picture">
+            <Thumbnail url={projectCoverUrl(project.id, project.updatedAt)} width={320}>
+              <ProjectFrame project={{ ...project, aspectRatio: ratio }} size="large" />
+            </Thumbnail>
+          </span>
           <div>
             <p className="project-overview__type">{labelKey ? t(labelKey) : type}</p>
             <h1>{project.topic}</h1>

@@ -1,11 +1,10 @@
 import { ChevronDown, LayoutGrid, Pencil, Plus } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { ProjectRecord } from '../../common/project';
+import { TopicInput, useOpenProject } from '../home';
 import { useTranslation } from '../language';
 import { getProjectRunBadgeKind, sortNewestFirst, useProjectRunStateStore, useProjectStore } from '../stores';
 import { IconButton, Menu, type MenuEntry } from '../widgets';
-import { TopicInput } from '../home';
-import { useOpenProject } from '../home';
 
 const RECENT_PROJECTS = 12;
 
@@ -74,7 +73,7 @@ export function ProjectSelector({ project, onGoHome }: { project: ProjectRecord;
         entries={isOpen ? entries() : []}
       />
       <IconButton label={t('sidebar.editProject')} onClick={() => setIsRenaming(true)}>
-        <Pencil size={13} />
+        <Pencil size={16} />
       </IconButton>
     </>
   );

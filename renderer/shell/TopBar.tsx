@@ -10,12 +10,12 @@ import {
 } from 'lucide-react';
 import { useNavigate } from 'react-router';
 import { RoomButton, RoomIconButton } from '../frame';
+import { useGoHome } from '../home';
 import { useTranslation } from '../language';
 import { useProjectStore } from '../stores';
 import { IconButton } from '../widgets';
 import { AppearanceMenu } from './AppearanceMenu';
 import { ProjectSelector } from './ProjectSelector';
-import { useGoHome } from '../home';
 import './TopBar.css';
 
 const PLACES = [
@@ -52,7 +52,7 @@ export function TopBar() {
             className="top-bar__place"
             onClick={() => navigate(`/${room}`)}
           >
-            <Icon size={15} />
+            <Icon size={16} />
             <span>{t(labelKey)}</span>
           </RoomButton>
         ))}

@@ -21,6 +21,7 @@ export function useSessionCheck(): void {
       useProjectStore.getState().clearAccount();
       useToastStore.getState().addToast({
         message: t('account.sessionExpired'),
+        tone: 'warning',
         action: { label: t('account.goToLogin'), onClick: () => navigate('/account') },
         duration: 15_000,
       });

@@ -1,4 +1,5 @@
 export * from './assets/assetFiles';
+export * from './assets/assetLibrary';
 export * from './assets/assetPickerFilters';
 export * from './assets/downloadResult';
 export * from './browserControl';
@@ -53,6 +54,7 @@ export { MODEL_SETTING_LABEL_KEYS, notifyRemovedInvalidModels } from './settings
 export { useNodeModelSelection } from './settings/useNodeModelSelection';
 export { THEME_MODES, useSettingsStore } from './settings/useSettingsStore';
 export { requestNotificationPermission, showNotification } from './showNotification';
+export * from './stock/stockSearch';
 export { readStoredIds, storeIds, storeText } from './storedTexts';
 export * from './tasks/useMediaTaskStore';
 export { useScheduledTaskStore } from './tasks/useScheduledTaskStore';

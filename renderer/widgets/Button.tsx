@@ -5,7 +5,8 @@ import './Button.css';
 
 interface ButtonProps extends ButtonHTMLAttributes<HTMLButtonElement> {
   tone?: 'plain' | 'primary' | 'quiet' | 'danger';
-  size?: 'normal' | 'large';
+  /** 28 px in bars, 34 in forms and dialogs, 40 for the one main action of a page. */
+  size?: 'normal' | 'large' | 'main';
   ref?: Ref<HTMLButtonElement>;
 }
 
@@ -13,7 +14,7 @@ export function Button({ tone = 'plain', size = 'normal', className, ...rest }: 
   const classes = joinClassNames(
     'tl-button',
     tone !== 'plain' && `tl-button--${tone}`,
-    size === 'large' && 'tl-button--large',
+    size !== 'normal' && `tl-button--${size}`,
     className,
   );
   return <button type="button" className={classes} {...rest} />;

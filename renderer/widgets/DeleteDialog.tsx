@@ -19,7 +19,6 @@ export function DeleteDialog(props: {
       width={380}
       footer={
         <>
-          <Button onClick={onClose}>{t('common.cancel')}</Button>
           <Button
             tone="danger"
             onClick={() => {
@@ -29,6 +28,7 @@ export function DeleteDialog(props: {
           >
             {t('common.delete')}
           </Button>
+          <Button onClick={onClose}>{t('common.cancel')}</Button>
         </>
       }
     >

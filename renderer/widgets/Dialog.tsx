@@ -3,6 +3,7 @@ import { Dialog as Radix } from 'radix-ui';
 import { type CSSProperties, type ReactNode, useState } from 'react';
 import { t } from '../language';
 import { IconButton } from './Button';
+import { joinClassNames } from './joinClassNames';
 import './Dialog.css';
 
 interface DialogProps {
@@ -14,19 +15,33 @@ interface DialogProps {
   /** Escape and the backdrop do not close it, so that nobody leaves it by accident. */
   mustAnswer?: boolean;
   width?: number;
+  /** Stands beside the button that closes the dialog. */
+  actions?: ReactNode;
+  /** What is shown reaches the edges: pictures and films. */
+  isFlush?: boolean;
   children?: ReactNode;
   footer?: ReactNode;
 }
 
 /** A modal dialog, open while it is mounted. */
-export function Dialog({ title, subtitle, onClose, mustAnswer, width, children, footer }: DialogProps) {
+export function Dialog({
+  title,
+  subtitle,
+  onClose,
+  mustAnswer,
+  width,
+  actions,
+  isFlush,
+  children,
+  footer,
+}: DialogProps) {
   const [opener] = useState(findOpener);
   return (
     <Radix.Root open onOpenChange={(open) => !open && !mustAnswer && onClose?.()}>
       <Radix.Portal>
         <Radix.Overlay className="tl-dialog__scrim">
           <Radix.Content
-            className="tl-dialog"
+            className={joinClassNames('tl-dialog', isFlush && 'tl-dialog--flush')}
             aria-describedby={undefined}
             onOpenAutoFocus={focusFirstField}
             onCloseAutoFocus={() => opener?.focus()}
@@ -39,6 +54,7 @@ export function Dialog({ title, subtitle, onClose, mustAnswer, width, children, 
                 <Radix.Title className="tl-dialog__title">{title}</Radix.Title>
                 {subtitle && <p className="tl-dialog__text">{subtitle}</p>}
               </div>
+              {actions}
               {onClose && (
                 <IconButton label={t('common.close')} onClick={onClose}>
                   <X size={16} />
@@ -54,11 +70,11 @@ export function Dialog({ title, subtitle, onClose, mustAnswer, width, children, 
   );
 }
 
-/** A dialog begins with its first field, and without one with itself: not with the button that leaves it. */
+/** A dialog begins with its first field or choice, and without one with itself: not with the button that leaves it. */
 function focusFirstField(event: Event): void {
   event.preventDefault();
   const dialog = event.target as HTMLElement;
-  (dialog.querySelector<HTMLElement>('input, textarea') ?? dialog).focus();
+  (dialog.querySelector<HTMLElement>('input:not([hidden]), textarea, [role="radio"]') ?? dialog).focus();
 }
 
 /** Where the focus goes back to. The entry of a menu is gone by then, the button of the menu is not. */

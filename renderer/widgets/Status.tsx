@@ -1,14 +1,20 @@
 import type { ReactNode } from 'react';
 import { t } from '../language';
 import { joinClassNames } from './joinClassNames';
+import { type NoticeTone, ToneIcon } from './ToneIcon';
 import './Status.css';
 
-export type Tone = 'plain' | 'accent' | 'success' | 'warning' | 'danger';
+export type Tone = 'plain' | NoticeTone;
 
 export function Badge({ tone = 'plain', children }: { tone?: Tone; children: ReactNode }) {
   return (
     <span className={joinClassNames('tl-badge', tone !== 'plain' && `tl-badge--${tone}`)}>{children}</span>
   );
+}
+
+/** A small round sign of a state; its words stand beside it. */
+export function Dot({ tone = 'plain' }: { tone?: Tone }) {
+  return <i className={joinClassNames('tl-dot', tone !== 'plain' && `tl-dot--${tone}`)} aria-hidden />;
 }
 
 export function Spinner({ label }: { label?: string }) {
@@ -25,15 +31,10 @@ export function UnsavedMark() {
 }
 
 /** A line that tells of a state the user should know about. */
-export function Notice({
-  tone = 'accent',
-  children,
-}: {
-  tone?: Exclude<Tone, 'plain'>;
-  children: ReactNode;
-}) {
+export function Notice({ tone = 'accent', children }: { tone?: NoticeTone; children: ReactNode }) {
   return (
     <div className={`tl-notice tl-notice--${tone}`} role={tone === 'danger' ? 'alert' : undefined}>
+      <ToneIcon tone={tone} />
       {children}
     </div>
   );

@@ -1,6 +1,7 @@
 import { X } from 'lucide-react';
 import { t } from '../language';
 import { Button, IconButton } from './Button';
+import { ToneIcon } from './ToneIcon';
 import { useToastStore } from './useToastStore';
 import './Toasts.css';
 
@@ -10,8 +11,9 @@ export function Toasts() {
   return (
     // A press here is no press beside the dialog that may be open, which would leave it.
     <ul className="tl-toasts" aria-live="polite" onPointerUp={(event) => event.stopPropagation()}>
-      {toasts.map(({ id, message, action }) => (
+      {toasts.map(({ id, message, tone, action }) => (
         <li key={id} className="tl-toast">
+          <ToneIcon tone={tone} />
           <span className="tl-toast__message">{message}</span>
           {action && (
             <Button

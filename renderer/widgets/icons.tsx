@@ -19,6 +19,7 @@ import {
   type LucideIcon,
   type LucideProps,
   Maximize,
+  Mic,
   Minimize,
   Monitor,
   Palette,
@@ -48,6 +49,7 @@ export const PlugIcon = sized(Plug, 16);
 export const LinkIcon = sized(Link, 16);
 export const ModelsIcon = sized(Box, 16);
 export const SearchIcon = sized(Search, 16);
+export const MicIcon = sized(Mic, 16);
 export const FolderIcon = sized(Folder, 16);
 export const MonitorIcon = sized(Monitor, 16);
 export const BellIcon = sized(Bell, 16);

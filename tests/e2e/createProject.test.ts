@@ -47,7 +47,7 @@ async function pick(input: number, ...paths: string[]) {
 /** From the home page to the details of a type; the field for the title has the focus. */
 async function begin(type: string, episodes?: () => Promise<void>) {
   if (await main.page.$('.top-bar__home')) await main.click('.top-bar__home');
-  await main.click('.project-grid__create');
+  await main.click('.project-grid__create, .first-project__create');
   await heading('选择项目类型');
   await choose(type);
   await next();

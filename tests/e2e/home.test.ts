@@ -22,12 +22,12 @@ const card = (topic: string) => `.project-card ::-p-text(${topic})`;
 test('a new user finds an empty studio; projects are opened, renamed and deleted, and outlive a restart', async () => {
   studio = await startStudio({ home });
   let main = await studio.window();
-  await main.waitFor('.project-grid__hint');
+  await main.waitFor('.first-project');
 
   // A notice over a dialog is answered without leaving the dialog.
   await main.click('.status-bar__item');
   await main.waitFor('.tl-toast');
-  await main.click('.project-grid__create');
+  await main.click('.project-grid__create, .first-project__create');
   await main.click('.tl-toast button');
   await main.page.waitForSelector('.tl-toast', { hidden: true });
   await main.waitFor('[role="dialog"]');

@@ -57,7 +57,7 @@ test('another projects folder shows its own projects, and the open one that stay
   await main.click('::-p-text(保存设置)');
   await main.waitFor('.settings-panel__save ::-p-text(已保存)');
   await main.page.keyboard.press('Escape');
-  await main.waitFor('.project-grid__hint');
+  await main.waitFor('.first-project');
 });
 
 test('the account shows what it has used, and is left again', async () => {

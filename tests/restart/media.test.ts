@@ -100,7 +100,9 @@ test('a film and a song survive the death of the program in every phase, and are
   gateway.tasks.script(isFilm, running());
   gateway.tasks.script(isSong, running());
 
-  // The film's picture goes up, the song is being made.
+  // The film's picture goes up, the song is being made, and a film was just ordered: nobody hears the answer.
+  const unheard = { method: 'POST', body: { prompt: 'unheard' } };
+  gateway.answer(unheard, { hang: true });
   storage.answer({ method: 'PUT' }, { hang: true });
   const place = { projectId: 'p', width: 640, height: 480 };
   const first = startProgram(
@@ -121,8 +123,10 @@ test('a film and a song survive the death of the program in every phase, and are
         ...{ caption: 'quiet piano', lyrics: '[Verse]' },
       },
     ],
+    ['video:generate', { ...place, prompt: 'unheard', model: 'film-1' }],
   );
   await storage.waitFor({ method: 'PUT' }, 1, START_MS);
+  await gateway.waitFor(unheard, 1, START_MS);
   const songJob = await followedJob(isSong);
   await kill(first);
 
@@ -143,8 +147,11 @@ test('a film and a song survive the death of the program in every phase, and are
   expect(tasks.map(({ status, error }) => [status, error])).toEqual([
     ['completed', undefined],
     ['completed', undefined],
+    // It may be paid for, so only the user can order it again.
+    ['failed', expect.stringContaining('再次生成会重新计费')],
   ]);
   expect(gateway.tasks.jobs).toHaveLength(2);
+  expect(gateway.seen(unheard)).toHaveLength(1);
   const read = (path: string) => readFileSync(join(project, path));
   expect(read('assets/videos/film.mp4')).toEqual(filmBytes);
   expect(read('assets/audio/song.wav')).toEqual(songBytes);

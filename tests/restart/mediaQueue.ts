@@ -16,16 +16,18 @@ startMemoryDatabase();
 registerGenerationTasks();
 registerGenerationHandlers();
 registerCanvasHandlers();
+const answers: unknown[] = [];
+let isAsking = true;
 // After the hook that writes results into their nodes.
 taskQueueService.registerTaskCompleteHook(endWhenDone);
 await taskQueueService.init(memoryDbClient);
 
-const answers: unknown[] = [];
 for (const [channel, payload] of JSON.parse(requests)) answers.push(await ask(channel, payload));
+isAsking = false;
 endWhenDone();
 
 function endWhenDone(): void {
-  if (taskQueueService.countUnfinished() > 0) return;
+  if (isAsking || taskQueueService.countUnfinished() > 0) return;
   console.log(JSON.stringify({ answers, tasks: taskQueueService.getQueue() }));
   process.exit();
 }

@@ -4,9 +4,12 @@ import {
   createCanvasEdge,
   mergeCanvases,
   mergeCanvasTexts,
+  nodeBoxWidth,
   patchData,
   readCanvas,
+  refitExpandedGroups,
   serializeCanvasDocument,
+  toggleGroupCollapse,
   withoutLooseEdges,
 } from '..';
 
@@ -90,6 +93,19 @@ test('what nobody else changed stays the same object', () => {
   const merged = mergeCanvases(base, open, theirs).nodes;
   const changed = merged.filter((node) => !open.nodes.includes(node));
   expect(changed).toMatchObject([{ id: 'b', data: { prompt: 'theirs' }, measured: { width: 9 } }]);
+});
+
+test('a group that an agent collapses is small at once, and its members are hidden', () => {
+  const members = [image('a', {}, inGroup(24)), image('b', {}, inGroup(400))];
+  const base = canvasOf([group(0), ...members]);
+  const open = { ...base, nodes: refitExpandedGroups(base.nodes) };
+  const theirs = { ...base, nodes: toggleGroupCollapse(base.nodes, 'g') };
+  const merged = mergeCanvases(base, open, theirs);
+  expect(merged.nodes.map(nodeBoxWidth)[0]).toBe(240);
+  expect(merged.nodes.map(({ hidden }) => hidden)).toEqual([undefined, true, true]);
+  const back = mergeCanvases(theirs, merged, base);
+  expect(back.nodes.some(({ hidden }) => hidden)).toBe(false);
+  expect(nodeBoxWidth(back.nodes[0]!)).toBeGreaterThan(240);
 });
 
 test('a file that other programs know more about, and one that is no canvas', () => {

@@ -1,4 +1,4 @@
-import { isPlainObject, isSame, tryParseJson } from '../../json';
+import { isSame } from '../../json';
 import type { CanvasEdge, CanvasNode } from '../CanvasDocument';
 import { type Canvas, readCanvas, serializeCanvasDocument } from '../canvasText';
 import { orderGroupsFirst, refreshGroupChildCounts, repairGroupLinks } from '../groups/editGroups';
@@ -13,23 +13,22 @@ import { mergeFields, mergeLists, mergeValues } from './mergeValues';
 /** The text to write for a window's canvas when the file may have changed since the window last saw it. */
 export function mergeCanvasTexts(base: string | undefined, mine: string, theirs: string | undefined): string {
   if (theirs === undefined || theirs === mine) return mine;
-  const file = tryParseJson(theirs);
+  const file = readOrNothing(theirs);
   // Nobody can work with what is no canvas any more, and the window still holds all that it was.
-  if (!isPlainObject(file) || !isReadable(theirs)) return mine;
-  const { nodes: _nodes, edges: _edges, ...others } = file;
+  if (!file) return mine;
+  const { nodes: _nodes, edges: _edges, ...others } = JSON.parse(theirs);
   const isAlone = theirs === base;
   if (isAlone && Object.keys(others).length === 0) return mine;
-  const known = base !== undefined && isReadable(base) ? readCanvas(base) : { nodes: [], edges: [] };
-  const merged = isAlone ? readCanvas(mine) : mergeCanvases(known, readCanvas(mine), readCanvas(theirs));
+  const known = (base !== undefined && readOrNothing(base)) || { nodes: [], edges: [] };
+  const merged = isAlone ? readCanvas(mine) : mergeCanvases(known, readCanvas(mine), file);
   return serializeCanvasDocument(merged.nodes, merged.edges, others);
 }
 
-function isReadable(text: string): boolean {
+function readOrNothing(text: string): Canvas | undefined {
   try {
-    readCanvas(text);
-    return true;
+    return readCanvas(text);
   } catch {
-    return false;
+    return undefined;
   }
 }
 
@@ -57,7 +56,13 @@ function mergeNode(base: CanvasNode | undefined, mine: CanvasNode, theirs: Canva
   const isMine = place === mine && data === mine.data && isSame(fields, fieldsOf(mine));
   if (isMine) return mine;
   const { parentId: _parent, extent: _extent, expandParent: _expand, ...rest } = mine;
-  return { ...rest, ...fields, ...placeOf(place), data };
+  const merged = { ...rest, ...fields, ...placeOf(place), data };
+  const isFolded = isGroup(theirs) && isCollapsed(merged) !== isCollapsed(mine);
+  if (isFolded) merged.style = theirs.style;
+  if (isSame(merged.style, mine.style)) return merged;
+  // What the widget has measured counts more than the style, and is of the old size.
+  const { width: _width, height: _height, measured: _measured, ...resized } = merged;
+  return resized;
 }
 
 /** A place counts from a group's corner, so the two belong together. */

@@ -8,6 +8,7 @@ import {
   formatSegmentRange,
   isSegmentBatchReadyToMerge,
   latestSegmentTasks,
+  segmentTotalOf,
   validateAiVideoEditRequest,
   validateMotionReplicateRequest,
 } from '.';
@@ -66,6 +67,12 @@ test('a piece that is made again takes the place of its earlier task', () => {
   expect(isSegmentBatchReadyToMerge(latest, 3, true)).toBe(false);
   expect(isSegmentBatchReadyToMerge(latest, 2, false)).toBe(false);
   expect(isSegmentBatchReadyToMerge(latestSegmentTasks(tasks.slice(0, 2), 'b'), 2, true)).toBe(false);
+});
+
+test('a film has as many pieces as were planned, and those that were added', () => {
+  const made = [0, 2].map((segmentIndex) => ({ segmentBatch: { segmentIndex, segmentTotal: 3 } }));
+  expect([[], [0], [1], [1, 3]].map((added) => segmentTotalOf(made, added))).toEqual([3, 3, 3, 4]);
+  expect(segmentTotalOf([], [0, 2])).toBe(2);
 });
 
 test('a plan keeps the places of its pieces', () => {

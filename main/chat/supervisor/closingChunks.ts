@@ -20,6 +20,6 @@ export function closingChunks(result: SupervisorStreamResult): StreamChunk[] {
   return [done];
 }
 
-export function isStreamFailureCode(code: string | undefined): code is string {
+function isStreamFailureCode(code: string | undefined): code is string {
   return code === STREAM_IDLE_TIMEOUT || code === INCOMPLETE_DELEGATION;
 }

@@ -1,14 +1,15 @@
-import { expect, test } from 'vitest';
-import type { IterationReport } from '../../../platform/agents';
+import { beforeAll, expect, test } from 'vitest';
+import type { CompletionScorer, IterationReport } from '../../../platform/agents';
 import { makeProject, useFreshHome } from '../../../tests/projects';
 import { createCompletionScorers, judgeIteration } from './completion';
 import type { DelegationRun } from './delegation/DelegationRun';
 import { startDelegation } from './delegation/startDelegation';
 
-useFreshHome();
+beforeAll(() => void useFreshHome());
 
 const makeRun = (facts: Partial<DelegationRun>) =>
   ({ projectId: 'p1', signal: new AbortController().signal, hasPlanned: true, ...facts }) as DelegationRun;
+type ScoredRun = Parameters<CompletionScorer['score']>[0];
 const dispatched = '已 dispatch video-production-generate。';
 const summary = '已生成文件：canvas.json。节点统计：3。待你确认。';
 
@@ -44,7 +45,7 @@ test('a missing file is asked for again twice, then the run may end', async () =
   const [files] = createCompletionScorers(makeRun({}));
   const scores: number[] = [];
   for (let check = 0; check < 3; check++) {
-    scores.push((await files!.score({ output: '' } as Parameters<typeof files.score>[0])).score);
+    scores.push((await files!.score({ output: '' } as ScoredRun)).score);
   }
   expect(scores).toEqual([0, 0, 1]);
 });

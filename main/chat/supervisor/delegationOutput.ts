@@ -16,7 +16,7 @@ export interface DelegationEnvelope {
   meta?: Record<string, unknown>;
 }
 
-export type EnvelopeError =
+type EnvelopeError =
   | 'not-an-object'
   | 'invalid-version'
   | 'invalid-primitiveId'

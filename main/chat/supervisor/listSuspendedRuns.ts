@@ -18,7 +18,7 @@ export async function listSuspendedRuns(agent: Agent, projectId: string): Promis
 }
 
 /** Nothing for a run of another agent, or one that belongs to no chat of the project. */
-export function toSuspendedRun(row: Stored, agentId: string, projectId: string): SuspendedRun | undefined {
+function toSuspendedRun(row: Stored, agentId: string, projectId: string): SuspendedRun | undefined {
   const { runId, snapshot, createdAt, updatedAt } = row;
   if (!isPlainObject(snapshot) || snapshot.status !== 'suspended' || !isPlainObject(snapshot.context))
     return undefined;

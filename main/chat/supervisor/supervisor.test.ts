@@ -119,6 +119,15 @@ test('a good file that its agent leaves alone holds up nothing', async () => {
   ]);
 });
 
+test.each(['researcher', 'videoEditor'])('a run may end with a question that %s has', async (key) => {
+  const projectId = await studio.project();
+  studio.script({ toolCalls: [delegate(key)] }, { text: '它想知道风格。' });
+  studio.says(key, { text: '请确认风格。' });
+  const request = studio.say(projectId, '开始');
+  await studio.finish(projectId);
+  expect((await studio.reply(request)).parts?.filter(({ type }) => type === 'error')).toEqual([]);
+});
+
 test('an agent may stop to ask twice without losing an attempt', async () => {
   const projectId = await studio.project({ autoApprove: true });
   const call = { toolCalls: [delegate('researcher')] };

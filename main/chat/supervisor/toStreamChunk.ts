@@ -20,7 +20,7 @@ export function toStreamChunk({ type, payload }: StreamEvent): StreamChunk | und
   }
 }
 
-export function truncateToolResultChunk(chunk: StreamChunk): StreamChunk {
+function truncateToolResultChunk(chunk: StreamChunk): StreamChunk {
   const { type, content = '' } = chunk;
   const isLong = type === 'tool-result' && content.length > MESSAGE_CONTENT_LIMIT;
   return isLong ? { ...chunk, content: truncateText(content) } : chunk;

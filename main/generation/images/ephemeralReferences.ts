@@ -3,11 +3,10 @@ import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { buildProjectAssetUrl } from '../../../common/assets';
 import type { BackgroundTask } from '../../../common/tasks';
+import { MAX_REFERENCE_IMAGES } from '../../../common/visualSpec';
 import { writeFileAtomic } from '../../../platform/files';
 import { assertSafeProjectId, assetUrlToProjectFilePath, getProjectDir } from '../../projects';
 import { compressReferenceImageDataUrl } from './compressImage';
-
-export const MAX_REFERENCE_IMAGES = 4;
 
 /** Begins the file name of a picture that lives only as long as its task. */
 export const EPHEMERAL_REFERENCE_IMAGE_PREFIX = '__tl-ai-img-ref-tmp-';

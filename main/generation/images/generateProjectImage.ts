@@ -1,19 +1,15 @@
-import { randomUUID } from 'node:crypto';
 import { join, relative } from 'node:path';
 import { toSlashes } from '../../../common/paths';
-import {
-  assetUrlToProjectFilePath,
-  getProjectDir,
-  resolveCanvasMediaFileName,
-  resolveCanvasMediaOutput,
-} from '../../projects';
+import { MAX_REFERENCE_IMAGES } from '../../../common/visualSpec';
+import { assetUrlToProjectFilePath, getProjectDir } from '../../projects';
 import { NewApiService } from '../../remote';
-import { getSettings, modelService } from '../../settings';
 import type { TaskRunContext } from '../../tasks';
 import { withGateway } from '../gateway/openGateway';
+import { modelFor } from '../modelFor';
 import { orderFile } from '../orderFile';
+import { placeResult } from '../placeResult';
 import { readImageAsCompressedDataUrl } from './compressImage';
-import { MAX_REFERENCE_IMAGES, unsupportedReference } from './ephemeralReferences';
+import { unsupportedReference } from './ephemeralReferences';
 
 export interface ProjectImageRequest {
   prompt: string;
@@ -40,28 +36,18 @@ export async function generateProjectImage(
   request: ProjectImageRequest,
   context: TaskRunContext,
 ): Promise<{ imagePath: string; assetUrl: string }> {
-  const { projectId, episodeId, targetRelativeDir, targetFileName, nodeId } = request;
-  const output = await resolveCanvasMediaOutput({
-    projectId,
-    episodeId,
-    mediaDir: 'images',
-    targetRelativeDir,
-  });
-  const fileName =
-    resolveCanvasMediaFileName({ targetFileName, nodeId, extension: 'png' }) ??
-    `${Date.now()}-${randomUUID()}.png`;
-  if (/[/\\]/.test(fileName) || ['.', '..'].includes(fileName)) throw new Error('Invalid asset path');
-
+  const { file, address, episodeId } = await placeResult(
+    { ...request },
+    { mediaDir: 'images', extension: 'png' },
+  );
   const { signal } = context;
   await orderFile(context, {
-    file: join(output.outputDir, fileName),
+    file,
     medium: 'image',
     async send() {
       const { prompt, size, quality } = request;
       const referenceImageDataUrls = await loadReferences(request.referenceImageDataUrls ?? []);
-      const model =
-        request.model?.trim() ||
-        (await modelService.resolveModelSetting('imageModel', (await getSettings()).newApi));
+      const model = await modelFor('imageModel', request.model);
       return withGateway(({ baseUrl, apiKey }) =>
         new NewApiService(baseUrl, apiKey).orderImage({
           prompt,
@@ -79,9 +65,8 @@ export async function generateProjectImage(
       ).then(() => undefined),
   });
 
-  const folder = join(getProjectDir(projectId), output.episodeId ? '' : 'assets');
-  const imagePath = toSlashes(relative(folder, join(output.outputDir, fileName)));
-  return { imagePath, assetUrl: output.buildAssetUrl(fileName) };
+  const folder = join(getProjectDir(request.projectId), episodeId ? '' : 'assets');
+  return { imagePath: toSlashes(relative(folder, file)), assetUrl: address };
 }
 
 function loadReferences(urls: string[]): Promise<string[]> {

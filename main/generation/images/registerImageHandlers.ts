@@ -1,7 +1,8 @@
 import { type AnswerOf, type AskOf, IPC_CHANNELS, ipcFail, ipcOk } from '../../../bridge';
 import { UNFINISHED } from '../../../common/tasks';
 import { answer, registerIpcHandler } from '../../requests';
-import { enqueueForNode, taskQueueService } from '../../tasks';
+import { type EnqueueOptions, enqueueForNode, taskQueueService } from '../../tasks';
+import { placeArgs } from '../placeArgs';
 import {
   cleanupEphemeralReferenceImages,
   persistReferenceImagesForTask,
@@ -15,12 +16,15 @@ export function registerImageHandlers(): void {
   registerIpcHandler(image.abortReversePrompt, answer('Cancel failed', cancelReversePromptForNode));
 }
 
-async function enqueueCanvasImageTask(ask: AskOf<'image:generate'>): Promise<AnswerOf<'image:generate'>> {
+export async function enqueueCanvasImageTask(
+  ask: AskOf<'image:generate'>,
+  options?: EnqueueOptions,
+): Promise<AnswerOf<'image:generate'>> {
   const { referenceImageDataUrls = [], referenceImageDataUrl = '' } = ask;
   const pictures = referenceImageDataUrls.filter(Boolean);
   let stored: string[] = [];
   try {
-    return await enqueueForNode('generate-image', ask, async () => {
+    const makeArgs = async () => {
       const references = await persistReferenceImagesForTask(
         ask.projectId,
         pictures.length > 0 ? pictures : [referenceImageDataUrl],
@@ -28,17 +32,14 @@ async function enqueueCanvasImageTask(ask: AskOf<'image:generate'>): Promise<Ans
       stored = references.ephemeralReferenceImageUrls;
       return {
         prompt: ask.prompt,
-        projectId: ask.projectId,
         model: ask.model ?? '',
         size: ask.size ?? '',
         quality: ask.quality ?? '',
-        nodeId: ask.nodeId ?? '',
-        episodeId: ask.episodeId,
-        label: ask.label ?? 'AI Image',
-        source: 'canvas',
+        ...placeArgs('generate-image', ask),
         ...toReferenceArgs(references),
       };
-    });
+    };
+    return await enqueueForNode('generate-image', ask, makeArgs, options);
   } catch (error) {
     await cleanupEphemeralReferenceImages(stored);
     throw error;
@@ -50,11 +51,8 @@ function enqueueCanvasReversePromptTask(
 ): Promise<AnswerOf<'image:reversePrompt'>> {
   return enqueueForNode('generate-reverse-prompt', ask, () => ({
     imageUrl: ask.imageUrl,
-    projectId: ask.projectId,
     model: ask.model ?? '',
-    nodeId: ask.nodeId,
-    label: '图片反推',
-    source: 'canvas',
+    ...placeArgs('generate-reverse-prompt', ask),
   }));
 }
 

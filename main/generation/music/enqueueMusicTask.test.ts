@@ -1,12 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
 import { openMemoryDatabase } from '../../memory';
 import { taskQueueService } from '../../tasks';
-import { enqueueAiMusicTaskOnce, type MusicTaskRequest } from './enqueueMusicTask';
+import { enqueueAiMusicTaskOnce } from './enqueueMusicTask';
 
 taskQueueService.registerHandler({ type: 'generate-ai-music', run: () => new Promise(() => undefined) });
 beforeEach(() => taskQueueService.init(openMemoryDatabase(':memory:')));
 
-const song: MusicTaskRequest = {
+const song = {
   projectId: 'p',
   nodeId: 'n',
   duration: 60,

@@ -1,27 +1,14 @@
+import type { AskOf } from '../../../bridge';
 import { type EnqueueAnswer, enqueueForNode } from '../../tasks';
+import { placeArgs } from '../placeArgs';
 
-/** A song as the canvas describes it. The order of the song checks the musical fields. */
-export interface MusicTaskRequest {
-  projectId: string;
-  nodeId: string;
-  episodeId?: string;
-  label?: string;
-  model?: string;
-  duration: number;
-  bpm: number;
-  timesignature: string;
-  language: string;
-  caption: string;
-  lyrics: string;
-  tags?: string[];
-  negativePrompt?: string;
-  seed?: number;
-}
+/** A song as the canvas describes it. Its order checks the musical fields. */
+type MusicRequest = AskOf<'ai-music:generate'>;
 
 const aiMusicInFlight = new Map<string, Promise<EnqueueAnswer>>();
 
 /** Requests for the same node that come while the first is still being stored share its task, and its answer. */
-export function enqueueAiMusicTaskOnce(request: MusicTaskRequest): Promise<EnqueueAnswer> {
+export function enqueueAiMusicTaskOnce(request: MusicRequest): Promise<EnqueueAnswer> {
   const key = `${request.projectId}|${request.episodeId ?? ''}|${request.nodeId}`;
   const pending =
     aiMusicInFlight.get(key) ?? enqueueCanvasMusicTask(request).finally(() => aiMusicInFlight.delete(key));
@@ -29,7 +16,7 @@ export function enqueueAiMusicTaskOnce(request: MusicTaskRequest): Promise<Enque
   return pending;
 }
 
-async function enqueueCanvasMusicTask(request: MusicTaskRequest): Promise<EnqueueAnswer> {
+async function enqueueCanvasMusicTask(request: MusicRequest): Promise<EnqueueAnswer> {
   const refuse = (error: string): EnqueueAnswer => ({ success: false, error });
   if (!request.nodeId?.trim()) return refuse('nodeId is required');
   if (!request.projectId?.trim()) return refuse('projectId is required');
@@ -44,10 +31,6 @@ async function enqueueCanvasMusicTask(request: MusicTaskRequest): Promise<Enqueu
     tags: Array.isArray(request.tags) ? request.tags : [],
     negativePrompt: request.negativePrompt,
     seed: request.seed,
-    projectId: request.projectId,
-    nodeId: request.nodeId,
-    episodeId: request.episodeId,
-    label: request.label ?? 'AI Music',
-    source: 'canvas',
+    ...placeArgs('generate-ai-music', request),
   }));
 }

@@ -6,6 +6,8 @@ import type { Database, SqlRow } from '../../../platform/database';
 export interface TaskQueueFilter {
   type?: TaskType;
   projectId?: string;
+  /** Of a workflow. */
+  runId?: string;
   status?: TaskStatus | readonly TaskStatus[];
 }
 
@@ -82,12 +84,16 @@ export class TaskTable {
   }
 
   /** Oldest first. */
-  list({ type, projectId, status }: TaskQueueFilter = {}): BackgroundTask[] {
+  list({ type, projectId, runId, status }: TaskQueueFilter = {}): BackgroundTask[] {
     const conditions: string[] = [];
     const args: string[] = [];
     if (type !== undefined) {
       conditions.push('type = ?');
       args.push(type);
+    }
+    if (runId !== undefined) {
+      conditions.push('run_id = ?');
+      args.push(runId);
     }
     if (status !== undefined) {
       const wanted = typeof status === 'string' ? [status] : status;

@@ -9,5 +9,5 @@ export {
   TaskRejected,
   type TaskRunContext,
 } from './TaskHandler';
-export { TaskQueueService, taskQueueService } from './TaskQueueService';
+export { type EnqueueOptions, TaskQueueService, taskQueueService } from './TaskQueueService';
 export type { TaskQueueFilter } from './TaskTable';

@@ -9,26 +9,14 @@ import { answer, registerIpcHandler } from '../../requests';
 import { enqueueForNode, taskQueueService } from '../queue';
 import { broadcastMediaTaskQueue } from './broadcasts';
 import { followQueue } from './followQueue';
+import { registerQueueRequests } from './registerQueueRequests';
 
 const channels = IPC_CHANNELS.mediaTask;
 
 /** What windows may ask about media tasks, and their list after every change. */
 export function registerMediaTaskHandlers(): void {
+  registerQueueRequests(channels);
   registerIpcHandler(channels.getQueue, answer('Failed to list media tasks', listMediaTasks));
-  registerIpcHandler(
-    channels.cancel,
-    answer('Failed to cancel the task', async ({ taskId }) => ({
-      success: await taskQueueService.cancel(taskId),
-    })),
-  );
-  registerIpcHandler(
-    channels.deleteTask,
-    answer('Failed to delete the task', ({ taskId }) => ({ success: taskQueueService.deleteTask(taskId) })),
-  );
-  registerIpcHandler(
-    channels.resumePoll,
-    answer('Failed to resume the task', ({ taskId }) => taskQueueService.resumePoll(taskId)),
-  );
   registerIpcHandler(channels.retry, answer('Failed to retry the task', retryMediaTask));
   listed = followQueue(broadcastMediaTaskQueue, toMediaTaskItem);
 }

@@ -1,5 +1,5 @@
 import { extname } from 'node:path';
-import { encodersFor, FfmpegService, type FfmpegOptions, letterbox, videoFilter } from '../../media';
+import { encodersFor, type FfmpegOptions, FfmpegService, letterbox, videoFilter } from '../../media';
 import type { FfmpegAction, FfmpegInput } from './ffmpegInput';
 
 type Field = keyof FfmpegInput;

@@ -1,10 +1,10 @@
-import { Check } from 'lucide-react';
+import { Images } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { assetIdentityKey, type ProjectAsset } from '../../../common/assets';
+import type { ProjectAsset } from '../../../common/assets';
 import { messageOf } from '../../../common/errors';
 import { useTranslation } from '../../language';
 import { EmptyState, Input, Notice, Spinner, Tabs } from '../../widgets';
-import { renderAssetThumbnail } from '../previews/renderAssetThumbnail';
+import { AssetGrid } from './AssetGrid';
 import type { AssetBrowserState } from './useAssetBrowser';
 import './AssetBrowser.css';
 
@@ -32,49 +32,47 @@ export function AssetBrowser({ browser, onChoose, selected, renderCorner }: Asse
             value,
             label: (
               <>
-                <span aria-hidden>{glyph}</span> {t(labelKey)}
+                <span aria-hidden className="asset-browser__sign">
+                  {glyph}
+                </span>
+                {t(labelKey)}
               </>
             ),
           }))}
         />
         <Input
           type="search"
+          className="tl-input--bar"
           placeholder={t('assets.searchPlaceholder')}
           aria-label={t('common.search')}
           value={search}
           onChange={({ target }) => setSearch(target.value)}
         />
       </div>
-      <div className="asset-browser__content">
-        {source.state === 'loading' ? (
-          <Spinner label={t('common.loading')} />
-        ) : source.state === 'failed' ? (
-          <Notice tone="danger">{messageOf(source.error, t('assets.loadFailed'))}</Notice>
-        ) : assets.length === 0 ? (
-          <EmptyState title={t('assets.noAssets')} text={search ? undefined : t('assets.noAssetsDesc')} />
-        ) : (
-          <ul className="asset-browser__grid">
-            {assets.map((asset) => (
-              <li key={assetIdentityKey(asset)} className="asset-card">
-                <button
-                  type="button"
-                  className="asset-card__choose"
-                  title={asset.name}
-                  aria-pressed={selected?.has(asset.path)}
-                  onClick={() => onChoose(asset)}
-                >
-                  <span className="asset-card__picture">
-                    {renderAssetThumbnail(projectId, asset, t)}
-                    {selected?.has(asset.path) && <Check size={14} className="asset-card__tick" />}
-                  </span>
-                  <span className="asset-card__name tl-one-line">{asset.name}</span>
-                </button>
-                {renderCorner && <span className="asset-card__corner">{renderCorner(asset)}</span>}
-              </li>
-            ))}
-          </ul>
-        )}
-      </div>
+      {source.state === 'ready' && assets.length > 0 ? (
+        <AssetGrid
+          key={filter}
+          projectId={projectId}
+          assets={assets}
+          onChoose={onChoose}
+          selected={selected}
+          renderCorner={renderCorner}
+        />
+      ) : (
+        <div className="asset-browser__note">
+          {source.state === 'loading' ? (
+            <Spinner label={t('common.loading')} />
+          ) : source.state === 'failed' ? (
+            <Notice tone="danger">{messageOf(source.error, t('assets.loadFailed'))}</Notice>
+          ) : (
+            <EmptyState
+              icon={<Images />}
+              title={t('assets.noAssets')}
+              text={search ? undefined : t('assets.noAssetsDesc')}
+            />
+          )}
+        </div>
+      )}
     </div>
   );
 }

@@ -69,7 +69,7 @@ function Picker({ project, ...props }: AssetPickerModalProps & { project: Projec
                 label={t(asset.type === 'image' ? 'assets.viewOriginal' : 'assets.previewAudio')}
                 onClick={() => setViewed(asset)}
               >
-                <Eye size={14} />
+                <Eye size={16} />
               </IconButton>
             )
           }

@@ -22,9 +22,9 @@ function Assets({ project, episodeId, initialFilter }: AssetsPageProps & { proje
   const browser = useAssetBrowser({ project, withinEpisodeId: episodeId, defaultFilter: initialFilter });
   const [viewed, setViewed] = useState<ProjectAsset>();
   return (
-    <div className="assets-page">
+    <>
       <AssetBrowser browser={browser} onChoose={setViewed} />
       {viewed && <AssetDialog projectId={project.id} asset={viewed} onClose={() => setViewed(undefined)} />}
-    </div>
+    </>
   );
 }

@@ -46,7 +46,7 @@ function InsertPictureButton({ editor }: { editor: RefObject<MarkdownEditorHandl
   return (
     <>
       <IconButton label={t('fileEditor.markdown.insertPicture')} onClick={() => setPicking(true)}>
-        <ImagePlus size={15} />
+        <ImagePlus size={16} />
       </IconButton>
       {isPicking && (
         <AssetPickerModal

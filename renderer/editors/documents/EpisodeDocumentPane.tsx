@@ -51,7 +51,6 @@ export function EpisodeDocumentPane({ source, document, fileName, labelKey }: Ep
   const name = getDocumentDisplayName({ relativePath: fileName, translate: t });
   return (
     <section className="editor-page" aria-label={name}>
-      <OtherVersionNotice source={source} document={document} />
       <DocumentEditor source={source} document={document}>
         {error && (
           <span className="editor-page__error" role="alert" title={error}>
@@ -60,6 +59,9 @@ export function EpisodeDocumentPane({ source, document, fileName, labelKey }: Ep
         )}
         <SaveButton document={document} onSave={() => void save(source)} />
       </DocumentEditor>
+      <div className="editor-page__messages">
+        <OtherVersionNotice source={source} document={document} />
+      </div>
     </section>
   );
 }

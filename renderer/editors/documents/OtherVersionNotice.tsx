@@ -5,11 +5,10 @@ import { Button, Dialog, Notice, Spinner } from '../../widgets';
 import type { TextDocument } from './TextDocument';
 import type { TextSource } from './TextSource';
 import { useTextDocuments } from './useTextDocuments';
-import './OtherVersionNotice.css';
 
 const TextComparison = lazy(() => import('./TextComparison'));
 
-/** Tells that a file changed under unsaved typing, and lets its user choose between the two texts. */
+/** For the messages over a text. Tells that a file changed under unsaved typing, and lets its user choose between the two texts. */
 export function OtherVersionNotice({ source, document }: { source: TextSource; document: TextDocument }) {
   const { t } = useTranslation();
   const [isComparing, setComparing] = useState(false);
@@ -20,9 +19,9 @@ export function OtherVersionNotice({ source, document }: { source: TextSource; d
     useTextDocuments.getState().choose(source, choice);
   };
   return (
-    <div className="other-version">
+    <>
       <Notice tone="warning">
-        <span className="other-version__text">{t('fileEditor.otherVersion.notice')}</span>
+        <span>{t('fileEditor.otherVersion.notice')}</span>
         <Button onClick={() => setComparing(true)}>
           <FileDiff size={14} />
           {t('fileEditor.otherVersion.compare')}
@@ -48,6 +47,6 @@ export function OtherVersionNotice({ source, document }: { source: TextSource; d
           </Suspense>
         </Dialog>
       )}
-    </div>
+    </>
   );
 }

@@ -16,7 +16,7 @@ export function SaveButton({ document, onSave, savesUnchanged = false }: SaveBut
   const isDirty = isUnsaved(document);
   return (
     <Button
-      tone={isDirty ? 'primary' : 'plain'}
+      tone={isDirty || savesUnchanged ? 'primary' : 'plain'}
       data-dirty={isDirty || undefined}
       data-saving={isSaving || undefined}
       // Between two texts the user chooses first.

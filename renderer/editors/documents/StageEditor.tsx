@@ -1,11 +1,11 @@
-import { ArrowLeft, Maximize2, Minimize2 } from 'lucide-react';
+import { ArrowLeft, Maximize2, Minimize2, X } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { messageOf } from '../../../common/errors';
 import { ownValue } from '../../../common/json';
 import { useTranslation } from '../../language';
 import { projectRoutes, STAGE_STATUS_LABEL_KEYS, type StageContext, useProjectStore } from '../../stores';
-import { Badge, Button, Dialog, IconButton, Spinner, type Tone } from '../../widgets';
+import { Button, Dialog, Dot, IconButton, Notice, Spinner, type Tone } from '../../widgets';
 import { DocumentEditor } from './DocumentEditor';
 import { OtherVersionNotice } from './OtherVersionNotice';
 import { SaveButton } from './SaveButton';
@@ -75,36 +75,30 @@ function Stage({ projectId, stage }: { projectId: string; stage: StageContext })
     <section className="editor-page stage-editor" data-full={isFull || undefined}>
       <header className="editor-page__head">
         <IconButton label={t('stageEditor.backToPipeline')} onClick={close}>
-          <ArrowLeft size={15} />
+          <ArrowLeft size={16} />
         </IconButton>
-        <div className="stage-editor__title">
-          <h2>{stageName}</h2>
-          <p className="tl-one-line">{t('stageEditor.subtitle')}</p>
-        </div>
+        <h2>{stageName}</h2>
+        <p className="editor-page__subtitle tl-one-line">{t('stageEditor.subtitle')}</p>
         {status && (
-          <span className="editor-page__status">
-            {header.updatedAt && new Date(header.updatedAt).toLocaleString(language)}
-            <Badge tone={STATUS_TONES[status]}>{t(STAGE_STATUS_LABEL_KEYS[status])}</Badge>
+          <span className="editor-page__status editor-page__status--stage">
+            <Dot tone={STATUS_TONES[status]} />
+            {t(STAGE_STATUS_LABEL_KEYS[status])}
+            {header.updatedAt &&
+              ` · ${new Date(header.updatedAt).toLocaleString(language, { dateStyle: 'short', timeStyle: 'short' })}`}
           </span>
         )}
         <IconButton
           label={t(isFull ? 'stageEditor.leaveFullSize' : 'stageEditor.fullSize')}
           onClick={() => setFull(!isFull)}
         >
-          {isFull ? <Minimize2 size={15} /> : <Maximize2 size={15} />}
+          {isFull ? <Minimize2 size={16} /> : <Maximize2 size={16} />}
         </IconButton>
         <Button onClick={() => void markThisStale()}>{t('stageEditor.markStale')}</Button>
         <SaveButton document={document} onSave={() => void store()} savesUnchanged />
-        <Button tone="quiet" onClick={close}>
-          {t('common.close')}
-        </Button>
+        <IconButton label={t('common.close')} onClick={close}>
+          <X size={16} />
+        </IconButton>
       </header>
-      {error && (
-        <p className="editor-page__error stage-editor__error" role="alert">
-          {error}
-        </p>
-      )}
-      <OtherVersionNotice source={source} document={document} />
       {document.isLoading ? (
         <Spinner label={t('common.loading')} />
       ) : (
@@ -114,6 +108,10 @@ function Stage({ projectId, stage }: { projectId: string; stage: StageContext })
           contentClassName="stage-editor__mdx-editor-container"
         />
       )}
+      <div className="editor-page__messages">
+        {error && <Notice tone="danger">{error}</Notice>}
+        <OtherVersionNotice source={source} document={document} />
+      </div>
       {isAsking && (
         <Dialog
           title={t('stageEditor.downstreamPrompt')}

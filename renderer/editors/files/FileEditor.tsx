@@ -6,12 +6,11 @@ import { useTranslation } from '../../language';
 import { type OpenedFile, projectRoutes, useProjectStore } from '../../stores';
 import {
   Badge,
-  Button,
-  Dialog,
   EmptyState,
   IconButton,
   joinClassNames,
   Spinner,
+  UnsavedDialog,
   useExpiry,
   useIsMounted,
   useToastStore,
@@ -90,11 +89,13 @@ interface FilePageProps extends Place {
   /** Stands between the name and the button that closes the file. */
   head?: ReactNode;
   foot?: ReactNode;
+  /** Lie over the lower edge of what is shown. */
+  messages?: ReactNode;
   isScrolling?: boolean;
   children: ReactNode;
 }
 
-function FilePage({ file, onClose, head, foot, isScrolling, children }: FilePageProps) {
+function FilePage({ file, onClose, head, foot, messages, isScrolling, children }: FilePageProps) {
   const { t } = useTranslation();
   return (
     <section className="editor-page">
@@ -102,12 +103,13 @@ function FilePage({ file, onClose, head, foot, isScrolling, children }: FilePage
         <h2 title={file.path}>{file.name}</h2>
         {head}
         <IconButton label={t('fileEditor.close')} onClick={onClose}>
-          <X size={15} />
+          <X size={16} />
         </IconButton>
       </header>
       <div className={joinClassNames('editor-page__body', isScrolling && 'editor-page__body--scrolling')}>
         {children}
       </div>
+      {messages && <div className="editor-page__messages">{messages}</div>}
       {foot && <footer className="editor-page__foot">{foot}</footer>}
     </section>
   );
@@ -194,15 +196,18 @@ function TextPage(place: Place) {
             <SaveButton document={document} onSave={() => void store()} />
           </>
         }
+        messages={<OtherVersionNotice source={source} document={document} />}
+        // The letters of a form are nothing to count.
         foot={
-          <>
-            {!isLoading && <span>{t('fileEditor.characters', { count: content.length })}</span>}
-            {body && <span>{t('fileEditor.withoutHeader', { count: body.trim().length })}</span>}
-            {isUnsavedText && <span>{t('fileEditor.unsavedChanges')}</span>}
-          </>
+          !isSpec && (
+            <>
+              {!isLoading && <span>{t('fileEditor.characters', { count: content.length })}</span>}
+              {body && <span>{t('fileEditor.withoutHeader', { count: body.trim().length })}</span>}
+              {isUnsavedText && <span>{t('fileEditor.unsavedChanges')}</span>}
+            </>
+          )
         }
       >
-        <OtherVersionNotice source={source} document={document} />
         {isLoading ? (
           <Spinner label={t('common.loading')} />
         ) : !exists && !isUnsavedText ? (
@@ -221,20 +226,12 @@ function TextPage(place: Place) {
         )}
       </FilePage>
       {isLeaving && (
-        <Dialog
+        <UnsavedDialog
           title={file.name}
           onClose={() => setLeaving(false)}
-          footer={
-            <>
-              <Button onClick={() => void leave('discarded')}>{t('fileEditor.discard')}</Button>
-              <Button tone="primary" onClick={() => void leave('saved')}>
-                {t('fileEditor.saveAndClose')}
-              </Button>
-            </>
-          }
-        >
-          {t('fileEditor.unsavedChangesConfirm')}
-        </Dialog>
+          onDiscard={() => void leave('discarded')}
+          onSave={() => void leave('saved')}
+        />
       )}
     </>
   );

@@ -118,7 +118,7 @@ export function FormatBar({ editor, state }: { editor: RichMarkdownEditor; state
           <Toolbar.Button asChild>
             <Button tone="quiet" className="format-bar__heading">
               {level > 3 ? `H${level}` : label(HEADINGS[level]!)}
-              <ChevronDown size={13} />
+              <ChevronDown size={14} />
             </Button>
           </Toolbar.Button>
         }
@@ -137,7 +137,7 @@ export function FormatBar({ editor, state }: { editor: RichMarkdownEditor; state
                 aria-pressed={entry.mark ? hasMark(state, entry.mark) : undefined}
                 onClick={() => use(entry)}
               >
-                <entry.Icon size={15} />
+                <entry.Icon size={16} />
               </IconButton>
             </Toolbar.Button>
           ))}

@@ -1,5 +1,6 @@
 import { FolderOpen } from 'lucide-react';
-import type { ProjectAsset } from '../../../common/assets';
+import { type CSSProperties, useEffect, useState } from 'react';
+import { type ProjectAsset, toThumbnailUrl } from '../../../common/assets';
 import { messageOf } from '../../../common/errors';
 import { decodeText } from '../../../common/text';
 import { useTranslation } from '../../language';
@@ -8,6 +9,7 @@ import { Button, Dialog, fetchMediaBytes, Notice } from '../../widgets';
 import { assetPageUrl } from './assetPageUrl';
 import { parseSrt } from './parseSrt';
 import { renderAssetPreview } from './renderAssetPreview';
+import { THUMBNAIL_PIXELS } from './renderAssetThumbnail';
 import './AssetDialog.css';
 
 interface AssetDialogProps {
@@ -16,23 +18,41 @@ interface AssetDialogProps {
   onClose: () => void;
 }
 
-/** One asset over the window, as large as it allows. */
+const MAX_WIDTH = 1100;
+/** An upright film leaves room for its name and buttons. */
+const MIN_WIDTH = 440;
+const LOW_WIDTH = 600;
+/** The edge of the window, the head of the dialog and the controls of a film. */
+const EDGE = 50;
+const HEAD = 48;
+const CONTROLS = 48;
+
+/** One asset over the window, as large as it allows, in a frame of its own shape. */
 export function AssetDialog({ projectId, asset, onClose }: AssetDialogProps) {
   const { t } = useTranslation();
   const isLow = asset.type === 'audio' || asset.type === 'srt';
+  const isPicture = asset.type === 'image' || asset.type === 'video';
+  const ratio = useRatio(assetPageUrl(projectId, asset), isPicture);
+  const windowHeight = useWindowHeight();
+  const room = windowHeight - EDGE - HEAD - (asset.type === 'video' ? CONTROLS : 0);
+  const width = isPicture ? Math.min(MAX_WIDTH, Math.max(MIN_WIDTH, Math.floor(room * ratio))) : MAX_WIDTH;
   return (
     <Dialog
       title={asset.name}
-      width={isLow ? 600 : 1100}
+      width={isLow ? LOW_WIDTH : width}
+      isFlush
       onClose={onClose}
-      footer={
+      actions={
         <Button tone="quiet" onClick={() => void showInFolder({ projectId, path: asset.path })}>
-          <FolderOpen size={14} />
+          <FolderOpen size={16} />
           {t('previews.showInFolder')}
         </Button>
       }
     >
-      <div className="asset-dialog" data-low={isLow || undefined}>
+      <div
+        className={`asset-dialog asset-dialog--${isLow ? 'low' : isPicture ? 'picture' : 'document'}`}
+        style={{ '--film-room': `${room}px`, '--film-ratio': ratio } as CSSProperties}
+      >
         {asset.type === 'srt' ? (
           <Subtitles projectId={projectId} asset={asset} />
         ) : (
@@ -41,6 +61,39 @@ export function AssetDialog({ projectId, asset, onClose }: AssetDialogProps) {
       </div>
     </Dialog>
   );
+}
+
+/** The shape of a picture or film, from its small copy: the list has just shown it, so that it is there at once. */
+function useRatio(url: string, isPicture: boolean): number {
+  const [ratio, setRatio] = useState(() => (isPicture ? ratioOf(smallCopy(url)) : undefined));
+  useEffect(() => {
+    if (!isPicture) return;
+    const picture = smallCopy(url);
+    picture.onload = () => setRatio(ratioOf(picture));
+    return () => {
+      picture.onload = null;
+    };
+  }, [url, isPicture]);
+  return ratio ?? 16 / 9;
+}
+
+function smallCopy(url: string): HTMLImageElement {
+  const picture = new Image();
+  picture.src = toThumbnailUrl(url, THUMBNAIL_PIXELS * devicePixelRatio);
+  return picture;
+}
+
+const ratioOf = ({ naturalWidth, naturalHeight }: HTMLImageElement): number | undefined =>
+  naturalHeight ? naturalWidth / naturalHeight : undefined;
+
+function useWindowHeight(): number {
+  const [height, setHeight] = useState(window.innerHeight);
+  useEffect(() => {
+    const follow = () => setHeight(window.innerHeight);
+    window.addEventListener('resize', follow);
+    return () => window.removeEventListener('resize', follow);
+  }, []);
+  return height;
 }
 
 function Subtitles({ projectId, asset }: { projectId: string; asset: ProjectAsset }) {

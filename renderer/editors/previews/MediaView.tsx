@@ -46,18 +46,15 @@ function Sound({ url, name }: { url: string; name: string }) {
 }
 
 function Film({ url, name, autoPlay }: { url: string; name: string; autoPlay?: boolean }) {
-  const [isReady, setReady] = useState(false);
+  const [isBroken, setBroken] = useState(false);
+  if (isBroken) return <NoPreview />;
   return (
-    <>
-      <UnifiedVideoPlayer
-        src={url}
-        ariaLabel={name}
-        layout="fill"
-        autoPlay={autoPlay}
-        onReady={() => setReady(true)}
-        onError={() => setReady(false)}
-      />
-      {!isReady && <NoPreview />}
-    </>
+    <UnifiedVideoPlayer
+      src={url}
+      ariaLabel={name}
+      controls="below"
+      autoPlay={autoPlay}
+      onError={() => setBroken(true)}
+    />
   );
 }

@@ -34,7 +34,9 @@ export default function PdfPreview({ bytes }: { bytes: ArrayBuffer }) {
       }}
     />
   ) : (
-    <Spinner label={t('previews.loadingPdf')} />
+    <span className="pdf-preview__waiting">
+      <Spinner label={t('previews.loadingPdf')} />
+    </span>
   );
   return (
     <Document

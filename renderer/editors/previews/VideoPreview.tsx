@@ -14,7 +14,7 @@ export function VideoPreview({ episodeId }: { episodeId?: string }) {
 
   const refreshButton = (
     <Button disabled={isRefreshing} onClick={refresh}>
-      <RefreshCw size={14} />
+      <RefreshCw size={16} />
       {t(isRefreshing ? 'common.loading' : 'common.refresh')}
     </Button>
   );
@@ -31,22 +31,22 @@ export function VideoPreview({ episodeId }: { episodeId?: string }) {
   return (
     <section className="video-preview">
       <header className="video-preview__head">
-        <div>
-          <h2>{t('videoPreview.title')}</h2>
-          <p>{t('videoPreview.subtitle')}</p>
-        </div>
+        <h2>{t('videoPreview.title')}</h2>
+        <p className="tl-one-line">{t('videoPreview.subtitle')}</p>
         {refreshButton}
         <Button onClick={() => void showInFolder({ projectId, path: film.path, episodeId })}>
-          <FolderOpen size={14} />
+          <FolderOpen size={16} />
           {t(appBridge.platform === 'darwin' ? 'videoPreview.openInFinder' : 'previews.showInFolder')}
         </Button>
       </header>
-      <UnifiedVideoPlayer
-        key={film.path + version}
-        src={`${projectFilePageUrl(projectId, film.path)}?v=${encodeURIComponent(version)}`}
-        ariaLabel={film.name}
-        layout="fill"
-      />
+      <div className="video-preview__stage">
+        <UnifiedVideoPlayer
+          key={film.path + version}
+          src={`${projectFilePageUrl(projectId, film.path)}?v=${encodeURIComponent(version)}`}
+          ariaLabel={film.name}
+          controls="below"
+        />
+      </div>
     </section>
   );
 }

@@ -1,31 +1,48 @@
-import { CirclePlay } from 'lucide-react';
+import { VideoOff } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
-import { type ProjectAsset, toPageUrl, toProjectAssetUrl } from '../../../common/assets';
+import { type ProjectAsset, toPageUrl, toProjectAssetUrl, toThumbnailUrl } from '../../../common/assets';
 import { useTranslation } from '../../language';
+import { Thumbnail } from '../../widgets';
+import { AssetTile } from './AssetTile';
 import './VideoThumbnail.css';
 
 const TARGET_SECONDS = 1;
 const MAX_WIDTH = 480;
+const DRAWN_WIDTH = 240;
 
 interface VideoThumbnailProps {
   projectId: string;
   asset: Pick<ProjectAsset, 'name' | 'path' | 'type'>;
   /** Where the video is, if not at the asset's own address. */
   src?: string;
-  /** Stands there while there is no picture. */
+  /** Stands there when there is no picture. */
   label?: string;
 }
 
-/** A still of a video. It is read when it comes into view, and its reader is let go at once. */
+/** A still of a video, whole and in its own shape. */
 export function VideoThumbnail({ projectId, asset, src, label }: VideoThumbnailProps) {
   const url = toPageUrl(src ?? toProjectAssetUrl(projectId, asset));
-  return <Still key={url} url={url} label={label} />;
+  const still = <Still key={url} url={url} label={label} />;
+  // The main process makes them of a project's films only, and needs FFmpeg for it. The browser can help itself.
+  const isOfProject = toThumbnailUrl(url, DRAWN_WIDTH) !== url;
+  return (
+    <span className="video-thumbnail">
+      {isOfProject ? (
+        <Thumbnail url={url} width={DRAWN_WIDTH} whole>
+          {still}
+        </Thumbnail>
+      ) : (
+        still
+      )}
+    </span>
+  );
 }
 
+/** Read from the video when it comes into view; its reader is let go at once. */
 function Still({ url, label }: { url: string; label?: string }) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const isSeen = useSeen(canvas);
-  const [isTaken, setTaken] = useState(false);
+  const [state, setState] = useState<'waiting' | 'taken' | 'failed'>('waiting');
 
   /** The first frame is often black. */
   function seek(video: HTMLVideoElement) {
@@ -41,13 +58,14 @@ function Still({ url, label }: { url: string; label?: string }) {
     context.canvas.width = video.videoWidth * scale;
     context.canvas.height = video.videoHeight * scale;
     context.drawImage(video, 0, 0, context.canvas.width, context.canvas.height);
-    setTaken(true);
+    setState('taken');
   }
 
+  if (state === 'failed') return <NoPreview label={label} />;
   return (
-    <span className="video-thumbnail">
+    <>
       <canvas ref={canvas} />
-      {isSeen && !isTaken && (
+      {isSeen && state === 'waiting' && (
         <video
           src={url}
           muted
@@ -56,25 +74,20 @@ function Still({ url, label }: { url: string; label?: string }) {
           hidden
           onLoadedData={({ currentTarget }) => seek(currentTarget)}
           onSeeked={({ currentTarget }) => take(currentTarget)}
-          onError={({ currentTarget: { error } }) =>
-            console.warn('[VideoThumbnail] load error', url, error?.code, error?.message)
-          }
+          onError={({ currentTarget: { error } }) => {
+            console.warn('[VideoThumbnail] load error', url, error?.code, error?.message);
+            setState('failed');
+          }}
         />
       )}
-      {!isTaken && <NoPreview label={label} />}
-    </span>
+    </>
   );
 }
 
-/** Stands for a video that has no picture, or none yet. */
+/** Stands for a video that has no picture. */
 export function NoPreview({ label }: { label?: string }) {
   const { t } = useTranslation();
-  return (
-    <span className="no-preview">
-      <CirclePlay size={24} strokeWidth={1.4} />
-      {label ?? t('player.noPreview')}
-    </span>
-  );
+  return <AssetTile Icon={VideoOff} text={label ?? t('player.noPreview')} />;
 }
 
 function useSeen(element: React.RefObject<HTMLElement | null>): boolean {

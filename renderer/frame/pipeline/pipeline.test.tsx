@@ -158,7 +158,7 @@ test('agents at work are named, and counted where there is room', async () => {
   await act(async () =>
     bridge.send('agent:onStatusChange', { type: 'start', agentId: 'researcher', timestamp: '' }),
   );
-  const summary = () => document.querySelector('.pipeline-bar__summary')?.textContent;
+  const summary = () => document.querySelector('.pipeline-bar__work')?.textContent;
   expect(summary()).toBe('2 running researcher, viral-writer');
   await shown.click(shown.button('Collapse'));
   expect(summary()).toBe('researcher, viral-writerRunning');

@@ -27,7 +27,12 @@ export function ProjectSidebar() {
       <SidebarEditingMenu />
       <ProjectDocumentList />
       <footer className="project-sidebar__foot">
-        <IconButton label={t('sidebar.toggleSidebar')} aria-expanded={!isCollapsed} onClick={toggleSidebar}>
+        <IconButton
+          label={t('sidebar.toggleSidebar')}
+          className="tl-button--fold"
+          aria-expanded={!isCollapsed}
+          onClick={toggleSidebar}
+        >
           {isCollapsed ? <PanelLeftOpen size={16} /> : <PanelLeftClose size={16} />}
         </IconButton>
       </footer>

@@ -1,4 +1,4 @@
-import { Images, type LucideIcon, MessagesSquare, MonitorPlay, Waypoints } from 'lucide-react';
+import { Images, type LucideIcon, MessagesSquare, MonitorPlay, Workflow } from 'lucide-react';
 import { useLocation, useNavigate } from 'react-router';
 import type { ProjectRecord } from '../../../common/project';
 import { isSeriesProject } from '../../../common/series';
@@ -10,7 +10,7 @@ type SidebarView = keyof typeof SIDEBAR_VIEW_ROUTES;
 
 const VIEWS: Record<SidebarView, { Icon: LucideIcon; labelKey: string }> = {
   overview: { Icon: MessagesSquare, labelKey: 'sidebar.overview' },
-  canvas: { Icon: Waypoints, labelKey: 'sidebar.canvas' },
+  canvas: { Icon: Workflow, labelKey: 'sidebar.canvas' },
   assets: { Icon: Images, labelKey: 'sidebar.assets' },
   preview: { Icon: MonitorPlay, labelKey: 'sidebar.preview' },
 };

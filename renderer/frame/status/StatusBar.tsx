@@ -1,10 +1,10 @@
-import { UserRound } from 'lucide-react';
+import { LogIn, UserRound } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { useShallow } from 'zustand/react/shallow';
 import { useTranslation } from '../../language';
 import { useMediaTaskStore, useProjectStore } from '../../stores';
-import { Tooltip } from '../../widgets';
+import { joinClassNames, Tooltip } from '../../widgets';
 import { AgentStatusBar } from './AgentStatusBar';
 import { TaskHistory } from './TaskHistory';
 import { isActiveTask } from './TaskTimeLabel';
@@ -63,10 +63,13 @@ function AccountButton() {
     <Tooltip text={isLoggedIn ? name : ''}>
       <button
         type="button"
-        className="status-bar__item status-bar__account"
+        className={joinClassNames(
+          'status-bar__item status-bar__account',
+          !isLoggedIn && 'status-bar__account--sign-in',
+        )}
         onClick={() => navigate('/account')}
       >
-        {isLoggedIn && <UserRound size={13} />}
+        {isLoggedIn ? <UserRound size={14} /> : <LogIn size={14} />}
         <span>{name}</span>
       </button>
     </Tooltip>

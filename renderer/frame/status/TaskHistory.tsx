@@ -1,11 +1,11 @@
 import { Ban, RotateCw, Trash2, X } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { findEpisode } from '../../../common/series';
 import type { MediaTaskItem } from '../../../common/tasks';
 import { t, useTranslation } from '../../language';
 import { useMediaTaskStore, useProjectStore } from '../../stores';
-import { DeleteDialog, IconButton, Tooltip, useToastStore } from '../../widgets';
+import { DeleteDialog, IconButton, Tooltip, useEscape, useToastStore } from '../../widgets';
 import { RoomButton } from '../RoomButton';
 import { StatusDot } from '../StatusDot';
 import { isActiveTask, TaskTimeLabel } from './TaskTimeLabel';
@@ -23,13 +23,7 @@ export function TaskHistory({ tasks }: { tasks: readonly MediaTaskItem[] }) {
   const navigate = useNavigate();
   const [deletedId, setDeletedId] = useState<string | null>(null);
 
-  useEffect(() => {
-    const onKeyDown = (event: KeyboardEvent) => {
-      if (event.key === 'Escape' && !event.defaultPrevented) close();
-    };
-    window.addEventListener('keydown', onKeyDown);
-    return () => window.removeEventListener('keydown', onKeyDown);
-  }, []);
+  useEscape(close);
 
   return (
     <section className="task-history" aria-label={t('statusBar.taskHistory')}>

@@ -25,8 +25,11 @@ export function VersionButton() {
       setUpdateInfo(found);
       setShowUpdateDialog(true);
     } else {
-      const message = t(found === null ? 'about.upToDate' : 'about.checkFailed');
-      useToastStore.getState().addToast({ message });
+      const isNewest = found === null;
+      useToastStore.getState().addToast({
+        message: t(isNewest ? 'about.upToDate' : 'about.checkFailed'),
+        tone: isNewest ? 'success' : 'danger',
+      });
     }
   }
 

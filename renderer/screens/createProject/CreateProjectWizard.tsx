@@ -69,6 +69,13 @@ export function CreateProjectWizard({ onClose }: { onClose: () => void }) {
     }
   }
 
+  const canGoOn = !isSubmitting && isStepComplete(stepId, draft);
+  function goOn() {
+    if (!canGoOn) return;
+    if (isLast) void submit();
+    else move('forward');
+  }
+
   return (
     <Dialog
       width={720}
@@ -99,13 +106,9 @@ export function CreateProjectWizard({ onClose }: { onClose: () => void }) {
           <Button
             tone="primary"
             size="large"
-            disabled={isSubmitting || !isStepComplete(stepId, draft)}
-            onClick={({ detail }) => {
-              // The second half of a double click is not meant for the next step, least of all to end it.
-              if (detail === 2) return;
-              if (isLast) void submit();
-              else move('forward');
-            }}
+            disabled={!canGoOn}
+            // The second half of a double click is not meant for the next step, least of all to end it.
+            onClick={({ detail }) => detail !== 2 && goOn()}
           >
             {isSubmitting && <Spinner />}
             {t(`createProject.${isSubmitting ? 'creating' : isLast ? 'create' : 'next'}`)}
@@ -113,7 +116,17 @@ export function CreateProjectWizard({ onClose }: { onClose: () => void }) {
         </>
       }
     >
-      <div key={step} className="create-project-wizard__body">
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of the fields in it */}
+      <div
+        key={step}
+        ref={takeFocus}
+        className="create-project-wizard__body"
+        onKeyDown={(event) => {
+          if (event.repeat || !isEnterToGoOn(event.nativeEvent)) return;
+          event.preventDefault();
+          goOn();
+        }}
+      >
         <fieldset
           disabled={isSubmitting}
           className={`create-project-wizard__step create-project-wizard__step--enter-${stepDirection}`}
@@ -134,6 +147,25 @@ export function CreateProjectWizard({ onClose }: { onClose: () => void }) {
       </div>
     </Dialog>
   );
+}
+
+/**
+ * Enter leads on from a line of text and from a choice that is made; on another choice it makes that one. In a longer
+ * text it is a new line, and needs Ctrl or Cmd.
+ */
+function isEnterToGoOn({ key, isComposing, ctrlKey, metaKey, target }: KeyboardEvent): boolean {
+  if (key !== 'Enter' || isComposing || !(target instanceof HTMLElement)) return false;
+  if (target.matches('textarea')) return ctrlKey || metaKey;
+  if (target.matches('[role="radio"][aria-checked="false"]')) target.click();
+  return target.matches('input:not([type="file"]), [role="radio"][aria-checked="true"]');
+}
+
+/** A step that was reached by a key of the one before: what had the focus is gone. */
+function takeFocus(body: HTMLElement | null): void {
+  const focused = document.activeElement;
+  if (!body || body.contains(focused) || focused?.matches('button')) return;
+  const first = body.querySelector<HTMLElement>('[role="radio"][aria-checked="true"]');
+  (first ?? body.querySelector<HTMLElement>('[role="radio"], textarea, input'))?.focus();
 }
 
 /** A long step may be scrolled to its start. */

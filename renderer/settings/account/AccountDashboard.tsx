@@ -22,20 +22,18 @@ export function AccountDashboard() {
   };
   return (
     <div className="account-dashboard">
-      <div className="tl-sheet account-dashboard__sheet">
-        <AccountUsageSummaryCard {...usage} />
-        <AccountUsageCharts {...usage} />
-        <GatewayCredentialCard
-          source={store.newApiSource}
-          apiKey={store.newApiResolvedKey ?? ''}
-          baseUrl={store.newApiResolvedUrl ?? ''}
-          loading={store.credentialsLoading}
-          error={store.credentialsError}
-          onRetry={store.fetchNewApiCredentials}
-        />
-        <MyCanvasShares />
-        <StorageTokenCard />
-      </div>
+      <AccountUsageSummaryCard {...usage} />
+      <AccountUsageCharts {...usage} />
+      <GatewayCredentialCard
+        source={store.newApiSource}
+        apiKey={store.newApiResolvedKey ?? ''}
+        baseUrl={store.newApiResolvedUrl ?? ''}
+        loading={store.credentialsLoading}
+        error={store.credentialsError}
+        onRetry={store.fetchNewApiCredentials}
+      />
+      <MyCanvasShares />
+      <StorageTokenCard />
     </div>
   );
 }

@@ -1,7 +1,7 @@
 import { useNavigate } from 'react-router';
 import { useTranslation } from '../../language';
 import { useProjectStore } from '../../stores';
-import { AccountBackIcon, Button, Tooltip } from '../../widgets';
+import { CentredPage } from '../../widgets';
 import { AccountActions } from './AccountActions';
 import { AccountDashboard } from './AccountDashboard';
 import { SignInCard } from './SignInCard';
@@ -16,17 +16,12 @@ export function AccountPanel() {
   const account = isLoggedIn ? user : null;
 
   return (
-    <div className="account-panel">
-      <header className="account-panel__head">
-        <Tooltip text={t('common.back')}>
-          <Button tone="quiet" onClick={() => navigate('/')}>
-            <AccountBackIcon />
-            {t('account.backToWorkspace')}
-          </Button>
-        </Tooltip>
-        {account ? <AccountActions user={account} /> : <h1>{t('account.title')}</h1>}
-      </header>
+    <CentredPage
+      title={t('account.title')}
+      onBack={() => navigate('/')}
+      actions={account && <AccountActions user={account} />}
+    >
       {account ? <AccountDashboard /> : <SignInCard />}
-    </div>
+    </CentredPage>
   );
 }

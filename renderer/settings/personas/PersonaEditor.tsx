@@ -3,7 +3,16 @@ import { type FormEvent, useState } from 'react';
 import { messageOf } from '../../../common/errors';
 import type { Persona } from '../../../common/personas';
 import { useTranslation } from '../../language';
-import { Button, DeleteDialog, Notice, offerDownload, Tabs, TextField } from '../../widgets';
+import {
+  Button,
+  DeleteDialog,
+  Notice,
+  offerDownload,
+  Tabs,
+  TextField,
+  UnsavedDialog,
+  useEscape,
+} from '../../widgets';
 import { CharacterFields, PersonalityFields, PlatformTemplateFields } from './PersonaFields';
 import { type PersonaForm, toPersonaContent, toPersonaForm, withTypedTags } from './personaForm';
 import { usePersonaStore } from './usePersonaStore';
@@ -29,7 +38,9 @@ export function PersonaEditor({ id, persona, tab, onTab, onClose }: PersonaEdito
   const { t } = useTranslation();
   const [form, setForm] = useState(() => toPersonaForm(persona));
   const [isBusy, setIsBusy] = useState(false);
+  const [firstForm] = useState(form);
   const [savedForm, setSavedForm] = useState<PersonaForm>();
+  const [isLeaving, setIsLeaving] = useState(false);
   const [isDeleting, setIsDeleting] = useState(false);
   const [failure, setFailure] = useState('');
   const store = usePersonaStore.getState();
@@ -40,6 +51,10 @@ export function PersonaEditor({ id, persona, tab, onTab, onClose }: PersonaEdito
     setForm((last) => ({ ...last, ...fields }));
   }
 
+  const isTyped = form !== (savedForm ?? firstForm);
+  const leaveOrAsk = () => (isTyped ? setIsLeaving(true) : onClose());
+  useEscape(leaveOrAsk);
+
   async function attempt(work: () => Promise<unknown>) {
     setIsBusy(true);
     setFailure('');
@@ -47,8 +62,7 @@ export function PersonaEditor({ id, persona, tab, onTab, onClose }: PersonaEdito
     setIsBusy(false);
   }
 
-  function save(event: FormEvent) {
-    event.preventDefault();
+  function save({ thenClose = false } = {}) {
     if (!form.name) return setFailure(t('persona.nameRequired'));
     const whole = withTypedTags(form);
     setForm(whole);
@@ -59,34 +73,34 @@ export function PersonaEditor({ id, persona, tab, onTab, onClose }: PersonaEdito
         setSavedForm(whole);
       } else {
         await store.create(content);
-        onClose();
       }
+      if (!id || thenClose) onClose();
     });
   }
 
   return (
-    <form className="persona-editor" onSubmit={save}>
+    <form
+      className="persona-editor"
+      onSubmit={(event: FormEvent) => {
+        event.preventDefault();
+        save();
+      }}
+    >
       <header className="persona-editor__head">
         <h2 className="tl-one-line">
           {t(id ? 'persona.edit' : 'persona.create')}: {form.name || t('persona.new')}
         </h2>
         {id && (
-          <>
-            <Button
-              onClick={() =>
-                attempt(async () =>
-                  offerDownload(await store.exportPersona(id), `persona-${id}.json`, 'application/json'),
-                )
-              }
-            >
-              <Download size={14} />
-              {t('persona.export')}
-            </Button>
-            <Button tone="danger" onClick={() => setIsDeleting(true)}>
-              <Trash2 size={14} />
-              {t('persona.delete')}
-            </Button>
-          </>
+          <Button
+            onClick={() =>
+              attempt(async () =>
+                offerDownload(await store.exportPersona(id), `persona-${id}.json`, 'application/json'),
+              )
+            }
+          >
+            <Download size={14} />
+            {t('persona.export')}
+          </Button>
         )}
       </header>
       <div className="persona-editor__names">
@@ -116,12 +130,31 @@ export function PersonaEditor({ id, persona, tab, onTab, onClose }: PersonaEdito
       <Fields form={form} onChange={change} />
       {failure && <Notice tone="danger">{failure}</Notice>}
       <footer className="persona-editor__foot">
-        <Button type="submit" tone="primary" disabled={isBusy}>
+        {id && (
+          <Button tone="danger" size="large" onClick={() => setIsDeleting(true)}>
+            <Trash2 size={16} />
+            {t('persona.delete')}
+          </Button>
+        )}
+        <span role="status">{savedForm === form && t('common.saved')}</span>
+        <Button size="large" onClick={onClose}>
+          {t('persona.cancel')}
+        </Button>
+        <Button type="submit" tone="primary" size="large" disabled={isBusy}>
           {t('persona.save')}
         </Button>
-        <Button onClick={onClose}>{t('persona.cancel')}</Button>
-        <span role="status">{savedForm === form && t('common.saved')}</span>
       </footer>
+      {isLeaving && (
+        <UnsavedDialog
+          title={form.name || t('persona.new')}
+          onClose={() => setIsLeaving(false)}
+          onDiscard={onClose}
+          onSave={() => {
+            setIsLeaving(false);
+            save({ thenClose: true });
+          }}
+        />
+      )}
       {id && isDeleting && (
         <DeleteDialog
           title={t('persona.delete')}

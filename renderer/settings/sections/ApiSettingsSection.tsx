@@ -11,8 +11,8 @@ import {
   ModelCombobox,
   ModelsIcon,
   Notice,
+  RefreshIcon,
   SearchIcon,
-  ShuffleIcon,
   Spinner,
 } from '../../widgets';
 import { Card } from '../Card';
@@ -104,7 +104,7 @@ function ModelsCard({ localSettings, setLocalSettings }: SectionProps) {
       action={
         // A failure stays in the store, and shows below.
         <Button disabled={modelsLoading} onClick={() => refreshModels().catch(() => {})}>
-          {modelsLoading ? <Spinner /> : <ShuffleIcon />}
+          {modelsLoading ? <Spinner /> : <RefreshIcon />}
           {t(modelsLoading ? 'settings.models.loading' : 'settings.models.refresh')}
         </Button>
       }

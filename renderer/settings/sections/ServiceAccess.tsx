@@ -21,7 +21,7 @@ export function ServiceAccess(props: ServiceAccessProps) {
   const check = useKeyCheck({ key: apiKey, service, baseUrl });
   const isIncomplete = !apiKey.trim() || (needsAddress && !baseUrl.trim());
   return (
-    <>
+    <div className="service-access">
       <TextField
         label={t('settings.baseUrl')}
         name={`${service}-address`}
@@ -49,6 +49,6 @@ export function ServiceAccess(props: ServiceAccessProps) {
         </Field>
         <KeyCheckButton check={check} disabled={isIncomplete} />
       </div>
-    </>
+    </div>
   );
 }

@@ -195,7 +195,7 @@ export const useProjectStore = create<ProjectStoreFacts & Setters & Verbs>()(
           const { migrationWarning, ...opened } = dataOf(answer, `Failed to open project: ${projectId}`);
           // The project opens all the same, with its film as an older version left it.
           if (migrationWarning)
-            useToastStore.getState().addToast({ message: migrationWarning, duration: 8000 });
+            useToastStore.getState().addToast({ message: migrationWarning, tone: 'warning', duration: 8000 });
           const visualSpec = await readVisualSpec(projectId);
           const project = withFirstEpisode(opened);
           // What was opened in another project is no file of this one.

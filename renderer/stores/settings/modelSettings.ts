@@ -24,6 +24,7 @@ export function notifyRemovedInvalidModels(removed: readonly Pick<RemovedModelSe
     message: t('settings.invalidModelRemoved', {
       details: details.join(t('settings.invalidModelRemovedSeparator')),
     }),
+    tone: 'warning',
     duration: 8000,
   });
 }

@@ -10,6 +10,7 @@ import {
   type Theme,
   type TtsVoice,
 } from '../../../common/settings';
+import { chooseUiLanguage } from '../../../common/text';
 import { setUiLanguage, t } from '../../language';
 import { dataOf } from '../dataOf';
 import { keptFieldsStorage } from '../keptFieldsStorage';
@@ -171,7 +172,8 @@ export const useSettingsStore = create<Facts & Verbs>()(
         loadSettings: () =>
           whileLoading(async () => {
             const settings = take(dataOf(await appBridge.settings.get(), 'Failed to load settings'));
-            if (settings.language) setUiLanguage(settings.language);
+            // A file without one means the same here, in the main process and on the settings page.
+            setUiLanguage(chooseUiLanguage(settings.language));
             return settings;
           }),
         saveSettings: (settings, base = known ?? get().settings ?? undefined) =>

@@ -1,5 +1,5 @@
 import { Pause, Play } from 'lucide-react';
-import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { type CSSProperties, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { toPageUrl } from '../../../common/assets';
 import { t } from '../../language';
 import { joinClassNames } from '../joinClassNames';
@@ -29,6 +29,11 @@ interface UnifiedVideoPlayerProps {
   interactionMode?: 'default' | 'controlled';
   /** "fill" takes the room it is given, "intrinsic" the video's own proportions. */
   layout?: 'intrinsic' | 'fill';
+  /**
+   * "below": under the film, always there, and Space and K play and pause. For places that hold one film to judge.
+   * The frame then takes the film's own shape, as large as `--film-room`, a height, allows.
+   */
+  controls?: 'over' | 'below';
   ref?: Ref<HTMLVideoElement>;
 }
 
@@ -50,6 +55,7 @@ export function UnifiedVideoPlayer({
   onReady,
   interactionMode = 'default',
   layout = 'intrinsic',
+  controls = 'over',
   ref,
 }: UnifiedVideoPlayerProps) {
   const video = useRef<HTMLVideoElement>(null);
@@ -80,12 +86,23 @@ export function UnifiedVideoPlayer({
   function toggle() {
     change(!isPlaying);
   }
+  const isBelow = controls === 'below';
+  const frame = useRef<HTMLDivElement>(null);
+  usePlayKeys(isBelow, frame, toggle);
+  const [ratio, setRatio] = useState<number>();
+  const played = time.total ? time.current / time.total : 0;
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the button in the middle does the same for keyboards
     // biome-ignore lint/a11y/useKeyWithClickEvents: see above
     <div
-      className={joinClassNames('video-player', `video-player--${layout}`, className)}
+      ref={frame}
+      className={joinClassNames(
+        'video-player',
+        isBelow ? 'video-player--below' : `video-player--${layout}`,
+        className,
+      )}
+      style={ratio ? ({ '--film-ratio': ratio } as CSSProperties) : undefined}
       onPointerEnter={overlay.enter}
       onPointerLeave={overlay.leave}
       onClick={interactionMode === 'default' ? toggle : undefined}
@@ -107,12 +124,18 @@ export function UnifiedVideoPlayer({
         onEnded={stop}
         onError={onError}
         onCanPlay={onReady}
+        onLoadedMetadata={({ currentTarget: { videoWidth, videoHeight } }) =>
+          isBelow && videoHeight > 0 && setRatio(videoWidth / videoHeight)
+        }
         onTimeUpdate={({ currentTarget }) => setTime({ ...time, current: currentTarget.currentTime })}
         onDurationChange={({ currentTarget: { duration, currentTime } }) =>
           setTime({ current: currentTime, total: Number.isFinite(duration) ? duration : 0 })
         }
       />
-      <div className="video-player__overlay" data-hidden={!overlay.isVisible || undefined}>
+      <div
+        className={isBelow ? 'video-player__controls' : 'video-player__overlay'}
+        data-hidden={(!isBelow && !overlay.isVisible) || undefined}
+      >
         <button
           type="button"
           className="video-player__toggle"
@@ -123,7 +146,7 @@ export function UnifiedVideoPlayer({
             toggle();
           }}
         >
-          {isPlaying ? <Pause size={20} /> : <Play size={20} />}
+          {isPlaying ? <Pause size={20} fill="currentColor" /> : <Play size={20} fill="currentColor" />}
         </button>
         {/* biome-ignore lint/a11y/noStaticElementInteractions: only keeps clicks on the slider from the player */}
         {/* biome-ignore lint/a11y/useKeyWithClickEvents: see above */}
@@ -135,7 +158,8 @@ export function UnifiedVideoPlayer({
             max={1}
             // An arrow key then moves by a hundredth, in a short clip as in a long film.
             step="any"
-            value={time.total ? time.current / time.total : 0}
+            value={played}
+            style={{ '--played': `${played * 100}%` } as CSSProperties}
             onChange={({ target }) => {
               const current = Number(target.value) * time.total;
               setTime({ ...time, current });
@@ -149,6 +173,33 @@ export function UnifiedVideoPlayer({
       </div>
     </div>
   );
+}
+
+/** The keys of every editing room. They belong to what is on top: a dialog keeps them from the page under it. */
+function usePlayKeys(isOn: boolean, frame: React.RefObject<HTMLElement | null>, toggle: () => void) {
+  const latest = useRef(toggle);
+  latest.current = toggle;
+  useEffect(() => {
+    if (!isOn) return;
+    const press = (event: KeyboardEvent) => {
+      const { key, target, ctrlKey, metaKey, altKey } = event;
+      if ((key !== ' ' && key.toLowerCase() !== 'k') || ctrlKey || metaKey || altKey) return;
+      if (event.defaultPrevented) return;
+      const isElsewhere =
+        target instanceof HTMLElement &&
+        (target.isContentEditable ||
+          target.matches('textarea, select, input:not([type="range"])') ||
+          // Space presses the button that has the focus.
+          (key === ' ' && target.matches('button, a, [role="menuitem"]')));
+      const dialogs = document.querySelectorAll('[role="dialog"]');
+      const top = dialogs[dialogs.length - 1];
+      if (isElsewhere || frame.current?.closest('[inert]') || (top && !top.contains(frame.current))) return;
+      event.preventDefault();
+      latest.current();
+    };
+    window.addEventListener('keydown', press);
+    return () => window.removeEventListener('keydown', press);
+  }, [isOn, frame]);
 }
 
 /** The controls hide some time after the pointer has left a playing video. */

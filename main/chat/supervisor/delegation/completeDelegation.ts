@@ -56,7 +56,10 @@ async function judge(
     ? buildConfirmationFeedback(agentKey, await readProjectAutoApprove(run.projectId))
     : undefined;
   if (isPlanStep) return completePlanStep(run, { key, begun, report, text, confirmation });
-  if (confirmation) return { outcome: 'success', text: confirmation, feedback: confirmation };
+  if (confirmation) {
+    run.showMilestone(buildCompleteMilestone(agentKey));
+    return { outcome: 'success', text: confirmation, feedback: confirmation };
+  }
 
   if (key === 'videoEditor') {
     const { toolResults, proof: preferred } = report;

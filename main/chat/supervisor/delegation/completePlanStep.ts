@@ -42,6 +42,8 @@ interface FinishedStep {
 
 type PlanFile = Awaited<ReturnType<typeof readPlanArtifact>>;
 
+/** What the user reads of a step that stopped with a question. */
+const WAITS_FOR_ANSWER = '待你确认';
 /** Stops to ask the user that do not count as attempts. */
 const MOST_FREE_STOPS = 2;
 
@@ -60,6 +62,7 @@ export async function completePlanStep(run: DelegationRun, step: FinishedStep): 
 
   if (!fault) return succeed(run, step, proof as ArtifactWriteProof, file);
   if (confirmation && stopForFree(run, key)) {
+    run.showMilestone(buildErrorMilestone(key, WAITS_FOR_ANSWER));
     return { outcome: 'success', text: confirmation, feedback: confirmation };
   }
   if (!proof && isUntouched(step.begun, file)) return leaveUnchanged(run, key, file);

@@ -171,6 +171,6 @@ export function buildWholeSeriesRefusal(key: string): string {
   return `当前为策划全剧，没有指定分集，不能委派 ${key}。请先完成全剧策划并向用户总结；分镜与画布在打开具体分集后逐集制作。`;
 }
 
-export function labelOf(key: string): string {
+function labelOf(key: string): string {
   return isPlanPrimitive(key) ? STAGE_LABELS[key] : key;
 }

@@ -74,13 +74,14 @@ function EpisodeTitles({ draft: { episodeCount, episodeTitles }, change }: StepP
     <fieldset className="create-project-wizard__titles">
       <legend className="tl-field__label">{label}</legend>
       {positions.map((position) => (
-        <Input
-          key={position}
-          aria-label={`${label} ${position}`}
-          placeholder={String(position)}
-          value={episodeTitles[position - 1] ?? ''}
-          onChange={(event) => setTitle(position, event.target.value)}
-        />
+        <span key={position} className="create-project-wizard__episode">
+          <span aria-hidden>{position}</span>
+          <Input
+            aria-label={`${label} ${position}`}
+            value={episodeTitles[position - 1] ?? ''}
+            onChange={(event) => setTitle(position, event.target.value)}
+          />
+        </span>
       ))}
     </fieldset>
   );

@@ -1,0 +1,20 @@
+import { defineWorkflow } from '../../../platform/agents';
+import { resolveSafePath } from '../../projects';
+import { appendStepText, type PlannedSteps, runPlannedSteps } from './runPlannedSteps';
+
+const STEPS: PlannedSteps = {
+  workflowId: 'article',
+  // The agent sees the refusal and goes on without.
+  questions: 'decline',
+  maxSteps: () => 10,
+  outputOf: async ({ stepId }, projectId) => resolveSafePath(projectId, `${stepId}.md`),
+  execute: async (work, askAgent) => appendStepText(work, await askAgent()),
+};
+
+/** Has agents write the parts of a text, a Markdown file each. */
+export function createArticleWorkflow() {
+  return defineWorkflow({
+    id: STEPS.workflowId,
+    steps: [{ id: 'execute-article-steps', execute: (context) => runPlannedSteps(context, STEPS) }],
+  });
+}

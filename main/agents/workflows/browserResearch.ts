@@ -1,0 +1,34 @@
+import { listMcpAgentTools } from '../../toolServers';
+
+/** For whoever may look into platforms, not only into search results. */
+export const BROWSER_RESEARCH_RULES = `## Browser Research Rules
+
+When the user mentions "浏览器访问", names a platform site (小红书, 知乎, 贴吧, 微博, B站) or asks to visit websites:
+
+1. Read pages with navigate, then get_web_content.
+2. Click with click_element and a CSS selector. Avoid inject_script without an explicit return value.
+3. Prefer get_web_content over screenshots unless the visual layout matters.
+4. Do not rely on web_search alone when browser access was asked for.`;
+
+/** How to use the tools of the connected tool servers; nothing when there are none. */
+export async function buildBrowserMcpToolsPrompt(): Promise<string | undefined> {
+  const names = Object.keys(await listMcpAgentTools());
+  if (names.length === 0) return undefined;
+  return `## Browser MCP Tools Available
+
+Connected MCP tools: ${names.join(', ')}
+
+1. Navigate to the target address, such as https://www.xiaohongshu.com/explore
+2. Read the page with get_web_content, or with read_page (accessibility tree).
+3. Interact with click_element or fill_input (CSS selector and value).
+4. Use screenshot only when text is not enough: screenshots are large and slow.
+5. See the open tabs with list_tabs.
+
+inject_script must neither open new windows nor change the page's address: use the navigate tool for that. Wait briefly after navigating before you read.`;
+}
+
+/** What the orchestrator is told about the tool servers; nothing when none is connected. */
+export async function describeToolServers(): Promise<string | undefined> {
+  const section = await buildBrowserMcpToolsPrompt();
+  return section && `${section}\n\n${BROWSER_RESEARCH_RULES}`;
+}

@@ -1,0 +1,99 @@
+import { ZERAVURARU_EDIT_STEP_PROMPT } from '../../../common/instructions';
+import type { ProjectRecord } from '../../../common/project';
+import type { WorkflowPlan } from '../../../common/workflow';
+import { defineWorkflow } from '../../../platform/agents';
+import { fontCatalogService, resolveZeravuraruIpcWorkspace } from '../../compositions';
+import { getProjectsDir } from '../../folders';
+import { readProjectById } from '../../projects';
+import { listFailures, makeAssets } from './makeAssets';
+import { planFileOf } from './planFileOf';
+import { prepareSteps } from './prepareSteps';
+import {
+  appendStepText,
+  type PlannedSteps,
+  runPlannedSteps,
+  type StepAtWork,
+  type WorkflowState,
+} from './runPlannedSteps';
+
+export const GENERATE_WORKFLOW = 'video-production-generate';
+
+const ASSETS_STEP = 'generate-assets';
+const EDIT_STEP = 'zeravuraru-edit';
+
+/** Makes the media of the canvas, and from them the first cut. */
+export function buildVideoProductionGeneratePlan(
+  project: ProjectRecord,
+  sourceStageId = 'orchestrator',
+): WorkflowPlan {
+  const projectId = project.id;
+  const topic = project.topic?.trim() || '视频制作';
+  const assets = [
+    `projectId: ${projectId}`,
+    `topic: ${topic}`,
+    'Run every AI node of canvas.json whose state is idle or error, following your asset generator instructions.',
+    'Read canvas.json and generate the aiImage, aiVideo, aiAudio, aiSfx and aiText nodes in batches.',
+    'Persist node updates via patch_canvas_json only; do not rewrite canvas.json with workspace write.',
+  ];
+  const edit = [
+    `projectId: ${projectId}`,
+    ZERAVURARU_EDIT_STEP_PROMPT,
+    'Follow the video-editor agent canvas assembly handoff. Read canvas.json before editing ZeravUraru HTML.',
+  ];
+  return {
+    workflowId: GENERATE_WORKFLOW,
+    projectId,
+    topic,
+    sourceStageId,
+    steps: [
+      { stepId: ASSETS_STEP, agentId: 'asset-generator', prompt: assets.join('\n'), dependsOn: [] },
+      { stepId: EDIT_STEP, agentId: 'video-editor', prompt: edit.join('\n\n'), dependsOn: [ASSETS_STEP] },
+    ],
+  };
+}
+
+const STEPS: PlannedSteps = {
+  workflowId: GENERATE_WORKFLOW,
+  // The user starts it by hand, and knows that it pays and writes.
+  questions: 'approve',
+  isPerEpisode: true,
+  maxSteps: ({ stepId }) => (stepId === ASSETS_STEP ? 80 : 60),
+  outputOf: ({ stepId }, projectId, episodeId) =>
+    planFileOf(projectId, stepId === ASSETS_STEP ? 'canvas.json' : `${stepId}.md`, episodeId),
+  promptOf: ({ stepId, prompt }, state) => (stepId === ASSETS_STEP ? prompt : withFailures(prompt, state)),
+  async execute(work, askAgent) {
+    const { stepId } = work.step;
+    if (stepId === ASSETS_STEP) return makeAssets(work, askAgent);
+    await appendStepText(work, await askAgent());
+    if (stepId === EDIT_STEP) await readyFonts(work);
+  },
+};
+
+export function createGenerateWorkflow() {
+  return defineWorkflow({
+    id: GENERATE_WORKFLOW,
+    steps: [prepareSteps, { id: 'execute-steps', execute: (context) => runPlannedSteps(context, STEPS) }],
+  });
+}
+
+/** An editor that does not know would look for the missing media, or wait for them. */
+function withFailures(prompt: string, { failedNodes = [] }: WorkflowState): string {
+  if (failedNodes.length === 0) return prompt;
+  return `${prompt}\n\nThese nodes could not be generated. Assemble the film without them, and name them in your answer:\n${listFailures(failedNodes)}`;
+}
+
+/** The editor may have named fonts that the workspace lacks. */
+async function readyFonts({ projectId, episodeId, ids, context }: StepAtWork): Promise<void> {
+  if (!fontCatalogService) throw new Error('Font catalog service is not initialized');
+  const project = await readProjectById(projectId);
+  const fonts = project
+    ? await fontCatalogService.ensureWorkspaceFontsReady(
+        resolveZeravuraruIpcWorkspace({ project, projectsDir: getProjectsDir(), episodeId }).projectDir,
+      )
+    : await fontCatalogService.ensureProjectFontsReady(projectId);
+  if (!fonts.ok) throw new Error(fonts.error ?? 'Project fonts incomplete after zeravuraru-edit');
+  const count = fonts.materialized.length;
+  if (count > 0) {
+    await context.writer?.write({ kind: 'tessaloom-fonts-materialized', stepId: ids.stepId, count });
+  }
+}

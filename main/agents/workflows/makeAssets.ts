@@ -1,0 +1,132 @@
+import { readFile } from 'node:fs/promises';
+import {
+  type Canvas,
+  type CanvasNode,
+  nodeHasResult,
+  readCanvas,
+  settleGenerating,
+} from '../../../common/canvas';
+import { messageOf } from '../../../common/errors';
+import { textOf } from '../../../common/json';
+import { UNFINISHED } from '../../../common/tasks';
+import { changeCanvasNode } from '../../projects';
+import { translateMain } from '../../requests';
+import { taskQueueService } from '../../tasks';
+import { orderForNode } from '../../tools';
+import type { NodeFailure, StepAtWork } from './runPlannedSteps';
+import { failureOf, StepJobs } from './StepJobs';
+
+/** No agent has a tool for these: they work on what other nodes make, so the step orders them when that is there. */
+const ORDERED_BY_STEP = ['aiVoiceClone', 'digitalHuman'];
+
+/**
+ * Has the agent order what the canvas lacks, and sees those jobs through to their end. Nodes without a medium are named
+ * in the chat, and for the steps to come. Throws when all jobs failed: a resumed step orders them again.
+ */
+export async function makeAssets(work: StepAtWork, askAgent: () => Promise<string>): Promise<void> {
+  const { state, setState, writer } = work.context;
+  await freeLostNodes(work, work.output);
+  const jobs = new StepJobs(work.ids);
+  try {
+    await askAgent();
+    const failedNodes = await finishJobs(work, jobs);
+    await setState({ ...state, failedNodes });
+    if (failedNodes.length === 0) return;
+    const text = `\n\n${translateMain('chatRuns.nodesNotGenerated')}\n${listFailures(failedNodes)}`;
+    await writer?.write({ type: 'text-delta', payload: { text } });
+  } finally {
+    jobs.close();
+  }
+}
+
+/**
+ * Frees the stored nodes that say "generating" though no job for them is under way. An agent would pass them by, and
+ * nobody else would ever start them.
+ */
+export async function freeLostNodes(
+  { projectId, episodeId }: { projectId: string; episodeId?: string },
+  path: string,
+): Promise<void> {
+  const tasks = taskQueueService.getQueue({ projectId, status: UNFINISHED });
+  const isUnderWay = (nodeId: string) =>
+    tasks.some(({ args }) => args.nodeId === nodeId && (!args.episodeId || args.episodeId === episodeId));
+  const free = (node: CanvasNode) => settleGenerating([node], isUnderWay)[0];
+  for (const node of await readNodes(path)) {
+    if (free(node) === node) continue;
+    await changeCanvasNode({ projectId, episodeId, nodeId: node.id }, free);
+  }
+}
+
+async function finishJobs(work: StepAtWork, jobs: StepJobs): Promise<NodeFailure[]> {
+  const { abortSignal } = work.context;
+  const own = new OwnOrders(work, jobs);
+  for (;;) {
+    const { endCount } = jobs;
+    await own.placeReady();
+    // What ended meanwhile may be what another node has waited for.
+    if (jobs.endCount !== endCount) continue;
+    if (jobs.listOpen().length === 0) break;
+    await jobs.nextEnd(abortSignal);
+  }
+  const nodes = new Map((await readNodes(work.output)).map((node) => [node.id, node]));
+  const nameOf = (nodeId: string) => textOf(nodes.get(nodeId)?.data.label)?.trim() || nodeId;
+  const last = jobs.listLast();
+  const failed = last.flatMap((task) => {
+    const { nodeId, label } = task.args;
+    const reason = failureOf(task);
+    const node = nodes.get(String(nodeId));
+    // The user may have ordered it again by hand.
+    const isMade = node && nodeHasResult(node.type, node.data) && !node.data.errorMessage;
+    if (!reason || isMade) return [];
+    return { name: nameOf(textOf(nodeId) || textOf(label) || task.type), reason };
+  });
+  const refused = [...own.refusals].map(([nodeId, reason]) => ({ name: nameOf(nodeId), reason }));
+  const failures = [...failed, ...refused];
+  if (failed.length > 0 && failed.length === last.length) throw new Error(listFailures(failures));
+  return failures;
+}
+
+export function listFailures(failures: readonly NodeFailure[]): string {
+  return failures.map(({ name, reason }) => `- ${name}: ${reason}`).join('\n');
+}
+
+/** The orders that the step places itself, each once in an attempt. */
+class OwnOrders {
+  /** Why nodes could not be ordered so far, by id. */
+  readonly refusals = new Map<string, string>();
+  private readonly placed = new Set<string>();
+
+  constructor(
+    private readonly work: StepAtWork,
+    private readonly jobs: StepJobs,
+  ) {}
+
+  async placeReady(): Promise<void> {
+    const { projectId, episodeId, ids, output, context } = this.work;
+    const canvas = await readStoredCanvas(output);
+    const making = this.jobs.openNodeIds();
+    const waits = ({ id }: CanvasNode) =>
+      canvas.edges.some(({ source, target }) => target === id && making.has(source));
+    for (const node of canvas.nodes) {
+      const isDue =
+        ORDERED_BY_STEP.includes(node.type) && ['idle', 'error'].includes(String(node.data.status));
+      if (!isDue || this.placed.has(node.id) || waits(node)) continue;
+      context.abortSignal.throwIfAborted();
+      try {
+        await orderForNode({ projectId, episodeId, nodeId: node.id }, { step: ids });
+        this.placed.add(node.id);
+        this.refusals.delete(node.id);
+      } catch (error) {
+        this.refusals.set(node.id, messageOf(error));
+      }
+    }
+  }
+}
+
+async function readNodes(path: string): Promise<CanvasNode[]> {
+  return (await readStoredCanvas(path)).nodes;
+}
+
+async function readStoredCanvas(path: string): Promise<Canvas> {
+  return readCanvas(await readFile(path, 'utf8'));
+}

@@ -1,0 +1,149 @@
+import { z } from 'zod';
+import { isSeriesWorkspace, resolveRoutableEpisodeId } from '../../../common/series';
+import { RequestContext, type RunOptions, type StepContext } from '../../../platform/agents';
+import { readTextIfThere, withKeyedLock, writeFileAtomic } from '../../../platform/files';
+import { STEP_START_KIND } from '../../chat';
+import { getProjectContextFields } from '../../instructions';
+import { assertProjectFolder, readProjectById } from '../../projects';
+import { setContextWorkflowStep, type WorkflowStepIds } from '../../tools';
+import { withModels } from '../llmConfig';
+import { buildStreamOptions } from './buildStreamOptions';
+
+const planStepSchema = z.object({
+  stepId: z.string().min(1),
+  agentId: z.string(),
+  prompt: z.string().default(''),
+  dependsOn: z.array(z.string()).default([]),
+  /** Steps run one after another. */
+  isAsync: z.literal(false).optional(),
+});
+
+/** The input of every workflow run. */
+export const planSchema = z.looseObject({
+  projectId: z.string().min(1),
+  topic: z.string().default(''),
+  sourceStageId: z.string().default('orchestrator'),
+  steps: z.array(planStepSchema),
+});
+export type PlanStep = z.infer<typeof planStepSchema>;
+
+/** A medium that the run could not make. */
+export interface NodeFailure {
+  name: string;
+  reason: string;
+}
+
+/** What a run remembers of its steps: a resumed one goes on behind the last that is done. */
+export interface WorkflowState {
+  completedSteps?: string[];
+  /** By step id. */
+  stepOutputPaths?: Record<string, string>;
+  /** A resumed run stays with its episode, whichever the user looks at by then. */
+  episodeId?: string;
+  failedNodes?: NodeFailure[];
+}
+
+/** A planned step that is being done. */
+export interface StepAtWork {
+  step: PlanStep;
+  ids: WorkflowStepIds;
+  projectId: string;
+  episodeId?: string;
+  /** The file that holds what came of it. */
+  output: string;
+  context: StepContext<WorkflowState>;
+}
+
+/** In what the workflows differ. */
+export interface PlannedSteps {
+  workflowId: string;
+  /** What becomes of a question of the agent's tools: nobody is there to answer. */
+  questions: NonNullable<RunOptions['questions']>;
+  maxSteps(step: PlanStep): number;
+  /** Throws for a step whose file would lie outside of the project. */
+  outputOf(step: PlanStep, projectId: string, episodeId: string | undefined): Promise<string>;
+  /** Whether the steps work on the episode of a series that is being worked on. */
+  isPerEpisode?: boolean;
+  /** More of the request context. */
+  facts?: Record<string, string>;
+  promptOf?(step: PlanStep, state: WorkflowState): string;
+  /** The whole step: has the agent do its part, which answers its last word, and what belongs around it. */
+  execute(work: StepAtWork, askAgent: () => Promise<string>): Promise<void>;
+}
+
+/** Has one agent after the other do its step of the plan, each in the chat of its stage. */
+export async function runPlannedSteps(context: StepContext<WorkflowState>, kind: PlannedSteps) {
+  const { writer, state, setState, runtime } = context;
+  if (!writer) throw new Error('Workflow writer unavailable');
+  const { projectId, topic, sourceStageId, steps } = planSchema.parse(context.input);
+  const project = await readProjectById(projectId);
+  const fields = getProjectContextFields(project, topic);
+  const composerModel = context.requestContext.text('composerModel') ?? project?.chatModel?.trim();
+  const episodeId =
+    kind.isPerEpisode && project && isSeriesWorkspace(project)
+      ? (state.episodeId ?? resolveRoutableEpisodeId(project))
+      : undefined;
+  if (episodeId && !state.episodeId) await setState({ ...state, episodeId });
+
+  for (const step of steps) {
+    const { stepId, agentId } = step;
+    if (state.completedSteps?.includes(stepId)) continue;
+    const output = await kind.outputOf(step, projectId, episodeId);
+    const agent = runtime.getAgent(agentId);
+    if (!agent) throw new Error(`Workflow agent not found: ${agentId}`);
+    await writer.write({ kind: STEP_START_KIND, stepId, agentId });
+
+    const ids = { workflowId: kind.workflowId, runId: context.runId, stepId };
+    const work: StepAtWork = { step, ids, projectId, episodeId, output, context };
+    const thread = `${projectId}/${sourceStageId}/${stepId}`;
+    const facts = {
+      ...kind.facts,
+      projectId,
+      stageId: sourceStageId,
+      threadId: thread,
+      episodeId,
+      composerModel,
+    };
+    const requestContext = new RequestContext(Object.entries(facts).filter(([, value]) => value));
+    setContextWorkflowStep(requestContext, ids);
+    const askAgent = async () => {
+      const { systemMessages, maxSteps, toolsets } = await buildStreamOptions(
+        agentId,
+        kind.maxSteps(step),
+        projectId,
+        fields,
+        runtime.tools,
+      );
+      const content = kind.promptOf?.(step, state) ?? step.prompt;
+      const run = await agent.stream([...systemMessages, { role: 'user', content }], {
+        maxSteps,
+        toolsets,
+        requestContext,
+        memory: { thread, resource: projectId },
+        questions: kind.questions,
+      });
+      if (!run.fullStream) throw new Error(`Agent ${agentId} returned no stream`);
+      await writer.pipe(run.fullStream);
+      return run.text();
+    };
+    await kind.execute(work, () => withModels(composerModel, askAgent));
+
+    await setState({
+      ...state,
+      completedSteps: [...(state.completedSteps ?? []), stepId],
+      stepOutputPaths: { ...state.stepOutputPaths, [stepId]: output },
+    });
+  }
+  return { projectId, status: 'completed' as const, outputPaths: state.stepOutputPaths ?? {} };
+}
+
+/** Adds what an agent said last to the file of its step; a later run writes behind an earlier one. */
+export async function appendStepText({ projectId, output }: StepAtWork, text: string): Promise<void> {
+  if (!text) return;
+  await assertProjectFolder(projectId);
+  // The editors save under the same lock.
+  await withKeyedLock(output, async () => {
+    const before = await readTextIfThere(output);
+    await writeFileAtomic(output, before?.trim() ? `${before.trimEnd()}\n\n${text}` : text);
+  });
+}

@@ -1,0 +1,72 @@
+import type { SceneSegment, VideoInfo } from '../../../common/analysis';
+import { messageOf } from '../../../common/errors';
+import { FfmpegError, FfmpegService, runFfmpeg } from '../../media';
+import { buildSceneSegments } from './buildSceneSegments';
+
+/** How strong a change of picture must be to count as a cut, from 0 to 100: the higher, the fewer. */
+export const DEFAULT_SCENE_THRESHOLD = 20;
+
+const { getVideoInfo } = new FfmpegService();
+
+export interface SceneDensity {
+  changeCount: number;
+  changesPerMinute: number;
+  /** Seconds. */
+  duration: number;
+}
+
+/** The scenes of a film. The whole of it is decoded for that. */
+export async function detectScenes(
+  video: string,
+  threshold = DEFAULT_SCENE_THRESHOLD,
+): Promise<{ segments: SceneSegment[]; videoInfo: VideoInfo }> {
+  const videoInfo = await getVideoInfo(video);
+  const { duration } = videoInfo;
+  if (duration < 1) throw new Error('Video must be at least 1 second long');
+  const cuts = await findCuts(video, threshold, duration);
+  return { segments: buildSceneSegments(cuts, duration, threshold), videoInfo };
+}
+
+/** How often the picture changes; every cut counts. */
+export async function probeSceneDensity(
+  video: string,
+  threshold = DEFAULT_SCENE_THRESHOLD,
+): Promise<SceneDensity> {
+  const { duration } = await getVideoInfo(video);
+  const changeCount = (await findCuts(video, threshold, duration)).length;
+  return { changeCount, changesPerMinute: duration > 0 ? changeCount / (duration / 60) : 0, duration };
+}
+
+async function findCuts(video: string, threshold: number, duration: number): Promise<number[]> {
+  // It becomes a part of a filter's text.
+  if (!Number.isFinite(threshold)) throw new Error('The sensitivity must be a number');
+  const timeoutMs = Math.ceil(Math.max(30, duration * 2) * 1000);
+  const watch = async (filter: string) => {
+    const args = ['-v', 'info', '-nostats', '-i', video, '-an', '-sn', '-vf', filter, '-f', 'null', '-'];
+    return (await runFfmpeg(args, { timeoutMs })).stderr;
+  };
+  const log = await watch(`scdet=threshold=${threshold}`).catch((error) => {
+    const isTooOld = error instanceof FfmpegError && error.stderr.includes('No such filter');
+    if (!isTooOld) throw new Error(`Scene detection failed: ${messageOf(error, 'Unknown FFmpeg error')}`);
+    return watch(`select='gt(scene,${threshold / 100})',showinfo`).catch((again) => {
+      throw new Error(`Scene detection fallback failed: ${messageOf(again, 'Unknown FFmpeg error')}`);
+    });
+  });
+  return parseSceneTimestamps(log, threshold, duration);
+}
+
+const NUMBER = '([-+]?(?:\\d+\\.?\\d*|\\.\\d+)(?:[eE][-+]?\\d+)?)';
+const CUT = new RegExp(`lavfi\\.scd\\.score:\\s*${NUMBER},\\s*lavfi\\.scd\\.time:\\s*${NUMBER}`, 'g');
+const SHOWN = new RegExp(`pts_time:\\s*${NUMBER}`, 'g');
+
+/** The times of the cuts in what ffmpeg wrote, ascending; the older filter tells them in its own way. */
+export function parseSceneTimestamps(log: string, threshold: number, duration: number): number[] {
+  const cuts = [...log.matchAll(CUT)]
+    .filter(([, score]) => Number(score) >= threshold)
+    .map(([, , time]) => time);
+  const times = cuts.length > 0 ? cuts : [...log.matchAll(SHOWN)].map(([, time]) => time);
+  return times
+    .map(Number)
+    .filter((time) => time > 0 && time < duration)
+    .sort((a, b) => a - b);
+}

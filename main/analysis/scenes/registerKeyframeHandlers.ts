@@ -1,0 +1,85 @@
+import { randomUUID } from 'node:crypto';
+import { rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type AskOf, IPC_CHANNELS, type IpcFlat, ipcFail } from '../../../bridge';
+import { messageOf } from '../../../common/errors';
+import { FfmpegService } from '../../media';
+import { registerIpcHandler } from '../../requests';
+import { detectScenes } from './detectScenes';
+import { extractThumbnailsToDisk } from './extractThumbnails';
+
+const { extractFrame, getVideoInfo, getVideoRotation } = new FfmpegService();
+
+/** Pictures that windows show: nobody tells when the last of them is done with it, so they go with the program. */
+const shown = new Set<string>();
+process.on('exit', () => {
+  for (const path of shown) rmSync(path, { recursive: true, force: true });
+});
+
+function newScratch(name: string): string {
+  const path = join(tmpdir(), name);
+  shown.add(path);
+  return path;
+}
+
+/** `toUrl` gives the address under which windows load a local file. */
+export function registerKeyframeHandlers({ toUrl }: { toUrl(path: string): string }): void {
+  const channels = IPC_CHANNELS.keyframe;
+  registerIpcHandler(
+    channels.detectScenes,
+    flat(({ videoPath, sensitivity }) => detectScenes(videoPath, sensitivity)),
+  );
+  registerIpcHandler(
+    channels.extractThumbnails,
+    flat(async ({ videoPath, segments, maxPerSegment }) => {
+      const folder = newScratch(`tl-thumbs-${randomUUID()}`);
+      const thumbnails = await extractThumbnailsToDisk(videoPath, segments, folder, maxPerSegment);
+      return {
+        thumbnails: thumbnails.map((thumbnail) => ({
+          ...thumbnail,
+          thumbnailUrl: toUrl(thumbnail.filePath),
+        })),
+      };
+    }),
+  );
+  registerIpcHandler(
+    channels.getVideoPreview,
+    flat(async ({ videoPath }) => {
+      const [videoInfo, rotation] = [await getVideoInfo(videoPath), await getVideoRotation(videoPath)];
+      const preview = newScratch(`tl-preview-${randomUUID()}.jpg`);
+      return { videoInfo, previewUrl: toUrl(await extractFrame(videoPath, 0, preview, rotation)) };
+    }),
+  );
+  registerIpcHandler(channels.exportFrames, flat(exportFrames));
+}
+
+/** This family answers its fields beside `success`. */
+function flat<Payload, Answer extends object>(work: (payload: Payload) => Promise<Answer>) {
+  return async (payload: Payload): Promise<IpcFlat<Answer>> => {
+    try {
+      return { success: true, ...(await work(payload)) };
+    } catch (error) {
+      return ipcFail(messageOf(error, 'Unknown error'));
+    }
+  };
+}
+
+/** A frame that fails does not keep the others from being written. */
+async function exportFrames({ videoPath, frames, outputDir }: AskOf<'keyframe:exportFrames'>) {
+  const rotation = await getVideoRotation(videoPath);
+  const savedFiles: string[] = [];
+  const failures: string[] = [];
+  for (const { segmentIndex, time } of frames) {
+    const number = segmentIndex + 1;
+    const name = `keyframe_${String(number).padStart(2, '0')}_${time.toFixed(1)}s.png`;
+    try {
+      savedFiles.push(await extractFrame(videoPath, time, join(outputDir, name), rotation));
+    } catch (error) {
+      failures.push(`Segment ${number}: ${messageOf(error)}`);
+    }
+  }
+  const error = failures.join('\n');
+  if (error && savedFiles.length === 0) throw new Error(error);
+  return { savedFiles, ...(error && { error }) };
+}

@@ -1,0 +1,94 @@
+import { existsSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { basename, join } from 'node:path';
+import { beforeAll, expect, test } from 'vitest';
+import { ask } from '../../../tests/askAsWindow';
+import { FfmpegService, runFfmpeg } from '../../media';
+import { buildSceneSegments } from './buildSceneSegments';
+import { parseSceneTimestamps, probeSceneDensity } from './detectScenes';
+import { registerKeyframeHandlers } from './registerKeyframeHandlers';
+
+const folder = mkdtempSync(join(tmpdir(), 'scenes-'));
+const film = join(folder, 'film.mp4');
+
+/** Two seconds black, two white, two black. */
+beforeAll(async () => {
+  const shots = ['black', 'white', 'black'].flatMap((colour) => {
+    return ['-f', 'lavfi', '-i', `color=${colour}:size=320x180:rate=10:duration=2`];
+  });
+  await runFfmpeg([...shots, '-filter_complex', '[0][1][2]concat=n=3', film]);
+  registerKeyframeHandlers({ toUrl: (path) => `http://local/${path}` });
+});
+
+test.each([
+  [20, [0, 3, 10]],
+  [5, [0, 3.5, 10]],
+  [30, [0, 3, 10]],
+])('cuts at 0.4, 3, 3.5 and 9.9 s at threshold %i', (threshold, borders) => {
+  const scenes = buildSceneSegments([0.4, 3, 3.5, 9.9], 10, threshold);
+  expect([0, ...scenes.map(({ end }) => end)]).toEqual(borders);
+  expect(scenes[0]!.recommendFrame).toBe(borders[1]! / 2);
+});
+
+test.each([
+  ['lavfi.scd.score: 25.1, lavfi.scd.time: 4\nlavfi.scd.score: 1e1, lavfi.scd.time: 2 pts_time:7', [4]],
+  ['n:0 pts_time:7.5 pos\nn:1 pts_time:.5 pts_time:10 pts_time:0', [0.5, 7.5]],
+])('the log "%s"', (log, cuts) => expect(parseSceneTimestamps(log, 20, 10)).toEqual(cuts));
+
+test('a film falls into its scenes, each with small pictures', async () => {
+  const found = await ask('keyframe:detectScenes', { videoPath: film });
+  if (!found.success) throw new Error(found.error);
+  expect(found.segments.map(({ start, end }) => [start, end])).toEqual([
+    [0, 2],
+    [2, 4],
+    [4, 6],
+  ]);
+  expect((await probeSceneDensity(film)).changesPerMinute).toBe(20);
+
+  const shown = await ask('keyframe:extractThumbnails', { videoPath: film, segments: found.segments });
+  if (!shown.success) throw new Error(shown.error);
+  expect(shown.thumbnails.map(({ segmentIndex, time }) => [segmentIndex, time]).slice(3, 6)).toEqual([
+    [0, 1.5],
+    [1, 2],
+    [1, 2.5],
+  ]);
+  const { filePath, thumbnailUrl } = shown.thumbnails[4]!;
+  expect(thumbnailUrl).toBe(`http://local/${filePath}`);
+  expect(await new FfmpegService().getVideoInfo(filePath)).toMatchObject({ width: 240, height: 135 });
+});
+
+test('a sensitivity that is no number never reaches the filter', async () => {
+  const sensitivity = '20,movie=/etc/passwd' as unknown as number;
+  expect(await ask('keyframe:detectScenes', { videoPath: film, sensitivity })).toEqual({
+    success: false,
+    error: 'The sensitivity must be a number',
+  });
+});
+
+test('chosen frames are written; one that fails is named, and the others are there', async () => {
+  const frame = (segmentIndex: number, time: number) => ({ segmentIndex, time });
+  const exported = await ask('keyframe:exportFrames', {
+    videoPath: film,
+    frames: [frame(0, 2.25), frame(1, 99), frame(4, 5)],
+    outputDir: join(folder, 'frames'),
+  });
+  if (!exported.success) throw new Error(exported.error);
+  expect(exported.savedFiles.map((path) => basename(path))).toEqual([
+    'keyframe_01_2.3s.png',
+    'keyframe_05_5.0s.png',
+  ]);
+  expect(exported.error).toMatch(/^Segment 2: [^\n]+/);
+
+  writeFileSync(join(folder, 'file'), '');
+  const outputDir = join(folder, 'file', 'below');
+  expect(
+    await ask('keyframe:exportFrames', { videoPath: film, frames: [frame(0, 1), frame(1, 2)], outputDir }),
+  ).toEqual({ success: false, error: expect.stringMatching(/^Segment 1: .*\nSegment 2: /) });
+});
+
+test('a preview shows the first picture', async () => {
+  const preview = await ask('keyframe:getVideoPreview', { videoPath: film });
+  if (!preview.success) throw new Error(preview.error);
+  expect(preview.videoInfo).toEqual({ width: 320, height: 180, fps: 10, duration: 6 });
+  expect(existsSync(preview.previewUrl.replace('http://local/', ''))).toBe(true);
+});

@@ -1,0 +1,26 @@
+import { type AiMusicDraft, sanitizeAiMusicDraft } from '../../../common/generation';
+import { NewApiService } from '../../remote';
+import { withGateway } from '../gateway/openGateway';
+import { modelFor } from '../modelFor';
+import { AI_MUSIC_FILL_SYSTEM_PROMPT, buildAiMusicFillUserMessage } from './aiMusicFillMessages';
+
+/** Has a model write the fields of a song from a sentence; `onText` hears its whole answer as it grows. */
+export async function fillAiMusicDraft(ask: {
+  prompt: string;
+  current?: Record<string, unknown>;
+  chatModel?: string;
+  onText(text: string): void;
+}): Promise<AiMusicDraft> {
+  const model = await modelFor('chatModel', ask.chatModel);
+  if (!model) throw new Error('No chat model configured for AI music fill');
+  const answer = await withGateway(({ baseUrl, apiKey }) =>
+    new NewApiService(baseUrl, apiKey).completeChat(
+      AI_MUSIC_FILL_SYSTEM_PROMPT,
+      buildAiMusicFillUserMessage(ask),
+      model,
+      undefined,
+      (_piece, text) => ask.onText(text),
+    ),
+  );
+  return sanitizeAiMusicDraft(JSON.parse(answer));
+}

@@ -1,0 +1,15 @@
+import { GENERATION_KINDS, type MediaTaskType } from '../../common/generation';
+
+/** What the arguments of a task tell of the node that ordered it. */
+export function placeArgs(
+  type: MediaTaskType,
+  ask: { projectId: string; nodeId?: string; episodeId?: string; label?: string },
+) {
+  return {
+    projectId: ask.projectId,
+    nodeId: ask.nodeId ?? '',
+    episodeId: ask.episodeId,
+    label: ask.label ?? GENERATION_KINDS[type].label,
+    source: 'canvas',
+  };
+}

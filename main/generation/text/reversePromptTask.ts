@@ -1,0 +1,28 @@
+import { textOf } from '../../../common/json';
+import { assetUrlToProjectFilePath } from '../../projects';
+import { NewApiService } from '../../remote';
+import type { RunTaskHandler } from '../../tasks';
+import { withGateway } from '../gateway/openGateway';
+import { readImageAsCompressedDataUrl } from '../images/compressImage';
+import { modelFor } from '../modelFor';
+
+const LONGEST_LOOK_MS = 5 * 60_000;
+
+/** Has a model describe a picture of the project, and write the prompt that would make it. */
+export const generateReversePromptHandler: RunTaskHandler = {
+  type: 'generate-reverse-prompt',
+  async run(args, _destDir, context) {
+    const imageUrl = textOf(args.imageUrl)?.trim();
+    if (!imageUrl) throw new Error('Missing image URL');
+    const model = (await modelFor('visionModel', args.model)) || (await modelFor('chatModel', undefined));
+    if (!model) {
+      throw new Error('Please configure a vision or chat model in Settings for image understanding');
+    }
+    const signal = AbortSignal.any([context.signal, AbortSignal.timeout(LONGEST_LOOK_MS)]);
+    const picture = await readImageAsCompressedDataUrl(assetUrlToProjectFilePath(imageUrl));
+    const { analysis, prompt } = await withGateway(({ baseUrl, apiKey }) =>
+      new NewApiService(baseUrl, apiKey).vision(picture, model, signal),
+    );
+    return { result: { analysis, prompt, text: prompt }, paths: [] };
+  },
+};

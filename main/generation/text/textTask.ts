@@ -1,0 +1,31 @@
+import { textOf } from '../../../common/json';
+import type { RunTaskHandler } from '../../tasks';
+
+/** Has an agent write one text. */
+export type WriteText = (request: {
+  prompt: string;
+  projectId: string;
+  skillId?: string;
+  model?: string;
+  signal?: AbortSignal;
+}) => Promise<{ success: true; text: string } | { success: false; error: string }>;
+
+/** `writeText` is missing as long as there are no agents: then every text fails. */
+export function createTextHandler(writeText: WriteText | undefined): RunTaskHandler {
+  return {
+    type: 'generate-text',
+    async run(args, _destDir, { signal }) {
+      if (!writeText) throw new Error('Text handler not initialized');
+      const answer = await writeText({
+        prompt: textOf(args.prompt) ?? '',
+        projectId: textOf(args.projectId) ?? '',
+        skillId: textOf(args.skillId),
+        model: textOf(args.model),
+        signal,
+      });
+      if (!answer.success) throw new Error(answer.error || 'Text generation failed');
+      if (!answer.text) throw new Error('Text generation failed');
+      return { result: { text: answer.text }, paths: [] };
+    },
+  };
+}

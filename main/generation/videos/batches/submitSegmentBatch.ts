@@ -1,0 +1,83 @@
+import { randomUUID } from 'node:crypto';
+import { ipcFail } from '../../../../bridge';
+import type { SegmentBatchAnswer, SegmentPlan } from '../../../../bridge/requests/videos';
+import {
+  checkSegmentDuration,
+  enabledSegmentsWithIndex,
+  type SegmentBatchInfo,
+  segmentTotalOf,
+} from '../../../../common/generation';
+import { OssService } from '../../../account';
+import { assertSafePathSegment, resolveAssetUrlToPath } from '../../../projects';
+import { explainFailure } from '../../../requests';
+import { taskQueueService } from '../../../tasks';
+import type { VideoTool } from '../tools/videoTools';
+import { latestTasksOfBatch } from './batchTasks';
+import { lengthOfPiece, withSourcePiece } from './withSourcePiece';
+
+/**
+ * Cuts the enabled pieces out of a long source and orders a film for each. All orders are placed together at the end:
+ * were the program to die on the way, a part of them could never be joined.
+ */
+export async function submitSegmentBatch<Request extends { videoPath: string; imagePath: string }>(
+  tool: VideoTool<Request>,
+  request: Request & SegmentPlan,
+): Promise<SegmentBatchAnswer> {
+  const pieces = enabledSegmentsWithIndex(request.segments);
+  if (pieces.length === 0) return ipcFail('NO_ENABLED_SEGMENTS');
+  const { batchId = randomUUID(), autoMerge = false } = request;
+  assertSafePathSegment(batchId, 'batchId');
+
+  const storage = new OssService();
+  const [source, picture] = await Promise.all(
+    [request.videoPath, request.imagePath].map(resolveAssetUrlToPath),
+  );
+  const imageUrl = await storage.uploadFile(picture!, `${tool.kind}/images`);
+  const failedSegments: { segmentIndex: number; error: string }[] = [];
+  const ready: { segmentIndex: number; args: Record<string, unknown> }[] = [];
+  const fail = (segmentIndex: number, error: unknown) => {
+    console.error(`[${tool.kind}] Piece ${segmentIndex + 1} not ordered:`, error);
+    failedSegments.push({ segmentIndex, error: explainFailure(error) });
+  };
+
+  for (const { index: segmentIndex, start, end } of pieces) {
+    try {
+      const seconds = lengthOfPiece({ start, end });
+      const refusal = checkSegmentDuration(seconds, tool.longestSource);
+      if (refusal) throw new Error(refusal);
+      const videoUrl = await withSourcePiece(source!, { start, end }, tool.longestSource, (file) =>
+        storage.uploadVideo(file, `${tool.kind}/videos`),
+      );
+      // The window finds its films by the tool's own label.
+      const forPiece = { ...tool.forPiece(request, seconds), label: undefined };
+      const args = tool.buildTaskArgs(forPiece, videoUrl, imageUrl);
+      const place = { segmentIndex, segmentStart: start, segmentEnd: end, sourceVideoPath: source };
+      ready.push({ segmentIndex, args: { ...args, ...place } });
+    } catch (error) {
+      fail(segmentIndex, error);
+    }
+  }
+
+  const added = pieces.map(({ index }) => index);
+  const segmentTotal = segmentTotalOf(latestTasksOfBatch(batchId), added);
+  const taskIds: string[] = [];
+  for (const { segmentIndex, args } of ready) {
+    const batch: Omit<SegmentBatchInfo, 'segmentIndex' | 'segmentStart' | 'segmentEnd'> = {
+      batchId,
+      segmentTotal,
+      autoMerge,
+      segmentLabel: `段 ${segmentIndex + 1}/${request.segments.length}`,
+      toolKind: tool.kind,
+    };
+    try {
+      taskIds.push(taskQueueService.enqueue('generate-video', { ...args, ...batch }));
+    } catch (error) {
+      fail(segmentIndex, error);
+    }
+  }
+  const [firstFailure] = failedSegments;
+  if (taskIds.length === 0) {
+    return { ...ipcFail(firstFailure?.error ?? 'BATCH_SUBMIT_FAILED'), batchId, failedSegments };
+  }
+  return { success: true, batchId, taskIds, ...(firstFailure && { failedSegments }) };
+}

@@ -1,0 +1,116 @@
+import { stat } from 'node:fs/promises';
+import { extname } from 'node:path';
+import { isProjectSlug } from '../../../common/assets';
+import { isPlainObject, textOf, tryParseJson } from '../../../common/json';
+import { ASPECT_RATIOS, RESOLUTIONS, resolveVideoSizeForDimensions } from '../../../common/visualSpec';
+import { OssService } from '../../account';
+import { assetUrlToProjectFilePath, resolveAssetUrlToPath } from '../../projects';
+
+export const UPSCALE_MODEL_ID = 'seedvr2';
+
+const IMAGE_TYPES = ['.png', '.jpg', '.jpeg', '.webp'];
+const MOST_IMAGE_MB = 20;
+
+type TaskArgs = Record<string, unknown>;
+
+/** A film from a description, with pictures, a film or a sound to start from. */
+export async function makeFilmBody(args: TaskArgs, signal: AbortSignal): Promise<TaskArgs> {
+  const storage = new OssService();
+  const [prompt, images, videoUrl, audioUrl] = await Promise.all([
+    renewNamedMedia(textOf(args.prompt)),
+    uploadImages(args.imageUrls, signal),
+    uploadVideo(args.videoUrl),
+    storage.renewUrl(textOf(args.audioUrl) ?? ''),
+  ]);
+  const size = sizeOf(args);
+  const number = [args.number, isPlainObject(args.metadata) ? args.metadata.number : undefined].find(
+    (count) => typeof count === 'number',
+  );
+  return {
+    prompt,
+    negativePrompt: args.negativePrompt,
+    images,
+    videoUrl,
+    audioUrl,
+    duration: args.duration || 5,
+    seed: args.seed,
+    resolution: args.resolution || '720p',
+    ratio: args.ratio || '16:9',
+    ...size,
+    ...(number !== undefined && { metadata: { number } }),
+  };
+}
+
+/** The model reads nothing but the film, and refuses an order without a prompt. */
+export async function makeUpscaleBody({ videoUrl }: TaskArgs): Promise<TaskArgs> {
+  const film = await uploadVideo(videoUrl);
+  if (!film) throw new Error(`${UPSCALE_MODEL_ID} requires a source video`);
+  return { prompt: Math.floor(Math.random() * 36).toString(36), videoUrl: film };
+}
+
+/** Agents write "1080P"; what is no known size or shape follows from the frame itself. */
+function sizeOf({ width, height, ratio, resolution }: TaskArgs) {
+  if (typeof width !== 'number' || typeof height !== 'number' || !width || !height) return undefined;
+  return resolveVideoSizeForDimensions(
+    width,
+    height,
+    ASPECT_RATIOS.find((known) => known === ratio),
+    RESOLUTIONS.find((known) => known === textOf(resolution)?.toLowerCase()),
+  );
+}
+
+/** A talking film names its picture and its sound in the prompt, by addresses that last an hour. */
+async function renewNamedMedia(prompt = ''): Promise<string> {
+  const named = tryParseJson(prompt);
+  if (!isPlainObject(named)) return prompt;
+  const [image, audio] = [textOf(named.image), textOf(named.audio)];
+  if (!image || !audio) return prompt;
+  const storage = new OssService();
+  return JSON.stringify({
+    ...named,
+    image: await storage.renewUrl(image),
+    audio: await storage.renewUrl(audio),
+  });
+}
+
+async function uploadVideo(address: unknown): Promise<string | undefined> {
+  const film = textOf(address)?.trim();
+  if (!film) return undefined;
+  const storage = new OssService();
+  return isWebAddress(film) ? storage.renewUrl(film) : storage.uploadVideo(await resolveAssetUrlToPath(film));
+}
+
+async function uploadImages(addresses: unknown, signal: AbortSignal): Promise<string[]> {
+  const storage = new OssService();
+  const uploaded: string[] = [];
+  for (const address of Array.isArray(addresses) ? addresses.filter(textOf) : []) {
+    signal.throwIfAborted();
+    uploaded.push(
+      isWebAddress(address)
+        ? await storage.renewUrl(address)
+        : await storage.uploadImage(await locateImage(address)),
+    );
+  }
+  return uploaded;
+}
+
+async function locateImage(address: string): Promise<string> {
+  if (!address.startsWith('asset://')) return resolveAssetUrlToPath(address);
+  const [, projectId = ''] = /^asset:\/\/([^/?#]*)/.exec(address) ?? [];
+  if (!isProjectSlug(decodeURIComponent(projectId))) throw new Error('Invalid project slug');
+  const file = assetUrlToProjectFilePath(address);
+  const extension = extname(file).toLowerCase();
+  if (!IMAGE_TYPES.includes(extension)) {
+    throw new Error(`Unsupported image format: ${extension || 'unknown'}`);
+  }
+  const found = await stat(file);
+  if (!found.isFile()) throw new Error('Reference image must be a file');
+  if (found.size > MOST_IMAGE_MB * 1024 * 1024) {
+    throw new Error(`Reference image exceeds ${MOST_IMAGE_MB}MB`);
+  }
+  return file;
+}
+
+function isWebAddress(address: string): boolean {
+  return /^https?:\/\//.test(address);
+}

@@ -1,0 +1,40 @@
+import { LTX_DIRECTOR_MODEL_ID, QUORVEL_STUDIO_MODEL_ID } from '../../../common/generation';
+import { gatewayTaskHandler } from '../gateway/gatewayTaskHandler';
+import { openGateway } from '../gateway/openGateway';
+import { modelFor } from '../modelFor';
+import { makeDirectorBody } from './director/makeDirectorBody';
+import { makeFilmBody, makeUpscaleBody, UPSCALE_MODEL_ID } from './makeFilmBody';
+import { makeStudioBody } from './studio/makeStudioBody';
+
+type Body = Record<string, unknown>;
+type MakeBody = (args: Record<string, unknown>, signal: AbortSignal) => Promise<Body>;
+
+/** The models that take more than a description with pictures. */
+const BODIES: Readonly<Record<string, MakeBody>> = {
+  [LTX_DIRECTOR_MODEL_ID]: makeDirectorBody,
+  [QUORVEL_STUDIO_MODEL_ID]: makeStudioBody,
+  [UPSCALE_MODEL_ID]: makeUpscaleBody,
+};
+
+/** Names under which the gateway no longer knows a model. */
+const MODEL_ALIASES: Readonly<Record<string, string>> = {
+  'ltx2.3-relay': 'ltx2.3',
+  'runninghub/ltx2.3-relay': 'ltx2.3',
+};
+
+/** Films of every kind. Media are uploaded before the order, so that it holds addresses which can still be read. */
+export const generateVideoHandler = gatewayTaskHandler({
+  type: 'generate-video',
+  name: 'Video',
+  medium: 'video',
+  extensionOf: () => 'mp4',
+  async prepare(args, { signal }) {
+    // Without a key nothing need be uploaded.
+    await openGateway();
+    const named = (await modelFor('videoModel', args.model)).trim();
+    const model = MODEL_ALIASES[named] ?? named;
+    if (!model) throw new Error('Please configure a video model in Settings');
+    return { model, body: await (BODIES[model] ?? makeFilmBody)(args, signal) };
+  },
+  order: async ({ model, body }) => ({ model: String(model), body: body as Body }),
+});

@@ -1,0 +1,20 @@
+import { OssService } from '../../account';
+import { resolveAssetUrlToPath } from '../../projects';
+import { openGateway } from '../gateway/openGateway';
+
+/** The addresses at which the gateway can read recordings: files are uploaded, in their order. */
+export async function uploadRecordings(recordings: readonly string[]): Promise<string[]> {
+  // Without a key nothing need be uploaded.
+  await openGateway();
+  const storage = new OssService();
+  const addresses: string[] = [];
+  for (const recording of recordings) {
+    const isOnline = /^https?:\/\//i.test(recording);
+    addresses.push(
+      isOnline
+        ? await storage.renewUrl(recording)
+        : await storage.uploadFile(await resolveAssetUrlToPath(recording)),
+    );
+  }
+  return addresses;
+}

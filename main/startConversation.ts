@@ -1,0 +1,62 @@
+import { textOf } from '../common/json';
+import { createAgentTools, createFileTools, startAgents, withModels } from './agents';
+import { formatCanvasIntegrityFeedback, validateCanvasIntegrity } from './canvas';
+import {
+  type ChatAgents,
+  type ChatServices,
+  createChatServices,
+  describeActiveSkills,
+  generateText,
+} from './chat';
+import { workspaceFiles } from './compositions';
+import type { WriteText } from './generation';
+import { memory, memoryDbClient } from './memory';
+import { getSettings, toolServersToConnect } from './settings';
+import { listMcpAgentTools, mcpServerManager } from './toolServers';
+
+interface Conversation {
+  chats: ChatServices;
+  /** Has an agent write a text for a node. */
+  writeText: WriteText;
+  /** What ends it, in the order of its start. */
+  ends: (() => unknown)[];
+}
+
+/** The agents, and the chats in which the user meets them. */
+export async function startConversation(): Promise<Conversation> {
+  const tools = createAgentTools({ files: workspaceFiles });
+  const { runtime, orchestrator } = await startAgents({
+    memory,
+    tools,
+    fileTools: createFileTools(),
+    listServerTools: listMcpAgentTools,
+    workflows: [],
+  });
+  const ends: (() => unknown)[] = [() => runtime.shutdown(), () => mcpServerManager.disconnectAll()];
+  connectToolServers().catch((error) => console.error('[Main] Tool servers not connected:', error));
+
+  const agents: ChatAgents = {
+    database: memoryDbClient,
+    memory,
+    getOrchestrator: () => orchestrator,
+    getAgent: (id) => runtime.getAgent(id),
+    withModels,
+    getToolServerTools: listMcpAgentTools,
+    describeActiveSkills,
+    async checkCanvas(projectId, episodeIdHint) {
+      return formatCanvasIntegrityFeedback(await validateCanvasIntegrity(projectId, { episodeIdHint }));
+    },
+  };
+  const chats = createChatServices(agents);
+  ends.push(await chats.start());
+  return { chats, writeText: (request) => generateText(agents, request), ends };
+}
+
+/** Side by side, and nobody waits for them: one that is away must not hold up the studio. */
+async function connectToolServers(): Promise<void> {
+  for (const server of await toolServersToConnect(await getSettings())) {
+    mcpServerManager
+      .connectServer(server)
+      .catch((error) => console.warn(`[Main] Tool server "${textOf(server.name)}" not connected:`, error));
+  }
+}

@@ -1,0 +1,107 @@
+import { readFile } from 'node:fs/promises';
+import {
+  type CanvasNode,
+  makeNodeOrder,
+  type NodeOrder,
+  type NodeOrderChannel,
+  type NodeOrderRequests,
+  type OrderHelpers,
+  type OrderOptions,
+  type OrderPlace,
+  readCanvas,
+} from '../../../common/canvas';
+import { MODEL_SETTING_KEYS, MODEL_SETTING_TYPES, pickModelForSetting } from '../../../common/settings';
+import { locateCanvas } from '../../canvas';
+import {
+  enqueueCanvasAudioTask,
+  enqueueCanvasImageTask,
+  enqueueCanvasVideoTask,
+  enqueueCanvasVoiceCloneTask,
+  enqueueLipSyncTask,
+} from '../../generation';
+import { FfmpegService } from '../../media';
+import { changeCanvasNode, readProjectTypeAndAspectRatio, resolveAssetUrlToPath } from '../../projects';
+import { translateMain } from '../../requests';
+import { getSettings, modelService } from '../../settings';
+import type { EnqueueAnswer, EnqueueOptions } from '../../tasks';
+
+type Enqueue<Channel extends NodeOrderChannel> = (
+  request: NodeOrderRequests[Channel],
+  options?: EnqueueOptions,
+) => Promise<EnqueueAnswer>;
+
+/** What can be ordered here. The window's own requests lead to the same functions. */
+const ENQUEUE: { [Channel in NodeOrderChannel]?: Enqueue<Channel> } = {
+  'image:generate': enqueueCanvasImageTask,
+  'audio:generate': enqueueCanvasAudioTask,
+  'video:generate': enqueueCanvasVideoTask,
+  'voice-clone:generate': enqueueCanvasVoiceCloneTask,
+  'lipSync:generate': enqueueLipSyncTask,
+};
+
+interface NodeOrderOptions extends OrderOptions {
+  /** The workflow step that waits for the job. */
+  step?: EnqueueOptions;
+}
+
+/**
+ * Orders the medium of a stored node as the node's own button does, and sets the node to "generating"; the end of the
+ * job fills it. Answers the id of the task and what was ordered. Throws the reason when there is no order.
+ */
+export async function orderForNode(
+  wanted: OrderPlace,
+  { step, ...options }: NodeOrderOptions = {},
+): Promise<{ taskId: string; order: NodeOrder }> {
+  const { path, episodeId } = await locateCanvas(wanted.projectId, wanted.episodeId);
+  const place = { ...wanted, episodeId };
+  const canvas = readCanvas(await readFile(path, 'utf8'));
+  const order = await makeNodeOrder(canvas, place, await createOrderHelpers(place.projectId), options);
+  const enqueue = ENQUEUE[order.channel] as Enqueue<NodeOrderChannel> | undefined;
+  if (!enqueue) throw new Error(`Nothing here orders "${order.channel}"`);
+
+  // Before the job is stored: its end may come at any time from then on.
+  let before: CanvasNode['data'] | undefined;
+  await changeCanvasNode(place, (node) => {
+    before = node.data;
+    const data: CanvasNode['data'] = { ...node.data, ...order.nodePatch, status: 'generating' };
+    delete data.errorMessage;
+    return { ...node, data };
+  });
+  try {
+    const answer = await enqueue(order.request, step);
+    if (!answer.success) throw new Error(answer.error);
+    return { taskId: answer.taskId, order };
+  } catch (error) {
+    const { status, errorMessage } = before ?? {};
+    // A job that was under way already may have ended meanwhile.
+    await changeCanvasNode(place, (node) =>
+      node.data.status === 'generating'
+        ? { ...node, data: { ...node.data, status, errorMessage } }
+        : undefined,
+    );
+    throw error;
+  }
+}
+
+async function createOrderHelpers(projectId: string): Promise<OrderHelpers> {
+  const [{ newApi }, models, { aspectRatio = '16:9' }] = await Promise.all([
+    getSettings(),
+    modelService.ensureCachedModels(),
+    readProjectTypeAndAspectRatio(projectId),
+  ]);
+  return {
+    aspectRatio,
+    translate: translateMain,
+    modelFor(type) {
+      const key = MODEL_SETTING_KEYS.find((name) => MODEL_SETTING_TYPES[name] === type);
+      return key ? pickModelForSetting(key, newApi, models) : '';
+    },
+    checkModel: async (id, type) => ({
+      available: models.some((model) => model.id === id && model.type === type),
+    }),
+    measure: async ({ url }) => new FfmpegService().getDuration(await resolveAssetUrlToPath(url)),
+    planSegments: async () => {
+      throw new Error('Long films are cut on the canvas');
+    },
+  };
+}

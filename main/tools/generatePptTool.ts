@@ -1,0 +1,56 @@
+import { join } from 'node:path';
+import { z } from 'zod';
+import { messageOf } from '../../common/errors';
+import { type AgentTool, defineTool } from '../../platform/agents';
+import { writeFileAtomic } from '../../platform/files';
+import { getProjectDir } from '../projects';
+import { resolveToolOutput } from './context/guardPath';
+import { buildDeck } from './slides/buildDeck';
+import { TOOL_IDS } from './toolIds';
+
+const LONGEST_NAME = 80;
+
+export function createGeneratePptTool(): AgentTool {
+  return defineTool({
+    id: TOOL_IDS.generatePpt,
+    description: [
+      'Create a professional, editable .pptx slide deck from a script outline.',
+      'Design rules: use a topic-specific Berry & Cream palette, Georgia/Calibri typography, varied layouts, strong dark/light contrast, generous 0.5 inch margins, and visual motifs on every slide.',
+      'The output is ready for quality checks by text extraction and inspection of slide images.',
+    ].join(' '),
+    requireApproval: true,
+    inputSchema: z.object({
+      projectId: z.string().min(1).describe('Project slug under ~/.tessaloom/projects/{slug}'),
+      title: z.string().min(1).describe('Presentation title'),
+      sections: z
+        .array(
+          z.object({
+            title: z.string().default(''),
+            slideContent: z.array(z.string()).default([]).describe('Bullets; the first four are shown'),
+            narration: z.string().default(''),
+            imagePrompt: z.string().default(''),
+          }),
+        )
+        .min(1)
+        .describe('Slide sections with narration, bullets, and visual prompts'),
+    }),
+    async execute({ projectId, title, sections }) {
+      const [folder, name] = [toFileName(projectId, 'project'), `${toFileName(title, 'presentation')}.pptx`];
+      const filePath = join(getProjectDir(folder), name);
+      try {
+        const file = resolveToolOutput(folder, name, TOOL_IDS.generatePpt);
+        await writeFileAtomic(file, await buildDeck(title, sections));
+        return { success: true, filePath, slideCount: sections.length + 1 };
+      } catch (error) {
+        return { success: false, filePath, slideCount: 0, message: messageOf(error) };
+      }
+    },
+  });
+}
+
+/** The name as one entry of a folder, on every system. */
+function toFileName(name: string, fallback: string): string {
+  const safe = [...name.replace(/[<>:"/\\|?*\p{Cc}]/gu, '-').trim()].slice(0, LONGEST_NAME).join('');
+  // Windows drops dots and blanks at the end, and nothing but dots is another folder.
+  return safe.replace(/[. ]+$/, '') || fallback;
+}

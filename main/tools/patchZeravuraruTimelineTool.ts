@@ -1,0 +1,50 @@
+import { z } from 'zod';
+import { messageOf } from '../../common/errors';
+import { isSeriesWorkspace, resolveRoutableEpisodeId } from '../../common/series';
+import { type AgentTool, defineTool } from '../../platform/agents';
+import { patchZeravuraruTimeline } from '../compositions';
+import { getProjectsDir } from '../folders';
+import { assertCanonicalCompositionMigrated, readProjectById } from '../projects';
+import { TOOL_IDS } from './toolIds';
+
+export function createPatchZeravuraruTimelineTool(): AgentTool {
+  return defineTool({
+    id: TOOL_IDS.patchZeravuraruTimeline,
+    description: [
+      '对 ZeravUraru composition HTML 应用显式 timeline patch（data-start / data-duration / removeLoop）。',
+      '',
+      'v1 仅支持已有 clip（class 含 clip 且带 id）与 root composition；不插入新轨、不改 src/volume。',
+      'seriesMode=multi 需传 episodeId，且与 zeravuraru_render 使用相同 episodeId。',
+    ].join('\n'),
+    requireApproval: true,
+    inputSchema: z.object({
+      projectId: z.string().min(1),
+      episodeId: z.string().optional(),
+      patches: z
+        .array(
+          z.object({
+            target: z.enum(['root', 'clip']),
+            clipId: z.string().optional(),
+            dataStart: z.number().optional(),
+            dataDuration: z.number().optional(),
+            removeLoop: z.boolean().optional(),
+          }),
+        )
+        .min(1),
+    }),
+    async execute({ projectId, episodeId: requested, patches }) {
+      const refuse = (message: string) => ({ success: false as const, message });
+      try {
+        const project = await readProjectById(projectId);
+        if (!project) return refuse(`项目不存在: ${projectId}`);
+        const isSeries = isSeriesWorkspace(project);
+        const episodeId = isSeries ? resolveRoutableEpisodeId(project, requested) : undefined;
+        if (isSeries && !episodeId) return refuse('seriesMode=multi 项目需要有效 episodeId');
+        await assertCanonicalCompositionMigrated(projectId, episodeId);
+        return await patchZeravuraruTimeline(projectId, episodeId, getProjectsDir(), project, patches);
+      } catch (error) {
+        return refuse(`Timeline patch failed: ${messageOf(error, 'Unknown error')}`);
+      }
+    },
+  });
+}

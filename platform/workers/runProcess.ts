@@ -1,0 +1,58 @@
+import { fork } from 'node:child_process';
+import { fileURLToPath } from 'node:url';
+import { findWorkerScript } from './findWorkerScript';
+import type { WorkerOutcome } from './messages';
+import type { WorkerJob } from './runWorker';
+
+const KEPT_WORDS = 500;
+
+/**
+ * The same as `runWorker` in a process of its own, for native libraries: some end the whole process when they do not
+ * like a file, and none can be interrupted inside a thread. The other side is `answerProcess`.
+ */
+export async function runProcess<Result>(
+  { script, timeLimitMs, texts }: WorkerJob,
+  startData: object,
+  signal?: AbortSignal,
+): Promise<Result> {
+  const file = fileURLToPath(await findWorkerScript(script));
+  signal?.throwIfAborted();
+  const child = fork(file, {
+    execArgv: [],
+    serialization: 'advanced',
+    stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
+  });
+  const kill = () => void child.kill('SIGKILL');
+  process.once('exit', kill);
+  let timer: NodeJS.Timeout | undefined;
+  let abort: () => void = () => undefined;
+  try {
+    return await new Promise<Result>((resolve, reject) => {
+      abort = () => reject(signal!.reason);
+      signal?.addEventListener('abort', abort);
+      if (timeLimitMs !== undefined) {
+        timer = setTimeout(() => reject(new Error(texts.timedOut ?? texts.failed)), timeLimitMs);
+      }
+      let lastWords = '';
+      child.stderr!.setEncoding('utf8').on('data', (text: string) => {
+        lastWords = (lastWords + text).slice(-KEPT_WORDS);
+      });
+      child.on('error', reject);
+      child.on('message', (outcome: WorkerOutcome) => {
+        if (outcome.success) resolve(outcome.data as Result);
+        else reject(new Error(outcome.error || texts.failed));
+      });
+      child.on('close', (code) => {
+        const reason = lastWords.trim().split('\n').at(-1);
+        reject(new Error(`${texts.exited} with exit code ${code}${reason ? `: ${reason}` : ''}`));
+      });
+      // A process that is gone already says so itself.
+      child.send(startData, () => undefined);
+    });
+  } finally {
+    clearTimeout(timer);
+    signal?.removeEventListener('abort', abort);
+    process.off('exit', kill);
+    kill();
+  }
+}

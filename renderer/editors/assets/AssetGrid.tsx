@@ -1,0 +1,111 @@
+import { useVirtualizer } from '@tanstack/react-virtual';
+import { Check } from 'lucide-react';
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { assetIdentityKey, type ProjectAsset } from '../../../common/assets';
+import { useTranslation } from '../../language';
+import { renderAssetThumbnail } from '../previews/renderAssetThumbnail';
+import './AssetGrid.css';
+
+const TILE_WIDTH = 184;
+const COLUMN_GAP = 12;
+const ROW_GAP = 16;
+/** The name under the picture, and what lies between them. */
+const NAME_HEIGHT = 24;
+
+interface AssetGridProps {
+  projectId: string;
+  assets: readonly ProjectAsset[];
+  onChoose: (asset: ProjectAsset) => void;
+  /** The paths of the marked ones, where several can be. */
+  selected?: ReadonlySet<string>;
+  /** Stands in the corner of a card. */
+  renderCorner?: (asset: ProjectAsset) => ReactNode;
+}
+
+/** Assets as pictures. Only the rows in sight are drawn: a long production collects thousands. */
+export function AssetGrid({ projectId, assets, onChoose, selected, renderCorner }: AssetGridProps) {
+  const { t } = useTranslation();
+  const scroller = useRef<HTMLDivElement>(null);
+  const width = useInnerWidth(scroller);
+  const columns = Math.max(1, Math.floor((width + COLUMN_GAP) / (TILE_WIDTH + COLUMN_GAP)));
+  const tileWidth = (width - (columns - 1) * COLUMN_GAP) / columns;
+  const rowHeight = (tileWidth * 9) / 16 + NAME_HEIGHT;
+  const rows = useVirtualizer({
+    count: Math.ceil(assets.length / columns),
+    getScrollElement: () => scroller.current,
+    estimateSize: () => rowHeight,
+    gap: ROW_GAP,
+    overscan: 2,
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: rows of another width have another height
+  useLayoutEffect(() => rows.measure(), [rowHeight]);
+
+  return (
+    <div ref={scroller} className="asset-grid">
+      <div style={{ height: rows.getTotalSize() }}>
+        {rows.getVirtualItems().map((row) => (
+          <ul
+            key={row.key}
+            className="asset-grid__row"
+            style={{
+              gap: COLUMN_GAP,
+              gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
+              transform: `translateY(${row.start}px)`,
+            }}
+          >
+            {assets.slice(row.index * columns, (row.index + 1) * columns).map((asset) => (
+              <li key={assetIdentityKey(asset)} className="asset-card">
+                <button
+                  type="button"
+                  className="asset-card__choose"
+                  title={asset.name}
+                  aria-pressed={selected?.has(asset.path)}
+                  onClick={() => onChoose(asset)}
+                >
+                  <span className="asset-card__picture">
+                    {renderAssetThumbnail(projectId, asset, t)}
+                    {asset.type === 'video' && <FilmSign />}
+                    {selected?.has(asset.path) && <Check size={14} className="asset-card__tick" />}
+                  </span>
+                  <span className="asset-card__name tl-one-line">{asset.name}</span>
+                </button>
+                {renderCorner && <span className="asset-card__corner">{renderCorner(asset)}</span>}
+              </li>
+            ))}
+          </ul>
+        ))}
+      </div>
+    </div>
+  );
+}
+
+/** Tells a film from a still. */
+function FilmSign() {
+  return (
+    <span className="asset-card__film">
+      <svg viewBox="0 0 10 10" aria-hidden="true">
+        <path d="M2 1l7 4-7 4z" />
+      </svg>
+    </span>
+  );
+}
+
+/** Without padding and scrollbar. */
+function useInnerWidth(element: React.RefObject<HTMLElement | null>): number {
+  const [width, setWidth] = useState(TILE_WIDTH);
+  useLayoutEffect(() => {
+    const box = element.current;
+    if (!box) return;
+    const measure = () => {
+      const { paddingLeft, paddingRight } = getComputedStyle(box);
+      setWidth(
+        box.clientWidth - (Number.parseFloat(paddingLeft) || 0) - (Number.parseFloat(paddingRight) || 0),
+      );
+    };
+    measure();
+    const observer = new ResizeObserver(measure);
+    observer.observe(box);
+    return () => observer.disconnect();
+  }, [element]);
+  return width;
+}

@@ -1,0 +1,53 @@
+import { ArrowLeft } from 'lucide-react';
+import type { ReactNode, Ref } from 'react';
+import { t } from '../language';
+import { IconButton } from './Button';
+import { joinClassNames } from './joinClassNames';
+import './CentredPage.css';
+
+interface CentredPageProps {
+  title: ReactNode;
+  onBack: () => void;
+  /** Stand at the right of the head. */
+  actions?: ReactNode;
+  /** What can be gone to, as buttons of the class `centred-page__entry`; without it the column takes the whole width. */
+  nav?: ReactNode;
+  navLabel?: string;
+  /** Stays under the column while that scrolls. */
+  foot?: ReactNode;
+  column?: Ref<HTMLDivElement>;
+  /** For tables, which need more than a column of text. */
+  isWide?: boolean;
+  children: ReactNode;
+}
+
+/** A page over the window: head, list and column as one block in its middle. Only the column scrolls. */
+export function CentredPage(props: CentredPageProps) {
+  const { title, onBack, actions, nav, navLabel, foot, column, isWide, children } = props;
+  return (
+    <div
+      className={joinClassNames(
+        'centred-page',
+        !nav && 'centred-page--plain',
+        isWide && 'centred-page--wide',
+      )}
+    >
+      <header className="centred-page__head">
+        <IconButton label={t('common.back')} onClick={onBack}>
+          <ArrowLeft size={20} strokeWidth={1.6} />
+        </IconButton>
+        <h1 className="tl-one-line">{title}</h1>
+        {actions}
+      </header>
+      {nav && (
+        <nav className="centred-page__nav" aria-label={navLabel}>
+          {nav}
+        </nav>
+      )}
+      <div ref={column} className="centred-page__column">
+        {children}
+      </div>
+      {foot && <footer className="centred-page__foot">{foot}</footer>}
+    </div>
+  );
+}
