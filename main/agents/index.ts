@@ -13,3 +13,7 @@ export {
 export { readAgentConfigs } from './readAgentConfigs';
 export { registerCapabilityHandlers } from './registerCapabilityHandlers';
 export { type Agents, startAgents } from './startAgents';
+export { describeToolServers } from './workflows/browserResearch';
+export { createWorkflows, type Workflows } from './workflows/createWorkflows';
+export { registerWorkflowHandlers } from './workflows/registerWorkflowHandlers';
+export type { WorkflowRuns } from './workflows/WorkflowRuns';

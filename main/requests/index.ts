@@ -1,3 +1,9 @@
 export { explainFailure } from './explainFailure';
 export { onMainLanguageChanged, setMainLanguage, translateMain } from './language';
-export { answer, registerIpcHandler, registerIpcHandlerWithSender, sendToAllWindows } from './requests';
+export {
+  answer,
+  registerIpcHandler,
+  registerIpcHandlerOfTwo,
+  registerIpcHandlerWithSender,
+  sendToAllWindows,
+} from './requests';

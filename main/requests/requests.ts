@@ -21,6 +21,15 @@ export function registerIpcHandlerWithSender<C extends string>(
   ipc.handle(channel, (requester, payload) => handler(payload as AskOf<C>, requester));
 }
 
+/** The same for the few channels that are asked with two texts. */
+export function registerIpcHandlerOfTwo<C extends string>(
+  channel: C,
+  handler: (first: string, second: string) => MaybePromise<AnswerOf<C>>,
+): void {
+  ipc.removeHandler(channel);
+  ipc.handle(channel, (_, first, second) => handler(String(first), String(second)));
+}
+
 export function sendToAllWindows<C extends string>(channel: C, payload: EventPayload<C>): void {
   ipc.sendToAll(channel, payload);
 }

@@ -3,12 +3,12 @@ import { join } from 'node:path';
 import { strFromU8, unzipSync } from 'fflate';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { openDatabase } from '../../platform/database';
+import { app } from '../../platform/desktop';
 import { callTool } from '../../tests/callTool';
 import { clip, tone } from '../../tests/doubles';
 import { writeSpeechModel } from '../../tests/doubles/speechModel';
 import { makeProject, putFile, readText, useFreshHome } from '../../tests/projects';
-import { initializeFontCatalogService } from '../compositions/fonts/fontCatalog';
-import { rendererFolder } from '../compositions/fixtures';
+import { fontCatalogService, startCompositions } from '../compositions';
 import { runFfmpeg } from '../media';
 import { getProjectDir } from '../projects';
 import { updateSettings } from '../settings';
@@ -81,7 +81,9 @@ test('speech becomes text, words and subtitles in the project', async () => {
     transcriptPath: 'assets/transcript.json',
   });
   expect(readText(projectId, 'assets/subtitles/a.srt')).toMatch(/\nHello\n$/);
-  expect(JSON.parse(readText(projectId, 'assets/transcript.json'))).toMatchObject([{ id: 'w0', text: 'Hello' }]);
+  expect(JSON.parse(readText(projectId, 'assets/transcript.json'))).toMatchObject([
+    { id: 'w0', text: 'Hello' },
+  ]);
   const textOnly = await listen({ outputFormat: 'text', writeTranscript: false });
   expect([textOnly.srtPath, textOnly.transcriptPath]).toEqual([undefined, undefined]);
 });
@@ -119,7 +121,11 @@ test('pages of a PDF come in their order from whatever converter there is', asyn
   };
   program('mutool', 'for page in 010 002 001; do echo "$@" > page-$page.png; done');
   const made = await convert();
-  expect(made).toMatchObject({ success: true, totalPages: 3, outputDir: expect.stringContaining('产品_介绍_') });
+  expect(made).toMatchObject({
+    success: true,
+    totalPages: 3,
+    outputDir: expect.stringContaining('产品_介绍_'),
+  });
   expect(made.images[2]).toEqual({ page: 10, path: `${made.outputDir}/page-010.png` });
   expect(readText(projectId, `assets/${made.images[0].path}`)).toContain('-O resolution=72 ');
   program('pdftoppm', 'echo "Syntax Error" >&2; exit 1');
@@ -128,26 +134,30 @@ test('pages of a PDF come in their order from whatever converter there is', asyn
 });
 
 test('fonts come into the workspace, each once', async () => {
-  rendererFolder();
-  const catalog = initializeFontCatalogService(openDatabase(':memory:'));
-  await catalog.init();
-  const [font] = await catalog.getBundledCatalogFontSpecs();
+  vi.spyOn(app, 'folder').mockReturnValue(join(import.meta.dirname, '../../resources'));
+  startCompositions(openDatabase(':memory:'));
+  const [font] = await fontCatalogService!.getBundledCatalogFontSpecs();
   const { fontId, weight } = font!;
   const fonts = [font, font];
   const placed = await callTool(createMaterializeProjectFontsTool(), { projectId, fonts });
-  expect(placed).toMatchObject({ workspaceRoot: getProjectDir(projectId), familyNames: [expect.any(String)] });
+  expect(placed).toMatchObject({
+    workspaceRoot: getProjectDir(projectId),
+    familyNames: [expect.any(String)],
+  });
   expect(placed.fontFiles).toEqual([join(getProjectDir(projectId), 'fonts', `${fontId}-${weight}.woff2`)]);
   const unknown = callTool(createMaterializeProjectFontsTool(), { projectId: 'gone', fonts });
   await expect(unknown).rejects.toThrow('Project not found: gone');
 });
 
 test('cuts follow the music', async () => {
-  rendererFolder();
   const analyse = (audioPath: string) => callTool(createAnalyzeAudioBeatsTool(), { projectId, audioPath });
   putFile(projectId, 'index.html', '<div data-composition-id="film" data-duration="6"></div>');
   putFile(projectId, 'assets/audio/a.mp4', clip);
   const found = await analyse('asset://p1/audio/a.mp4');
-  expect(found).toMatchObject({ success: true, message: expect.stringMatching(/^Beat analysis complete: \d+ beats/) });
+  expect(found).toMatchObject({
+    success: true,
+    message: expect.stringMatching(/^Beat analysis complete: \d+ beats/),
+  });
   expect(existsSync(join(getProjectDir(projectId), found.cachePath))).toBe(true);
   expect((await analyse('asset://p2/audio/a.mp4')).message).toBe(
     'Beat analysis failed: asset URL project mismatch: expected p1, got p2',

@@ -2,10 +2,12 @@ import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
+import { type AnswerOf, type AskOf, type EventPayload, IPC_CHANNELS } from '../../../bridge';
+import { ipc } from '../../../platform/desktop';
 import { SENSE_VOICE_MODEL_DIR_NAME } from '../../../platform/speech';
+import { makeWindow } from '../../../tests/askAsWindow';
 import { type Doubles, startDoubles } from '../../../tests/doubles';
 import { writeSpeechModel } from '../../../tests/doubles/speechModel';
-import { openWindow } from '../../compositions/fixtures';
 import { runFfmpeg } from '../../media';
 import { updateSettings } from '../../settings';
 import { registerAsrHandlers } from './registerAsrHandlers';
@@ -38,6 +40,17 @@ beforeEach(() => {
   });
 });
 afterAll(() => doubles.stop());
+
+/** A window that keeps what it is told of its downloads. */
+function openWindow() {
+  const told: EventPayload<'asr:downloadProgress'>[] = [];
+  const window = makeWindow((channel, payload) => {
+    if (channel === IPC_CHANNELS.asr.downloadProgress) told.push(payload as (typeof told)[number]);
+  });
+  const ask = <C extends string>(channel: C, payload: AskOf<C>) =>
+    ipc.invoke(window, channel, payload) as Promise<AnswerOf<C>>;
+  return { told, ask };
+}
 
 /** A recording in which each tone (hertz) begins at its second, 0.3 s long. */
 async function record(
@@ -104,8 +117,7 @@ test('the model is fetched, unpacked and ready', async () => {
   const answer = await ask('asr:downloadModel', { destPath, url: `${doubles.secureFiles.url}/moved` });
   expect(answer).toEqual({ success: true, data: { downloadId: expect.any(String) } });
   const { downloadId } = (answer as { data: { downloadId: string } }).data;
-  const progress = told.map(([, event]) => event);
-  expect(progress.slice(-3)).toEqual([
+  expect(told.slice(-3)).toEqual([
     { downloadId, phase: 'downloading', progress: 100 },
     { downloadId, phase: 'extracting', progress: 100 },
     { downloadId, phase: 'complete', progress: 100 },
@@ -139,9 +151,8 @@ test.each(['downloading', 'extracting'])('a cancel while %s leaves nothing', asy
   }
   if (phase === 'downloading') doubles.secureFiles.answer({ path: '/model.tar.bz2' }, { body: slowly() });
   const download = ask('asr:downloadModel', { destPath: at('models'), url });
-  const begun = () => told.map(([, event]) => event as { phase: string; downloadId: string });
-  await expect.poll(() => begun().at(-1)?.phase).toBe(phase);
-  const { downloadId } = begun()[0]!;
+  await expect.poll(() => told.at(-1)?.phase).toBe(phase);
+  const { downloadId } = told[0]!;
   const cancel = () => ask('asr:cancelDownload', { downloadId });
   expect(await cancel()).toEqual({ success: true, data: { success: true } });
   expect(await cancel()).toEqual({ success: true, data: { success: false } });

@@ -103,6 +103,13 @@ export class WorkflowMessages {
     for (const [streamId, message] of [...this.open]) if (message.runId === runId) this.cancel(streamId);
   }
 
+  /** Takes back all that a run has written, in every chat. */
+  deleteRun(runId: string): void {
+    this.cancelRun(runId);
+    const sql = 'DELETE FROM chat_messages WHERE workflow_run_id = ?';
+    this.sessions.database.execute({ sql, args: [runId] });
+  }
+
   /** The messages that a run is writing now, as far as they have come; `stage` names the chat of each. */
   listOpen(runId: string): ChatMessage[] {
     return [...this.open.values()]

@@ -77,6 +77,12 @@ export class WorkflowRelays {
     }
   }
 
+  /** The run was suspended: its messages end as they are, and the step that it repeats opens a new one. */
+  pause(runId: string): void {
+    this.services.workflowMessages.cancelRun(runId);
+    for (const relay of this.active) if (relay.runId === runId) relay.open.clear();
+  }
+
   /** The runs that a chat of the project has started and that are still followed, in the order of their start. */
   listActive(projectId: string, sourceStageId: string): ActiveWorkflowRelay[] {
     return [...this.active]

@@ -40,7 +40,8 @@ async function summarize(row: WorkflowRunIndexEntry, snapshots: SnapshotStore): 
     id,
     workflowId,
     projectId,
-    status: snapshot ? mapWorkflowSnapshotStatus(snapshot.status) : row.status,
+    // The user's word holds, also for a run that could not be reached.
+    status: snapshot && row.status !== 'canceled' ? mapWorkflowSnapshotStatus(snapshot.status) : row.status,
     stepCount: stepIds.length,
     completedSteps: countDone(stepIds, snapshot?.context) || countFiles(projectId, stepIds),
     plan,

@@ -347,6 +347,8 @@ export class TaskQueueService {
         if (order && isGood(order)) return order;
         // The program died between the order and its answer.
         if (orderedAt && !order) throw new OrderUnanswered('The program ended before the answer came');
+        // What is ordered while the program ends would be paid for, and its answer lost.
+        if (!this.isDispatching) await endOf(signal);
         remember({ orderedAt: Date.now(), order: undefined });
         const place = async () => {
           try {
@@ -412,6 +414,14 @@ type Lane = 'media' | TaskType;
 const laneOf = (type: TaskType): Lane => (isMediaTaskType(type) ? 'media' : type);
 const slotsOf = (lane: Lane): number => (lane === 'media' ? MEDIA_SLOT_COUNT : 1);
 const typesOf = (lane: Lane): readonly TaskType[] => (lane === 'media' ? MEDIA_TASK_TYPES : [lane]);
+
+/** Resolves never: rejects once the signal is raised. */
+function endOf(signal: AbortSignal): Promise<never> {
+  return new Promise((_, reject) => {
+    signal.addEventListener('abort', () => reject(signal.reason), { once: true });
+    if (signal.aborted) reject(signal.reason);
+  });
+}
 
 function abortError(): Error {
   return new DOMException('Aborted', 'AbortError');

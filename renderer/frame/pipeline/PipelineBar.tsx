@@ -60,7 +60,7 @@ export function PipelineSummary({ isFolded = false }: { isFolded?: boolean }) {
   const agents = useAgentStatusStore((state) => state.runningAgents);
   const project = useProjectStore((state) => state.activeProject);
   if (!isPipelineActive(pipeline) && agents.length === 0) {
-    return <p className="pipeline-bar__work pipeline-bar__work--idle tl-one-line">{t('pipeline.idle')}</p>;
+    return <p className="pipeline-bar__work pipeline-bar__work--idle">{t('pipeline.idle')}</p>;
   }
 
   const { currentStep, steps, status } = pipeline;

@@ -1,0 +1,249 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { AnswerOf } from '../../../bridge';
+import type { WorkflowStart } from '../../../bridge/requests/workflows';
+import { messageOf } from '../../../common/errors';
+import { textOf } from '../../../common/json';
+import { stageDocumentFileName } from '../../../common/pipeline';
+import { type BackgroundTask, UNFINISHED } from '../../../common/tasks';
+import type { WorkflowPlan, WorkflowRunSummary } from '../../../common/workflow';
+import type { AgentRuntime, WorkflowRun } from '../../../platform/agents';
+import type { Database } from '../../../platform/database';
+import { withKeyedLock } from '../../../platform/files';
+import { locateCanvas } from '../../canvas';
+import {
+  type ChatService,
+  dispatchWorkflow,
+  mapWorkflowSnapshotStatus,
+  reconcileWorkflowRuns,
+  WorkflowRelays,
+  type WorkflowRunIndexEntry,
+} from '../../chat';
+import { getProjectDir, readProjectById, resolveSafePath, validatePlanArtifactOnDisk } from '../../projects';
+import { sendToAllWindows, translateMain } from '../../requests';
+import { taskQueueService } from '../../tasks';
+import { buildVideoProductionGeneratePlan, GENERATE_WORKFLOW } from './generateWorkflow';
+import { freeLostNodes } from './makeAssets';
+import { WorkflowIndexService } from './WorkflowIndexService';
+
+export interface WorkflowRunServices {
+  runtime: AgentRuntime;
+  /** The memory database. */
+  database: Database;
+  chat: Pick<ChatService, 'workflowMessages'>;
+  send?: typeof sendToAllWindows;
+}
+
+/** The workflow runs of all projects: how they start, wait, go on and end. */
+export class WorkflowRuns {
+  readonly index: WorkflowIndexService;
+  private readonly relays: WorkflowRelays;
+  private removeHook = () => {};
+
+  constructor(private readonly services: WorkflowRunServices) {
+    const { database, chat, send = sendToAllWindows } = services;
+    this.index = new WorkflowIndexService(database);
+    this.relays = new WorkflowRelays({ workflowMessages: chat.workflowMessages, index: this.index, send });
+  }
+
+  /** Sees what has become of the runs that the last process left behind, and lets finished tasks resume theirs. */
+  async start(): Promise<void> {
+    for (const entry of this.index.listUnfinished()) await this.settle(entry);
+    this.removeHook = taskQueueService.registerTaskCompleteHook((task) => this.resumeAfter(task));
+  }
+
+  stop(): void {
+    this.removeHook();
+  }
+
+  list(projectId: string): Promise<WorkflowRunSummary[]> {
+    const snapshots = this.services.runtime.storage.workflows;
+    return reconcileWorkflowRuns({ index: this.index, snapshots }, projectId);
+  }
+
+  /** What the runs that a chat has started are writing now. */
+  listStreams(projectId: string, sourceStageId: string) {
+    return this.relays.listActive(projectId, sourceStageId);
+  }
+
+  /** Starts a run that the windows follow, and answers its id. */
+  dispatch(plan: WorkflowPlan, options?: { composerModel?: string }): Promise<string> {
+    const getWorkflow = (id: string) => this.services.runtime.getWorkflow(id);
+    return dispatchWorkflow({ getWorkflow, index: this.index, relays: this.relays }, plan, options);
+  }
+
+  /** Has the media of the canvas made, unless a run of the project does so already: they are paid for. */
+  startAssetGeneration(projectId: string, sourceStageId = 'canvas-ready-card'): Promise<WorkflowStart> {
+    const refuse = (error: string): WorkflowStart => ({ success: false, error });
+    return withGenerationLock(projectId, async () => {
+      const project = await readProjectById(projectId);
+      if (!project) return refuse(translateMain('chatRuns.projectMissing'));
+      const verdict = await validatePlanArtifactOnDisk(projectId, 'assetGraphBuilder');
+      if (!verdict.ok) return refuse(verdict.feedback || translateMain('chatRuns.canvasNotReady'));
+      if (await this.isGenerating(projectId, ['running', 'suspended'])) {
+        return refuse(translateMain('chatRuns.alreadyGenerating'));
+      }
+      return this.dispatchVideoProductionGenerate(buildVideoProductionGeneratePlan(project, sourceStageId));
+    });
+  }
+
+  async dispatchVideoProductionGenerate(plan: WorkflowPlan): Promise<WorkflowStart> {
+    const { workflowId, projectId } = plan;
+    try {
+      if (workflowId !== GENERATE_WORKFLOW) throw new Error(`Unexpected workflowId: ${workflowId}`);
+      const composerModel = (await readProjectById(projectId))?.chatModel?.trim();
+      const runId = await this.dispatch(plan, { composerModel });
+      const message = `Workflow ${GENERATE_WORKFLOW} dispatched (runId=${runId}).`;
+      return { success: true, runId, status: 'dispatched', message };
+    } catch (error) {
+      const message = messageOf(error);
+      return { success: false, error: message, message };
+    }
+  }
+
+  /** Runs a plan that nobody follows, and answers how it ended. */
+  async create(plan: WorkflowPlan): Promise<AnswerOf<'workflow:create'>> {
+    const { workflowId, projectId } = plan;
+    const workflow = this.services.runtime.getWorkflow(workflowId);
+    if (!workflow) throw new Error(`Workflow not found: ${workflowId}`);
+    const run = await workflow.createRun({ resourceId: projectId });
+    const { runId } = run;
+    const now = Date.now();
+    const entry = { id: runId, workflowId, projectId, plan: JSON.stringify(plan) };
+    this.index.create({ ...entry, status: 'running', createdAt: now, updatedAt: now });
+    const { status } = await run.start({ input: plan });
+    this.index.updateStatus(runId, mapWorkflowSnapshotStatus(status));
+    return { runId, status };
+  }
+
+  /** Ends a run for good, with its jobs. Answers whether there was one of the project to end. */
+  async cancel(runId: string, projectId?: string): Promise<boolean> {
+    const entry = this.index.getById(runId);
+    if (!entry || (projectId !== undefined && entry.projectId !== projectId)) return false;
+    const isCancelled = await this.reach(entry, (run) => run.cancel());
+    // After the run: until it has stopped, its agent may order more.
+    await cancelJobs(entry).catch((error) =>
+      console.error(`[Workflow] The jobs of run ${runId} were not cancelled:`, error),
+    );
+    if (isCancelled) this.index.updateStatus(runId, 'canceled');
+    return isCancelled;
+  }
+
+  /** The same on the user's word: whatever the run was doing, it counts as cancelled, and what it wrote is gone. */
+  async discard(runId: string): Promise<void> {
+    const { workflowMessages } = this.services.chat;
+    workflowMessages.cancelRun(runId);
+    await this.cancel(runId);
+    this.index.updateStatus(runId, 'canceled');
+    workflowMessages.deleteRun(runId);
+  }
+
+  /** The step at work is repeated when the run goes on; jobs that it has ordered are made all the same. */
+  async suspend(runId: string): Promise<void> {
+    const entry = this.index.getById(runId);
+    if (!entry) return;
+    await this.reach(entry, async (run) => {
+      const suspended = run.suspend();
+      this.relays.pause(runId);
+      await suspended;
+    });
+    await this.settle(entry);
+  }
+
+  async resume(runId: string, options?: { step: string; data: unknown }): Promise<void> {
+    const entry = this.index.getById(runId);
+    if (!entry) throw new Error(`Workflow run not found: ${runId}`);
+    if (entry.status === 'canceled') throw new Error(`Workflow run ${runId} cannot be resumed (canceled).`);
+    if (entry.workflowId !== GENERATE_WORKFLOW) return this.goOn(entry, options);
+    await withGenerationLock(entry.projectId, async () => {
+      if (await this.isGenerating(entry.projectId, ['running'])) {
+        throw new Error(translateMain('chatRuns.alreadyGenerating'));
+      }
+      await this.goOn(entry, options);
+    });
+  }
+
+  private async goOn(entry: WorkflowRunIndexEntry, options?: { step: string; data: unknown }): Promise<void> {
+    const run = await this.find(entry);
+    this.index.updateStatus(entry.id, 'running');
+    try {
+      const { fullStream } = await run.resume(options);
+      if (fullStream) void this.relays.consume(fullStream, JSON.parse(entry.plan), entry.id);
+    } catch (error) {
+      await this.settle(entry);
+      throw error;
+    }
+  }
+
+  private async isGenerating(projectId: string, states: WorkflowRunSummary['status'][]): Promise<boolean> {
+    const runs = await this.list(projectId);
+    return runs.some(({ workflowId, status }) => workflowId === GENERATE_WORKFLOW && states.includes(status));
+  }
+
+  /** For tasks that a step has left its run to wait for. */
+  private async resumeAfter(task: BackgroundTask): Promise<void> {
+    const { id, workflowId, runId, stepId, resumeLabel, result, status } = task;
+    if (!workflowId || !runId || !stepId || !resumeLabel) return;
+    if (!this.index.getById(runId)) {
+      console.warn(`[Workflow] Cannot resume task ${id}: run ${runId} not found`);
+      return;
+    }
+    if (status !== 'completed') console.warn(`[Workflow] Run ${runId} goes on with task ${id}: ${status}`);
+    await this.resume(runId, { step: stepId, data: { taskId: id, result, status } }).catch((error) =>
+      console.error(`[Workflow] Run ${runId} was not resumed after task ${id}:`, error),
+    );
+  }
+
+  /** The live run, else the run as it was stored last. */
+  private async find({ id, workflowId }: WorkflowRunIndexEntry): Promise<WorkflowRun> {
+    const workflow = this.services.runtime.getWorkflow(workflowId);
+    if (!workflow) throw new Error(`Workflow not found: ${workflowId}`);
+    return workflow.restoreRun(id);
+  }
+
+  /** Answers whether the run could be reached and did as it was told. */
+  private async reach(entry: WorkflowRunIndexEntry, act: (run: WorkflowRun) => Promise<void>) {
+    try {
+      await act(await this.find(entry));
+      return true;
+    } catch (error) {
+      console.warn('[Workflow]', messageOf(error));
+      return false;
+    }
+  }
+
+  /** Brings the index in line with what is stored of the run. One that has left nothing never began. */
+  private async settle({ id, workflowId }: WorkflowRunIndexEntry): Promise<void> {
+    const { workflows } = this.services.runtime.storage;
+    const snapshot = await workflows.loadWorkflowSnapshot({ workflowName: workflowId, runId: id });
+    this.index.updateStatus(id, snapshot ? mapWorkflowSnapshotStatus(snapshot.status) : 'failed');
+  }
+}
+
+/** What a step has written. Nothing outside of the project is read. */
+export async function readStepOutput(
+  projectId: string,
+  stepId: string,
+): Promise<AnswerOf<'workflow:getStepOutput'>> {
+  const fileName = stageDocumentFileName(stepId);
+  const path = join(getProjectDir(projectId), fileName);
+  try {
+    return { success: true, content: await readFile(resolveSafePath(projectId, fileName), 'utf8'), path };
+  } catch {
+    return { success: false, content: '', path };
+  }
+}
+
+/** Two starts at once would both see that nothing runs, and pay for everything twice. */
+function withGenerationLock<Result>(projectId: string, work: () => Promise<Result>): Promise<Result> {
+  return withKeyedLock(`asset-generation:${projectId}`, work);
+}
+
+async function cancelJobs({ id: runId, projectId }: WorkflowRunIndexEntry): Promise<void> {
+  const jobs = taskQueueService.getQueue({ runId, status: UNFINISHED });
+  await Promise.all(jobs.map(({ id }) => taskQueueService.cancel(id)));
+  for (const named of new Set(jobs.map(({ args }) => textOf(args.episodeId)))) {
+    const { path, episodeId } = await locateCanvas(projectId, named);
+    await freeLostNodes({ projectId, episodeId }, path);
+  }
+}
