@@ -38,6 +38,7 @@ import {
   registerRumHandlers,
   registerToolWindowHandlers,
 } from './shell';
+import { registerSfxHandlers } from './sounds';
 import { registerGiphyHandlers, registerPexelsHandlers } from './stock';
 import { registerMediaTaskHandlers } from './tasks';
 import { registerMcpHandlers } from './toolServers';
@@ -81,6 +82,7 @@ export function registerAllHandlers({ chats, projects, personaService, assetServ
   registerVersionCheckHandler();
 
   registerGenerationHandlers();
+  registerSfxHandlers();
   registerSeriesHandlers(projects);
   registerMediaTaskHandlers();
   registerVisualSpecGalleryHandlers();

@@ -50,6 +50,7 @@ import {
   summarizeMcpStatus,
   TrayMenu,
 } from './shell';
+import { registerSfxAudioProtocols, startSounds } from './sounds';
 import { startConversation } from './startConversation';
 import { taskQueueService } from './tasks';
 import { mcpServerManager } from './toolServers';
@@ -97,12 +98,14 @@ async function startServices(): Promise<void> {
   registerAssetProtocol();
   registerProjectFileProtocol();
   registerBundledFontProtocol();
+  registerSfxAudioProtocols();
 
   running.push(startMemoryDatabase());
   await seedWorkspaceInstructionFiles().catch((error) =>
     console.error('[Main] Instruction files not written:', error),
   );
   running.push(startCompositions(memoryDbClient));
+  startSounds(memoryDbClient);
   initializeVisualSpecGalleryService(memoryDbClient);
   const personaService = new PersonaService(memoryDbClient);
   await personaService

@@ -22,11 +22,16 @@ export interface FileRequests {
   'file:save': {
     ask: FileOf & {
       content?: string;
+      /**
+       * Of a canvas.json: what the window last read or wrote, "" when there was no file. What others have changed since
+       * then is merged in, and the answer holds the text that was written.
+       */
+      base?: string;
       /** Copies this file instead, into the folder of `path` or one the user picks; what lies there is kept. */
       sourcePath?: string;
       promptForDirectory?: boolean;
     };
-    answer: IpcResult<{ path: string }>;
+    answer: IpcResult<{ path: string; content?: string }>;
   };
   'file:open': {
     ask: FileOf & {

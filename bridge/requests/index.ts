@@ -18,6 +18,7 @@ import type { ServiceRequests } from './services';
 import type { SettingsRequests } from './settings';
 import type { ShellRequests } from './shell';
 import type { SkillRequests } from './skills';
+import type { SoundRequests } from './sounds';
 import type { StockRequests } from './stock';
 import type { StorageRequests } from './storage';
 import type { TaskRequests } from './tasks';
@@ -52,6 +53,7 @@ export interface Requests
     SettingsRequests,
     ShellRequests,
     SkillRequests,
+    SoundRequests,
     StockRequests,
     StorageRequests,
     TaskRequests,

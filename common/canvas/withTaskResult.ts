@@ -3,7 +3,7 @@ import type { CanvasNode } from './CanvasDocument';
 
 /** How a generation of a node ended. */
 export interface NodeResult extends NodeResultFields {
-  status: 'done' | 'error';
+  status: 'done' | 'error' | 'cancelled';
   errorMessage?: string;
 }
 

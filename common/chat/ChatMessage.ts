@@ -51,6 +51,8 @@ export interface ChatMessage {
   orchestratorQueueStatus?: 'queued';
   /** While the reply streams. Not stored. */
   isStreaming?: boolean;
+  /** Another stream took the place of this one. Not stored. */
+  streamSuperseded?: boolean;
   /** Its row cannot be read whole, and must stay as it is. Not stored. */
   isDamaged?: boolean;
 }

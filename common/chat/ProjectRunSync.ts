@@ -1,4 +1,4 @@
-import type { PendingGate, ProjectRunState, SuspendedRun } from '.';
+import type { ChatMessage, PendingGate, ProjectRunState, SuspendedRun } from '.';
 
 /** What a window needs to follow a project whose run began without it. */
 export interface ProjectRunSyncPayload {
@@ -8,6 +8,8 @@ export interface ProjectRunSyncPayload {
   activeStreamId?: string;
   activeAssistantMessageId?: string;
   activeRunId?: string;
+  /** All that the run has said and done by now. What it sends afterwards comes on top. */
+  activeReply?: Pick<ChatMessage, 'content' | 'parts'>;
   /** The question that the project waits on, whether it was asked just now or before a restart. */
   pendingGate?: PendingGate;
   suspendedRun?: SuspendedRun;

@@ -1,3 +1,4 @@
+export * from './effectPacks';
 export { DEFAULT_EXPORT_PATH } from './exportPath';
 export * from './fonts';
 export * from './LintResult';

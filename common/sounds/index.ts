@@ -1,1 +1,4 @@
+export * from './jianyingCache';
 export * from './licenses';
+export * from './SfxCatalogEntry';
+export * from './search';

@@ -73,7 +73,7 @@ export default {
       stale: 'Last estimate — agent is running',
     },
     canvasReady: {
-      title: 'Canvas ready',
+      title: 'Asset graph ready',
       viewCanvas: 'View canvas',
       startGenerate: 'Start generating',
       confirmStart: 'Start',

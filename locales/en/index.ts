@@ -2,6 +2,7 @@ import account from './account';
 import assets from './assets';
 import canvas from './canvas';
 import chat from './chat';
+import chatParts from './chatParts';
 import chatRuns from './chatRuns';
 import common from './common';
 import createProject from './createProject';
@@ -43,6 +44,7 @@ export default [
   pipeline,
   assets,
   chat,
+  chatParts,
   chatRuns,
   mediaTasks,
   fileEditor,

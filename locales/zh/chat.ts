@@ -73,7 +73,7 @@ export default {
       stale: '上次估算 — Agent 运行中',
     },
     canvasReady: {
-      title: '画布已就绪',
+      title: '资产节点图已生成',
       viewCanvas: '查看画布',
       startGenerate: '开始生成',
       confirmStart: '确认开始',

@@ -10,7 +10,7 @@ import { registerCanvasHandlers } from './registerCanvasHandlers';
 
 const heard: [string, unknown][] = [];
 let stop: () => unknown;
-let outcome: { paths: string[] } | Error;
+let outcome: Promise<{ paths: string[] } | Error>;
 
 beforeAll(async () => {
   useFreshHome();
@@ -20,8 +20,9 @@ beforeAll(async () => {
     taskQueueService.registerHandler({
       type,
       run: async () => {
-        if (outcome instanceof Error) throw outcome;
-        return { result: {}, paths: outcome.paths };
+        const ends = await outcome;
+        if (ends instanceof Error) throw ends;
+        return { result: {}, paths: ends.paths };
       },
     });
   }
@@ -45,10 +46,10 @@ afterAll(() => stop());
 async function run(
   type: TaskType,
   nodeId: string,
-  ends: typeof outcome,
+  ends: Awaited<typeof outcome> | typeof outcome,
   place: { projectId: string; episodeId?: string } = { projectId: 'p' },
 ) {
-  outcome = ends;
+  outcome = Promise.resolve(ends);
   heard.length = 0;
   const ended = new Promise<BackgroundTask>((done) => {
     const remove = taskQueueService.registerTaskCompleteHook((task) => {
@@ -118,8 +119,41 @@ test('results that come together reach their node in order', async () => {
 test.each([
   ['a node of another kind', 'rain', ['asset://p/videos/b.mp4']],
   ['a node that is gone', 'gone', ['asset://p/videos/b.mp4']],
-  ['a task that made nothing', 'film', []],
 ])('%s is left alone', async (_, nodeId, paths) => {
   const { patches } = await run('generate-video', nodeId, { paths });
   expect(patches).toEqual([]);
+});
+
+test('a task that made nothing has failed: the node can be tried again', async () => {
+  const { data } = await run('generate-video', 'film', { paths: [] });
+  expect(data).toMatchObject({ status: 'done', errorMessage: 'Generation failed' });
+});
+
+test('a node waits while its task does, and what was chosen for it meanwhile stays', async () => {
+  let finish = (_: { paths: string[] }) => {};
+  const end = new Promise<{ paths: string[] }>((resolve) => {
+    finish = resolve;
+  });
+  const ended = run('generate-sfx', 'rain', end);
+  const statusOfNode = () => JSON.parse(readText('p', 'canvas.json')).nodes[1].data.status;
+  await vi.waitFor(() => expect(statusOfNode()).toBe('generating'));
+  const chosen = { status: 'done', resultAudioPath: 'asset://p/audio/chosen.wav' };
+  await changeCanvasNode({ projectId: 'p', nodeId: 'rain' }, (node) => ({ ...node, data: chosen }));
+  finish({ paths: ['asset://p/audio/late.wav'] });
+  expect(await ended).toMatchObject({ data: chosen, patches: [] });
+});
+
+test('a cancelled task frees its node, unless another has taken its place', async () => {
+  const never = new Promise<never>(() => {});
+  for (const hasNext of [false, true]) {
+    outcome = never;
+    const order = () => taskQueueService.enqueue('generate-sfx', { projectId: 'p', nodeId: 'rain' });
+    const first = order();
+    const next = hasNext ? order() : undefined;
+    await taskQueueService.cancel(first);
+    const data = () => JSON.parse(readText('p', 'canvas.json')).nodes[1].data;
+    const expected = hasNext ? { status: 'generating' } : { status: 'done', errorMessage: 'Cancelled' };
+    await vi.waitFor(() => expect(data()).toMatchObject(expected));
+    if (next) await taskQueueService.cancel(next);
+  }
 });

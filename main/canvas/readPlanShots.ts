@@ -36,9 +36,11 @@ export function readPlannedShots(storyboard: string): PlannedShots[] {
 }
 
 export function readPlannedAssets(assetsPrompts: string): PlannedAsset[] {
-  return versionSections(assetsPrompts).flatMap(({ version, text }) =>
+  const versions = versionSections(assetsPrompts);
+  const sections = versions.length > 0 ? versions : [{ version: ONLY_VERSION, text: assetsPrompts }];
+  return sections.flatMap(({ version, text }) =>
     text
-      .split(/^#### /m)
+      .split(/^#{3,4} /m)
       .slice(1)
       .flatMap((entry) => {
         const [, token, assetType] = /^Shot\s+(\S+)\s+[—-]\s+(aiImage|aiVideo|aiSfx)/i.exec(entry) ?? [];

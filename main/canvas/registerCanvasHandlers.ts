@@ -1,8 +1,8 @@
 import type { CanvasNodePatch } from '../../bridge';
-import { type NodeResult, withTaskResult } from '../../common/canvas';
+import { type CanvasNode, type NodeResult, withTaskResult } from '../../common/canvas';
 import { generationKindOf, type MediaTaskType } from '../../common/generation';
 import { textOf } from '../../common/json';
-import type { BackgroundTask } from '../../common/tasks';
+import { type BackgroundTask, UNFINISHED } from '../../common/tasks';
 import { changeCanvasNode } from '../projects';
 import {
   broadcastAiAudioPatched,
@@ -22,36 +22,79 @@ const BROADCASTS: Partial<Record<MediaTaskType, (patch: CanvasNodePatch) => void
   'generate-ai-music': broadcastAiAudioPatched,
 };
 
-let removeHook = () => {};
+let removeHooks: (() => void)[] = [];
 
 /** From now on finished tasks change their nodes, also while no window shows them, and the windows hear which. */
 export function registerCanvasHandlers(): void {
-  removeHook();
-  removeHook = taskQueueService.registerTaskCompleteHook(patchNodeOnTaskComplete);
+  for (const remove of removeHooks) remove();
+  removeHooks = [
+    taskQueueService.registerTaskQueuedHook(markNode),
+    taskQueueService.registerTaskCompleteHook(patchNodeOnTaskComplete),
+  ];
 }
+
+/** The node that has ordered a task, and of which kinds it may be. */
+function nodeOf({ type, args }: BackgroundTask) {
+  const kind = generationKindOf(type)?.node;
+  const [projectId, nodeId] = [textOf(args.projectId), textOf(args.nodeId)];
+  if (!kind || !projectId || !nodeId) return undefined;
+  return { kind, place: { projectId, nodeId, episodeId: textOf(args.episodeId) } };
+}
+
+/**
+ * A task changes its node only while that waits for it. Who orders has said so already, but a task that is taken up
+ * again finds the node as its failure has left it. The lock of the canvas keeps this before the task's end.
+ */
+function markNode(task: BackgroundTask): void {
+  const { kind, place } = nodeOf(task) ?? {};
+  if (!kind || !place) return;
+  changeCanvasNode(place, (node) => {
+    if (!kind.types.includes(node.type) || isWaiting(node)) return undefined;
+    const data: CanvasNode['data'] = { ...node.data, status: 'generating' };
+    delete data.errorMessage;
+    return { ...node, data };
+  }).catch((error) => console.error('[canvas-patch] Node not marked:', place.nodeId, error));
+}
+
+const isWaiting = ({ data }: CanvasNode) => data?.status === 'generating';
 
 async function patchNodeOnTaskComplete(task: BackgroundTask): Promise<void> {
-  const { node: place } = generationKindOf(task.type) ?? {};
-  const projectId = textOf(task.args.projectId);
-  const nodeId = textOf(task.args.nodeId);
-  const episodeId = textOf(task.args.episodeId);
-  const result = place && resultOf(task, place.fieldsOf);
-  if (!projectId || !nodeId || !result) return;
+  const { kind, place } = nodeOf(task) ?? {};
+  const result = kind && resultOf(task, kind.fieldsOf);
+  if (!place || !result) return;
 
-  const isChanged = await changeCanvasNode({ projectId, nodeId, episodeId }, (node) =>
-    place.types.includes(node.type) ? withTaskResult(node, result) : undefined,
-  );
-  if (isChanged) {
-    BROADCASTS[task.type as MediaTaskType]?.({ projectId, episodeId, patch: { nodeId, ...result } });
-  }
+  // The pieces of one long film share a node, and a cancelled task may end after the one that followed it.
+  const hasOthers = hasOtherTask(task, place);
+  if (hasOthers && result.status !== 'done') return;
+  const isChanged = await changeCanvasNode(place, (node) => {
+    if (!kind.types.includes(node.type) || !isWaiting(node)) return undefined;
+    const changed = withTaskResult(node, result);
+    return hasOthers ? { ...changed, data: { ...changed.data, status: 'generating' } } : changed;
+  });
+  if (!isChanged || hasOthers) return;
+  const { nodeId, ...canvas } = place;
+  BROADCASTS[task.type as MediaTaskType]?.({ ...canvas, patch: { nodeId, ...result } });
 }
 
-/** Nothing for a cancelled task, and for one that made nothing. */
+function hasOtherTask(
+  { id, type }: BackgroundTask,
+  { projectId, nodeId, episodeId }: { projectId: string; nodeId: string; episodeId?: string },
+): boolean {
+  return taskQueueService
+    .getQueue({ type, projectId, status: UNFINISHED })
+    .some((other) => other.id !== id && other.args.nodeId === nodeId && other.args.episodeId === episodeId);
+}
+
+/** Nothing for a task that made nothing. */
 function resultOf(
-  { status, error, result = {} }: BackgroundTask,
+  { type, status, error, result = {} }: BackgroundTask,
   fieldsOf: (result: Record<string, unknown>) => object | undefined,
 ): NodeResult | undefined {
-  if (status === 'failed') return { status: 'error', errorMessage: error || 'Generation failed' };
-  const fields = status === 'completed' && fieldsOf(result);
-  return fields ? { status: 'done', ...fields } : undefined;
+  if (status === 'cancelled') {
+    const isPrompt = type === 'generate-reverse-prompt';
+    return isPrompt ? { status: 'cancelled' } : { status: 'error', errorMessage: 'Cancelled' };
+  }
+  const fields = status === 'completed' ? fieldsOf(result) : undefined;
+  if (fields) return { status: 'done', ...fields };
+  return { status: 'error', errorMessage: error || 'Generation failed' };
 }

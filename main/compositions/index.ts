@@ -1,10 +1,11 @@
+export * from './backends';
 export { buildZeravurarusCliEnv, runZeravurarusCli } from './commandLine/commandLine';
 export { registerDependencyHandlers } from './dependencies/registerDependencyHandlers';
 export { fontCatalogService, registerBundledFontProtocol } from './fonts';
 export { replaceFolder } from './fonts/userFonts';
 export { ZeravuraruLintService } from './lint/ZeravuraruLintService';
 export { registerZeravuraruHandlers } from './registerZeravuraruHandlers';
-export { buildZeravuraruRenderTaskArgs } from './render/zeravuraruRenderTaskArgs';
+export { enqueueZeravuraruRender } from './render/enqueueZeravuraruRender';
 export { startCompositions } from './startCompositions';
 export {
   cleanupZeravurarusCache,
@@ -20,6 +21,7 @@ export {
   ZeravuraruStudioService,
 } from './studio/ZeravuraruStudioService';
 export { patchZeravuraruTimeline } from './timeline/patchZeravuraruTimeline';
+export { withCompositionLock } from './workspace/compositionFile';
 export { resolveZeravuraruIpcWorkspace, resolveZeravuraruToolContext } from './workspace/resolveWorkspace';
 export { buildWorkspaceSnapshot } from './workspace/WorkspaceSnapshot';
 export { workspaceFiles } from './workspace/workspaceFiles';

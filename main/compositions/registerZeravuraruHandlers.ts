@@ -7,11 +7,10 @@ import { getProjectsDir } from '../folders';
 import { assertCanonicalCompositionMigrated, getProjectDir, readProjectById } from '../projects';
 import { answer, registerIpcHandler, registerIpcHandlerWithSender } from '../requests';
 import { reportMonitoringError } from '../shell';
-import { taskQueueService } from '../tasks';
 import { ZeravuraruLintService } from './lint/ZeravuraruLintService';
 import { assertRenderPlaces } from './render/assertRenderPlaces';
+import { enqueueZeravuraruRender } from './render/enqueueZeravuraruRender';
 import { ZeravuraruRenderService } from './render/ZeravuraruRenderService';
-import { buildZeravuraruRenderTaskArgs } from './render/zeravuraruRenderTaskArgs';
 import { buildZeravuraruStudioSessionKey, ZeravuraruStudioService } from './studio/ZeravuraruStudioService';
 import { resolveZeravuraruIpcWorkspace } from './workspace/resolveWorkspace';
 import { buildWorkspaceSnapshot, type WorkspaceSnapshot } from './workspace/WorkspaceSnapshot';
@@ -90,11 +89,7 @@ async function render(wish: Wish, window: Requester) {
 }
 
 async function enqueueRender(wish: Wish) {
-  const snapshot = await freezeWorkspace(wish);
-  const { fps = 30, quality = 'standard', format = 'mp4' } = wish;
-  const label = 'ZeravUraru 合成';
-  const args = buildZeravuraruRenderTaskArgs(snapshot, fps, quality, format, 'pipeline-ui', label);
-  return ipcOk({ taskId: await taskQueueService.enqueueDurable('zeravuraru-render', { ...args }) });
+  return ipcOk({ taskId: await enqueueZeravuraruRender(await freezeWorkspace(wish), wish, 'pipeline-ui') });
 }
 
 /** Settles where a render takes place. A preview of it is closed: both would work on the same files. */

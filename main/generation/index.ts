@@ -1,6 +1,7 @@
 export { downloadGatewayFile, pollGatewayJob, submitGatewayJob } from './gateway/gatewayJobs';
 export { ProxyRouter, type ResolvedProxyRoute } from './gateway/ProxyRouter';
 export { readImageAsCompressedDataUrl } from './images/compressImage';
+export { editProjectImage } from './images/editProjectImage';
 export {
   cleanupEphemeralReferenceImages,
   persistReferenceImagesForTask,

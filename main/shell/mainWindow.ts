@@ -2,7 +2,7 @@ import { createWindow, type Window } from '../../platform/desktop';
 import { loadWindowBounds, saveWindowBounds } from './windowBounds';
 
 /** What every window shows until its page does. */
-export const WINDOW_BACKGROUND = '#232428';
+export const WINDOW_BACKGROUND = '#141518';
 
 let mainWindow: Window | undefined;
 let opening: Promise<Window> | undefined;

@@ -6,6 +6,7 @@ import { installTestBridge } from '../installTestBridge';
 import { setUiLanguage } from '../language';
 import { renderForTest } from '../renderForTest';
 import { useProjectStore } from '../stores';
+import { useEscape } from '../widgets';
 import { AccountPanel } from '.';
 import { PersonaPanel } from './personas/PersonaPanel';
 
@@ -88,5 +89,35 @@ test('a sign-out does not wait for a service that is silent', async () => {
   const page = await renderForTest(<AccountPanel />);
   await page.click(page.button('Logout'));
   expect(document.querySelector('input[type="password"]')).not.toBeNull();
+  await page.close();
+});
+
+const leavePage = vi.fn();
+function PageOfPersonas() {
+  useEscape(leavePage);
+  return <PersonaPanel />;
+}
+
+test('Escape asks before a typed persona goes, and leaves the page only after the editor', async () => {
+  installTestBridge({ 'settings:get': { success: false, error: 'none' }, 'persona:list': [] });
+  const page = await renderForTest(<PageOfPersonas />);
+  const pressEscape = () =>
+    act(async () =>
+      document.activeElement!.dispatchEvent(
+        new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }),
+      ),
+    );
+  const name = () => document.querySelector<HTMLInputElement>('[placeholder="Name"]');
+  await page.click(page.button('+ New Persona'));
+  await page.type(name()!, 'Anna');
+  await pressEscape();
+  // The question itself is left first.
+  await pressEscape();
+  expect(name()?.value).toBe('Anna');
+  await pressEscape();
+  await page.click(page.button('Discard'));
+  expect([name(), leavePage.mock.calls.length]).toEqual([null, 0]);
+  await pressEscape();
+  expect(leavePage).toHaveBeenCalledOnce();
   await page.close();
 });

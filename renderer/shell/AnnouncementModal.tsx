@@ -71,7 +71,7 @@ export function AnnouncementModal({ cards, onClose, onDismissAll }: Announcement
                     disabled={index === 0}
                     onClick={() => show(index - 1)}
                   >
-                    <ArrowLeft size={15} />
+                    <ArrowLeft size={16} />
                   </IconButton>
                   {cards.map(({ id }, at) => (
                     <i key={id} className={at === index ? 'announcement__dot--current' : undefined} />
@@ -81,14 +81,14 @@ export function AnnouncementModal({ cards, onClose, onDismissAll }: Announcement
                     disabled={index === cards.length - 1}
                     onClick={() => show(index + 1)}
                   >
-                    <ArrowRight size={15} />
+                    <ArrowRight size={16} />
                   </IconButton>
                 </nav>
               )}
               {card.action_label && isHttpUrl(card.action_url) && (
                 <WebLink href={card.action_url} className="tl-button tl-button--primary">
                   {card.action_label}
-                  <ExternalLink size={14} />
+                  <ExternalLink size={16} />
                 </WebLink>
               )}
             </footer>

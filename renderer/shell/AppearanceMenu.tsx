@@ -37,7 +37,7 @@ export function AppearanceMenu() {
           const Icon = THEME_ICONS[mode];
           return {
             label: t(THEME_LABELS[mode]),
-            icon: <Icon size={14} />,
+            icon: <Icon size={16} />,
             checked: theme === mode,
             onSelect: () => choose({ theme: mode }),
           };

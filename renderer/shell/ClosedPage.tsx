@@ -13,7 +13,7 @@ export function ClosedPage({ onLeave }: { onLeave?: () => void }) {
       action={
         onLeave && (
           <Button onClick={onLeave}>
-            <ArrowLeft size={14} />
+            <ArrowLeft size={16} />
             {t('rooms.goBack')}
           </Button>
         )

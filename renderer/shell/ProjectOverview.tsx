@@ -88,7 +88,7 @@ export function ProjectOverview() {
           </section>
         )}
         <p className="project-overview__soon">
-          <MessageSquare size={15} />
+          <MessageSquare size={16} />
           {t('projects.chatSoon')}
         </p>
       </article>

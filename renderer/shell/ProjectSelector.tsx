@@ -43,12 +43,12 @@ export function ProjectSelector({ project, onGoHome }: { project: ProjectRecord;
       'separator',
       {
         label: t('projects.allProjects'),
-        icon: <LayoutGrid size={14} />,
+        icon: <LayoutGrid size={16} />,
         onSelect: onGoHome,
       },
       {
         label: t('projects.newProject'),
-        icon: <Plus size={14} />,
+        icon: <Plus size={16} />,
         onSelect: () => useProjectStore.getState().setShowCreateDialog(true),
       },
     ];

@@ -34,7 +34,7 @@ export function RightPanel({ isCovered }: { isCovered: boolean }) {
             onResize={(next) => useProjectStore.getState().setRightPanelWidth(next)}
           />
           <IconButton label={t('chat.hidePanel')} className="right-panel__toggle" onClick={toggle}>
-            <PanelRightClose size={15} />
+            <PanelRightClose size={16} />
           </IconButton>
           <Content />
         </>

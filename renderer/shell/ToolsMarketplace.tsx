@@ -9,13 +9,12 @@ import {
   Mic,
   PersonStanding,
   ScanSearch,
-  X,
 } from 'lucide-react';
 import { HOME_LINK_TARGETS } from '../../common/home';
 import { RoomButton } from '../frame';
 import { useTranslation } from '../language';
 import { openToolWindowByKey } from '../stores';
-import { IconButton } from '../widgets';
+import { CentredPage } from '../widgets';
 import { useLeaveOverlay } from './OverlayPage';
 import './ToolsMarketplace.css';
 
@@ -36,13 +35,7 @@ export function ToolsMarketplace() {
   const { t, language } = useTranslation();
   const leave = useLeaveOverlay();
   return (
-    <section className="tools-marketplace">
-      <header className="tools-marketplace__head">
-        <h1>{t('topBar.toolsMarketplace')}</h1>
-        <IconButton label={t('common.close')} onClick={leave}>
-          <X size={16} />
-        </IconButton>
-      </header>
+    <CentredPage title={t('topBar.toolsMarketplace')} onBack={leave}>
       <div className="tools-marketplace__grid">
         {HOME_LINK_TARGETS.map((target) => {
           if (target.kind !== 'tool') return null;
@@ -63,6 +56,6 @@ export function ToolsMarketplace() {
           );
         })}
       </div>
-    </section>
+    </CentredPage>
   );
 }

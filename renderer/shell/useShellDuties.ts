@@ -2,7 +2,13 @@ import { useEffect, useRef } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import { useOpenProject } from '../home';
 import { t } from '../language';
-import { useProjectRunStateStore, useProjectStore, useScheduledTaskStore, useSettingsStore } from '../stores';
+import {
+  useChatSessionStore,
+  useProjectRunStateStore,
+  useProjectStore,
+  useScheduledTaskStore,
+  useSettingsStore,
+} from '../stores';
 import { useToastStore } from '../widgets';
 import { useSessionCheck } from './useSessionCheck';
 
@@ -11,6 +17,7 @@ export function useShellDuties(): void {
   useUnreadReports();
   useNavigationRequests();
   useForegroundProject();
+  useChats();
   useProjectsFolder();
   useSessionCheck();
   useHomePage();
@@ -53,6 +60,16 @@ function useForegroundProject(): void {
     // The work on it has changed its place in the list.
     if (!projectId && before.current) loadProjects().catch(logFailure('loadProjects'));
     before.current = projectId;
+  }, [projectId]);
+}
+
+/** The chats of the open project are followed whatever page shows. */
+function useChats(): void {
+  const projectId = useProjectStore((state) => state.activeProject?.id);
+  useEffect(() => {
+    const { initForProject, detachSession } = useChatSessionStore.getState();
+    if (projectId) void initForProject(projectId);
+    else detachSession();
   }, [projectId]);
 }
 

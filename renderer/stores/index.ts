@@ -3,12 +3,26 @@ export * from './assets/assetLibrary';
 export * from './assets/assetPickerFilters';
 export * from './assets/downloadResult';
 export * from './browserControl';
+export type {
+  CanvasFacts,
+  CanvasPlace,
+  CanvasStore,
+  SfxRecommendation,
+} from './canvas/canvasFacts';
+export { measureMedia, probeAudioUrlDuration } from './canvas/measureMedia';
+export { probeSourceVideo, type SourceVideo, splitSourceAtSceneCuts } from './canvas/sourceVideo';
+export { findCanvasNode, useCanvasNode, useCanvasStore } from './canvas/useCanvasStore';
 export * from './canvasTree';
+export * from './chat/attachmentBlock';
 export * from './chat/chatActivity';
 export * from './chat/chatMessages';
+export type { GateKind } from './chat/chatSessionFacts';
+export { collapseWorkflowRunMessages } from './chat/collapseWorkflowRuns';
 export { formatChatTimestamp } from './chat/formatChatTimestamp';
 export * from './chat/mentions';
+export { loadSkillCatalog } from './chat/skillCatalog';
 export * from './chat/stageReplies';
+export { isFailedReply, type RevertScope } from './chat/turns';
 export { useAgentStatus, useAgentStatusStore } from './chat/useAgentStatusStore';
 export { useChatSessionStore } from './chat/useChatSessionStore';
 export * from './chat/useProjectRunStateStore';
@@ -34,7 +48,12 @@ export { collectEarlierStageAttachments } from './pipeline/earlierStageAttachmen
 export * from './pipeline/pipelineAttachments';
 export * from './pipeline/pipelineStatus';
 export * from './pipeline/statusLabels';
-export { isStageHidden, useHiddenStagesStore, visibleStages } from './pipeline/useHiddenStagesStore';
+export {
+  chatStageList,
+  isStageHidden,
+  useHiddenStagesStore,
+  visibleStages,
+} from './pipeline/useHiddenStagesStore';
 export { usePipelineStore } from './pipeline/usePipelineStore';
 export { agentSteps, useWorkflowRunStore } from './pipeline/useWorkflowRunStore';
 export {

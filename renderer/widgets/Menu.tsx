@@ -102,7 +102,7 @@ function rows(entries: MenuEntry[], kit: typeof Radix | typeof RadixContext, ite
           {icon}
           <span className="tl-one-line">{label}</span>
           {hint && <span className="tl-menu__hint">{hint}</span>}
-          {checked && <Check size={14} className="tl-menu__tick" />}
+          {checked && <Check size={16} className="tl-menu__tick" />}
         </>
       ),
     };

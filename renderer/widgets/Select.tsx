@@ -49,7 +49,7 @@ export function Select<Value extends string>(props: SelectProps<Value>) {
                 <Radix.ItemText>{option.label}</Radix.ItemText>
                 {option.hint}
                 <Radix.ItemIndicator className="tl-menu__tick">
-                  <Check size={14} />
+                  <Check size={16} />
                 </Radix.ItemIndicator>
               </Radix.Item>
             ))}

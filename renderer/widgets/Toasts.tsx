@@ -27,7 +27,7 @@ export function Toasts() {
             </Button>
           )}
           <IconButton label={t('common.close')} onClick={() => removeToast(id)}>
-            <X size={14} />
+            <X size={16} />
           </IconButton>
         </li>
       ))}

@@ -55,48 +55,48 @@ export const MonitorIcon = sized(Monitor, 16);
 export const BellIcon = sized(Bell, 16);
 export const ShieldIcon = sized(Shield, 16);
 export const InfoIcon = sized(Info, 16);
-export const GearIcon = sized(Settings, 18);
-export const BotIcon = sized(Bot, 18);
+export const GearIcon = sized(Settings, 16);
+export const BotIcon = sized(Bot, 16);
 
 // Actions
 export const ShuffleIcon = sized(Shuffle, 16);
 export const BookIcon = sized(BookOpen, 16);
-export const RefreshIcon = sized(RefreshCw, 14);
-export const TrashIcon = sized(Trash2, 14);
-export const CloudDownloadIcon = sized(CloudDownload, 14);
-export const MaximizeIcon = sized(Maximize, 14);
-export const MinimizeIcon = sized(Minimize, 14);
-export const PlayIcon = sized(Play, 14);
+export const RefreshIcon = sized(RefreshCw, 16);
+export const TrashIcon = sized(Trash2, 16);
+export const CloudDownloadIcon = sized(CloudDownload, 16);
+export const MaximizeIcon = sized(Maximize, 16);
+export const MinimizeIcon = sized(Minimize, 16);
+export const PlayIcon = sized(Play, 16);
 export const PreviewPlayIcon = PlayIcon;
 
 // States
-export const TickIcon = sized(Check, 14);
-export const CloseIcon = sized(X, 14);
-export const ClockIcon = sized(Clock, 14);
-export const WarningIcon = sized(TriangleAlert, 14);
+export const TickIcon = sized(Check, 16);
+export const CloseIcon = sized(X, 16);
+export const ClockIcon = sized(Clock, 16);
+export const WarningIcon = sized(TriangleAlert, 16);
 export const CaretDownIcon = sized(ChevronDown, 12);
 export const CaretRightIcon = sized(ChevronRight, 12);
 
 // The account page: with plain line ends
 const PLAIN = { strokeLinecap: 'butt', strokeLinejoin: 'miter' } as const;
-export const AccountRefreshIcon = sized(RotateCw, 14, PLAIN);
-export const AccountBackIcon = sized(ChevronLeft, 14, PLAIN);
-export const AccountCheckIcon = sized(Check, 14, PLAIN);
-export const AccountCrossIcon = sized(X, 14, PLAIN);
-export const AccountClockIcon = sized(Clock, 14, PLAIN);
-export const AccountSearchIcon = sized(Search, 14, PLAIN);
+export const AccountRefreshIcon = sized(RotateCw, 16, PLAIN);
+export const AccountBackIcon = sized(ChevronLeft, 16, PLAIN);
+export const AccountCheckIcon = sized(Check, 16, PLAIN);
+export const AccountCrossIcon = sized(X, 16, PLAIN);
+export const AccountClockIcon = sized(Clock, 16, PLAIN);
+export const AccountSearchIcon = sized(Search, 16, PLAIN);
 
 // The memory page: thin
 const THIN = { strokeWidth: 1.5 };
 export const DatabaseIcon = sized(Database, 16, THIN);
 export const UserIcon = sized(UserRound, 16, THIN);
-export const TableGridIcon = sized(Grid3x3, 14, THIN);
-export const ScheduleClockIcon = sized(Clock, 14, THIN);
-export const SyncIcon = sized(RefreshCw, 14, THIN);
-export const FolderOutlineIcon = sized(Folder, 14, THIN);
-export const TerminalIcon = sized(Terminal, 14, THIN);
-export const DismissIcon = sized(X, 14, THIN);
-export const RunTriangleIcon = sized(Play, 14, { fill: 'currentColor', stroke: 'none' });
+export const TableGridIcon = sized(Grid3x3, 16, THIN);
+export const ScheduleClockIcon = sized(Clock, 16, THIN);
+export const SyncIcon = sized(RefreshCw, 16, THIN);
+export const FolderOutlineIcon = sized(Folder, 16, THIN);
+export const TerminalIcon = sized(Terminal, 16, THIN);
+export const DismissIcon = sized(X, 16, THIN);
+export const RunTriangleIcon = sized(Play, 16, { fill: 'currentColor', stroke: 'none' });
 
 /** Points right, and down while its section is open. */
 export function ExpandChevronIcon({ expanded }: { expanded: boolean }) {

@@ -8,17 +8,21 @@ export { isEditableTarget } from './isEditableTarget';
 export { joinClassNames } from './joinClassNames';
 export { ContextMenu, Menu, type MenuEntry } from './Menu';
 export { ModelCombobox, modelTagLabel } from './ModelCombobox';
+export { MarkdownView, type MarkdownViewProps } from './markdown/MarkdownView';
 export {
   type AspectBucket,
   classifyAspectBucket,
   layoutMasonry,
   type MasonryCell,
 } from './masonry';
+export { NodeShimmer } from './NodeShimmer';
 export { offerDownload } from './offerDownload';
+export { PexelsCard, type PexelsItem, pexelsAuthor, type StockImportStatus } from './PexelsCard';
 export { useDocumentHidden, usePrefersReducedMotion } from './pageConditions';
 export * from './players';
 export { PROJECT_TYPE_ICONS } from './projectTypeIcons';
 export { Select } from './Select';
+export { StageIcon } from './StageIcon';
 export { StaticWaveform } from './StaticWaveform';
 export { Badge, Dot, EmptyState, Notice, Spinner, type Tone, UnsavedMark } from './Status';
 export { Tabs } from './Tabs';

@@ -89,7 +89,7 @@ test('unsaved text outlives everything that happens around it', async () => {
 
   // Others have changed the file itself: the user chooses, and only then is it written.
   writeFileSync(script, '# Sun\n');
-  await main.click('.other-version ::-p-text(比较并选择)');
+  await main.click('.editor-page__messages ::-p-text(比较并选择)');
   await main.click('[role="dialog"] ::-p-text(保留我的文字)');
   expect(readFileSync(script, 'utf8')).toBe('# Sun\n');
   await main.click('.editor-page__head ::-p-text(保存)');

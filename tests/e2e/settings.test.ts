@@ -65,7 +65,7 @@ test('the account shows what it has used, and is left again', async () => {
   await main.type('input[type="email"]', doubles.hosted.user.email);
   await main.type('input[type="password"]', 'not the password');
   await main.page.keyboard.press('Enter');
-  await main.waitFor('[role="alert"] ::-p-text(Invalid login credentials)');
+  await main.waitFor('[role="alert"] ::-p-text(邮箱或密码不正确)');
 
   await main.page.locator('input[type="password"]').fill(doubles.hosted.user.password);
   await main.page.keyboard.press('Enter');

@@ -136,8 +136,10 @@ type Maker<Kind extends AiNodeType> = (
 
 const MAKERS: { [Kind in AiNodeType]: Maker<Kind> } = {
   aiImage(data, helpers) {
-    const { prompt, sourceImageUrls, size, quality } = data;
+    const { prompt, sourceImageUrls, width, height, quality } = data;
     if (!prompt.trim()) throw refuse(helpers, 'aiImage.emptyPrompt');
+    // Agents may give the frame instead.
+    const size = data.size?.trim() || (width && height ? `${width}x${height}` : undefined);
     const model = chosenModel(data, 'image', helpers);
     const referenceImageDataUrls = sourceImageUrls.filter(Boolean).slice(0, MAX_REFERENCE_IMAGES);
     return {

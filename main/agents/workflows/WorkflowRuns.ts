@@ -3,14 +3,12 @@ import { join } from 'node:path';
 import type { AnswerOf } from '../../../bridge';
 import type { WorkflowStart } from '../../../bridge/requests/workflows';
 import { messageOf } from '../../../common/errors';
-import { textOf } from '../../../common/json';
 import { stageDocumentFileName } from '../../../common/pipeline';
 import { type BackgroundTask, UNFINISHED } from '../../../common/tasks';
 import type { WorkflowPlan, WorkflowRunSummary } from '../../../common/workflow';
 import type { AgentRuntime, WorkflowRun } from '../../../platform/agents';
 import type { Database } from '../../../platform/database';
 import { withKeyedLock } from '../../../platform/files';
-import { locateCanvas } from '../../canvas';
 import {
   type ChatService,
   dispatchWorkflow,
@@ -23,7 +21,6 @@ import { getProjectDir, readProjectById, resolveSafePath, validatePlanArtifactOn
 import { sendToAllWindows, translateMain } from '../../requests';
 import { taskQueueService } from '../../tasks';
 import { buildVideoProductionGeneratePlan, GENERATE_WORKFLOW } from './generateWorkflow';
-import { freeLostNodes } from './makeAssets';
 import { WorkflowIndexService } from './WorkflowIndexService';
 
 export interface WorkflowRunServices {
@@ -122,9 +119,8 @@ export class WorkflowRuns {
     if (!entry || (projectId !== undefined && entry.projectId !== projectId)) return false;
     const isCancelled = await this.reach(entry, (run) => run.cancel());
     // After the run: until it has stopped, its agent may order more.
-    await cancelJobs(entry).catch((error) =>
-      console.error(`[Workflow] The jobs of run ${runId} were not cancelled:`, error),
-    );
+    const jobs = taskQueueService.getQueue({ runId, status: UNFINISHED });
+    await Promise.all(jobs.map(({ id }) => taskQueueService.cancel(id)));
     if (isCancelled) this.index.updateStatus(runId, 'canceled');
     return isCancelled;
   }
@@ -237,13 +233,4 @@ export async function readStepOutput(
 /** Two starts at once would both see that nothing runs, and pay for everything twice. */
 function withGenerationLock<Result>(projectId: string, work: () => Promise<Result>): Promise<Result> {
   return withKeyedLock(`asset-generation:${projectId}`, work);
-}
-
-async function cancelJobs({ id: runId, projectId }: WorkflowRunIndexEntry): Promise<void> {
-  const jobs = taskQueueService.getQueue({ runId, status: UNFINISHED });
-  await Promise.all(jobs.map(({ id }) => taskQueueService.cancel(id)));
-  for (const named of new Set(jobs.map(({ args }) => textOf(args.episodeId)))) {
-    const { path, episodeId } = await locateCanvas(projectId, named);
-    await freeLostNodes({ projectId, episodeId }, path);
-  }
 }

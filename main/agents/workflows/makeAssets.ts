@@ -43,7 +43,7 @@ export async function makeAssets(work: StepAtWork, askAgent: () => Promise<strin
  * Frees the stored nodes that say "generating" though no job for them is under way. An agent would pass them by, and
  * nobody else would ever start them.
  */
-export async function freeLostNodes(
+async function freeLostNodes(
   { projectId, episodeId }: { projectId: string; episodeId?: string },
   path: string,
 ): Promise<void> {

@@ -1,10 +1,14 @@
+import { randomUUID } from 'node:crypto';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { z } from 'zod';
 import type { CanvasNode } from '../../../common/canvas';
+import type { WorkflowTaskEvent } from '../../../common/workflow';
 import { defineTool } from '../../../platform/agents';
 import { Studio, until } from '../../../platform/agents/testing/studio';
-import { ask } from '../../../tests/askAsWindow';
+import { ipc } from '../../../platform/desktop';
+import { ask, makeWindow } from '../../../tests/askAsWindow';
 import { type ChatReply, type Doubles, pollAnswer, startDoubles } from '../../../tests/doubles';
+import { PLAN_TEXTS } from '../../../tests/orchestratorStudio';
 import { makeProject, putFile, readText } from '../../../tests/projects';
 import { supabaseAuthService } from '../../account';
 import { registerCanvasHandlers } from '../../canvas';
@@ -13,14 +17,21 @@ import { initializeFontCatalogService } from '../../compositions/fonts/fontCatal
 import { registerGenerationTasks } from '../../generation';
 import { initChatSchema } from '../../memory';
 import { taskQueueService } from '../../tasks';
-import { createCommitPlanArtifactTool, getContextWorkflowStep, orderForNode } from '../../tools';
-import { createWorkflows, registerWorkflowHandlers } from '..';
+import {
+  createCommitPlanArtifactTool,
+  createGenerateAudioTool,
+  createGenerateImageTool,
+  createGenerateVideoTool,
+} from '../../tools';
+import { createWorkflows, registerWorkflowHandlers, type WorkflowRuns } from '..';
 
 // The real workflows, jobs and chats; only the models and the services outside are played, and no window is open.
 
 let doubles: Doubles;
 let studio: Studio;
 let chat: ChatService;
+let runs: WorkflowRuns;
+let told: WorkflowTaskEvent[] = [];
 let stop = async () => {};
 
 beforeAll(async () => {
@@ -60,11 +71,14 @@ async function open() {
   const agents = [
     studio.agent({ id: 'writer', tools: { pay } }),
     studio.agent({ id: 'researcher', tools: { commit: createCommitPlanArtifactTool('researcher') } }),
-    studio.agent({ id: 'asset-generator', tools: { order } }),
+    studio.agent({ id: 'asset-generator', tools: mediaTools }),
     studio.agent({ id: 'video-editor' }),
   ];
   const runtime = studio.start({ agents, workflows: workflows.definitions });
-  const runs = await workflows.start({ runtime, database, chat, send: () => {} });
+  const send = (channel: string, payload: unknown) => {
+    if (channel === 'workflow:onTaskUpdate') told.push(payload as WorkflowTaskEvent);
+  };
+  runs = await workflows.start({ runtime, database, chat, send });
   registerWorkflowHandlers(runs);
   const stopQueue = await taskQueueService.init(database);
   stop = async () => {
@@ -87,25 +101,19 @@ const pay = defineTool({
   requireApproval: true,
   execute: async () => void paid.push('paid'),
 });
-/** Orders for a node, as the tools for pictures, films and speech do. */
-const order = defineTool({
-  id: 'order',
-  description: 'Makes the medium of a node',
-  inputSchema: z.object({ nodeId: z.string() }),
-  requireApproval: true,
-  async execute({ nodeId }, context) {
-    const projectId = context.requestContext.text('projectId')!;
-    const step = getContextWorkflowStep(context);
-    await orderForNode({ projectId, nodeId }, { step, allowTextOnly: true });
-  },
-});
+const mediaTools = {
+  image: createGenerateImageTool(),
+  video: createGenerateVideoTool(),
+  // Has to be approved.
+  audio: createGenerateAudioTool(),
+};
 
 const says = (model: string, ...replies: (ChatReply | (() => ChatReply))[]) =>
   doubles.gateway.chat.reply({ model }, ...replies);
-const asked = (model: string) => doubles.gateway.seen({ body: { model } }).length;
+const askTwo = (channel: string, ...texts: [string, string]) => ipc.invoke(makeWindow(), channel, ...texts);
 const runsOf = async (projectId: string) => (await ask('workflow:getRuns', projectId)).runs;
 const status = (projectId: string, expected: string) =>
-  vi.waitFor(async () => expect((await runsOf(projectId))[0]).toMatchObject({ status: expected }), 15_000);
+  expect.poll(async () => (await runsOf(projectId))[0]).toMatchObject({ status: expected });
 const article = (projectId: string, ...stepIds: string[]) => ({
   workflowId: 'article',
   projectId,
@@ -126,15 +134,23 @@ async function canvasProject(id: string, nodes: CanvasNode[], edges: object[] = 
   await makeProject({ id });
   putFile(id, 'canvas.json', JSON.stringify({ nodes, edges }));
 }
+const storedNodes = (projectId: string) =>
+  JSON.parse(readText(projectId, 'canvas.json')).nodes as CanvasNode[];
 const nodesOf = (projectId: string) =>
-  Object.fromEntries(
-    (JSON.parse(readText(projectId, 'canvas.json')).nodes as CanvasNode[]).map(({ id, data }) => [id, data]),
-  );
+  Object.fromEntries(storedNodes(projectId).map(({ id, data }) => [id, data]));
+const TOOL_OF: Record<string, string> = {
+  aiImage: 'generate_image',
+  aiVideo: 'generate_video',
+  aiAudio: 'generate_audio',
+};
 /** What the instructions of the asset generator ask for: one order for each node that is idle or failed. */
 const orderDue = (projectId: string) => () => ({
-  toolCalls: Object.entries(nodesOf(projectId))
-    .filter(([id, { status }]) => id !== 'talk' && ['idle', 'error'].includes(String(status)))
-    .map(([nodeId]) => ({ name: 'order', arguments: { nodeId } })),
+  toolCalls: storedNodes(projectId)
+    .filter(({ type, data }) => TOOL_OF[type] && ['idle', 'error'].includes(String(data.status)))
+    .map(({ id, type }) => ({
+      name: TOOL_OF[type]!,
+      arguments: { nodeId: id, prompt: 'as planned', input: 'as planned' },
+    })),
 });
 const generate = (projectId: string) => ask('workflow:startVideoProductionGenerate', { projectId });
 
@@ -161,7 +177,7 @@ test('a run that was killed in its second step goes on there after the restart',
   await status('tea', 'completed');
   expect([readText('tea', 'facts.md'), readText('tea', 'text.md')]).toEqual(['Facts.', 'The text.']);
   expect(paid).toEqual([]);
-  await vi.waitFor(() => expect(indexed('tea')).toEqual(['completed']));
+  await expect.poll(() => indexed('tea')).toEqual(['completed']);
 });
 
 test('a film is made from what could be ordered, and everybody learns what could not', async () => {
@@ -191,7 +207,100 @@ test('a film is made from what could be ordered, and everybody learns what could
   expect(doubles.gateway.tasks.jobs.map(({ body }) => body.model)).toEqual(['film-1', 'infinitalk']);
   const [editor] = doubles.gateway.seen({ body: { model: 'video-editor' } });
   expect(JSON.stringify(editor!.json)).toContain('- film: too dark');
-  const { 'canvas-ready-card': messages } = await chat.sessions.getProjectHistories('films', ['canvas-ready-card']);
-  expect(messages?.[0]?.content).toMatch(/^Ordered\.[^]*- film: too dark$/);
+  const { 'canvas-ready-card': messages } = await chat.sessions.getProjectHistories('films', [
+    'canvas-ready-card',
+  ]);
+  expect(messages?.[0]?.content).toMatch(/^Ordered\.\s+.+\s+- film: too dark$/);
   expect(readText('films', 'zeravuraru-edit.md')).toBe('Cut.');
+});
+
+test('when every job failed the run fails, and a resumed one orders only what is missing', async () => {
+  await canvasProject('again', [
+    picture('made', { status: 'done', resultImageUrl: 'a.png' }),
+    picture('red'),
+    picture('blue'),
+  ]);
+  const paints = () =>
+    doubles.gateway
+      .seen({ path: '/v1/images/generations' })
+      .map(({ json }) => (json as { prompt: string }).prompt);
+  const before = paints().length;
+  const refusal = { status: 402, json: { error: { message: 'no credit' } } };
+  doubles.gateway.fail({ body: { prompt: 'red' } }, refusal);
+  doubles.gateway.fail({ body: { prompt: 'blue' } }, refusal);
+  says('asset-generator', orderDue('again'), { text: 'Ordered.' });
+  const started = await generate('again');
+  await status('again', 'failed');
+  const { 'canvas-ready-card': messages } = await chat.sessions.getProjectHistories('again', [
+    'canvas-ready-card',
+  ]);
+  expect(messages?.[0]?.parts?.at(-1)).toMatchObject({
+    type: 'error',
+    content: expect.stringContaining('- red: '),
+  });
+
+  doubles.gateway.fail({ body: { prompt: 'blue' } }, refusal);
+  says('asset-generator', orderDue('again'), { text: 'Ordered again.' });
+  says('video-editor', { text: 'Cut.' });
+  expect(await ask('workflow:resume', started.success ? started.runId : '')).toEqual({ success: true });
+  await status('again', 'completed');
+  expect(paints().slice(before).sort()).toEqual(['blue', 'blue', 'red', 'red']);
+  expect(nodesOf('again')).toMatchObject({ red: { status: 'done' }, blue: { status: 'error' } });
+});
+
+test('jobs outlive a suspension and a kill without a second order, and end when their run is cancelled', async () => {
+  const film = { prompt: 'A walk', model: 'film-1', width: 1280, height: 720 };
+  await canvasProject('long', [node('film', 'aiVideo', film)]);
+  doubles.gateway.tasks.script({ model: 'film-1' }, pollAnswer({ status: 'running' }));
+  const before = doubles.gateway.tasks.jobs.length;
+  const isTold = (content: string) =>
+    expect
+      .poll(() => askTwo('chat:resumeWorkflowStreams', 'long', 'canvas-ready-card'))
+      .toMatchObject({ runs: [{ activeStepId: 'generate-assets', messages: [{ content }] }] });
+  says('asset-generator', orderDue('long'), { text: 'Ordered.' }, { text: 'Under way.' }, { text: 'Still.' });
+  const started = await generate('long');
+  const runId = started.success ? started.runId : '';
+  await isTold('Ordered.');
+  expect(await ask('workflow:suspend', runId)).toEqual({ success: true });
+  await status('long', 'suspended');
+  expect(await generate('long')).toMatchObject({ success: false });
+
+  expect(await ask('workflow:resume', runId)).toEqual({ success: true });
+  await isTold('Under way.');
+  await restart();
+  expect(await ask('workflow:resume', runId)).toEqual({ success: true });
+  await isTold('Still.');
+
+  expect(await ask('workflow:cancel', runId)).toEqual({ success: true });
+  await expect.poll(() => nodesOf('long').film).toMatchObject({ status: 'error', errorMessage: 'Cancelled' });
+  expect(taskQueueService.getQueue({ runId })).toMatchObject([{ status: 'cancelled' }]);
+  expect(await runsOf('long')).toMatchObject([{ status: 'canceled' }]);
+  expect(await chat.sessions.getHistory('long', 'canvas-ready-card')).toEqual([]);
+  expect(await ask('workflow:resume', runId)).toMatchObject({ success: false });
+  expect(doubles.gateway.tasks.jobs.length).toBe(before + 1);
+});
+
+const commit = { name: 'commit_plan_artifact', arguments: { content: PLAN_TEXTS.researcher } };
+test.each([
+  [
+    'only talked about',
+    { stepId: 'research', agentId: 'researcher' },
+    'Step "research" (researcher) 未通过 commit_plan_artifact 落盘 research.md',
+  ],
+  ['committed', { stepId: 'research', agentId: 'researcher', prompt: 'Commit' }, undefined],
+  ['nobody’s', { stepId: 'research', agentId: 'nobody' }, 'Workflow agent not found: nobody'],
+  [
+    'outside of the project',
+    { stepId: '../../out', agentId: 'writer' },
+    'Path traversal detected: ../../out.md',
+  ],
+])('a planned document that is %s', async (_, step, error) => {
+  const projectId = `plan-${randomUUID()}`;
+  await makeProject({ id: projectId });
+  if ('prompt' in step) says(step.agentId, { toolCalls: [commit] });
+  says(step.agentId, { text: 'Here it is.' });
+  told = [];
+  await runs.dispatch({ workflowId: 'video-production-plan', projectId, steps: [step] });
+  await expect.poll(() => told.at(-1)).toMatchObject({ stepId: '__workflow__' });
+  expect(told.at(-1)!.error).toEqual(error);
 });

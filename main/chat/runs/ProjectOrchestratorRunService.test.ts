@@ -57,7 +57,12 @@ class ScriptedSupervisor implements Supervisor {
     const { projectId, stageId, streamId, assistantMessageId: id } = place;
     const runId = `run-of-${streamId}`;
     const decisions: string[] = [];
-    const live: LiveRun = { runId, threadId: '', addDecision: async (text) => void decisions.push(text) };
+    const live: LiveRun = {
+      runId,
+      threadId: '',
+      reply: { parts: [], text: '' },
+      addDecision: async (text) => void decisions.push(text),
+    };
     const result = await new Promise<SupervisorStreamResult>((resolve) => {
       this.runs.set(streamId, {
         callbacks,

@@ -312,12 +312,14 @@ export class ProjectOrchestratorRunService {
     const bucket = this.buckets.get(projectId);
     if (!bucket) return null;
     const state = this.getState(projectId);
+    const reply = bucket.activeRun?.live?.reply;
     return {
       state,
       stageId: state.stageId ?? 'topic',
       activeStreamId: state.activeStreamId,
       activeAssistantMessageId: state.activeAssistantMessageId,
       activeRunId: state.activeRunId,
+      activeReply: reply && { content: reply.text, parts: reply.parts },
       pendingGate: gateOf(bucket),
       suspendedRun: bucket.activeRun ? undefined : bucket.waiting[0]?.run,
     };

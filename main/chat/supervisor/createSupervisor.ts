@@ -137,7 +137,7 @@ function atWork(
       showChunk(run, { type: 'user-decision', content: text.trim(), toolCallId });
       run.reply.save();
     };
-    callbacks.onStarted?.({ runId, threadId, addDecision });
+    callbacks.onStarted?.({ runId, threadId, reply: run.reply, addDecision });
     return { runId, ...(await followRun(run, stream)) };
   });
 }

@@ -82,6 +82,8 @@ export interface LiveRun {
   runId: string;
   /** The memory thread. */
   threadId: string;
+  /** What it has said and done so far. */
+  reply: Readonly<ReplyContent>;
   /** Records an answer of the user in the reply; resolves when it is stored and sent. A blank text records nothing. */
   addDecision(text: string, toolCallId?: string): Promise<void>;
 }

@@ -1,7 +1,8 @@
 import { existsSync } from 'node:fs';
-import { rename, rm, stat } from 'node:fs/promises';
+import { readFile, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join, parse } from 'node:path';
 import type { AskOf } from '../../../bridge';
+import { mergeCanvasTexts } from '../../../common/canvas';
 import { isProtectedProjectFile } from '../../../common/project';
 import { VISUAL_SPEC_FILE_NAME } from '../../../common/visualSpec';
 import { dialogs } from '../../../platform/desktop';
@@ -51,17 +52,23 @@ function inOrder<Result>(
   return withKeyedLock(`requests for ${[file.projectId, file.episodeId, file.path]}`, work);
 }
 
-export async function saveFile(request: AskOf<'file:save'>): Promise<string> {
-  const { path, sourcePath, promptForDirectory } = request;
-  if (!sourcePath) return inOrder(request, () => saveText(request));
-  return exportFile(sourcePath, promptForDirectory ? await pickFolder() : dirname(path));
+interface SavedFile {
+  path: string;
+  /** What was written of a canvas. */
+  content?: string;
 }
 
-async function saveText(request: AskOf<'file:save'>): Promise<string> {
-  const { path, content = '', projectId, episodeId } = request;
+export async function saveFile(request: AskOf<'file:save'>): Promise<SavedFile> {
+  const { path, sourcePath, promptForDirectory } = request;
+  if (!sourcePath) return inOrder(request, () => saveText(request));
+  return { path: await exportFile(sourcePath, promptForDirectory ? await pickFolder() : dirname(path)) };
+}
+
+async function saveText(request: AskOf<'file:save'>): Promise<SavedFile> {
+  const { path, content = '', base, projectId, episodeId } = request;
   if (!projectId) {
     await writeFileAtomic(path, content); // a place the user chose
-    return path;
+    return { path };
   }
   const target = await resolveProjectFilePath(projectId, path, episodeId);
   if (basename(target) === VISUAL_SPEC_FILE_NAME) {
@@ -70,12 +77,14 @@ async function saveText(request: AskOf<'file:save'>): Promise<string> {
   await assertProjectFolder(projectId);
   if (basename(target) !== 'canvas.json') {
     await withKeyedLock(target, () => writeFileAtomic(target, content));
-    return target;
+    return { path: target };
   }
   return withCanvasLock(projectId, async () => {
+    const stored = await readFile(target, 'utf8').catch(() => undefined);
+    const merged = base === undefined ? content : mergeCanvasTexts(base, content, stored);
     fileWatcher.suppressChange(projectId, CANVAS_SAVE_SILENCE_MS);
-    await writeFileAtomic(target, content);
-    return target;
+    if (merged !== stored) await writeFileAtomic(target, merged);
+    return { path: target, content: merged };
   });
 }
 

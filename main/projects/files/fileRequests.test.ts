@@ -68,6 +68,20 @@ test("the window's own canvas save is no news to it", async () => {
   expect(suppress).toHaveBeenCalledWith(projectId, 600);
 });
 
+test('a canvas is saved with what others have changed since the window last saw it', async () => {
+  const node = (id: string, data: object) => ({ id, type: 'aiImage', data, position: { x: 0, y: 0 } });
+  const canvasOf = (...nodes: object[]) => JSON.stringify({ nodes, edges: [] });
+  const base = canvasOf(node('a', { prompt: 'old' }));
+  putFile(projectId, 'canvas.json', canvasOf(node('a', { prompt: 'old', label: 'theirs' }), node('b', {})));
+  const content = canvasOf(node('a', { prompt: 'mine' }));
+  const saved = await dataOf(ask('file:save', { projectId, path: 'canvas.json', content, base }));
+  expect(saved.content).toBe(readText(projectId, 'canvas.json'));
+  expect(JSON.parse(saved.content!).nodes).toMatchObject([
+    { id: 'a', data: { prompt: 'mine', label: 'theirs' } },
+    { id: 'b' },
+  ]);
+});
+
 test("another's canvas change right after that is", async () => {
   const sent = vi.spyOn(ipc, 'sendToAll').mockReturnValue();
   onTestFinished(() => fileWatcher.stopAll());

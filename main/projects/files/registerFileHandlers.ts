@@ -20,7 +20,7 @@ export function registerFileHandlers({ getAssetServerUrl }: { getAssetServerUrl(
   const channels = IPC_CHANNELS.file;
   registerIpcHandler(
     channels.save,
-    answer('Failed to save file', async (request) => ipcOk({ path: await saveFile(request) })),
+    answer('Failed to save file', async (request) => ipcOk(await saveFile(request))),
   );
   registerIpcHandler(
     channels.open,

@@ -39,6 +39,7 @@ interface PaidOrder {
 }
 
 type TaskCompleteHook = (task: BackgroundTask) => Promise<void> | void;
+type TaskQueuedHook = (task: BackgroundTask) => void;
 
 /**
  * Runs long jobs that outlive the program. A task is stored before anything runs; what was interrupted goes on at
@@ -50,6 +51,7 @@ export class TaskQueueService {
   private destDir = '/tmp/tessaloom-tasks';
   private readonly handlers = new Map<TaskType, TaskHandler>();
   private readonly hooks = new Set<TaskCompleteHook>();
+  private readonly queuedHooks = new Set<TaskQueuedHook>();
   /** The ends that the hooks deal with, by task. */
   private readonly endsBeingTold = new Map<string, BackgroundTask>();
   private readonly updates = new QueueUpdates();
@@ -108,6 +110,13 @@ export class TaskQueueService {
     return () => void this.hooks.delete(own);
   }
 
+  /** Called when a task begins to wait for its turn, for the first time or taken up again: before it can start. */
+  registerTaskQueuedHook(hook: TaskQueuedHook): () => void {
+    const own: TaskQueuedHook = (task) => hook(task);
+    this.queuedHooks.add(own);
+    return () => void this.queuedHooks.delete(own);
+  }
+
   /** Told soon after every change; changes that follow each other closely are told together. */
   subscribe(listener: (update: TaskQueueUpdate) => void): () => void {
     return this.updates.subscribe(listener);
@@ -118,7 +127,7 @@ export class TaskQueueService {
     if (!this.handlers.has(type)) throw new Error(`No handler registered for task type: ${type}`);
     const now = Date.now();
     const id = randomUUID();
-    this.openTable().insert({
+    const task: BackgroundTask = {
       ...step,
       id,
       type,
@@ -127,8 +136,10 @@ export class TaskQueueService {
       result: paid && { ...paid },
       createdAt: now,
       updatedAt: now,
-    });
+    };
+    this.openTable().insert(task);
     this.updates.changed(id);
+    for (const hook of this.queuedHooks) hook(task);
     this.fill(laneOf(type));
     return id;
   }
@@ -197,6 +208,7 @@ export class TaskQueueService {
     if (!handler || isRunTaskHandler(handler)) return refuse('Task type does not support poll resume');
     this.updateTask(id, { status: 'queued', error: undefined, progress: 50 });
     this.endsBeingTold.delete(id);
+    for (const hook of this.queuedHooks) hook(task);
     this.fill(laneOf(task.type));
     return { success: true };
   }

@@ -1,5 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import {
+  type AiNodeType,
+  type Canvas,
   type CanvasNode,
   makeNodeOrder,
   type NodeOrder,
@@ -18,6 +20,7 @@ import {
   enqueueCanvasVideoTask,
   enqueueCanvasVoiceCloneTask,
   enqueueLipSyncTask,
+  enqueueSfxTask,
 } from '../../generation';
 import { FfmpegService } from '../../media';
 import { changeCanvasNode, readProjectTypeAndAspectRatio, resolveAssetUrlToPath } from '../../projects';
@@ -34,14 +37,21 @@ type Enqueue<Channel extends NodeOrderChannel> = (
 const ENQUEUE: { [Channel in NodeOrderChannel]?: Enqueue<Channel> } = {
   'image:generate': enqueueCanvasImageTask,
   'audio:generate': enqueueCanvasAudioTask,
+  'sfx:generate': enqueueSfxTask,
   'video:generate': enqueueCanvasVideoTask,
   'voice-clone:generate': enqueueCanvasVoiceCloneTask,
   'lipSync:generate': enqueueLipSyncTask,
 };
 
-interface NodeOrderOptions extends OrderOptions {
+export interface NodeOrderOptions extends OrderOptions {
   /** The workflow step that waits for the job. */
   step?: EnqueueOptions;
+  /** A node of any other kind is refused. */
+  kind?: AiNodeType;
+  /** What the asker would add to the data of the node. It counts for this order. */
+  addTo?(data: CanvasNode['data']): Record<string, unknown>;
+  /** Sees the order before it goes out. */
+  review?(order: NodeOrder): Promise<void>;
 }
 
 /**
@@ -50,12 +60,18 @@ interface NodeOrderOptions extends OrderOptions {
  */
 export async function orderForNode(
   wanted: OrderPlace,
-  { step, ...options }: NodeOrderOptions = {},
+  { step, kind, addTo, review, ...options }: NodeOrderOptions = {},
 ): Promise<{ taskId: string; order: NodeOrder }> {
   const { path, episodeId } = await locateCanvas(wanted.projectId, wanted.episodeId);
   const place = { ...wanted, episodeId };
   const canvas = readCanvas(await readFile(path, 'utf8'));
-  const order = await makeNodeOrder(canvas, place, await createOrderHelpers(place.projectId), options);
+  const node = canvas.nodes.find(({ id }) => id === place.nodeId);
+  if (node && kind && node.type !== kind) {
+    throw new Error(`Node ${node.id} is of the type ${node.type}, not ${kind}`);
+  }
+  const completed = node && addTo ? withData(canvas, node, addTo(node.data)) : canvas;
+  const order = await makeNodeOrder(completed, place, await createOrderHelpers(place.projectId), options);
+  await review?.(order);
   const enqueue = ENQUEUE[order.channel] as Enqueue<NodeOrderChannel> | undefined;
   if (!enqueue) throw new Error(`Nothing here orders "${order.channel}"`);
 
@@ -81,6 +97,11 @@ export async function orderForNode(
     );
     throw error;
   }
+}
+
+function withData(canvas: Canvas, node: CanvasNode, added: Record<string, unknown>): Canvas {
+  const changed = { ...node, data: { ...node.data, ...added } };
+  return { ...canvas, nodes: canvas.nodes.map((other) => (other === node ? changed : other)) };
 }
 
 async function createOrderHelpers(projectId: string): Promise<OrderHelpers> {

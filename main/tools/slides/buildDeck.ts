@@ -32,7 +32,8 @@ function addDeckTitleSlide(deck: PptxGenJS, title: string, sections: DeckSection
   slide.background = { color: DECK_PALETTE.primary };
   draw(slide, 'rect', [6.55, 0, 3.45, HEIGHT], 'secondary');
   const line = { color: DECK_PALETTE.accent, width: 2, transparency: 10 };
-  slide.addShape('arc', { x: 6.05, y: 0.52, w: 2.1, h: 2.1, line });
+  // The quarter that leads to the list without crossing it.
+  slide.addShape('arc', { x: 6.05, y: 0.52, w: 2.1, h: 2.1, angleRange: [180, 270], line });
   const kicker = { bold: true, charSpacing: 1.6 };
   write(slide, 'TESSALOOM PRESENTATION', [LEFT, 0.75, 5.4, 0.22], ['label', 9, 'accent'], kicker);
   const heading = { bold: true, breakLine: false, fit: 'shrink' } as const;

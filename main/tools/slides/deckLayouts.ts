@@ -54,7 +54,8 @@ export function layoutDeckNumberedCards(slide: PptxGenJS.Slide, section: DeckSec
 /** The points as steps along a line, above and below it in turn. */
 export function layoutDeckStepSequence(slide: PptxGenJS.Slide, section: DeckSection): void {
   const { title, imagePrompt } = section;
-  write(slide, shorten(title, 68), [LEFT, 0.48, 8.8, 0.58], ['title', 29, 'ink'], { bold: true, ...SHRINK });
+  // It ends where the tag begins.
+  write(slide, shorten(title, 68), [LEFT, 0.48, 6.05, 0.58], ['title', 29, 'ink'], { bold: true, ...SHRINK });
   draw(slide, 'rect', [1, 2.82, 7.95, 0.06], 'secondary');
   for (const [at, point] of pointsOf(section).entries()) {
     const x = 1.02 + 2.14 * at;

@@ -5,7 +5,7 @@ export const chooserPage = `<!doctype html>
 <meta charset="utf-8">
 <title>Files</title>
 <style>
-:root { color-scheme: light dark; --back: light-dark(#fbfbfc, #232428); --line: light-dark(#d9dade, #3a3c43);
+:root { color-scheme: light dark; --back: light-dark(#ffffff, #1e2024); --line: light-dark(#d9dce4, #2f3238);
   --soft: light-dark(#eeeff2, #2d2f35); --text: light-dark(#1d1e22, #e7e8ec); --dim: light-dark(#666a75, #9a9dab);
   --accent: #6b6bb8; }
 * { box-sizing: border-box; }

@@ -114,7 +114,7 @@ export function VudeziBriefViewer({ brief }: { brief: VudeziBrief }) {
             {brief.optimizations.map(({ id, suggestion, adopted }) => (
               <li key={id}>
                 <Badge tone={adopted ? 'success' : 'plain'}>
-                  {adopted && <Check size={11} />}
+                  {adopted && <Check size={12} />}
                   {text(adopted ? 'adopted' : 'notAdopted')}
                 </Badge>
                 <span>{suggestion}</span>

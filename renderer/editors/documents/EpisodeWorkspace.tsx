@@ -142,7 +142,7 @@ function EpisodeMenu({ project, episode }: { project: ProjectRecord; episode: Ep
         <Button tone="quiet" className="episode-workspace__title" title={episode.title}>
           <small>{episode.episodeNumber}</small>
           <span>{episode.title}</span>
-          <ChevronDown size={13} />
+          <ChevronDown size={14} />
         </Button>
       }
       entries={(project.episodes ?? []).map(({ id, episodeNumber, title }) => ({
@@ -179,14 +179,14 @@ function EditingMenu({ projectId, episodeId }: { projectId: string; episodeId: s
         align="end"
         trigger={
           <Button tone="quiet">
-            <Clapperboard size={14} />
+            <Clapperboard size={16} />
             {t('sidebar.editing')}
-            <ChevronDown size={13} />
+            <ChevronDown size={14} />
           </Button>
         }
         entries={COMPOSITION_ACTIONS.map(({ mode, labelKey, Icon }) => ({
           label: t(labelKey),
-          icon: <Icon size={14} />,
+          icon: <Icon size={16} />,
           onSelect: () => setMode(mode),
         }))}
       />

@@ -23,7 +23,7 @@ export function OtherVersionNotice({ source, document }: { source: TextSource; d
       <Notice tone="warning">
         <span>{t('fileEditor.otherVersion.notice')}</span>
         <Button onClick={() => setComparing(true)}>
-          <FileDiff size={14} />
+          <FileDiff size={16} />
           {t('fileEditor.otherVersion.compare')}
         </Button>
       </Notice>

@@ -25,7 +25,7 @@ export function NodeIdCopyButton({ nodeId }: { nodeId: string }) {
           );
         }}
       >
-        {isCopied ? <Check size={14} /> : <Copy size={14} />}
+        {isCopied ? <Check size={16} /> : <Copy size={16} />}
       </Button>
     </Tooltip>
   );

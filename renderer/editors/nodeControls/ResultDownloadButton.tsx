@@ -45,7 +45,7 @@ export function ResultDownloadButton({
         disabled={isBusy || isEmpty}
         onClick={() => void save()}
       >
-        <Download size={14} />
+        <Download size={16} />
         {t(isBusy ? 'assets.downloading' : 'common.download')}
       </Button>
     </Tooltip>

@@ -38,7 +38,7 @@ export function OfficeDocumentViewer({ kind, bytes, onReveal }: OfficeDocumentVi
           action={
             onReveal && (
               <Button onClick={onReveal}>
-                <FolderOpen size={14} />
+                <FolderOpen size={16} />
                 {t('previews.showInFolder')}
               </Button>
             )

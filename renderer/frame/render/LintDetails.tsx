@@ -82,7 +82,7 @@ function AskAgent({ result, onLeave }: { result: ZeravuraruLintResult; onLeave: 
     <div className="render-dialog__help">
       <span>{t('pipeline.renderDialog.agentHint')}</span>
       <RoomButton room="chat" label={label} showsLabel className="tl-button" onClick={askAgent}>
-        <Sparkles size={14} />
+        <Sparkles size={16} />
         {label}
       </RoomButton>
     </div>

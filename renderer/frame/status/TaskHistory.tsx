@@ -43,7 +43,7 @@ export function TaskHistory({ tasks }: { tasks: readonly MediaTaskItem[] }) {
           {t('statusBar.viewAllTasks')}
         </RoomButton>
         <IconButton label={t('statusBar.close')} onClick={close}>
-          <X size={14} />
+          <X size={16} />
         </IconButton>
       </header>
       {tasks.length === 0 ? (
@@ -95,7 +95,7 @@ function TaskRow({ task, onDelete }: { task: MediaTaskItem; onDelete: () => void
       </div>
       {isActive && (
         <IconButton label={t('statusBar.cancel')} onClick={() => void cancel()}>
-          <Ban size={14} />
+          <Ban size={16} />
         </IconButton>
       )}
       {task.canResumePoll && (
@@ -103,12 +103,12 @@ function TaskRow({ task, onDelete }: { task: MediaTaskItem; onDelete: () => void
           label={t('statusBar.continuePoll')}
           onClick={() => resumePoll(task.id).catch(reportFailure)}
         >
-          <RotateCw size={14} />
+          <RotateCw size={16} />
         </IconButton>
       )}
       {!isActive && (
         <IconButton label={t('statusBar.deleteTask')} onClick={onDelete}>
-          <Trash2 size={14} />
+          <Trash2 size={16} />
         </IconButton>
       )}
     </li>

@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { act } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { expect, test, vi } from 'vitest';
@@ -6,9 +7,12 @@ import type { VudeziBrief } from '../../../common/breakdown';
 import { filterFilesByAccept } from '../../../common/createProject';
 import type { ProjectRecord, ProjectType } from '../../../common/project';
 import { installTestBridge } from '../../installTestBridge';
+import { setUiLanguage } from '../../language';
+import { renderForTest } from '../../renderForTest';
 import { useProjectStore } from '../../stores';
 import { useToastStore } from '../../widgets';
 import { buildCreateProjectRequest } from './buildCreateProjectRequest';
+import { CreateProjectWizard } from './CreateProjectWizard';
 import { EMPTY_DRAFT, type ProjectDraft, withChanges, withProjectType } from './ProjectDraft';
 import { readSourceMaterial } from './readSourceMaterial';
 import { SeriesStep } from './steps/SeriesStep';
@@ -158,4 +162,35 @@ test('once the project exists, nothing that fails makes the user create it again
   expect(useToastStore.getState().toasts.map(({ message }) => message)).toEqual([
     expect.stringContaining('品牌Logo.png, TVC风格参考1.heic, TVC风格参考2.heic'),
   ]);
+});
+
+test('Enter leads on from a choice and from a line of text, but not from a longer one', async () => {
+  setUiLanguage('en');
+  installTestBridge({});
+  const page = await renderForTest(<CreateProjectWizard onClose={() => {}} />);
+  const press = (init: KeyboardEventInit = {}) =>
+    act(async () =>
+      document.activeElement!.dispatchEvent(
+        new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true, ...init }),
+      ),
+    );
+  const step = () => document.querySelector('.create-project-wizard__count')?.textContent;
+  // The first press makes the choice.
+  await press();
+  expect(step()).toContain('1 /');
+  await press();
+  expect(step()).toContain('2 /');
+  await press();
+  const [topic, text] = document.querySelectorAll<HTMLInputElement>(
+    '[role="dialog"] input[maxlength], [role="dialog"] textarea',
+  );
+  await press();
+  expect(step()).toContain('3 /');
+  await page.type(topic!, 'Sea');
+  await act(async () => text!.focus());
+  await press();
+  expect(step()).toContain('3 /');
+  await press({ ctrlKey: true });
+  expect(step()).toContain('4 /');
+  await page.close();
 });

@@ -16,11 +16,11 @@ export function AccountActions({ user }: { user: AccountUser }) {
         <span className="tl-one-line">{user.name || user.email || t('account.unnamed')}</span>
       </div>
       <Button tone="quiet" onClick={() => setIsChangingPassword(true)}>
-        <LockKeyhole size={14} />
+        <LockKeyhole size={16} />
         {t('account.changePassword')}
       </Button>
       <Button tone="quiet" onClick={signOut}>
-        <LogOut size={14} />
+        <LogOut size={16} />
         {t('account.logout')}
       </Button>
       {isChangingPassword && <ChangePasswordDialog onClose={() => setIsChangingPassword(false)} />}

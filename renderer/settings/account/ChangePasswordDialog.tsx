@@ -101,7 +101,7 @@ function PasswordField({ label, isNew, isLocked, value, onChange }: PasswordFiel
           className="tl-button--icon"
           onClick={() => setIsShown(!isShown)}
         >
-          {isShown ? <EyeOff size={14} /> : <Eye size={14} />}
+          {isShown ? <EyeOff size={16} /> : <Eye size={16} />}
         </Button>
       </span>
     </Field>

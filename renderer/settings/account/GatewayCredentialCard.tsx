@@ -34,7 +34,7 @@ export function GatewayCredentialCard(props: GatewayCredentialCardProps) {
     </>
   );
   return (
-    <Card icon={<KeyRound size={14} />} title={title}>
+    <Card icon={<KeyRound size={16} />} title={title}>
       {props.loading ? (
         <div className="account-placeholder gateway-credential__placeholder" aria-busy />
       ) : props.error ? (

@@ -47,7 +47,7 @@ export function StorageTokenCard() {
 
   return (
     <Card
-      icon={<CloudCog size={14} />}
+      icon={<CloudCog size={16} />}
       title="STS Token"
       text={error ? <span role="alert">{error}</span> : describe()}
       action={

@@ -98,7 +98,7 @@ export function PersonaEditor({ id, persona, tab, onTab, onClose }: PersonaEdito
               )
             }
           >
-            <Download size={14} />
+            <Download size={16} />
             {t('persona.export')}
           </Button>
         )}

@@ -110,7 +110,7 @@ export function PlatformTemplateFields({ form: { platformTemplates }, onChange }
             className="tl-button--large"
             onClick={() => onChange({ platformTemplates: platformTemplates.toSpliced(index, 1) })}
           >
-            <X size={14} />
+            <X size={16} />
           </IconButton>
           <LongField
             label={t('persona.contentStyle')}
@@ -186,7 +186,7 @@ function TagField(props: {
             }}
           />
           <IconButton label={t('common.add')} className="tl-button--large" onClick={add}>
-            <Plus size={14} />
+            <Plus size={16} />
           </IconButton>
         </span>
       </Field>

@@ -143,7 +143,7 @@ function ImportButton({ onImport }: { onImport: (text: string) => void }) {
         }}
       />
       <Button onClick={() => input.current?.click()}>
-        <Upload size={14} />
+        <Upload size={16} />
         {t('persona.import')}
       </Button>
     </>

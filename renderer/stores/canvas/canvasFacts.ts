@@ -74,7 +74,7 @@ export interface EditVerbs {
   /** Any edit of nodes and links: give back the same canvas for "nothing". Save, undo and syncs follow by themselves. */
   editCanvas(change: (canvas: Canvas) => Canvas): void;
   /** What the graph widget reports. Removed nodes are for `deleteNodes`. */
-  applyNodeChanges(changes: NodeChange<CanvasNode>[]): void;
+  applyNodeChanges(changes: NodeChange[]): void;
   applyEdgeChanges(changes: EdgeChange[]): void;
   connectNodes(link: {
     source: string | null;
@@ -151,12 +151,7 @@ export interface GenerationVerbs {
   }): Promise<AiMusicDraft | null>;
 }
 
-export type CanvasStore = CanvasFacts &
-  FileVerbs &
-  EditVerbs &
-  AddVerbs &
-  SelectionVerbs &
-  GenerationVerbs;
+export type CanvasStore = CanvasFacts & FileVerbs & EditVerbs & AddVerbs & SelectionVerbs & GenerationVerbs;
 
 /** What the verbs of each file are made with. */
 export interface StoreAccess {

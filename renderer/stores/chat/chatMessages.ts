@@ -10,6 +10,18 @@ export function getMessageText({ parts, content }: Pick<ChatMessage, 'parts' | '
     .trim();
 }
 
+/** The parts to show: a message may have its text beside them, or alone. */
+export function getDisplayParts({ parts, content }: Pick<ChatMessage, 'parts' | 'content'>): MessagePart[] {
+  const hasText = parts?.some((part) => part.type === 'text' && part.content.trim());
+  if (parts?.length && (hasText || !content.trim())) return parts;
+  return [...(content.trim() ? [{ type: 'text' as const, content }] : []), ...(parts ?? [])];
+}
+
+/** Whether the message is the work of an agent in a workflow, and not the orchestrator's own. */
+export function isWorkflowSubAgentId(agentId: string | undefined): boolean {
+  return !!agentId && agentId !== 'orchestrator' && agentId !== 'supervisor';
+}
+
 export function hasErrorOrWarningPart(parts: readonly MessagePart[] | undefined): boolean {
   return parts?.some(({ type }) => type === 'error' || type === 'warning') ?? false;
 }
@@ -41,13 +53,14 @@ export function mergeMessageCopy(stored: ChatMessage, live: ChatMessage): ChatMe
   const content = live.content || stored.content;
   let merged = stored;
   if (live.isStreaming) {
-    merged = hasMoreParts
-      ? { ...stored, parts: live.parts, content, isStreaming }
-      : { ...stored, isStreaming };
+    // While a text grows its stored copy is some moments behind, with as many parts.
+    const isAhead = hasMoreParts || live.content.length > stored.content.length;
+    merged = isAhead ? { ...stored, parts: live.parts, content, isStreaming } : { ...stored, isStreaming };
   } else if (hasMoreParts || live.content.length > stored.content.length) {
     merged = { ...stored, parts: live.parts?.length ? live.parts : stored.parts, content };
   }
-  return isSameCopy(merged, live) ? live : merged;
+  if (!isSameCopy(merged, live)) return merged;
+  return live.sortOrder === stored.sortOrder ? live : { ...live, sortOrder: stored.sortOrder };
 }
 
 function countMessageParts({ parts, content }: ChatMessage): number {

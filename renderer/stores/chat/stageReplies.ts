@@ -63,7 +63,8 @@ export function stripPathLines(text: string): string {
 /** A reply as the text of its stage's document: the same for every stage. */
 export const cleanStageOutput = stripPathLines;
 
-const TOOL_FAILURE = /no results found|failed|error\b|not found|unavailable/i;
+/** What a tool says that has failed, in a result that is no record. */
+export const TOOL_FAILURE = /no results found|failed|error\b|not found|unavailable/i;
 
 /** Whether a reply is worth being taken over into its stage's document. */
 export function isSuccessfulStageResult(message: Pick<ChatMessage, 'role' | 'content' | 'parts'>): boolean {

@@ -1,48 +1,110 @@
 import { create } from 'zustand';
+import type { ChatMessage } from '../../../common/chat';
+import { messageOf } from '../../../common/errors';
+import type { SkillDoc } from '../../../common/skills';
 import type { ChatAttachment } from '../pipeline/pipelineAttachments';
-import type { ChatActivity } from './chatActivity';
+import { usePipelineStore } from '../pipeline/usePipelineStore';
+import { getMessageText } from './chatMessages';
+import {
+  type ChatSessionFacts,
+  type ChatStoreAccess,
+  messagesOfStage,
+  NO_CHAT_SESSION,
+  withStageMessages,
+} from './chatSessionFacts';
+import { keepComposerDraft } from './composerDrafts';
+import type { QuestionVerbs } from './questions';
+import { createSession, type SessionVerbs } from './session';
+import { cleanStageOutput } from './stageReplies';
+import { createTurns, type TurnVerbs } from './turns';
 
-interface Composer {
-  /** What stands in the composer, not sent yet. */
-  draftInput: string;
-  attachments: ChatAttachment[];
+interface Verbs extends SessionVerbs, QuestionVerbs, TurnVerbs {
   setDraftInput(text: string): void;
   /** A file that is attached already is not attached again. */
   addAttachments(attachments: readonly ChatAttachment[]): void;
   removeAttachment(id: string): void;
+  setActiveSkills(skills: SkillDoc[]): void;
+  setActiveSubAgentStageId(stageId: string): void;
+  deleteSubAgentMessage(messageId: string): Promise<void>;
+  /** Takes a reply over into its stage's document; answers why not, or null. */
+  saveStageFromMessage(message: ChatMessage, mode?: 'append'): Promise<string | null>;
 }
 
-interface OrchestratorStream {
-  /** Ends the reply that streams; none while nothing does. */
-  abortOrchestratorStream: (() => void) | null;
-  stopOrchestratorStream(): void;
-}
+/** The chats of the open project: what was said, what runs, what is asked, and what the user is about to say. */
+export const useChatSessionStore = create<ChatSessionFacts & Verbs>()((set, get) => {
+  const access: ChatStoreAccess = { get, set };
+  const session = createSession(access);
+  const { verbs: answers } = session.questions;
 
-/** The chat of the open project: what runs in it, and what the user is about to say. */
-export const useChatSessionStore = create<ChatActivity & Composer & OrchestratorStream>()((set, get) => ({
-  isSendingOrchestrator: false,
-  isReattachingOrchestrator: false,
-  orchestratorMessages: [],
-  frozenOrchestratorMessages: null,
-  streamingStageIds: [],
-  streamingMessageId: null,
-  lastDelegationAgentId: null,
-  activeSubAgentStageId: '',
-  subAgentMessages: {},
-  pendingApprovals: {},
-  interactionGate: { active: false },
-
-  draftInput: '',
-  attachments: [],
-  setDraftInput: (draftInput) => set({ draftInput }),
-  addAttachments: (added) =>
-    set(({ attachments }) => {
-      const known = new Set(attachments.map(({ id }) => id));
-      return { attachments: [...attachments, ...added.filter(({ id }) => !known.has(id))] };
+  return {
+    ...NO_CHAT_SESSION,
+    ...session.verbs,
+    ...answers,
+    ...createTurns(access, {
+      answerSuspension: answers.respondToSupervisorSuspend,
+      stopFollowing: session.stopFollowing,
+      closeQuestions: () => session.questions.followRunState({ phase: 'idle' }),
+      followActiveRun: session.followActiveRun,
     }),
-  removeAttachment: (id) =>
-    set(({ attachments }) => ({ attachments: attachments.filter((attachment) => attachment.id !== id) })),
 
-  abortOrchestratorStream: null,
-  stopOrchestratorStream: () => get().abortOrchestratorStream?.(),
-}));
+    setDraftInput: (draftInput) => set({ draftInput, sendError: null }),
+    addAttachments: (added) =>
+      set(({ attachments }) => {
+        const known = new Set(attachments.map(({ id }) => id));
+        return { attachments: [...attachments, ...added.filter(({ id }) => !known.has(id))] };
+      }),
+    removeAttachment: (id) =>
+      set(({ attachments }) => ({ attachments: attachments.filter((attachment) => attachment.id !== id) })),
+    setActiveSkills: (activeSkills) => set({ activeSkills }),
+    setActiveSubAgentStageId: (activeSubAgentStageId) => set({ activeSubAgentStageId }),
+
+    async deleteSubAgentMessage(messageId) {
+      const { projectId, activeSubAgentStageId: stageId } = get();
+      if (!projectId || !stageId) return;
+      const before = messagesOfStage(get(), stageId);
+      set((chat) =>
+        withStageMessages(
+          chat,
+          stageId,
+          before.filter(({ id }) => id !== messageId),
+        ),
+      );
+      try {
+        const answer = await appBridge.chat.deleteMessage({ projectId, stageId, messageId });
+        if (!answer.success) throw new Error(answer.error || 'Failed to delete message');
+      } catch (error) {
+        console.error('[useChatSessionStore] deleteSubAgentMessage failed:', error);
+        if (get().projectId === projectId) set((chat) => withStageMessages(chat, stageId, before));
+      }
+    },
+
+    async saveStageFromMessage(message, mode) {
+      const { projectId } = get();
+      const { stage: stageId } = message;
+      if (!projectId || !stageId) return 'No stage on message';
+      const text = getMessageText(message);
+      if (!text) return 'No assistant content to write';
+      try {
+        const content = cleanStageOutput(text);
+        const request = { projectId, stageId, content, source: 'manual-approved' };
+        const answer = await appBridge.pipeline.saveStageDocument({ ...request, ...(mode && { mode }) });
+        if (!answer.success) return answer.error || `Failed to write ${stageId}.md`;
+        await appBridge.pipeline.markDownstreamStale({ projectId, fromStageId: stageId });
+        await usePipelineStore.getState().getPipelineStatus();
+        return null;
+      } catch (error) {
+        return messageOf(error, 'Failed to write stage document');
+      }
+    },
+  };
+});
+
+useChatSessionStore.subscribe((chat, before) => {
+  const { projectId, draftInput, attachments, activeSkills } = chat;
+  if (!projectId || projectId !== before.projectId) return;
+  const isSame =
+    draftInput === before.draftInput &&
+    attachments === before.attachments &&
+    activeSkills === before.activeSkills;
+  if (!isSame) keepComposerDraft(projectId, chat);
+});

@@ -123,6 +123,16 @@ export function startedStatus(steps: readonly { id: string; name: string }[]): P
   };
 }
 
+/** Nobody works any more: what is done stays done, and what was begun waits to be begun again. */
+export function restedStatus(before: PipelineStatus): PipelineStatus {
+  const steps = before.steps.map((step) =>
+    step.status === 'running' || step.status === 'awaiting_approval'
+      ? { ...step, status: 'pending' as const }
+      : step,
+  );
+  return summarize(before.currentStep, steps, 'idle');
+}
+
 /** The status that a run had when it was last looked at. */
 export function statusOfRun(run: WorkflowRunSummary, kind?: string): PipelineStatus {
   const runStatus = toPipelineRunStatus(run.status) ?? 'idle';

@@ -35,3 +35,8 @@ export function isStageHidden(stage: PipelineStage, hiddenIds: readonly string[]
 export function visibleStages(kind?: string, hiddenIds: readonly string[] = []): PipelineStage[] {
   return getPipelineStages(kind).filter((stage) => !isStageHidden(stage, hiddenIds));
 }
+
+/** The stages whose agents have a chat of their own. */
+export function chatStageList(kind?: string, hiddenIds: readonly string[] = []): PipelineStage[] {
+  return visibleStages(kind, hiddenIds).filter(({ stageId }) => stageId !== 'topic');
+}

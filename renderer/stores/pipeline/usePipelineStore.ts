@@ -10,6 +10,7 @@ import { useProjectStore } from '../projects/useProjectStore';
 import {
   IDLE_PIPELINE_STATUS,
   type PipelineStatus,
+  restedStatus,
   startedStatus,
   statusOfRun,
   withStepStatus,
@@ -26,6 +27,8 @@ interface Pipeline {
   setWorkflowRunning(steps: readonly { id: string; name: string }[]): void;
   /** `status` is a task's, an event's or a step's. */
   updateWorkflowStepStatus(stepId: string, status: string, error?: string): void;
+  /** The agents have stopped working. */
+  setWorkflowRested(): void;
   /** Shows a run as it stands. */
   hydrateWorkflowRun(run: WorkflowRunSummary, kind?: string): void;
 
@@ -93,6 +96,7 @@ export const usePipelineStore = create<Pipeline>()(
         setWorkflowRunning: (steps) => show(startedStatus(steps)),
         updateWorkflowStepStatus: (stepId, status, error) =>
           show(withStepStatus(get().pipelineStatus, stepId, status, error)),
+        setWorkflowRested: () => show(restedStatus(get().pipelineStatus)),
         hydrateWorkflowRun: (run, kind) => show(statusOfRun(run, kind)),
 
         getPipelineStatus: async () => get().pipelineStatus,

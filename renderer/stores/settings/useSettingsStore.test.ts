@@ -179,3 +179,11 @@ test('what was asked for first counts no more when it answers last', async () =>
   await first;
   expect(store()).toMatchObject({ newApiUsageData: usage, usageError: null, usageLoading: false });
 });
+
+test('a settings file without a language means Chinese, whatever the window has shown', async () => {
+  setUiLanguage('en');
+  const { language: _, ...rest } = stored;
+  installTestBridge({ 'settings:get': ipcOk(rest as typeof stored) });
+  await store().loadSettings();
+  expect(uiLanguage()).toBe('zh');
+});

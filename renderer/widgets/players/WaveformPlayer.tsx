@@ -60,7 +60,7 @@ export function WaveformPlayer({
     <div className={joinClassNames('waveform-player', `waveform-player--${variant}`)}>
       {isCard && label && (
         <header className="waveform-player__head">
-          <AudioLines size={14} />
+          <AudioLines size={16} />
           <span className="tl-one-line" title={label}>
             {label}
           </span>
@@ -83,7 +83,7 @@ export function WaveformPlayer({
           disabled={isLoading}
           onClick={() => sharedAudioPlayer.toggle(audioUrl, playbackRate)}
         >
-          <PlayIcon size={15} />
+          <PlayIcon size={16} />
         </IconButton>
         <span className="waveform-player__time">
           {formatMinutesSeconds(currentTime, isCard)} / {formatMinutesSeconds(total, isCard)}
@@ -94,7 +94,7 @@ export function WaveformPlayer({
             title={t('player.downloadAudio')}
             onClick={() => void download(audioUrl, label)}
           >
-            <Download size={14} />
+            <Download size={16} />
             {t('common.download')}
           </Button>
         )}

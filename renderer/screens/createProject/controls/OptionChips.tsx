@@ -68,7 +68,7 @@ export function ToggleChips<Id extends string>({
             className={chipClass(value.includes(id))}
             onClick={() => toggle(id)}
           >
-            {value.includes(id) ? <Check size={13} /> : <Plus size={13} />}
+            {value.includes(id) ? <Check size={14} /> : <Plus size={14} />}
             {labelOf(id)}
           </button>
         ))}

@@ -51,13 +51,13 @@ export function SourceMaterialField({ value, onChange }: SourceMaterialFieldProp
       />
       <div className="create-project-source">
         <Button onClick={() => input.current?.click()}>
-          <FilePlus2 size={14} />
+          <FilePlus2 size={16} />
           {text('choose')}
         </Button>
         {value && (
           <>
             <span className="create-project-source__file">
-              <BookOpenText size={14} />
+              <BookOpenText size={16} />
               {text('selected', {
                 name: value.fileName,
                 count: 'content' in value ? countCodePoints(value.content) : 0,

@@ -1,0 +1,4 @@
+export { type BackendExecution, backendExecutionStore } from './BackendExecutionStore';
+export { isBackendFailure } from './EditingBackend';
+export { editingPlanSchema } from './editingPlan';
+export { getEditingBackend, selectBackend } from './selectBackend';

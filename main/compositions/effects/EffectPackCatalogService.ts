@@ -1,0 +1,36 @@
+import type { EffectPack, EffectPackCategory } from '../../../common/compositions';
+import type { Database, SqlRow } from '../../../platform/database';
+import { getAnonSupabaseClient } from '../../account';
+import { EffectPackTable, readEffectPackRow } from './EffectPackTable';
+
+/** The ready-made looks for captions: the hosted catalog as last seen. */
+export class EffectPackCatalogService {
+  private readonly table: EffectPackTable;
+
+  constructor(database: Database) {
+    this.table = new EffectPackTable(database);
+  }
+
+  /** In their order. */
+  listCatalog({ category }: { category?: EffectPackCategory } = {}): EffectPack[] {
+    return this.table.list(category);
+  }
+
+  getBySlug(slug: string): EffectPack | undefined {
+    return this.table.find('slug', slug);
+  }
+
+  getBySlugOrId(key: string): EffectPack | undefined {
+    return this.getBySlug(key) ?? this.table.find('id', key);
+  }
+
+  /** Copies the hosted catalog; answers its length. When it cannot be read, or one pack breaks a rule, the last copy stays. */
+  async syncFromSupabase(): Promise<number> {
+    const { data, error } = await getAnonSupabaseClient().read<SqlRow>('effect_pack_catalog', {
+      where: [['enabled', 'is', true]],
+    });
+    if (error || !data) throw new Error(error?.message ?? 'The effect packs cannot be read');
+    this.table.replace(data.map(readEffectPackRow));
+    return data.length;
+  }
+}

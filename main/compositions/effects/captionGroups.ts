@@ -1,0 +1,83 @@
+import { type DefaultTreeAdapterMap, parseFragment } from 'parse5';
+import { type PageElement, readElements } from '../../../platform/compositor';
+
+/** The caption's own words, kept while an effect shows them in its own way. */
+export const OWN_WORDS = 'data-caption-text';
+
+export interface CaptionGroup {
+  captionId: string;
+  /** Seconds. */
+  dataStart: number;
+  dataDuration: number;
+  innerText: string;
+  element: PageElement;
+}
+
+export interface CaptionTarget {
+  captionId?: string;
+  /** From 0. */
+  index?: number;
+  /** Seconds. */
+  startTime?: number;
+}
+
+/** The captions of a composition, in document order. One without an id is called after its place. */
+export function parseCaptionGroups(html: string): CaptionGroup[] {
+  const elements = readElements(html);
+  const ids = new Set(elements.map(({ attributes }) => attributes.id));
+  const groups = elements.filter(({ tag, attributes }) => tag === 'div' && hasWord(attributes, 'caption-group'));
+  return groups.map((element, index) => {
+    const { attributes } = element;
+    let captionId = attributes.id || `caption-${index}`;
+    while (!attributes.id && ids.has(captionId)) captionId += '-0';
+    return {
+      captionId,
+      dataStart: secondsOf(attributes['data-start']),
+      dataDuration: secondsOf(attributes['data-duration']),
+      innerText: attributes[OWN_WORDS] ?? textOf(html, findText(elements, element) ?? element),
+      element,
+    };
+  });
+}
+
+/** The part of a caption that holds its words. */
+export function findText(elements: PageElement[], group: PageElement): PageElement | undefined {
+  return elements.find((element) => isInside(element, group) && hasWord(element.attributes, 'caption-text'));
+}
+
+export function resolveCaptionTarget(
+  groups: CaptionGroup[],
+  { captionId, index, startTime }: CaptionTarget,
+): { caption: CaptionGroup } | { error: string; availableCaptionIds: string[] } {
+  const availableCaptionIds = groups.map((group) => group.captionId);
+  if (groups.length === 0) return { error: 'No caption-group clips found.', availableCaptionIds };
+  const isAtStart = ({ dataStart }: CaptionGroup) => Math.abs(dataStart - startTime!) <= 0.05 + 1e-9;
+  let caption: CaptionGroup | undefined;
+  if (captionId) caption = groups.find((group) => group.captionId === captionId);
+  else if (index !== undefined) caption = groups[index];
+  else if (startTime !== undefined) caption = groups.find(isAtStart);
+  const error = 'Caption target not resolved. Use captionId, index, or startTime.';
+  return caption ? { caption } : { error, availableCaptionIds };
+}
+
+/** A hyphen ends the word too, as in "caption-group-big". */
+function hasWord(attributes: Record<string, string>, word: string): boolean {
+  return new RegExp(`\\b${word}\\b`, 'i').test(attributes.class ?? '');
+}
+
+function isInside({ parent }: PageElement, outer: PageElement): boolean {
+  return parent !== undefined && (parent === outer || isInside(parent, outer));
+}
+
+function secondsOf(text = ''): number {
+  return Number.parseFloat(text) || 0;
+}
+
+function textOf(html: string, { content }: PageElement): string {
+  if (!content) return '';
+  const texts = (node: DefaultTreeAdapterMap['node']): string => {
+    if ('value' in node) return node.value;
+    return 'childNodes' in node ? node.childNodes.map(texts).join('') : '';
+  };
+  return texts(parseFragment(html.slice(content.start, content.end))).replace(/\s+/g, ' ').trim();
+}

@@ -1,0 +1,128 @@
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import type { ChatMessage } from '../../../common/chat';
+import { RowHeights } from './rowHeights';
+
+/** So many of the newest messages are drawn at first. */
+const FIRST_ROWS = 12;
+/** From here on a reader who comes back to the end stays there. */
+const NEAR_END = 80;
+/** Drawn above and below what is in sight, so that no gap shows while scrolling. */
+const SPARE = 1200;
+
+/**
+ * Draws of a long chat what is in sight, and keeps the view where the reader is: at the end, until the reader leaves
+ * it, else at the message that is being read, whatever grows above or below. One's own message leads to the end.
+ */
+export function useChatScroll(messages: readonly ChatMessage[], box: RefObject<HTMLElement | null>) {
+  const count = messages.length;
+  const ids = messages.map(({ id }) => id);
+  const [heights] = useState(() => new RowHeights());
+  const [range, setRange] = useState({ from: Math.max(0, count - FIRST_ROWS), to: count });
+  const [isAway, setAway] = useState(false);
+  const place = useRef<Place>({ isAtEnd: true, scrollTop: 0 });
+  const known = useRef({ count, lastOwn: findLastOwn(messages) });
+
+  const lastOwn = findLastOwn(messages);
+  if (lastOwn !== known.current.lastOwn && count > known.current.count) place.current.isAtEnd = true;
+  known.current = { count, lastOwn };
+
+  // Until the reader leaves the end, new messages belong to what is in sight.
+  const { isAtEnd } = place.current;
+  const to = isAtEnd ? count : Math.min(range.to, count);
+  const from = Math.min(range.from, Math.max(0, to - 1));
+
+  function choose(): void {
+    const scroller = box.current;
+    if (!scroller?.clientHeight) return;
+    const { scrollTop, clientHeight } = scroller;
+    const now = heights.rowsWithin(ids, scrollTop, scrollTop + clientHeight);
+    // While there is enough on both sides, nothing is drawn anew.
+    const hasSpare =
+      (from === 0 || heights.between(ids, from, now.from) > SPARE / 2) &&
+      (to === count || heights.between(ids, now.to, to) > SPARE / 2) &&
+      heights.between(ids, from, to) < clientHeight + 4 * SPARE;
+    if (!hasSpare) setRange(heights.rowsWithin(ids, scrollTop - SPARE, scrollTop + clientHeight + SPARE));
+  }
+
+  /** After anything has changed its height, before it is painted. */
+  function settle(): void {
+    const scroller = box.current;
+    if (!scroller) return;
+    for (const row of rowsOf(scroller)) heights.measure(row.dataset.id ?? '', row.offsetHeight);
+    holdPlace(scroller, place.current);
+    choose();
+  }
+  const latest = useRef({ settle, choose });
+  latest.current = { settle, choose };
+
+  useLayoutEffect(() => latest.current.settle());
+  useLayoutEffect(() => {
+    const scroller = box.current;
+    if (!scroller) return;
+    const observer = new ResizeObserver(() => latest.current.settle());
+    observer.observe(scroller);
+    if (scroller.firstElementChild) observer.observe(scroller.firstElementChild);
+    return () => observer.disconnect();
+  }, [box]);
+
+  return {
+    from,
+    to,
+    above: heights.between(ids, 0, from),
+    // The last message is always there: it may be growing.
+    below: to < count ? heights.between(ids, to, count - 1) : 0,
+    isAway,
+    onScroll() {
+      const scroller = box.current;
+      if (!scroller) return;
+      readPlace(scroller, place.current);
+      setAway(!place.current.isAtEnd);
+      choose();
+    },
+    toEnd() {
+      place.current.isAtEnd = true;
+      setAway(false);
+      setRange({ from: Math.max(0, count - FIRST_ROWS), to: count });
+    },
+  };
+}
+
+interface Place {
+  isAtEnd: boolean;
+  scrollTop: number;
+  /** The topmost message in sight, and where it lay in the list. */
+  row?: HTMLElement;
+  rowTop?: number;
+}
+
+function rowsOf(scroller: HTMLElement): HTMLElement[] {
+  return [...scroller.querySelectorAll<HTMLElement>('[data-id]')];
+}
+
+/** What the user's scrolling says. */
+function readPlace(scroller: HTMLElement, place: Place): void {
+  const { scrollTop, scrollHeight, clientHeight } = scroller;
+  const toEnd = scrollHeight - scrollTop - clientHeight;
+  // The first step away from the end counts: who reads a growing reply from its start must not be pulled along.
+  if (toEnd < 2) place.isAtEnd = true;
+  else if (scrollTop < place.scrollTop) place.isAtEnd = false;
+  else if (scrollTop > place.scrollTop && toEnd < NEAR_END) place.isAtEnd = true;
+  place.scrollTop = scrollTop;
+  place.row = rowsOf(scroller).find((row) => row.offsetTop + row.offsetHeight > scrollTop);
+  place.rowTop = place.row?.offsetTop;
+}
+
+function holdPlace(scroller: HTMLElement, place: Place): void {
+  const { row, rowTop = 0 } = place;
+  if (place.isAtEnd) {
+    scroller.scrollTop = scroller.scrollHeight;
+  } else if (row?.isConnected && row.offsetTop !== rowTop) {
+    scroller.scrollTop += row.offsetTop - rowTop;
+    place.rowTop = row.offsetTop;
+  }
+  place.scrollTop = scroller.scrollTop;
+}
+
+function findLastOwn(messages: readonly ChatMessage[]): string | undefined {
+  return messages.findLast(({ role }) => role === 'user')?.id;
+}

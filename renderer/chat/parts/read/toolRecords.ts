@@ -1,0 +1,60 @@
+import type { MessagePart } from '../../../../common/chat';
+import { isPlainObject, tryParseJson } from '../../../../common/json';
+import { TOOL_FAILURE } from '../../../stores';
+import { isReadOrWriteTool } from './toolKinds';
+
+// A part's content is read many times while a message streams, and a result can hold whole files.
+
+/** A rule over one part, followed once for each. */
+function oncePerPart<Answer>(read: (part: MessagePart) => Answer): (part: MessagePart) => Answer {
+  const known = new WeakMap<MessagePart, { answer: Answer }>();
+  return (part) => {
+    const before = known.get(part);
+    if (before) return before.answer;
+    const answer = read(part);
+    known.set(part, { answer });
+    return answer;
+  };
+}
+
+/** What a part holds as JSON; an empty record for any other text. */
+export const recordOf = oncePerPart(({ content }): Record<string, unknown> => {
+  const value = /^\s*[{"]/.test(content) ? tryParseJson(unwrapText(content)) : undefined;
+  return isPlainObject(value) ? value : {};
+});
+
+/** Whether a tool has failed, as far as its result tells. */
+export const hasFailed = oncePerPart(({ content, toolName }) => isToolResultFailure(content, toolName));
+
+export function isToolResultFailure(content: string, toolName?: string): boolean {
+  const text = content.trim();
+  if (!text) return true;
+  const isText = isReadOrWriteTool(toolName);
+  const value = tryParseJson(text);
+  if (isPlainObject(value)) {
+    const { success, ok, error } = value;
+    if (success === true) return false;
+    if (success === false || ok === false || error === true) return true;
+    if (typeof error === 'string' && error.trim()) return true;
+    if (typeof value.text === 'string' && value.text.trim()) return false;
+    if (isText && typeof value.content === 'string') return false;
+  } else if (value === undefined && (isText || /^\{\s*"text"\s*:\s*"/.test(text))) {
+    // Cut short: it cannot be parsed any more.
+    return false;
+  }
+  return TOOL_FAILURE.test(text);
+}
+
+/** Why a tool has failed, in its own words. */
+export function failureText(part: MessagePart): string {
+  const { error, message, failureReason } = recordOf(part);
+  const said = [error, message, failureReason].find((text) => typeof text === 'string' && text.trim());
+  return typeof said === 'string' ? said : unwrapText(part.content);
+}
+
+/** A text that came as a JSON text, as tools that answer with one have it. */
+export function unwrapText(content: string): string {
+  const text = content.trim();
+  const value = text.startsWith('"') ? tryParseJson(text) : undefined;
+  return typeof value === 'string' ? value : content;
+}

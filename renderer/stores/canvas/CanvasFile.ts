@@ -1,0 +1,100 @@
+import {
+  type Canvas,
+  type CanvasNode,
+  mapNodes,
+  readCanvas,
+  serializeCanvasDocument,
+} from '../../../common/canvas';
+import { t } from '../../language';
+import { dataOf } from '../dataOf';
+import type { CanvasPlace } from './canvasFacts';
+
+/** What others have changed: the canvas as this window knew it, and as it is now. */
+export interface CanvasNews {
+  before: Canvas;
+  now: Canvas;
+}
+
+interface NodeChange {
+  nodeId: string;
+  change(node: CanvasNode): CanvasNode;
+}
+
+const PATH = 'canvas.json';
+
+let lastTurn: Promise<unknown> = Promise.resolve();
+
+/** Reads and saves go one after the other: side by side, an answer could bring back what the other has changed. */
+export function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+  const result = lastTurn.then(work);
+  lastTurn = result.catch(() => undefined);
+  return result;
+}
+
+/**
+ * The canvas.json of a project or episode, and what this window last read or wrote of it. The main process merges a
+ * save with all that others have written since then.
+ */
+export class CanvasFile {
+  /** "" while there is no file. */
+  private known = '';
+  private underWay: string | undefined;
+  /** What has been heard of the file since the last request went out: its answer may be older. */
+  private heard: NodeChange[] = [];
+
+  constructor(readonly place: CanvasPlace) {}
+
+  /** Answers also whether there is a file. Throws when it cannot be read, or holds no canvas. */
+  async read(): Promise<{ hasFile: boolean; news?: CanvasNews }> {
+    const file = { path: PATH, ...this.place };
+    this.heard = [];
+    const { exists } = dataOf(await appBridge.file.exists(file), t('canvas.unreadable'));
+    if (!exists) return { hasFile: false };
+    const { content } = dataOf(await appBridge.file.open(file), t('canvas.unreadable'));
+    if (!content) throw new Error(t('canvas.unreadable'));
+    if (content === this.known) return { hasFile: true };
+    const news = { before: read(this.known), now: readCanvas(content) };
+    this.know(content);
+    return { hasFile: true, news };
+  }
+
+  /** Throws when nothing could be written. */
+  async save(content: string): Promise<CanvasNews | undefined> {
+    this.heard = [];
+    this.underWay = content;
+    try {
+      const answer = await appBridge.file.save({ path: PATH, content, base: this.known, ...this.place });
+      const { content: written = content } = dataOf(answer, t('common.saveFailed'));
+      this.know(written);
+      return written === content ? undefined : { before: readCanvas(content), now: readCanvas(written) };
+    } finally {
+      this.underWay = undefined;
+    }
+  }
+
+  /** For a page that ends: the request still arrives, after the one that may be under way. */
+  saveLast(content: string): void {
+    const base = this.underWay ?? this.known;
+    appBridge.file.save({ path: PATH, content, base, ...this.place }).catch(() => undefined);
+  }
+
+  /** The file's node has changed in this way, as the main process tells. */
+  hear(change: NodeChange): void {
+    this.heard.push(change);
+    this.known = applyChange(this.known, change);
+  }
+
+  private know(content: string): void {
+    this.known = this.heard.reduce(applyChange, content);
+  }
+}
+
+function read(text: string): Canvas {
+  return text ? readCanvas(text) : { nodes: [], edges: [] };
+}
+
+function applyChange(text: string, { nodeId, change }: NodeChange): string {
+  const { nodes, edges } = read(text);
+  const changed = mapNodes(nodes, (node) => (node.id === nodeId ? change(node) : node));
+  return changed === nodes ? text : serializeCanvasDocument(changed, edges);
+}

@@ -1,0 +1,183 @@
+import { applyEdgeChanges, applyNodeChanges, type Edge, type Node, type NodeChange } from '@xyflow/react';
+import {
+  addNodesToGroup,
+  type Canvas,
+  type CanvasEdge,
+  type CanvasNode,
+  createCanvasEdge,
+  createGroup,
+  type DeletedNodes,
+  deleteNodes,
+  mapNodes,
+  patchData,
+  refitExpandedGroups,
+  removeNodeFromGroup,
+  restoreNodes,
+  toggleGroupCollapse,
+  ungroupGroup,
+} from '../../../common/canvas';
+import { withoutKeys } from '../../../common/generation';
+import { t } from '../../language';
+import { useToastStore } from '../../widgets';
+import type { CanvasFacts, EditVerbs, FileVerbs, StoreAccess } from './canvasFacts';
+import type { OpenCanvas } from './fileVerbs';
+import { concernsInputs, type InputSync } from './InputSync';
+
+const UNDO_LIMIT = 50;
+
+/** An edit of the open canvas, with other facts that change along. */
+export type Edit = (change: (canvas: Canvas) => Canvas, facts?: Partial<CanvasFacts>) => void;
+
+/** Every edit goes through here: it is saved in a moment, and inputs follow the links. */
+export function createEdit({ get, set }: StoreAccess, inputs: InputSync): Edit {
+  return (change, facts = {}) => {
+    const { nodes, edges, changeVersion } = get();
+    const changed = change({ nodes, edges });
+    if (changed.nodes === nodes && changed.edges === edges) return;
+    set({ ...changed, ...facts, isDirty: true, changeVersion: changeVersion + 1 });
+    if (changed.edges !== edges || changed.nodes.length !== nodes.length) inputs.update();
+  };
+}
+
+export function createEditVerbs(
+  { get, set }: StoreAccess,
+  edit: Edit,
+  inputs: InputSync,
+  { saveCanvas, freeLostNodes }: Pick<OpenCanvas & FileVerbs, 'saveCanvas' | 'freeLostNodes'>,
+): EditVerbs {
+  let undoStack: (DeletedNodes & { selectedNodeId: string | null })[] = [];
+  const editNodes = (change: (nodes: CanvasNode[]) => CanvasNode[], facts?: Partial<CanvasFacts>) =>
+    edit(({ nodes, edges }) => ({ nodes: change(nodes), edges }), facts);
+
+  return {
+    editCanvas: (change) => edit(change),
+
+    applyNodeChanges(changes) {
+      const moved = new Set(changes.flatMap((change) => (changesBox(change) ? change.id : [])));
+      const change = (nodes: CanvasNode[]) => {
+        const changed = keepSizes(changes, applyNodeChanges(changes, nodes as Node[]) as CanvasNode[]);
+        const isGrouped = changed.some(
+          ({ id, type, parentId }) => moved.has(id) && (parentId !== undefined || type === 'nodeGroup'),
+        );
+        return isGrouped ? refitExpandedGroups(changed) : changed;
+      };
+      if (changes.some(isByUser)) editNodes(change);
+      else set({ nodes: change(get().nodes) });
+    },
+    applyEdgeChanges(changes) {
+      const change = (edges: CanvasEdge[]) => applyEdgeChanges(changes, edges as Edge[]) as CanvasEdge[];
+      if (changes.some(({ type }) => type !== 'select')) {
+        edit(({ nodes, edges }) => ({ nodes, edges: change(edges) }));
+      } else set({ edges: change(get().edges) });
+    },
+    connectNodes({ source, target, sourceHandle, targetHandle }) {
+      if (!source || !target) return;
+      const link = createCanvasEdge(source, target, sourceHandle ?? undefined, targetHandle ?? undefined);
+      edit(({ nodes, edges }) => ({
+        nodes,
+        edges: edges.some(({ id }) => id === link.id) ? edges : [...edges, link],
+      }));
+    },
+
+    patchNodeData(nodeId, patch) {
+      editNodes((nodes) => mapNodes(nodes, (node) => (node.id === nodeId ? patchData(node, patch) : node)));
+      const { sfxRecommendationByNodeId: known } = get();
+      const isAtWork = typeof patch.status === 'string' && patch.status !== 'idle';
+      if (isAtWork && known[nodeId]) set({ sfxRecommendationByNodeId: withoutKeys(known, [nodeId]) });
+      if (concernsInputs(patch)) inputs.update();
+    },
+    patchNodeStyle(nodeId, style) {
+      const { nodes } = get();
+      const changed = mapNodes(nodes, (node) =>
+        node.id === nodeId && node.style?.width !== style.width
+          ? { ...node, style: { ...node.style, ...style } }
+          : node,
+      );
+      if (changed !== nodes) set({ nodes: changed });
+    },
+    async layOutNodes(layout, nodeIds) {
+      // With the graph layout behind it, which only this needs.
+      const { applyCanvasLayout, moveToLayout } = await import('../../../common/canvas/layout');
+      edit(({ nodes, edges }) => {
+        const chosen = new Set(nodeIds ?? nodes.map(({ id }) => id));
+        const placed = applyCanvasLayout(
+          layout,
+          nodes.filter(({ id }) => chosen.has(id)),
+          edges.filter(({ source, target }) => chosen.has(source) && chosen.has(target)),
+        );
+        return { nodes: moveToLayout(nodes, placed), edges };
+      });
+    },
+
+    deleteNodes(nodeIds) {
+      const { nodes, edges, selectedNodeId, quorvelEnhanceByNodeId: enhanced } = get();
+      const { canvas, deleted } = deleteNodes({ nodes, edges }, nodeIds);
+      if (deleted.nodes.length === 0) return;
+      const gone = deleted.nodes.map(({ id }) => id);
+      for (const id of gone) if (enhanced[id]) void get().cancelStudioEnhance(id);
+      const earlier = get().canUndo ? undoStack : []; // else they are of another canvas
+      undoStack = [...earlier, { ...deleted, selectedNodeId }].slice(-UNDO_LIMIT);
+      const isSelectionGone = !canvas.nodes.some(({ id }) => id === selectedNodeId);
+      edit(() => canvas, { canUndo: true, ...(isSelectionGone && { selectedNodeId: null }) });
+    },
+    undo() {
+      const last = get().canUndo ? undoStack.at(-1) : undefined;
+      if (!last) return 0;
+      undoStack = undoStack.slice(0, -1);
+      edit((canvas) => restoreNodes(canvas, last), {
+        selectedNodeId: last.selectedNodeId,
+        canUndo: undoStack.length > 0,
+      });
+      // The job of a node may have ended while the node was away.
+      void freeLostNodes();
+      return last.nodes.length;
+    },
+    async clearCanvas() {
+      undoStack = [];
+      edit(() => ({ nodes: [], edges: [] }), { selectedNodeId: null, selectedShotId: null, canUndo: false });
+      await saveCanvas();
+    },
+
+    createGroup(nodeIds) {
+      const groupId = `group-${Date.now()}-${Math.random().toString(36).slice(2, 8)}`;
+      const grouped = createGroup(get().nodes, nodeIds, groupId);
+      if (!grouped) {
+        useToastStore.getState().addToast({ message: t('canvas.group.createFailed'), tone: 'warning' });
+        return undefined;
+      }
+      editNodes(() => grouped, { selectedNodeId: groupId });
+      return groupId;
+    },
+    ungroupGroup: (groupId) => editNodes((nodes) => ungroupGroup(nodes, groupId), { selectedNodeId: null }),
+    toggleGroupCollapse: (groupId) => editNodes((nodes) => toggleGroupCollapse(nodes, groupId)),
+    addNodesToGroup: (groupId, nodeIds) => editNodes((nodes) => addNodesToGroup(nodes, groupId, nodeIds)),
+    removeNodeFromGroup: (groupId, nodeId) =>
+      editNodes((nodes) => removeNodeFromGroup(nodes, groupId, nodeId)),
+  };
+}
+
+const changesBox = (change: NodeChange): change is Extract<NodeChange, { type: 'position' | 'dimensions' }> =>
+  change.type === 'position' || change.type === 'dimensions';
+
+/** The widget also reports the sizes of the first draw, and what it does to groups around their members. */
+function isByUser(change: NodeChange): boolean {
+  if (change.type === 'position') return change.dragging !== undefined;
+  if (change.type === 'dimensions') return change.resizing !== undefined;
+  return change.type !== 'select';
+}
+
+/** The file knows no other size than the style's. */
+function keepSizes(changes: NodeChange[], nodes: CanvasNode[]): CanvasNode[] {
+  const sizes = new Map(
+    changes.flatMap((change) =>
+      change.type === 'dimensions' && change.resizing !== undefined && change.dimensions
+        ? [[change.id, change.dimensions] as const]
+        : [],
+    ),
+  );
+  if (sizes.size === 0) return nodes;
+  return mapNodes(nodes, (node) => {
+    const size = sizes.get(node.id);
+    return size ? { ...node, style: { ...node.style, ...size } } : node;
+  });
+}

@@ -1,0 +1,122 @@
+import { type AiNodeType, isAiNodeType, makeNodeOrder, NodeOrderRefused } from '../../../common/canvas';
+import { messageOf } from '../../../common/errors';
+import { t } from '../../language';
+import { useToastStore } from '../../widgets';
+import { useProjectStore } from '../projects/useProjectStore';
+import { inTurn } from './CanvasFile';
+import type { CanvasPlace, GenerationVerbs, StoreAccess } from './canvasFacts';
+import { findBusyNodes } from './followJobs';
+import { createOrderHelpers, sendNodeOrder } from './orderHelpers';
+
+type GenerateVerbs = Pick<GenerationVerbs, 'generateNode' | 'applyCatalogSfx'>;
+
+const keyOf = ({ projectId, episodeId }: CanvasPlace, nodeId: string) =>
+  [projectId, episodeId, nodeId].join(':');
+
+/**
+ * A node is marked before anything else, so that a second press finds it at work, and saved before its order goes out:
+ * the end of the job fills the stored node, whatever the window does meanwhile.
+ */
+export function createGenerateVerbs({ get }: StoreAccess) {
+  const ordering = new Set<string>();
+
+  const isOpen = ({ projectId, episodeId }: CanvasPlace) =>
+    get().loadedProjectId === projectId && get().loadedEpisodeId === episodeId;
+
+  function begin(nodeId: string) {
+    const { nodes, edges, loadedProjectId, loadedEpisodeId, patchNodeData } = get();
+    const node = nodes.find(({ id }) => id === nodeId);
+    if (!loadedProjectId || !node || !isAiNodeType(node.type) || node.data.status === 'generating') {
+      return undefined;
+    }
+    patchNodeData(nodeId, { status: 'generating', errorMessage: undefined });
+    const place = {
+      projectId: loadedProjectId,
+      ...(loadedEpisodeId !== undefined && { episodeId: loadedEpisodeId }),
+    };
+    return { node, kind: node.type, canvas: { nodes, edges }, place };
+  }
+
+  /** Throws when the node would not be found at the end of its job. */
+  async function save(place: CanvasPlace, nodeId: string): Promise<void> {
+    const isSaved = await get().saveCanvas();
+    if (!isOpen(place)) {
+      // What was closed is on its way to the file.
+      await inTurn(async () => undefined);
+      return;
+    }
+    if (!isSaved) throw new Error(t('common.saveFailed'));
+    if (!get().nodes.some(({ id }) => id === nodeId))
+      throw new NodeOrderRefused('The node was deleted', true);
+  }
+
+  const verbs: GenerateVerbs = {
+    async generateNode(nodeId, options) {
+      const begun = begin(nodeId);
+      if (!begun) return false;
+      const { node, kind, canvas, place } = begun;
+      const key = keyOf(place, nodeId);
+      ordering.add(key);
+      try {
+        const order = await makeNodeOrder(canvas, { ...place, nodeId }, createOrderHelpers(), options);
+        if (isOpen(place)) get().patchNodeData(nodeId, order.nodePatch);
+        await save(place, nodeId);
+        const answer = await sendNodeOrder(order);
+        if (!answer.success) throw new Error(answer.error);
+        tellOrdered(kind, answer.taskId);
+        return true;
+      } catch (error) {
+        // An agent may have ordered it at the same moment: that job will fill the node.
+        const isBusy = !(error instanceof NodeOrderRefused) && (await findBusyNodes(place))?.has(nodeId);
+        if (isBusy) return false;
+        const { isSilent, nodePatch } =
+          error instanceof NodeOrderRefused ? error : { isSilent: false, nodePatch: {} };
+        const message = messageOf(error, t('canvas.aiImage.error'));
+        const { status, errorMessage } = isSilent ? node.data : { status: 'error', errorMessage: message };
+        if (isOpen(place)) get().patchNodeData(nodeId, { ...nodePatch, status, errorMessage });
+        const hasDock = kind === 'ltxDirector' || kind === 'quorvelStudio';
+        if (!isSilent && (hasDock || !isOpen(place))) useToastStore.getState().addToast({ message });
+        return false;
+      } finally {
+        ordering.delete(key);
+      }
+    },
+
+    async applyCatalogSfx(nodeId, entryId) {
+      const begun = begin(nodeId);
+      if (!begun) return;
+      const { place } = begun;
+      const finish = (outcome: Record<string, unknown>) => {
+        if (isOpen(place)) get().patchNodeData(nodeId, outcome);
+      };
+      try {
+        await save(place, nodeId);
+        const answer = await appBridge.sfx.applyCatalog({ entryId, nodeId, ...place, overwrite: true });
+        if (!answer.success) throw new Error(answer.error || t('canvas.aiSfx.applyFailed'));
+        const { assetUrl: resultAudioPath, resultDuration } = answer;
+        finish({ status: 'done', resultAudioPath, resultDuration, errorMessage: undefined });
+      } catch (error) {
+        finish({ status: 'error', errorMessage: messageOf(error, t('canvas.aiSfx.applyFailed')) });
+        throw error;
+      }
+    },
+  };
+  const isOrdering = (place: CanvasPlace, nodeId: string) => ordering.has(keyOf(place, nodeId));
+  return { verbs, isOrdering };
+}
+
+const OWN_NOTICES: readonly AiNodeType[] = ['aiVideoUpscale', 'ltxDirector', 'quorvelStudio'];
+
+/** Speech is there in a moment, and a sound of the library without a task at once. */
+function tellOrdered(kind: AiNodeType, taskId: string | undefined): void {
+  if (kind === 'aiAudio' || !taskId) return;
+  useToastStore.getState().addToast({
+    message: t(OWN_NOTICES.includes(kind) ? `canvas.${kind}.taskSubmitted` : 'statusBar.taskSubmitted'),
+    tone: 'success',
+    duration: 6000,
+    action: {
+      label: t('statusBar.viewHistory'),
+      onClick: () => useProjectStore.getState().setMediaTaskHistoryVisible(true),
+    },
+  });
+}

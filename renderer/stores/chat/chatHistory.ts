@@ -1,0 +1,71 @@
+import type { ChatMessage } from '../../../common/chat';
+import { dataOf } from '../dataOf';
+import { useProjectStore } from '../projects/useProjectStore';
+import { appendMessageDelta, mergeMessagesById } from './chatMessages';
+import {
+  type ChatSessionFacts,
+  type ChatStoreAccess,
+  messagesOfStage,
+  withStageMessages,
+} from './chatSessionFacts';
+import { inStoredOrder, normalizeHistory, splitHistoryByAgent } from './foldStream';
+
+/** The kind of the open project, which says which stages it has. */
+export function pipelineKindOf(projectId: string | null): string | undefined {
+  const { activeProject } = useProjectStore.getState();
+  return activeProject?.id === projectId ? activeProject?.pipelineKind : undefined;
+}
+
+/** The stored chats of these stages, each message where it is shown. */
+export async function readHistories(
+  projectId: string,
+  stageIds: readonly string[],
+): Promise<Pick<ChatSessionFacts, 'orchestratorMessages' | 'subAgentMessages'>> {
+  const answer = await appBridge.chat.getProjectHistories({ projectId, stageIds: ['topic', ...stageIds] });
+  const { histories } = dataOf(answer, 'Failed to load project chat histories');
+  const { orchestratorMessages, subAgentMessagesByStage } = splitHistoryByAgent(
+    normalizeHistory(histories.topic),
+    pipelineKindOf(projectId),
+  );
+  const subAgentMessages = Object.fromEntries(
+    stageIds.map((id) => [
+      id,
+      mergeMessagesById(normalizeHistory(histories[id]), subAgentMessagesByStage[id] ?? []),
+    ]),
+  );
+  return { orchestratorMessages, subAgentMessages };
+}
+
+/**
+ * Brings a stage's messages up to date with what is stored; `changedId` names a message that is known but was
+ * finished since. Never rejects.
+ */
+export async function mergeStored(
+  { get, set }: ChatStoreAccess,
+  stageId: string,
+  changedId?: string,
+): Promise<void> {
+  const { projectId } = get();
+  if (!projectId) return;
+  const known = messagesOfStage(get(), stageId);
+  const changed = known.find(({ id }) => id === changedId)?.sortOrder;
+  const last = known.reduce((highest, { sortOrder = -1 }) => Math.max(highest, sortOrder), -1);
+  const afterSortOrder = changed === undefined ? last : Math.min(last, changed - 1);
+  try {
+    const answer = await appBridge.chat.getHistorySince({ projectId, stageId, afterSortOrder });
+    if (!answer.success || answer.data.length === 0 || get().projectId !== projectId) return;
+    const stored = shownIn(stageId, normalizeHistory(answer.data), projectId);
+    set((chat) => {
+      const messages = appendMessageDelta(messagesOfStage(chat, stageId), stored);
+      return withStageMessages(chat, stageId, inStoredOrder(messages));
+    });
+  } catch (error) {
+    console.error('[useChatSessionStore] mergeFromDb failed:', error);
+  }
+}
+
+/** What agents wrote into the orchestrator's chat shows in their own. */
+function shownIn(stageId: string, messages: ChatMessage[], projectId: string): ChatMessage[] {
+  if (stageId !== 'topic') return messages;
+  return splitHistoryByAgent(messages, pipelineKindOf(projectId)).orchestratorMessages;
+}

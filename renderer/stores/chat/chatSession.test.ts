@@ -1,0 +1,273 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest';
+import { type AskOf, ipcOk } from '../../../bridge';
+import type { ChatMessage, ToolApprovalRequest } from '../../../common/chat';
+import type { ProjectRecord } from '../../../common/project';
+import { installTestBridge } from '../../installTestBridge';
+import { playRun, readRecordedRun } from '../../recordedRuns';
+import { selectIsChatBusy, selectIsInputBlocked, selectVisibleOrchestratorMessages } from '..';
+import { usePipelineStore } from '../pipeline/usePipelineStore';
+import { useProjectStore } from '../projects/useProjectStore';
+import { useChatSessionStore } from './useChatSessionStore';
+
+const chat = () => useChatSessionStore.getState();
+const shown = () =>
+  selectVisibleOrchestratorMessages(chat()).map(({ role, content }) => `${role}: ${content}`);
+const project = (id: string, more?: Partial<ProjectRecord>) => ({ id, topic: id, ...more }) as ProjectRecord;
+const message = (id: string, content: string, sortOrder: number): ChatMessage => ({
+  id,
+  role: sortOrder % 2 ? 'assistant' : 'user',
+  content,
+  timestamp: '2026-01-01T00:00:00.000Z',
+  sortOrder,
+});
+
+let bridge: ReturnType<typeof installTestBridge>;
+/** What the main process has stored of the orchestrator's chat. */
+let stored: ChatMessage[];
+const accepted = { success: true as const };
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  stored = [];
+  bridge = installTestBridge({
+    'chat:recoverOrchestratorHistory': ipcOk(null),
+    'chat:getProjectHistories': () => ipcOk({ histories: { topic: stored } }),
+    'chat:getHistorySince': ({ stageId, afterSortOrder }) =>
+      ipcOk(stageId === 'topic' ? stored.filter(({ sortOrder = 0 }) => sortOrder > afterSortOrder) : []),
+    'chat:syncProjectRunState': ipcOk(null),
+    'chat:resumeWorkflowStreams': { success: true, runs: [] },
+    'chat:enqueueOrchestratorRun': ({ projectId, streamId }) => ipcOk({ projectId, streamId, queued: false }),
+    'chat:abortStream': ({ projectId }) => ipcOk({ projectId }),
+    'workflow:getRuns': { runs: [] },
+  });
+  useProjectStore.setState({ activeProject: project('p') });
+  chat().detachSession();
+  localStorage.clear();
+  return () => {
+    chat().setDraftInput('');
+    for (const { id } of chat().attachments) chat().removeAttachment(id);
+    chat().detachSession();
+    vi.useRealTimers();
+  };
+});
+
+/** Sends a message and answers what the main process was asked for it. */
+async function say(text: string) {
+  chat().setDraftInput(text);
+  await chat().sendOrchestratorMessage();
+  return bridge.asked.findLast(
+    ([channel]) => channel === 'chat:enqueueOrchestratorRun',
+  )?.[1] as AskOf<'chat:enqueueOrchestratorRun'>;
+}
+const settle = () => vi.advanceTimersByTimeAsync(400);
+
+test('a turn with a document to approve: the talk stands still meanwhile, and nothing is lost', async () => {
+  await chat().initForProject('p');
+  bridge.answer({ 'chat:stageApprovalResponse': accepted });
+  const run = readRecordedRun('delegated-stage', await say('写一份调研'));
+  const play = playRun(run, bridge);
+  expect(selectIsInputBlocked(chat())).toBe(true);
+
+  expect(play()).toMatchObject({ action: 'revise', feedback: '补充关键发现' });
+  expect(chat().interactionGate).toEqual({ active: true, kind: 'stage_approval' });
+  expect(usePipelineStore.getState().pipelineStatus.steps).toContainEqual(
+    expect.objectContaining({ id: '2-research', status: 'awaiting_approval' }),
+  );
+  // The words before the question are there, though no frame was drawn since.
+  expect(shown().at(-1)).toBe('assistant: 先做调研。');
+  const answered = chat().respondToStageApproval('revise', '补充关键发现');
+  expect(chat().interactionGate.active).toBe(false);
+  await answered;
+
+  expect(play()).toMatchObject({ action: 'approve' });
+  expect(shown().at(-1)).toBe('assistant: 先做调研。按你的意见修改。');
+  await chat().respondToStageApproval('approve', 'ignored');
+  expect(
+    bridge.asked.findLast(([channel]) => channel === 'chat:stageApprovalResponse')?.[1],
+  ).not.toHaveProperty('feedback');
+
+  stored = run.history;
+  play();
+  await settle();
+  expect(selectIsChatBusy(chat())).toBe(false);
+  expect(shown()).toHaveLength(2);
+  expect(shown().at(-1)).toContain('调研已完成');
+  expect(chat().subAgentMessages.research?.map(({ content }) => content)).toEqual([
+    'researcher：文件已写好。',
+    'researcher：文件已写好。',
+  ]);
+  expect(usePipelineStore.getState().isRunning).toBe(false);
+});
+
+test('what the user says is the answer to a question about the choices', async () => {
+  await chat().initForProject('p');
+  bridge.answer({ 'chat:supervisorSuspendResponse': accepted });
+  const play = playRun(readRecordedRun('suspended-question', await say('帮我定一个风格')), bridge);
+  play();
+  const { streamId, runId } = chat().pendingSupervisorSuspend!;
+  await say(' 手绘 ');
+  expect(bridge.asked.at(-1)).toEqual([
+    'chat:supervisorSuspendResponse',
+    { streamId, runId, resumeData: { confirmed: true, userInput: '手绘' } },
+  ]);
+  play();
+  await settle();
+  expect(shown()).toEqual(['user: 帮我定一个风格', 'assistant: 有两个方向。好，就用手绘。']);
+});
+
+const approval = (toolCallId: string, stageId = 'topic'): ToolApprovalRequest => ({
+  projectId: 'p',
+  stageId,
+  streamId: 's',
+  toolCallId,
+  toolName: 'exec',
+  args: '',
+});
+const runState = (phase: 'idle' | 'running') => ({ projectId: 'p', phase, queueLength: 0 });
+
+test('a refused answer brings its question back with the reason, unless nobody asks it any more', async () => {
+  await chat().initForProject('p');
+  bridge.answer({
+    'chat:toolApprovalResponse': { success: false, error: 'disk full' },
+    'chat:syncProjectRunState': ipcOk({
+      state: runState('running'),
+      stageId: 'topic',
+      pendingGate: { kind: 'tool', payload: approval('a') },
+    }),
+  });
+  bridge.send('chat:toolApprovalRequest', approval('a'));
+  await chat().respondToApproval('topic', true);
+  expect(chat()).toMatchObject({ answerError: 'disk full', interactionGate: { kind: 'tool_approval' } });
+
+  bridge.answer({ 'chat:syncProjectRunState': ipcOk(null) });
+  await chat().respondToApproval('topic', true);
+  expect(chat()).toMatchObject({ pendingApprovals: {}, interactionGate: { active: false } });
+});
+
+test('an answer that takes long clears only its own question', async () => {
+  await chat().initForProject('p');
+  let arrive = () => {};
+  bridge.answer({
+    'chat:toolApprovalResponse': () => new Promise((resolve) => (arrive = () => resolve(accepted))),
+  });
+  bridge.send('chat:toolApprovalRequest', approval('a'));
+  const answered = chat().respondToApproval('topic', true);
+  bridge.send('chat:toolApprovalRequest', approval('b'));
+  arrive();
+  await answered;
+  expect(chat().pendingApprovals.topic?.toolCallId).toBe('b');
+});
+
+test.each(['stopped here', 'ended elsewhere'])('a run that is %s takes its question along', async (how) => {
+  await chat().initForProject('p');
+  playRun(readRecordedRun('suspended-question', await say('帮我定一个风格')), bridge)();
+  bridge.send('chat:toolApprovalRequest', approval('agent', 'script'));
+  if (how === 'stopped here') chat().stopOrchestratorStream();
+  else bridge.send('chat:projectRunStateChanged', { projectId: 'p', state: runState('idle') });
+  expect(chat()).toMatchObject({
+    interactionGate: { active: false },
+    frozenOrchestratorMessages: null,
+    pendingSupervisorSuspend: null,
+    streamingMessageId: null,
+  });
+  expect(selectIsInputBlocked(chat())).toBe(false);
+  // What an agent asks in its own chat is not the run's affair.
+  expect(chat().pendingApprovals.script).toBeDefined();
+});
+
+test('what could not be sent stands in the composer again, in front of what was typed since', async () => {
+  await chat().initForProject('p');
+  const file = {
+    id: 'asset:/a.png',
+    name: 'a.png',
+    path: '/a.png',
+    kind: 'image',
+    source: 'asset-library',
+  } as const;
+  bridge.answer({
+    'chat:enqueueOrchestratorRun': () => {
+      chat().setDraftInput('and more');
+      return { success: false, error: 'disk full' };
+    },
+  });
+  chat().addAttachments([file]);
+  await say('Look');
+  expect(chat()).toMatchObject({ draftInput: 'Look\nand more', attachments: [file], sendError: 'disk full' });
+  expect(chat().orchestratorMessages).toEqual([]);
+  expect(selectIsChatBusy(chat())).toBe(false);
+});
+
+test('a failed reply is asked for again under the same question', async () => {
+  await chat().initForProject('p');
+  const first = await say('怎么做广告？');
+  playRun(readRecordedRun('failed-run', first), bridge)();
+  expect(chat().orchestratorMessages.at(-1)?.parts?.at(-1)).toMatchObject({ type: 'error' });
+  await chat().retryOrchestratorStream();
+  expect(bridge.asked.at(-1)?.[1]).toMatchObject({
+    userMessageId: first.userMessageId,
+    message: first.message,
+  });
+  expect(shown()).toEqual(['user: 怎么做广告？', 'assistant: ']);
+});
+
+test('a queued reply streams when its turn comes, and one asked for elsewhere is shown with its question', async () => {
+  await chat().initForProject('p');
+  bridge.answer({
+    'chat:enqueueOrchestratorRun': ({ projectId, streamId }) => ipcOk({ projectId, streamId, queued: true }),
+  });
+  const queued = await say('你能做什么？');
+  expect(chat().orchestratorMessages.at(-1)).toMatchObject({
+    isStreaming: false,
+    orchestratorQueueStatus: 'queued',
+  });
+  expect(selectIsInputBlocked(chat())).toBe(false);
+  playRun(readRecordedRun('plain-answer', queued), bridge)();
+  expect(shown().at(-1)).toContain('制作**视频**、文章');
+
+  stored = [message('q', 'From the phone', 4), message('r', '', 5)];
+  const state = { ...runState('running'), activeStreamId: 'x', activeAssistantMessageId: 'r' };
+  bridge.send('chat:projectRunStateChanged', { projectId: 'p', state });
+  const chunk = { type: 'text' as const, content: 'Hello' };
+  bridge.send('chat:streamMessage', { projectId: 'p', streamId: 'x', chunk });
+  await settle();
+  expect(shown().slice(-2)).toEqual(['user: From the phone', 'assistant: Hello']);
+});
+
+test('a window that comes into a running reply shows all of it', async () => {
+  stored = [message('q', 'Go', 0), message('r', 'One', 1)];
+  bridge.answer({
+    'chat:syncProjectRunState': () => {
+      // Sent before the answer, and told by it as well.
+      const chunk = { type: 'text' as const, content: ' two' };
+      bridge.send('chat:streamMessage', { projectId: 'p', streamId: 'x', chunk });
+      return ipcOk({
+        state: { ...runState('running'), activeStreamId: 'x', activeAssistantMessageId: 'r' },
+        stageId: 'topic',
+        activeStreamId: 'x',
+        activeAssistantMessageId: 'r',
+        activeReply: { content: 'One two', parts: [{ type: 'text', content: 'One two' }] },
+      });
+    },
+  });
+  await chat().initForProject('p');
+  await vi.advanceTimersByTimeAsync(0);
+  bridge.send('chat:streamMessage', {
+    projectId: 'p',
+    streamId: 'x',
+    chunk: { type: 'text', content: ' three' },
+  });
+  await settle();
+  expect(shown().at(-1)).toBe('assistant: One two three');
+});
+
+test('each project keeps what stands in its composer', async () => {
+  await chat().initForProject('p');
+  chat().setDraftInput('half a thought');
+  chat().detachSession();
+  await chat().initForProject('other');
+  expect(chat().draftInput).toBe('');
+  await chat().initForProject('p');
+  expect(chat().draftInput).toBe('half a thought');
+});

@@ -1,0 +1,270 @@
+import type { AnswerOf, AskOf } from '../../../bridge';
+import type { PendingGate, ProjectRunState } from '../../../common/chat';
+import { messageOf } from '../../../common/errors';
+import { findStageByStageId } from '../../../common/pipeline';
+import { usePipelineStore } from '../pipeline/usePipelineStore';
+import { useProjectStore } from '../projects/useProjectStore';
+import {
+  type ChatSessionFacts,
+  type ChatStoreAccess,
+  type GateKind,
+  messagesOfStage,
+  NO_CHAT_SESSION,
+  withStageMessages,
+  withStreamingStage,
+} from './chatSessionFacts';
+import { applyStreamChunks, endsStream, ensureWorkflowMessage } from './foldStream';
+
+type Answer = AnswerOf<'chat:toolApprovalResponse'>;
+type SuspendAnswer = AskOf<'chat:supervisorSuspendResponse'>['resumeData'];
+
+export interface QuestionVerbs {
+  /** Allows a tool call of the stage's agent, or refuses it. */
+  respondToApproval(stageId: string, approved: boolean): Promise<void>;
+  /** Answers in the user's words. */
+  respondToSupervisorSuspend(text: string): Promise<void>;
+  respondToSupervisorSuspendWithResumeData(
+    question: { streamId: string; runId: string },
+    resumeData: SuspendAnswer,
+  ): Promise<void>;
+  /** The feedback counts for "revise" only. */
+  respondToStageApproval(action: 'approve' | 'revise', feedback?: string): Promise<void>;
+  /** Turns the stage editor to the document that waits. */
+  openStageApprovalEditor(): void;
+}
+
+const MERGE_DELAY_MS = 300;
+
+/**
+ * The questions of the runs. While one of the orchestrator's waits, the gate is open: the talk stands still, and what
+ * other agents do is kept for later. An answered question leaves at once, and comes back if the answer is refused.
+ */
+export function createQuestions(
+  { get, set }: ChatStoreAccess,
+  /** `settle` shows at once what the streams have sent. */
+  { settle, merge }: { settle: () => void; merge: (stageId: string) => Promise<void> },
+) {
+  const stagesToMerge = new Set<string>();
+  let mergeTimer: ReturnType<typeof setTimeout> | undefined;
+
+  function openGate(): void {
+    const kind = gateKindOf(get());
+    if (!kind || kind === get().interactionGate.kind) return;
+    // The words before the question belong to what the user reads.
+    settle();
+    set(({ frozenOrchestratorMessages, orchestratorMessages }) => ({
+      interactionGate: { active: true, kind },
+      frozenOrchestratorMessages: frozenOrchestratorMessages ?? orchestratorMessages,
+    }));
+  }
+
+  /** After a question has left: on to the next one, or back to the talk. */
+  function releaseGate(): void {
+    openGate();
+    if (gateKindOf(get()) || !get().interactionGate.active) return;
+    const { pendingWorkflowChunks, pendingMergeStageIds } = get();
+    set((chat) => {
+      const { interactionGate, frozenOrchestratorMessages } = NO_CHAT_SESSION;
+      let next: ChatSessionFacts = {
+        ...chat,
+        interactionGate,
+        frozenOrchestratorMessages,
+        pendingWorkflowChunks: [],
+        pendingMergeStageIds: [],
+      };
+      for (const event of pendingWorkflowChunks) {
+        const { stageId, messageId, chunk } = event;
+        const messages = ensureWorkflowMessage(messagesOfStage(next, stageId), event);
+        next = {
+          ...next,
+          ...withStageMessages(next, stageId, applyStreamChunks(messages, messageId, [chunk])),
+          ...withStreamingStage(next, stageId, !endsStream(chunk)),
+        };
+      }
+      return next;
+    });
+    scheduleMerges(pendingMergeStageIds);
+  }
+
+  /** Once for many calls in a row. */
+  function scheduleMerges(stageIds: readonly string[]): void {
+    if (stageIds.length === 0) return;
+    for (const stageId of stageIds) stagesToMerge.add(stageId);
+    clearTimeout(mergeTimer);
+    mergeTimer = setTimeout(() => {
+      const due = [...stagesToMerge];
+      stagesToMerge.clear();
+      for (const stageId of due) void merge(stageId);
+    }, MERGE_DELAY_MS);
+  }
+
+  /** Puts a question before the user. */
+  function show(question: PendingGate): void {
+    const { kind, payload } = question;
+    if (kind === 'tool') {
+      const stageId = payload.stageId || 'topic';
+      set(({ pendingApprovals }) => ({ pendingApprovals: { ...pendingApprovals, [stageId]: payload } }));
+    } else if (kind === 'supervisor_suspend') {
+      set({ pendingSupervisorSuspend: payload });
+    } else {
+      set({ pendingStageApproval: payload });
+      usePipelineStore.getState().updateWorkflowStepStatus(payload.stepId, 'awaiting_approval');
+    }
+    openGate();
+  }
+
+  /** Takes away this question alone: another may have come since. */
+  function remove({ kind, payload }: PendingGate): void {
+    set((chat) => {
+      if (kind === 'tool') {
+        const left = Object.entries(chat.pendingApprovals).filter(([, waiting]) => waiting !== payload);
+        return { pendingApprovals: Object.fromEntries(left) };
+      }
+      const slot = kind === 'stage' ? 'pendingStageApproval' : 'pendingSupervisorSuspend';
+      return chat[slot] === payload ? { [slot]: null } : {};
+    });
+    releaseGate();
+  }
+
+  /** Whether the answer was taken. */
+  async function answer(question: PendingGate, send: () => Promise<Answer>): Promise<boolean> {
+    const { projectId } = question.payload;
+    set({ answerError: null });
+    remove(question);
+    let refusal: string;
+    try {
+      const result = await send();
+      if (result.success) return true;
+      refusal = result.error;
+    } catch (error) {
+      refusal = messageOf(error);
+    }
+    console.error('[chat] An answer was refused:', refusal);
+    if (get().projectId !== projectId || !(await stillWaits(question))) return false;
+    show(question);
+    set({ answerError: refusal || null });
+    return false;
+  }
+
+  /** A question that its run has given up must not lock the composer for good. */
+  async function stillWaits({ kind, payload }: PendingGate): Promise<boolean> {
+    if (kind === 'tool' && payload.stageId && payload.stageId !== 'topic') return true;
+    const { projectId } = payload;
+    const sync = await appBridge.chat.syncProjectRunState({ projectId }).catch(() => undefined);
+    if (get().projectId !== projectId) return false;
+    if (!sync?.success) return true;
+    const waiting = sync.data?.pendingGate;
+    return waiting?.kind === kind && waiting.payload.streamId === payload.streamId;
+  }
+
+  const verbs: QuestionVerbs = {
+    async respondToApproval(stageId, approved) {
+      const payload = get().pendingApprovals[stageId];
+      if (!payload) return;
+      const { projectId, streamId, toolCallId } = payload;
+      await answer({ kind: 'tool', payload }, () =>
+        appBridge.chat.respondToApproval({ toolCallId, runId: '', approved, projectId, streamId }),
+      );
+    },
+    async respondToSupervisorSuspend(text) {
+      const question = get().pendingSupervisorSuspend;
+      const userInput = text.trim();
+      if (!question) return;
+      await verbs.respondToSupervisorSuspendWithResumeData(question, {
+        confirmed: userInput !== '',
+        userInput,
+      });
+    },
+    async respondToSupervisorSuspendWithResumeData({ streamId, runId }, resumeData) {
+      const send = () => appBridge.chat.respondToSupervisorSuspend({ streamId, runId, resumeData });
+      const payload = get().pendingSupervisorSuspend;
+      if (payload?.runId === runId) await answer({ kind: 'supervisor_suspend', payload }, send);
+      else await send().catch((error) => console.error('[chat] An answer was refused:', error));
+    },
+    async respondToStageApproval(action, feedback) {
+      const payload = get().pendingStageApproval;
+      if (payload) await answerStage(payload, action, feedback);
+    },
+    openStageApprovalEditor() {
+      const { pendingStageApproval: waiting, projectId } = get();
+      if (!waiting || !projectId) return;
+      const { stageId } = waiting;
+      const stageName = findStageByStageId(stageId)?.stepName ?? stageId;
+      useProjectStore.getState().setEditingStage({ stageId, stageName });
+    },
+  };
+
+  async function answerStage(
+    payload: (PendingGate & { kind: 'stage' })['payload'],
+    action: 'approve' | 'revise',
+    feedback?: string,
+  ): Promise<void> {
+    const { projectId, streamId, runId, stageId, stepId } = payload;
+    const isTaken = await answer({ kind: 'stage', payload }, () =>
+      appBridge.chat.respondToStageApproval({
+        projectId,
+        streamId,
+        runId,
+        stageId,
+        action,
+        ...(action === 'revise' && { feedback }),
+      }),
+    );
+    if (isTaken && action === 'approve' && get().projectId === projectId) {
+      usePipelineStore.getState().updateWorkflowStepStatus(stepId, 'done');
+    }
+  }
+
+  return {
+    verbs,
+    show,
+    /** One that a run asks now. A project that approves by itself does so here too, and asks only when that fails. */
+    receive(question: PendingGate): void {
+      if (question.payload.projectId !== get().projectId) return;
+      set({ answerError: null });
+      const { activeProject } = useProjectStore.getState();
+      const approves = activeProject?.id === question.payload.projectId && activeProject.autoApprove;
+      if (question.kind === 'stage' && approves) void answerStage(question.payload, 'approve');
+      else show(question);
+    },
+    /** What a run no longer asks, whoever has answered or ended it. */
+    followRunState({ phase, awaitingKind }: Pick<ProjectRunState, 'phase' | 'awaitingKind'>): void {
+      const asks = phase === 'awaiting_user' ? awaitingKind : undefined;
+      const { pendingApprovals, pendingSupervisorSuspend, pendingStageApproval } = get();
+      const approval = pendingApprovals.topic;
+      if (approval && asks !== 'tool') remove({ kind: 'tool', payload: approval });
+      if (pendingStageApproval && asks !== 'stage') remove({ kind: 'stage', payload: pendingStageApproval });
+      if (pendingSupervisorSuspend && asks !== 'supervisor_suspend') {
+        remove({ kind: 'supervisor_suspend', payload: pendingSupervisorSuspend });
+      }
+    },
+    /** The chat with one agent has ended. */
+    closeApprovalsOf(streamId: string): void {
+      for (const payload of Object.values(get().pendingApprovals)) {
+        if (payload.streamId === streamId) remove({ kind: 'tool', payload });
+      }
+    },
+    /** Now, or when the gate closes. */
+    mergeOrDefer(stageId: string): boolean {
+      const { interactionGate, pendingMergeStageIds } = get();
+      if (!interactionGate.active) return false;
+      if (!pendingMergeStageIds.includes(stageId)) {
+        set({ pendingMergeStageIds: [...pendingMergeStageIds, stageId] });
+      }
+      return true;
+    },
+    reset(): void {
+      clearTimeout(mergeTimer);
+      stagesToMerge.clear();
+    },
+  };
+}
+
+/** Tool calls of other stages are answered beside their chats and stop nothing. */
+export function gateKindOf(
+  chat: Pick<ChatSessionFacts, 'pendingApprovals' | 'pendingSupervisorSuspend' | 'pendingStageApproval'>,
+): GateKind | null {
+  if (chat.pendingSupervisorSuspend) return 'supervisor_suspend';
+  if (chat.pendingStageApproval) return 'stage_approval';
+  return chat.pendingApprovals.topic ? 'tool_approval' : null;
+}

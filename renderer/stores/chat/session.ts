@@ -1,0 +1,376 @@
+import type { EventPayload } from '../../../bridge';
+import type { ChatMessage, ProjectRunState, ProjectRunSyncPayload } from '../../../common/chat';
+import { messageOf } from '../../../common/errors';
+import { tryParseJson } from '../../../common/json';
+import { findStageByAgentId, normalizeAgentId } from '../../../common/pipeline';
+import { adaptationResultSchema } from '../../../common/series/adaptation';
+import { isPipelineActive } from '../pipeline/pipelineStatus';
+import { chatStageList, useHiddenStagesStore } from '../pipeline/useHiddenStagesStore';
+import { usePipelineStore } from '../pipeline/usePipelineStore';
+import { agentSteps, useWorkflowRunStore } from '../pipeline/useWorkflowRunStore';
+import { useProjectStore } from '../projects/useProjectStore';
+import { mergeStored, pipelineKindOf, readHistories } from './chatHistory';
+import { hasErrorOrWarningPart, mergeMessagesById } from './chatMessages';
+import {
+  type ChatStoreAccess,
+  messagesOfStage,
+  NO_CHAT_SESSION,
+  withStageMessages,
+  withStreamingStage,
+} from './chatSessionFacts';
+import { readComposerDraft } from './composerDrafts';
+import { applyStreamChunks, changeMessage, endsStream, ensureWorkflowMessage, newReply } from './foldStream';
+import { createQuestions } from './questions';
+import { createStreamBatcher, type StreamBatcher } from './streamBatcher';
+
+const CONNECTING_MS = 900;
+const REATTACH_SHOWN_MS = 7000;
+
+export interface SessionVerbs {
+  /** Opens the chats of a project, with whatever runs in them. Again for the same project: only after a failure. */
+  initForProject(projectId: string): Promise<void>;
+  /** No project is open any more. */
+  detachSession(): void;
+  /** Brings a stage's chat up to date with what is stored, once no question waits. */
+  mergeFromDb(stageId: string): Promise<void>;
+}
+
+/** Follows the chats of the open project: what is stored, what streams, and what is asked. */
+export function createSession(access: ChatStoreAccess) {
+  const { get, set } = access;
+  let stops: (() => void)[] = [];
+  let timers: ReturnType<typeof setTimeout>[] = [];
+  /** The orchestrator's reply that streams, and those of the agents by message id. */
+  let reply: { messageId: string; batcher: StreamBatcher } | undefined;
+  const agentReplies = new Map<string, StreamBatcher>();
+  /** What the main process said last of the project. */
+  let runState: ProjectRunState | undefined;
+  /** A run that the user has stopped goes on until it has noticed. */
+  let stopped: { streamId: string; messageId?: string } | undefined;
+
+  const merge = async (stageId: string, changedId?: string) => {
+    if (!questions.mergeOrDefer(stageId)) await mergeStored(access, stageId, changedId);
+  };
+  const questions = createQuestions(access, {
+    settle() {
+      reply?.batcher.flushSync();
+      for (const batcher of agentReplies.values()) batcher.flushSync();
+    },
+    merge,
+  });
+
+  // ---------- The orchestrator's reply ----------
+
+  function follow(streamId: string, messageId: string, begun?: ProjectRunSyncPayload['activeReply']): void {
+    if (get().activeOrchestratorStreamId === streamId) return;
+    const { orchestratorMessages: before } = get();
+    const known = changeMessage(before, messageId, (message) => takenUp(message, begun));
+    set((chat) => ({
+      ...withStreamingStage(chat, 'topic', true),
+      activeOrchestratorStreamId: streamId,
+      streamingMessageId: messageId,
+      orchestratorMessages: known === before ? [...before, newReply(messageId, begun)] : known,
+    }));
+    // Asked from another window, or by a connector: the question is stored by now.
+    if (known === before) void merge('topic');
+  }
+
+  function stopFollowing(run?: typeof stopped): void {
+    stopped = run ?? stopped;
+    reply?.batcher.flushSync();
+    reply = undefined;
+    const { streamingMessageId } = get();
+    set((chat) => ({
+      ...withStreamingStage(chat, 'topic', false),
+      activeOrchestratorStreamId: null,
+      streamingMessageId: null,
+      orchestratorMessages: changeMessage(chat.orchestratorMessages, streamingMessageId, (message) =>
+        message.isStreaming ? { ...message, isStreaming: false } : message,
+      ),
+    }));
+  }
+
+  function hearStream({ projectId, streamId, chunk }: EventPayload<'chat:streamMessage'>): void {
+    const { activeOrchestratorStreamId, streamingMessageId: messageId } = get();
+    if (projectId !== get().projectId) return;
+    if (endsStream(chunk)) questions.closeApprovalsOf(streamId);
+    if (streamId === stopped?.streamId && chunk.type === 'done') {
+      void merge('topic', stopped.messageId);
+      stopped = undefined;
+      return;
+    }
+    if (streamId !== activeOrchestratorStreamId || !messageId) return;
+    if (reply?.messageId !== messageId) {
+      reply?.batcher.flushSync();
+      const fold = createStreamBatcher((chunks) =>
+        set(({ orchestratorMessages }) => ({
+          orchestratorMessages: applyStreamChunks(orchestratorMessages, messageId, chunks),
+        })),
+      );
+      reply = { messageId, batcher: fold };
+    }
+    reply.batcher.push(chunk);
+    endReattaching();
+    if (chunk.type === 'tool-result') void reloadAfterAdaptation(chunk.toolName, chunk.content);
+    if (!endsStream(chunk)) return;
+    stopFollowing();
+    void merge('topic', messageId);
+  }
+
+  /** The project may have become a series of another length by it. */
+  async function reloadAfterAdaptation(toolName: string | undefined, result = ''): Promise<void> {
+    if (toolName !== 'confirm_short_drama_adaptation') return;
+    const { projectId } = get();
+    if (!projectId || !adaptationResultSchema.safeParse(tryParseJson(result)).success) return;
+    const { openProject, loadProjects } = useProjectStore.getState();
+    try {
+      await openProject(projectId);
+      await loadProjects();
+    } catch (error) {
+      console.error('[useChatSessionStore] The adapted project was not reloaded:', error);
+    }
+  }
+
+  // ---------- What the main process says of the run ----------
+
+  function hearRunState(state: ProjectRunState): void {
+    runState = state;
+    const { activeStreamId, activeAssistantMessageId, phase } = state;
+    questions.followRunState(state);
+    const { isSendingOrchestrator, activeOrchestratorStreamId } = get();
+    if (isSendingOrchestrator && activeStreamId !== activeOrchestratorStreamId) return;
+    if (activeStreamId && activeAssistantMessageId) {
+      if (activeStreamId !== stopped?.streamId) follow(activeStreamId, activeAssistantMessageId);
+    } else if (activeOrchestratorStreamId) {
+      const { streamingMessageId } = get();
+      stopFollowing();
+      void merge('topic', streamingMessageId ?? undefined);
+    }
+    if (phase === 'idle') restPipeline();
+  }
+
+  async function syncRunState(projectId: string): Promise<void> {
+    const answer = await appBridge.chat.syncProjectRunState({ projectId }).catch(() => undefined);
+    if (get().projectId !== projectId) return;
+    const sync = answer?.success ? answer.data : undefined;
+    if (sync?.activeStreamId && sync.activeAssistantMessageId) {
+      const { activeStreamId: streamId } = sync;
+      // What came before this answer is in the reply that it brings.
+      if (get().activeOrchestratorStreamId === streamId) set({ activeOrchestratorStreamId: null });
+      reply?.batcher.cancel();
+      follow(streamId, sync.activeAssistantMessageId, sync.activeReply);
+      set({ reattachPhase: 'connecting' });
+      after(
+        CONNECTING_MS,
+        () => get().reattachPhase === 'connecting' && set({ reattachPhase: 'waiting-first-chunk' }),
+      );
+      after(REATTACH_SHOWN_MS, endReattaching);
+    } else {
+      endReattaching();
+    }
+    if (!sync) return;
+    runState = sync.state;
+    questions.followRunState(sync.state);
+    if (sync.pendingGate) {
+      questions.show(sync.pendingGate);
+      endReattaching();
+    }
+  }
+
+  function endReattaching(): void {
+    if (get().isReattachingOrchestrator) set({ isReattachingOrchestrator: false, reattachPhase: null });
+  }
+
+  /** Nobody works any more, unless a workflow does so on its own. */
+  function restPipeline(): void {
+    const { pipelineStatus, setWorkflowRested } = usePipelineStore.getState();
+    const { runs } = useWorkflowRunStore.getState();
+    const hasWorkflow = runs.some(({ status }) => status === 'running' || status === 'suspended');
+    if (isPipelineActive(pipelineStatus) && !hasWorkflow) setWorkflowRested();
+  }
+
+  // ---------- The agents' chats ----------
+
+  function hearWorkflowChunk(event: EventPayload<'chat:workflow-chunk'>): void {
+    const { projectId, stageId, messageId, chunk } = event;
+    if (projectId !== get().projectId) return;
+    const isOver = endsStream(chunk);
+    if (get().interactionGate.active) {
+      set((chat) => ({
+        pendingWorkflowChunks: [...chat.pendingWorkflowChunks, event],
+        ...(isOver && withStreamingStage(chat, stageId, false)),
+      }));
+      return;
+    }
+    let batcher = agentReplies.get(messageId);
+    if (!batcher) {
+      batcher = createStreamBatcher((chunks) =>
+        set((chat) => {
+          const messages = ensureWorkflowMessage(messagesOfStage(chat, stageId), event);
+          return {
+            ...withStageMessages(chat, stageId, applyStreamChunks(messages, messageId, chunks)),
+            ...withStreamingStage(chat, stageId, !chunks.some(endsStream)),
+          };
+        }),
+      );
+      agentReplies.set(messageId, batcher);
+    }
+    batcher.push(chunk);
+    if (!isOver) return;
+    agentReplies.delete(messageId);
+    void merge(stageId, messageId);
+  }
+
+  function hearDelegation(event: EventPayload<'chat:supervisorStream'>): void {
+    const { projectId, type, delegationPayload: delegation } = event;
+    if (projectId !== get().projectId || type !== 'delegation' || !delegation) return;
+    const kind = pipelineKindOf(projectId);
+    const agentId = normalizeAgentId(delegation.agentId);
+    const stage = findStageByAgentId(agentId, kind);
+    if (!stage) return;
+    const { stageId, stepId } = stage;
+    const { pipelineStatus, setWorkflowRunning, updateWorkflowStepStatus } = usePipelineStore.getState();
+    if (delegation.status === 'start') {
+      if (!isPipelineActive(pipelineStatus)) setWorkflowRunning(agentSteps(kind));
+      updateWorkflowStepStatus(stepId, 'running');
+      set((chat) => ({
+        ...withStreamingStage(chat, stageId, true),
+        activeSubAgentStageId: stageId,
+        lastDelegationAgentId: agentId,
+      }));
+      return;
+    }
+    const { activeProject } = useProjectStore.getState();
+    if (delegation.outcome === 'failed') updateWorkflowStepStatus(stepId, 'error', delegation.result);
+    // Without automatic approval the user decides whether the step is done.
+    else if (activeProject?.autoApprove) updateWorkflowStepStatus(stepId, 'done');
+    set((chat) => withStreamingStage(chat, stageId, false));
+    void merge(stageId);
+    void merge('topic');
+  }
+
+  /** Replies of workflows that stream since before this window looked. */
+  async function resumeWorkflowStreams(projectId: string, defaultStageId: string): Promise<void> {
+    const answer = await appBridge.chat.resumeWorkflowStreams(projectId, 'topic');
+    if (get().projectId !== projectId || !answer.success) return;
+    for (const message of answer.runs.flatMap(({ messages }) => messages)) {
+      const stageId = message.stage || defaultStageId;
+      set((chat) => {
+        const messages = messagesOfStage(chat, stageId);
+        const isKnown = messages.some(({ id }) => id === message.id);
+        return {
+          ...(!isKnown && withStageMessages(chat, stageId, [...messages, { ...message, isStreaming: true }])),
+          ...withStreamingStage(chat, stageId, true),
+        };
+      });
+    }
+  }
+
+  // ---------- From project to project ----------
+
+  function attach(): void {
+    const { chat } = appBridge;
+    stops = [
+      chat.onStreamMessage(hearStream),
+      chat.onWorkflowChunk(hearWorkflowChunk),
+      chat.onSupervisorStream(hearDelegation),
+      chat.onProjectRunStateChanged(({ projectId, state }) => {
+        if (projectId === get().projectId) hearRunState(state);
+      }),
+      chat.onZeravuraruRenderReady(({ projectId, stageId, messageId }) => {
+        if (projectId === get().projectId) void merge(stageId, messageId);
+      }),
+      chat.onToolApprovalRequest((payload) => questions.receive({ kind: 'tool', payload })),
+      chat.onSupervisorSuspendRequest((payload) =>
+        questions.receive({ kind: 'supervisor_suspend', payload }),
+      ),
+      chat.onStageApprovalRequest((payload) => questions.receive({ kind: 'stage', payload })),
+    ];
+  }
+
+  function detach(): void {
+    for (const stop of stops) stop();
+    for (const timer of timers) clearTimeout(timer);
+    for (const batcher of [reply?.batcher, ...agentReplies.values()]) batcher?.cancel();
+    stops = [];
+    timers = [];
+    reply = undefined;
+    runState = undefined;
+    stopped = undefined;
+    agentReplies.clear();
+    questions.reset();
+  }
+
+  function after(milliseconds: number, act: () => void): void {
+    timers.push(setTimeout(act, milliseconds));
+  }
+
+  const verbs: SessionVerbs = {
+    async initForProject(projectId) {
+      if (get().projectId === projectId && !get().historyError) return;
+      detach();
+      const { init } = useHiddenStagesStore.getState();
+      init(projectId);
+      const { hiddenIds } = useHiddenStagesStore.getState();
+      const stageIds = chatStageList(pipelineKindOf(projectId), hiddenIds).map(({ stageId }) => stageId);
+      const [defaultStageId = ''] = stageIds;
+      set({
+        ...NO_CHAT_SESSION,
+        ...readComposerDraft(projectId),
+        projectId,
+        activeSubAgentStageId: defaultStageId,
+        isReattachingOrchestrator: true,
+        reattachPhase: 'restoring',
+      });
+      attach();
+      try {
+        await appBridge.chat
+          .recoverOrchestratorHistory({ projectId })
+          .catch((error) => console.error('[useChatSessionStore] No lost reply was looked for:', error));
+        const stored = await readHistories(projectId, stageIds);
+        if (get().projectId !== projectId) return;
+        // Something may have streamed meanwhile.
+        set((chat) => ({
+          orchestratorMessages: mergeMessagesById(stored.orchestratorMessages, chat.orchestratorMessages),
+          subAgentMessages: mergeStages(stored.subAgentMessages, chat.subAgentMessages),
+        }));
+      } catch (error) {
+        console.error('[useChatSessionStore] initForProject failed:', error);
+        if (get().projectId === projectId) set({ historyError: messageOf(error) });
+        endReattaching();
+        return;
+      }
+      void syncRunState(projectId);
+      resumeWorkflowStreams(projectId, defaultStageId).catch((error) =>
+        console.error('[useChatSessionStore] initForProject background fetch failed:', error),
+      );
+    },
+    detachSession() {
+      detach();
+      set(NO_CHAT_SESSION);
+    },
+    mergeFromDb: merge,
+  };
+
+  return {
+    verbs,
+    questions,
+    stopFollowing,
+    /** Back to what the main process said last. */
+    followActiveRun: () => runState && hearRunState(runState),
+  };
+}
+
+function takenUp(message: ChatMessage, begun: ProjectRunSyncPayload['activeReply']): ChatMessage {
+  const { orchestratorQueueStatus: _, ...rest } = message;
+  const next = { ...rest, ...begun };
+  return { ...next, isStreaming: !hasErrorOrWarningPart(next.parts) };
+}
+
+function mergeStages(
+  stored: Record<string, ChatMessage[]>,
+  live: Record<string, ChatMessage[]>,
+): Record<string, ChatMessage[]> {
+  const ids = new Set([...Object.keys(stored), ...Object.keys(live)]);
+  return Object.fromEntries([...ids].map((id) => [id, mergeMessagesById(stored[id] ?? [], live[id] ?? [])]));
+}

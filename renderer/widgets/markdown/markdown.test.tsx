@@ -1,0 +1,79 @@
+// @vitest-environment happy-dom
+import { act } from 'react';
+import { expect, test } from 'vitest';
+import { renderForTest } from '../../renderForTest';
+import { MarkdownView } from './MarkdownView';
+import { closeOpenMarks, splitMarkdown } from './markdownBlocks';
+
+async function draw(content: string, props: Partial<Parameters<typeof MarkdownView>[0]> = {}) {
+  const page = await renderForTest(<MarkdownView content={content} {...props} />);
+  const html = page.container.querySelector('.tl-markdown')!.innerHTML;
+  await page.close();
+  return html;
+}
+
+test.each([
+  ['bold beside Chinese', '**重点：**内容', '<p><strong>重点：</strong>内容</p>'],
+  ['lines stay lines', '景别：特写\n时长：3~5 秒，10~15 秒', '<p>景别：特写<br>\n时长：3~5 秒，10~15 秒</p>'],
+  ['HTML is read, not drawn', '<b onclick="x()">a</b>', '<p>&lt;b onclick="x()"&gt;a&lt;/b&gt;</p>'],
+  ['a script is no link', '[a](javascript:alert(1))', '<p><span>a</span></p>'],
+  ['a picture from a plain web address', '![地图](http://example.com/a.png)', '<p><span>地图</span></p>'],
+])('%s', async (_, markdown, html) => {
+  expect(await draw(markdown)).toBe(html);
+});
+
+test('an address ends where Chinese goes on, and opens outside', async () => {
+  const html = await draw('见https://example.com/a，第二节。');
+  expect(html).toContain('href="https://example.com/a"');
+  expect(html).toContain('target="_blank"');
+  expect(html).toContain('</a>，第二节。');
+});
+
+test('what a caller makes of an address is held to the rules too', async () => {
+  const toProject = (address: string) =>
+    address.startsWith('assets/') ? `projectfile://p1/${address}` : 'file:///etc/passwd';
+  const html = await draw('![a](assets/a.png) ![b](b.png)', { urlTransform: toProject });
+  expect(html).toContain('/~projectfile/p1/assets/a.png');
+  expect(html).not.toContain('passwd');
+});
+
+test('a growing text reads only its last block again, and looks in the end like one read at once', async () => {
+  const text =
+    '# 标题\n\n段落**一**\n\n1. a\n\n2. b\n\n```js\nconst a = 1;\n\n# no heading\n```\n\n| 镜 | 秒 |\n| - | - |\n| 1 | 3 |\n\n完。';
+  let blocks = splitMarkdown('');
+  for (let end = 1; end <= text.length; end += 1) blocks = splitMarkdown(text.slice(0, end), blocks);
+  expect(blocks.blocks.join('')).toBe(text);
+  expect(blocks.blocks).toHaveLength(6);
+  expect(splitMarkdown(text).blocks).toEqual(blocks.blocks);
+
+  const page = await renderForTest(<MarkdownView content={text.slice(0, 20)} isAnimating />);
+  await page.close();
+  const grown = await renderForTest(<MarkdownView content={text} isAnimating />);
+  const whole = await draw(text);
+  expect(grown.container.querySelector('.tl-markdown')!.innerHTML.replaceAll('\n', '')).toBe(
+    whole.replaceAll('\n', ''),
+  );
+  await act(async () => {});
+  await grown.close();
+});
+
+test('another text in the same place begins anew', () => {
+  expect(splitMarkdown('另一条', splitMarkdown('一\n\n二\n\n三')).blocks).toEqual(['另一条']);
+});
+
+test.each([
+  ['**粗', '**粗**'],
+  ['词 **', '词 '],
+  ['词 **粗*', '词 **粗**'],
+  ['用 `read', '用 `read`'],
+  ['见[来源](https://exam', '见来源'],
+  ['见 [来', '见 来'],
+  ['![图](https://exam', ''],
+  ['第一行\n-', '第一行'],
+  ['| 镜 | 秒 |\n| --', ''],
+  ['| 镜 | 秒 |\n| - | - |\n| 1', '| 镜 | 秒 |\n| - | - |\n| 1'],
+  ['```js\nconst a = "**";', '```js\nconst a = "**";'],
+  ['完整的 **句子**。', '完整的 **句子**。'],
+])('while it is written, %j looks like %j', (block, shown) => {
+  expect(closeOpenMarks(block)).toBe(shown);
+});

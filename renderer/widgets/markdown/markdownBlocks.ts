@@ -1,0 +1,67 @@
+import type { Root } from 'mdast';
+import remarkParse from 'remark-parse';
+import { unified } from 'unified';
+import { MARKDOWN_DIALECT } from './dialect';
+
+/** A growing text, cut where no later word can change what came before. */
+export interface MarkdownBlocks {
+  /** The last one may still grow. */
+  blocks: readonly string[];
+  /** How much of the text the finished ones hold. */
+  finished: string;
+  /** Notes and addresses at the end of a text that is only whole together with it. */
+  hasReferences: boolean;
+}
+
+const reader = unified().use(remarkParse).use(MARKDOWN_DIALECT).freeze();
+
+/** Reads only what came after the blocks that were finished before, so that a long reply costs no more than a short one. */
+export function splitMarkdown(text: string, before?: MarkdownBlocks): MarkdownBlocks {
+  const known = before && text.startsWith(before.finished) ? before : undefined;
+  const finished = known?.finished ?? '';
+  const rest = text.slice(finished.length);
+  const { children } = reader.parse(rest) as Root;
+  const blocks = known ? known.blocks.slice(0, -1) : [];
+  let end = 0;
+  // A bare number may be the next point of the list before it.
+  const open = /(^|\n)\s*\d+$/.test(rest) ? 2 : 1;
+  for (const { position } of children.slice(0, -open)) {
+    const next = position!.end.offset!;
+    blocks.push(rest.slice(end, next));
+    end = next;
+  }
+  return {
+    blocks: [...blocks, rest.slice(end)],
+    finished: finished + rest.slice(0, end),
+    hasReferences:
+      known?.hasReferences ||
+      children.some(({ type }) => type === 'definition' || type === 'footnoteDefinition'),
+  };
+}
+
+/**
+ * The last block of a text that is still being written, without what would look like something else for a moment:
+ * a star before its bold words have ended, half an address, the head of a table before its line.
+ */
+export function closeOpenMarks(block: string): string {
+  const fences = block.match(/^\s*(```|~~~)/gm)?.length ?? 0;
+  if (fences % 2 === 1) return block;
+  if (/^\s*\|[^\n]*(\n[|:\s-]*)?$/.test(block)) return '';
+  // "-" under a line would make a heading of it, and is the start of a list.
+  const lines = block.replace(/\n\s*(?:[-=*+]+|\d+\.?|#+|>)\s*$/, '');
+  const at = lines.lastIndexOf('\n\n') + 1;
+  return lines.slice(0, at) + closeInline(lines.slice(at));
+}
+
+function closeInline(text: string): string {
+  const whole = text.replace(/!?\[([^\]\n]*)(\]\([^)\n]*)?$/, (mark, words) =>
+    mark.startsWith('!') ? '' : words,
+  );
+  const code = whole.match(/`/g)?.length ?? 0;
+  if (code % 2 === 1) return `${whole}\``;
+  const open = whole.replace(/`[^`]*`/g, '').match(/\*\*/g)?.length ?? 0;
+  // Half of two stars has come.
+  const words = whole.replace(/(^|[^*])\*$/, '$1');
+  if (open % 2 === 0) return words;
+  return words.endsWith('**') ? words.slice(0, -2) : `${words.trimEnd()}**`;
+}
