@@ -34,10 +34,11 @@ module.exports = {
     },
     {
       name: 'windows-ask-through-the-bridge',
-      comment: 'Ask main/ through appBridge. Only the names of the agent framework are for windows too.',
+      comment:
+        'Ask main/ through appBridge. Only the names of the agent framework, and how it counts, are for windows too.',
       severity: 'error',
       from: { path: '^renderer/' },
-      to: { path: '^(main|platform|tests|scripts)/', pathNot: '^platform/agents/names\\.ts$' },
+      to: { path: '^(main|platform|tests|scripts)/', pathNot: '^platform/agents/(names|memory/tokens)\\.ts$' },
     },
     {
       name: 'main-sends-through-the-bridge',

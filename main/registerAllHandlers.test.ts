@@ -5,6 +5,7 @@ import { expect, test } from 'vitest';
 import { IPC_CHANNELS } from '../bridge';
 import { channelsOfTheBridge } from '../bridge/fixtures';
 import { ipc } from '../platform/desktop';
+import type { ChatServices } from './chat';
 import { openMemoryDatabase } from './memory';
 import { PersonaService } from './personas';
 import { AssetServer } from './projects';
@@ -22,33 +23,11 @@ const UNANSWERED = [
   'canvasShare:listApproved',
   'canvasShare:listCategories',
   'canvasShare:submit',
-  'capabilities:list',
   'channels-download:cancel',
   'channels-download:checkReady',
   'channels-download:collect',
   'channels-download:start',
-  'chat:abortStream',
-  'chat:compact',
-  'chat:delete',
-  'chat:deleteMessage',
-  'chat:enqueueOrchestratorRun',
-  'chat:estimateContextUsage',
-  'chat:getHistory',
-  'chat:getHistorySince',
-  'chat:getProjectHistories',
-  'chat:getProjectRunStates',
-  'chat:listSuspendedRuns',
-  'chat:recoverOrchestratorHistory',
   'chat:resumeWorkflowStreams',
-  'chat:revert',
-  'chat:sendMessage',
-  'chat:setForegroundProject',
-  'chat:stageApprovalResponse',
-  'chat:supervisorResume',
-  'chat:supervisorSuspendResponse',
-  'chat:syncProjectRunState',
-  'chat:toolApprovalResponse',
-  'chat:uploadHistory',
   'connector:getStatus',
   'connector:listRecentUnauthorized',
   'connector:saveSettings',
@@ -60,15 +39,6 @@ const UNANSWERED = [
   'douyin-download:collect',
   'douyin-download:start',
   'douyin-download:startLive',
-  'effectPackCatalog:getBySlug',
-  'effectPackCatalog:list',
-  'effectPackCatalog:sync',
-  'fontCatalog:checkGlyphs',
-  'fontCatalog:downloadFull',
-  'fontCatalog:getStyleMatrix',
-  'fontCatalog:list',
-  'fontCatalog:materialize',
-  'fontCatalog:sync',
   'inspiration:addFeed',
   'inspiration:createCategory',
   'inspiration:createFeed',
@@ -93,18 +63,11 @@ const UNANSWERED = [
   'ks-download:checkReady',
   'ks-download:collect',
   'ks-download:start',
-  'mcp:callTool',
-  'mcp:connect',
-  'mcp:disconnect',
-  'mcp:disconnectAll',
   'mcp:downloadExtension',
   'mcp:getBrowserLogs',
   'mcp:getBrowserStatus',
   'mcp:getBrowserToken',
   'mcp:getExtensionPath',
-  'mcp:getStatus',
-  'mcp:list',
-  'mcp:listTools',
   'prompts:getByCategory',
   'resolve-mcp:acceptConsent',
   'resolve-mcp:cancelInstall',
@@ -134,7 +97,6 @@ const UNANSWERED = [
   'skills:checkUpdate',
   'skills:downloadDefaults',
   'skills:install',
-  'skills:list',
   'skills:marketplace',
   'skills:uninstall',
   'vudezi:cancel',
@@ -160,6 +122,8 @@ const UNANSWERED = [
 test('every request of the bridge is answered, but for those of subsystems still to come', () => {
   const database = openMemoryDatabase(join(mkdtempSync(join(tmpdir(), 'handlers-')), 'memory.db'));
   registerAllHandlers({
+    // Asked only when a request comes.
+    chats: { chat: {}, runs: {}, directChats: {} } as ChatServices,
     projects: {
       files: { writeComposition: async () => undefined, writeFonts: async () => undefined },
       deleteRenderWorkDirs: async () => ({ deletedBytes: 0, deletedDirCount: 0 }),

@@ -10,7 +10,11 @@ import {
   registerPromptHandlers,
 } from './catalogs';
 import { type ChatServices, registerAgentStatusHandlers, registerChatHandlers } from './chat';
-import { registerDependencyHandlers, registerZeravuraruHandlers } from './compositions';
+import {
+  registerCatalogHandlers,
+  registerDependencyHandlers,
+  registerZeravuraruHandlers,
+} from './compositions';
 import { registerGenerationHandlers } from './generation';
 import { registerMemoryHandlers } from './maintenance';
 import { type PersonaService, registerPersonaHandlers } from './personas';
@@ -59,6 +63,7 @@ export function registerAllHandlers({ chats, projects, personaService, assetServ
   registerAssetHandlers();
   registerUpdaterHandlers();
   registerZeravuraruHandlers();
+  registerCatalogHandlers();
   registerValidationHandlers();
   registerVisualSpecHandlers();
   registerSupabaseHandlers();

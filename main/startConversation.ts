@@ -1,5 +1,5 @@
 import { textOf } from '../common/json';
-import { createAgentTools, createFileTools, startAgents, withModels } from './agents';
+import { createAgentTools, createFileTools, createWorkflows, startAgents, withModels } from './agents';
 import { formatCanvasIntegrityFeedback, validateCanvasIntegrity } from './canvas';
 import {
   type ChatAgents,
@@ -24,13 +24,14 @@ interface Conversation {
 
 /** The agents, and the chats in which the user meets them. */
 export async function startConversation(): Promise<Conversation> {
-  const tools = createAgentTools({ files: workspaceFiles });
+  const workflows = createWorkflows();
+  const tools = createAgentTools({ files: workspaceFiles, workflowTools: workflows.tools });
   const { runtime, orchestrator } = await startAgents({
     memory,
     tools,
     fileTools: createFileTools(),
     listServerTools: listMcpAgentTools,
-    workflows: [],
+    workflows: workflows.definitions,
   });
   const ends: (() => unknown)[] = [() => runtime.shutdown(), () => mcpServerManager.disconnectAll()];
   connectToolServers().catch((error) => console.error('[Main] Tool servers not connected:', error));
@@ -49,6 +50,8 @@ export async function startConversation(): Promise<Conversation> {
   };
   const chats = createChatServices(agents);
   ends.push(await chats.start());
+  const runs = await workflows.start({ runtime, database: memoryDbClient, chat: chats.chat });
+  ends.push(() => runs.stop());
   return { chats, writeText: (request) => generateText(agents, request), ends };
 }
 

@@ -1,5 +1,12 @@
-import type { ZeravuraruLintResult } from '../../common/compositions';
-import type { IpcResult } from '../envelope';
+import type {
+  EffectPack,
+  EffectPackCategory,
+  FontCatalogEntry,
+  FontSpec,
+  GlyphCheckResult,
+  ZeravuraruLintResult,
+} from '../../common/compositions';
+import type { IpcFlat, IpcResult } from '../envelope';
 
 /** The composition of a project, or of one of its episodes. */
 interface Workspace {
@@ -26,4 +33,26 @@ export interface CompositionRequests {
   'zeravuraru:enqueueRender': { ask: RenderWish; answer: IpcResult<{ taskId: string }> };
   'zeravuraru:studio:open': { ask: Workspace; answer: IpcResult<{ port: number }> };
   'zeravuraru:studio:close': { ask: Workspace; answer: IpcResult<{ closed: true }> };
+
+  /** What the hosted catalogs offer, as last seen; "sync" fails when they cannot be read now. */
+  'fontCatalog:list': { ask: undefined; answer: IpcFlat<{ entries: FontCatalogEntry[] }> };
+  'fontCatalog:sync': { ask: undefined; answer: IpcFlat<{ count: number }> };
+  'fontCatalog:materialize': {
+    ask: { projectId: string; fonts: FontSpec[] };
+    answer: IpcFlat<{ cssPath: string; fontFiles: string[] }>;
+  };
+  /** Answers the folder of the font with all its characters. */
+  'fontCatalog:downloadFull': { ask: { fontId: string }; answer: IpcFlat<{ localPath: string }> };
+  /** Which fonts captions have, as agents are told. */
+  'fontCatalog:getStyleMatrix': { ask: undefined; answer: IpcFlat<{ markdown: string }> };
+  'fontCatalog:checkGlyphs': {
+    ask: { text: string; fontId?: string };
+    answer: IpcFlat<{ result: GlyphCheckResult }>;
+  };
+  'effectPackCatalog:list': {
+    ask: { category?: EffectPackCategory } | undefined;
+    answer: IpcFlat<{ entries: EffectPack[] }>;
+  };
+  'effectPackCatalog:sync': { ask: undefined; answer: IpcFlat<{ count: number }> };
+  'effectPackCatalog:getBySlug': { ask: { slug: string }; answer: IpcFlat<{ entry: EffectPack | null }> };
 }

@@ -1,4 +1,5 @@
 export * from './agentStream';
+export * from './autoApproval';
 export type { ChatMessage, ChatSession, MessagePart, MessagePartType, StoredToolCall } from './ChatMessage';
 export * from './contextUsage';
 export * from './mergeMessagePart';

@@ -1,6 +1,10 @@
 import { z } from 'zod';
 
-const label = { required: z.boolean().optional(), labelZh: z.string().optional(), labelEn: z.string().optional() };
+const label = {
+  required: z.boolean().optional(),
+  labelZh: z.string().optional(),
+  labelEn: z.string().optional(),
+};
 const paramSpecSchema = z.discriminatedUnion('type', [
   z.object({ type: z.literal('string'), default: z.string().optional(), ...label }),
   z.object({ type: z.literal('color'), default: z.string().optional(), ...label }),

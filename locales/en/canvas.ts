@@ -9,6 +9,7 @@ export default {
     parsing: 'Parsing…',
     loading: 'Loading canvas...',
     unreadable: 'Canvas file could not be read',
+    noPanel: 'This kind of node has no properties yet ({{type}})',
     generateAssets: 'Generate Assets',
     refresh: 'Refresh',
     undo: 'Undo',
@@ -16,6 +17,22 @@ export default {
     regenerate: 'Regenerate',
     autoLayout: 'Auto Layout',
     minimap: 'Canvas minimap',
+    tools: 'Canvas tools',
+    zoomIn: 'Zoom in',
+    zoomOut: 'Zoom out',
+    fit: 'Show all',
+    ready: 'Ready to generate',
+    emptyHint: 'Right-click anywhere to add a node',
+    mediaPicker: {
+      search: 'Search pictures and films…',
+      searchHint: 'Type what you are looking for',
+      duplicateTitle: 'File already exists',
+      duplicate: '{{name}} is in the asset library already.',
+      more: '+{{count}} more',
+      skip: 'Use the existing files',
+      overwrite: 'Overwrite',
+      failed: '{{count}} could not be imported; they are still chosen.',
+    },
     batchRun: {
       button: 'Batch Run',
       all: 'Generate All',
@@ -26,7 +43,7 @@ export default {
         'Submitted {{submitted}}, skipped running {{generating}}, skipped not-runnable {{notRunnable}}, skipped already-success {{succeeded}}, failed {{failed}}',
     },
     regenerateConfirm: 'This will clear all canvas data and cannot be undone. Continue?',
-    deleteNodesConfirm: 'Delete {{count}} selected node(s)? This cannot be undone.',
+    deleteNodesConfirm: 'Delete {{count}} selected node(s)? "Undo" brings them back.',
     save: 'Save',
     share: {
       button: 'Share',
@@ -232,6 +249,8 @@ export default {
       },
     },
     imageReversePrompt: {
+      copy: 'Copy',
+      cancelled: 'Cancelled',
       analysis: 'Analysis',
       prompt: 'Image Prompt',
       model: 'Model',
@@ -255,6 +274,7 @@ export default {
       contentPlaceholder: 'Enter markdown content…',
     },
     addChild: {
+      newScene: 'New Scene',
       title: 'Add Text Node',
       tabInput: 'Text Input',
       tabFile: 'Import from File',
@@ -350,6 +370,7 @@ export default {
       },
     },
     aiImage: {
+      result: 'Result',
       title: 'AI Image',
       addNode: 'Add AI Image Node',
       properties: 'AI Image Properties',
@@ -666,6 +687,7 @@ export default {
       downloadVideo: 'Download Video',
     },
     storyboard: {
+      defaultTitle: 'Shot list',
       title: 'Storyboard',
       addNode: 'Add Storyboard Node',
       properties: 'Storyboard Properties',
@@ -708,6 +730,7 @@ export default {
       updateLtxDirector: 'Update director desk',
     },
     imageNode: {
+      none: 'No picture',
       title: 'Image',
       addNode: 'Add Image Node',
       selectImage: 'Select Image',
@@ -729,6 +752,7 @@ export default {
       changeImage: 'Change Image',
     },
     video: {
+      none: 'No film',
       title: 'Video',
       labelPlaceholder: 'Enter video title...',
       preview: 'Preview',

@@ -1,7 +1,8 @@
 export default {
   chat: {
     generationFailed: 'Generation failed',
-    stoppedByUser: 'Stopped by you',
+    connectionLost: 'The connection to the service broke off. Check your network and try again.',
+    copy: 'Copy',
     copyPath: 'Copy path',
     pathCopied: 'Copied',
     fileNotFound: '{{path}} is not there. It may have been moved or deleted.',

@@ -27,7 +27,7 @@ export default {
     notificationCreated: 'Task Created',
     notificationCreatedBody: '"{{label}}" has been created',
     notificationCompleted: 'Generation Complete',
-    notificationFailed: 'Video Generation Failed',
+    notificationFailed: 'Generation Failed',
     notificationCompletedBody: '"{{label}}" has finished generating',
     notificationFailedBody: '"{{label}}" failed: {{error}}',
     created: 'Created',

@@ -9,6 +9,7 @@ export default {
     parsing: '解析中…',
     loading: '画布加载中...',
     unreadable: '无法读取画布文件',
+    noPanel: '这类节点还没有属性面板（{{type}}）',
     generateAssets: '生成素材',
     refresh: '刷新',
     undo: '撤销',
@@ -16,6 +17,22 @@ export default {
     regenerate: '重新生成',
     autoLayout: '自动布局',
     minimap: '画布小地图',
+    tools: '画布工具',
+    zoomIn: '放大',
+    zoomOut: '缩小',
+    fit: '适应画布',
+    ready: '等待生成',
+    emptyHint: '在空白处点击右键，添加第一个节点',
+    mediaPicker: {
+      search: '搜索图片和视频…',
+      searchHint: '输入想找的内容',
+      duplicateTitle: '文件已存在',
+      duplicate: '素材库里已有 {{name}}。',
+      more: '另有 {{count}} 个',
+      skip: '使用现有文件',
+      overwrite: '覆盖',
+      failed: '{{count}} 个未能导入，仍保持选中。',
+    },
     batchRun: {
       button: '批量运行',
       all: '全部生成',
@@ -26,7 +43,7 @@ export default {
         '已触发 {{submitted}}，运行中跳过 {{generating}}，不可执行 {{notRunnable}}，已成功跳过 {{succeeded}}，失败 {{failed}}',
     },
     regenerateConfirm: '此操作将清空所有画布数据，不可撤销。确定继续吗？',
-    deleteNodesConfirm: '确定删除选中的 {{count}} 个节点吗？此操作无法撤销。',
+    deleteNodesConfirm: '确定删除选中的 {{count}} 个节点吗？可用“撤销”恢复。',
     save: '保存',
     share: {
       button: '分享',
@@ -232,6 +249,8 @@ export default {
       },
     },
     imageReversePrompt: {
+      copy: '复制',
+      cancelled: '已取消',
       analysis: '画面分析',
       prompt: '图片提示词',
       model: '模型',
@@ -255,6 +274,7 @@ export default {
       contentPlaceholder: '输入 Markdown 内容…',
     },
     addChild: {
+      newScene: '新场景',
       title: '添加文本节点',
       tabInput: '输入文本',
       tabFile: '从文件导入',
@@ -350,6 +370,7 @@ export default {
       },
     },
     aiImage: {
+      result: '结果',
       title: 'AI 图片',
       addNode: '添加 AI 图片节点',
       properties: 'AI 图片属性',
@@ -663,6 +684,7 @@ export default {
       downloadVideo: '下载视频',
     },
     storyboard: {
+      defaultTitle: '视频分镜脚本表格',
       title: '故事板',
       addNode: '添加故事板节点',
       properties: '故事板属性',
@@ -705,6 +727,7 @@ export default {
       updateLtxDirector: '更新导演台',
     },
     imageNode: {
+      none: '暂无图片',
       title: '图片',
       addNode: '添加图片节点',
       selectImage: '选择图片',
@@ -726,6 +749,7 @@ export default {
       changeImage: '更换图片',
     },
     video: {
+      none: '暂无视频',
       title: '视频',
       labelPlaceholder: '输入视频标题...',
       preview: '预览',

@@ -1,7 +1,8 @@
 export default {
   chat: {
     generationFailed: '生成失败',
-    stoppedByUser: '用户终止',
+    connectionLost: '与服务的连接中断了，请检查网络后重试。',
+    copy: '复制',
     copyPath: '复制路径',
     pathCopied: '已复制',
     fileNotFound: '找不到 {{path}}，它可能已被移动或删除。',

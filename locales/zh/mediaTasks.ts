@@ -27,7 +27,7 @@ export default {
     notificationCreated: '任务已创建',
     notificationCreatedBody: '"{{label}}" 已创建',
     notificationCompleted: '生成完成',
-    notificationFailed: '视频生成失败',
+    notificationFailed: '生成失败',
     notificationCompletedBody: '"{{label}}" 已完成',
     notificationFailedBody: '"{{label}}" 失败：{{error}}',
     created: '创建时间',

@@ -1,19 +1,30 @@
-import type { WorkflowPlan, WorkflowRunSummary } from '../../common/workflow';
 import type { AgentTool, ToolMap } from '../../platform/agents';
 import type { WorkspaceFiles } from '../projects';
 import {
-  createCancelWorkflowTool,
+  createAnalyzeAudioBeatsTool,
+  createApplyCatalogSfxTool,
+  createApplyEffectPackTool,
   createConfirmCreativeChoicesTool,
   createConfirmShortDramaAdaptationTool,
-  createDispatchWorkflowTool,
+  createEditingBackendExecuteTool,
   createFfmpegTool,
+  createGenerateAudioTool,
+  createGenerateImageTool,
+  createGenerateSfxTool,
+  createGenerateVideoTool,
+  createGetAudioDurationTool,
+  createMaterializeProjectFontsTool,
   createPatchCanvasJsonTool,
   createPatchVisualSpecTool,
   createPatchVudeziBriefTool,
-  createQueryWorkflowsTool,
+  createPatchZeravuraruTimelineTool,
+  createPdfToImagesTool,
   createReadJsonErrorContextTool,
   createReadVisualSpecTool,
   createRepairJsonFileTool,
+  createSearchSfxTool,
+  createSnapTimesToBeatsTool,
+  createSpeechToTextTool,
   createValidateCanvasIntegrityTool,
   createWebSearchTool,
   createWorkspaceEditFileTool,
@@ -24,16 +35,19 @@ import {
   createWorkspaceReadFileTool,
   createWorkspaceWriteFileTool,
   createWriteCanvasJsonTool,
+  createZeravuraruEditTool,
+  createZeravuraruLintTool,
+  createZeravuraruRenderTool,
+  createZeravuraruStudioTool,
+  createZeravurarusCliTool,
   type HeldToolId,
+  TOOL_IDS,
 } from '../tools';
+import type { Workflows } from './workflows/createWorkflows';
 
 export interface AgentToolServices {
   files: WorkspaceFiles;
-  workflows?: {
-    dispatch(plan: WorkflowPlan, options: { composerModel?: string }): Promise<string>;
-    cancel(runId: string, projectId: string | undefined): Promise<boolean>;
-    listRuns(projectId: string): Promise<WorkflowRunSummary[]>;
-  };
+  workflowTools: Workflows['tools'];
 }
 
 /** The file tools that every agent's workspace offers. */
@@ -50,29 +64,50 @@ export function createFileTools(): ToolMap {
 }
 
 /** Each tool once, for all agents that hold it. */
-export function createAgentTools({ files, workflows }: AgentToolServices): Record<HeldToolId, AgentTool> {
-  return byId([
-    ...Object.values(createFileTools()),
-    createWebSearchTool(),
-    createReadVisualSpecTool(),
-    createPatchVisualSpecTool(),
-    createPatchVudeziBriefTool(),
-    createWriteCanvasJsonTool(),
-    createPatchCanvasJsonTool(),
-    createValidateCanvasIntegrityTool(),
-    createRepairJsonFileTool(),
-    createReadJsonErrorContextTool(),
-    createConfirmCreativeChoicesTool(),
-    createConfirmShortDramaAdaptationTool(files),
-    ...(workflows
-      ? [
-          createDispatchWorkflowTool(workflows.dispatch),
-          createCancelWorkflowTool(workflows.cancel),
-          createQueryWorkflowsTool(workflows.listRuns),
-        ]
-      : []),
-    createFfmpegTool(),
-  ]) as Record<HeldToolId, AgentTool>;
+export function createAgentTools({ files, workflowTools }: AgentToolServices): Record<HeldToolId, AgentTool> {
+  return {
+    ...workflowTools,
+    [TOOL_IDS.readFile]: createWorkspaceReadFileTool(),
+    [TOOL_IDS.writeFile]: createWorkspaceWriteFileTool(),
+    [TOOL_IDS.editFile]: createWorkspaceEditFileTool(),
+    [TOOL_IDS.webSearch]: createWebSearchTool(),
+
+    [TOOL_IDS.readVisualSpec]: createReadVisualSpecTool(),
+    [TOOL_IDS.patchVisualSpec]: createPatchVisualSpecTool(),
+    [TOOL_IDS.patchVudeziBrief]: createPatchVudeziBriefTool(),
+    [TOOL_IDS.confirmCreativeChoices]: createConfirmCreativeChoicesTool(),
+    [TOOL_IDS.confirmShortDramaAdaptation]: createConfirmShortDramaAdaptationTool(files),
+
+    [TOOL_IDS.writeCanvasJson]: createWriteCanvasJsonTool(),
+    [TOOL_IDS.patchCanvasJson]: createPatchCanvasJsonTool(),
+    [TOOL_IDS.validateCanvasIntegrity]: createValidateCanvasIntegrityTool(),
+    [TOOL_IDS.repairJsonFile]: createRepairJsonFileTool(),
+    [TOOL_IDS.readJsonErrorContext]: createReadJsonErrorContextTool(),
+
+    [TOOL_IDS.generateImage]: createGenerateImageTool(),
+    [TOOL_IDS.generateVideo]: createGenerateVideoTool(),
+    [TOOL_IDS.generateAudio]: createGenerateAudioTool(),
+    [TOOL_IDS.generateSfx]: createGenerateSfxTool(),
+    [TOOL_IDS.searchSfx]: createSearchSfxTool(),
+    [TOOL_IDS.applyCatalogSfx]: createApplyCatalogSfxTool(),
+
+    [TOOL_IDS.speechToText]: createSpeechToTextTool(),
+    [TOOL_IDS.getAudioDuration]: createGetAudioDurationTool(),
+    [TOOL_IDS.analyzeAudioBeats]: createAnalyzeAudioBeatsTool(),
+    [TOOL_IDS.snapTimesToBeats]: createSnapTimesToBeatsTool(),
+    [TOOL_IDS.pdfToImages]: createPdfToImagesTool(),
+    [TOOL_IDS.ffmpeg]: createFfmpegTool(),
+
+    [TOOL_IDS.editingBackendExecute]: createEditingBackendExecuteTool(),
+    [TOOL_IDS.zeravuraruStudio]: createZeravuraruStudioTool(),
+    [TOOL_IDS.zeravuraruEdit]: createZeravuraruEditTool(),
+    [TOOL_IDS.zeravuraruLint]: createZeravuraruLintTool(),
+    [TOOL_IDS.zeravuraruRender]: createZeravuraruRenderTool(),
+    [TOOL_IDS.zeravurarusCli]: createZeravurarusCliTool(),
+    [TOOL_IDS.patchZeravuraruTimeline]: createPatchZeravuraruTimelineTool(),
+    [TOOL_IDS.materializeProjectFonts]: createMaterializeProjectFontsTool(),
+    [TOOL_IDS.applyEffectPack]: createApplyEffectPackTool(),
+  };
 }
 
 function byId(tools: AgentTool[]): ToolMap {

@@ -1,9 +1,11 @@
 export * from './backends';
 export { buildZeravurarusCliEnv, runZeravurarusCli } from './commandLine/commandLine';
 export { registerDependencyHandlers } from './dependencies/registerDependencyHandlers';
+export { type ApplyEffectPackResult, applyEffectPack } from './effects/applyEffectPack';
 export { fontCatalogService, registerBundledFontProtocol } from './fonts';
 export { replaceFolder } from './fonts/userFonts';
 export { ZeravuraruLintService } from './lint/ZeravuraruLintService';
+export { registerCatalogHandlers } from './registerCatalogHandlers';
 export { registerZeravuraruHandlers } from './registerZeravuraruHandlers';
 export { enqueueZeravuraruRender } from './render/enqueueZeravuraruRender';
 export { startCompositions } from './startCompositions';

@@ -1,6 +1,7 @@
 import type { Database } from '../../platform/database';
 import { setCompositionLinter } from '../projects';
 import { taskQueueService } from '../tasks';
+import { startEffectPackCatalog } from './effects/effectPackCatalog';
 import { startFontCatalog } from './fonts';
 import { ZeravuraruLintService } from './lint/ZeravuraruLintService';
 import { cancelDirectRender } from './registerZeravuraruHandlers';
@@ -12,6 +13,7 @@ export function startCompositions(database: Database): () => Promise<void> {
   setCompositionLinter((folder) => new ZeravuraruLintService().lint(folder));
   taskQueueService.registerHandler(zeravuraruRenderHandler);
   startFontCatalog(database);
+  startEffectPackCatalog(database);
   return async () => {
     cancelDirectRender();
     await ZeravuraruStudioService.closeAll();

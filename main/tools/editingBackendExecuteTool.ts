@@ -55,7 +55,7 @@ async function prepare(call: z.infer<typeof inputSchema>, context: ToolContext) 
   const selection = selectBackend(project, plan.capabilityNeeds);
   const backend = getEditingBackend(selection.selectedBackendId);
   const metadata = backend.prepare(plan);
-  if (isBackendFailure(metadata)) return { success: false, error: metadata, message: metadata.message };
+  if (isBackendFailure(metadata)) return refuse(metadata);
   const pageSha256 = await hashFileIfExists(workspace.compositionPath);
   const backendId = backend.id;
   const prepared = { backendId, plan, metadata, workspace, pageSha256 };

@@ -1,4 +1,6 @@
 export { createAnalyzeAudioBeatsTool } from './analyzeAudioBeatsTool';
+export { createApplyCatalogSfxTool } from './applyCatalogSfxTool';
+export { createApplyEffectPackTool } from './applyEffectPackTool';
 export { createCancelWorkflowTool } from './cancelWorkflowTool';
 export { createCommitPlanArtifactTool } from './commitPlanArtifactTool';
 export { createConfirmCreativeChoicesTool } from './confirmCreativeChoicesTool';
@@ -41,6 +43,7 @@ export { createWorkspaceReadFileTool } from './readFileTool';
 export { createReadJsonErrorContextTool } from './readJsonErrorContextTool';
 export { createReadVisualSpecTool } from './readVisualSpecTool';
 export { createRepairJsonFileTool } from './repairJsonFileTool';
+export { createSearchSfxTool } from './searchSfxTool';
 export { createSnapTimesToBeatsTool } from './snapTimesToBeatsTool';
 export {
   createSocialDownloadTool,

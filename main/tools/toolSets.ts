@@ -88,5 +88,5 @@ export const COMMITTED_PRIMITIVES: Partial<Record<RosterAgentId, PlanMarkdownPri
 export type HeldToolId = (typeof TOOL_SETS)[RosterAgentId][number];
 
 export function selectTools(agentId: RosterAgentId, tools: Record<HeldToolId, AgentTool>): ToolMap {
-  return Object.fromEntries(TOOL_SETS[agentId].flatMap((id) => (tools[id] ? [[id, tools[id]]] : [])));
+  return Object.fromEntries(TOOL_SETS[agentId].map((id) => [id, tools[id]]));
 }

@@ -1,3 +1,4 @@
+export { AssetGrid } from './assets/AssetGrid';
 export { AssetPickerModal } from './assets/AssetPickerModal';
 export { AssetsPage } from './assets/AssetsPage';
 export { loadSeriesAnchorAssets } from './assets/loadSeriesAnchorAssets';
@@ -8,6 +9,7 @@ export { FileEditor } from './files/FileEditor';
 export { MarkdownEditor, type MarkdownEditorHandle } from './markdown/MarkdownEditor';
 export { NodeIdCopyButton } from './nodeControls/NodeIdCopyButton';
 export { ResultDownloadButton } from './nodeControls/ResultDownloadButton';
+export { AssetDialog } from './previews/AssetDialog';
 export { DocumentPreview } from './previews/DocumentPreview';
 export { parseSrt, type SrtEntry } from './previews/parseSrt';
 export { renderAssetPreview } from './previews/renderAssetPreview';

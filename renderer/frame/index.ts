@@ -1,4 +1,5 @@
 export { ChatCollapsedBar } from './ChatCollapsedBar';
+export { openJsonDocument, openMarkdownDocument } from './documentFiles';
 export { ProjectRunBadge } from './ProjectRunBadge';
 export { PipelineBar } from './pipeline/PipelineBar';
 export { PipelinePersona } from './pipeline/PipelinePersona';

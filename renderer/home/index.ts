@@ -1,4 +1,3 @@
 export { HomePage } from './HomePage';
-export { ProjectFrame } from './ProjectFrame';
 export { TopicInput } from './TopicInput';
 export { useGoHome, useOpenProject } from './useOpenProject';

@@ -33,9 +33,11 @@ export function RightPanel({ isCovered }: { isCovered: boolean }) {
             width={width}
             onResize={(next) => useProjectStore.getState().setRightPanelWidth(next)}
           />
-          <IconButton label={t('chat.hidePanel')} className="right-panel__toggle" onClick={toggle}>
-            <PanelRightClose size={16} />
-          </IconButton>
+          {mode === 'chat' && (
+            <IconButton label={t('chat.hidePanel')} className="right-panel__toggle" onClick={toggle}>
+              <PanelRightClose size={16} />
+            </IconButton>
+          )}
           <Content />
         </>
       ) : (

@@ -1,9 +1,11 @@
 import type { ComponentType } from 'react';
+import { CanvasNodeTreePanel, CanvasView } from '../canvas';
+import { ChatPanel, ProjectGuide } from '../chat';
 import { AssetsPage, EpisodeWorkspace, FileEditor, StageEditor, VideoPreview } from '../editors';
+import { NodePropertiesPanel } from '../panels';
 import { CreateProjectWizard } from '../screens';
 import { AccountPanel, MemoryPanel, SettingsPanel } from '../settings';
 import { type ClosedRoom, isRoomClosed } from '../stores';
-import { ProjectOverview } from './ProjectOverview';
 import { ToolsMarketplace } from './ToolsMarketplace';
 
 type Nothing = Record<never, never>;
@@ -53,17 +55,21 @@ const OPEN_ROOMS: OpenRooms = {
   settings: SettingsPanel,
   createProject: CreateProjectWizard,
   'tools-marketplace': ToolsMarketplace,
-  overview: ProjectOverview,
+  overview: ProjectGuide,
+  chat: ChatPanel,
   assets: AssetsPage,
   preview: VideoPreview,
+  canvas: EpisodeWorkspaceRoute,
   episodeCanvas: EpisodeWorkspaceRoute,
+  'node-tree': CanvasNodeTreePanel,
+  'node-properties': NodePropertiesPanel,
   stage: StageEditor,
   file: FileEditor,
 };
 
-/** An episode shows the project's canvas and assets in its own frame. */
+/** An episode shows its canvas and assets in its own frame; a project without episodes has its canvas there alone. */
 function EpisodeWorkspaceRoute() {
-  return <EpisodeWorkspace CanvasView={findRoom('canvas')} AssetLibrary={AssetsPage} />;
+  return <EpisodeWorkspace CanvasView={CanvasView} AssetLibrary={AssetsPage} />;
 }
 
 /** The component of a room, or nothing while it is closed. */

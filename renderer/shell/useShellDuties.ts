@@ -3,6 +3,7 @@ import { useLocation, useNavigate } from 'react-router';
 import { useOpenProject } from '../home';
 import { t } from '../language';
 import {
+  notifyTaskStatus,
   useChatSessionStore,
   useProjectRunStateStore,
   useProjectStore,
@@ -22,6 +23,7 @@ export function useShellDuties(): void {
   useSessionCheck();
   useHomePage();
   useWaitingToQuit();
+  useEffect(notifyTaskStatus, []);
 }
 
 function useUnreadReports(): void {

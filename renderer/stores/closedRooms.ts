@@ -6,6 +6,8 @@ import { HOME_LINK_TARGETS } from '../../common/home';
  */
 const CLOSED_ROOMS = [
   // Dialogs
+  'canvas-export',
+  'canvas-share',
   'onboarding',
   // Types of new projects
   'viral-replicate',
@@ -20,16 +22,11 @@ const CLOSED_ROOMS = [
   'scheduledTasks',
   // Pages of a project, by their name in `projectRoutes`
   'assetPreview',
-  'canvas',
   'characters',
   'locations',
   'seriesBible',
   'seriesOverview',
   'visualSpec',
-  // What the right panel shows, by its mode
-  'chat',
-  'node-properties',
-  'node-tree',
   // A section of the home page
   'templateMarket',
   // Tool windows, by their id in `HOME_LINK_TARGETS`
@@ -42,6 +39,7 @@ const CLOSED_ROOMS = [
   'prompt-gallery',
   'social-collect',
   'video-vudezi',
+  'zeravuraru-preview',
 ] as const;
 export type ClosedRoom = (typeof CLOSED_ROOMS)[number];
 

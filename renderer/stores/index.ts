@@ -3,6 +3,7 @@ export * from './assets/assetLibrary';
 export * from './assets/assetPickerFilters';
 export * from './assets/downloadResult';
 export * from './browserControl';
+export { addStockMedia } from './canvas/addStockMedia';
 export type {
   CanvasFacts,
   CanvasPlace,
@@ -47,6 +48,7 @@ export { openToolWindowByKey } from './openToolWindow';
 export { collectEarlierStageAttachments } from './pipeline/earlierStageAttachments';
 export * from './pipeline/pipelineAttachments';
 export * from './pipeline/pipelineStatus';
+export { startAssetGeneration } from './pipeline/startAssetGeneration';
 export * from './pipeline/statusLabels';
 export {
   chatStageList,
@@ -73,8 +75,11 @@ export { MODEL_SETTING_LABEL_KEYS, notifyRemovedInvalidModels } from './settings
 export { useNodeModelSelection } from './settings/useNodeModelSelection';
 export { THEME_MODES, useSettingsStore } from './settings/useSettingsStore';
 export { requestNotificationPermission, showNotification } from './showNotification';
+export * from './sounds/sfxLibrary';
+export * from './stock/stockMedia';
 export * from './stock/stockSearch';
 export { readStoredIds, storeIds, storeText } from './storedTexts';
+export { notifyTaskStatus } from './tasks/notifyTaskStatus';
 export * from './tasks/useMediaTaskStore';
 export { useScheduledTaskStore } from './tasks/useScheduledTaskStore';
 export * from './times';

@@ -74,7 +74,10 @@ export function Dialog({
 function focusFirstField(event: Event): void {
   event.preventDefault();
   const dialog = event.target as HTMLElement;
-  (dialog.querySelector<HTMLElement>('input:not([hidden]), textarea, [role="radio"]') ?? dialog).focus();
+  const first = dialog.querySelector<HTMLElement>('input:not([hidden]), textarea, [role="radio"]') ?? dialog;
+  // Of several choices it is the one that holds.
+  const chosen = first.closest('[role="radiogroup"]')?.querySelector<HTMLElement>('[aria-checked="true"]');
+  (chosen ?? first).focus();
 }
 
 /** Where the focus goes back to. The entry of a menu is gone by then, the button of the menu is not. */

@@ -18,8 +18,12 @@ const dataOf = (nodeId: string) => canvas().nodes.find(({ id }) => id === nodeId
 const storedData = (nodeId: string, projectId = 'p1') =>
   JSON.parse(readText(projectId, 'canvas.json')).nodes.find(({ id }: { id: string }) => id === nodeId)?.data;
 
-/** Ends the jobs that run. */
-let finishJobs: (file: string) => void;
+const running: ((file: string) => void)[] = [];
+/** Ends the job that runs, or is about to. */
+async function finishJob(file: string): Promise<void> {
+  await vi.waitFor(() => expect(running).toHaveLength(1));
+  running.pop()?.(file);
+}
 let stopQueue: () => unknown;
 
 beforeAll(async () => {
@@ -47,10 +51,6 @@ beforeAll(async () => {
     const args = { ...(order as NodeOrderRequests['image:generate']) };
     return enqueueForNode('generate-image', args, () => args);
   });
-  const running: ((file: string) => void)[] = [];
-  finishJobs = (file) => {
-    for (const finish of running.splice(0)) finish(file);
-  };
   taskQueueService.registerHandler({
     type: 'generate-image',
     run: () =>
@@ -90,7 +90,7 @@ test('the user drags and types while an agent patches and a job ends: all of it 
     { op: 'updateNode', nodeId: 'b', data: { label: 'by the agent' } },
     { op: 'appendNodes', nodes: [image('c')] },
   ]);
-  finishJobs('asset://p1/images/a.png');
+  await finishJob('asset://p1/images/a.png');
 
   const result = { status: 'done', resultImageUrl: 'asset://p1/images/a.png' };
   await vi.waitFor(() => expect(dataOf('a')).toMatchObject(result), 10_000);
@@ -103,7 +103,9 @@ test('the user drags and types while an agent patches and a job ends: all of it 
     { id: 'c' },
   ]);
   expect(canvas()).toMatchObject({ isDirty: false, saveStatus: 'saved' });
-  expect(canvas().nodes.map(({ data }) => data)).toMatchObject(stored.map(({ data }: { data: object }) => data));
+  expect(canvas().nodes.map(({ data }) => data)).toMatchObject(
+    stored.map(({ data }: { data: object }) => data),
+  );
 });
 
 test('a node is generated, the window is closed meanwhile, and the result is there', async () => {
@@ -114,7 +116,7 @@ test('a node is generated, the window is closed meanwhile, and the result is the
   expect(await canvas().generateNode(id)).toBe(false);
   expect(await ordered).toBe(true);
   canvas().resetCanvas();
-  finishJobs('asset://p1/images/new.png');
+  await finishJob('asset://p1/images/new.png');
   const result = { status: 'done', resultImageUrl: 'asset://p1/images/new.png' };
   await vi.waitFor(() => expect(storedData(id)).toMatchObject(result));
   await canvas().loadCanvas('p1');
@@ -133,7 +135,11 @@ test('a switch of project right after an edit loses nothing, and mixes nothing u
 });
 
 test('opening and drawing a canvas changes no byte of its file; a lost job frees its node', async () => {
-  const text = JSON.stringify({ nodes: [image('a', { status: 'generating' }), image('b')], edges: [], zoom: 2 });
+  const text = JSON.stringify({
+    nodes: [image('a', { status: 'generating' }), image('b')],
+    edges: [],
+    zoom: 2,
+  });
   putFile('p1', 'canvas.json', text);
   await canvas().loadCanvas('p1');
   canvas().applyNodeChanges([

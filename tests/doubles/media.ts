@@ -48,24 +48,30 @@ export async function picture(size = '', seed = '', format: 'png' | 'jpeg' = 'pn
 
 /** A playable WAV: one channel, 16 000 Hz, a quiet tone. */
 export function tone(seconds = 1): Buffer {
+  return wav(seconds, (time) => 0.09 * Math.sin(time * 440 * 2 * Math.PI));
+}
+
+/** The same of any shape: `waveAt` gives the wave, from -1 to 1, at a time in seconds. */
+export function wav(seconds: number, waveAt: (time: number) => number): Buffer {
   const rate = 16_000;
   const samples = Math.round(seconds * rate);
-  const wav = Buffer.alloc(44 + samples * 2);
-  wav.write('RIFF', 0);
-  wav.writeUInt32LE(36 + samples * 2, 4);
-  wav.write('WAVEfmt ', 8);
-  wav.writeUInt32LE(16, 16);
-  wav.writeUInt16LE(1, 20);
-  wav.writeUInt16LE(1, 22);
-  wav.writeUInt32LE(rate, 24);
-  wav.writeUInt32LE(rate * 2, 28);
-  wav.writeUInt16LE(2, 32);
-  wav.writeUInt16LE(16, 34);
-  wav.write('data', 36);
-  wav.writeUInt32LE(samples * 2, 40);
-  for (let i = 0; i < samples; i++)
-    wav.writeInt16LE(Math.round(3000 * Math.sin((i * 440 * 2 * Math.PI) / rate)), 44 + i * 2);
-  return wav;
+  const bytes = Buffer.alloc(44 + samples * 2);
+  bytes.write('RIFF', 0);
+  bytes.writeUInt32LE(36 + samples * 2, 4);
+  bytes.write('WAVEfmt ', 8);
+  bytes.writeUInt32LE(16, 16);
+  bytes.writeUInt16LE(1, 20);
+  bytes.writeUInt16LE(1, 22);
+  bytes.writeUInt32LE(rate, 24);
+  bytes.writeUInt32LE(rate * 2, 28);
+  bytes.writeUInt16LE(2, 32);
+  bytes.writeUInt16LE(16, 34);
+  bytes.write('data', 36);
+  bytes.writeUInt32LE(samples * 2, 40);
+  for (let i = 0; i < samples; i++) {
+    bytes.writeInt16LE(Math.round(32_767 * Math.min(Math.max(waveAt(i / rate), -1), 1)), 44 + i * 2);
+  }
+  return bytes;
 }
 
 /** A playable MP3 of silence: 44 100 Hz, 32 kbit/s. */

@@ -9,7 +9,6 @@ export class StepJobs {
   /** How many have ended since the attempt began. */
   endCount = 0;
   private readonly ends = new EventEmitter();
-  private readonly seen = new Set<string>();
   /** Their results are in their nodes: the hooks that write them were registered earlier than this one. */
   private readonly dealtWith = new Set<string>();
   private readonly removeHook: () => void;
@@ -28,20 +27,14 @@ export class StepJobs {
     this.removeHook();
   }
 
-  /** Those that have not ended. A queue that closes with the program lists none, so what was seen once still counts. */
-  listOpen(): string[] {
-    const tasks = this.list();
-    for (const { id } of tasks) this.seen.add(id);
-    const runsAgain = new Set(tasks.filter(({ status }) => !isTerminalStatus(status)).map(({ id }) => id));
-    return [...this.seen].filter((id) => runsAgain.has(id) || !this.dealtWith.has(id));
+  /** Whether some have not ended. A queue that closes with the program may hold more than it tells. */
+  hasOpen(): boolean {
+    return !taskQueueService.isOpen || this.listOpen().length > 0;
   }
 
   /** The nodes whose jobs have not ended. */
   openNodeIds(): Set<string> {
-    const open = this.listOpen();
-    return new Set(
-      this.list().flatMap(({ id, args }) => (open.includes(id) ? (textOf(args.nodeId) ?? []) : [])),
-    );
+    return new Set(this.listOpen().flatMap(({ args }) => textOf(args.nodeId) ?? []));
   }
 
   /** Rejects when `signal` is raised. */
@@ -52,6 +45,10 @@ export class StepJobs {
   /** The last job of each node: what a repeated order has made good is no failure any more. */
   listLast(): BackgroundTask[] {
     return [...new Map(this.list().map((task) => [textOf(task.args.nodeId) || task.id, task])).values()];
+  }
+
+  private listOpen(): BackgroundTask[] {
+    return this.list().filter(({ id, status }) => !isTerminalStatus(status) || !this.dealtWith.has(id));
   }
 
   private list(): BackgroundTask[] {

@@ -10,6 +10,7 @@ import type { AgentRuntime, WorkflowRun } from '../../../platform/agents';
 import type { Database } from '../../../platform/database';
 import { withKeyedLock } from '../../../platform/files';
 import {
+  type ActiveWorkflowRelay,
   type ChatService,
   dispatchWorkflow,
   mapWorkflowSnapshotStatus,
@@ -22,6 +23,9 @@ import { sendToAllWindows, translateMain } from '../../requests';
 import { taskQueueService } from '../../tasks';
 import { buildVideoProductionGeneratePlan, GENERATE_WORKFLOW } from './generateWorkflow';
 import { WorkflowIndexService } from './WorkflowIndexService';
+
+/** The source of runs that are started from the notice that the canvas is ready. */
+const CANVAS_CARD = 'canvas-ready-card';
 
 export interface WorkflowRunServices {
   runtime: AgentRuntime;
@@ -45,7 +49,10 @@ export class WorkflowRuns {
 
   /** Sees what has become of the runs that the last process left behind, and lets finished tasks resume theirs. */
   async start(): Promise<void> {
-    for (const entry of this.index.listUnfinished()) await this.settle(entry);
+    for (const entry of this.index.listUnfinished()) {
+      // One that has left nothing behind never began.
+      if (!(await this.settle(entry))) this.index.updateStatus(entry.id, 'failed');
+    }
     this.removeHook = taskQueueService.registerTaskCompleteHook((task) => this.resumeAfter(task));
   }
 
@@ -59,8 +66,10 @@ export class WorkflowRuns {
   }
 
   /** What the runs that a chat has started are writing now. */
-  listStreams(projectId: string, sourceStageId: string) {
-    return this.relays.listActive(projectId, sourceStageId);
+  listStreams(projectId: string, sourceStageId: string): ActiveWorkflowRelay[] {
+    // The card with the button for the media stands in the chat of the topic.
+    const sources = sourceStageId === 'topic' ? ['topic', CANVAS_CARD] : [sourceStageId];
+    return sources.flatMap((source) => this.relays.listActive(projectId, source));
   }
 
   /** Starts a run that the windows follow, and answers its id. */
@@ -70,7 +79,7 @@ export class WorkflowRuns {
   }
 
   /** Has the media of the canvas made, unless a run of the project does so already: they are paid for. */
-  startAssetGeneration(projectId: string, sourceStageId = 'canvas-ready-card'): Promise<WorkflowStart> {
+  startAssetGeneration(projectId: string, sourceStageId = CANVAS_CARD): Promise<WorkflowStart> {
     const refuse = (error: string): WorkflowStart => ({ success: false, error });
     return withGenerationLock(projectId, async () => {
       const project = await readProjectById(projectId);
@@ -106,8 +115,15 @@ export class WorkflowRuns {
     const run = await workflow.createRun({ resourceId: projectId });
     const { runId } = run;
     const now = Date.now();
-    const entry = { id: runId, workflowId, projectId, plan: JSON.stringify(plan) };
-    this.index.create({ ...entry, status: 'running', createdAt: now, updatedAt: now });
+    this.index.create({
+      id: runId,
+      workflowId,
+      projectId,
+      status: 'running',
+      plan: JSON.stringify(plan),
+      createdAt: now,
+      updatedAt: now,
+    });
     const { status } = await run.start({ input: plan });
     this.index.updateStatus(runId, mapWorkflowSnapshotStatus(status));
     return { runId, status };
@@ -208,11 +224,12 @@ export class WorkflowRuns {
     }
   }
 
-  /** Brings the index in line with what is stored of the run. One that has left nothing never began. */
-  private async settle({ id, workflowId }: WorkflowRunIndexEntry): Promise<void> {
+  /** Brings the index in line with what is stored of the run. Answers whether anything is. */
+  private async settle({ id, workflowId }: WorkflowRunIndexEntry): Promise<boolean> {
     const { workflows } = this.services.runtime.storage;
     const snapshot = await workflows.loadWorkflowSnapshot({ workflowName: workflowId, runId: id });
-    this.index.updateStatus(id, snapshot ? mapWorkflowSnapshotStatus(snapshot.status) : 'failed');
+    if (snapshot) this.index.updateStatus(id, mapWorkflowSnapshotStatus(snapshot.status));
+    return Boolean(snapshot);
   }
 }
 

@@ -1,4 +1,5 @@
 import { ZERAVURARU_EDIT_STEP_PROMPT } from '../../../common/instructions';
+import { ownValue } from '../../../common/json';
 import type { InputMessage, ToolMap } from '../../../platform/agents';
 import { buildProjectContextPrompt, type ProjectContextFields } from '../../instructions';
 import { getProjectDir, readVisualSpec } from '../../projects';
@@ -17,9 +18,7 @@ ${BROWSER_RESEARCH_RULES}
 
 Output a structured research report with the sections: 核心结论, 关键发现, 用户痛点, 竞品分析, 信息来源.`;
 
-const EDITING_GUIDANCE = `${ZERAVURARU_EDIT_STEP_PROMPT}
-
-## Zeravuraru 媒体工具
+const EDITING_TOOLS = `## Zeravuraru 媒体工具
 
 - 探测元数据和时长：用 \`ffmpeg\` 工具的 "analyze" 操作；只需要音频时长时用 \`get_audio_duration\`。
 - 其他 \`ffmpeg\` 操作（trim、concat、speed 等）：先加载 \`ffmpeg-skill\` 技能，参数见其 references/actions.md。
@@ -28,9 +27,9 @@ const EDITING_GUIDANCE = `${ZERAVURARU_EDIT_STEP_PROMPT}
 - 项目文件：用工作区工具，路径相对于项目根目录，并带上项目 id。
 - FFmpeg 程序由应用自行解析，无需安装或指定路径。`;
 
-const GUIDANCE: Record<string, string> = {
-  researcher: RESEARCH_GUIDANCE,
-  'video-editor': EDITING_GUIDANCE,
+const GUIDANCE: Record<string, string[]> = {
+  researcher: [RESEARCH_GUIDANCE],
+  'video-editor': [ZERAVURARU_EDIT_STEP_PROMPT, EDITING_TOOLS],
 };
 
 /** Of the program's tools, what every step gets beside those of its agent. */
@@ -60,11 +59,11 @@ export async function buildStreamOptions(
     projectRootDir: getProjectDir(projectId),
     visualSpec: await readVisualSpec(projectId, seed).catch(() => undefined),
   });
-  const guidance = GUIDANCE[agentId];
+  const guidance = ownValue(GUIDANCE, agentId) ?? [];
   return {
     maxSteps,
     toolsets: { shared, ...(Object.keys(mcp).length > 0 && { mcp }) },
-    systemMessages: [context, ...(guidance ? [guidance] : [])].map((content) => ({
+    systemMessages: [context, ...guidance].map((content) => ({
       role: 'system',
       content,
     })),

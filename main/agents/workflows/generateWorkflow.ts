@@ -31,8 +31,8 @@ export function buildVideoProductionGeneratePlan(
   const assets = [
     `projectId: ${projectId}`,
     `topic: ${topic}`,
-    'Run every AI node of canvas.json whose state is idle or error, following your asset generator instructions.',
-    'Read canvas.json and generate the aiImage, aiVideo, aiAudio, aiSfx and aiText nodes in batches.',
+    'Execute all idle/error AI nodes in canvas.json per asset-generator instructions.',
+    'Read canvas.json, batch-generate aiImage / aiVideo / aiAudio / aiSfx / aiText nodes.',
     'Persist node updates via patch_canvas_json only; do not rewrite canvas.json with workspace write.',
   ];
   const edit = [

@@ -25,7 +25,7 @@ const ORDERED_BY_STEP = ['aiVoiceClone', 'digitalHuman'];
  */
 export async function makeAssets(work: StepAtWork, askAgent: () => Promise<string>): Promise<void> {
   const { state, setState, writer } = work.context;
-  await freeLostNodes(work, work.output);
+  await freeLostNodes(work);
   const jobs = new StepJobs(work.ids);
   try {
     await askAgent();
@@ -43,16 +43,16 @@ export async function makeAssets(work: StepAtWork, askAgent: () => Promise<strin
  * Frees the stored nodes that say "generating" though no job for them is under way. An agent would pass them by, and
  * nobody else would ever start them.
  */
-async function freeLostNodes(
-  { projectId, episodeId }: { projectId: string; episodeId?: string },
-  path: string,
-): Promise<void> {
-  const tasks = taskQueueService.getQueue({ projectId, status: UNFINISHED });
+async function freeLostNodes({ projectId, episodeId, output }: StepAtWork): Promise<void> {
   const isUnderWay = (nodeId: string) =>
-    tasks.some(({ args }) => args.nodeId === nodeId && (!args.episodeId || args.episodeId === episodeId));
+    !taskQueueService.isOpen ||
+    taskQueueService
+      .getQueue({ projectId, status: UNFINISHED })
+      .some(({ args }) => args.nodeId === nodeId && (!args.episodeId || args.episodeId === episodeId));
   const free = (node: CanvasNode) => settleGenerating([node], isUnderWay)[0];
-  for (const node of await readNodes(path)) {
+  for (const node of await readNodes(output)) {
     if (free(node) === node) continue;
+    // Asks the queue once more, under the lock of the canvas: an order may have come meanwhile.
     await changeCanvasNode({ projectId, episodeId, nodeId: node.id }, free);
   }
 }
@@ -65,12 +65,12 @@ async function finishJobs(work: StepAtWork, jobs: StepJobs): Promise<NodeFailure
     await own.placeReady();
     // What ended meanwhile may be what another node has waited for.
     if (jobs.endCount !== endCount) continue;
-    if (jobs.listOpen().length === 0) break;
+    if (!jobs.hasOpen()) break;
     await jobs.nextEnd(abortSignal);
   }
+  const last = jobs.listLast();
   const nodes = new Map((await readNodes(work.output)).map((node) => [node.id, node]));
   const nameOf = (nodeId: string) => textOf(nodes.get(nodeId)?.data.label)?.trim() || nodeId;
-  const last = jobs.listLast();
   const failed = last.flatMap((task) => {
     const { nodeId, label } = task.args;
     const reason = failureOf(task);

@@ -13,7 +13,7 @@ import { makeProject, putFile, readText } from '../../../tests/projects';
 import { supabaseAuthService } from '../../account';
 import { registerCanvasHandlers } from '../../canvas';
 import { ChatService } from '../../chat';
-import { initializeFontCatalogService } from '../../compositions/fonts/fontCatalog';
+import { startCompositions } from '../../compositions';
 import { registerGenerationTasks } from '../../generation';
 import { initChatSchema } from '../../memory';
 import { taskQueueService } from '../../tasks';
@@ -65,7 +65,7 @@ afterAll(async () => {
 async function open() {
   const { database } = studio;
   initChatSchema(database);
-  initializeFontCatalogService(database);
+  const stopCompositions = startCompositions(database);
   chat = new ChatService(database, () => {});
   const workflows = createWorkflows();
   const agents = [
@@ -84,6 +84,7 @@ async function open() {
   stop = async () => {
     runs.stop();
     await stopQueue();
+    await stopCompositions();
   };
 }
 
@@ -134,24 +135,26 @@ async function canvasProject(id: string, nodes: CanvasNode[], edges: object[] = 
   await makeProject({ id });
   putFile(id, 'canvas.json', JSON.stringify({ nodes, edges }));
 }
-const storedNodes = (projectId: string) =>
-  JSON.parse(readText(projectId, 'canvas.json')).nodes as CanvasNode[];
-const nodesOf = (projectId: string) =>
-  Object.fromEntries(storedNodes(projectId).map(({ id, data }) => [id, data]));
+const storedNodes = (projectId: string, path = 'canvas.json') =>
+  JSON.parse(readText(projectId, path)).nodes as CanvasNode[];
+const nodesOf = (...canvas: Parameters<typeof storedNodes>) =>
+  Object.fromEntries(storedNodes(...canvas).map(({ id, data }) => [id, data]));
 const TOOL_OF: Record<string, string> = {
   aiImage: 'generate_image',
   aiVideo: 'generate_video',
   aiAudio: 'generate_audio',
 };
 /** What the instructions of the asset generator ask for: one order for each node that is idle or failed. */
-const orderDue = (projectId: string) => () => ({
-  toolCalls: storedNodes(projectId)
-    .filter(({ type, data }) => TOOL_OF[type] && ['idle', 'error'].includes(String(data.status)))
-    .map(({ id, type }) => ({
-      name: TOOL_OF[type]!,
-      arguments: { nodeId: id, prompt: 'as planned', input: 'as planned' },
-    })),
-});
+const orderDue =
+  (...canvas: Parameters<typeof storedNodes>) =>
+  () => ({
+    toolCalls: storedNodes(...canvas)
+      .filter(({ type, data }) => TOOL_OF[type] && ['idle', 'error'].includes(String(data.status)))
+      .map(({ id, type }) => ({
+        name: TOOL_OF[type]!,
+        arguments: { nodeId: id, prompt: 'as planned', input: 'as planned' },
+      })),
+  });
 const generate = (projectId: string) => ask('workflow:startVideoProductionGenerate', { projectId });
 
 test('a run that was killed in its second step goes on there after the restart', async () => {
@@ -176,6 +179,9 @@ test('a run that was killed in its second step goes on there after the restart',
   expect(await ask('workflow:resume', run!.id)).toEqual({ success: true });
   await status('tea', 'completed');
   expect([readText('tea', 'facts.md'), readText('tea', 'text.md')]).toEqual(['Facts.', 'The text.']);
+  expect(await askTwo('workflow:getStepOutput', 'tea', 'text')).toMatchObject({ success: true });
+  putFile('other', 'secret.md');
+  expect(await askTwo('workflow:getStepOutput', 'tea', '../other/secret')).toMatchObject({ success: false });
   expect(paid).toEqual([]);
   await expect.poll(() => indexed('tea')).toEqual(['completed']);
 });
@@ -207,19 +213,16 @@ test('a film is made from what could be ordered, and everybody learns what could
   expect(doubles.gateway.tasks.jobs.map(({ body }) => body.model)).toEqual(['film-1', 'infinitalk']);
   const [editor] = doubles.gateway.seen({ body: { model: 'video-editor' } });
   expect(JSON.stringify(editor!.json)).toContain('- film: too dark');
-  const { 'canvas-ready-card': messages } = await chat.sessions.getProjectHistories('films', [
-    'canvas-ready-card',
-  ]);
-  expect(messages?.[0]?.content).toMatch(/^Ordered\.\s+.+\s+- film: too dark$/);
+  const messages = await chat.sessions.getHistory('films', 'assets');
+  expect(messages[0]?.content).toMatch(/^Ordered\.\s+.+\s+- film: too dark$/);
   expect(readText('films', 'zeravuraru-edit.md')).toBe('Cut.');
 });
 
 test('when every job failed the run fails, and a resumed one orders only what is missing', async () => {
-  await canvasProject('again', [
-    picture('made', { status: 'done', resultImageUrl: 'a.png' }),
-    picture('red'),
-    picture('blue'),
-  ]);
+  const series = await makeProject({ id: 'again', seriesMode: 'multi', activeEpisodeId: 'ep-002' }, 2);
+  const canvas = 'episodes/ep-002/canvas.json';
+  const made = picture('made', { status: 'done', resultImageUrl: 'a.png' });
+  putFile('again', canvas, JSON.stringify({ nodes: [made, picture('red'), picture('blue')], edges: [] }));
   const paints = () =>
     doubles.gateway
       .seen({ path: '/v1/images/generations' })
@@ -228,24 +231,24 @@ test('when every job failed the run fails, and a resumed one orders only what is
   const refusal = { status: 402, json: { error: { message: 'no credit' } } };
   doubles.gateway.fail({ body: { prompt: 'red' } }, refusal);
   doubles.gateway.fail({ body: { prompt: 'blue' } }, refusal);
-  says('asset-generator', orderDue('again'), { text: 'Ordered.' });
+  says('asset-generator', orderDue('again', canvas), { text: 'Ordered.' });
   const started = await generate('again');
   await status('again', 'failed');
-  const { 'canvas-ready-card': messages } = await chat.sessions.getProjectHistories('again', [
-    'canvas-ready-card',
-  ]);
-  expect(messages?.[0]?.parts?.at(-1)).toMatchObject({
+  const messages = await chat.sessions.getHistory('again', 'assets');
+  expect(messages[0]?.parts?.at(-1)).toMatchObject({
     type: 'error',
     content: expect.stringContaining('- red: '),
   });
 
+  // The run stays with its episode, whichever the user looks at.
+  await makeProject({ ...series, activeEpisodeId: 'ep-001' });
   doubles.gateway.fail({ body: { prompt: 'blue' } }, refusal);
-  says('asset-generator', orderDue('again'), { text: 'Ordered again.' });
+  says('asset-generator', orderDue('again', canvas), { text: 'Ordered again.' });
   says('video-editor', { text: 'Cut.' });
   expect(await ask('workflow:resume', started.success ? started.runId : '')).toEqual({ success: true });
   await status('again', 'completed');
   expect(paints().slice(before).sort()).toEqual(['blue', 'blue', 'red', 'red']);
-  expect(nodesOf('again')).toMatchObject({ red: { status: 'done' }, blue: { status: 'error' } });
+  expect(nodesOf('again', canvas)).toMatchObject({ red: { status: 'done' }, blue: { status: 'error' } });
 });
 
 test('jobs outlive a suspension and a kill without a second order, and end when their run is cancelled', async () => {
@@ -255,7 +258,7 @@ test('jobs outlive a suspension and a kill without a second order, and end when 
   const before = doubles.gateway.tasks.jobs.length;
   const isTold = (content: string) =>
     expect
-      .poll(() => askTwo('chat:resumeWorkflowStreams', 'long', 'canvas-ready-card'))
+      .poll(() => askTwo('chat:resumeWorkflowStreams', 'long', 'topic'))
       .toMatchObject({ runs: [{ activeStepId: 'generate-assets', messages: [{ content }] }] });
   says('asset-generator', orderDue('long'), { text: 'Ordered.' }, { text: 'Under way.' }, { text: 'Still.' });
   const started = await generate('long');
@@ -275,7 +278,7 @@ test('jobs outlive a suspension and a kill without a second order, and end when 
   await expect.poll(() => nodesOf('long').film).toMatchObject({ status: 'error', errorMessage: 'Cancelled' });
   expect(taskQueueService.getQueue({ runId })).toMatchObject([{ status: 'cancelled' }]);
   expect(await runsOf('long')).toMatchObject([{ status: 'canceled' }]);
-  expect(await chat.sessions.getHistory('long', 'canvas-ready-card')).toEqual([]);
+  expect(await chat.sessions.getHistory('long', 'assets')).toEqual([]);
   expect(await ask('workflow:resume', runId)).toMatchObject({ success: false });
   expect(doubles.gateway.tasks.jobs.length).toBe(before + 1);
 });
@@ -292,7 +295,7 @@ test.each([
   [
     'outside of the project',
     { stepId: '../../out', agentId: 'writer' },
-    'Path traversal detected: ../../out.md',
+    expect.stringMatching(/^Path traversal/),
   ],
 ])('a planned document that is %s', async (_, step, error) => {
   const projectId = `plan-${randomUUID()}`;

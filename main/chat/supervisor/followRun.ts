@@ -1,5 +1,5 @@
 import type { ContextMemoryNotice, StreamChunk } from '../../../common/chat';
-import { extractStreamErrorMessage, readStreamChunks } from '../../../common/chat';
+import { autoApproveResumeData, extractStreamErrorMessage, readStreamChunks } from '../../../common/chat';
 import { messageOf } from '../../../common/errors';
 import { isPlainObject, textOf } from '../../../common/json';
 import {
@@ -173,19 +173,8 @@ async function askToApprove(
 
 async function askToAnswer(run: RunAtWork, suspension: PendingSuspension): Promise<unknown> {
   const { projectId, stageId, streamId, runId, callbacks } = run;
-  if (await readProjectAutoApprove(projectId)) return buildAutoApproveResumeData(suspension);
+  if (await readProjectAutoApprove(projectId)) return autoApproveResumeData(suspension);
   return callbacks.answerSuspension({ projectId, stageId, streamId, runId, ...suspension });
-}
-
-/** What a project that approves by itself answers. */
-function buildAutoApproveResumeData({ toolName, suspendPayload }: PendingSuspension): object {
-  if (toolName === TOOL_IDS.confirmShortDramaAdaptation) {
-    const { proposalHash } = isPlainObject(suspendPayload) ? suspendPayload : {};
-    return { decision: 'accept_recommended', proposalHash: textOf(proposalHash) ?? '' };
-  }
-  const userInput =
-    toolName === TOOL_IDS.confirmCreativeChoices ? '自动批准：全部采用当前推荐方案，继续执行。' : '自动批准';
-  return { confirmed: true, userInput };
 }
 
 function toArgumentText(args: unknown): string {

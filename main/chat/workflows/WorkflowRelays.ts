@@ -179,7 +179,9 @@ function plannedAgent({ steps }: WorkflowPlan, stepId: string): string | undefin
 
 /** The chat of the step's agent; for what was not planned, the one in which the run was started. */
 function stageOf(plan: WorkflowPlan, stepId: string): string {
-  const agentId = plannedAgent(plan, stepId);
+  const planned = plannedAgent(plan, stepId);
+  // It fills the canvas that the other has built, and has no stage of its own.
+  const agentId = planned === 'asset-generator' ? 'asset-graph-builder' : planned;
   const stage = agentId === undefined ? undefined : findStageByAgentId(agentId);
   return stage?.stageId ?? plan.sourceStageId ?? 'topic';
 }

@@ -62,11 +62,13 @@ export async function applyEffectPack(request: ApplyEffectPackRequest): Promise<
       return html;
     }
     const { caption } = found;
-    const ownWords = overrides.text ?? caption.innerText;
+    const ownWords = overrides.text ?? caption.words;
     const params = resolveEffectPackParams(pack, overrides, caption);
     const changed = putEffectOnCaption(html, pack, caption, params, { ownWords, sound });
     if (pack.fontSpecs.length > 0 && !html.includes('fonts/font-face.css')) {
-      warnings.push('Add <link rel="stylesheet" href="fonts/font-face.css" /> to show the fonts of the effect.');
+      warnings.push(
+        'Add <link rel="stylesheet" href="fonts/font-face.css" /> to show the fonts of the effect.',
+      );
     }
     answer = {
       success: true,

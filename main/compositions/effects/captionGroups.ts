@@ -9,7 +9,7 @@ export interface CaptionGroup {
   /** Seconds. */
   dataStart: number;
   dataDuration: number;
-  innerText: string;
+  words: string;
   element: PageElement;
 }
 
@@ -25,7 +25,9 @@ export interface CaptionTarget {
 export function parseCaptionGroups(html: string): CaptionGroup[] {
   const elements = readElements(html);
   const ids = new Set(elements.map(({ attributes }) => attributes.id));
-  const groups = elements.filter(({ tag, attributes }) => tag === 'div' && hasWord(attributes, 'caption-group'));
+  const groups = elements.filter(
+    ({ tag, attributes }) => tag === 'div' && hasWord(attributes, 'caption-group'),
+  );
   return groups.map((element, index) => {
     const { attributes } = element;
     let captionId = attributes.id || `caption-${index}`;
@@ -34,15 +36,21 @@ export function parseCaptionGroups(html: string): CaptionGroup[] {
       captionId,
       dataStart: secondsOf(attributes['data-start']),
       dataDuration: secondsOf(attributes['data-duration']),
-      innerText: attributes[OWN_WORDS] ?? textOf(html, findText(elements, element) ?? element),
+      words: attributes[OWN_WORDS] ?? textOf(html, findText(elements, element) ?? element),
       element,
     };
   });
 }
 
-/** The part of a caption that holds its words. */
+/** The part of a caption that holds its words; not one that an effect has brought. */
 export function findText(elements: PageElement[], group: PageElement): PageElement | undefined {
-  return elements.find((element) => isInside(element, group) && hasWord(element.attributes, 'caption-text'));
+  const effects = elements.filter(({ attributes }) => attributes['data-effect-pack-content']);
+  return elements.find(
+    (element) =>
+      hasWord(element.attributes, 'caption-text') &&
+      isInside(element, group) &&
+      !effects.some((effect) => isInside(element, effect)),
+  );
 }
 
 export function resolveCaptionTarget(
@@ -79,5 +87,7 @@ function textOf(html: string, { content }: PageElement): string {
     if ('value' in node) return node.value;
     return 'childNodes' in node ? node.childNodes.map(texts).join('') : '';
   };
-  return texts(parseFragment(html.slice(content.start, content.end))).replace(/\s+/g, ' ').trim();
+  return texts(parseFragment(html.slice(content.start, content.end)))
+    .replace(/\s+/g, ' ')
+    .trim();
 }

@@ -23,7 +23,7 @@ const RESERVED = ['text', 'color', 'size_px', 'caption_id', 'start', 'pack_slug'
 export function resolveEffectPackParams(
   { paramSchema, slug }: Pick<EffectPack, 'paramSchema' | 'slug'>,
   overrides: EffectPackOverrides,
-  { captionId, dataStart, innerText }: CaptionGroup,
+  { captionId, dataStart, words }: CaptionGroup,
 ): EffectPackParams {
   const textDefault = (name: string) => {
     const spec = Object.hasOwn(paramSchema, name) ? paramSchema[name] : undefined;
@@ -33,7 +33,7 @@ export function resolveEffectPackParams(
   const color = overrides.color ?? textDefault('color') ?? '#FFFFFF';
   const sizePx = overrides.sizePx ?? (size?.type === 'number' ? size.default : undefined) ?? 72;
   const ownDefault = overrides.text === undefined ? textDefault('text') : undefined;
-  const text = ownDefault ?? overrides.text ?? innerText;
+  const text = ownDefault ?? overrides.text ?? words;
   const others = Object.entries(paramSchema).map(([name, spec]) => [
     name,
     spec.default ?? (spec.type === 'number' ? 0 : ''),
@@ -80,7 +80,13 @@ export function fillEffectPackCode(
 }
 
 export function escapeHtml(text: string): string {
-  const names: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
+  const names: Record<string, string> = {
+    '&': '&amp;',
+    '<': '&lt;',
+    '>': '&gt;',
+    '"': '&quot;',
+    "'": '&#39;',
+  };
   return text.replace(/[&<>"']/g, (sign) => names[sign]!);
 }
 

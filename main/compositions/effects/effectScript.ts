@@ -36,13 +36,17 @@ export function replaceEffectCode(
   }
   const blocks = (['entrance', 'exit'] as const).flatMap((part) => {
     const statement = code[part].trim();
-    return statement ? [{ marker: `/* pack:${caption.captionId}:${caption.slug}:${part} */`, statement }] : [];
+    return statement
+      ? [{ marker: `/* pack:${caption.captionId}:${caption.slug}:${part} */`, statement }]
+      : [];
   });
   if (blocks.length === 0) return true;
 
   const place = findRegistration(scripts) ?? findEndOfScript(scripts);
   if (!place) return false;
-  const texts = blocks.map(({ marker, statement }) => `${marker}\n${asStatement(statement, place.timeline)}\n`);
+  const texts = blocks.map(
+    ({ marker, statement }) => `${marker}\n${asStatement(statement, place.timeline)}\n`,
+  );
   edits.insert(place.at, (place.isLineStart ? '' : '\n') + texts.join(''));
   return true;
 }
@@ -73,7 +77,7 @@ function readCode(code: string, what: string, isModule = false, onComment?: Comm
 function statementsOf(program: Program): AnyNode[] {
   const found: AnyNode[] = [];
   const visit = (value: unknown): void => {
-    if (Array.isArray(value)) return value.forEach(visit);
+    if (Array.isArray(value)) value.forEach(visit);
     const node = value as AnyNode | null;
     if (typeof node !== 'object' || typeof node?.type !== 'string') return;
     if (/(Statement|Declaration)$/.test(node.type)) found.push(node);
@@ -90,7 +94,10 @@ function findEffectCode({ start, code, comments, statements }: PageScript, capti
     .map((comment) => {
       const next = statements
         .filter((node) => node.start >= comment.end)
-        .reduce<AnyNode | undefined>((first, node) => (first && first.start <= node.start ? first : node), undefined);
+        .reduce<AnyNode | undefined>(
+          (first, node) => (first && first.start <= node.start ? first : node),
+          undefined,
+        );
       const isOwn = next && /^\s*$/.test(code.slice(comment.end, next.start));
       const end = isOwn ? next.end : comment.end;
       const [lineBreak = ''] = /^[^\S\n]*\n/.exec(code.slice(end)) ?? [];
@@ -110,7 +117,8 @@ interface CodePlace {
 function findRegistration(scripts: PageScript[]): CodePlace | undefined {
   for (const { start, code, statements } of scripts) {
     for (const node of statements) {
-      const timeline = node.type === 'ExpressionStatement' ? registeredTimeline(node.expression, code) : undefined;
+      const timeline =
+        node.type === 'ExpressionStatement' ? registeredTimeline(node.expression, code) : undefined;
       if (!timeline) continue;
       const lineStart = code.lastIndexOf('\n', node.start - 1) + 1;
       const isLineStart = lineStart > 0 && /^\s*$/.test(code.slice(lineStart, node.start));

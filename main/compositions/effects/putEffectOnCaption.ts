@@ -53,10 +53,7 @@ export function putEffectOnCaption(
 
   const place = findText(elements, group)?.content ?? group.content;
   const shown = fillEffectPackTemplate(pack.htmlTemplate, params.vars);
-  edits.replace(
-    place,
-    `<div class="effect-pack-content" data-effect-pack-content="${slug}">${shown}</div>`,
-  );
+  edits.replace(place, `<div class="effect-pack-content" data-effect-pack-content="${slug}">${shown}</div>`);
 
   replaceStyle(edits, html, elements, slug, pack.cssTemplate.trim());
   replaceSound(edits, html, elements, group, captionId, sound);
@@ -95,12 +92,18 @@ function replaceStyle(
 ): void {
   const known = elements.find(({ attributes }) => attributes['data-effect-pack-style'] === slug);
   const style = css && `<style data-effect-pack-style="${slug}">\n${css}\n</style>`;
-  if (known) return edits.replace(wholeOf(known, html), style);
-  if (!style) return;
+  if (known) edits.replace(wholeOf(known, html), style);
+  if (known || !style) return;
   const head = elements.find(({ tag }) => tag === 'head')?.content;
+  if (head) {
+    const lineStart = html.lastIndexOf('\n', head.end - 1) + 1;
+    const isLineStart = !html.slice(lineStart, head.end).trim();
+    edits.insert(isLineStart ? lineStart : head.end, `  ${style}\n`);
+    return;
+  }
   // Anything before the doctype would have the browser read the page as one of the last century.
   const top = /^\s*(?:<!doctype[^>]*>\s*)?/i.exec(html)![0].length;
-  edits.insert(head?.end ?? top, head ? `  ${style}\n` : `${style}\n`);
+  edits.insert(top, `${style}\n`);
 }
 
 function replaceSound(

@@ -104,18 +104,15 @@ export class FontCatalogService {
     return folder;
   }
 
-  /** Copies the hosted catalog; answers its length, 0 when it cannot be read. */
+  /** Copies the hosted catalog; answers its length. Throws when it cannot be read: the last copy stays. */
   async syncFromSupabase(): Promise<number> {
     const { data, error } = await getAnonSupabaseClient().read<Record<string, unknown>>('font_catalog', {
       select: [...FONT_COLUMNS, 'created_at', 'updated_at'].join(','),
       where: [['enabled', 'is', true]],
       order: ['sort_order'],
     });
-    if (error) {
-      console.warn('[FontCatalogService] Supabase sync failed:', error.message);
-      return 0;
-    }
-    const entries = (data ?? []).map(readFontRow);
+    if (error || !data) throw new Error(error?.message ?? 'The font catalog cannot be read');
+    const entries = data.map(readFontRow);
     this.table.replaceCache(entries);
     return entries.length;
   }

@@ -24,8 +24,8 @@ export function withCompositionLock<Result>(
 }
 
 /**
- * Replaces the text of a composition file by what `change` makes of it, which may add plain ASCII only. When that
- * throws, nothing is written.
+ * Replaces the text of a composition file by what `change` makes of it. When that throws, nothing is written; nor is it
+ * when the file is not UTF-8 and `change` adds more than plain ASCII.
  */
 export function changeCompositionFile(file: string, change: (html: string) => string): Promise<void> {
   return withCompositionLock(file, async () => {
@@ -34,6 +34,8 @@ export function changeCompositionFile(file: string, change: (html: string) => st
     const encoding = isUtf8(bytes) ? 'utf8' : 'latin1';
     const html = bytes.toString(encoding);
     const changed = change(html);
-    if (changed !== html) await writeFileAtomic(file, Buffer.from(changed, encoding));
+    const written = Buffer.from(changed, encoding);
+    if (written.toString(encoding) !== changed) throw new Error('Save the composition as UTF-8 first');
+    if (changed !== html) await writeFileAtomic(file, written);
   });
 }

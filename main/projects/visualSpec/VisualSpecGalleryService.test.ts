@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { openDatabase } from '../../../platform/database';
 import { type Doubles, startDoubles } from '../../../tests/doubles';
 import { VisualSpecGalleryService } from './VisualSpecGalleryService';
@@ -60,9 +60,8 @@ test('hosted entries take the place of the built-in ones', async () => {
 test('a failed or faulty sync keeps what was there', async () => {
   doubles.hosted.table('visual_spec_gallery').set(hosted);
   await gallery.syncFromSupabase();
-  vi.spyOn(console, 'warn').mockReturnValueOnce();
   doubles.hosted.fail({ path: '/rest/v1/visual_spec_gallery' }, { status: 500, body: 'down' });
-  expect(await gallery.syncFromSupabase()).toBe(0);
+  await expect(gallery.syncFromSupabase()).rejects.toThrow('500');
   doubles.hosted.table('visual_spec_gallery').set([...hosted, row('06', { style: 'cubism', sort_order: 6 })]);
   await expect(gallery.syncFromSupabase()).rejects.toThrow();
   expect(gallery.readCache()).toHaveLength(4);

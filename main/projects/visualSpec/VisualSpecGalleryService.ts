@@ -53,17 +53,14 @@ export class VisualSpecGalleryService {
     `);
   }
 
-  /** The number of hosted rows copied; 0 when the backend cannot be read, which leaves the cache as it is. */
+  /** The number of hosted rows copied. Throws when the backend cannot be read, which leaves the cache as it is. */
   async syncFromSupabase(): Promise<number> {
     const { data, error } = await this.hosted.read<SqlRow>('visual_spec_gallery', {
       select: COLUMNS.join(','),
       where: [['enabled', 'eq', true]],
       order: ['sort_order'],
     });
-    if (error || !data) {
-      console.warn(`[VisualSpecGalleryService] Supabase sync failed: ${error?.message}`);
-      return 0;
-    }
+    if (error || !data) throw new Error(error?.message ?? 'The gallery cannot be read');
     this.replaceCache(data.map((row) => toEntry(row, row.images, row.project_types)));
     return data.length;
   }

@@ -118,7 +118,7 @@ export class SfxCatalogService {
     return this.hosted.find(id) ?? this.own.getById(id);
   }
 
-  /** The sounds that fit what happens, the best first; `total` counts them all. Never fails. */
+  /** The sounds that fit what happens, the best first; `total` counts them all. */
   searchMatches(wanted: SfxSearchRequest): { matches: SfxMatch[]; total: number } {
     const { prompt, categoryId, minScore = SFX_DEFAULT_MIN_SCORE, offset, limit = 20 } = wanted;
     const matches = this.index

@@ -218,6 +218,11 @@ export class TaskQueueService {
     return this.table?.list(filter) ?? [];
   }
 
+  /** False before `init` and once the program is ending: then the queue tells of no task, whatever is stored. */
+  get isOpen(): boolean {
+    return this.table !== undefined;
+  }
+
   /** How many tasks wait or run. */
   countUnfinished(): number {
     return this.table?.countUnfinished() ?? 0;

@@ -33,10 +33,9 @@ export function ActiveSkillPills(props: { skillIds: readonly string[]; skillsCat
   const { skillIds, skillsCatalog } = props;
   const { t } = useTranslation();
   if (skillIds.length === 0) return null;
-  const label = t('chat.skills.enabled');
   return (
-    <p className="chat-skills" aria-label={label}>
-      {label}
+    <p className="chat-skills">
+      {t('chat.skills.enabled')}
       {skillIds.map((id) => (
         <SkillPill key={id} skill={resolveSkillDisplay(id, skillsCatalog)} />
       ))}
@@ -50,6 +49,11 @@ export function resolveSkillDisplay(skillId: string, catalog: readonly SkillDoc[
     catalog.map((skill) => skill.id),
   );
   return (
-    catalog.find((skill) => skill.id === id) ?? { id: skillId, name: skillId, icon: '', color: 'var(--text-muted)' }
+    catalog.find((skill) => skill.id === id) ?? {
+      id: skillId,
+      name: skillId,
+      icon: '',
+      color: 'var(--text-muted)',
+    }
   );
 }

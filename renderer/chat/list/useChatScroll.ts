@@ -41,7 +41,11 @@ export function useChatScroll(messages: readonly ChatMessage[], box: RefObject<H
       (from === 0 || heights.between(ids, from, now.from) > SPARE / 2) &&
       (to === count || heights.between(ids, now.to, to) > SPARE / 2) &&
       heights.between(ids, from, to) < clientHeight + 4 * SPARE;
-    if (!hasSpare) setRange(heights.rowsWithin(ids, scrollTop - SPARE, scrollTop + clientHeight + SPARE));
+    if (!hasSpare) draw(heights.rowsWithin(ids, scrollTop - SPARE, scrollTop + clientHeight + SPARE));
+  }
+
+  function draw(next: typeof range): void {
+    setRange((now) => (now.from === next.from && now.to === next.to ? now : next));
   }
 
   /** After anything has changed its height, before it is painted. */
@@ -77,6 +81,8 @@ export function useChatScroll(messages: readonly ChatMessage[], box: RefObject<H
       if (!scroller) return;
       readPlace(scroller, place.current);
       setAway(!place.current.isAtEnd);
+      // From now on the end of what is drawn no longer moves by itself.
+      if (isAtEnd && !place.current.isAtEnd) draw({ from, to });
       choose();
     },
     toEnd() {

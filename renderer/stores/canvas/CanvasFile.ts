@@ -9,10 +9,11 @@ import { t } from '../../language';
 import { dataOf } from '../dataOf';
 import type { CanvasPlace } from './canvasFacts';
 
-/** What others have changed: the canvas as this window knew it, and as it is now. */
+/** What others have changed: the canvas as this window knew it, and as it is now. Whoever takes it calls `know`. */
 export interface CanvasNews {
   before: Canvas;
   now: Canvas;
+  content: string;
 }
 
 interface NodeChange {
@@ -32,8 +33,8 @@ export function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
 }
 
 /**
- * The canvas.json of a project or episode, and what this window last read or wrote of it. The main process merges a
- * save with all that others have written since then.
+ * The canvas.json of a project or episode, and the text of it that the nodes of this window have grown from. The main
+ * process merges a save with all that others have written since then.
  */
 export class CanvasFile {
   /** "" while there is no file. */
@@ -47,15 +48,14 @@ export class CanvasFile {
   /** Answers also whether there is a file. Throws when it cannot be read, or holds no canvas. */
   async read(): Promise<{ hasFile: boolean; news?: CanvasNews }> {
     const file = { path: PATH, ...this.place };
+    const { known } = this;
     this.heard = [];
     const { exists } = dataOf(await appBridge.file.exists(file), t('canvas.unreadable'));
     if (!exists) return { hasFile: false };
     const { content } = dataOf(await appBridge.file.open(file), t('canvas.unreadable'));
     if (!content) throw new Error(t('canvas.unreadable'));
-    if (content === this.known) return { hasFile: true };
-    const news = { before: read(this.known), now: readCanvas(content) };
-    this.know(content);
-    return { hasFile: true, news };
+    if (content === known) return { hasFile: true };
+    return { hasFile: true, news: { before: read(known), now: readCanvas(content), content } };
   }
 
   /** Throws when nothing could be written. */
@@ -65,8 +65,9 @@ export class CanvasFile {
     try {
       const answer = await appBridge.file.save({ path: PATH, content, base: this.known, ...this.place });
       const { content: written = content } = dataOf(answer, t('common.saveFailed'));
-      this.know(written);
-      return written === content ? undefined : { before: readCanvas(content), now: readCanvas(written) };
+      this.know(content);
+      if (written === content) return undefined;
+      return { before: readCanvas(content), now: readCanvas(written), content: written };
     } finally {
       this.underWay = undefined;
     }
@@ -84,7 +85,8 @@ export class CanvasFile {
     this.known = applyChange(this.known, change);
   }
 
-  private know(content: string): void {
+  /** From now on the nodes hold all that is in this text. */
+  know(content: string): void {
     this.known = this.heard.reduce(applyChange, content);
   }
 }

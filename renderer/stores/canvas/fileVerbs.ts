@@ -1,8 +1,9 @@
 import {
-  isAiNodeType,
+  type CanvasNode,
   mapNodes,
   mergeCanvases,
   type NodeResult,
+  readCanvas,
   refitExpandedGroups,
   serializeCanvasDocument,
   settleGenerating,
@@ -48,26 +49,26 @@ export function createFileVerbs(
   let stopListening = () => {};
   let saveTimer: ReturnType<typeof setTimeout> | undefined;
   let failures = 0;
-  let isReadDue = false;
+  /** One that has not begun yet tells of all that has happened until then. */
+  let dueRead: Promise<void> | undefined;
   /** Canvases that were closed with edits which are not in their files yet. */
   const left = new Map<CanvasFile, string>();
 
   const currentText = () => serializeCanvasDocument(get().nodes, get().edges);
   const isLoaded = () => file !== undefined && get().loadedProjectId !== null;
 
-  function open(place: CanvasPlace): CanvasFile {
-    const own = new CanvasFile(place);
+  function open(own: CanvasFile): void {
+    const { place } = own;
     file = own;
     const stops = [
       appBridge.file.onFileChanged(['canvas'], ({ projectId }) => {
-        if (projectId === place.projectId) readAgain().catch(() => undefined);
+        if (projectId === place.projectId) readAgain().catch(stayAsKnown);
       }),
-      followJobs(place, { began: markNode, ended: endNode }),
+      followJobs(place, endNode),
     ];
     stopListening = () => {
       for (const stop of stops) stop();
     };
-    return own;
   }
 
   function leave(): void {
@@ -75,20 +76,36 @@ export function createFileVerbs(
     endPromptWork();
     stopListening();
     stopListening = () => {};
-    if (file && isLoaded() && get().isDirty) void saveLeft(file, currentText());
+    if (file && isLoaded() && get().isDirty) {
+      const text = currentText();
+      left.set(file, text);
+      void saveLeft(file, text);
+    }
     file = undefined;
   }
 
-  /** Until it is done. A save that comes late does no harm: it is merged. */
+  /** Tries until it is done, or the canvas is open again. */
   async function saveLeft(own: CanvasFile, text: string, attempt = 1): Promise<void> {
-    left.set(own, text);
     try {
-      await inTurn(() => own.save(text));
-      left.delete(own);
+      await inTurn(async () => {
+        if (left.get(own) === text) await own.save(text);
+      });
+      if (left.get(own) === text) left.delete(own);
     } catch (error) {
       console.error('[canvas] Not saved yet:', own.place, error);
       setTimeout(() => void saveLeft(own, text, attempt + 1), pauseAfter(attempt));
     }
+  }
+
+  /** Goes on where the canvas was left, with the edits that have not come into the file. */
+  async function resume(own: CanvasFile, text: string): Promise<void> {
+    left.delete(own);
+    open(own);
+    const { projectId, episodeId } = own.place;
+    const isDirty = { isDirty: true, changeVersion: get().changeVersion + 1 };
+    set({ ...readCanvas(text), ...isDirty, loadedProjectId: projectId, loadedEpisodeId: episodeId });
+    await readAgain().catch(stayAsKnown);
+    await freeLostNodes();
   }
 
   async function load(own: CanvasFile): Promise<void> {
@@ -97,7 +114,7 @@ export function createFileVerbs(
       const { hasFile, news } = await inTurn(() => own.read());
       if (own !== file) return;
       const { projectId, episodeId } = own.place;
-      if (news) take(news);
+      if (news) take(own, news);
       set({ loadedProjectId: projectId, loadedEpisodeId: episodeId, hasCanvasFile: hasFile, loading: false });
       await freeLostNodes();
     } catch (error) {
@@ -107,27 +124,21 @@ export function createFileVerbs(
   }
 
   /** What others have changed comes into the open canvas; edits that are not saved yet stay. */
-  async function readAgain(): Promise<void> {
-    if (isReadDue) return;
-    isReadDue = true;
-    try {
-      await inTurn(async () => {
-        isReadDue = false;
-        const own = file;
-        if (!own || !isLoaded()) return;
-        const { hasFile, news } = await own.read();
-        if (own !== file) return;
-        if (news) take(news);
-        if (hasFile !== get().hasCanvasFile) set({ hasCanvasFile: hasFile });
-      });
-    } catch (error) {
-      // The window still holds all that the file has held.
-      console.warn('[canvas] Not read again:', error);
-      throw error;
-    }
+  function readAgain(): Promise<void> {
+    dueRead ??= inTurn(async () => {
+      dueRead = undefined;
+      const own = file;
+      if (!own || !isLoaded()) return;
+      const { hasFile, news } = await own.read();
+      if (own !== file) return;
+      if (news) take(own, news);
+      if (hasFile !== get().hasCanvasFile) set({ hasCanvasFile: hasFile });
+    });
+    return dueRead;
   }
 
-  function take({ before, now }: CanvasNews): void {
+  function take(own: CanvasFile, { before, now, content }: CanvasNews): void {
+    own.know(content);
     const { nodes, edges, selectedNodeId, selectedShotId } = get();
     const merged = mergeCanvases(inputs.fill(before), { nodes, edges }, inputs.fill(now));
     // Before the first draw the frames in the file are better than a guess.
@@ -160,7 +171,7 @@ export function createFileVerbs(
         const news = await own.save(currentText());
         if (own !== file) return true;
         failures = 0;
-        if (news) take(news);
+        if (news) take(own, news);
         const isDirty = get().changeVersion !== changeVersion;
         set({ hasCanvasFile: true, saving: false, saveStatus: 'saved', isDirty });
         if (isDirty) saveSoon();
@@ -181,34 +192,32 @@ export function createFileVerbs(
     saveTimer = setTimeout(() => void saveNow(), pause);
   }
 
-  function markNode(nodeId: string): void {
-    const nodes = mapNodes(get().nodes, (node) => {
-      const isWaiting = node.id !== nodeId || !isAiNodeType(node.type) || node.data.status === 'generating';
-      if (isWaiting) return node;
-      return { ...node, data: { ...node.data, status: 'generating', errorMessage: undefined } };
-    });
-    if (nodes !== get().nodes) set({ nodes });
-  }
-
   /** The main process writes the same into the file. Only a node that waits for its job takes its result. */
   function endNode(nodeId: string, result: NodeResult): void {
-    const change = (node: Parameters<typeof withTaskResult>[0]) =>
+    const change = (node: CanvasNode) =>
       node.data.status === 'generating' ? withTaskResult(node, result) : node;
-    file?.hear({ nodeId, change });
     const nodes = mapNodes(get().nodes, (node) => (node.id === nodeId ? change(node) : node));
+    // Else the file tells: it may have gone another way.
     if (nodes === get().nodes) return;
+    file?.hear({ nodeId, change });
     set({ nodes });
     inputs.update();
   }
 
   async function freeLostNodes(): Promise<void> {
     const own = file;
-    if (!own || !get().nodes.some(({ data }) => data.status === 'generating')) return;
+    if (!own) return;
+    const isLost = ({ id, data }: CanvasNode) => data.status === 'generating' && !isOrdering(own.place, id);
+    // Those of this moment: a job that begins while the queue answers is not in its answer.
+    const doubtful = new Set(
+      get()
+        .nodes.filter(isLost)
+        .map(({ id }) => id),
+    );
+    if (doubtful.size === 0) return;
     const busy = await findBusyNodes(own.place);
     if (!busy || own !== file) return;
-    set({
-      nodes: settleGenerating(get().nodes, (nodeId) => busy.has(nodeId) || isOrdering(own.place, nodeId)),
-    });
+    set({ nodes: settleGenerating(get().nodes, (nodeId) => busy.has(nodeId) || !doubtful.has(nodeId)) });
   }
 
   // Whatever waits for its turn would never get it.
@@ -221,16 +230,21 @@ export function createFileVerbs(
     saveSoon,
     freeLostNodes,
     async loadCanvas(projectId, episodeId) {
-      const isOpen = file?.place.projectId === projectId && file.place.episodeId === episodeId;
+      const isOf = ({ place }: CanvasFile) => place.projectId === projectId && place.episodeId === episodeId;
+      const isOpen = file !== undefined && isOf(file);
       if (isOpen && get().loading) return;
       if (isOpen && isLoaded()) {
-        await readAgain().catch(() => undefined);
+        await readAgain().catch(stayAsKnown);
         return;
       }
       leave();
       inputs.forgetLengths();
-      set({ ...NO_CANVAS, saving: false, saveStatus: 'idle' });
-      await load(open({ projectId, ...(episodeId && { episodeId }) }));
+      set({ ...NO_CANVAS, loading: false, saving: false, saveStatus: 'idle' });
+      const unsaved = [...left].find(([own]) => isOf(own));
+      if (unsaved) return resume(...unsaved);
+      const own = new CanvasFile({ projectId, ...(episodeId && { episodeId }) });
+      open(own);
+      await load(own);
     },
     async refreshCanvas() {
       if (!file) return;
@@ -253,5 +267,8 @@ export function createFileVerbs(
     clearSaveStatus: () => set({ saveStatus: 'idle' }),
   };
 }
+
+/** The window still holds all that the file has held. */
+const stayAsKnown = (error: unknown) => console.warn('[canvas] Not read again:', error);
 
 const pauseAfter = (failures: number) => Math.min(LONGEST_PAUSE_MS, SAVE_AFTER_MS * 2 ** (failures - 1));

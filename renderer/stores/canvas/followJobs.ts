@@ -4,20 +4,16 @@ import { generationKindOf } from '../../../common/generation';
 import type { MediaTaskItem } from '../../../common/tasks';
 import type { CanvasPlace } from './canvasFacts';
 
-/** What becomes of the nodes of a canvas whose jobs begin and end. */
-interface JobListener {
-  began(nodeId: string): void;
-  ended(nodeId: string, result: NodeResult): void;
-}
-
-/** Hears of the jobs that work for the nodes of one canvas, whoever has ordered them. The answer ends it. */
-export function followJobs(place: CanvasPlace, { began, ended }: JobListener): () => void {
+/** Tells what the jobs for the nodes of one canvas have made, whoever has ordered them. The answer ends it. */
+export function followJobs(
+  place: CanvasPlace,
+  ended: (nodeId: string, result: NodeResult) => void,
+): () => void {
   const underWay = new Set<string>();
 
   function hear(task: MediaTaskItem): void {
     if (!task.nodeId || !isOfCanvas(task, place)) return;
     if (isUnfinished(task)) {
-      if (!underWay.has(task.id)) began(task.nodeId);
       underWay.add(task.id);
       return;
     }

@@ -27,7 +27,8 @@ export const useWorkflowRunStore = create<WorkflowRuns>()((set, get) => ({
         event,
         get().runs.find(({ id }) => id === event.runId),
       );
-    set(({ taskEvents }) => ({
+    set(({ taskEvents, runs }) => ({
+      runs: event.stepId === WHOLE_WORKFLOW ? withEnded(runs, event) : runs,
       taskEvents: { ...taskEvents, [event.runId]: [...(taskEvents[event.runId] ?? []), event] },
     }));
   },
@@ -38,6 +39,12 @@ useProjectStore.subscribe(({ activeProject }, before) => {
     useWorkflowRunStore.setState({ runs: [], taskEvents: {} });
   }
 });
+
+/** The list is read when a run is new, and would show it as running for ever. */
+function withEnded(runs: WorkflowRunSummary[], { runId, status }: WorkflowTaskEvent): WorkflowRunSummary[] {
+  if (status !== 'completed' && status !== 'failed') return runs;
+  return runs.map((run) => (run.id === runId ? { ...run, status } : run));
+}
 
 function showWholeRun({ status, error }: WorkflowTaskEvent): void {
   const { pipelineStatus, updateWorkflowStepStatus } = usePipelineStore.getState();

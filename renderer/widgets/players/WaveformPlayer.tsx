@@ -8,8 +8,8 @@ import { type Playback, sharedAudioPlayer } from './AudioPlayerManager';
 import { drawWaveform, LOOKS, type WaveformLook } from './drawWaveform';
 import { fetchMediaBytes } from './fetchMediaBytes';
 import { formatMinutesSeconds } from './formatMinutesSeconds';
-import { measureSound } from './measureSound';
-import { readPeaks, waveformXToRatio } from './waveform';
+import { readWave } from './readWave';
+import { waveformXToRatio } from './waveform';
 import './WaveformPlayer.css';
 
 interface WaveformPlayerProps {
@@ -17,13 +17,11 @@ interface WaveformPlayerProps {
   /** In seconds; measured when it is not known. */
   duration?: number;
   label?: string;
-  /** "canvas" is a compact card. */
+  /** "canvas" is a compact card; "strip" is one line: button, wave and length. */
   variant?: WaveformLook;
   playbackRate?: number;
 }
 
-/** Decoded, a sound takes about 20 MB a minute: longer ones are played, but their wave stays flat. */
-const MAX_DECODED_SECONDS = 20 * 60;
 const STOPPED: Playback = { isPlaying: false, currentTime: 0 };
 
 /** A sound with its wave: plays, seeks where it is clicked, and stops whatever played before. */
@@ -55,6 +53,7 @@ export function WaveformPlayer({
   }
 
   const isCard = variant === 'canvas';
+  const isStrip = variant === 'strip';
   const PlayIcon = isLoading ? Clock : isPlaying ? Pause : Play;
   return (
     <div className={joinClassNames('waveform-player', `waveform-player--${variant}`)}>
@@ -86,9 +85,11 @@ export function WaveformPlayer({
           <PlayIcon size={16} />
         </IconButton>
         <span className="waveform-player__time">
-          {formatMinutesSeconds(currentTime, isCard)} / {formatMinutesSeconds(total, isCard)}
+          {isStrip
+            ? formatMinutesSeconds(currentTime || total)
+            : `${formatMinutesSeconds(currentTime, isCard)} / ${formatMinutesSeconds(total, isCard)}`}
         </span>
-        {!isCard && (
+        {variant === 'default' && (
           <Button
             tone="quiet"
             title={t('player.downloadAudio')}
@@ -125,7 +126,7 @@ function useWave(audioUrl: string, bars: number) {
   useEffect(() => {
     let isGone = false;
     setWave((before) => ({ ...before, isLoading: true, length: 0 }));
-    decode(audioUrl, bars)
+    readWave(audioUrl, bars)
       .then((decoded) => !isGone && setWave({ isLoading: false, ...decoded }))
       .catch(() => !isGone && setWave({ isLoading: false, peaks: [], length: 0 }));
     return () => {
@@ -133,19 +134,6 @@ function useWave(audioUrl: string, bars: number) {
     };
   }, [audioUrl, bars]);
   return wave;
-}
-
-async function decode(audioUrl: string, bars: number): Promise<{ peaks: number[]; length: number }> {
-  const seconds = await measureSound(audioUrl);
-  if (seconds > MAX_DECODED_SECONDS) return { peaks: Array<number>(bars).fill(0), length: seconds };
-  const bytes = await fetchMediaBytes(audioUrl);
-  const context = new AudioContext();
-  try {
-    const sound = await context.decodeAudioData(bytes);
-    return { peaks: readPeaks(sound.getChannelData(0), bars), length: sound.duration };
-  } finally {
-    void context.close();
-  }
 }
 
 function useSurface(peaks: number[], played: number, look: WaveformLook) {

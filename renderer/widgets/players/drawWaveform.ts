@@ -3,6 +3,7 @@ import { waveformBarLayout, waveformRatioToX } from './waveform';
 export const LOOKS = {
   default: { bars: 200, width: 600, height: 80, reach: 0.72 },
   canvas: { bars: 48, width: 600, height: 56, reach: 0.68 },
+  strip: { bars: 34, width: 272, height: 64, reach: 0.94 },
 } as const;
 export type WaveformLook = keyof typeof LOOKS;
 
@@ -25,7 +26,7 @@ export function drawWaveform(
   if (isCard) drawMiddle(context, width, height, colour('middle'));
   const slot = width / peaks.length;
   const { startX, barGap, ...card } = waveformBarLayout(peaks.length, width);
-  const barWidth = isCard ? card.barWidth : Math.max(1, slot - 1);
+  const barWidth = isCard ? card.barWidth : look === 'strip' ? slot / 2 : Math.max(1, slot - 1);
   for (const [at, peak] of peaks.entries()) {
     const barHeight = Math.max(2, peak * height * LOOKS[look].reach);
     const x = isCard ? startX + at * (barWidth + barGap) : at * slot;

@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import type { GatewayDouble } from '../gateway';
 import { type Answer, Double, type RecordedRequest } from '../kit';
+import { effectTable } from './effects';
 import { HostedTables } from './HostedTables';
+import { soundFile, soundTables } from './sounds';
 
 interface User {
   id: string;
@@ -59,9 +61,19 @@ export class HostedDouble extends Double {
     this.rest('POST', '/rest/v1/rpc/(search_prompts)', (request, _, user) =>
       this.searchPrompts(request, user),
     );
+    this.route('GET', '/sounds/([\\w-]+)\\.wav', (_, [id]) => {
+      const body = soundFile(id!);
+      return body ? { headers: { 'content-type': 'audio/wav' }, body } : { status: 404, body: 'Not found' };
+    });
     this.hostedFunction('newapi-credentials', ({ json }) => this.gatewayCredentials(json));
     this.hostedFunction('newapi-account', (_, user) => ({ json: this.accountUsage(user) }));
     this.hostedFunction('oss-sts', () => ({ json: this.storageCredentials() }));
+  }
+
+  override async start(): Promise<void> {
+    await super.start();
+    const catalogs = { ...soundTables(`${this.url}/sounds`), effect_pack_catalog: effectTable() };
+    for (const [name, rows] of Object.entries(catalogs)) this.table(name).set(rows);
   }
 
   table(name: string): ReturnType<HostedTables['table']> {

@@ -1,7 +1,7 @@
 import type { MessagePart } from '../../../../common/chat';
 import { textOf } from '../../../../common/json';
 import { t } from '../../../language';
-import { isFileTool, isWorkspaceTool, toolTitle } from './toolKinds';
+import { isFileTool, toolTitle } from './toolKinds';
 import { recordOf, unwrapText } from './toolRecords';
 
 // What merely happened while a reply was made, in a few words each. Every result is told of once.
@@ -31,23 +31,33 @@ const FILE_KINDS = {
 } as const;
 export type FileKind = keyof typeof FILE_KINDS;
 
-/** What was asked of tools that bring data. */
-export function summarizeResearch(calls: readonly MessagePart[], results: readonly MessagePart[]): Activity {
-  const counts = results.map((part) => {
-    const { results: found } = recordOf(part);
-    return Array.isArray(found) ? found.length : 0;
+/** A tool's result, and what was asked for it. */
+export interface Answer {
+  call?: MessagePart;
+  result: MessagePart;
+}
+
+/** What tools that bring data were asked, and how much they have found. */
+export function summarizeResearch(answers: readonly Answer[]): Activity {
+  const rows = answers.map(({ call, result }) => {
+    const { results } = recordOf(result);
+    return {
+      toolName: result.toolName ?? '',
+      query: call && textOf(recordOf(call).query),
+      found: Array.isArray(results) ? results.length : 0,
+    };
   });
-  const queries = new Set(calls.flatMap((call) => textOf(recordOf(call).query) ?? []));
-  const total = counts.reduce((sum, count) => sum + count, 0);
+  const total = rows.reduce((sum, { found }) => sum + found, 0);
+  const keywords = new Set(rows.flatMap(({ query }) => query ?? [])).size;
   const line = t(total > 0 ? 'chat.activity.research' : 'chat.activity.calls', {
-    calls: results.length,
+    calls: answers.length,
     results: total,
   });
   return {
-    line: queries.size > 0 ? `${line} · ${t('chat.activity.keywords', { count: queries.size })}` : line,
-    rows: results.map(({ toolName = '' }, at) => ({
-      text: toolName,
-      detail: counts[at] ? t('chat.activity.results', { count: counts[at] }) : undefined,
+    line: keywords > 0 ? `${line} · ${t('chat.activity.keywords', { count: keywords })}` : line,
+    rows: rows.map(({ toolName, query, found }) => ({
+      text: [toolName, query].filter(Boolean).join(' · '),
+      detail: found > 0 ? t('chat.activity.results', { count: found }) : undefined,
     })),
   };
 }
@@ -124,9 +134,4 @@ function countKinds<Kind extends string>(texts: Record<Kind, string>, kinds: rea
     .filter(([, count]) => count > 0)
     .map(([text, count]) => t(`chat.activity.${text}`, { count }))
     .join(' · ');
-}
-
-/** Results that an activity line of its own tells of. */
-export function isWorkspaceActivity(part: MessagePart): boolean {
-  return isWorkspaceTool(part.toolName) || part.toolName === 'skill_read';
 }

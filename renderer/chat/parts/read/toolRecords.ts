@@ -1,4 +1,5 @@
-import type { MessagePart } from '../../../../common/chat';
+import { jsonrepair } from 'jsonrepair';
+import { isTruncatedContent, type MessagePart } from '../../../../common/chat';
 import { isPlainObject, tryParseJson } from '../../../../common/json';
 import { TOOL_FAILURE } from '../../../stores';
 import { isReadOrWriteTool } from './toolKinds';
@@ -19,9 +20,19 @@ function oncePerPart<Answer>(read: (part: MessagePart) => Answer): (part: Messag
 
 /** What a part holds as JSON; an empty record for any other text. */
 export const recordOf = oncePerPart(({ content }): Record<string, unknown> => {
-  const value = /^\s*[{"]/.test(content) ? tryParseJson(unwrapText(content)) : undefined;
+  if (!/^\s*[{"]/.test(content)) return {};
+  const value = isTruncatedContent(content) ? readCutJson(content) : tryParseJson(unwrapText(content));
   return isPlainObject(value) ? value : {};
 });
+
+/** Of a long list that was cut for the transcript, the first items are still good. */
+function readCutJson(content: string): unknown {
+  try {
+    return tryParseJson(jsonrepair(content.slice(0, content.lastIndexOf('… (truncated,')).trimEnd()));
+  } catch {
+    return undefined;
+  }
+}
 
 /** Whether a tool has failed, as far as its result tells. */
 export const hasFailed = oncePerPart(({ content, toolName }) => isToolResultFailure(content, toolName));

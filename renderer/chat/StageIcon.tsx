@@ -1,7 +1,5 @@
 import {
-  ArrowUpFromLine,
-  CircleQuestionMark,
-  Clapperboard,
+  CircleHelp,
   FileText,
   Folder,
   Image,
@@ -10,25 +8,25 @@ import {
   Palette,
   Search,
   SquarePlay,
-  WandSparkles,
+  TextQuote,
+  Upload,
 } from 'lucide-react';
 import { ownValue } from '../../common/json';
 
-const ICONS: Record<string, LucideIcon> = {
+const ICONS: Readonly<Record<string, LucideIcon>> = {
   canvas: Palette,
   legacy: Folder,
-  topic: Clapperboard,
   research: Search,
   script: FileText,
   storyboard: LayoutGrid,
-  'assets-prompts': WandSparkles,
+  'assets-prompts': TextQuote,
   assets: Image,
   'video-synthesis': SquarePlay,
-  publish: ArrowUpFromLine,
+  publish: Upload,
 };
 
-/** The sign of a stage and of the agent that works on it. */
+/** The sign of a stage, and of the agent who works it. */
 export function StageIcon({ stageId, size = 16 }: { stageId: string; size?: number }) {
-  const Icon = ownValue(ICONS, stageId) ?? CircleQuestionMark;
+  const Icon = ownValue(ICONS, stageId) ?? CircleHelp;
   return <Icon size={size} aria-hidden />;
 }

@@ -1,0 +1,19 @@
+import { isPlainObject, textOf } from '../json';
+import type { AdaptationResume } from '../series/adaptation';
+import type { SupervisorSuspendRequest } from './runQuestions';
+
+/** What a project that approves by itself answers to a question of its agents. */
+export function autoApproveResumeData({
+  toolName,
+  suspendPayload,
+}: Pick<SupervisorSuspendRequest, 'toolName' | 'suspendPayload'>):
+  | { confirmed: true; userInput: string }
+  | AdaptationResume {
+  if (toolName === 'confirm_short_drama_adaptation') {
+    const { proposalHash } = isPlainObject(suspendPayload) ? suspendPayload : {};
+    return { decision: 'accept_recommended', proposalHash: textOf(proposalHash) ?? '' };
+  }
+  const userInput =
+    toolName === 'confirm_creative_choices' ? '自动批准：全部采用当前推荐方案，继续执行。' : '自动批准';
+  return { confirmed: true, userInput };
+}

@@ -1,0 +1,53 @@
+import { z } from 'zod';
+import { messageOf } from '../../common/errors';
+import { isSeriesWorkspace, resolveRoutableEpisodeId } from '../../common/series';
+import { type AgentTool, defineTool } from '../../platform/agents';
+import { applyEffectPack } from '../compositions';
+import { getProjectsDir } from '../folders';
+import { assertCanonicalCompositionMigrated, readProjectById } from '../projects';
+import { getContextEpisodeId, resolveToolProjectId } from './context/projectContext';
+import { TOOL_IDS } from './toolIds';
+
+export function createApplyEffectPackTool(): AgentTool {
+  return defineTool({
+    id: TOOL_IDS.applyEffectPack,
+    description:
+      '将剪辑特效组合包写入 ZeravUraru composition 的目标字幕 caption-group（captionId / index / startTime）。',
+    requireApproval: true,
+    inputSchema: z.object({
+      projectId: z.string().min(1),
+      episodeId: z.string().optional(),
+      packId: z.string().min(1),
+      target: z.object({
+        type: z.literal('caption'),
+        captionId: z.string().optional(),
+        index: z.number().int().min(0).optional(),
+        startTime: z.number().optional(),
+      }),
+      overrides: z
+        .object({
+          text: z.string().optional(),
+          color: z.string().optional(),
+          sizePx: z.number().optional(),
+        })
+        .optional(),
+    }),
+    async execute({ projectId: named, episodeId: requested, packId, target, overrides }, context) {
+      const refuse = (message: string) => ({ success: false as const, message });
+      try {
+        const projectId = resolveToolProjectId(named, context);
+        const project = await readProjectById(projectId);
+        if (!project) return refuse(`项目不存在: ${projectId}`);
+        const isSeries = isSeriesWorkspace(project);
+        const wanted = requested ?? getContextEpisodeId(context);
+        const episodeId = isSeries ? resolveRoutableEpisodeId(project, wanted) : undefined;
+        if (isSeries && !episodeId) return refuse('seriesMode=multi 项目需要有效 episodeId');
+        await assertCanonicalCompositionMigrated(projectId, episodeId);
+        const place = { projectId, episodeId, projectsDir: getProjectsDir(), project };
+        return await applyEffectPack({ ...place, packId, target, overrides });
+      } catch (error) {
+        return refuse(messageOf(error));
+      }
+    },
+  });
+}

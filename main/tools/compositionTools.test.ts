@@ -1,0 +1,160 @@
+import { mkdtempSync, symlinkSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { buildCompositor } from '../../platform/compositor/build';
+import { app } from '../../platform/desktop';
+import { callTool } from '../../tests/callTool';
+import { makeProject, putFile, readText, useFreshHome } from '../../tests/projects';
+import { startCompositions, workspaceFiles, ZeravuraruStudioService } from '../compositions';
+import { openMemoryDatabase } from '../memory';
+import { createProject, getProjectDir } from '../projects';
+import { taskQueueService } from '../tasks';
+import { createEditingBackendExecuteTool } from './editingBackendExecuteTool';
+import { isDelegationProof } from './proofs';
+import { createZeravuraruEditTool } from './zeravuraruEditTool';
+import { createZeravuraruLintTool } from './zeravuraruLintTool';
+import { createZeravuraruRenderTool } from './zeravuraruRenderTool';
+import { createZeravuraruStudioTool } from './zeravuraruStudioTool';
+import { createZeravurarusCliTool } from './zeravurarusCliTool';
+
+const build = mkdtempSync(join(tmpdir(), 'build-'));
+const renderer = join(build, 'platform/compositor');
+
+beforeAll(async () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  const home = useFreshHome();
+  const folder = app.folder.bind(app);
+  vi.spyOn(app, 'folder').mockImplementation((kind) => (kind === 'build' ? build : folder(kind)));
+  await buildCompositor(renderer);
+  const database = openMemoryDatabase(join(home, 'memory.db'));
+  startCompositions(database);
+  await taskQueueService.init(database);
+});
+
+const edit = (input: object) => callTool(createZeravuraruEditTool(), input, {});
+
+test('an edit goes through its phases, and each proves what was really done', async () => {
+  const { id: projectId } = await createProject({ topic: 'Tea', aspectRatio: '1:1' }, workspaceFiles);
+  const backend = (phase: string, more: object = {}) =>
+    callTool(createEditingBackendExecuteTool(), { projectId, phase, ...more }, {});
+  const operations = ['patch-timeline', 'sync-beats', 'patch-timeline'].map((kind) => ({ kind }));
+  const plan = { projectId, capabilityNeeds: ['render-video', 'compose-html'], operations };
+  const { backendExecutionId, selection } = await backend('prepare', { plan });
+  expect(selection).toMatchObject({ selectedBackendId: 'zeravurarus', fallbackApplied: false });
+  const phase = (name: string) => backend(name, { backendExecutionId });
+
+  expect(await phase('edit')).toMatchObject({ success: true, message: expect.stringContaining('as it was') });
+  const page = readText(projectId, 'index.html');
+  const short = page.replaceAll('data-duration="6"', 'data-duration="1"');
+  const write = { projectId, action: 'write', filePath: 'index.html', content: short };
+  expect(isDelegationProof((await edit(write)).delegationProof)).toBe(true);
+  const edited = await phase('edit');
+  expect(edited.editResult).toMatchObject({
+    modifiedPaths: ['index.html', 'index.html'],
+    metadata: { workflowPipeline: 'motion-graphics', operationsApplied: operations.map(({ kind }) => kind) },
+  });
+  expect(edited.delegationProof).toMatchObject({ kind: 'verified-file-change', backendExecutionId });
+
+  expect(await callTool(createZeravuraruLintTool(), { projectId }, {})).toMatchObject({
+    lintState: 'pass',
+    canRender: true,
+    formattedText: 'ZeravUraru lint (0 errors, 0 warnings)',
+    delegationProof: { kind: 'lint-success' },
+  });
+  expect(await phase('render')).toMatchObject({
+    success: false,
+    error: { code: 'output-missing' },
+    message: expect.stringContaining('call zeravuraru_render'),
+  });
+  const quick = { projectId, fps: 6, quality: 'draft' };
+  const { taskId } = await callTool(createZeravuraruRenderTool(), quick, {});
+  expect((await phase('collect')).message).toContain('still being made');
+  await expect
+    .poll(() => taskQueueService.getTaskById(taskId!)?.status, { timeout: 60_000 })
+    .toBe('completed');
+  expect(await phase('render')).toMatchObject({ renderResult: { outputPaths: ['exports/final.mp4'] } });
+  const { outputs, delegationProof } = await phase('collect');
+  expect(outputs).toMatchObject({ exportPaths: ['exports/final.mp4'], transcriptPaths: [] });
+  expect(delegationProof?.kind).toBe('render-success');
+  expect((await phase('collect')).message).toBe(`Backend execution not found: ${backendExecutionId}`);
+}, 90_000);
+
+test('the files of an episode are listed, read and written, and nothing else', async () => {
+  await makeProject({ id: 'series', activeEpisodeId: 'ep-002' }, 2);
+  const at = (path: string) => `episodes/ep-002/${path}`;
+  for (const path of ['index.html', 'b.css', 'A.md', '.zeravurarus/x', 'node_modules/a.js', 'canvas.json']) {
+    putFile('series', at(path), path);
+  }
+  symlinkSync('/etc', join(getProjectDir('series'), at('out')));
+  // The episode that is worked on stands in for one that there is not.
+  const call = (more: object) => edit({ projectId: 'series', episodeId: 'ep-009', ...more });
+  expect((await call({ action: 'list' })).files).toEqual([
+    'A.md',
+    'b.css',
+    'canvas.json',
+    'index.html',
+    'out',
+  ]);
+  expect((await call({ action: 'read', filePath: 'A.md' })).content).toBe('A.md');
+  const create = { action: 'create', content: 'new' };
+  expect(await call({ ...create, filePath: 'notes/a.md' })).toMatchObject({
+    message: '已创建 notes/a.md',
+    delegationProof: { operation: 'create' },
+  });
+  expect(await call({ ...create, filePath: 'A.md' })).toMatchObject({
+    delegationProof: { operation: 'edit' },
+  });
+  expect(await call({ ...create, filePath: 'A.md' })).toEqual({ success: true, message: '已创建 A.md' });
+
+  for (const [input, message] of [
+    [{ ...create, filePath: 'pages/B.HTML' }, '只允许编辑 canonical index.html；legacy 子 HTML 已废弃。'],
+    [{ ...create, filePath: '../ep-001/a.md' }, '操作失败: Path escapes project directory'],
+    [{ action: 'read', filePath: 'out/hostname' }, '操作失败: Path escapes project directory'],
+    [{ ...create, filePath: 'Canvas.json' }, '操作失败: canvas.json 必须使用'],
+    [{ action: 'write', filePath: 'a.md' }, 'write 操作需要指定 filePath 和 content'],
+    [{ action: 'read' }, 'read 操作需要指定 filePath'],
+    [{ projectId: 'gone', action: 'list' }, '项目不存在: gone'],
+  ] as const) {
+    expect(await call(input)).toEqual({ success: false, message: expect.stringContaining(message) });
+  }
+
+  const lint = callTool(createZeravuraruLintTool(), { projectId: 'series', episodeId: 'ep-009' }, {});
+  await expect(lint).rejects.toThrow('invalidEpisodeRoute');
+  const open = vi.spyOn(ZeravuraruStudioService, 'open').mockResolvedValue({ port: 3105 } as never);
+  const studio = (run: object) =>
+    callTool(createZeravuraruStudioTool(), { projectId: 'series' }, run as Record<string, unknown>);
+  expect(await studio({ projectId: 'series', episodeId: 'ep-001' })).toEqual({
+    success: true,
+    port: 3105,
+    message: 'Zeravuraru Studio 已在端口 3105 打开',
+  });
+  const folder = join(getProjectDir('series'), 'episodes/ep-001');
+  expect(open).toHaveBeenCalledWith(folder, 'series::ep-001', '16:9');
+});
+
+test('a command of the renderer runs in the project and keeps to its files', async () => {
+  const script =
+    'console.log(process.argv.slice(2).join()); process.exit(process.argv[2] === "info" ? 0 : 1)';
+  writeFileSync(join(renderer, 'dist/cli.js'), script);
+  await makeProject({ id: 'p1' });
+  const run = (...args: string[]) => callTool(createZeravurarusCliTool(), { projectId: 'p1', args }, {});
+  expect(await run('info', '--json')).toEqual({
+    success: true,
+    exitCode: 0,
+    stdout: 'info,--json\n',
+    stderr: '',
+  });
+  expect(await run('transcribe', 'a.mp4')).toMatchObject({
+    success: false,
+    exitCode: 1,
+    stdout: 'transcribe,a.mp4\n',
+  });
+  for (const args of [
+    ['transcribe', '/etc/a.mp4'],
+    ['transcribe', 'a.mp4', '--output=../p2/a.json'],
+    ['transcribe', 'a.mp4', '--output', 'Project.json'],
+  ]) {
+    expect(await run(...args)).toMatchObject({ success: false, stdout: '' });
+  }
+});

@@ -1,0 +1,193 @@
+import { readFileSync } from 'node:fs';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { callTool } from '../../tests/callTool';
+import { type Doubles, gate, picture, startDoubles } from '../../tests/doubles';
+import { makeProject, putFile, readText } from '../../tests/projects';
+import { supabaseAuthService } from '../account';
+import { registerCanvasHandlers } from '../canvas';
+import { registerGenerationTasks } from '../generation';
+import { openMemoryDatabase } from '../memory';
+import { taskQueueService } from '../tasks';
+import { createGenerateAudioTool } from './generateAudioTool';
+import { createGenerateImageTool } from './generateImageTool';
+import { createGenerateSfxTool } from './generateSfxTool';
+import { createGenerateVideoTool } from './generateVideoTool';
+import { createModifyImageTool } from './modifyImageTool';
+
+let doubles: Doubles;
+let stop: () => void;
+beforeAll(async () => {
+  for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockReturnValue();
+  doubles = await startDoubles();
+  doubles.useHere();
+  await supabaseAuthService.login(doubles.hosted.user.email, doubles.hosted.user.password);
+  registerGenerationTasks();
+  registerCanvasHandlers();
+  stop = await taskQueueService.init(openMemoryDatabase(':memory:'));
+});
+afterAll(async () => {
+  stop();
+  await supabaseAuthService.logout();
+  await doubles.stop();
+});
+
+const [image, video, audio, sfx] = [
+  createGenerateImageTool(),
+  createGenerateVideoTool(),
+  createGenerateAudioTool(),
+  createGenerateSfxTool(),
+];
+const node = (id: string, type: string, data: object) => ({
+  id,
+  type,
+  position: { x: 0, y: 0 },
+  data: { label: id, status: 'idle', ...data },
+});
+
+async function makeSeries(id: string, nodes: object[], edges: object[] = []) {
+  await makeProject({ id, activeEpisodeId: 'ep-001' }, 2);
+  const canvas = 'episodes/ep-002/canvas.json';
+  putFile(id, canvas, JSON.stringify({ nodes, edges }));
+  const dataOf = (nodeId: string) =>
+    JSON.parse(readText(id, canvas)).nodes.find((found: { id: string }) => found.id === nodeId).data;
+  const step = { workflowId: 'w', workflowRunId: id, workflowStepId: 'generate-assets' };
+  const run = { projectId: id, episodeId: 'ep-002', ...step };
+  return {
+    dataOf,
+    run,
+    isDone: (nodeId: string) => expect.poll(() => dataOf(nodeId).status, { timeout: 10_000 }).toBe('done'),
+  };
+}
+
+test("orders fill the nodes of the run's episode, with what the nodes hold", async () => {
+  const { dataOf, run, isDone } = await makeSeries(
+    'series',
+    [
+      node('face', 'aiImage', { prompt: 'A face', model: 'picture-1', width: 64, height: 96 }),
+      node('film', 'aiVideo', { prompt: 'She smiles', model: 'film-1', duration: 3, width: 90, height: 160 }),
+      node('voice', 'aiAudio', { text: 'Hello', model: 'voice-1', voice: 'Cherry' }),
+      node('boom', 'aiSfx', { prompt: '门砰地关上', duration: 2 }),
+    ],
+    [{ id: 'e', source: 'face', target: 'film' }],
+  );
+  const { opened, open } = gate();
+  const b64_json = (await picture()).toString('base64');
+  const painting = { path: '/v1/images/generations' };
+  doubles.gateway.answer(painting, { delay: opened, json: { data: [{ b64_json }] } });
+  void doubles.gateway.waitFor(painting).then(open);
+  // In one breath, as a model does it.
+  const [face, film, voice, boom] = await Promise.all([
+    callTool(image, { nodeId: 'face', prompt: 'Anything' }, run),
+    callTool(video, { nodeId: 'film', prompt: 'Anything', ratio: '16:9' }, run),
+    callTool(audio, { nodeId: 'voice', input: 'Anything' }, run),
+    callTool(sfx, { nodeId: 'boom', prompt: 'A door slams' }, run),
+  ]);
+  expect(face).toEqual({
+    success: true,
+    taskId: expect.any(String),
+    message: `Image generation queued. Task ID: ${face.taskId}. Node face fills itself when the job ends: do not write its status or result.`,
+  });
+  expect(taskQueueService.getTaskById(voice.taskId!)).toMatchObject({
+    workflowId: 'w',
+    runId: 'series',
+    stepId: 'generate-assets',
+    args: { prompt: 'Hello', voice: 'Cherry', episodeId: 'ep-002' },
+  });
+  expect([film, voice, boom].map(({ success }) => success)).toEqual([true, true, true]);
+  expect(film.message).not.toContain('text alone');
+  for (const id of ['face', 'film', 'voice', 'boom']) await isDone(id);
+  expect(dataOf('face').resultImageUrl).toMatch(/^asset:/);
+  expect(dataOf('voice').resultDuration).toBe(1);
+
+  const jobs = doubles.gateway.tasks.jobs.map(({ body }) => body);
+  expect(jobs.find(({ model }) => model === 'film-1')).toMatchObject({
+    prompt: 'She smiles',
+    duration: 3,
+    width: 480,
+    height: 853,
+    images: [expect.stringContaining(doubles.storage.host.split('.')[0]!)],
+  });
+  expect(jobs.find(({ model }) => model === 'woosh')).toMatchObject({ prompt: 'A door slams', duration: 2 });
+});
+
+test('a film is made from text alone where no picture can be had, and the answer says so', async () => {
+  const { dataOf, run, isDone } = await makeSeries('texts', [
+    node('free', 'aiVideo', { prompt: 'Waves', model: 'film-1' }),
+    node('bound', 'aiVideo', { prompt: 'Waves', sourceImageUrls: ['asset://texts/images/a.png'] }),
+  ]);
+  const free = await callTool(video, { nodeId: 'free', prompt: '' }, run);
+  expect(free.message).toContain('It is made from text alone: no picture leads to the node.');
+  await isDone('free');
+  await supabaseAuthService.logout();
+  const bound = await callTool(video, { nodeId: 'bound', prompt: '', model: 'film-2' }, run);
+  expect(bound.message).toContain('text alone: no cloud storage for its picture (Sign in');
+  expect(taskQueueService.getTaskById(bound.taskId!)?.args).toMatchObject({ imageUrls: [], model: 'film-2' });
+  await isDone('bound');
+  expect(dataOf('bound').sourceImageUrls).toEqual(['asset://texts/images/a.png']);
+});
+
+test('an order without reason is refused, and the node stays as it was', async () => {
+  const { dataOf, run } = await makeSeries('refused', [
+    node('face', 'aiImage', {
+      prompt: 'A face',
+      model: 'picture-1',
+      size: '64x64',
+      status: 'error',
+      errorMessage: 'too dark',
+    }),
+  ]);
+  const refusal = async (tool: typeof image, nodeId: string, context: object = run) =>
+    (await callTool(tool, { nodeId, prompt: 'x' }, context as Record<string, unknown>)).error;
+  expect(await refusal(video, 'face')).toBe('Node face is of the type aiImage, not aiVideo');
+  expect(await refusal(image, 'gone')).toBe('No node to generate: gone');
+  expect(await refusal(image, 'face', {})).toBe('缺少项目上下文');
+  expect(dataOf('face')).toMatchObject({ status: 'error', errorMessage: 'too dark' });
+  doubles.gateway.answer({ path: '/v1/images/generations' }, { hang: true });
+  const twice = await Promise.all([refusal(image, 'face'), refusal(image, 'face')]);
+  expect(twice).toEqual([undefined, '该节点已有进行中的图片任务']);
+  for (const { id } of taskQueueService.getQueue({ projectId: 'refused' })) await taskQueueService.cancel(id);
+});
+
+test('without a node a job of its own is queued', async () => {
+  const args = async (tool: typeof image, input: object, run = {}) =>
+    taskQueueService.getTaskById((await callTool(tool, input, run)).taskId!)?.args;
+  const agent = { nodeId: '', source: 'agent', projectId: '' };
+  expect(await args(image, { prompt: 'x' })).toMatchObject({
+    ...agent,
+    size: '1024x1024',
+    label: 'Agent Image',
+  });
+  expect(await args(video, { prompt: 'x' })).toMatchObject({ ...agent, ratio: '16:9', label: 'Agent Video' });
+  expect(await args(sfx, { prompt: 'x', projectId: 'other' })).toMatchObject({
+    ...agent,
+    model: 'woosh',
+    label: 'Agent SFX',
+  });
+  expect(await callTool(audio, { input: 'x' }, {})).toEqual({
+    success: false,
+    error: 'projectId is required for audio generation',
+  });
+});
+
+test.each(['b64_json', 'url'] as const)('an edited picture comes as %s', async (way) => {
+  await makeProject({ id: 'edits' });
+  const source = await picture('8x8', 'a');
+  putFile('edits', 'assets/a.webp', source);
+  doubles.gateway.pictures = way;
+  const edit = (imagePath: string) =>
+    callTool(
+      createModifyImageTool(),
+      { imagePath, prompt: 'Make it red', size: '16x8' },
+      { projectId: 'edits' },
+    );
+  const made = await edit('assets/a.webp');
+  expect(made).toMatchObject({ success: true });
+  expect(made.imagePath).toMatch(/\/edits\/assets\/images\/[0-9a-f]{8}\.png$/);
+  expect(readFileSync(made.imagePath)).toEqual(await picture('16x8', 'Make it red'));
+  const { form } = doubles.gateway.seen({ path: '/v1/images/edits' }).at(-1)!;
+  const facts = { name: 'a.webp', type: 'image/webp' };
+  expect(Object.fromEntries(form!)).toMatchObject({ model: 'dall-e-3', n: '1', image: facts });
+  const asked = doubles.gateway.requests.length;
+  expect((await edit('../p2/a.png')).error).toMatch(/^Path traversal detected/);
+  expect(doubles.gateway.requests.length).toBe(asked);
+});

@@ -1,0 +1,135 @@
+import {
+  Background,
+  BackgroundVariant,
+  type Edge,
+  MiniMap,
+  type Node,
+  type NodeChange,
+  type NodeTypes,
+  ReactFlow,
+  SelectionMode,
+} from '@xyflow/react';
+import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
+import { DEFAULT_EDGE_OPTIONS } from '../../common/canvas';
+import { useTranslation } from '../language';
+import { useCanvasStore, useProjectStore } from '../stores';
+import { isEditableTarget } from '../widgets';
+import { leaveNode } from './CanvasDock';
+import { drawnEdges } from './drawnEdges';
+import { canvasNodeTypes } from './nodeTypes';
+import { FIT_PADDING, openingViewport } from './openingViewport';
+import { useFocusWishes } from './useFocusWishes';
+import '@xyflow/react/dist/base.css';
+
+const FIT = { padding: FIT_PADDING };
+/** Where the user was on each canvas, until the window closes. */
+const viewports = new Map<string, { x: number; y: number; zoom: number }>();
+
+interface CanvasGraphProps {
+  /** Tells this canvas from others. */
+  place: string;
+  /** Asks before these nodes go. */
+  onDelete: (nodeIds: readonly string[]) => void;
+}
+
+/** The graph itself. Gestures become verbs of the store. */
+export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
+  const { t } = useTranslation();
+  const nodes = useCanvasStore((canvas) => canvas.nodes);
+  const edges = useDrawnEdges();
+  const { applyNodeChanges, applyEdgeChanges, connectNodes } = useCanvasStore.getState();
+  const box = useRef<HTMLDivElement>(null);
+  const [opening, setOpening] = useState(() => viewports.get(place));
+  useFocusWishes();
+  useLayoutEffect(() => {
+    const { clientWidth: width, clientHeight: height } = box.current!;
+    setOpening((known) => known ?? openingViewport(useCanvasStore.getState().nodes, { width, height }));
+  }, []);
+
+  function changeNodes(changes: NodeChange[]) {
+    const gone = changes.flatMap((change) => (change.type === 'remove' ? change.id : []));
+    if (gone.length > 0) onDelete(gone);
+    const others = changes.filter(({ type }) => type !== 'remove');
+    if (others.length > 0) applyNodeChanges(others);
+  }
+
+  function press(event: KeyboardEvent) {
+    if (event.defaultPrevented || isEditableTarget(event.target)) return;
+    const { key, target } = event;
+    if (key === 'Delete' || key === 'Backspace') {
+      const canvas = useCanvasStore.getState();
+      const chosen = canvas.nodes.filter(({ selected }) => selected);
+      const links = canvas.edges.filter(({ selected }) => selected);
+      if (chosen.length > 0) onDelete(chosen.map(({ id }) => id));
+      else if (links.length > 0) applyEdgeChanges(links.map(({ id }) => ({ id, type: 'remove' })));
+    }
+    // The graph widget marks the node that has the focus; its panel belongs to that.
+    const nodeId = (target as HTMLElement).matches('.react-flow__node')
+      ? (target as HTMLElement).dataset.id
+      : undefined;
+    if ((key === 'Enter' || key === ' ') && nodeId) openNode(nodeId);
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the graph in it has the focus
+    <div ref={box} className="canvas-graph__pane" onKeyDown={press}>
+      {opening && (
+        <ReactFlow
+          nodes={nodes as Node[]}
+          edges={edges as Edge[]}
+          nodeTypes={canvasNodeTypes as unknown as NodeTypes}
+          defaultEdgeOptions={DEFAULT_EDGE_OPTIONS}
+          defaultViewport={opening}
+          fitViewOptions={FIT}
+          minZoom={0.1}
+          maxZoom={2}
+          onlyRenderVisibleElements
+          selectionMode={SelectionMode.Partial}
+          panOnScroll
+          panOnScrollSpeed={0.5}
+          zoomOnScroll
+          deleteKeyCode={null}
+          onNodesChange={changeNodes}
+          onEdgesChange={applyEdgeChanges}
+          onConnect={connectNodes}
+          onNodeClick={(_event, { id }) => openNode(id)}
+          onPaneClick={leaveNode}
+          onMoveEnd={(_event, viewport) => viewports.set(place, viewport)}
+        >
+          <Background variant={BackgroundVariant.Dots} gap={24} size={1.2} />
+          {nodes.length > 0 && (
+            <MiniMap
+              pannable
+              zoomable
+              ariaLabel={t('canvas.minimap')}
+              nodeColor={minimapNodeColor}
+              nodeBorderRadius={8}
+            />
+          )}
+        </ReactFlow>
+      )}
+    </div>
+  );
+}
+
+function openNode(nodeId: string): void {
+  useProjectStore.getState().setRightPanelMode('node-properties');
+  useCanvasStore.getState().selectNode(nodeId);
+}
+
+function useDrawnEdges() {
+  const last = useRef<ReturnType<typeof drawnEdges>>([]);
+  return useCanvasStore(({ nodes, edges }) => {
+    last.current = drawnEdges(edges, nodes, last.current);
+    return last.current;
+  });
+}
+
+function minimapNodeColor({ type = '', selected }: Node): string {
+  if (selected) return 'var(--tl-accent)';
+  if (type === 'nodeGroup') return 'color-mix(in srgb, var(--tl-accent) 28%, var(--tl-surface))';
+  if (/^(ai|digitalHuman|ltxDirector|quorvelStudio)/.test(type)) {
+    return 'color-mix(in srgb, var(--tl-accent) 50%, transparent)';
+  }
+  return 'color-mix(in srgb, var(--tl-text-muted) 55%, transparent)';
+}

@@ -1,0 +1,70 @@
+import { ReactFlowProvider, useStore } from '@xyflow/react';
+import { type ReactNode, useRef, useState } from 'react';
+import { useTranslation } from '../language';
+import { useCanvasStore } from '../stores';
+import { DeleteDialog, joinClassNames } from '../widgets';
+import { CanvasDock } from './CanvasDock';
+import { CanvasGraph } from './CanvasGraph';
+import { CanvasToolbar } from './CanvasToolbar';
+import { CanvasZoom } from './CanvasZoom';
+import { CanvasMenu } from './menus/CanvasMenu';
+import { distanceOf, IsClose, IsFar } from './parts/distance';
+import { useReveal } from './useReveal';
+import { useUndoKey } from './useUndoKey';
+
+/** A canvas that has been read, with its tools. `place` tells it from others. */
+export function OpenCanvas({ place }: { place: string }) {
+  const { t } = useTranslation();
+  /** The nodes that the user has been asked about. */
+  const [leaving, setLeaving] = useState<readonly string[]>();
+  const isEmpty = useCanvasStore((canvas) => canvas.nodes.length === 0);
+  useUndoKey();
+
+  return (
+    <ReactFlowProvider>
+      <CanvasRoot>
+        <CanvasMenu onDelete={setLeaving}>
+          <CanvasGraph place={place} onDelete={setLeaving} />
+        </CanvasMenu>
+        {isEmpty && <p className="canvas-hint">{t('canvas.emptyHint')}</p>}
+        <CanvasZoom />
+        <CanvasToolbar />
+      </CanvasRoot>
+      {leaving && (
+        <DeleteDialog
+          title={t('canvas.context.delete')}
+          onClose={() => setLeaving(undefined)}
+          onDelete={() => useCanvasStore.getState().deleteNodes(leaving)}
+        >
+          {t('canvas.deleteNodesConfirm', { count: leaving.length })}
+        </DeleteDialog>
+      )}
+    </ReactFlowProvider>
+  );
+}
+
+/** Knows how far away the user stands; its children are not drawn anew when that changes. */
+function CanvasRoot({ children }: { children: ReactNode }) {
+  const distance = useStore(({ transform }) => distanceOf(transform[2]));
+  const graph = useRef<HTMLDivElement>(null);
+  useReveal(graph);
+  const isFar = distance === 'far' || distance === 'farther';
+  return (
+    <IsFar value={isFar}>
+      <IsClose value={distance === 'close'}>
+        <div
+          className={joinClassNames(
+            'canvas-view',
+            isFar && 'canvas-view--far',
+            distance === 'farther' && 'canvas-view--farther',
+          )}
+        >
+          <div ref={graph} className="canvas-graph">
+            {children}
+          </div>
+          <CanvasDock />
+        </div>
+      </IsClose>
+    </IsFar>
+  );
+}

@@ -1,0 +1,174 @@
+import { useReactFlow } from '@xyflow/react';
+import { type MouseEvent, type ReactElement, useState } from 'react';
+import {
+  type CanvasNode,
+  type CanvasNodeType,
+  canJoinGroup,
+  findGroupAtPoint,
+  nodeDisplayLabel,
+  type Point,
+} from '../../../common/canvas';
+import { hasQuorvelStudioModel } from '../../../common/generation';
+import { t } from '../../language';
+import { NodeSign } from '../../panels';
+import { useCanvasStore, useSettingsStore } from '../../stores';
+import { ContextMenu, isEditableTarget, type MenuEntry, useToastStore } from '../../widgets';
+import { CanvasMediaNodePickerModal } from '../picker/CanvasMediaNodePickerModal';
+import { AddChildDialog } from './AddChildDialog';
+import { ADD_SECTIONS, LAYOUT_ENTRIES, MENU_SIGNS } from './nodeActions';
+
+/** Where a new node goes: under a node or at a place of the empty canvas, maybe into a group. */
+export interface NewNodePlace {
+  parentId?: string;
+  groupId?: string;
+  position?: Point;
+}
+
+type Target = { node: CanvasNode } | { chosen: CanvasNode[] } | { place: NewNodePlace };
+
+interface CanvasMenuProps {
+  /** The element on which the second mouse button is pressed. */
+  children: ReactElement;
+  /** Asks before these nodes go. */
+  onDelete: (nodeIds: readonly string[]) => void;
+}
+
+/** The menus of the canvas: of a node, of several chosen ones, and of the empty place between them. */
+export function CanvasMenu({ children, onDelete }: CanvasMenuProps) {
+  const { screenToFlowPosition } = useReactFlow();
+  const [target, setTarget] = useState<Target>();
+  const [dialog, setDialog] = useState<{ is: 'text' | 'assets'; place: NewNodePlace }>();
+
+  function open(event: MouseEvent) {
+    const element = event.target as HTMLElement;
+    const { nodes } = useCanvasStore.getState();
+    const found = findTarget(element, nodes);
+    // Edges, the map and texts being typed have no menu of the canvas.
+    if (!found) return event.stopPropagation();
+    if (found !== 'pane') return setTarget(found);
+    const position = screenToFlowPosition({ x: event.clientX, y: event.clientY });
+    setTarget({ place: { position, groupId: findGroupAtPoint(nodes, position) } });
+  }
+
+  return (
+    <>
+      <ContextMenu entries={target ? entriesOf(target, { onDelete, onDialog: setDialog }) : []}>
+        <div className="canvas-graph__pane" onContextMenuCapture={open}>
+          {children}
+        </div>
+      </ContextMenu>
+      {dialog?.is === 'text' && <AddChildDialog place={dialog.place} onClose={() => setDialog(undefined)} />}
+      {dialog?.is === 'assets' && (
+        <CanvasMediaNodePickerModal place={dialog.place} onClose={() => setDialog(undefined)} />
+      )}
+    </>
+  );
+}
+
+function findTarget(element: HTMLElement, nodes: CanvasNode[]): Target | 'pane' | undefined {
+  if (element.matches('.react-flow__pane')) return 'pane';
+  if (isEditableTarget(element)) return undefined;
+  const chosen = nodes.filter(({ selected }) => selected);
+  if (element.matches('.react-flow__nodesselection-rect')) return { chosen };
+  const nodeId = element.closest<HTMLElement>('.react-flow__node')?.dataset.id;
+  const node = nodes.find(({ id }) => id === nodeId);
+  if (!node) return undefined;
+  return node.selected && chosen.length > 1 ? { chosen } : { node };
+}
+
+interface Doings {
+  onDelete: (nodeIds: readonly string[]) => void;
+  onDialog: (dialog: { is: 'text' | 'assets'; place: NewNodePlace }) => void;
+}
+
+function entriesOf(target: Target, doings: Doings): MenuEntry[] {
+  if ('chosen' in target) return entriesOfChosen(target.chosen, doings);
+  if ('place' in target)
+    return [{ heading: t('canvas.paneContext.header') }, ...addEntries(target.place, doings)];
+
+  const { node } = target;
+  const remove: MenuEntry = {
+    label: t('canvas.context.delete'),
+    icon: MENU_SIGNS.delete,
+    danger: true,
+    onSelect: () => doings.onDelete([node.id]),
+  };
+  const heading = { heading: nodeDisplayLabel(node) };
+  if (node.type === 'nodeGroup') {
+    return [
+      heading,
+      {
+        label: t('canvas.group.ungroup'),
+        icon: MENU_SIGNS.ungroup,
+        onSelect: () => useCanvasStore.getState().ungroupGroup(node.id),
+      },
+      'separator',
+      remove,
+    ];
+  }
+  const place = { parentId: node.id, groupId: node.parentId };
+  return [heading, ...addEntries(place, doings), 'separator', remove];
+}
+
+function addEntries(place: NewNodePlace, { onDialog }: Doings): MenuEntry[] {
+  return ADD_SECTIONS.flatMap(({ headingKey, entries }, at) => [
+    ...(at > 0 ? (['separator'] as const) : []),
+    { heading: t(headingKey) },
+    ...entries.map(({ kind, labelKey, titleKey }) => ({
+      label: t(labelKey),
+      icon: kind === 'assets' ? MENU_SIGNS.assets : <NodeSign kind={kind} />,
+      onSelect: () => {
+        if (kind === 'canvasScene') onDialog({ is: 'text', place });
+        else if (kind === 'assets') onDialog({ is: 'assets', place });
+        else void addNode(kind, place, titleKey);
+      },
+    })),
+  ]);
+}
+
+async function addNode(kind: CanvasNodeType, place: NewNodePlace, titleKey?: string): Promise<void> {
+  if (kind === 'quorvelStudio') {
+    await useSettingsStore.getState().ensureModelsLoaded();
+    if (!hasQuorvelStudioModel(useSettingsStore.getState().availableModels)) {
+      const message = t('canvas.quorvelStudio.modelUnavailable');
+      useToastStore.getState().addToast({ message, tone: 'warning' });
+      return;
+    }
+  }
+  useCanvasStore.getState().addNode({ kind, ...place, data: titleKey ? { label: t(titleKey) } : {} });
+}
+
+function entriesOfChosen(chosen: readonly CanvasNode[], { onDelete }: Doings): MenuEntry[] {
+  const { createGroup, layOutNodes } = useCanvasStore.getState();
+  const ids = chosen.map(({ id }) => id);
+  const canBeGroup = chosen.length > 1 && chosen.every(canJoinGroup);
+  // Members of a group have their places in it.
+  const canBeLaidOut = chosen.every(({ parentId }) => parentId === undefined);
+  return [
+    { heading: t('canvas.multiSelect.header', { count: chosen.length }) },
+    ...(canBeGroup
+      ? [
+          {
+            label: t('canvas.multiSelect.createGroup'),
+            icon: MENU_SIGNS.group,
+            onSelect: () => void createGroup(ids),
+          },
+          'separator' as const,
+        ]
+      : []),
+    { heading: t('canvas.multiSelect.layoutGroup') },
+    ...LAYOUT_ENTRIES.map(({ layout, labelKey, Icon }) => ({
+      label: t(labelKey),
+      icon: <Icon size={16} />,
+      disabled: !canBeLaidOut,
+      onSelect: () => void layOutNodes(layout, ids),
+    })),
+    'separator',
+    {
+      label: t('canvas.multiSelect.deleteSelected'),
+      icon: MENU_SIGNS.delete,
+      danger: true,
+      onSelect: () => onDelete(ids),
+    },
+  ];
+}

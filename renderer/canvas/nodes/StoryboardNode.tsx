@@ -1,0 +1,222 @@
+import { Handle, Position, useUpdateNodeInternals } from '@xyflow/react';
+import { Plus, Trash2, X } from 'lucide-react';
+import { type CSSProperties, useEffect, useState } from 'react';
+import {
+  type CanvasNodeData,
+  STORYBOARD_BASE_COLUMNS,
+  type StoryboardColumn,
+  storyboardGridTemplate,
+  storyboardNodeMinWidth,
+} from '../../../common/canvas';
+import type { StoryboardShot } from '../../../common/storyboard';
+import { useTranslation } from '../../language';
+import { NodeSign } from '../../panels';
+import { useCanvasStore } from '../../stores';
+import { Button, Input } from '../../widgets';
+import { canvasNode } from '../parts/canvasNode';
+import { NodeFrame } from '../parts/NodeFrame';
+import { StoryboardColumnHeader } from '../storyboard/StoryboardColumnHeader';
+import { addShot, deleteShot } from '../storyboard/storyboardEdits';
+import { useColumnWidths } from '../storyboard/useColumnWidths';
+
+const HEADER_KEYS: Record<(typeof STORYBOARD_BASE_COLUMNS)[number]['key'], string> = {
+  shotNumber: 'canvas.storyboard.colShot',
+  scene: 'canvas.storyboard.colScene',
+  shotType: 'canvas.storyboard.colShotType',
+  cameraMovement: 'canvas.storyboard.colCameraMovement',
+  description: 'canvas.storyboard.colDescription',
+  dialogue: 'canvas.storyboard.colDialogue',
+  duration: 'canvas.storyboard.colDuration',
+};
+
+/** The shots of a storyboard as a table. What is made for a shot hangs on its row. */
+export const StoryboardNode = canvasNode<'storyboard'>(({ id, data, selected }) => {
+  const { t } = useTranslation();
+  const { shots, customColumns } = data;
+  const [isNaming, setNaming] = useState(false);
+  const { widths, dragged, startDrag } = useColumnWidths(id, data);
+  const width = storyboardNodeMinWidth(customColumns, widths);
+  useEffect(() => useCanvasStore.getState().patchNodeStyle(id, { width }), [id, width]);
+  useRowPlaces(id, data);
+
+  return (
+    <NodeFrame
+      kind="storyboard"
+      className="storyboard-node"
+      selected={selected}
+      least={{ width, height: 200 }}
+      sourceSide={Position.Bottom}
+      style={{ '--columns': storyboardGridTemplate(customColumns, widths) } as CSSProperties}
+    >
+      <header className="storyboard-node__title">
+        <NodeSign kind="storyboard" size={21} />
+        <span className="tl-one-line">{data.label.trim() || t('canvas.storyboard.defaultTitle')}</span>
+      </header>
+      {isNaming && <ColumnForm nodeId={id} columns={customColumns} onDone={() => setNaming(false)} />}
+      {shots.length > 0 ? (
+        <>
+          <div className="storyboard-node__row storyboard-node__row--head">
+            {STORYBOARD_BASE_COLUMNS.map(({ key }) => (
+              <StoryboardColumnHeader key={key} column={key} isActive={dragged === key} onPress={startDrag}>
+                {t(HEADER_KEYS[key])}
+              </StoryboardColumnHeader>
+            ))}
+            {customColumns.map(({ key, label }) => (
+              <StoryboardColumnHeader key={key} column={key} isActive={dragged === key} onPress={startDrag}>
+                <span className="tl-one-line">{label}</span>
+                <button
+                  type="button"
+                  className="nodrag nopan"
+                  title={t('common.remove')}
+                  aria-label={`${t('common.remove')} ${label}`}
+                  onClick={() => removeColumn(id, data, key)}
+                >
+                  <X size={14} />
+                </button>
+              </StoryboardColumnHeader>
+            ))}
+            <button
+              type="button"
+              className="storyboard-node__button nodrag nopan"
+              title={t('canvas.storyboard.addColumn')}
+              aria-label={t('canvas.storyboard.addColumn')}
+              onClick={() => setNaming(true)}
+            >
+              <Plus size={18} />
+            </button>
+          </div>
+          {shots.map((shot) => (
+            <ShotRow key={shot.id} nodeId={id} shot={shot} columns={customColumns} />
+          ))}
+        </>
+      ) : (
+        <p className="storyboard-node__none">{t('canvas.storyboard.noShots')}</p>
+      )}
+      <footer className="storyboard-node__foot">
+        <button type="button" className="nodrag nopan" onClick={() => addShot(id)}>
+          + {t('canvas.storyboard.addShot')}
+        </button>
+      </footer>
+    </NodeFrame>
+  );
+});
+
+interface ShotRowProps {
+  nodeId: string;
+  shot: StoryboardShot;
+  columns: readonly StoryboardColumn[];
+}
+
+/** A click goes on to the node, whose panel then shows this shot. */
+function ShotRow({ nodeId, shot, columns }: ShotRowProps) {
+  const { t } = useTranslation();
+  const seconds = shot.duration ? `${shot.duration}s` : '';
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the panel has a list of the shots for keyboards
+    // biome-ignore lint/a11y/useKeyWithClickEvents: see above
+    <div className="storyboard-node__row" onClick={() => useCanvasStore.getState().selectShot(shot.id)}>
+      <b title={String(shot.shotNumber)}>{shot.shotNumber}</b>
+      <Cell text={shot.scene} />
+      <Cell text={shot.shotType} />
+      <Cell text={shot.cameraMovement} />
+      <Cell text={shot.description} className="storyboard-node__description" />
+      <Cell text={shot.dialogue} className="storyboard-node__dialogue" />
+      <Cell text={shot.duration > 0 ? seconds : ''} title={seconds} className="tl-figures" />
+      {columns.map(({ key }) => (
+        <Cell key={key} text={fieldText(shot.customFields[key])} />
+      ))}
+      <button
+        type="button"
+        className="storyboard-node__button nodrag nopan"
+        title={t('common.delete')}
+        aria-label={`${t('common.delete')} ${shot.shotNumber}`}
+        onClick={(event) => {
+          event.stopPropagation();
+          deleteShot(nodeId, shot.id);
+        }}
+      >
+        <Trash2 size={18} />
+      </button>
+      <Handle type="source" position={Position.Right} id={`shot-${shot.id}`} />
+    </div>
+  );
+}
+
+function Cell({ text, title = text, className }: { text: string; title?: string; className?: string }) {
+  return (
+    <span className={className} title={title}>
+      {text || '—'}
+    </span>
+  );
+}
+
+function fieldText(value: unknown): string {
+  if (value === undefined || value === null) return '';
+  return typeof value === 'object' ? JSON.stringify(value) : String(value);
+}
+
+function ColumnForm({
+  nodeId,
+  columns,
+  onDone,
+}: {
+  nodeId: string;
+  columns: readonly StoryboardColumn[];
+  onDone: () => void;
+}) {
+  const { t } = useTranslation();
+  const [name, setName] = useState('');
+  function add() {
+    const label = name.trim();
+    if (label) {
+      const column = { key: `col-${Date.now().toString(36)}`, label };
+      useCanvasStore.getState().patchNodeData(nodeId, { customColumns: [...columns, column] });
+    }
+    onDone();
+  }
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: keeps keys and clicks from the node
+    // biome-ignore lint/a11y/useKeyWithClickEvents: see above
+    <div className="storyboard-node__form nodrag nopan" onClick={(event) => event.stopPropagation()}>
+      <Input
+        autoFocus
+        value={name}
+        placeholder={t('canvas.storyboard.colNamePlaceholder')}
+        aria-label={t('canvas.storyboard.colNamePlaceholder')}
+        onChange={({ target }) => setName(target.value)}
+        onKeyDown={(event) => {
+          event.stopPropagation();
+          if (event.nativeEvent.isComposing) return;
+          if (event.key === 'Enter') add();
+          if (event.key === 'Escape') onDone();
+        }}
+      />
+      <Button size="large" tone="primary" onClick={add}>
+        {t('common.add')}
+      </Button>
+      <Button size="large" onClick={onDone}>
+        {t('common.cancel')}
+      </Button>
+    </div>
+  );
+}
+
+/** The shots keep what they hold under the column's key. */
+function removeColumn(nodeId: string, data: CanvasNodeData['storyboard'], key: string): void {
+  const { [key]: _gone, ...widths } = data.columnWidths ?? {};
+  useCanvasStore.getState().patchNodeData(nodeId, {
+    customColumns: data.customColumns.filter((column) => column.key !== key),
+    columnWidths: Object.keys(widths).length > 0 ? widths : undefined,
+  });
+}
+
+/** Rows move when texts wrap otherwise or shots go, and the graph widget only sees the outside of the node. */
+function useRowPlaces(nodeId: string, { shots, customColumns, columnWidths }: CanvasNodeData['storyboard']) {
+  const update = useUpdateNodeInternals();
+  const [first] = useState({ shots, customColumns, columnWidths });
+  useEffect(() => {
+    const isFirst =
+      first.shots === shots && first.customColumns === customColumns && first.columnWidths === columnWidths;
+    if (!isFirst) update(nodeId);
+  }, [nodeId, shots, customColumns, columnWidths, first, update]);
+}

@@ -1,0 +1,54 @@
+import type { CanvasNode } from '../../common/canvas';
+
+interface Viewport {
+  x: number;
+  y: number;
+  zoom: number;
+}
+interface Size {
+  width: number;
+  height: number;
+}
+
+/** Texts on nodes are made for it. */
+const WORKING_ZOOM = 0.8;
+/** Below it a canvas is a map, and no place to begin. */
+const LEAST_ZOOM = 0.45;
+
+/** In pixels: what stays free around the nodes, so that the tools over the lower edge cover none. */
+export const FIT_PADDING = { top: '32px', left: '24px', right: '24px', bottom: '72px' } as const;
+const [TOP, SIDE, BOTTOM] = [32, 24, 72];
+
+/** The first sight of a canvas: all of it when it can be read then, else its beginning. */
+export function openingViewport(nodes: readonly CanvasNode[], view: Size): Viewport {
+  const boxes = nodes.filter(({ parentId }) => parentId === undefined).map(boxOf);
+  if (boxes.length === 0) return { x: 60, y: 80, zoom: WORKING_ZOOM };
+  const left = Math.min(...boxes.map(({ x }) => x));
+  const top = Math.min(...boxes.map(({ y }) => y));
+  const width = Math.max(...boxes.map((box) => box.x + box.width)) - left;
+  const height = Math.max(...boxes.map((box) => box.y + box.height)) - top;
+  const room = { width: view.width - 2 * SIDE, height: view.height - TOP - BOTTOM };
+  const fitting = Math.min(room.width / width, room.height / height, WORKING_ZOOM);
+  if (fitting >= LEAST_ZOOM) {
+    return {
+      x: SIDE + (room.width - width * fitting) / 2 - left * fitting,
+      y: TOP + (room.height - height * fitting) / 2 - top * fitting,
+      zoom: fitting,
+    };
+  }
+  // The corner itself may be empty.
+  const first = boxes.reduce((best, box) => (box.x + box.y < best.x + best.y ? box : best));
+  return { x: SIDE - first.x * WORKING_ZOOM, y: TOP - first.y * WORKING_ZOOM, zoom: WORKING_ZOOM };
+}
+
+/** Roughly: nothing has been drawn yet. */
+function boxOf({ type, position: { x, y }, style, measured, data }: CanvasNode) {
+  const rows = type === 'storyboard' && Array.isArray(data.shots) ? data.shots.length : 0;
+  const known = (size: number | string | undefined) => (typeof size === 'number' ? size : undefined);
+  return {
+    x,
+    y,
+    width: measured?.width ?? known(style?.width) ?? 260,
+    height: measured?.height ?? known(style?.height) ?? (type === 'storyboard' ? 130 + 74 * rows : 150),
+  };
+}

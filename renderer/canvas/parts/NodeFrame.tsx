@@ -1,0 +1,88 @@
+import { Handle, NodeResizer, Position } from '@xyflow/react';
+import type { CSSProperties, ReactNode } from 'react';
+import type { CanvasNodeStatus, CanvasNodeType } from '../../../common/canvas';
+import { NODE_KINDS, NodeSign } from '../../panels';
+import { joinClassNames } from '../../widgets';
+
+interface NodeFrameProps {
+  kind: CanvasNodeType;
+  className?: string;
+  selected?: boolean;
+  status?: CanvasNodeStatus;
+  /** The smallest size it can be dragged to; without one it keeps its size. */
+  least?: { width: number; height: number };
+  /** Dragged larger, it keeps its proportions. */
+  keepsShape?: boolean;
+  /** The id of the handle at which links arrive; null for none. */
+  target?: string | null;
+  /** Where the handle sits from which links leave. */
+  sourceSide?: Position;
+  style?: CSSProperties;
+  children: ReactNode;
+}
+
+/** What all nodes share: the outline of the chosen one, and the points where links begin and end. */
+export function NodeFrame({
+  kind,
+  className,
+  selected,
+  status,
+  least,
+  keepsShape,
+  target = 'target',
+  sourceSide = Position.Right,
+  style,
+  children,
+}: NodeFrameProps) {
+  return (
+    <div
+      className={joinClassNames(
+        'canvas-node',
+        className,
+        `tl-sense--${NODE_KINDS[kind].sense}`,
+        selected && 'canvas-node--selected',
+        status === 'generating' && 'canvas-node--generating',
+        status === 'error' && 'canvas-node--failed',
+      )}
+      style={style}
+    >
+      {selected && least && (
+        <NodeResizer
+          minWidth={least.width}
+          minHeight={least.height}
+          keepAspectRatio={keepsShape}
+          lineClassName="canvas-node__resize-line"
+          handleClassName="canvas-node__resize-handle"
+        />
+      )}
+      {target !== null && <Handle type="target" position={Position.Left} id={target} />}
+      {children}
+      <Handle type="source" position={sourceSide} id="source" />
+    </div>
+  );
+}
+
+interface NodeMarkProps {
+  kind: CanvasNodeType;
+  /** What the picture is, such as "Result". */
+  text?: string;
+  isWarning?: boolean;
+  name?: string;
+  title?: string;
+}
+
+/** Stands above pictures and films, outside the node's box: nothing lies on the picture. */
+export function NodeMark({ kind, text, isWarning, name, title }: NodeMarkProps) {
+  return (
+    <div className="canvas-node__mark" title={title ?? name}>
+      <NodeSign kind={kind} size={18} />
+      {text && <span className={isWarning ? 'canvas-node__mark-warning' : undefined}>{text}</span>}
+      {name && <span className="canvas-node__name tl-one-line">{name}</span>}
+    </div>
+  );
+}
+
+/** Light that travels through what is being made. */
+export function NodeLight({ label }: { label: string }) {
+  return <div className="node-shimmer" role="img" aria-label={label} />;
+}

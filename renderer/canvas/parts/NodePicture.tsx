@@ -1,0 +1,25 @@
+import { useContext } from 'react';
+import { Thumbnail } from '../../widgets';
+import { IsClose } from './distance';
+
+/** As wide as a node is drawn at the zoom with which a canvas opens, and from near. */
+const USUAL_WIDTH = 240;
+const CLOSE_WIDTH = 640;
+
+interface NodePictureProps {
+  url: string;
+  alt?: string;
+  /** All of it, in its own shape. */
+  whole?: boolean;
+}
+
+/** A picture, or a film's still, in the size in which it is drawn; one that cannot be loaded leaves its frame. */
+export function NodePicture({ url, alt, whole }: NodePictureProps) {
+  const isClose = useContext(IsClose);
+  return (
+    <span className="canvas-node__picture">
+      <Thumbnail url={url} width={USUAL_WIDTH} alt={alt} whole={whole} />
+      {isClose && <Thumbnail url={url} width={CLOSE_WIDTH} whole={whole} />}
+    </span>
+  );
+}

@@ -1,0 +1,109 @@
+import type { ReactNode } from 'react';
+import type { CanvasNodeStatus, CanvasNodeType } from '../../../common/canvas';
+import { useTranslation } from '../../language';
+import { NodeSign } from '../../panels';
+import { joinClassNames, WaveformPlayer } from '../../widgets';
+import { NodeFrame, NodeLight } from './NodeFrame';
+
+interface SoundNodeProps {
+  kind: CanvasNodeType;
+  className: string;
+  selected?: boolean;
+  status?: CanvasNodeStatus;
+  label: string;
+  /** The text while it is being made. */
+  working?: string;
+  result?: { url: string; seconds?: number; speed?: number };
+  idleText: string;
+  above?: ReactNode;
+  below?: ReactNode;
+  isResizable?: boolean;
+  target?: string | null;
+}
+
+/** A low strip with the sign of its kind at the left. */
+export function SoundNode({ kind, className, selected, status, label, result, ...own }: SoundNodeProps) {
+  const isWorking = status === 'generating';
+  const isIdle = !isWorking && !result?.url;
+  return (
+    <NodeFrame
+      kind={kind}
+      className={className}
+      selected={selected}
+      status={isWorking ? status : undefined}
+      least={own.isResizable === false ? undefined : { width: 220, height: 80 }}
+      target={own.target}
+    >
+      <div className="canvas-node__body">
+        <div className={joinClassNames('sound', isIdle && 'sound--idle')}>
+          <span className="sound__kind">
+            <NodeSign kind={kind} size={27} />
+          </span>
+          <div className="sound__content">
+            {isWorking ? (
+              <SoundWork label={own.working ?? ''} name={label} />
+            ) : result?.url ? (
+              <>
+                <SoundName>{label}</SoundName>
+                <div className="nodrag nopan">
+                  <WaveformPlayer
+                    variant="strip"
+                    audioUrl={result.url}
+                    duration={result.seconds}
+                    playbackRate={result.speed}
+                    label={label}
+                  />
+                </div>
+              </>
+            ) : (
+              <>
+                {own.above ?? <SoundName>{label}</SoundName>}
+                <div role="img" aria-label={own.idleText}>
+                  <QuietWave />
+                </div>
+                {own.below}
+              </>
+            )}
+          </div>
+        </div>
+      </div>
+    </NodeFrame>
+  );
+}
+
+function SoundName({ children }: { children: string }) {
+  if (!children.trim()) return null;
+  return (
+    <header className="tl-one-line" title={children}>
+      {children}
+    </header>
+  );
+}
+
+function SoundWork({ label, name }: { label: string; name: string }) {
+  return (
+    <>
+      <SoundName>{name}</SoundName>
+      <NodeLight label={label} />
+    </>
+  );
+}
+
+const BARS = Array.from({ length: 26 }, (_, at) => {
+  const height = 2.5 + 5 * Math.abs(Math.sin(at * 0.9) * Math.cos(at * 0.31));
+  return `M${at * 4 + 2} ${(8 - height).toFixed(1)}v${(2 * height).toFixed(1)}`;
+}).join('');
+
+/** Stands for a sound that does not exist yet. */
+function QuietWave() {
+  return (
+    <svg className="sound__quiet" viewBox="0 0 104 16" preserveAspectRatio="none" aria-hidden="true">
+      <path d={BARS} stroke="currentColor" strokeWidth="2.2" strokeLinecap="round" />
+    </svg>
+  );
+}
+
+/** The text that says that a sound, film or picture can be made now. */
+export function useReadyText(): string {
+  return useTranslation().t('canvas.ready');
+}

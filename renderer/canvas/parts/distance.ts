@@ -1,0 +1,20 @@
+import { createContext } from 'react';
+
+// How far away the user stands, in steps: what hangs on it changes at the steps, not with every turn of the wheel.
+
+/** Below it, small things on nodes are hidden. */
+const FAR_ZOOM = 0.45;
+const FARTHER_ZOOM = 0.3;
+/** Above it, a node's usual picture is too small. */
+const CLOSE_ZOOM = 0.95;
+
+export type Distance = 'close' | 'near' | 'far' | 'farther';
+
+export function distanceOf(zoom: number): Distance {
+  if (zoom < FARTHER_ZOOM) return 'farther';
+  if (zoom < FAR_ZOOM) return 'far';
+  return zoom > CLOSE_ZOOM ? 'close' : 'near';
+}
+
+export const IsClose = createContext(false);
+export const IsFar = createContext(false);

@@ -1,0 +1,46 @@
+import { getPipelineStages } from '../../common/pipeline';
+import type { ProjectRecord } from '../../common/project';
+import { t } from '../language';
+import {
+  collectEarlierStageAttachments,
+  useCanvasStore,
+  useChatSessionStore,
+  usePipelineStore,
+  useProjectStore,
+} from '../stores';
+
+/** A single scene that holds what the project is about. */
+export async function createBlankCanvas({ id: projectId, topic }: ProjectRecord): Promise<void> {
+  const about = await appBridge.file.readFile({ projectId, path: 'topic.md' }).catch(() => undefined);
+  const canvas = useCanvasStore.getState();
+  if (canvas.loadedProjectId !== projectId || canvas.nodes.length > 0) return;
+  canvas.addNode({
+    kind: 'canvasScene',
+    position: { x: 280, y: 150 },
+    data: { label: topic, content: about?.success ? about.data.content : '' },
+  });
+}
+
+/** Puts the order to build the canvas into the chat, with all that the stages before have left; the user sends it. */
+export async function parseFromStoryboard({ id: projectId, pipelineKind }: ProjectRecord): Promise<void> {
+  const stages = getPipelineStages(pipelineKind);
+  const stage = stages.find(({ stageId }) => stageId === 'assets');
+  const answer = await appBridge.pipeline.listStageDocuments({ projectId }).catch(() => undefined);
+  const written = new Set(answer?.success ? answer.data.map(({ stageId }) => stageId) : []);
+  const attachments = collectEarlierStageAttachments(
+    'assets',
+    usePipelineStore.getState().pipelineStatus.steps,
+    pipelineKind,
+    { by: 'stageId', onlyWithDocs: written },
+  );
+  const { activeProject, setRightPanelMode, setChatActionTrigger } = useProjectStore.getState();
+  if (activeProject?.id !== projectId) return;
+  if (attachments.length > 0) useChatSessionStore.getState().addAttachments(attachments);
+  setRightPanelMode('chat');
+  setChatActionTrigger({
+    stageId: 'assets',
+    stageName: t('pipeline.stepAssetGraphBuilder'),
+    autoSend: false,
+    autoSelectSkillId: stage?.defaultSkillDocIds?.[0],
+  });
+}

@@ -1,0 +1,46 @@
+import { type Canvas, isNodeOf, mapNodes } from '../../../common/canvas';
+import {
+  newStoryboardShotId,
+  normalizeStoryboardShot,
+  type StoryboardShot,
+} from '../../../common/storyboard';
+import { useCanvasStore } from '../../stores';
+
+export function addShot(nodeId: string): void {
+  changeShots(nodeId, (shots) => {
+    const shot = normalizeStoryboardShot(
+      { shotNumber: shots.length + 1 },
+      { nodeId: 'storyboard-node', index: shots.length },
+    );
+    // After a deletion the numbers have moved up while the ids stayed.
+    const isTaken = shots.some(({ id }) => id === shot.id);
+    return [...shots, isTaken ? { ...shot, id: newStoryboardShotId() } : shot];
+  });
+}
+
+/** With the links that left its row. */
+export function deleteShot(nodeId: string, shotId: string): void {
+  changeShots(nodeId, (shots) =>
+    shots.filter(({ id }) => id !== shotId).map((shot, index) => ({ ...shot, shotNumber: index + 1 })),
+  );
+}
+
+function changeShots(nodeId: string, change: (shots: StoryboardShot[]) => StoryboardShot[]): void {
+  useCanvasStore.getState().editCanvas(({ nodes, edges }: Canvas) => {
+    const node = nodes.find(({ id }) => id === nodeId);
+    if (!isNodeOf(node, 'storyboard')) return { nodes, edges };
+    const shots = change(node.data.shots);
+    const gone = new Set(
+      node.data.shots.filter((shot) => shots.every(({ id }) => id !== shot.id)).map(({ id }) => `shot-${id}`),
+    );
+    return {
+      nodes: mapNodes(nodes, (other) =>
+        other === node ? { ...node, data: { ...node.data, shots } } : other,
+      ),
+      edges:
+        gone.size === 0
+          ? edges
+          : edges.filter(({ source, sourceHandle }) => source !== nodeId || !gone.has(sourceHandle ?? '')),
+    };
+  });
+}

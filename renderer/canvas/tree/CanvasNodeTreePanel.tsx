@@ -1,0 +1,147 @@
+import { useVirtualizer } from '@tanstack/react-virtual';
+import { ChevronDown, Download, ListTree } from 'lucide-react';
+import { type CSSProperties, useMemo, useRef, useState } from 'react';
+import { type CanvasNodeType, countAiNodeProgress, nodeDisplayLabel } from '../../../common/canvas';
+import { RoomIconButton } from '../../frame';
+import { useTranslation } from '../../language';
+import { NODE_KINDS, NodeSign, PanelFrame } from '../../panels';
+import { useCanvasStore, useProjectStore } from '../../stores';
+import { Badge, Input } from '../../widgets';
+import { useCanvasOutline } from '../useCanvasOutline';
+import { buildTreeSections, type TreeRow, treeRows } from './treeRows';
+import './CanvasNodeTreePanel.css';
+
+const ROW_HEIGHT = 32;
+
+/** All nodes of the canvas, by scene and group. A click shows one there, and its properties here. */
+export function CanvasNodeTreePanel() {
+  const { t } = useTranslation();
+  const nodes = useCanvasOutline();
+  const edges = useCanvasStore((canvas) => canvas.edges);
+  const [search, setSearch] = useState('');
+  const [closed, setClosed] = useState<ReadonlySet<string>>(new Set());
+  const sections = useMemo(() => buildTreeSections(nodes, edges), [nodes, edges]);
+  const rows = useMemo(
+    () => treeRows(nodes, sections, { search, closed }),
+    [nodes, sections, search, closed],
+  );
+  const { total, completed, failed } = useMemo(() => countAiNodeProgress(nodes), [nodes]);
+
+  function toggle(id: string) {
+    const next = new Set(closed);
+    if (!next.delete(id)) next.add(id);
+    setClosed(next);
+  }
+
+  return (
+    <PanelFrame
+      label={t('canvas.tree.title')}
+      lead={<ListTree size={16} />}
+      title={t('canvas.tree.title')}
+      actions={
+        <RoomIconButton room="canvas-export" label={t('canvas.tree.exportAll')}>
+          <Download size={16} />
+        </RoomIconButton>
+      }
+    >
+      <div className="node-tree__head">
+        <div className="node-tree__counts tl-figures">
+          <Badge>{t('canvas.tree.nodeCount', { count: nodes.length })}</Badge>
+          {total > 0 && <Badge>{t('canvas.tree.aiProgress', { completed, total })}</Badge>}
+          {failed > 0 && <Badge tone="danger">{t('canvas.tree.aiFailed', { count: failed })}</Badge>}
+        </div>
+        <Input
+          type="search"
+          value={search}
+          placeholder={t('canvas.tree.searchPlaceholder')}
+          aria-label={t('canvas.tree.searchPlaceholder')}
+          onChange={({ target }) => setSearch(target.value)}
+        />
+      </div>
+      {sections.length === 0 ? (
+        <p className="node-tree__empty">{t('canvas.tree.empty')}</p>
+      ) : (
+        <Rows rows={rows} onToggle={toggle} />
+      )}
+    </PanelFrame>
+  );
+}
+
+function Rows({ rows, onToggle }: { rows: readonly TreeRow[]; onToggle: (sectionId: string) => void }) {
+  const scroller = useRef<HTMLElement>(null);
+  const list = useVirtualizer({
+    count: rows.length,
+    getScrollElement: () => scroller.current,
+    getItemKey: (index) => rows[index]!.key,
+    estimateSize: () => ROW_HEIGHT,
+    overscan: 8,
+  });
+  return (
+    <nav ref={scroller} className="node-tree">
+      <div style={{ height: list.getTotalSize() }}>
+        {list.getVirtualItems().map(({ key, index, start }) => (
+          <div key={key} className="node-tree__place" style={{ transform: `translateY(${start}px)` }}>
+            <Row row={rows[index]!} onToggle={onToggle} />
+          </div>
+        ))}
+      </div>
+    </nav>
+  );
+}
+
+function Row({ row, onToggle }: { row: TreeRow; onToggle: (sectionId: string) => void }) {
+  const { t } = useTranslation();
+  if (row.is === 'caption') return <p className="node-tree__caption">{t('canvas.tree.ungrouped')}</p>;
+  const place = { '--depth': row.depth } as CSSProperties;
+  if (row.is === 'node') return <CanvasNodeTreeRow node={row.node} style={place} />;
+
+  const { section, isOpen } = row;
+  const kind = section.type as CanvasNodeType;
+  return (
+    <button
+      type="button"
+      className="node-tree__row node-tree__row--section"
+      style={place}
+      aria-expanded={isOpen}
+      onClick={() => onToggle(section.id)}
+    >
+      <ChevronDown size={14} />
+      <NodeSign kind={kind} />
+      <span className="tl-one-line">{section.label}</span>
+      <small className="tl-figures">
+        {t(NODE_KINDS[kind].nameKey)} {section.children.length}
+      </small>
+    </button>
+  );
+}
+
+function CanvasNodeTreeRow({
+  node,
+  style,
+}: {
+  node: Extract<TreeRow, { is: 'node' }>['node'];
+  style: CSSProperties;
+}) {
+  const { t } = useTranslation();
+  const isSelected = useCanvasStore((canvas) => canvas.selectedNodeId === node.id);
+  const kind = node.type as CanvasNodeType;
+  function show() {
+    const { selectNode, focusNode } = useCanvasStore.getState();
+    selectNode(node.id);
+    useProjectStore.getState().setRightPanelMode('node-properties');
+    focusNode(node.id);
+  }
+  return (
+    <button
+      type="button"
+      className="node-tree__row"
+      style={style}
+      aria-current={isSelected || undefined}
+      onClick={show}
+    >
+      <NodeSign kind={kind} />
+      <span className="tl-one-line">{nodeDisplayLabel(node)}</span>
+      <small>{t(NODE_KINDS[kind].nameKey)}</small>
+    </button>
+  );
+}

@@ -1,0 +1,136 @@
+import { Check } from 'lucide-react';
+import { type ReactNode, useEffect, useState } from 'react';
+import { type ProjectAsset, toProjectAssetUrl } from '../../../common/assets';
+import { messageOf } from '../../../common/errors';
+import { useTranslation } from '../../language';
+import type { ChatAttachment } from '../../stores';
+import { Dialog, Input, Notice, Spinner, Thumbnail } from '../../widgets';
+import {
+  assetToAttachment,
+  attachmentKindBadge,
+  formatAttachmentSize,
+  stageDocumentToAttachment,
+} from './attachments';
+import './AttachmentPicker.css';
+
+interface AttachmentPickerProps {
+  projectId: string;
+  attachments: readonly ChatAttachment[];
+  onAdd: (attachment: ChatAttachment) => void;
+  onRemove: (id: string) => void;
+  onClose: () => void;
+}
+
+/** Attaches files of the project, several in one visit: its assets, and what the stages have written. */
+export function AttachmentPicker({
+  projectId,
+  attachments,
+  onAdd,
+  onRemove,
+  onClose,
+}: AttachmentPickerProps) {
+  const { t, language } = useTranslation();
+  const [query, setQuery] = useState('');
+  const { options, error } = useAttachable(projectId);
+  const wanted = query.trim().toLowerCase();
+  const found = options?.filter(({ name }) => name.toLowerCase().includes(wanted));
+
+  /** A file that the pipeline bar has attached goes by another id. */
+  const attachedAs = ({ id, path }: ChatAttachment) =>
+    attachments.find((attached) => attached.id === id || attached.path === path);
+
+  function detailOf({ source, size, createdAt = '' }: ChatAttachment): ReactNode {
+    if (source === 'asset-library') return formatAttachmentSize(size);
+    const date = new Date(createdAt);
+    return Number.isNaN(date.getTime()) ? '' : date.toLocaleDateString(language);
+  }
+
+  return (
+    <Dialog
+      title={t('chat.attachment.pickerTitle')}
+      subtitle={t('chat.attachment.pickerDesc')}
+      width={560}
+      onClose={onClose}
+    >
+      <div className="attachment-picker">
+        <Input
+          type="search"
+          placeholder={t('chat.attachment.searchPlaceholder')}
+          aria-label={t('chat.attachment.searchPlaceholder')}
+          value={query}
+          onChange={({ target }) => setQuery(target.value)}
+        />
+        {error && <Notice tone="danger">{error || t('chat.attachment.loadError')}</Notice>}
+        {!found && !error && (
+          <p className="attachment-picker__note">
+            <Spinner /> {t('chat.attachment.loading')}
+          </p>
+        )}
+        {found?.length === 0 && <p className="attachment-picker__note">{t('chat.attachment.empty')}</p>}
+        <ul className="attachment-picker__files">
+          {found?.map((option) => {
+            const attached = attachedAs(option);
+            const { id, name, path, kind } = option;
+            const badge = attachmentKindBadge(kind);
+            return (
+              <li key={id}>
+                <button
+                  type="button"
+                  className="attachment-picker__file"
+                  aria-pressed={attached !== undefined}
+                  onClick={() => (attached ? onRemove(attached.id) : onAdd(option))}
+                >
+                  <span className="attachment-picker__picture">
+                    {kind === 'image' ? (
+                      <Thumbnail url={toProjectAssetUrl(projectId, { name, path, type: 'image' })} width={56}>
+                        {badge}
+                      </Thumbnail>
+                    ) : (
+                      badge
+                    )}
+                  </span>
+                  <span className="attachment-picker__name">
+                    <span className="tl-one-line">{name}</span>
+                    <small className="tl-figures">
+                      {badge} · {detailOf(option)}
+                    </small>
+                  </span>
+                  <span className="attachment-picker__state">
+                    {attached && <Check size={14} />}
+                    {t(attached ? 'chat.attachment.added' : 'chat.attachment.add')}
+                  </span>
+                </button>
+              </li>
+            );
+          })}
+        </ul>
+      </div>
+    </Dialog>
+  );
+}
+
+/** All that can be attached, by name. What cannot be listed leaves the rest. */
+function useAttachable(projectId: string) {
+  const [state, setState] = useState<{ options?: ChatAttachment[]; error?: string }>({});
+  useEffect(() => {
+    let isShown = true;
+    Promise.all([
+      appBridge.asset.list({ projectId }),
+      appBridge.pipeline.listStageDocuments({ projectId }),
+    ]).then(
+      ([assets, documents]) => {
+        const files: readonly ProjectAsset[] = assets.success ? assets.data : [];
+        const options = [
+          ...(documents.success ? documents.data : []).map(stageDocumentToAttachment),
+          ...files.flatMap((asset) => assetToAttachment(asset) ?? []),
+        ].sort((a, b) => a.name.toLowerCase().localeCompare(b.name.toLowerCase()));
+        if (isShown) setState({ options });
+      },
+      (error) => isShown && setState({ error: messageOf(error) }),
+    );
+    return () => {
+      isShown = false;
+    };
+  }, [projectId]);
+  return state;
+}

@@ -1,0 +1,84 @@
+import type { StageDocumentEntry } from '../../../bridge';
+import type { AssetType, ProjectAsset } from '../../../common/assets';
+import { stageDocumentFileName } from '../../../common/pipeline';
+import { type AttachmentKind, type ChatAttachment, fileBaseName } from '../../stores';
+
+/** Assets of other types are not offered: no agent could read them. */
+const KINDS: Partial<Record<AssetType, AttachmentKind>> = {
+  image: 'image',
+  video: 'video',
+  audio: 'audio',
+  srt: 'text',
+  ppt: 'document',
+  pdf: 'document',
+};
+
+/** Nothing for an asset that cannot be attached. */
+export function assetToAttachment(asset: ProjectAsset): ChatAttachment | undefined {
+  const { name, path, type, size, createdAt } = asset;
+  const kind = KINDS[type];
+  return (
+    kind && {
+      id: `asset:${path}`,
+      name,
+      path,
+      kind,
+      size,
+      createdAt,
+      source: 'asset-library',
+      sourceLabel: 'File library',
+    }
+  );
+}
+
+export function stageDocumentToAttachment({
+  stageId,
+  stageName,
+  path,
+  updatedAt,
+}: Pick<StageDocumentEntry, 'stageId' | 'stageName' | 'path' | 'updatedAt'>): ChatAttachment {
+  const fileName = fileBaseName(path);
+  return {
+    id: `stage:${stageId}`,
+    name: fileName.endsWith('.md') ? fileName : stageDocumentFileName(stageId),
+    path,
+    kind: 'text',
+    createdAt: updatedAt,
+    source: 'pipeline-output',
+    sourceLabel: stageName,
+  };
+}
+
+const BADGES: Record<string, string> = { image: 'IMG', video: 'VID', text: 'TXT', audio: 'AUD' };
+
+/** Stands where a file has no picture. */
+export function attachmentKindBadge(kind: string): string {
+  return BADGES[kind] ?? 'DOC';
+}
+
+export function formatAttachmentSize(size: number | undefined): string {
+  if (size === undefined) return '—';
+  if (size < 1024) return `${size} B`;
+  return size < 1024 ** 2 ? `${(size / 1024).toFixed(1)} KB` : `${(size / 1024 ** 2).toFixed(1)} MB`;
+}
+
+/** The picture of a paste. Office programs add one to copied text, where the text is meant. */
+export function clipboardImageFile(items: Iterable<DataTransferItem> | null | undefined): File | undefined {
+  const all = [...(items ?? [])];
+  if (all.some(({ kind, type }) => kind === 'string' && type === 'text/plain')) return undefined;
+  for (const item of all) {
+    const file = item.kind === 'file' && item.type.startsWith('image/') && item.getAsFile();
+    if (file) return file;
+  }
+  return undefined;
+}
+
+const PASTED_EXTENSIONS: Record<string, string> = {
+  'image/jpeg': 'jpg',
+  'image/webp': 'webp',
+  'image/gif': 'gif',
+};
+
+export function pastedImageFileName(mimeType: string, now = new Date()): string {
+  return `paste-${now.toISOString().replaceAll(/[:.]/g, '-')}.${PASTED_EXTENSIONS[mimeType] ?? 'png'}`;
+}

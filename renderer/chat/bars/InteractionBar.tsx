@@ -1,0 +1,229 @@
+import { ChevronDown, CircleAlert, CircleHelp, CirclePause, type LucideIcon } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import { useNavigate } from 'react-router';
+import type {
+  StageApprovalRequest,
+  SupervisorSuspendRequest,
+  ToolApprovalRequest,
+} from '../../../common/chat';
+import { isPlainObject, textOf } from '../../../common/json';
+import { findStageByStageId } from '../../../common/pipeline';
+import { useTranslation } from '../../language';
+import { projectRoutes, useChatSessionStore } from '../../stores';
+import { Button, Notice, TextArea } from '../../widgets';
+import { formatSuspendPayloadText } from './suspendText';
+import './InteractionBar.css';
+
+/** The question that a run of the orchestrator waits with, and the ways to answer it. */
+export function InteractionBar() {
+  const { t } = useTranslation();
+  const kind = useChatSessionStore((chat) => chat.interactionGate.kind);
+  const stage = useChatSessionStore((chat) => chat.pendingStageApproval);
+  const tool = useChatSessionStore((chat) => chat.pendingApprovals.topic);
+  const question = useChatSessionStore((chat) => chat.pendingSupervisorSuspend);
+  const refusal = useChatSessionStore((chat) => chat.answerError);
+  return (
+    <section className="interaction-bar" aria-label={t('chat.interactionGate.waitingHint')}>
+      {/* Another question begins with an empty reply. */}
+      {kind === 'stage_approval' && stage && <StageApprovalBar key={keyOf(stage)} request={stage} />}
+      {kind === 'tool_approval' && tool && <ToolApprovalBar key={tool.toolCallId} request={tool} />}
+      {kind === 'supervisor_suspend' && question && (
+        <SuspendBar key={question.toolCallId} request={question} />
+      )}
+      {refusal && <Notice tone="danger">{t('chat.answerRefused', { reason: refusal })}</Notice>}
+    </section>
+  );
+}
+
+function keyOf({ runId, stageId, byteSize }: StageApprovalRequest): string {
+  return `${runId}/${stageId}/${byteSize}`;
+}
+
+interface SummaryProps {
+  Icon: LucideIcon;
+  children: ReactNode;
+  /** At the right. */
+  action?: ReactNode;
+}
+
+function Summary({ Icon, children, action }: SummaryProps) {
+  const { t } = useTranslation();
+  return (
+    <p className="interaction-bar__summary">
+      <span className="interaction-bar__hint">
+        <Icon size={16} aria-hidden />
+        {t('chat.interactionGate.waitingHint')}
+      </span>
+      <span className="tl-one-line">{children}</span>
+      {action}
+    </p>
+  );
+}
+
+function StageApprovalBar({ request }: { request: StageApprovalRequest }) {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  const [isExpanded, setExpanded] = useState(false);
+  const [feedback, setFeedback] = useState('');
+  const { projectId, stageId, preview, previewFormat, nodeCount, edgeCount = 0, fileName } = request;
+  const { respondToStageApproval, openStageApprovalEditor } = useChatSessionStore.getState();
+  const stage = findStageByStageId(stageId);
+  const counts = { nodes: nodeCount, edges: edgeCount };
+  const isCounted = previewFormat === 'json' && nodeCount !== undefined;
+  // Nobody approves past a wish that was just typed.
+  const hasWish = feedback.trim() !== '';
+
+  return (
+    <>
+      <Summary
+        Icon={CirclePause}
+        action={
+          <Button
+            tone="quiet"
+            className="tl-button--fold"
+            aria-expanded={isExpanded}
+            onClick={() => setExpanded(!isExpanded)}
+          >
+            {t(isExpanded ? 'chat.interactionGate.collapsePreview' : 'chat.interactionGate.expandPreview')}
+            <ChevronDown size={14} className="interaction-bar__chevron" />
+          </Button>
+        }
+      >
+        {t('chat.interactionGate.stageSummary', {
+          stage: stage ? t(stage.labelKey) : stageId,
+          fileName: isCounted ? `${fileName} · ${t('chat.stageApproval.nodeCount', counts)}` : fileName,
+        })}
+      </Summary>
+      {isExpanded && <pre className="interaction-bar__preview">{preview}</pre>}
+      <div className="interaction-bar__answer">
+        <TextArea
+          rows={2}
+          placeholder={t('chat.stageApproval.feedbackPlaceholder')}
+          aria-label={t('chat.stageApproval.feedbackPlaceholder')}
+          value={feedback}
+          onChange={({ target }) => setFeedback(target.value)}
+          onKeyDown={sendWith(() => hasWish && respondToStageApproval('revise', feedback.trim()))}
+        />
+        <Button
+          size="large"
+          onClick={() => {
+            openStageApprovalEditor();
+            navigate(projectRoutes.stage(projectId));
+          }}
+        >
+          {t('chat.stageApproval.openEditor')}
+        </Button>
+        <Button
+          size="large"
+          tone={hasWish ? 'primary' : 'plain'}
+          disabled={!hasWish}
+          onClick={() => respondToStageApproval('revise', feedback.trim())}
+        >
+          {t('chat.stageApproval.revise')}
+        </Button>
+        <Button
+          size="large"
+          tone={hasWish ? 'plain' : 'primary'}
+          onClick={() => respondToStageApproval('approve')}
+        >
+          {t('chat.stageApproval.approve')}
+        </Button>
+      </div>
+    </>
+  );
+}
+
+function ToolApprovalBar({ request: { toolName, args } }: { request: ToolApprovalRequest }) {
+  const { t } = useTranslation();
+  const answer = (approved: boolean) => useChatSessionStore.getState().respondToApproval('topic', approved);
+  return (
+    <>
+      <Summary Icon={CircleAlert}>
+        {t('chat.interactionGate.toolSummary', { toolName: spaced(toolName) })}
+      </Summary>
+      {args && <pre className="interaction-bar__preview">{args}</pre>}
+      <div className="interaction-bar__answer interaction-bar__answer--end">
+        <Button size="large" tone="primary" onClick={() => answer(true)}>
+          {t('common.confirm')}
+        </Button>
+        <Button size="large" onClick={() => answer(false)}>
+          {t('chat.toolApproval.decline')}
+        </Button>
+      </div>
+    </>
+  );
+}
+
+function SuspendBar({ request }: { request: SupervisorSuspendRequest }) {
+  const { t } = useTranslation();
+  const { toolName, suspendPayload } = request;
+  const isAdaptation = toolName === 'confirm_short_drama_adaptation';
+  const name = isAdaptation ? t('chat.adaptationConfirm.title') : spaced(toolName);
+  return (
+    <>
+      <Summary Icon={CircleHelp}>
+        {name} · {t('chat.interactionGate.suspendSummary')}
+      </Summary>
+      <p className="interaction-bar__text">{formatSuspendPayloadText(suspendPayload)}</p>
+      {isAdaptation ? <AdaptationAnswer request={request} /> : <ReplyAnswer />}
+    </>
+  );
+}
+
+function ReplyAnswer() {
+  const { t } = useTranslation();
+  const [reply, setReply] = useState('');
+  const send = () => reply.trim() && useChatSessionStore.getState().respondToSupervisorSuspend(reply);
+  return (
+    <div className="interaction-bar__answer">
+      <TextArea
+        rows={2}
+        placeholder={t('chat.supervisorSuspend.placeholder')}
+        aria-label={t('chat.supervisorSuspend.placeholder')}
+        value={reply}
+        onChange={({ target }) => setReply(target.value)}
+        onKeyDown={sendWith(send)}
+      />
+      <Button size="large" tone="primary" disabled={!reply.trim()} onClick={send}>
+        {t('chat.supervisorSuspend.submit')}
+      </Button>
+    </div>
+  );
+}
+
+/** The answer names the one proposal that the user has seen. */
+function AdaptationAnswer({ request }: { request: SupervisorSuspendRequest }) {
+  const { t } = useTranslation();
+  const { error, proposalHash = '' } = isPlainObject(request.suspendPayload) ? request.suspendPayload : {};
+  const hash = textOf(proposalHash) ?? '';
+  const decide = (decision: 'accept_recommended' | 'keep_existing') =>
+    useChatSessionStore
+      .getState()
+      .respondToSupervisorSuspendWithResumeData(request, { decision, proposalHash: hash });
+  return (
+    <>
+      {textOf(error) && <Notice tone="danger">{textOf(error)}</Notice>}
+      <div className="interaction-bar__answer interaction-bar__answer--end">
+        <Button size="large" tone="primary" disabled={!hash} onClick={() => decide('accept_recommended')}>
+          {t('chat.adaptationConfirm.accept')}
+        </Button>
+        <Button size="large" disabled={!hash} onClick={() => decide('keep_existing')}>
+          {t('chat.adaptationConfirm.keep')}
+        </Button>
+      </div>
+    </>
+  );
+}
+
+/** As in the composer: Enter makes a new line, with Command or Control it sends. */
+function sendWith(send: () => unknown) {
+  return (event: React.KeyboardEvent) => {
+    if (event.nativeEvent.isComposing || event.key !== 'Enter' || !(event.metaKey || event.ctrlKey)) return;
+    event.preventDefault();
+    send();
+  };
+}
+
+function spaced(toolName: string): string {
+  return toolName.replaceAll('_', ' ');
+}

@@ -1,0 +1,203 @@
+import { Paperclip, Square } from 'lucide-react';
+import {
+  type AriaAttributes,
+  type ClipboardEvent,
+  type KeyboardEvent,
+  type ReactNode,
+  type Ref,
+  useImperativeHandle,
+  useRef,
+  useState,
+} from 'react';
+import type { SkillDoc } from '../../../common/skills';
+import { useTranslation } from '../../language';
+import { type ChatAttachment, splitMentionSegments } from '../../stores';
+import { Button, joinClassNames, Tooltip, TypewriterPlaceholder } from '../../widgets';
+import { AttachmentCards } from '../attachments/AttachmentCards';
+import { AttachmentPicker } from '../attachments/AttachmentPicker';
+import { clipboardImageFile } from '../attachments/attachments';
+import { SkillPill } from '../list/SkillPill';
+import './Composer.css';
+
+export interface ComposerTextareaProps {
+  ref?: Ref<HTMLTextAreaElement>;
+  value: string;
+  onChange: (text: string) => void;
+  onSend: () => void;
+  /** Then the box neither takes a text nor sends one. */
+  disabled?: boolean;
+  /** While an answer comes, the way to stop it takes the place of the way to send. */
+  isStreaming?: boolean;
+  onStop?: () => void;
+  placeholder?: string;
+
+  /** The project whose files may be attached; without it, or without `onAttachmentAdd`, none may. */
+  activeProjectId?: string | null;
+  attachments?: readonly ChatAttachment[];
+  onAttachmentAdd?: (attachment: ChatAttachment) => void;
+  onAttachmentRemove?: (id: string) => void;
+  onPasteImage?: (file: File) => void;
+
+  activeSkills?: readonly SkillDoc[];
+  onSkillAdd?: () => void;
+  onSkillRemove?: (id: string) => void;
+
+  /** Sees each key first; one it has prevented is not the box's any more. */
+  onInputKeyDown?: (event: KeyboardEvent<HTMLTextAreaElement>) => void;
+  onCursorChange?: (caret: number) => void;
+  /** What the keys steer meanwhile. */
+  popup?: Pick<AriaAttributes, 'aria-controls' | 'aria-activedescendant' | 'aria-expanded'>;
+  highlightMentions?: boolean;
+  /** An example that is typed over and over while the box is empty. */
+  typewriterText?: string;
+  typewriterEnabled?: boolean;
+  shellClassName?: string;
+  /** Lies over the box. */
+  overlay?: ReactNode;
+  /** Stands beside the way to send. */
+  trailingInline?: ReactNode;
+}
+
+/** Where the user writes to an agent. Enter makes a new line; with Command or Control it sends. */
+export function ComposerTextarea(props: ComposerTextareaProps) {
+  const { t } = useTranslation();
+  const {
+    value,
+    onChange,
+    onSend,
+    disabled = false,
+    isStreaming,
+    attachments = [],
+    activeSkills = [],
+  } = props;
+  const { activeProjectId, onAttachmentAdd, onAttachmentRemove, onSkillAdd, onSkillRemove } = props;
+  const [isPicking, setPicking] = useState(false);
+  const [scrollTop, setScrollTop] = useState(0);
+  const box = useRef<HTMLTextAreaElement>(null);
+  useImperativeHandle(props.ref, () => box.current!);
+
+  const canSend = !disabled && (value.trim() !== '' || attachments.length > 0);
+  const hasTypewriter = props.typewriterEnabled === true && value === '';
+
+  function handleKey(event: KeyboardEvent<HTMLTextAreaElement>): void {
+    // Enter and the arrows choose among the words of an input method.
+    if (event.nativeEvent.isComposing) return;
+    props.onInputKeyDown?.(event);
+    if (event.defaultPrevented || event.key !== 'Enter' || !(event.metaKey || event.ctrlKey)) return;
+    event.preventDefault();
+    if (canSend) onSend();
+  }
+
+  function handlePaste(event: ClipboardEvent): void {
+    const image = props.onPasteImage && clipboardImageFile(event.clipboardData.items);
+    if (!image) return;
+    event.preventDefault();
+    props.onPasteImage?.(image);
+  }
+
+  const reportCaret = () => props.onCursorChange?.(box.current?.selectionStart ?? 0);
+
+  return (
+    <div className={joinClassNames('composer', props.shellClassName)}>
+      {props.overlay}
+      <AttachmentCards
+        label={t('chat.attachment.selectedLabel')}
+        attachments={attachments}
+        projectId={activeProjectId}
+        onRemove={({ id }) => onAttachmentRemove?.(id)}
+      />
+      <div className="composer__field">
+        {props.highlightMentions && value.includes('@') && (
+          <div className="composer__mentions" aria-hidden>
+            <div style={{ transform: `translateY(${-scrollTop}px)` }}>
+              {splitMentionSegments(value).map((segment, index) =>
+                segment.type === 'mention' ? (
+                  // biome-ignore lint/suspicious/noArrayIndexKey: the segments are their places
+                  <mark key={index}>{segment.value}</mark>
+                ) : (
+                  segment.value
+                ),
+              )}
+            </div>
+          </div>
+        )}
+        {hasTypewriter && (
+          <div className="composer__typewriter">
+            <TypewriterPlaceholder active text={props.typewriterText ?? ''} />
+          </div>
+        )}
+        <textarea
+          ref={box}
+          className="composer__text"
+          rows={1}
+          value={value}
+          disabled={disabled}
+          aria-label={props.placeholder ?? t('chat.askPlaceholder')}
+          placeholder={hasTypewriter ? undefined : (props.placeholder ?? t('chat.askPlaceholder'))}
+          {...props.popup}
+          onChange={({ target }) => {
+            onChange(target.value);
+            reportCaret();
+          }}
+          onSelect={reportCaret}
+          onKeyDown={handleKey}
+          onPaste={handlePaste}
+          onScroll={({ currentTarget }) => setScrollTop(currentTarget.scrollTop)}
+        />
+      </div>
+      <div className="composer__controls">
+        {onAttachmentAdd && (
+          <Tooltip text={t('chat.attachment.addFromLibraryTitle')}>
+            <Button
+              tone="quiet"
+              aria-label={t('chat.attachment.addFromLibrary')}
+              disabled={disabled || !activeProjectId}
+              onClick={() => setPicking(true)}
+            >
+              <Paperclip size={16} />
+              {attachments.length > 0
+                ? t('chat.attachment.attached', { count: attachments.length })
+                : t('chat.attachment.add')}
+            </Button>
+          </Tooltip>
+        )}
+        {activeSkills.map((skill) => (
+          <SkillPill key={skill.id} skill={skill} onRemove={() => onSkillRemove?.(skill.id)} />
+        ))}
+        {onSkillAdd && (
+          <Button tone="quiet" disabled={disabled} onClick={onSkillAdd}>
+            {t('chat.addSkill')}
+          </Button>
+        )}
+        <span className="composer__gap" />
+        {props.trailingInline}
+        {isStreaming && props.onStop ? (
+          <Button className="composer__send" onClick={props.onStop}>
+            <Square size={14} />
+            {t('guide.stopGeneration')}
+          </Button>
+        ) : (
+          <Button
+            tone="primary"
+            className="composer__send"
+            aria-label={t('chat.sendMessage')}
+            disabled={!canSend}
+            onClick={onSend}
+          >
+            {t('chat.send')}
+            <kbd>{appBridge.platform === 'darwin' ? '⌘↵' : 'Ctrl ↵'}</kbd>
+          </Button>
+        )}
+      </div>
+      {isPicking && activeProjectId && (
+        <AttachmentPicker
+          projectId={activeProjectId}
+          attachments={attachments}
+          onAdd={(attachment) => onAttachmentAdd?.(attachment)}
+          onRemove={(id) => onAttachmentRemove?.(id)}
+          onClose={() => setPicking(false)}
+        />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,133 @@
+import { Trash2, Undo2 } from 'lucide-react';
+import { memo, useMemo } from 'react';
+import type { ChatMessage } from '../../../common/chat';
+import { ownValue } from '../../../common/json';
+import type { SkillDoc } from '../../../common/skills';
+import { useTranslation } from '../../language';
+import {
+  formatChatTimestamp,
+  getDisplayParts,
+  getMessageText,
+  parseAttachmentBlock,
+  splitMentionSegments,
+  stripAttachmentBlock,
+} from '../../stores';
+import { IconButton, joinClassNames } from '../../widgets';
+import { AttachmentCards } from '../attachments/AttachmentCards';
+import { ActiveSkillPills } from '../list/SkillPill';
+import { MessageParts, ToolAtWork } from '../parts/MessageParts';
+import '../list/ChatMessage.css';
+
+/** The names under which the agents sign here; others sign with their id. */
+const AGENT_LABELS: Readonly<Record<string, string>> = {
+  orchestrator: '导演',
+  researcher: 'Researcher',
+  'viral-writer': 'Script Writer',
+  'storyboard-master': 'Storyboard',
+  'asset-graph-builder': 'Asset Graph Builder',
+};
+
+interface GuideMessageProps {
+  message: ChatMessage;
+  isStreaming: boolean;
+  /** Its run waits for the user: it is neither at work nor broken off. */
+  isWaiting: boolean;
+  projectId: string | null;
+  skillsCatalog: readonly SkillDoc[];
+  /** Only for the last reply, when it has failed. */
+  onRetry?: () => void;
+  onRevert: (message: ChatMessage) => void;
+  onDelete: (messageId: string) => void;
+}
+
+/** One message of the talk with the orchestrator. Drawn anew only when it has changed. */
+export const GuideMessage = memo(function GuideMessage(props: GuideMessageProps) {
+  const { t } = useTranslation();
+  const { message, isStreaming, onRevert, onDelete } = props;
+  const isOwn = message.role === 'user';
+  return (
+    <article
+      className={joinClassNames('chat-message', isOwn && 'chat-message--user')}
+      aria-busy={isStreaming || undefined}
+    >
+      {isOwn ? <OwnWords {...props} /> : <AgentWords {...props} />}
+      <footer className="chat-message__actions tl-figures">
+        <time dateTime={message.timestamp}>{formatChatTimestamp(message.timestamp)}</time>
+        {isOwn && !isStreaming && (
+          <IconButton label={t('chat.revert')} onClick={() => onRevert(message)}>
+            <Undo2 size={14} />
+          </IconButton>
+        )}
+        {!isStreaming && (
+          <IconButton label={t('common.delete')} onClick={() => onDelete(message.id)}>
+            <Trash2 size={14} />
+          </IconButton>
+        )}
+      </footer>
+    </article>
+  );
+});
+
+function OwnWords({ message, projectId, skillsCatalog }: GuideMessageProps) {
+  const { t } = useTranslation();
+  const { activeSkills = [], content } = message;
+  const text = getMessageText(message) || content;
+  return (
+    <>
+      <span className="chat-message__sender">{t('chat.messageSenderMe')}</span>
+      <div className="chat-bubble">
+        <ActiveSkillPills skillIds={activeSkills} skillsCatalog={skillsCatalog} />
+        <div className="chat-bubble__words">
+          <p className="chat-bubble__text">
+            {splitMentionSegments(stripAttachmentBlock(text)).map((segment, index) =>
+              segment.type === 'mention' ? (
+                // biome-ignore lint/suspicious/noArrayIndexKey: the segments are their places
+                <span key={index} className="chat-mention">
+                  {segment.value}
+                </span>
+              ) : (
+                segment.value
+              ),
+            )}
+          </p>
+          <AttachmentCards
+            label="Attachments"
+            attachments={parseAttachmentBlock(text)}
+            projectId={projectId}
+          />
+        </div>
+      </div>
+    </>
+  );
+}
+
+function AgentWords({ message, isStreaming, isWaiting, onRetry }: GuideMessageProps) {
+  const { t } = useTranslation();
+  const { workflowAgentId: agentId, isInterrupted, streamSuperseded, timestamp, parts, content } = message;
+  const shown = useMemo(() => getDisplayParts({ parts, content }), [parts, content]);
+  return (
+    <>
+      {agentId && (
+        <span className="chat-message__sender">
+          {ownValue(AGENT_LABELS, agentId) ?? agentId}
+          {isStreaming && !isWaiting && <ToolAtWork parts={shown} />}
+        </span>
+      )}
+      {message.orchestratorQueueStatus === 'queued' ? (
+        <p className="chat-message__queued">{t('chat.orchestratorQueued')}</p>
+      ) : (
+        <MessageParts
+          parts={shown}
+          isStreaming={isStreaming}
+          toolDetailMode={isStreaming ? 'expanded' : 'summary'}
+          showDelegationBlocks
+          workflowAgentId={agentId}
+          persistedInterrupted={isInterrupted}
+          streamSuperseded={streamSuperseded || isWaiting}
+          timestamp={timestamp}
+          onRetry={onRetry}
+        />
+      )}
+    </>
+  );
+}

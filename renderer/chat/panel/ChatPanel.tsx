@@ -1,0 +1,138 @@
+import { ChevronDown, Folder, Lock, TriangleAlert } from 'lucide-react';
+import type { ToolApprovalRequest } from '../../../common/chat';
+import type { ProjectRecord } from '../../../common/project';
+import { useTranslation } from '../../language';
+import {
+  chatStageList,
+  getProjectTypeLabelKey,
+  projectTypeOrGeneral,
+  selectActiveSubAgentApproval,
+  selectActiveSubAgentMessages,
+  useChatSessionStore,
+  useHiddenStagesStore,
+  useProjectStore,
+} from '../../stores';
+import { Button, Dot, Menu } from '../../widgets';
+import { useCopy } from '../parts/FileActions';
+import { StageIcon } from '../StageIcon';
+import { StageMessageList } from './StageMessageList';
+import './ChatPanel.css';
+
+/** Beside the project's page: what the agent of one stage was given to do, and what it has answered. */
+export function ChatPanel() {
+  const project = useProjectStore((state) => state.activeProject);
+  const isPointedAt = useProjectStore((state) => state.guideHighlight === 'right');
+  const stageId = useChatSessionStore((chat) => chat.activeSubAgentStageId);
+  const messages = useChatSessionStore(selectActiveSubAgentMessages);
+  const isStreaming = useChatSessionStore((chat) => chat.streamingStageIds.includes(stageId));
+  const approval = useChatSessionStore(selectActiveSubAgentApproval);
+  if (!project) return null;
+  return (
+    <section className="chat-panel" data-highlight={isPointedAt || undefined}>
+      <ChatContextBar project={project} />
+      <StageChoice project={project} stageId={stageId} isStreaming={isStreaming} />
+      <StageMessageList
+        key={`${project.id}/${stageId}`}
+        project={project}
+        stageId={stageId}
+        messages={messages}
+        isStreaming={isStreaming}
+      />
+      {approval && <ToolApprovalCard key={approval.toolCallId} stageId={stageId} request={approval} />}
+    </section>
+  );
+}
+
+function ChatContextBar({ project }: { project: ProjectRecord }) {
+  const { t } = useTranslation();
+  const { copy, isCopied } = useCopy();
+  const type = projectTypeOrGeneral(project.projectType);
+  const labelKey = getProjectTypeLabelKey(type);
+  return (
+    <div className="chat-context">
+      <Button
+        tone="quiet"
+        title={t('chat.copyWorkingDir', { id: project.id })}
+        onClick={() => copy(project.id)}
+      >
+        <Folder size={14} aria-hidden />
+        <span>{t('chat.workingDir')}</span>
+        <span className="tl-one-line">{isCopied ? `✓ ${t('common.copied')}` : project.id}</span>
+      </Button>
+      <span className={`chat-context__type project-type-tone--${type}`} title={t('chat.projectType')}>
+        {labelKey ? t(labelKey) : type}
+      </span>
+    </div>
+  );
+}
+
+interface StageChoiceProps {
+  project: ProjectRecord;
+  stageId: string;
+  isStreaming: boolean;
+}
+
+/** Whose talk it is: the panel's title is the choice itself. */
+function StageChoice({ project, stageId, isStreaming }: StageChoiceProps) {
+  const { t } = useTranslation();
+  const hiddenIds = useHiddenStagesStore((state) => state.hiddenIds);
+  const streamingStageIds = useChatSessionStore((chat) => chat.streamingStageIds);
+  const stages = chatStageList(project.pipelineKind, hiddenIds);
+  const active = stages.find((stage) => stage.stageId === stageId);
+
+  function choose(next: string, stageName: string): void {
+    useChatSessionStore.getState().setActiveSubAgentStageId(next);
+    useProjectStore.getState().setChatStageContext({ stageId: next, stageName });
+  }
+
+  return (
+    <Menu
+      entries={stages.map(({ stageId: id, labelKey }) => ({
+        key: id,
+        label: t(labelKey),
+        icon: <StageIcon stageId={id} />,
+        hint: streamingStageIds.includes(id) && <Dot tone="accent" />,
+        checked: id === stageId,
+        onSelect: () => choose(id, t(labelKey)),
+      }))}
+      trigger={
+        <button type="button" className="chat-stage">
+          {active && <StageIcon stageId={active.stageId} />}
+          <span className="tl-one-line">{active ? t(active.labelKey) : t('chat.selectStage')}</span>
+          {isStreaming && <Dot tone="accent" />}
+          <ChevronDown size={14} aria-hidden />
+        </button>
+      }
+    />
+  );
+}
+
+/** Lies over the end of the talk, which can still be read. */
+function ToolApprovalCard({ stageId, request }: { stageId: string; request: ToolApprovalRequest }) {
+  const { t } = useTranslation();
+  const answer = (approved: boolean) => useChatSessionStore.getState().respondToApproval(stageId, approved);
+  const name = request.toolName.replaceAll('_', ' ').replace(/(^| )[a-z]/g, (letter) => letter.toUpperCase());
+  return (
+    <div className="tool-approval">
+      <section className="tool-approval__card" aria-label={t('chat.toolApproval.needsConfirmation')}>
+        <h3>
+          <Lock size={16} aria-hidden />
+          <span className="tl-one-line">{name}</span>
+          <small>{t('chat.toolApproval.needsConfirmation')}</small>
+        </h3>
+        <div className="tool-approval__args">
+          <TriangleAlert size={14} aria-hidden /> {t('chat.toolApproval.arguments')}
+          <pre>{request.args}</pre>
+        </div>
+        <p className="tool-approval__buttons">
+          <Button size="large" onClick={() => answer(false)}>
+            {t('chat.toolApproval.decline')}
+          </Button>
+          <Button size="large" tone="primary" onClick={() => answer(true)}>
+            {t('chat.toolApproval.run')}
+          </Button>
+        </p>
+      </section>
+    </div>
+  );
+}

@@ -1,0 +1,142 @@
+import { ChevronDown, ChevronUp, Trash2 } from 'lucide-react';
+import { type ReactNode, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import type { ChatMessage } from '../../../common/chat';
+import { ownValue } from '../../../common/json';
+import { findStageByAgentId, normalizeAgentId } from '../../../common/pipeline';
+import type { SkillDoc } from '../../../common/skills';
+import { useTranslation } from '../../language';
+import { formatChatTimestamp, getDisplayParts } from '../../stores';
+import { Button, IconButton, joinClassNames } from '../../widgets';
+import { ActiveSkillPills } from '../list/SkillPill';
+import { MessageParts, ToolAtWork } from '../parts/MessageParts';
+import { StageIcon } from '../StageIcon';
+import '../list/ChatMessage.css';
+
+/** What an agent does, in a word; others show by their id. */
+const AGENT_WORK: Readonly<Record<string, string>> = {
+  orchestrator: '编排',
+  researcher: '研究',
+  'viral-writer': '脚本',
+  'storyboard-master': '分镜',
+  'asset-graph-builder': '编导',
+  'prompt-master': '提示词',
+  'video-editor': '剪辑',
+};
+
+/** Longer answers are folded. */
+const FOLDED_HEIGHT = 400;
+
+interface StageMessageProps {
+  message: ChatMessage;
+  stageId: string;
+  isStreaming: boolean;
+  skillsCatalog: readonly SkillDoc[];
+  /** What is asked about the answer; always whole and in sight. */
+  prompt: ReactNode;
+  onDelete: () => void;
+}
+
+/** One message of an agent's chat. */
+export function StageMessage({
+  message,
+  stageId,
+  isStreaming,
+  skillsCatalog,
+  prompt,
+  onDelete,
+}: StageMessageProps) {
+  const { t } = useTranslation();
+  const { role, content, parts, workflowAgentId, activeSkills = [], timestamp } = message;
+  const shown = useMemo(() => getDisplayParts({ parts, content }), [parts, content]);
+  const isOwn = role === 'user';
+  return (
+    <article
+      className={joinClassNames('chat-message', isOwn && 'chat-message--user')}
+      aria-busy={isStreaming || undefined}
+    >
+      {workflowAgentId && (
+        <span className="chat-message__sender">
+          <AgentBadge agentId={workflowAgentId} stageId={stageId} />
+          {isStreaming && <ToolAtWork parts={shown} />}
+        </span>
+      )}
+      {isOwn ? (
+        <div className="chat-bubble">
+          <ActiveSkillPills skillIds={activeSkills} skillsCatalog={skillsCatalog} />
+          <p className="chat-bubble__text">{content}</p>
+        </div>
+      ) : (
+        <Foldable isOpen={isStreaming}>
+          <MessageParts
+            parts={shown}
+            isStreaming={isStreaming}
+            toolDetailMode={isStreaming ? 'expanded' : 'summary'}
+            workflowAgentId={workflowAgentId}
+            persistedInterrupted={message.isInterrupted}
+            streamSuperseded={message.streamSuperseded}
+            timestamp={timestamp}
+          />
+        </Foldable>
+      )}
+      {prompt}
+      <footer className="chat-message__actions tl-figures">
+        <time dateTime={timestamp}>{formatChatTimestamp(timestamp)}</time>
+        {!isStreaming && (
+          <IconButton label={t('common.delete')} onClick={onDelete}>
+            <Trash2 size={14} />
+          </IconButton>
+        )}
+      </footer>
+    </article>
+  );
+}
+
+function AgentBadge({ agentId, stageId }: { agentId: string; stageId: string }) {
+  const id = normalizeAgentId(agentId);
+  // An unknown agent goes by the researcher's id there.
+  const isKnown = id !== 'researcher' || agentId === 'researcher';
+  const stage = isKnown ? findStageByAgentId(id)?.stageId : undefined;
+  return (
+    <>
+      <StageIcon stageId={stage ?? stageId} size={14} />
+      {(isKnown && ownValue(AGENT_WORK, id)) || agentId}
+    </>
+  );
+}
+
+/** Shows the beginning of what is long, and all of it on demand or while it grows. */
+function Foldable({ isOpen, children }: { isOpen: boolean; children: ReactNode }) {
+  const { t } = useTranslation();
+  const content = useRef<HTMLDivElement>(null);
+  const [isLong, setLong] = useState(false);
+  const [isUnfolded, setUnfolded] = useState(false);
+  useLayoutEffect(() => {
+    const element = content.current;
+    if (!element) return;
+    const measure = () => setLong(element.offsetHeight > FOLDED_HEIGHT);
+    measure();
+    const observer = new ResizeObserver(measure);
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, []);
+  const isFolded = isLong && !isUnfolded && !isOpen;
+  const Chevron = isUnfolded ? ChevronUp : ChevronDown;
+  return (
+    <>
+      <div className={isFolded ? 'chat-foldable chat-foldable--folded' : 'chat-foldable'}>
+        <div ref={content}>{children}</div>
+      </div>
+      {isLong && !isOpen && (
+        <Button
+          tone="quiet"
+          className="chat-foldable__toggle tl-button--fold"
+          aria-expanded={isUnfolded}
+          onClick={() => setUnfolded(!isUnfolded)}
+        >
+          {t(isUnfolded ? 'chat.foldAnswer' : 'chat.unfoldAnswer')}
+          <Chevron size={14} />
+        </Button>
+      )}
+    </>
+  );
+}

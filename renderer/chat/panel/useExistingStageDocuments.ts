@@ -1,0 +1,34 @@
+import { useEffect, useState } from 'react';
+
+/** Which of these stages have a document. */
+export function useExistingStageDocuments(
+  projectId: string,
+  stageIds: readonly string[],
+): ReadonlySet<string> {
+  const [existing, setExisting] = useState<ReadonlySet<string>>(new Set());
+  const key = [...new Set(stageIds)].sort().join();
+  useEffect(() => {
+    let isWanted = true;
+    async function load() {
+      const found = await Promise.all(
+        key.split(',').map(async (stageId) => {
+          const answer = await appBridge.pipeline
+            .getStageDocument({ projectId, stageId })
+            .catch(() => undefined);
+          return answer?.success && answer.data ? [stageId] : [];
+        }),
+      );
+      if (isWanted) setExisting(new Set(found.flat()));
+    }
+    if (key) void load();
+    // Written meanwhile, by whomever.
+    const stop = appBridge.file.onFileChanged(['pipeline'], (change) => {
+      if (change.projectId === projectId && key) void load();
+    });
+    return () => {
+      isWanted = false;
+      stop();
+    };
+  }, [projectId, key]);
+  return existing;
+}

@@ -1,0 +1,119 @@
+import { Check, Loader } from 'lucide-react';
+import { useState } from 'react';
+import { useNavigate } from 'react-router';
+import type { PhaseMilestone } from '../../../common/chat';
+import { messageOf } from '../../../common/errors';
+import type { WorkflowRunSummary } from '../../../common/workflow';
+import { useTranslation } from '../../language';
+import {
+  getProjectCanvasRoute,
+  selectInteractionGate,
+  showNotification,
+  startAssetGeneration,
+  useChatSessionStore,
+  useProjectStore,
+  useWorkflowRunStore,
+} from '../../stores';
+import { Button, Notice } from '../../widgets';
+import { ResultCard } from './ResultCard';
+
+const GENERATION = 'video-production-generate';
+
+/**
+ * What has become of the media of a canvas. One generation at a time runs in a project; a finished one counts only
+ * for the canvas it was started from.
+ */
+export function generationOf(
+  runs: readonly WorkflowRunSummary[],
+  writtenAt?: string,
+): 'running' | 'completed' | undefined {
+  const since = writtenAt ? Date.parse(writtenAt) : 0;
+  const own = runs.filter(({ workflowId }) => workflowId === GENERATION);
+  if (own.some(({ status }) => status === 'running' || status === 'suspended')) return 'running';
+  return own.some(({ status, createdAt }) => status === 'completed' && !(createdAt < since))
+    ? 'completed'
+    : undefined;
+}
+
+interface CanvasReadyCardProps {
+  milestone: PhaseMilestone;
+  writtenAt?: string;
+}
+
+/** The way from the plan to the film: looks at the finished canvas, and has its media made after one question. */
+export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  const project = useProjectStore((state) => state.activeProject);
+  const generation = useWorkflowRunStore(({ runs }) => generationOf(runs, writtenAt));
+  const isAsked = useChatSessionStore((chat) => selectInteractionGate(chat).active);
+  const [step, setStep] = useState<'ready' | 'asking' | 'starting'>('ready');
+  const [failure, setFailure] = useState<string>();
+  const isAsking = step !== 'ready' && !generation;
+
+  async function start(): Promise<void> {
+    if (!project || step === 'starting' || generation) return;
+    setStep('starting');
+    setFailure(undefined);
+    try {
+      await startAssetGeneration(project.id);
+      showNotification(t('chat.canvasReady.started'));
+    } catch (error) {
+      setFailure(messageOf(error, t('chat.canvasReady.startFailed')));
+    }
+    setStep('ready');
+  }
+
+  const { fileName = 'canvas.json', nodeCount, edgeCount } = milestone;
+  const size = edgeCount === undefined ? nodeCount : t('chat.canvasReady.summary', { nodeCount, edgeCount });
+  const label = generation === 'running' ? 'generating' : (generation ?? 'startGenerate');
+  // While the user is asked something else, the press that answers it is the one to see.
+  const tone = generation || isAsked ? 'plain' : 'primary';
+  return (
+    <div className="canvas-ready">
+      <ResultCard
+        tone="done"
+        sign={generation === 'running' ? <Loader size={20} /> : <Check size={20} />}
+        title={t('chat.canvasReady.title')}
+        detail={
+          isAsking
+            ? t('chat.canvasReady.confirmBody')
+            : [fileName, nodeCount !== undefined && size].filter(Boolean).join(' · ')
+        }
+      >
+        {isAsking ? (
+          <>
+            <Button disabled={step === 'starting'} onClick={() => setStep('ready')}>
+              {t('chat.cancel')}
+            </Button>
+            <Button tone={tone} disabled={step === 'starting'} onClick={start} autoFocus>
+              {t(`chat.canvasReady.${step === 'starting' ? 'starting' : 'confirmStart'}`)}
+            </Button>
+          </>
+        ) : (
+          <>
+            <Button disabled={!project} onClick={() => project && navigate(getProjectCanvasRoute(project))}>
+              {t('chat.canvasReady.viewCanvas')}
+            </Button>
+            <Button
+              tone={tone}
+              disabled={!project || generation !== undefined}
+              onClick={() => {
+                setFailure(undefined);
+                setStep('asking');
+              }}
+            >
+              {t(`chat.canvasReady.${label}`)}
+            </Button>
+          </>
+        )}
+      </ResultCard>
+      {failure && (
+        <Notice tone="danger">
+          {t('chat.canvasReady.startFailed')}
+          {failure !== t('chat.canvasReady.startFailed') && ` · ${failure}`}
+        </Notice>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,73 @@
+import { CirclePause, RotateCw, TriangleAlert } from 'lucide-react';
+import { INCOMPLETE_DELEGATION, STREAM_IDLE_TIMEOUT, STREAM_INCOMPLETE_WARNING } from '../../../common/chat';
+import { ownValue } from '../../../common/json';
+import { t, useTranslation } from '../../language';
+import { Button } from '../../widgets';
+import { ResultCard } from './ResultCard';
+import type { MessageEnd } from './read/readMessage';
+
+const STREAM_CODES: Readonly<Record<string, string>> = {
+  [STREAM_IDLE_TIMEOUT]: 'chat.streamIdleTimeout',
+  [INCOMPLETE_DELEGATION]: 'chat.streamIncompleteDelegation',
+  [STREAM_INCOMPLETE_WARNING]: 'chat.streamIncompleteWarning',
+};
+
+/** What a lost connection is called where it is noticed. */
+const LOST_CONNECTION =
+  /\b(terminated|fetch failed|other side closed|socket hang up|UND_ERR_\w+|ECONN\w+|ENOTFOUND|ETIMEDOUT|EAI_AGAIN)\b/i;
+
+/** The words for how a stream ended. */
+export function explainEnd(text: string): string {
+  const key = ownValue(STREAM_CODES, text.trim());
+  if (key) return t(key);
+  return LOST_CONNECTION.test(text) ? t('chat.connectionLost') : text;
+}
+
+interface MessageEndCardProps {
+  end: MessageEnd;
+  onRetry?: () => void;
+}
+
+/** Closes a message that has not ended well, and says what to do next. */
+export function MessageEndCard({ end, onRetry }: MessageEndCardProps) {
+  useTranslation();
+  const retry = onRetry && (
+    <Button onClick={onRetry}>
+      <RotateCw size={14} />
+      {t('chat.streamRetry')}
+    </Button>
+  );
+  if (end.kind === 'interrupted') {
+    const { completed, total, pending } = end;
+    const names = [...new Set(pending)].slice(0, 3).join(t('chat.interrupted.separator'));
+    return (
+      <ResultCard
+        sign={<CirclePause size={20} />}
+        title={t('chat.interrupted.title')}
+        detail={
+          <>
+            {t(`chat.interrupted.${names ? 'textPending' : 'text'}`, { completed, total, names })}
+            <br />
+            {t('chat.interrupted.hint')}
+          </>
+        }
+      >
+        {retry}
+      </ResultCard>
+    );
+  }
+  const isError = end.kind === 'error';
+  const text = explainEnd(end.text);
+  return (
+    <ResultCard
+      tone={isError ? 'danger' : 'warning'}
+      role={isError ? 'alert' : undefined}
+      sign={<TriangleAlert size={20} />}
+      title={t(isError ? 'chat.generationFailed' : 'chat.streamIncompleteWarningTitle')}
+      detail={text}
+      hint={text === end.text ? undefined : end.text}
+    >
+      {retry}
+    </ResultCard>
+  );
+}

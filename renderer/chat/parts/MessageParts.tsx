@@ -1,0 +1,137 @@
+import { memo, useMemo } from 'react';
+import { useTranslation } from '../../language';
+import { useProjectStore } from '../../stores';
+import { MarkdownView, type MarkdownViewProps } from '../../widgets';
+import { CanvasReadyCard } from './CanvasReadyCard';
+import { ContextMemoryNoticeView } from './ContextMemoryNoticeView';
+import { FilmProjectCard } from './FilmProjectCard';
+import { MessageEndCard } from './MessageEndCard';
+import { type MessageRow, readMessage, toolAtWork } from './read/readMessage';
+import { toResultUrl } from './read/resultKinds';
+import { ResultView } from './results/ResultView';
+import { StructuredResultCard } from './StructuredResultCard';
+import { ToolCallLines, ToolLines } from './ToolLines';
+import type { MessagePartsProps, ToolAtWorkProps } from './types';
+import { DelegationList, StepList } from './WorkList';
+import './MessageParts.css';
+
+/** All that an agent said and did in one message: what happened in a few faint words, then text and results in order. */
+export const MessageParts = memo(function MessageParts({
+  parts,
+  isStreaming = false,
+  toolDetailMode,
+  showDelegationBlocks,
+  workflowAgentId,
+  persistedInterrupted,
+  streamSuperseded,
+  showSkillLoadCards,
+  timestamp,
+  onRetry,
+}: MessagePartsProps) {
+  const view = useMemo(
+    () =>
+      readMessage(parts, {
+        isStreaming,
+        toolDetailMode,
+        showDelegationBlocks,
+        workflowAgentId,
+        persistedInterrupted,
+        streamSuperseded,
+        showSkillLoadCards,
+      }),
+    [
+      parts,
+      isStreaming,
+      toolDetailMode,
+      showDelegationBlocks,
+      workflowAgentId,
+      persistedInterrupted,
+      streamSuperseded,
+      showSkillLoadCards,
+    ],
+  );
+  const urlTransform = useProjectAddresses();
+  const { rows, ends } = view;
+  return (
+    <div className="message-parts" data-streaming={isStreaming || undefined}>
+      <ToolLines view={view} />
+      <DelegationList delegations={view.delegations} />
+      <ToolCallLines calls={view.calls} agentId={workflowAgentId} />
+      {rows.map((row) => (
+        <Row
+          key={row.key}
+          row={row}
+          isStreaming={isStreaming && row === rows.at(-1)}
+          timestamp={timestamp}
+          urlTransform={urlTransform}
+        />
+      ))}
+      {isStreaming && rows.at(-1)?.kind !== 'text' && <TypingDots />}
+      {ends.map((end, at) => (
+        <MessageEndCard
+          // biome-ignore lint/suspicious/noArrayIndexKey: they only come, and in one order
+          key={at}
+          end={end}
+          onRetry={at === 0 ? onRetry : undefined}
+        />
+      ))}
+    </div>
+  );
+});
+
+interface RowProps {
+  row: MessageRow;
+  isStreaming: boolean;
+  timestamp?: string;
+  urlTransform: MarkdownViewProps['urlTransform'];
+}
+
+function Row({ row, isStreaming, timestamp, urlTransform }: RowProps) {
+  const text = (content: string) => (
+    <MarkdownView content={content} isAnimating={isStreaming} urlTransform={urlTransform} />
+  );
+  switch (row.kind) {
+    case 'text':
+      return text(row.text);
+    case 'data':
+      return <StructuredResultCard data={row.data} text={row.text} />;
+    case 'steps':
+      return <StepList steps={row.steps} />;
+    case 'canvas':
+      return <CanvasReadyCard milestone={row.milestone} writtenAt={timestamp} />;
+    case 'result':
+      return <ResultView part={row.part} call={row.call} count={row.count} />;
+    case 'decision':
+      return <p className="user-decision">{row.text}</p>;
+    case 'memory':
+      return <ContextMemoryNoticeView notice={row.notice} />;
+    case 'film':
+      return <FilmProjectCard notice={row.notice} />;
+  }
+}
+
+/** An agent names the project's pictures by their paths. */
+function useProjectAddresses(): MarkdownViewProps['urlTransform'] {
+  const projectId = useProjectStore((state) => state.activeProject?.id ?? '');
+  return useMemo(
+    () => (address, kind) => (kind === 'picture' && toResultUrl(projectId, address)) || address,
+    [projectId],
+  );
+}
+
+/** Stands beside the sender's name. */
+export function ToolAtWork({ parts }: ToolAtWorkProps) {
+  const name = toolAtWork(parts);
+  return name ? <span className="tool-at-work">▸ {name}</span> : null;
+}
+
+function TypingDots() {
+  const { t } = useTranslation();
+  return (
+    <span className="typing-dots" role="img" aria-label={t('chat.running')}>
+      <i />
+      <i />
+      <i />
+    </span>
+  );
+}

@@ -1,0 +1,130 @@
+// @vitest-environment happy-dom
+import { act } from 'react';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { MessagePart } from '../../../common/chat';
+import type { PexelsPhoto } from '../../../common/stock';
+import type { WorkflowRunSummary } from '../../../common/workflow';
+import { WHOLE_WORKFLOW } from '../../../common/workflow';
+import { installTestBridge } from '../../installTestBridge';
+import { setUiLanguage } from '../../language';
+import { renderForTest } from '../../renderForTest';
+import { useProjectStore, useWorkflowRunStore } from '../../stores';
+import { explainEnd } from './MessageEndCard';
+import { MessageParts } from './MessageParts';
+import { toImportItem } from './results/PexelsPickerModal';
+
+const WRITTEN = '2027-01-01T09:24:00.000Z';
+const canvas: MessagePart[] = [
+  {
+    type: 'phase-milestone',
+    content:
+      '{"stepIndex":5,"agentId":"assetGraphBuilder","status":"complete","nodeCount":48,"edgeCount":61}',
+  },
+];
+const runAt = (time: string, status: WorkflowRunSummary['status']) =>
+  ({
+    id: `run-${time}`,
+    workflowId: 'video-production-generate',
+    status,
+    createdAt: Date.parse(time),
+  }) as never;
+
+let bridge: ReturnType<typeof installTestBridge>;
+let page: Awaited<ReturnType<typeof renderForTest>>;
+
+beforeEach(() => {
+  setUiLanguage('zh');
+  bridge = installTestBridge();
+  useProjectStore.setState({ activeProject: { id: 'p1' } as never });
+});
+afterEach(() => page?.close());
+
+test('from the plan to the film: one press, one question, and a refusal is said in the card', async () => {
+  page = await renderForTest(<MessageParts parts={canvas} timestamp={WRITTEN} />);
+  expect(page.container.textContent).toContain('资产节点图已生成canvas.json · 48 个节点 · 61 条边');
+  bridge.answer({ 'workflow:startVideoProductionGenerate': { success: false, error: '画布缺少节点' } });
+  await page.click(page.button('开始生成'));
+  await page.click(page.button('确认开始'));
+  expect(page.container.textContent).toContain('画布缺少节点');
+
+  const run = runAt('2027-01-01T09:30:00Z', 'running') as WorkflowRunSummary;
+  bridge.answer({
+    'workflow:startVideoProductionGenerate': {
+      success: true,
+      runId: run.id,
+      status: 'dispatched',
+      message: '',
+    },
+    'workflow:getRuns': { runs: [{ ...run, plan: { workflowId: '', projectId: 'p1', steps: [] } }] },
+  });
+  await page.click(page.button('开始生成'));
+  await page.click(page.button('确认开始'));
+  expect(page.container.textContent).not.toContain('画布缺少节点');
+  expect(page.button('生成中…').disabled).toBe(true);
+  await act(async () =>
+    useWorkflowRunStore
+      .getState()
+      .addTaskEvent({ runId: run.id, stepId: WHOLE_WORKFLOW, taskType: WHOLE_WORKFLOW, status: 'completed' }),
+  );
+  expect(page.button('已生成').disabled).toBe(true);
+});
+
+test.each([
+  ['2027-01-01T08:00:00Z', 'completed', '开始生成'],
+  ['2027-01-01T09:30:00Z', 'completed', '已生成'],
+  ['2027-01-01T09:30:00Z', 'failed', '开始生成'],
+  ['2027-01-01T08:00:00Z', 'suspended', '生成中…'],
+] as const)('a canvas of 9:24 and a run of %s that is %s: %s', async (time, status, label) => {
+  useWorkflowRunStore.setState({ runs: [runAt(time, status)] });
+  page = await renderForTest(<MessageParts parts={canvas} timestamp={WRITTEN} />);
+  expect(page.button(label)).toBeDefined();
+});
+
+test('chosen photos come into the project; one that failed is tried again', async () => {
+  const photos = [1, 2].map(
+    (id) => ({ id, alt: `Sea ${id}`, thumbnailUrl: 'a', downloadUrl: 'b' }) as PexelsPhoto,
+  );
+  const parts: MessagePart[] = [
+    { type: 'tool-call', toolName: 'pexels_select_photos', toolCallId: 'a', content: '{"query":"sea"}' },
+    {
+      type: 'tool-result',
+      toolName: 'pexels_select_photos',
+      toolCallId: 'a',
+      content: JSON.stringify({ photos }),
+    },
+  ];
+  const [one, two] = photos.map(({ id }) => ({ id, fileName: '', path: '' }));
+  bridge.answer({
+    'pexels:import': { success: true, data: { imported: [one!], failed: [{ ...two!, error: '下载失败' }] } },
+  });
+  page = await renderForTest(<MessageParts parts={parts} />);
+  expect(page.container.textContent).toContain('Pexels 搜索："sea"');
+  await page.click(page.button('查看并选择图片'));
+  await page.click(page.button('Sea 1'));
+  await page.click(page.button('Sea 2'));
+  await page.click(page.button('导入（2）'));
+  expect(document.body.textContent).toContain('下载失败');
+  expect(page.button('确认（1 已导入）').disabled).toBe(false);
+
+  await page.click(page.button('重试'));
+  await page.click(page.button('导入（1）'));
+  const imports = bridge.asked.filter(([channel]) => channel === 'pexels:import');
+  expect(imports.map(([, ask]) => (ask as { items: { id: number }[] }).items.map(({ id }) => id))).toEqual([
+    [1, 2],
+    [2],
+  ]);
+});
+
+test.each([
+  [{ id: 123, alt: 'Sunset over the sea, 4K!' }, 'photo', 'pexels_123_Sunset_over_the_sea_4K.jpg'],
+  [{ id: 7, user: { name: '' } }, 'video', 'pexels_7_unknown.mp4'],
+  [{ id: 8, alt: '海' }, 'photo', 'pexels_8.jpg'],
+] as const)('%j is kept as a file', (item, type, fileName) => {
+  expect(toImportItem(item as never, type).fileName).toBe(fileName);
+});
+
+test('a lost connection is not the user’s doing', () => {
+  expect(explainEnd('TypeError: terminated')).toContain('网络');
+  expect(explainEnd('STREAM_IDLE_TIMEOUT')).toContain('30 分钟');
+  expect(explainEnd('余额不足')).toBe('余额不足');
+});

@@ -1,0 +1,204 @@
+// @vitest-environment happy-dom
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import type { MessagePart } from '../../../../common/chat';
+import { truncateText } from '../../../../common/json';
+import { splitCreativeChoices } from './canvasChoices';
+import { readBrief } from './delegations';
+import { readMessage, toolAtWork } from './readMessage';
+import { detectResultKind, toResultUrl } from './resultKinds';
+import { categoryOf, findStructuredData, titleOf } from './structuredData';
+import { isToolResultFailure, recordOf } from './toolRecords';
+
+const text = (content: string): MessagePart => ({ type: 'text', content });
+const call = (toolName: string, args: object = {}, status = 'complete'): MessagePart => ({
+  type: 'tool-call',
+  toolName,
+  status,
+  content: JSON.stringify(args),
+});
+const result = (toolName: string, answer: object | string): MessagePart => ({
+  type: 'tool-result',
+  toolName,
+  content: typeof answer === 'string' ? answer : JSON.stringify(answer),
+});
+const milestone = (agentId: string, more: object = {}): MessagePart => ({
+  type: 'phase-milestone',
+  content: JSON.stringify({ stepIndex: 5, agentId, status: 'complete', ...more }),
+});
+const kindsOf = (parts: MessagePart[], options = {}) =>
+  readMessage(parts, options).rows.map(({ kind }) => kind);
+
+test.each([
+  ['', undefined, true],
+  ['{"success":true,"message":"0 failed"}', undefined, false],
+  ['{"success":false}', undefined, true],
+  ['{"error":"no key"}', undefined, true],
+  ['{"text":"the page was not found"}', undefined, false],
+  ['{"content":"if (error) throw"}', 'workspace_read_file', false],
+  ['{"content":"if (error) throw"}', 'exec', true],
+  ['{"text":"an error, cut sh', undefined, false],
+  ['Not found', undefined, true],
+  ['errors: none', undefined, false],
+])('the result %j of %s has failed: %s', (content, toolName, failed) => {
+  expect(isToolResultFailure(content, toolName)).toBe(failed);
+});
+
+test.each([
+  ['{"a": 1}', { a: 1 }],
+  ['```json\n[1, 2]\n```', [1, 2]],
+  ["{scenes: ['检票',], }", { scenes: ['检票'] }],
+  ['[1]', [1]],
+  ['见 [来源](https://a.b) 与 {x}', undefined],
+  ['[来源] 与 [名录]', undefined],
+  ['{name}，你好 {x}', undefined],
+  ['结果：{"a": 1}', undefined],
+  ['```js\nconst a = {};\n```', undefined],
+])('the reply %j is the data %j', (reply, data) => {
+  expect(findStructuredData(reply)).toEqual(data);
+});
+
+test('data says what it is', () => {
+  expect(categoryOf({ scenes: [], script: '' })).toBe('script');
+  expect(categoryOf(['a'])).toBe('unknown');
+  expect(titleOf({ title: ' ', results: [{ title: '渡轮' }] })).toBe('渡轮');
+});
+
+test.each([
+  ['"https://a.b/c.mp3"', 'audio'],
+  ['./a.png, ./b.jpg', 'image'],
+  ['https://a.b/video?id=1', 'video'],
+  ['/work/a.mp4 (2048 bytes)', 'file'],
+  ['asset://p1/audio/a.wav', 'audio'],
+  ['一句话，还有一句', 'text'],
+  ['/ 第一行\n第二行', 'text'],
+])('%j is shown as %s', (content, kind) => {
+  expect(detectResultKind(content).kind).toBe(kind);
+});
+
+test('the page loads what lies in the project, and nothing else of this computer', () => {
+  expect(toResultUrl('p1', '/home/u/.tessaloom/projects/p1/assets/a b.png')).toBe(
+    '/~projectfile/p1/assets/a%20b.png',
+  );
+  expect(toResultUrl('p1', './assets/a.png')).toBe('/~projectfile/p1/assets/a.png');
+  for (const path of ['/etc/a.png', 'file:///etc/a.png', './../p2/a.png']) {
+    expect(toResultUrl('p1', path)).toBeUndefined();
+  }
+});
+
+test('each result is told of once: with words in a line, without them as what it is', () => {
+  const tools = [
+    call('web_search', { query: '渡轮' }),
+    result('web_search', { results: [1, 2] }),
+    result('workspace_write_file', { success: true, filePath: 'a.md', bytesWritten: 9 }),
+    result('workspace_grep', { success: true, message: '找到 2 个匹配项' }),
+  ];
+  const told = readMessage([...tools, text('好。')]);
+  expect(told.rows).toHaveLength(1);
+  expect([told.research.length, told.files.length, told.workspace.length]).toEqual([1, 1, 1]);
+  const silent = readMessage(tools);
+  expect(silent.rows.map((row) => row.kind === 'result' && row.part.toolName)).toEqual([
+    'web_search',
+    'workspace_write_file',
+  ]);
+  expect([silent.research.length, silent.files.length, silent.workspace.length]).toEqual([0, 0, 1]);
+});
+
+test('the same result again only counts', () => {
+  const same = result('exec', 'ok');
+  const { rows } = readMessage([{ ...same }, { ...same }, { ...same }]);
+  expect(rows).toMatchObject([{ kind: 'result', count: 3 }]);
+});
+
+test('photos to choose from stand beside the words about them', () => {
+  const found = [
+    call('pexels_select_photos', { query: 'ferry' }),
+    result('pexels_select_photos', { photos: [] }),
+  ];
+  expect(kindsOf([...found, text('选几张')])).toEqual(['result', 'text']);
+  expect(kindsOf([...found, text('选几张')], { isStreaming: true })).toEqual(['text']);
+});
+
+test('a recorded delegation keeps its result, though the user spoke in between', () => {
+  const runs = join(import.meta.dirname, '../../../../tests/doubles/runs');
+  const { history } = JSON.parse(readFileSync(join(runs, 'delegated-stage.json'), 'utf8'));
+  const parts: MessagePart[] = history.at(-1).parts;
+  const { delegations, rows } = readMessage(parts, { showDelegationBlocks: true });
+  expect(delegations.map(({ state, milestones }) => [state, milestones.length])).toEqual([
+    ['complete', 1],
+    ['complete', 0],
+  ]);
+  expect(rows.map(({ kind }) => kind)).toEqual(['text', 'decision', 'text', 'decision', 'text']);
+});
+
+test('an agent that failed says why, and one that was broken off does not run for ever', () => {
+  const failed = [
+    call('agent-researcher'),
+    result('agent-researcher', { success: false, error: '没有网络' }),
+    text('…'),
+  ];
+  const [delegation] = readMessage(failed, { showDelegationBlocks: true }).delegations;
+  expect(delegation).toMatchObject({ state: 'error', reason: '没有网络' });
+  const broken = readMessage([call('agent-researcher', {}, 'running')], { showDelegationBlocks: true });
+  expect(broken.delegations[0]?.state).toBe('stopped');
+});
+
+const ready = milestone('assetGraphBuilder', { nodeCount: 48 });
+const summary = '## 阶段 3：确认与摘要\n\n五份文件。';
+test.each([
+  ['at the headings', [ready, text(`${summary}\n### ❓ 待你确认\n1. 广播？`)], ['text', 'canvas', 'text']],
+  [
+    'with the older words',
+    [ready, text(`${summary}\n### 待您确认的创作选择\n1.`)],
+    ['text', 'canvas', 'text'],
+  ],
+  ['at the end without them', [ready, text('都好了。')], ['text', 'canvas']],
+  ['alone', [ready], ['canvas']],
+  ['out of a delegation', [call('agent-assetGraphBuilder'), ready, text('好')], ['text', 'canvas']],
+])('a finished canvas has its card: %s', (_, parts, kinds) => {
+  expect(kindsOf(parts, { showDelegationBlocks: true })).toEqual(kinds);
+});
+
+test('only a summary of the plan is split', () => {
+  expect(splitCreativeChoices('先聊聊。\n### 创作选择\n1.')).toBeUndefined();
+  expect(splitCreativeChoices(`${summary}\n### Creative Choices`)).toMatchObject({ before: summary });
+});
+
+test.each([
+  ['unanswered', [call('exec', {}, 'running')], {}, ['interrupted']],
+  ['unanswered, of a workflow', [call('exec', {}, 'running')], { workflowAgentId: 'researcher' }, []],
+  ['replaced by another', [call('exec', {}, 'running')], { streamSuperseded: true }, []],
+  ['stored as broken off', [text('a')], { persistedInterrupted: true }, ['interrupted']],
+  ['still written', [call('exec', {}, 'running')], { isStreaming: true }, []],
+  ['without a result', [text('a'), call('exec'), result('exec', 'not found')], {}, ['error']],
+  ['that goes on after failures', [call('exec'), result('exec', 'not found'), text('换个办法')], {}, []],
+  [
+    'with its own error',
+    [call('exec'), result('exec', 'not found'), { type: 'error', content: 'x' } as const],
+    {},
+    ['error'],
+  ],
+])('how a message ends: one %s', (_, parts, options, ends) => {
+  expect(readMessage(parts, options).ends.map(({ kind }) => kind)).toEqual(ends);
+});
+
+test('a brief is one line', () => {
+  expect(readBrief(call('agent-researcher', { prompt: `查一查\n  ${'船'.repeat(200)}` }))).toBe(
+    `查一查 ${'船'.repeat(156)}…`,
+  );
+  expect(readBrief(call('dispatch_workflow', { steps: [{ prompt: '写文章' }] }))).toBe('写文章');
+  expect(readBrief(call('agent-researcher'))).toBe('');
+});
+
+test('of a list that was cut for the transcript the first items are read', () => {
+  const photos = Array.from({ length: 900 }, (_, id) => ({ id, alt: 'a ferry at the pier, at night' }));
+  const cut = result('pexels_select_photos', truncateText(JSON.stringify({ photos })));
+  expect((recordOf(cut).photos as object[])[1]).toEqual(photos[1]);
+});
+
+test('the tool at work is one, not the agent beside it', () => {
+  expect(
+    toolAtWork([call('agent-researcher', {}, 'running'), call('workspace_read_file', {}, 'running')]),
+  ).toBe('read_file');
+});

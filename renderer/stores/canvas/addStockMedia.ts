@@ -1,0 +1,28 @@
+import type { Point } from '../../../common/canvas';
+import {
+  type ImportDecision,
+  importStockMedia,
+  type StockImport,
+  type StockMediaItem,
+} from '../stock/stockMedia';
+import { useCanvasStore } from './useCanvasStore';
+
+/** Brings stock media into the project and onto the open canvas: under a node, or where the pointer was. */
+export async function addStockMedia({
+  items,
+  decisions,
+  ...place
+}: {
+  items: readonly StockMediaItem[];
+  decisions?: readonly ImportDecision[];
+  parentId?: string;
+  groupId?: string;
+  position?: Point;
+}): Promise<StockImport> {
+  const projectId = useCanvasStore.getState().loadedProjectId;
+  if (!projectId) return { imported: [], failed: [] };
+  const result = await importStockMedia(projectId, items, decisions);
+  const { addAssets, loadedProjectId } = useCanvasStore.getState();
+  if (loadedProjectId === projectId) addAssets(result.imported, place);
+  return result;
+}

@@ -1,0 +1,270 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ipcFail, ipcOk } from '../../../bridge';
+import { createCanvasEdge, readCanvas, serializeCanvasDocument } from '../../../common/canvas';
+import type { MediaTaskItem } from '../../../common/tasks';
+import { installTestBridge } from '../../installTestBridge';
+import { useCanvasStore } from './useCanvasStore';
+
+const canvas = () => useCanvasStore.getState();
+const dataOf = (nodeId: string) => canvas().nodes.find(({ id }) => id === nodeId)?.data;
+const image = (id: string, data: object = {}, more: object = {}) => ({
+  id,
+  type: 'aiImage',
+  data: { prompt: 'sea', model: 'm', ...data },
+  ...more,
+});
+
+/** The text in the only file there is. */
+let file: string;
+let bridge: ReturnType<typeof installTestBridge>;
+const write = (nodes: object[], edges: object[] = []) => {
+  file = JSON.stringify({ nodes, edges });
+};
+const storedNodes = () => readCanvas(file).nodes;
+const saves = () => bridge.asked.filter(([channel]) => channel === 'file:save');
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.spyOn(console, 'warn').mockReturnValue();
+  write([image('a'), image('b')]);
+  bridge = installTestBridge({
+    'file:exists': () => ipcOk({ exists: true }),
+    'file:open': () => ipcOk({ path: '', content: file }),
+    'file:save': ({ content = '' }) => {
+      file = content;
+      return ipcOk({ path: '', content });
+    },
+    'mediaTask:getQueue': { success: true, tasks: [] },
+    'image:generate': { success: true, taskId: 't' },
+  });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  canvas().resetCanvas();
+});
+
+test('a canvas that cannot be read is never written over, and can be tried again', async () => {
+  file = '{"nodes": [';
+  await canvas().loadCanvas('p');
+  expect(canvas()).toMatchObject({ loading: false, loadedProjectId: null, nodes: [] });
+  expect(canvas().error).toBeTruthy();
+  canvas().addNode({ kind: 'aiText' });
+  expect(await canvas().saveCanvas()).toBe(false);
+  expect(saves()).toEqual([]);
+  write([image('a')]);
+  await canvas().refreshCanvas();
+  expect(canvas()).toMatchObject({ error: null, loadedProjectId: 'p' });
+  expect(dataOf('a')).toBeDefined();
+});
+
+test('of two loads the last one counts', async () => {
+  let answerFirst = () => {};
+  const first = new Promise<void>((resolve) => {
+    answerFirst = resolve;
+  });
+  bridge.answer({
+    'file:open': async ({ projectId }) => {
+      if (projectId === 'slow') await first;
+      return ipcOk({ path: '', content: JSON.stringify({ nodes: [image(`of ${projectId}`)], edges: [] }) });
+    },
+  });
+  const loads = [canvas().loadCanvas('slow'), canvas().loadCanvas('quick')];
+  answerFirst();
+  await Promise.all(loads);
+  expect(canvas()).toMatchObject({ loadedProjectId: 'quick', nodes: [{ id: 'of quick' }] });
+});
+
+test('edits are saved by themselves, and a save that fails is tried again', async () => {
+  await canvas().loadCanvas('p');
+  vi.useFakeTimers();
+  bridge.answer({ 'file:save': ipcFail('disk full') });
+  canvas().patchNodeData('a', { prompt: 'typed' });
+  await vi.advanceTimersByTimeAsync(2500);
+  expect(canvas()).toMatchObject({ saveStatus: 'error', isDirty: true, saving: false });
+  bridge.answer({
+    'file:save': ({ content = '' }) => {
+      file = content;
+      // Typed while the save was on its way.
+      if (saves().length === 2) canvas().patchNodeData('b', { prompt: 'later' });
+      return ipcOk({ path: '', content });
+    },
+  });
+  await vi.advanceTimersByTimeAsync(2500);
+  expect(canvas()).toMatchObject({ saveStatus: 'saved', isDirty: true });
+  await vi.advanceTimersByTimeAsync(2500);
+  expect(canvas().isDirty).toBe(false);
+  expect(storedNodes().map(({ data }) => data.prompt)).toEqual(['typed', 'later']);
+});
+
+test('a page that ends sends what it holds at once, on top of the save that is under way', async () => {
+  await canvas().loadCanvas('p');
+  let answer = () => {};
+  const slow = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  bridge.answer({ 'file:save': () => slow.then(() => ipcOk({ path: '' })) });
+  canvas().patchNodeData('a', { prompt: 'first' });
+  void canvas().saveCanvas();
+  await vi.waitFor(() => expect(saves()).toHaveLength(1));
+  canvas().patchNodeData('a', { prompt: 'last' });
+  dispatchEvent(new Event('pagehide'));
+  const [first, last] = saves().map(([, payload]) => payload as { base: string; content: string });
+  expect(last?.base).toBe(first?.content);
+  expect(readCanvas(last!.content).nodes[0]?.data.prompt).toBe('last');
+  answer();
+});
+
+test('undoing a deletion brings back what it took, and leaves what came since', async () => {
+  write([image('a'), image('b'), image('c')], [createCanvasEdge('a', 'b')]);
+  await canvas().loadCanvas('p');
+  canvas().selectNode('b');
+  canvas().deleteNodes(['b']);
+  expect(canvas()).toMatchObject({ canUndo: true, selectedNodeId: null, edges: [] });
+  canvas().patchNodeData('c', { prompt: 'typed since' });
+  expect(canvas().undo()).toBe(1);
+  expect(canvas()).toMatchObject({
+    canUndo: false,
+    selectedNodeId: 'b',
+    edges: [{ source: 'a', target: 'b' }],
+  });
+  expect(dataOf('c')).toMatchObject({ prompt: 'typed since' });
+  expect(canvas().undo()).toBe(0);
+});
+
+test('only what the user drags or resizes is an edit', async () => {
+  await canvas().loadCanvas('p');
+  const untouched = canvas().nodes[1];
+  canvas().applyNodeChanges([
+    { type: 'dimensions', id: 'a', dimensions: { width: 260, height: 300 } },
+    { type: 'position', id: 'a', position: { x: 1, y: 1 } },
+    { type: 'select', id: 'a', selected: true },
+  ]);
+  canvas().patchNodeStyle('a', { width: 300 });
+  expect(canvas().isDirty).toBe(false);
+  canvas().applyNodeChanges([
+    {
+      type: 'dimensions',
+      id: 'a',
+      dimensions: { width: 500, height: 400 },
+      resizing: true,
+      setAttributes: true,
+    },
+  ]);
+  expect(canvas()).toMatchObject({ isDirty: true, nodes: [{ style: { width: 500, height: 400 } }, {}] });
+  expect(canvas().nodes[1]).toBe(untouched);
+});
+
+test('what a link brings is no edit, and gives way to an agent who knows better', async () => {
+  const film = (urls: string[]) => ({ id: 'film', type: 'aiVideo', data: { sourceImageUrls: urls } });
+  const picture = image('a', { resultImageUrl: 'asset://p/images/a.png' });
+  const link = createCanvasEdge('a', 'film');
+  write([picture, film([])], [link]);
+  await canvas().loadCanvas('p');
+  expect(dataOf('film')).toMatchObject({ sourceImageUrls: ['asset://p/images/a.png'] });
+  expect(canvas().isDirty).toBe(false);
+  write([picture, film(['asset://p/images/better.png'])], [link]);
+  bridge.send('file:watcher:changed', { projectId: 'p', scopes: ['canvas'] });
+  await vi.waitFor(() =>
+    expect(dataOf('film')).toMatchObject({ sourceImageUrls: ['asset://p/images/better.png'] }),
+  );
+});
+
+const job = (status: MediaTaskItem['status'], more: Partial<MediaTaskItem> = {}) =>
+  ({
+    id: 't',
+    queueType: 'generate-image',
+    status,
+    nodeId: 'a',
+    projectId: 'p',
+    request: {},
+    ...more,
+  }) as MediaTaskItem;
+const tellQueue = (...tasks: MediaTaskItem[]) => bridge.send('mediaTask:onQueueUpdated', { tasks });
+
+test('a job that ends fills its node, and old jobs change nothing', async () => {
+  await canvas().loadCanvas('p');
+  tellQueue(job('completed', { id: 'old', assetUrl: 'asset://p/images/old.png' }));
+  tellQueue(job('generating'), job('generating', { id: 'elsewhere', projectId: 'q', nodeId: 'b' }));
+  expect([dataOf('a'), dataOf('b')]).toMatchObject([{ status: 'generating' }, { status: 'idle' }]);
+  const done = job('completed', { assetUrl: 'asset://p/images/new.png' });
+  tellQueue(done);
+  expect(dataOf('a')).toMatchObject({ status: 'done', resultImageUrl: 'asset://p/images/new.png' });
+  canvas().patchNodeData('a', { status: 'generating' });
+  tellQueue(done);
+  expect(dataOf('a')).toMatchObject({ status: 'generating' });
+});
+
+test('a node is saved as generating before its order goes out', async () => {
+  await canvas().loadCanvas('p');
+  let stored: unknown;
+  bridge.answer({
+    'image:generate': () => {
+      stored = storedNodes()[0]?.data.status;
+      return { success: true, taskId: 't' };
+    },
+  });
+  expect(await canvas().generateNode('a')).toBe(true);
+  expect(stored).toBe('generating');
+});
+
+test.each([
+  [
+    'without a prompt says so',
+    { prompt: ' ' },
+    undefined,
+    { status: 'error', errorMessage: expect.any(String) },
+  ],
+  [
+    'whose order is refused says why',
+    {},
+    ipcFail('no credit'),
+    { status: 'error', errorMessage: 'no credit', resultImageUrl: 'asset://p/images/old.png' },
+  ],
+])('a node %s', async (_, data, answer, expected) => {
+  write([image('a', { status: 'done', resultImageUrl: 'asset://p/images/old.png', ...data })]);
+  await canvas().loadCanvas('p');
+  if (answer) bridge.answer({ 'image:generate': answer });
+  expect(await canvas().generateNode('a')).toBe(false);
+  expect(dataOf('a')).toMatchObject(expected);
+});
+
+test('an order that an agent has placed already leaves the node waiting for that one', async () => {
+  await canvas().loadCanvas('p');
+  bridge.answer({
+    'image:generate': ipcFail('busy'),
+    'mediaTask:getQueue': { success: true, tasks: [job('generating')] },
+  });
+  expect(await canvas().generateNode('a')).toBe(false);
+  expect(dataOf('a')).toMatchObject({ status: 'generating' });
+});
+
+test('a text node without a prompt is left as it was', async () => {
+  write([{ id: 'a', type: 'aiText', data: { status: 'done', resultText: 'old' } }]);
+  await canvas().loadCanvas('p');
+  expect(await canvas().generateNode('a')).toBe(false);
+  expect(dataOf('a')).toMatchObject({ status: 'done', resultText: 'old' });
+});
+
+test('of two rewritten prompts the last one stays, and the own one comes back', async () => {
+  const { nodes, edges } = readCanvas(
+    JSON.stringify({ nodes: [{ id: 's', type: 'quorvelStudio', data: { prompt: 'own' } }], edges: [] }),
+  );
+  file = serializeCanvasDocument(nodes, edges);
+  const answers: ((prompt: string) => void)[] = [];
+  bridge.answer({
+    'quorvel.cancelEnhance': { ok: true },
+    'quorvel.enhancePrompt': () =>
+      new Promise((resolve) => answers.push((prompt) => resolve({ ok: true, prompt }))),
+  });
+  await canvas().loadCanvas('p');
+  const rewritten = [canvas().enhanceStudioPrompt('s'), canvas().enhanceStudioPrompt('s')];
+  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  answers[1]?.('second');
+  answers[0]?.('first');
+  await Promise.all(rewritten);
+  expect(dataOf('s')).toMatchObject({ prompt: 'second', promptBeforeEnhance: 'own' });
+  expect(canvas().quorvelEnhanceByNodeId).toEqual({});
+  await canvas().restoreStudioPrompt('s');
+  expect(dataOf('s')).toMatchObject({ prompt: 'own', promptBeforeEnhance: undefined });
+});
