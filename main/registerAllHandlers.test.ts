@@ -5,6 +5,7 @@ import { expect, test } from 'vitest';
 import { IPC_CHANNELS } from '../bridge';
 import { channelsOfTheBridge } from '../bridge/fixtures';
 import { ipc } from '../platform/desktop';
+import type { WorkflowRuns } from './agents';
 import type { ChatServices } from './chat';
 import { openMemoryDatabase } from './memory';
 import { PersonaService } from './personas';
@@ -27,7 +28,6 @@ const UNANSWERED = [
   'channels-download:checkReady',
   'channels-download:collect',
   'channels-download:start',
-  'chat:resumeWorkflowStreams',
   'connector:getStatus',
   'connector:listRecentUnauthorized',
   'connector:saveSettings',
@@ -106,13 +106,6 @@ const UNANSWERED = [
   'vudezi:openReport',
   'vudezi:saveToTask',
   'vudezi:start',
-  'workflow:cancel',
-  'workflow:create',
-  'workflow:getRuns',
-  'workflow:getStepOutput',
-  'workflow:resume',
-  'workflow:startVideoProductionGenerate',
-  'workflow:suspend',
   'xhs-download:cancel',
   'xhs-download:checkReady',
   'xhs-download:collect',
@@ -124,6 +117,7 @@ test('every request of the bridge is answered, but for those of subsystems still
   registerAllHandlers({
     // Asked only when a request comes.
     chats: { chat: {}, runs: {}, directChats: {} } as ChatServices,
+    workflowRuns: {} as WorkflowRuns,
     projects: {
       files: { writeComposition: async () => undefined, writeFonts: async () => undefined },
       deleteRenderWorkDirs: async () => ({ deletedBytes: 0, deletedDirCount: 0 }),

@@ -1,5 +1,5 @@
 import { registerOssHandlers, registerSupabaseHandlers } from './account';
-import { registerCapabilityHandlers } from './agents';
+import { registerCapabilityHandlers, registerWorkflowHandlers, type WorkflowRuns } from './agents';
 import { registerAsrHandlers, registerKeyframeHandlers } from './analysis';
 import { registerCanvasHandlers } from './canvas';
 import {
@@ -50,13 +50,20 @@ import { registerUpdaterHandlers, registerVersionCheckHandler } from './updates'
 
 interface HandlerServices {
   chats: ChatServices;
+  workflowRuns: WorkflowRuns;
   projects: ProjectServices;
   personaService: PersonaService;
   assetServer: AssetServer;
 }
 
 /** Everything that windows may ask, family by family. */
-export function registerAllHandlers({ chats, projects, personaService, assetServer }: HandlerServices): void {
+export function registerAllHandlers({
+  chats,
+  workflowRuns,
+  projects,
+  personaService,
+  assetServer,
+}: HandlerServices): void {
   registerProjectHandlers(projects);
   registerSettingsHandlers();
   registerFileHandlers({ getAssetServerUrl: () => assetServer.getBaseUrl() });
@@ -79,6 +86,7 @@ export function registerAllHandlers({ chats, projects, personaService, assetServ
   registerGiphyHandlers();
   registerAgentStatusHandlers();
   registerChatHandlers(chats);
+  registerWorkflowHandlers(workflowRuns);
   registerCapabilityHandlers();
   registerMcpHandlers();
   registerPipelineHandlers();

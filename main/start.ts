@@ -112,12 +112,13 @@ async function startServices(): Promise<void> {
     .syncActiveIdFromSettings(async () => (await getSettings()).activePersonaId)
     .catch((error) => console.error('[Main] Active persona not restored:', error));
 
-  const { chats, writeText, ends } = await startConversation();
+  const { chats, writeText, workflowRuns, ends } = await startConversation();
   running.push(...ends);
   registerGenerationTasks({ writeText });
 
   registerAllHandlers({
     chats,
+    workflowRuns,
     projects: {
       files: workspaceFiles,
       deleteRenderWorkDirs,

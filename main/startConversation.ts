@@ -1,5 +1,13 @@
 import { textOf } from '../common/json';
-import { createAgentTools, createFileTools, createWorkflows, startAgents, withModels } from './agents';
+import {
+  createAgentTools,
+  createFileTools,
+  createWorkflows,
+  describeToolServers,
+  startAgents,
+  type WorkflowRuns,
+  withModels,
+} from './agents';
 import { formatCanvasIntegrityFeedback, validateCanvasIntegrity } from './canvas';
 import {
   type ChatAgents,
@@ -18,6 +26,7 @@ interface Conversation {
   chats: ChatServices;
   /** Has an agent write a text for a node. */
   writeText: WriteText;
+  workflowRuns: WorkflowRuns;
   /** What ends it, in the order of its start. */
   ends: (() => unknown)[];
 }
@@ -44,6 +53,7 @@ export async function startConversation(): Promise<Conversation> {
     withModels,
     getToolServerTools: listMcpAgentTools,
     describeActiveSkills,
+    describeToolServers,
     async checkCanvas(projectId, episodeIdHint) {
       return formatCanvasIntegrityFeedback(await validateCanvasIntegrity(projectId, { episodeIdHint }));
     },
@@ -52,7 +62,7 @@ export async function startConversation(): Promise<Conversation> {
   ends.push(await chats.start());
   const runs = await workflows.start({ runtime, database: memoryDbClient, chat: chats.chat });
   ends.push(() => runs.stop());
-  return { chats, writeText: (request) => generateText(agents, request), ends };
+  return { chats, writeText: (request) => generateText(agents, request), workflowRuns: runs, ends };
 }
 
 /** Side by side, and nobody waits for them: one that is away must not hold up the studio. */

@@ -61,7 +61,7 @@ test('a failed or faulty sync keeps what was there', async () => {
   doubles.hosted.table('visual_spec_gallery').set(hosted);
   await gallery.syncFromSupabase();
   doubles.hosted.fail({ path: '/rest/v1/visual_spec_gallery' }, { status: 500, body: 'down' });
-  await expect(gallery.syncFromSupabase()).rejects.toThrow('500');
+  await expect(gallery.syncFromSupabase()).rejects.toThrow('down');
   doubles.hosted.table('visual_spec_gallery').set([...hosted, row('06', { style: 'cubism', sort_order: 6 })]);
   await expect(gallery.syncFromSupabase()).rejects.toThrow();
   expect(gallery.readCache()).toHaveLength(4);

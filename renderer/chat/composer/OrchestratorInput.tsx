@@ -1,5 +1,5 @@
 import { Lock } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { messageOf } from '../../../common/errors';
 import type { SkillDoc } from '../../../common/skills';
 import { useTranslation } from '../../language';
@@ -89,6 +89,13 @@ function Composer() {
     }
   }
 
+  // The box loses the focus while it is locked; whoever has done nothing else since goes on writing.
+  const isDisabled = !projectId || isBlocked;
+  useEffect(() => {
+    const isIdle = document.activeElement === document.body && getSelection()?.isCollapsed !== false;
+    if (!isDisabled && isIdle) box.current?.focus({ preventScroll: true });
+  }, [isDisabled]);
+
   const failure = sendError
     ? t('chat.notSent', { reason: sendError })
     : pasteError && t('chat.pasteFailed', { reason: pasteError });
@@ -108,7 +115,7 @@ function Composer() {
           setPasteError('');
           void chat.sendOrchestratorMessage();
         }}
-        disabled={!projectId || isBlocked}
+        disabled={isDisabled}
         isStreaming={isStreaming}
         onStop={chat.stopOrchestratorStream}
         activeProjectId={projectId}

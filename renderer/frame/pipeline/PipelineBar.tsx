@@ -92,7 +92,8 @@ export function PipelineSummary({ isFolded = false }: { isFolded?: boolean }) {
 
 export function StopButton() {
   const { t } = useTranslation();
-  const isBusy = useChatSessionStore(selectIsChatBusy);
+  // After a restart a run may wait for the user without anything being at work.
+  const isBusy = useChatSessionStore((chat) => chat.interactionGate.active || selectIsChatBusy(chat));
   if (!isBusy) return null;
   return (
     <Button onClick={() => useChatSessionStore.getState().stopOrchestratorStream()}>

@@ -182,14 +182,18 @@ const job = (status: MediaTaskItem['status'], more: Partial<MediaTaskItem> = {})
   }) as MediaTaskItem;
 const tellQueue = (...tasks: MediaTaskItem[]) => bridge.send('mediaTask:onQueueUpdated', { tasks });
 
-test('a job that ends fills its node, and old jobs change nothing', async () => {
+test('a job that ends fills the node that waits for it, and old jobs change nothing', async () => {
   await canvas().loadCanvas('p');
+  for (const nodeId of ['a', 'b']) canvas().patchNodeData(nodeId, { status: 'generating' });
+  const other = { id: 'other', projectId: 'q', nodeId: 'b' };
   tellQueue(job('completed', { id: 'old', assetUrl: 'asset://p/images/old.png' }));
-  tellQueue(job('generating'), job('generating', { id: 'elsewhere', projectId: 'q', nodeId: 'b' }));
-  expect([dataOf('a'), dataOf('b')]).toMatchObject([{ status: 'generating' }, { status: 'idle' }]);
+  tellQueue(job('generating'), job('generating', other));
   const done = job('completed', { assetUrl: 'asset://p/images/new.png' });
-  tellQueue(done);
-  expect(dataOf('a')).toMatchObject({ status: 'done', resultImageUrl: 'asset://p/images/new.png' });
+  tellQueue(done, job('completed', { ...other, assetUrl: 'asset://q/images/b.png' }));
+  expect([dataOf('a'), dataOf('b')]).toMatchObject([
+    { status: 'done', resultImageUrl: 'asset://p/images/new.png' },
+    { status: 'generating' },
+  ]);
   canvas().patchNodeData('a', { status: 'generating' });
   tellQueue(done);
   expect(dataOf('a')).toMatchObject({ status: 'generating' });

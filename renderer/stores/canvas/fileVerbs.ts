@@ -19,6 +19,8 @@ import type { InputSync } from './InputSync';
 
 const SAVE_AFTER_MS = 2000;
 const LONGEST_PAUSE_MS = 60_000;
+/** For a canvas that is closed. */
+const ATTEMPTS = 12;
 
 /** What the other verbs need of the file. */
 export interface OpenCanvas {
@@ -84,7 +86,7 @@ export function createFileVerbs(
     file = undefined;
   }
 
-  /** Tries until it is done, or the canvas is open again. */
+  /** Tries until it is done or the canvas is open again, or for some minutes: the project may be gone. */
   async function saveLeft(own: CanvasFile, text: string, attempt = 1): Promise<void> {
     try {
       await inTurn(async () => {
@@ -93,7 +95,7 @@ export function createFileVerbs(
       if (left.get(own) === text) left.delete(own);
     } catch (error) {
       console.error('[canvas] Not saved yet:', own.place, error);
-      setTimeout(() => void saveLeft(own, text, attempt + 1), pauseAfter(attempt));
+      if (attempt < ATTEMPTS) setTimeout(() => void saveLeft(own, text, attempt + 1), pauseAfter(attempt));
     }
   }
 
