@@ -114,9 +114,9 @@ export interface ChatRequests {
   };
 
   'chat:getHistory': { ask: { projectId: string; stageId: string }; answer: IpcResult<ChatMessage[]> };
-  /** The messages by stage; a stage without a chat is missing. */
+  /** The messages by stage; a stage without a chat is missing. `newest`: no more than the last so many of each. */
   'chat:getProjectHistories': {
-    ask: { projectId: string; stageIds: string[] };
+    ask: { projectId: string; stageIds: string[]; newest?: number };
     answer: IpcResult<{ histories: Record<string, ChatMessage[]> }>;
   };
   'chat:getHistorySince': {

@@ -370,6 +370,8 @@ export default {
       },
     },
     aiImage: {
+      labelPlaceholder: 'Enter AI image title...',
+      clickToEnlarge: 'Click to enlarge',
       result: 'Result',
       title: 'AI Image',
       addNode: 'Add AI Image Node',

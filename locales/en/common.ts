@@ -18,6 +18,8 @@ export default {
     close: 'Close',
     add: 'Add',
     remove: 'Remove',
+    revert: 'Revert',
+    required: 'Required',
     stop: 'Stop',
     retry: 'Retry',
     confirm: 'Confirm',

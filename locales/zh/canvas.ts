@@ -370,6 +370,8 @@ export default {
       },
     },
     aiImage: {
+      labelPlaceholder: '输入 AI 图片标题...',
+      clickToEnlarge: '点击放大查看',
       result: '结果',
       title: 'AI 图片',
       addNode: '添加 AI 图片节点',

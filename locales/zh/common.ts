@@ -18,6 +18,8 @@ export default {
     close: '关闭',
     add: '添加',
     remove: '移除',
+    revert: '还原',
+    required: '必填',
     stop: '停止',
     retry: '重试',
     confirm: '确认',

@@ -22,6 +22,7 @@ import { useFocusWishes } from './useFocusWishes';
 import '@xyflow/react/dist/base.css';
 
 const FIT = { padding: FIT_PADDING };
+const MAP_SIZE = { width: 184, height: 112 };
 /** Where the user was on each canvas, until the window closes. */
 const viewports = new Map<string, { x: number; y: number; zoom: number }>();
 
@@ -102,6 +103,8 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
               pannable
               zoomable
               ariaLabel={t('canvas.minimap')}
+              style={MAP_SIZE}
+              offsetScale={1}
               nodeColor={minimapNodeColor}
               nodeBorderRadius={8}
             />

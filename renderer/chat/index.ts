@@ -1,5 +1,6 @@
 export { ComposerTextarea, type ComposerTextareaProps } from './composer/ComposerTextarea';
 export { ProjectGuide } from './guide/ProjectGuide';
+export { SkillPill } from './list/SkillPill';
 export { ChatPanel } from './panel/ChatPanel';
 export { type PickedImage, pickImageAsDataUrl } from './pickImageAsDataUrl';
 export { StageIcon } from './StageIcon';

@@ -7,3 +7,4 @@ export { NODE_DOCKS } from './nodePanels';
 export type { NodeDockProps, NodePanelProps } from './panelTypes';
 export { MediaTagSearchModal } from './stock/MediaTagSearchModal';
 export { StockMediaGrid, useStockSearch } from './stock/StockMediaGrid';
+export { addShot, deleteShot } from './storyboard/storyboardEdits';

@@ -56,6 +56,10 @@ test.each(['in the main process', 'in the reader thread'])('histories are read %
   onTestFinished(() => choice.mockRestore());
   const project = { projectId: 'p', stageIds: ['topic', 'script', 'empty', 'none'] };
   expect(idsOf(await read('loadProjectHistories', project))).toEqual({ script: ['f'], topic: [...'abcde'] });
+  expect(idsOf(await read('loadProjectHistories', { ...project, newest: 2 }))).toEqual({
+    script: ['f'],
+    topic: ['d', 'e'],
+  });
   expect(await read('loadProjectHistories', { projectId: 'p' })).toEqual({});
   expect(await read('loadSession', { projectId: 'p', stageId: 'none' })).toEqual({ none: [] });
   expect(idsOf(await read('loadSessionSince', { projectId: 'p', afterSortOrder: 2 }))).toEqual({

@@ -10,7 +10,8 @@ import { backfillPhaseMilestones, readDiskMilestoneParts } from './backfillPhase
 
 /** The reads of the chat history, by name: what each takes. */
 export interface ChatReadOps {
-  loadProjectHistories: { projectId: string; stageIds?: string[] };
+  /** `newest`: the last places of each chat only. */
+  loadProjectHistories: { projectId: string; stageIds?: string[]; newest?: number };
   loadSession: { projectId: string; stageId?: string };
   loadSessionSince: { projectId: string; stageId?: string; afterSortOrder?: number };
 }
@@ -45,11 +46,16 @@ export async function runChatSessionReadOp<Op extends keyof ChatReadOps>(
   onPage?: (page: ChatReadResult) => void,
 ): Promise<ChatReadResult> {
   if (op === 'loadProjectHistories') {
-    const { projectId, stageIds = [] } = args as ChatReadOps['loadProjectHistories'];
+    const { projectId, stageIds = [], newest } = args as ChatReadOps['loadProjectHistories'];
     if (stageIds.length === 0) return { histories: {}, dirty: [] };
     const stages = stageIds.map(() => '?').join(', ');
-    const sql = `${HISTORY_SELECT} WHERE s.project_id = ? AND s.stage_id IN (${stages}) ORDER BY s.stage_id, m.sort_order`;
-    return assemble(projectId, database.execute({ sql, args: [projectId, ...stageIds] }).rows, {}, onPage);
+    const last = newest
+      ? 'AND m.sort_order > (SELECT MAX(sort_order) FROM chat_messages WHERE session_id = s.id) - ?'
+      : '';
+    const sql = `${HISTORY_SELECT} WHERE s.project_id = ? AND s.stage_id IN (${stages}) ${last}
+      ORDER BY s.stage_id, m.sort_order`;
+    const values = [projectId, ...stageIds, ...(newest ? [newest] : [])];
+    return assemble(projectId, database.execute({ sql, args: values }).rows, {}, onPage);
   }
   if (op === 'loadSession' || op === 'loadSessionSince') {
     const { projectId, stageId = 'topic', afterSortOrder = -1 } = args as ChatReadOps['loadSessionSince'];

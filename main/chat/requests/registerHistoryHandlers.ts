@@ -15,8 +15,8 @@ export function registerHistoryHandlers(services: ChatServices): void {
   );
   registerIpcHandler(
     channels.getProjectHistories,
-    answer('Failed to get project chat histories', async ({ projectId, stageIds }) =>
-      ipcOk({ histories: await sessions.getProjectHistories(projectId, stageIds) }),
+    answer('Failed to get project chat histories', async ({ projectId, stageIds, newest }) =>
+      ipcOk({ histories: await sessions.getProjectHistories(projectId, stageIds, newest) }),
     ),
   );
   registerIpcHandler(

@@ -57,8 +57,12 @@ export class ChatSessions {
   }
 
   /** By stage; a stage without messages is missing. */
-  getProjectHistories(projectId: string, stageIds: string[]): Promise<Record<string, ChatMessage[]>> {
-    return this.read('loadProjectHistories', { projectId, stageIds });
+  getProjectHistories(
+    projectId: string,
+    stageIds: string[],
+    newest?: number,
+  ): Promise<Record<string, ChatMessage[]>> {
+    return this.read('loadProjectHistories', { projectId, stageIds, newest });
   }
 
   /** Adds a message to a stage's chat, or changes it in place. */

@@ -2,7 +2,6 @@ import { createHash, randomUUID } from 'node:crypto';
 import { readdir, readFile, rm, stat, utimes } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { extname, join, relative } from 'node:path';
-import sharp from 'sharp';
 import { type AssetType, assetTypeOfFile } from '../../../common/assets';
 import { toSlashes } from '../../../common/paths';
 import { withKeyedLock, writeFileAtomic } from '../../../platform/files';
@@ -68,6 +67,8 @@ function nameFor(projectId: string, file: string): string {
 async function makeThumbnail(file: string, type: AssetType, width: number, signal?: AbortSignal) {
   // Its window may have scrolled on meanwhile.
   signal?.throwIfAborted();
+  // Large, and nothing that a start should wait for.
+  const { default: sharp } = await import('sharp');
   const picture = type === 'video' ? await takeStill(file, signal) : file;
   return sharp(picture, { failOn: 'none' })
     .rotate()

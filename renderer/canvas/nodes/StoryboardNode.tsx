@@ -8,15 +8,14 @@ import {
   storyboardGridTemplate,
   storyboardNodeMinWidth,
 } from '../../../common/canvas';
-import type { StoryboardShot } from '../../../common/storyboard';
+import { type StoryboardShot, shotFieldText } from '../../../common/storyboard';
 import { useTranslation } from '../../language';
-import { NodeSign } from '../../panels';
+import { addShot, deleteShot, NodeSign } from '../../panels';
 import { useCanvasStore } from '../../stores';
 import { Button, Input } from '../../widgets';
 import { canvasNode } from '../parts/canvasNode';
 import { NodeFrame } from '../parts/NodeFrame';
 import { StoryboardColumnHeader } from '../storyboard/StoryboardColumnHeader';
-import { addShot, deleteShot } from '../storyboard/storyboardEdits';
 import { useColumnWidths } from '../storyboard/useColumnWidths';
 
 const HEADER_KEYS: Record<(typeof STORYBOARD_BASE_COLUMNS)[number]['key'], string> = {
@@ -123,7 +122,7 @@ function ShotRow({ nodeId, shot, columns }: ShotRowProps) {
       <Cell text={shot.dialogue} className="storyboard-node__dialogue" />
       <Cell text={shot.duration > 0 ? seconds : ''} title={seconds} className="tl-figures" />
       {columns.map(({ key }) => (
-        <Cell key={key} text={fieldText(shot.customFields[key])} />
+        <Cell key={key} text={shotFieldText(shot.customFields[key])} />
       ))}
       <button
         type="button"
@@ -148,11 +147,6 @@ function Cell({ text, title = text, className }: { text: string; title?: string;
       {text || '—'}
     </span>
   );
-}
-
-function fieldText(value: unknown): string {
-  if (value === undefined || value === null) return '';
-  return typeof value === 'object' ? JSON.stringify(value) : String(value);
 }
 
 function ColumnForm({

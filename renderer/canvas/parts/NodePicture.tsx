@@ -1,3 +1,4 @@
+import { ImageOff } from 'lucide-react';
 import { useContext } from 'react';
 import { Thumbnail } from '../../widgets';
 import { IsClose } from './distance';
@@ -13,12 +14,14 @@ interface NodePictureProps {
   whole?: boolean;
 }
 
-/** A picture, or a film's still, in the size in which it is drawn; one that cannot be loaded leaves its frame. */
+/** A picture, or a film's still, in the size in which it is drawn; one that cannot be loaded leaves its frame and a sign. */
 export function NodePicture({ url, alt, whole }: NodePictureProps) {
   const isClose = useContext(IsClose);
   return (
     <span className="canvas-node__picture">
-      <Thumbnail url={url} width={USUAL_WIDTH} alt={alt} whole={whole} />
+      <Thumbnail url={url} width={USUAL_WIDTH} alt={alt} whole={whole}>
+        <ImageOff size={28} className="canvas-node__broken" />
+      </Thumbnail>
       {isClose && <Thumbnail url={url} width={CLOSE_WIDTH} whole={whole} />}
     </span>
   );

@@ -10,7 +10,7 @@ import {
   contextPercent,
   estimateTokens,
   formatTokenCount,
-  tokensOfMessage,
+  tokensOfMessages,
 } from './contextUsage';
 import './ContextUsagePill.css';
 
@@ -70,7 +70,7 @@ function useContextPercent(): number {
   return useChatSessionStore(
     ({ contextUsageEstimate: estimate, orchestratorMessages, draftInput, attachments }) => {
       if (estimate) return estimate.percentFull;
-      const said = orchestratorMessages.reduce((sum, one) => sum + tokensOfMessage(one, getMessageText), 0);
+      const said = tokensOfMessages(orchestratorMessages, getMessageText);
       const typed = [draftInput, ...attachments.map(({ name }) => name)].join('\n');
       return contextPercent(said + estimateTokens(typed));
     },

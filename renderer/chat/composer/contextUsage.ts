@@ -26,16 +26,19 @@ export function contextBarSegments({
 
 const counted = new WeakMap<object, number>();
 
-/** The tokens of a message's text. Each is counted once: a chat has thousands, and one of them grows. */
-export function tokensOfMessage<Message extends object>(
-  message: Message,
+/** The tokens of all these messages. Each is counted once: a chat has thousands, and one of them grows. */
+export function tokensOfMessages<Message extends object>(
+  messages: readonly Message[],
   textOf: (message: Message) => string,
 ): number {
-  let tokens = counted.get(message);
-  if (tokens === undefined) {
-    tokens = estimateTokens(textOf(message));
-    counted.set(message, tokens);
-  }
+  return countOnce(messages, () =>
+    messages.reduce((sum, message) => sum + countOnce(message, () => estimateTokens(textOf(message))), 0),
+  );
+}
+
+function countOnce(subject: object, count: () => number): number {
+  const tokens = counted.get(subject) ?? count();
+  counted.set(subject, tokens);
   return tokens;
 }
 

@@ -21,20 +21,15 @@ export class RowHeights {
     return sum;
   }
 
-  /** The rows from `from` up to but not with `to` that touch this part of the list. */
-  rowsWithin(ids: readonly string[], top: number, bottom: number): { from: number; to: number } {
-    let edge = 0;
-    let from = 0;
-    while (from < ids.length - 1 && edge + this.heightOf(ids[from]) <= top) {
-      edge += this.heightOf(ids[from]);
-      from += 1;
+  /** How many rows from `start` on, forwards or backwards, fill this height. */
+  countFrom(ids: readonly string[], start: number, step: 1 | -1, height: number): number {
+    let left = height;
+    let count = 0;
+    for (let index = start; left > 0 && index >= 0 && index < ids.length; index += step) {
+      left -= this.heightOf(ids[index]);
+      count += 1;
     }
-    let to = from;
-    while (to < ids.length && edge < bottom) {
-      edge += this.heightOf(ids[to]);
-      to += 1;
-    }
-    return { from, to: Math.max(to, Math.min(from + 1, ids.length)) };
+    return count;
   }
 
   private heightOf(id: string | undefined): number {

@@ -17,35 +17,44 @@ export function useChatScroll(messages: readonly ChatMessage[], box: RefObject<H
   const count = messages.length;
   const ids = messages.map(({ id }) => id);
   const [heights] = useState(() => new RowHeights());
-  const [range, setRange] = useState({ from: Math.max(0, count - FIRST_ROWS), to: count });
+  // Counted from the end: older messages may come in above.
+  const [range, setRange] = useState({ first: FIRST_ROWS, last: 0 });
   const [isAway, setAway] = useState(false);
   const place = useRef<Place>({ isAtEnd: true, scrollTop: 0 });
-  const known = useRef({ count, lastOwn: findLastOwn(messages) });
-
-  const lastOwn = findLastOwn(messages);
-  if (lastOwn !== known.current.lastOwn && count > known.current.count) place.current.isAtEnd = true;
-  known.current = { count, lastOwn };
+  const newest = useRef(ids.at(-1));
+  if (newest.current !== ids.at(-1)) {
+    if (hasOwnAfter(messages, newest.current)) place.current.isAtEnd = true;
+    newest.current = ids.at(-1);
+  }
 
   // Until the reader leaves the end, new messages belong to what is in sight.
   const { isAtEnd } = place.current;
-  const to = isAtEnd ? count : Math.min(range.to, count);
-  const from = Math.min(range.from, Math.max(0, to - 1));
+  const to = isAtEnd ? count : Math.max(1, count - range.last);
+  const from = Math.min(Math.max(0, count - range.first), to - 1);
 
   function choose(): void {
     const scroller = box.current;
     if (!scroller?.clientHeight) return;
     const { scrollTop, clientHeight } = scroller;
-    const now = heights.rowsWithin(ids, scrollTop, scrollTop + clientHeight);
+    const { isAtEnd, row } = place.current;
+    // Counted from a row that is there: where the others lie is a guess.
+    let first = row?.isConnected ? ids.indexOf(row.dataset.id ?? '') : -1;
+    if (isAtEnd) first = count - heights.countFrom(ids, count - 1, -1, clientHeight);
+    else if (first < 0) first = Math.min(count - 1, heights.countFrom(ids, 0, 1, scrollTop));
+    const rowsIn = (step: 1 | -1, height: number) => heights.countFrom(ids, first, step, height);
+    const last = first + rowsIn(1, clientHeight);
     // While there is enough on both sides, nothing is drawn anew.
     const hasSpare =
-      (from === 0 || heights.between(ids, from, now.from) > SPARE / 2) &&
-      (to === count || heights.between(ids, now.to, to) > SPARE / 2) &&
-      heights.between(ids, from, to) < clientHeight + 4 * SPARE;
-    if (!hasSpare) draw(heights.rowsWithin(ids, scrollTop - SPARE, scrollTop + clientHeight + SPARE));
+      (from === 0 || from <= first - rowsIn(-1, SPARE / 2)) &&
+      (to >= count || to >= first + rowsIn(1, clientHeight + SPARE / 2)) &&
+      to - from < 3 * (last - first) + 4 * FIRST_ROWS;
+    if (hasSpare) return;
+    draw(first - rowsIn(-1, SPARE), first + rowsIn(1, clientHeight + SPARE));
   }
 
-  function draw(next: typeof range): void {
-    setRange((now) => (now.from === next.from && now.to === next.to ? now : next));
+  function draw(nextFrom: number, nextTo: number): void {
+    const next = { first: count - Math.max(0, nextFrom), last: count - Math.min(count, nextTo) };
+    setRange((now) => (now.first === next.first && now.last === next.last ? now : next));
   }
 
   /** After anything has changed its height, before it is painted. */
@@ -82,13 +91,13 @@ export function useChatScroll(messages: readonly ChatMessage[], box: RefObject<H
       readPlace(scroller, place.current);
       setAway(!place.current.isAtEnd);
       // From now on the end of what is drawn no longer moves by itself.
-      if (isAtEnd && !place.current.isAtEnd) draw({ from, to });
+      if (isAtEnd && !place.current.isAtEnd) draw(from, to);
       choose();
     },
     toEnd() {
       place.current.isAtEnd = true;
       setAway(false);
-      setRange({ from: Math.max(0, count - FIRST_ROWS), to: count });
+      draw(count - FIRST_ROWS, count);
     },
   };
 }
@@ -114,7 +123,9 @@ function readPlace(scroller: HTMLElement, place: Place): void {
   else if (scrollTop < place.scrollTop) place.isAtEnd = false;
   else if (scrollTop > place.scrollTop && toEnd < NEAR_END) place.isAtEnd = true;
   place.scrollTop = scrollTop;
-  place.row = rowsOf(scroller).find((row) => row.offsetTop + row.offsetHeight > scrollTop);
+  place.row = rowsOf(scroller).find(
+    (row) => row.offsetTop + row.offsetHeight > scrollTop && row.offsetTop < scrollTop + clientHeight,
+  );
   place.rowTop = place.row?.offsetTop;
 }
 
@@ -129,6 +140,8 @@ function holdPlace(scroller: HTMLElement, place: Place): void {
   place.scrollTop = scroller.scrollTop;
 }
 
-function findLastOwn(messages: readonly ChatMessage[]): string | undefined {
-  return messages.findLast(({ role }) => role === 'user')?.id;
+/** Whether the user has said something since this message. */
+function hasOwnAfter(messages: readonly ChatMessage[], id: string | undefined): boolean {
+  const last = messages.findLast((message) => message.id === id || message.role === 'user');
+  return last?.role === 'user' && last.id !== id;
 }

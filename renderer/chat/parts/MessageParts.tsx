@@ -52,6 +52,7 @@ export const MessageParts = memo(function MessageParts({
   );
   const urlTransform = useProjectAddresses();
   const { rows, ends } = view;
+  const isStopped = ends.some(({ kind }) => kind === 'interrupted');
   return (
     <div className="message-parts" data-streaming={isStreaming || undefined}>
       <ToolLines view={view} />
@@ -62,6 +63,7 @@ export const MessageParts = memo(function MessageParts({
           key={row.key}
           row={row}
           isStreaming={isStreaming && row === rows.at(-1)}
+          isStopped={isStopped}
           timestamp={timestamp}
           urlTransform={urlTransform}
         />
@@ -82,11 +84,13 @@ export const MessageParts = memo(function MessageParts({
 interface RowProps {
   row: MessageRow;
   isStreaming: boolean;
+  /** Nothing of it goes on any more. */
+  isStopped: boolean;
   timestamp?: string;
   urlTransform: MarkdownViewProps['urlTransform'];
 }
 
-function Row({ row, isStreaming, timestamp, urlTransform }: RowProps) {
+function Row({ row, isStreaming, isStopped, timestamp, urlTransform }: RowProps) {
   const text = (content: string) => (
     <MarkdownView content={content} isAnimating={isStreaming} urlTransform={urlTransform} />
   );
@@ -96,7 +100,7 @@ function Row({ row, isStreaming, timestamp, urlTransform }: RowProps) {
     case 'data':
       return <StructuredResultCard data={row.data} text={row.text} />;
     case 'steps':
-      return <StepList steps={row.steps} />;
+      return <StepList steps={row.steps} isStopped={isStopped} />;
     case 'canvas':
       return <CanvasReadyCard milestone={row.milestone} writtenAt={timestamp} />;
     case 'result':

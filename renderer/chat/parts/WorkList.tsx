@@ -83,19 +83,25 @@ function prettyPrint(content: string): string {
   return value === undefined ? content : JSON.stringify(value, null, 2);
 }
 
+interface StepListProps {
+  steps: readonly (PhaseMilestone | undefined)[];
+  /** What was at work is no more. */
+  isStopped: boolean;
+}
+
 /** The steps of the plan, as far as they have come. One that cannot be read says so. */
-export function StepList({ steps }: { steps: readonly (PhaseMilestone | undefined)[] }) {
+export function StepList({ steps, isStopped }: StepListProps) {
   return (
     <ul className="work-list">
       {steps.map((step, at) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: they only come, in one order
-        <StepRow key={at} step={step} />
+        <StepRow key={at} step={step} isStopped={isStopped} />
       ))}
     </ul>
   );
 }
 
-function StepRow({ step }: { step: PhaseMilestone | undefined }) {
+function StepRow({ step, isStopped }: { step: PhaseMilestone | undefined; isStopped: boolean }) {
   const { t } = useTranslation();
   const stage = useStageOf(step && normalizeAgentId(step.agentId));
   if (!step) return <li className="work-row work-row--invalid">{t('chat.phaseMilestone.invalid')}</li>;
@@ -117,7 +123,7 @@ function StepRow({ step }: { step: PhaseMilestone | undefined }) {
         </span>
         {detail && <span className="work-row__detail tl-one-line">{detail}</span>}
         <span className="work-row__state" title={t(`chat.phaseMilestone.${status}`)}>
-          {callSign(status)}
+          {callSign(isStopped && status === 'running' ? 'stopped' : status)}
         </span>
       </button>
       {status === 'error' && textOf(errorMessage) && <p className="work-row__error">{errorMessage}</p>}

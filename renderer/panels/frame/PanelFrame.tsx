@@ -1,11 +1,11 @@
 import { X } from 'lucide-react';
-import type { ReactNode } from 'react';
+import type { ComponentProps, ReactNode } from 'react';
 import { useTranslation } from '../../language';
 import { IconButton } from '../../widgets';
 import { closeNodePanel } from './closeNodePanel';
 import './PanelFrame.css';
 
-interface PanelFrameProps {
+interface PanelFrameProps extends Pick<ComponentProps<'section'>, 'ref' | 'onInput' | 'onKeyDown'> {
   /** What the panel is, for those who do not see it. */
   label: string;
   /** Before the title: the button that copies the node's id, or a sign. */
@@ -21,10 +21,10 @@ interface PanelFrameProps {
 }
 
 /** The one shape of all panels of the canvas. */
-export function PanelFrame({ label, lead, title, actions, tabs, children, foot }: PanelFrameProps) {
+export function PanelFrame({ label, lead, title, actions, tabs, children, foot, ...rest }: PanelFrameProps) {
   const { t } = useTranslation();
   return (
-    <section className="node-panel" aria-label={label}>
+    <section className="node-panel" aria-label={label} {...rest}>
       <header className="node-panel__head">
         {lead}
         {typeof title === 'string' ? <h2 className="node-panel__name tl-one-line">{title}</h2> : title}

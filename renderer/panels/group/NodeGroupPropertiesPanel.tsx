@@ -46,12 +46,12 @@ export function NodeGroupPropertiesPanel({ nodeId, data, onUpdate }: NodePanelPr
       }
       foot={
         <>
-          <Button size="large" onClick={() => toggleGroupCollapse(nodeId)}>
-            <ChevronDown size={16} className={data.collapsed ? 'group-panel__turned' : undefined} />
-            {t(data.collapsed ? 'canvas.group.expand' : 'canvas.group.collapse')}
-          </Button>
           <Button size="large" tone="danger" onClick={() => setAsking(true)}>
             {t('canvas.group.ungroup')}
+          </Button>
+          <Button size="large" className="group-panel__collapse" onClick={() => toggleGroupCollapse(nodeId)}>
+            <ChevronDown size={16} className={data.collapsed ? 'group-panel__turned' : undefined} />
+            {t(data.collapsed ? 'canvas.group.expand' : 'canvas.group.collapse')}
           </Button>
         </>
       }

@@ -141,7 +141,7 @@ test('only what the user drags or resizes is an edit', async () => {
     { type: 'select', id: 'a', selected: true },
   ]);
   canvas().patchNodeStyle('a', { width: 300 });
-  expect(canvas().isDirty).toBe(false);
+  expect(canvas()).toMatchObject({ isDirty: false, nodes: [{ position: { x: 0, y: 0 } }, {}] });
   canvas().applyNodeChanges([
     {
       type: 'dimensions',

@@ -52,7 +52,9 @@ export function createEditVerbs(
   return {
     editCanvas: (change) => edit(change),
 
-    applyNodeChanges(changes) {
+    applyNodeChanges(reported) {
+      const isEdit = reported.some(isByUser);
+      const changes = isEdit ? reported : reported.filter((change) => !isGuess(change));
       const moved = new Set(changes.flatMap((change) => (changesBox(change) ? change.id : [])));
       const change = (nodes: CanvasNode[]) => {
         const changed = keepSizes(changes, applyNodeChanges(changes, nodes as Node[]) as CanvasNode[]);
@@ -61,8 +63,8 @@ export function createEditVerbs(
         );
         return isGrouped ? refitExpandedGroups(changed) : changed;
       };
-      if (changes.some(isByUser)) editNodes(change);
-      else set({ nodes: change(get().nodes) });
+      if (isEdit) editNodes(change);
+      else if (changes.length > 0) set({ nodes: change(get().nodes) });
     },
     applyEdgeChanges(changes) {
       const change = (edges: CanvasEdge[]) => applyEdgeChanges(changes, edges as Edge[]) as CanvasEdge[];
@@ -164,6 +166,14 @@ function isByUser(change: NodeChange): boolean {
   if (change.type === 'position') return change.dragging !== undefined;
   if (change.type === 'dimensions') return change.resizing !== undefined;
   return change.type !== 'select';
+}
+
+/**
+ * Where the widget puts groups and their members by itself. While the user drags a member that is right; on the first
+ * draw it knows no sizes yet, and would carry them off.
+ */
+function isGuess(change: NodeChange): boolean {
+  return change.type === 'position' || (change.type === 'dimensions' && Boolean(change.setAttributes));
 }
 
 /** The file knows no other size than the style's. */

@@ -16,12 +16,17 @@ export function pipelineKindOf(projectId: string | null): string | undefined {
   return activeProject?.id === projectId ? activeProject?.pipelineKind : undefined;
 }
 
-/** The stored chats of these stages, each message where it is shown. */
+/** The stored chats of these stages, each message where it is shown; with `newest` the ends of them. */
 export async function readHistories(
   projectId: string,
   stageIds: readonly string[],
+  newest?: number,
 ): Promise<Pick<ChatSessionFacts, 'orchestratorMessages' | 'subAgentMessages'>> {
-  const answer = await appBridge.chat.getProjectHistories({ projectId, stageIds: ['topic', ...stageIds] });
+  const answer = await appBridge.chat.getProjectHistories({
+    projectId,
+    stageIds: ['topic', ...stageIds],
+    newest,
+  });
   const { histories } = dataOf(answer, 'Failed to load project chat histories');
   const { orchestratorMessages, subAgentMessagesByStage } = splitHistoryByAgent(
     normalizeHistory(histories.topic),

@@ -23,6 +23,8 @@ import { applyStreamChunks, changeMessage, endsStream, ensureWorkflowMessage, ne
 import { createQuestions } from './questions';
 import { createStreamBatcher, type StreamBatcher } from './streamBatcher';
 
+/** So many messages of each chat are read at once, the others after them. */
+const IN_SIGHT = 40;
 const CONNECTING_MS = 900;
 const REATTACH_SHOWN_MS = 7000;
 
@@ -266,6 +268,23 @@ export function createSession(access: ChatStoreAccess) {
     }
   }
 
+  async function showStored(projectId: string, stageIds: readonly string[], newest?: number): Promise<void> {
+    const stored = await readHistories(projectId, stageIds, newest);
+    if (get().projectId !== projectId) return;
+    // Something may have streamed meanwhile.
+    set(({ orchestratorMessages, frozenOrchestratorMessages: frozen, subAgentMessages }) => ({
+      orchestratorMessages: mergeMessagesById(stored.orchestratorMessages, orchestratorMessages),
+      frozenOrchestratorMessages: frozen && mergeMessagesById(stored.orchestratorMessages, frozen),
+      subAgentMessages: mergeStages(stored.subAgentMessages, subAgentMessages),
+    }));
+  }
+
+  /** What a lost run has left in files is stored as its reply when somebody asks for it. */
+  async function recoverLostReply(projectId: string): Promise<void> {
+    const answer = await appBridge.chat.recoverOrchestratorHistory({ projectId });
+    if (answer.success && answer.data && get().projectId === projectId) await merge('topic');
+  }
+
   // ---------- From project to project ----------
 
   function attach(): void {
@@ -324,16 +343,9 @@ export function createSession(access: ChatStoreAccess) {
       });
       attach();
       try {
-        await appBridge.chat
-          .recoverOrchestratorHistory({ projectId })
-          .catch((error) => console.error('[useChatSessionStore] No lost reply was looked for:', error));
-        const stored = await readHistories(projectId, stageIds);
+        // What is in sight first: years of talk take a moment.
+        await showStored(projectId, stageIds, IN_SIGHT);
         if (get().projectId !== projectId) return;
-        // Something may have streamed meanwhile.
-        set((chat) => ({
-          orchestratorMessages: mergeMessagesById(stored.orchestratorMessages, chat.orchestratorMessages),
-          subAgentMessages: mergeStages(stored.subAgentMessages, chat.subAgentMessages),
-        }));
       } catch (error) {
         console.error('[useChatSessionStore] initForProject failed:', error);
         if (get().projectId === projectId) set({ historyError: messageOf(error) });
@@ -341,6 +353,18 @@ export function createSession(access: ChatStoreAccess) {
         return;
       }
       void syncRunState(projectId);
+      const { orchestratorMessages, subAgentMessages } = get();
+      const hasMore = [orchestratorMessages, ...Object.values(subAgentMessages)].some(
+        ([first]) => (first?.sortOrder ?? 0) > 0,
+      );
+      if (hasMore) {
+        showStored(projectId, stageIds).catch((error) =>
+          console.error('[useChatSessionStore] The older messages were not read:', error),
+        );
+      }
+      recoverLostReply(projectId).catch((error) =>
+        console.error('[useChatSessionStore] No lost reply was looked for:', error),
+      );
       resumeWorkflowStreams(projectId, defaultStageId).catch((error) =>
         console.error('[useChatSessionStore] initForProject background fetch failed:', error),
       );

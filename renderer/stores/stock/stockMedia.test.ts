@@ -9,7 +9,7 @@ import { type StockMediaItem, searchStockMedia } from './stockMedia';
 test('stock media come onto the canvas in order; one that fails is named, and a known file is not fetched', async () => {
   const bridge = installTestBridge({
     'pexels:import': ({ items }) => {
-      const [{ id, fileName }] = items as [{ id: number; fileName: string }];
+      const { id, fileName } = items[0]!;
       return ipcOk(
         id === 2
           ? { imported: [], failed: [{ id, fileName, error: 'gone' }] }

@@ -20,6 +20,11 @@ export function splitMarkdown(text: string, before?: MarkdownBlocks): MarkdownBl
   const known = before && text.startsWith(before.finished) ? before : undefined;
   const finished = known?.finished ?? '';
   const rest = text.slice(finished.length);
+  // A line that has words by now begins no other block any more.
+  const last = known?.blocks.at(-1) ?? '';
+  if (/\p{L}{2}.*$/u.test(last) && rest.startsWith(last) && !rest.includes('\n', last.length)) {
+    return { ...known!, blocks: known!.blocks.with(-1, rest) };
+  }
   const { children } = reader.parse(rest) as Root;
   const blocks = known ? known.blocks.slice(0, -1) : [];
   let end = 0;

@@ -32,6 +32,8 @@ export interface RenderPlan extends RenderOrder {
   frames: number;
   ranges: FrameRange[];
   processes: number;
+  /** How many frames the browsers may be ahead of the film. */
+  reach: number;
   picture: PictureKind;
   /** The film's time at a frame. */
   timeOf(frame: number): number;
@@ -60,13 +62,14 @@ export function planRender({ start, duration }: Composition, order: RenderOrder)
     first: index * length,
     count: Math.min(length, frames - index * length),
   }));
-  const wanted = Math.max(order.workers, processesForMachine());
+  const processes = Math.min(Math.max(order.workers, processesForMachine()), ranges.length);
   return {
     ...order,
     rate,
     frames,
     ranges,
-    processes: Math.min(wanted, ranges.length),
+    processes,
+    reach: (processes + 1) * length,
     picture,
     timeOf: (frame) => start + (frame * rate.seconds) / rate.frames,
   };

@@ -10,8 +10,11 @@ import type { RenderPlan } from './RenderPlan';
 import { readGifRepeats } from './readGifRepeats';
 import { readPictures } from './readPictures';
 
-/** Decoded ahead of the last picture asked for. */
+/** Decoded ahead of the last picture asked for, however large they are. */
 const AHEAD = 8;
+
+/** As long as a video's waiting pictures take less, all are decoded that the browsers may ask for next. */
+const WAITING_BYTES = 64e6;
 
 /** A picture whose time lies this near after a frame's still belongs to it: containers round their times. */
 const TOLERANCE_US = 1000;
@@ -37,6 +40,7 @@ export class VideoFrames {
   private isDecoding = false;
   private wanted = -1;
   private passed = 0;
+  private waitingBytes = 0;
   private waiting: (() => void)[] = [];
 
   constructor(
@@ -72,16 +76,24 @@ export class VideoFrames {
     }
   }
 
-  /** The film has all frames before this one. */
+  /** The film has all frames before this one: a video that comes soon begins, so that no browser waits for it. */
   pass(frame: number): void {
     const before = this.passed;
     this.passed = frame;
-    for (let number = before; number < frame; number++)
-      if (this.isPassed(number)) this.pictures.delete(number);
-    if (frame <= this.span.last) return;
+    for (let number = before; number < frame; number++) if (this.isPassed(number)) this.forget(number);
     // Let the decoder come to its end.
-    this.wanted = this.span.last;
+    if (frame > this.span.last) this.wanted = this.span.last;
+    else if (this.comesSoon(this.span.first) && !this.isDecoding) void this.decode();
     this.wake();
+  }
+
+  private forget(number: number): void {
+    this.waitingBytes -= this.pictures.get(number)?.length ?? 0;
+    this.pictures.delete(number);
+  }
+
+  private comesSoon(frame: number): boolean {
+    return frame < this.passed + this.plan.reach && this.waitingBytes < WAITING_BYTES;
   }
 
   /** The last picture stays for as long as the film shows the element. */
@@ -99,10 +111,13 @@ export class VideoFrames {
         ['ignore', 'pipe', 'pipe'],
       );
       for await (const picture of readPictures(child.stdout)) {
-        if (!this.isPassed(number)) this.pictures.set(number, picture);
+        if (!this.isPassed(number)) {
+          this.pictures.set(number, picture);
+          this.waitingBytes += picture.length;
+        }
         number++;
         this.wake();
-        while (number > this.wanted + AHEAD) await this.change();
+        while (number > this.wanted + AHEAD && !this.comesSoon(number)) await this.change();
       }
       await done;
       if (number <= this.span.last) throw new Error('it holds no picture that can be read');

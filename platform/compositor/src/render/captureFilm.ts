@@ -10,8 +10,7 @@ export async function* captureFilm(
   plan: RenderPlan,
   openPage: () => Promise<FramePage>,
 ): AsyncGenerator<Picture> {
-  const longest = plan.ranges[0]?.count ?? 1;
-  const strip = new FilmStrip<Picture>((plan.processes + 1) * longest);
+  const strip = new FilmStrip<Picture>(plan.reach);
   const ranges = plan.ranges.values();
   const pages = new Set<FramePage>();
 

@@ -63,6 +63,7 @@ export async function renderFilm(options: RenderOptions): Promise<void> {
   videos = sources.flatMap(({ media, file, facts }, index) =>
     media.kind === 'video' && hasVideo(facts) ? [new VideoFrames(index, file, media, facts, plan)] : [],
   );
+  for (const video of videos) video.pass(0);
   site.settings = { fps: plan.rate.frames / plan.rate.seconds, videos: videos.map(({ span }) => span) };
 
   const server = await openFilmServer(site);

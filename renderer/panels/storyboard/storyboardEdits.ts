@@ -25,7 +25,8 @@ export function deleteShot(nodeId: string, shotId: string): void {
   );
 }
 
-function changeShots(nodeId: string, change: (shots: StoryboardShot[]) => StoryboardShot[]): void {
+/** Links that left a row which is gone go too. */
+export function changeShots(nodeId: string, change: (shots: StoryboardShot[]) => StoryboardShot[]): void {
   useCanvasStore.getState().editCanvas(({ nodes, edges }: Canvas) => {
     const node = nodes.find(({ id }) => id === nodeId);
     if (!isNodeOf(node, 'storyboard')) return { nodes, edges };

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import { parseStoryboardTable, storyboardShotsToText } from '.';
+
+const read = (...lines: string[]) => parseStoryboardTable(lines.join('\n'), 0);
+
+test('the first table of a text becomes shots; empty cells keep their places', () => {
+  const table = read(
+    '分镜如下：',
+    '| 编号 | 景别 | Scene Description | 时长 | 备注 | 备注 |\r',
+    '|---|:--:|---|---|---|---|\r',
+    '| 3 | 近景 | 雨夜 \\| 霓虹 | 2.5秒 | a | b |\r',
+    '| 5 |  | 渡轮 | 约5秒 |  | c |',
+    '| 9 | 少一格 |',
+    '|  |  |  |  |  |  |',
+    '说明 | 不是一行',
+    '| 11 | 远景 | 海 | 1 | d | e |',
+  );
+  expect(table?.customColumns.map(({ label }) => label)).toEqual(['备注', '备注']);
+  const [one, two] = table!.customColumns.map(({ key }) => key);
+  expect(table?.shots).toMatchObject([
+    {
+      shotNumber: 1,
+      shotType: '近景',
+      scene: '雨夜 | 霓虹',
+      duration: 2.5,
+      customFields: { [one!]: 'a', [two!]: 'b' },
+    },
+    { shotNumber: 2, shotType: '', scene: '渡轮', duration: 0, customFields: { [one!]: '', [two!]: 'c' } },
+  ]);
+  expect(table?.shots).toHaveLength(2);
+});
+
+test.each([
+  ['no table', ['镜头 | 景别', '--- | ---', '1 | 近景']],
+  ['no rows', ['| 镜头 | 景别 |', '|---|---|', '']],
+  ['one known column', ['| 镜头 | Preis |', '|---|---|', '| 1 | 2 |']],
+])('%s gives no storyboard', (_, lines) => {
+  expect(read(...lines)).toBeUndefined();
+});
+
+test('shots as text name every field, a missing length with nothing', () => {
+  const table = read('| 镜头 | 台词 | 道具 |', '|---|---|---|', '| 1 | 走吧 | 伞 |')!;
+  const titles = {
+    shotNumber: '镜号',
+    scene: '场景',
+    shotType: '景别',
+    cameraMovement: '运镜',
+    description: '描述',
+    dialogue: '台词',
+    duration: '时长',
+  };
+  expect(storyboardShotsToText(table.shots, titles, table.customColumns)).toBe(
+    '镜号：1，场景：，景别：，运镜：，描述：，台词：走吧，时长：，道具：伞',
+  );
+});

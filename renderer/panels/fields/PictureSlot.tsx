@@ -1,0 +1,90 @@
+import { Eye, Plus, X } from 'lucide-react';
+import { useState } from 'react';
+import { useTranslation } from '../../language';
+import { joinClassNames, Thumbnail, Tooltip } from '../../widgets';
+import { MediaPreviewDialog } from '../stock/MediaPreviewDialog';
+import './PictureSlot.css';
+
+interface PictureSlotProps {
+  url: string;
+  /** What the picture is for. */
+  caption?: string;
+  onRemove?(): void;
+  isLarge?: boolean;
+}
+
+/** A picture that something is made from. It can be seen whole, and taken away. */
+export function PictureSlot({ url, caption, onRemove, isLarge }: PictureSlotProps) {
+  const { t } = useTranslation();
+  const [isViewed, setViewed] = useState(false);
+  return (
+    <figure className={joinClassNames('picture-slot', isLarge && 'picture-slot--large')}>
+      {caption && <figcaption className="tl-one-line">{caption}</figcaption>}
+      <div className="picture-slot__picture">
+        <Thumbnail url={url} width={isLarge ? 328 : 74} alt={caption} />
+        <Tooltip text={t('assets.viewOriginal')}>
+          <button type="button" aria-label={t('assets.viewOriginal')} onClick={() => setViewed(true)}>
+            <Eye size={13} />
+          </button>
+        </Tooltip>
+        {onRemove && (
+          <Tooltip text={t('common.remove')}>
+            <button type="button" aria-label={t('common.remove')} onClick={onRemove}>
+              <X size={13} />
+            </button>
+          </Tooltip>
+        )}
+      </div>
+      {isViewed && (
+        <MediaPreviewDialog
+          src={url}
+          name={pictureName(url)}
+          isVideo={false}
+          onClose={() => setViewed(false)}
+        />
+      )}
+    </figure>
+  );
+}
+
+/** What the file of a stored address is called. */
+function pictureName(url: string): string {
+  const name = /^asset:\/\/[^/]+\/[^/]+\/(.+)$/.exec(url)?.[1];
+  if (!name) return 'image';
+  try {
+    return decodeURIComponent(name);
+  } catch {
+    return name; // a stray "%"
+  }
+}
+
+interface AddPictureProps {
+  label: string;
+  /** The label stands over it, as over the pictures. */
+  hasCaption?: boolean;
+  /** Why none can be added. */
+  refusal?: string;
+  onAdd(): void;
+}
+
+/** The place for one more, at the end of the pictures. */
+export function AddPicture({ label, hasCaption, refusal, onAdd }: AddPictureProps) {
+  return (
+    <figure className="picture-slot">
+      {hasCaption && <figcaption className="tl-one-line">{label}</figcaption>}
+      <Tooltip text={refusal ?? label}>
+        <span>
+          <button
+            type="button"
+            className="picture-slot__add"
+            aria-label={label}
+            disabled={refusal !== undefined}
+            onClick={onAdd}
+          >
+            <Plus size={16} />
+          </button>
+        </span>
+      </Tooltip>
+    </figure>
+  );
+}

@@ -1,0 +1,10 @@
+export { FormLabel } from './FormLabel';
+export { FrameShape } from './FrameShape';
+export { MentionList, type MentionOption } from './mentions/MentionList';
+export { NumberField } from './NumberField';
+export { AddPicture, PictureSlot } from './PictureSlot';
+export { PromptField, useHashtagSearch } from './PromptField';
+export { ModelSetting, Pills, Setting, Settings } from './settings';
+export { useAssetPicker } from './useAssetPicker';
+export { type Prompt, type SaveSign, usePartedPrompt, usePrompt } from './usePrompt';
+export { useTypedField } from './useTypedField';

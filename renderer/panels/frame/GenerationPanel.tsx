@@ -1,0 +1,167 @@
+import { Sparkles } from 'lucide-react';
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import type { CanvasNodeStatus } from '../../../common/canvas';
+import { useTranslation } from '../../language';
+import { Button, isEditableTarget, Notice, Tabs, Tooltip } from '../../widgets';
+import { NodePanelFrame } from './NodePanelFrame';
+import { Waiting } from './Waiting';
+import './GenerationPanel.css';
+
+/** What starts the work of a node. */
+export interface PanelAction {
+  label: string;
+  /** While the work goes on; "..." at its end moves. */
+  busyLabel: string;
+  /** Whether all is there that the work needs. */
+  isReady: boolean;
+  /** What is missing. */
+  hint?: string;
+  /** Done in place of ordering the node with `onGenerate()`. */
+  onStart?(): unknown;
+  /** "Retry" can be pressed even when not all is there. */
+  canAlwaysRetry?: boolean;
+  /** The button itself reads "Retry" after a failure: no second one is needed. */
+  isRetry?: boolean;
+  /** Ends the work. */
+  onCancel?(): unknown;
+}
+
+interface GenerationPanelProps {
+  /** The props of the panel itself do. */
+  node: {
+    nodeId: string;
+    data: { label: string; status: CanvasNodeStatus; errorMessage?: string | null };
+    onUpdate(patch: { label: string }): void;
+    onGenerate(): Promise<boolean>;
+  };
+  /** What the panel is, for those who do not see it. */
+  label: string;
+  /** What stands in the title while the node has no name. */
+  placeholder: string;
+  tabNames?: { prompt: string; result: string };
+  /** What the node has made. Without it there are no tabs. */
+  result?: ReactNode;
+  action: PanelAction;
+  /** Whoever opens a finished node sees what it has made. */
+  opensWithResult?: boolean;
+  /** Starts the work from the result as well. */
+  againLabel?: string;
+  /** Stands before the reason when a further try has failed and the old result is still there. */
+  againFailed?: string;
+  /** The form. */
+  children: ReactNode;
+}
+
+/**
+ * The panel of a node that makes something: its form, what it has made, and one button that starts the work, with the
+ * reason of a failure right above it. The result opens by itself, but never under the hands of somebody who types.
+ */
+export function GenerationPanel(props: GenerationPanelProps) {
+  const { node, label, placeholder, tabNames, result, action, againLabel, againFailed, children } = props;
+  const { t } = useTranslation();
+  const { status, errorMessage } = node.data;
+  const isBusy = status === 'generating';
+  const [chosenTab, setTab] = useState<'prompt' | 'result'>(
+    props.opensWithResult && status === 'done' ? 'result' : 'prompt',
+  );
+  const tab = result ? chosenTab : 'prompt';
+
+  const panel = useRef<HTMLElement>(null);
+  const hasTyped = useRef(false);
+  const isDone = status === 'done' && Boolean(result);
+  const wasDone = useRef(isDone);
+  useEffect(() => {
+    const isNews = isDone && !wasDone.current;
+    wasDone.current = isDone;
+    const { activeElement } = document;
+    const isTyping =
+      hasTyped.current && panel.current?.contains(activeElement) && isEditableTarget(activeElement);
+    if (isNews && !isTyping) setTab('result');
+  }, [isDone]);
+
+  function start(): void {
+    if (isBusy) return;
+    hasTyped.current = false;
+    setTab('prompt');
+    if (action.onStart) action.onStart();
+    else void node.onGenerate();
+  }
+  function startByKey({ key, ctrlKey, metaKey, nativeEvent }: KeyboardEvent): void {
+    const isMeant = key === 'Enter' && (ctrlKey || metaKey) && !nativeEvent.isComposing;
+    if (isMeant && tab === 'prompt' && action.isReady) start();
+  }
+
+  const hasFailed = status === 'error' && errorMessage && tab === 'prompt';
+  return (
+    <NodePanelFrame
+      ref={panel}
+      onInput={() => {
+        hasTyped.current = true;
+      }}
+      onKeyDown={startByKey}
+      node={node}
+      label={label}
+      placeholder={placeholder}
+      tabs={
+        result &&
+        tabNames && (
+          <Tabs
+            label={label}
+            value={tab}
+            onChange={setTab}
+            tabs={[
+              { value: 'prompt', label: tabNames.prompt },
+              { value: 'result', label: tabNames.result },
+            ]}
+          />
+        )
+      }
+      foot={
+        tab === 'prompt' ? (
+          <>
+            {hasFailed && (
+              <div className="generation-panel__failure">
+                <Notice tone="danger">{errorMessage}</Notice>
+                {!action.isRetry && (
+                  <Button size="large" disabled={!action.isReady && !action.canAlwaysRetry} onClick={start}>
+                    {t('common.retry')}
+                  </Button>
+                )}
+              </div>
+            )}
+            <Tooltip text={(!isBusy && !action.isReady && action.hint) || ''}>
+              <span className="generation-panel__main">
+                <Button tone="primary" size="main" disabled={isBusy || !action.isReady} onClick={start}>
+                  <Sparkles size={16} />
+                  {isBusy ? <Waiting text={action.busyLabel} /> : action.label}
+                </Button>
+              </span>
+            </Tooltip>
+            {isBusy && action.onCancel && (
+              <Button size="large" onClick={() => void action.onCancel?.()}>
+                {t('common.cancel')}
+              </Button>
+            )}
+          </>
+        ) : (
+          againLabel && (
+            <Button size="large" disabled={isBusy} onClick={start}>
+              {againLabel}
+            </Button>
+          )
+        )
+      }
+    >
+      {againFailed && result && errorMessage && !isBusy && !hasFailed && (
+        <Notice tone="warning">
+          <span>
+            {againFailed}
+            <br />
+            {errorMessage}
+          </span>
+        </Notice>
+      )}
+      {tab === 'result' ? result : children}
+    </NodePanelFrame>
+  );
+}

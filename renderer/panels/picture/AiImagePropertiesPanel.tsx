@@ -1,0 +1,130 @@
+import {
+  IMAGE_QUALITIES,
+  MAX_REFERENCE_IMAGES,
+  matchSizeOption,
+  normalizeImageQuality,
+  parseSizeText,
+} from '../../../common/visualSpec';
+import { RoomButton } from '../../frame';
+import { useTranslation } from '../../language';
+import { openToolWindowByKey } from '../../stores';
+import { useToastStore } from '../../widgets';
+import {
+  AddPicture,
+  FormLabel,
+  FrameShape,
+  ModelSetting,
+  PictureSlot,
+  Pills,
+  PromptField,
+  Setting,
+  Settings,
+  useAssetPicker,
+  usePrompt,
+} from '../fields';
+import { GenerationPanel } from '../frame/GenerationPanel';
+import type { NodePanelProps } from '../panelTypes';
+import { PictureResult } from './PictureResult';
+
+/** The names are those that people know; the frames behind "3:4" and "4:3" are what picture models make of them. */
+const AI_IMAGE_SIZE_OPTIONS = [
+  { label: '1:1', value: '1024x1024' },
+  { label: '3:4', value: '1024x1536' },
+  { label: '4:3', value: '1536x1024' },
+  { label: '9:16', value: '1080x1920' },
+  { label: '16:9', value: '1920x1080' },
+].map((option) => ({ ...option, icon: <FrameShape {...parseSizeText(option.value)!} /> }));
+
+const QUALITY_KEYS = { low: 'qualityLow', medium: 'qualityMedium', high: 'qualityHigh' };
+
+/** Makes a picture from a prompt and up to four others. */
+export function AiImagePropertiesPanel(props: NodePanelProps<'aiImage'>) {
+  const { nodeId, data, onUpdate } = props;
+  const { t } = useTranslation();
+  const text = (key: string) => t(`canvas.aiImage.${key}`);
+  const { sourceImageUrls: pictures, resultImageUrl } = data;
+  const prompt = usePrompt(data.prompt, (prompt) => onUpdate({ prompt }));
+  const isEmpty = !prompt.typed.trim();
+  const size = matchSizeOption(data.size ?? '', AI_IMAGE_SIZE_OPTIONS);
+
+  const limit = t('canvas.aiImage.referenceImageLimit', { max: MAX_REFERENCE_IMAGES });
+  const { openAssetPicker, assetPicker } = useAssetPicker('image', (url) => {
+    if (pictures.length < MAX_REFERENCE_IMAGES) onUpdate({ sourceImageUrls: [...pictures, url] });
+    else useToastStore.getState().addToast({ message: limit, tone: 'warning' });
+  });
+
+  return (
+    <GenerationPanel
+      node={props}
+      label={text('properties')}
+      placeholder={text('labelPlaceholder')}
+      tabNames={{ prompt: text('prompt'), result: text('result') }}
+      result={resultImageUrl && <PictureResult url={resultImageUrl} name={data.label} />}
+      action={{
+        label: text('generate'),
+        busyLabel: text('generating'),
+        isReady: !isEmpty && size !== undefined && Boolean(data.model?.trim()),
+        hint: isEmpty ? text('emptyPrompt') : undefined,
+      }}
+    >
+      <section>
+        <FormLabel>
+          {t('canvas.aiImage.referenceImageCount', { count: pictures.length, max: MAX_REFERENCE_IMAGES })}
+        </FormLabel>
+        <div className="picture-slots">
+          {pictures.map((url, at) => (
+            <PictureSlot
+              // biome-ignore lint/suspicious/noArrayIndexKey: one picture may stand there twice
+              key={`${at} ${url}`}
+              url={url}
+              onRemove={() => onUpdate({ sourceImageUrls: pictures.toSpliced(at, 1) })}
+            />
+          ))}
+          <AddPicture
+            label={text('selectImage')}
+            refusal={pictures.length < MAX_REFERENCE_IMAGES ? undefined : limit}
+            onAdd={openAssetPicker}
+          />
+        </div>
+        {assetPicker}
+      </section>
+      <PromptField
+        nodeId={nodeId}
+        label={text('prompt')}
+        placeholder={text('promptPlaceholder')}
+        prompt={prompt}
+        aside={
+          <RoomButton
+            room="prompt-gallery"
+            label={text('promptLibraryHint')}
+            showsLabel
+            className="form-label__link"
+            onClick={() => void openToolWindowByKey('openPromptGallery')}
+          >
+            {text('promptLibraryHint')}
+          </RoomButton>
+        }
+      />
+      <Settings>
+        <ModelSetting type="image" model={data.model} onUpdate={onUpdate} label={text('model')} />
+        <Setting label={text('ratio')}>
+          <Pills
+            isTall
+            label={text('ratio')}
+            options={AI_IMAGE_SIZE_OPTIONS}
+            value={size?.value}
+            onChange={(value) => onUpdate({ size: value })}
+          />
+        </Setting>
+        <Setting label={text('quality')}>
+          <Pills
+            label={text('quality')}
+            options={IMAGE_QUALITIES.map((value) => ({ value, label: text(QUALITY_KEYS[value]) }))}
+            value={normalizeImageQuality(data.quality)}
+            onChange={(quality) => onUpdate({ quality })}
+          />
+        </Setting>
+      </Settings>
+    </GenerationPanel>
+  );
+}

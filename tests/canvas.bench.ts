@@ -1,0 +1,209 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import type { TestWindow } from '../platform/desktop/testing';
+import { addProjects } from './e2e/addProjects';
+import { startStudio } from './e2e/startStudio';
+import { type Figure, median } from './figures';
+
+const PICTURES = 40;
+const ROWS = 25;
+const COLUMNS = 20;
+const STEP = { x: 300, y: 190 };
+const ROUNDS = 3;
+const OPENINGS = 20;
+const FRAMES = 120;
+
+/** A canvas of 500 nodes with pictures: how soon it is there, and how it answers the hand. */
+export async function bench(): Promise<Figure[]> {
+  const home = mkdtempSync(join(tmpdir(), 'bench-'));
+  const studio = await startStudio({ home });
+  const window = await studio.window();
+  await window.page.setViewport({ width: 1440, height: 900 });
+  const [id] = await addProjects(window, 'Bench');
+  await fillProject(join(home, '.tessaloom/projects', id!), id!);
+  await window.click('.project-card ::-p-text(Bench)');
+
+  // The small copies of the pictures are made once.
+  await open(window);
+  await showAll(window);
+  await window.page.waitForFunction(allLoaded, { timeout: 120_000 });
+  const far = await answers(window);
+  const farOpenings: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) farOpenings.push(await reopen(window));
+
+  await window.page.reload();
+  await window.click('.project-card ::-p-text(Bench)');
+  const nearOpenings = [await open(window)];
+  const near = await answers(window);
+  for (let round = 1; round < ROUNDS; round++) nearOpenings.push(await reopen(window));
+
+  const before = await usedMemory(window);
+  for (let round = 0; round < OPENINGS; round++) await reopen(window);
+  const after = await usedMemory(window);
+
+  await studio.quit();
+  rmSync(home, { recursive: true, force: true });
+  const figure = (name: string, { frame, rate }: Answer): Figure => ({
+    name,
+    value: `${frame.toFixed(1)} ms a frame, ${Math.round(rate)} a second`,
+    aim: 'under 16 ms, 60 a second',
+  });
+  return [
+    {
+      name: '500 nodes: opening, working zoom',
+      value: `${Math.round(median(nearOpenings))} ms`,
+      aim: 'under 1000 ms',
+    },
+    {
+      name: '500 nodes: opening, all in view',
+      value: `${Math.round(median(farOpenings))} ms`,
+      aim: 'under 1500 ms',
+    },
+    ...(['dragging', 'panning', 'zooming'] as const).flatMap((gesture) => [
+      figure(`500 nodes: ${gesture}, near`, near[gesture]),
+      figure(`500 nodes: ${gesture}, far`, far[gesture]),
+    ]),
+    {
+      name: `Memory after ${OPENINGS} openings`,
+      value: `${(after / before).toFixed(2)} times (${Math.round(after)} : ${Math.round(before)} MB)`,
+      aim: 'under 1.1 times',
+    },
+  ];
+}
+
+async function fillProject(folder: string, projectId: string): Promise<void> {
+  mkdirSync(join(folder, 'assets/images'), { recursive: true });
+  for (let index = 0; index < PICTURES; index++) {
+    const noise = { type: 'gaussian' as const, mean: 60 + index * 3, sigma: 40 };
+    const create = { width: 1280, height: 720, channels: 3 as const, background: '#000', noise };
+    const picture = await sharp({ create }).blur(6).jpeg({ quality: 80 }).toBuffer();
+    writeFileSync(join(folder, `assets/images/${index}.jpg`), picture);
+  }
+  const url = (index: number) => `asset://${projectId}/images/${index % PICTURES}.jpg`;
+  const nodes = Array.from({ length: ROWS * COLUMNS }, (_, index) => ({
+    id: `n${index}`,
+    type: index % 5 === 4 ? 'image' : 'aiImage',
+    position: { x: (index % COLUMNS) * STEP.x, y: Math.floor(index / COLUMNS) * STEP.y },
+    style: { width: 260, height: 'auto' },
+    data:
+      index % 5 === 4
+        ? { label: `Picture ${index}`, imageUrl: url(index) }
+        : { label: `Shot ${index}`, status: 'done', size: '1280x720', resultImageUrl: url(index) },
+  }));
+  const edges = nodes
+    .filter((_, index) => index % COLUMNS > 0)
+    .map(({ id }, index) => ({ id: `e${index}`, source: `n${Number(id.slice(1)) - 1}`, target: id }));
+  writeFileSync(join(folder, 'canvas.json'), JSON.stringify({ nodes, edges }));
+}
+
+const run = (window: TestWindow, code: string) =>
+  window.evaluate(`(async () => { ${code} })()`) as Promise<unknown>;
+
+const allLoaded = `(() => {
+  const pictures = [...document.querySelectorAll('.react-flow__node img')];
+  return pictures.length >= ${ROWS * COLUMNS} && pictures.every((picture) => picture.dataset.loaded !== undefined);
+})()`;
+
+/** From the click until the pictures in sight are on the screen. */
+async function open(window: TestWindow): Promise<number> {
+  await window.waitFor('.project-sidebar');
+  return Number(
+    await run(
+      window,
+      `
+      const entry = [...document.querySelectorAll('.project-sidebar button, .project-sidebar a')]
+        .find(({ textContent, ariaLabel }) => /画布|Canvas/.test(textContent + ariaLabel));
+      const before = performance.now();
+      entry.click();
+      const isThere = () => {
+        const pictures = [...document.querySelectorAll('.react-flow__node img')].filter((picture) => {
+          const { left, top, right, bottom } = picture.getBoundingClientRect();
+          return right > 0 && bottom > 0 && left < innerWidth && top < innerHeight;
+        });
+        return pictures.length > 0 && pictures.every((picture) => picture.dataset.loaded !== undefined);
+      };
+      while (!isThere()) await new Promise(requestAnimationFrame);
+      await new Promise(requestAnimationFrame);
+      return performance.now() - before;`,
+    ),
+  );
+}
+
+async function reopen(window: TestWindow): Promise<number> {
+  await run(
+    window,
+    `
+    const entry = [...document.querySelectorAll('.project-sidebar button, .project-sidebar a')]
+      .find(({ textContent, ariaLabel }) => /概览|Overview/.test(textContent + ariaLabel));
+    entry.click();
+    while (document.querySelector('.react-flow')) await new Promise(requestAnimationFrame);`,
+  );
+  return open(window);
+}
+
+async function showAll(window: TestWindow): Promise<void> {
+  await window.click('.canvas-zoom button:last-child');
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+}
+
+interface Answer {
+  /** What the page's main thread does for one frame, in milliseconds. */
+  frame: number;
+  /** Frames in a second. */
+  rate: number;
+}
+
+/** One step of a gesture for each frame, as a steady hand gives them. */
+async function answers(window: TestWindow): Promise<Record<'dragging' | 'panning' | 'zooming', Answer>> {
+  const measure = async (begin: string, step: string, end = ''): Promise<Answer> => {
+    const busy = async () => (await window.page.metrics()).TaskDuration ?? 0;
+    const before = await busy();
+    const time = Number(
+      await run(
+        window,
+        `
+        const box = document.querySelector('.react-flow').getBoundingClientRect();
+        const [x, y] = [box.left + box.width / 2, box.top + box.height / 2];
+        const pane = document.querySelector('.react-flow__pane');
+        const mouse = (type, target, dx, dy) => target.dispatchEvent(new MouseEvent(type, {
+          bubbles: true, cancelable: true, view: window, clientX: x + dx, clientY: y + dy, buttons: 1,
+        }));
+        const wheel = (given) => pane.dispatchEvent(new WheelEvent('wheel', {
+          bubbles: true, cancelable: true, view: window, clientX: x, clientY: y, ...given,
+        }));
+        ${begin}
+        const before = performance.now();
+        for (let at = 0; at < ${FRAMES}; at++) {
+          const turn = Math.sin((at / ${FRAMES}) * Math.PI * 4);
+          ${step}
+          await new Promise(requestAnimationFrame);
+        }
+        const time = performance.now() - before;
+        ${end}
+        return time;`,
+      ),
+    );
+    return { frame: ((await busy()) - before) * (1000 / FRAMES), rate: FRAMES / (time / 1000) };
+  };
+  return {
+    dragging: await measure(
+      `const node = document.elementsFromPoint(x, y).map((element) => element.closest('.react-flow__node')).find(Boolean)
+         ?? document.querySelector('.react-flow__node');
+       mouse('mousedown', node, 0, 0);`,
+      `mouse('mousemove', window, turn * 120 + 2, turn * 60);`,
+      `mouse('mouseup', window, 0, 0);`,
+    ),
+    panning: await measure('', 'wheel({ deltaX: turn * 40, deltaY: turn * 20 });'),
+    zooming: await measure('', 'wheel({ deltaY: turn * 3, ctrlKey: true });'),
+  };
+}
+
+async function usedMemory(window: TestWindow): Promise<number> {
+  const session = await window.page.createCDPSession();
+  await session.send('HeapProfiler.collectGarbage');
+  const { JSHeapUsedSize = 0 } = await window.page.metrics();
+  await session.detach();
+  return JSHeapUsedSize / 1e6;
+}
