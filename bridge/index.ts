@@ -2,6 +2,9 @@ export { type AppBridge, type BridgeTransport, createAppBridge } from './appBrid
 export { IPC_CHANNELS } from './channels';
 export * from './envelope';
 export type { AiMusicFillEvent, CanvasNodePatch, EventPayload, Events, FileWatcherScope } from './events';
+export type * from './events/canvases';
 export type { AnswerOf, AskOf, ChatHistoryUpload, Requests, StageDocumentEntry } from './requests';
+export type * from './requests/canvases';
+export type * from './requests/canvasShares';
 export type * from './requests/memory';
 export type * from './requests/storage';

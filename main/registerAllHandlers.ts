@@ -1,7 +1,7 @@
 import { registerOssHandlers, registerSupabaseHandlers } from './account';
 import { registerCapabilityHandlers, registerWorkflowHandlers, type WorkflowRuns } from './agents';
 import { registerAsrHandlers, registerKeyframeHandlers } from './analysis';
-import { registerCanvasHandlers } from './canvas';
+import { registerCanvasExportHandlers, registerCanvasHandlers } from './canvas';
 import {
   registerAnnouncementHandlers,
   registerCanvasShareHandlers,
@@ -102,6 +102,7 @@ export function registerAllHandlers({
   registerRumHandlers();
   registerNotificationHandlers();
   registerCanvasHandlers();
+  registerCanvasExportHandlers();
   registerCanvasShareHandlers();
   registerNavigationHandlers();
   registerToolWindowHandlers();

@@ -157,8 +157,14 @@ interface Answer {
 
 /** One step of a gesture for each frame, as a steady hand gives them. */
 async function answers(window: TestWindow): Promise<Record<'dragging' | 'panning' | 'zooming', Answer>> {
+  const session = await window.page.createCDPSession();
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
   const measure = async (begin: string, step: string, end = ''): Promise<Answer> => {
-    const busy = async () => (await window.page.metrics()).TaskDuration ?? 0;
+    // The time that the thread has worked, not that which other programs have taken from it.
+    const busy = async () => {
+      const { metrics } = await session.send('Performance.getMetrics');
+      return metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0;
+    };
     const before = await busy();
     const time = Number(
       await run(

@@ -1,13 +1,10 @@
-import { readdirSync } from 'node:fs';
-import { join } from 'node:path';
-import type { ChatMessage } from '../common/chat';
-import { ChatSessionWriter } from '../main/chat';
-import { openMemoryDatabase } from '../main/memory';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { TestWindow } from '../platform/desktop/testing';
 import { startDoubles } from './doubles';
 import { addProjects } from './e2e/addProjects';
 import { startStudio } from './e2e/startStudio';
 import { type Figure, median } from './figures';
+import { fillChat } from './fillChat';
 
 const LENGTH = 10_000;
 const FRAME_MS = 1000 / 60;
@@ -18,64 +15,52 @@ export async function bench(): Promise<Figure[]> {
   const studio = await startStudio({ home: doubles.home, environment: doubles.env });
   try {
     const window = await studio.window();
-    const [long = '', empty = ''] = await addProjects(window, 'Long', 'Empty');
-    fillChat(join(doubles.home, '.tessaloom'), long);
+    const [long = ''] = await addProjects(window, 'Long', 'Empty');
+    fillChat(doubles.home, long, LENGTH);
     const opened: number[] = [];
-    const frame: number[] = [];
+    const bare: number[] = [];
     for (let round = 0; round < 5; round++) {
       opened.push(await open(window, 'Long', `message-${LENGTH - 1}`));
-      frame.push(await open(window, 'Empty', ''));
+      bare.push(await open(window, 'Empty', ''));
     }
     await open(window, 'Long', `message-${LENGTH - 1}`);
-    const keys = await typeText(window);
+    // The older messages come in after those in sight.
+    await sleep(2000);
+    const workOf = await measureWork(window);
+    const keys: number[] = [];
+    await window.click('.composer__text');
+    for (const letter of 'How does the tide turn, @storyboard-master?') {
+      keys.push(await workOf(() => window.page.keyboard.type(letter)));
+    }
     const text = 'One piece of the reply after the other. '.repeat(100);
     doubles.gateway.chat.reply({ last: 'tide' }, { text, stream: { letters: 4, pause: 5 } });
-    const frames = await watchReply(window);
+    let frames: number[] = [];
+    const work = await workOf(async () => {
+      frames = await watchReply(window);
+    });
     const late = frames.filter((time) => time > FRAME_MS * 1.5);
+    const drawn = frames.reduce((sum, time) => sum + time, 0) / FRAME_MS;
     return [
       {
-        name: `Open a chat of ${LENGTH.toLocaleString('en')} messages (an empty one: ${Math.round(median(frame))} ms)`,
+        name: `Open a chat of ${LENGTH.toLocaleString('en')} messages (an empty one: ${Math.round(median(bare))} ms)`,
         value: `${Math.round(median(opened))} ms`,
         aim: 'under 300 ms',
       },
       {
-        name: 'Longest answer of the composer to a key in it',
+        name: 'Work of the page for one key in the composer, at most',
         value: `${Math.max(...keys).toFixed(1)} ms`,
         aim: 'under 16 ms',
       },
       {
         name: `Late frames while 200 pieces a second stream, of ${frames.length}`,
-        value: `${late.length}, the longest ${Math.round(Math.max(...frames))} ms`,
-        aim: 'none',
+        value: `${late.length}; the page works ${(work / drawn).toFixed(1)} ms for each`,
+        aim: 'none, under 16 ms',
       },
     ];
   } finally {
     await studio.quit();
     await doubles.stop();
   }
-}
-
-function fillChat(folder: string, projectId: string): void {
-  const file = readdirSync(folder).find((name) => name.endsWith('.db'));
-  const database = openMemoryDatabase(join(folder, file ?? 'memory.db'));
-  const writer = new ChatSessionWriter(database);
-  database.transaction(() => {
-    for (let index = 0; index < LENGTH; index++) writer.upsertMessage(projectId, 'topic', message(index));
-  });
-  database.close();
-}
-
-function message(index: number): ChatMessage {
-  const text = `${index}. A reply of an ordinary length, as people **write** them.\n\n- with a list\n- of two`;
-  const base = { id: `message-${index}`, content: text, timestamp: '2024-01-01T00:00:00.000Z' };
-  if (index % 2 === 0) return { ...base, role: 'user' };
-  const call = { toolName: 'read_file', toolCallId: '1', status: 'complete' };
-  const parts: ChatMessage['parts'] = [
-    { type: 'tool-call', ...call, content: '{"path":"a.md"}' },
-    { type: 'tool-result', ...call, content: text },
-    { type: 'text', content: text },
-  ];
-  return { ...base, role: 'assistant', parts, workflowAgentId: 'orchestrator' };
 }
 
 /** From the press on a project's card until its last message is painted. */
@@ -99,23 +84,21 @@ async function open(window: TestWindow, topic: string, lastId: string): Promise<
   );
 }
 
-/** How long the page is busy with each key. */
-async function typeText(window: TestWindow): Promise<number[]> {
-  await window.click('.composer__text');
-  await window.evaluate(() => {
-    const times: number[] = [];
-    let begin = 0;
-    const { port1, port2 } = new MessageChannel();
-    port2.onmessage = () => times.push(performance.now() - begin);
-    addEventListener('keydown', () => (begin = performance.now()), { capture: true });
-    // The message comes after all that the key has set off.
-    addEventListener('input', () => port1.postMessage(0));
-    Object.assign(globalThis, { keyTimes: times });
-  });
-  for (const letter of 'How does the tide turn, @storyboard-master?') {
-    await window.page.keyboard.type(letter);
-  }
-  return window.evaluate(() => (globalThis as unknown as { keyTimes: number[] }).keyTimes);
+/** Counts what the page's thread has worked, whatever else the machine does meanwhile. */
+async function measureWork({ page }: TestWindow) {
+  const session = await page.createCDPSession();
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const read = async () => {
+    const { metrics } = await session.send('Performance.getMetrics');
+    return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0) * 1000;
+  };
+  return async (act: () => Promise<void>): Promise<number> => {
+    const before = await read();
+    await act();
+    // What it has set off is drawn by then.
+    await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => setTimeout(done))));
+    return (await read()) - before;
+  };
 }
 
 /** Sends what was typed, and answers how long each frame took while the reply streamed. */

@@ -1,5 +1,6 @@
 import type { ActivityEvents } from './activity';
 import type { AnalysisEvents } from './analysis';
+import type { CanvasEvents } from './canvases';
 import type { ChatEvents } from './chat';
 import type { CompositionEvents } from './compositions';
 import type { FileEvents } from './files';
@@ -16,6 +17,7 @@ export type { AiMusicFillEvent, CanvasNodePatch } from './tasks';
 export interface Events
   extends ActivityEvents,
     AnalysisEvents,
+    CanvasEvents,
     ChatEvents,
     CompositionEvents,
     FileEvents,

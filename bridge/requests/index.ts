@@ -1,6 +1,7 @@
 import type { AccountRequests } from './account';
 import type { ActivityRequests } from './activity';
 import type { AnalysisRequests } from './analysis';
+import type { CanvasRequests } from './canvases';
 import type { CanvasShareRequests } from './canvasShares';
 import type { ChatRequests } from './chat';
 import type { CompositionRequests } from './compositions';
@@ -36,6 +37,7 @@ export interface Requests
   extends AccountRequests,
     ActivityRequests,
     AnalysisRequests,
+    CanvasRequests,
     CanvasShareRequests,
     ChatRequests,
     CompositionRequests,

@@ -8,6 +8,7 @@ export * from './edgeOptions';
 export * from './findAddedIssues';
 export * from './groups/editGroups';
 export * from './groups/frame';
+export * from './mediaAddresses';
 export * from './merge/mergeCanvases';
 export * from './mergeCanvasDocument';
 export * from './nodes/addNodes';

@@ -1,10 +1,19 @@
 import type { NodeResultFields } from '../generation/kinds';
 import type { CanvasNode } from './CanvasDocument';
+import { nodeHasResult } from './nodes/kinds';
 
 /** How a generation of a node ended. */
 export interface NodeResult extends NodeResultFields {
   status: 'done' | 'error' | 'cancelled';
   errorMessage?: string;
+}
+
+/**
+ * Whether a node takes what its generation gave: it waits for it, or it has nothing yet although somebody, an agent for
+ * instance, has changed its status. What was chosen for it meanwhile stays.
+ */
+export function takesResult({ type, data }: CanvasNode, { status }: NodeResult): boolean {
+  return data?.status === 'generating' || (status === 'done' && !nodeHasResult(type, data ?? {}));
 }
 
 /**
@@ -14,8 +23,7 @@ export interface NodeResult extends NodeResultFields {
 export function withTaskResult(node: CanvasNode, result: NodeResult): CanvasNode {
   const { status, errorMessage, ...fields } = result;
   if (status === 'error') {
-    const { resultVideoUrl, resultAudioPath, resultImageUrl, resultText } = node.data;
-    const hasResult = Boolean(resultVideoUrl || resultAudioPath || resultImageUrl || resultText);
+    const hasResult = nodeHasResult(node.type, node.data);
     const message = errorMessage || (hasResult ? 'Generation failed' : undefined);
     const data = { ...node.data, status: hasResult ? 'done' : 'error' };
     return { ...node, data: message ? { ...data, errorMessage: message } : data };

@@ -28,6 +28,9 @@ test('lines and columns', () => {
     numberedSnippet: '1: a\n2: b\n3: c',
     endLine: 3,
   });
+  const minified = `{${'x'.repeat(5000)}!${'y'.repeat(5000)}}`;
+  const { snippet } = buildNumberedSnippet(minified, 1, 1, 5002);
+  expect([snippet.length, snippet.includes('x!y')]).toEqual([1002, true]);
 });
 
 test('long results are cut, pictures never stored', () => {

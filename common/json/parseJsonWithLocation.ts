@@ -44,18 +44,29 @@ export function findTrailingCommaLine(text: string): number {
   return Math.max(at, 0) + 1;
 }
 
-/** The lines around a line, plain and with their numbers. */
-export function buildNumberedSnippet(text: string, line: number, radius: number) {
+const LONGEST_LINE = 1000;
+
+/** The lines around a place, plain and with their numbers. Of a long line only a part, in this one around the column. */
+export function buildNumberedSnippet(text: string, line: number, radius: number, column = 1) {
   const lines = text.split('\n');
   const startLine = Math.max(1, line - radius);
   const endLine = Math.min(lines.length, line + radius);
-  const shown = lines.slice(startLine - 1, endLine);
+  const shown = lines
+    .slice(startLine - 1, endLine)
+    .map((content, at) => partOfLine(content, startLine + at === line ? column : 1));
   return {
     snippet: shown.join('\n'),
     numberedSnippet: shown.map((content, at) => `${startLine + at}: ${content}`).join('\n'),
     startLine,
     endLine,
   };
+}
+
+function partOfLine(content: string, column: number): string {
+  if (content.length <= LONGEST_LINE) return content;
+  const start = Math.max(0, Math.min(column, content.length) - LONGEST_LINE / 2);
+  const end = start + LONGEST_LINE;
+  return `${start > 0 ? '…' : ''}${content.slice(start, end)}${end < content.length ? '…' : ''}`;
 }
 
 function startOfLine(text: string, line: number): number {

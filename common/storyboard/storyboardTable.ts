@@ -58,7 +58,10 @@ function cellsOf(line: string): string[] {
 /** The field whose word a header is; else the first whose word it holds, or is part of. */
 function findField(label: string): keyof StoryboardShot | undefined {
   const header = normalizeTableHeader(label);
-  const words = STORYBOARD_HEADER_ALIASES.map(([word, field]) => ({ word: normalizeTableHeader(word), field }));
+  const words = STORYBOARD_HEADER_ALIASES.map(([word, field]) => ({
+    word: normalizeTableHeader(word),
+    field,
+  }));
   const found =
     words.find(({ word }) => word === header) ??
     words.find(({ word }) => word.includes(header) || header.includes(word));

@@ -249,6 +249,8 @@ export default {
       },
     },
     imageReversePrompt: {
+      chooseHint: 'Choose a picture of the project',
+      copyPrompt: 'Copy Prompt',
       copy: 'Copy',
       cancelled: 'Cancelled',
       analysis: 'Analysis',
@@ -409,6 +411,15 @@ export default {
       downloadFailed: 'Download failed',
     },
     aiText: {
+      result: 'Result',
+      generateStoryboard: 'Make Storyboard',
+      generateStoryboardHint: 'A storyboard node from the first table of the text',
+      writeDocument: 'Write Document',
+      selectDocument: 'Documents of the project',
+      customDocName: 'Name of another document',
+      customDocPlaceholder: 'e.g. Creative Brief...',
+      replace: 'Replace',
+      replaceQuestion: '{{name}} exists already. Its text will be replaced and cannot be brought back.',
       title: 'AI Text',
       properties: 'Properties',
       labelPlaceholder: 'Enter AI text title...',
@@ -434,6 +445,7 @@ export default {
       promptPlaceholder: 'Enter text to convert to speech...',
       model: 'Model',
       voice: 'Voice',
+      uncategorized: 'Uncategorized',
       speed: 'Speed',
       format: 'Output Format',
       generate: 'Generate Audio',
@@ -670,6 +682,8 @@ export default {
       noImage: 'Select or connect an image',
       noAudio: 'Select or connect an audio',
       selectImage: 'Select Image',
+      changeAudio: 'Change Audio',
+      size: 'Size',
       selectAudio: 'Select Audio',
       model: 'Model',
       modelAuto: 'Auto-selected',
@@ -689,6 +703,7 @@ export default {
       downloadVideo: 'Download Video',
     },
     storyboard: {
+      cameraPlaceholder: 'e.g. medium close-up, static; close-up, slow pan...',
       defaultTitle: 'Shot list',
       title: 'Storyboard',
       addNode: 'Add Storyboard Node',
@@ -739,6 +754,7 @@ export default {
       noImage: 'No image',
     },
     scene: {
+      addAiText: 'Add AI Text Node',
       properties: 'Scene Properties',
       label: 'Title',
       labelPlaceholder: 'Enter scene title...',
@@ -746,6 +762,7 @@ export default {
       contentPlaceholder: 'Enter markdown content...',
     },
     image: {
+      fullscreenPreview: 'View full size',
       properties: 'Image Properties',
       label: 'Title',
       labelPlaceholder: 'Enter image title...',
@@ -754,6 +771,7 @@ export default {
       changeImage: 'Change Image',
     },
     video: {
+      properties: 'Video Properties',
       none: 'No film',
       title: 'Video',
       labelPlaceholder: 'Enter video title...',
@@ -762,6 +780,7 @@ export default {
       changeVideo: 'Change video',
     },
     audioNode: {
+      properties: 'Audio Properties',
       title: 'Audio',
       labelPlaceholder: 'Enter audio title...',
       preview: 'Preview',

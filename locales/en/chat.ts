@@ -5,6 +5,15 @@ export default {
     showPanel: 'Show panel',
     noStageMessages: 'What the director hands to this agent, and what it answers, will show here.',
     copyWorkingDir: 'Click to copy: {{id}}',
+    agentWork: {
+      orchestrator: 'Planning',
+      researcher: 'Research',
+      'viral-writer': 'Script',
+      'storyboard-master': 'Storyboard',
+      'asset-graph-builder': 'Assets',
+      'prompt-master': 'Prompts',
+      'video-editor': 'Editing',
+    },
     unfoldAnswer: 'Show all',
     foldAnswer: 'Show less',
     stageWrite: {

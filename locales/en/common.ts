@@ -22,6 +22,7 @@ export default {
     required: 'Required',
     stop: 'Stop',
     retry: 'Retry',
+    or: 'or',
     confirm: 'Confirm',
     back: 'Back',
     search: 'Search',

@@ -249,6 +249,8 @@ export default {
       },
     },
     imageReversePrompt: {
+      chooseHint: '点击选择素材库图片',
+      copyPrompt: '复制提示词',
       copy: '复制',
       cancelled: '已取消',
       analysis: '画面分析',
@@ -409,6 +411,15 @@ export default {
       downloadFailed: '下载失败',
     },
     aiText: {
+      result: '生成结果',
+      generateStoryboard: '生成分镜节点',
+      generateStoryboardHint: '从结果生成分镜节点',
+      writeDocument: '写入文档',
+      selectDocument: '选择系统文档',
+      customDocName: '输入自定义文档名称',
+      customDocPlaceholder: '例如: 创意简报...',
+      replace: '替换',
+      replaceQuestion: '{{name}} 已存在。原有内容将被替换，且无法恢复。',
       title: 'AI 文本',
       properties: '属性',
       labelPlaceholder: '输入 AI 文本标题...',
@@ -434,6 +445,7 @@ export default {
       promptPlaceholder: '输入要转成语音的文本...',
       model: '模型',
       voice: '音色',
+      uncategorized: '未分类',
       speed: '语速',
       format: '输出格式',
       generate: '生成音频',
@@ -667,6 +679,8 @@ export default {
       noImage: '请选择或连接图片',
       noAudio: '请选择或连接音频',
       selectImage: '选择图片',
+      changeAudio: '更换音频',
+      size: '尺寸',
       selectAudio: '选择音频',
       model: '模型',
       modelAuto: '已自动选择',
@@ -686,6 +700,7 @@ export default {
       downloadVideo: '下载视频',
     },
     storyboard: {
+      cameraPlaceholder: '例如：中近景固定、近景微摇...',
       defaultTitle: '视频分镜脚本表格',
       title: '故事板',
       addNode: '添加故事板节点',
@@ -736,6 +751,7 @@ export default {
       noImage: '暂无图片',
     },
     scene: {
+      addAiText: '添加AI文本节点',
       properties: '场景属性',
       label: '标题',
       labelPlaceholder: '输入场景标题...',
@@ -743,6 +759,7 @@ export default {
       contentPlaceholder: '输入 Markdown 内容...',
     },
     image: {
+      fullscreenPreview: '全屏查看图片',
       properties: '图片属性',
       label: '标题',
       labelPlaceholder: '输入图片标题...',
@@ -751,6 +768,7 @@ export default {
       changeImage: '更换图片',
     },
     video: {
+      properties: '视频属性',
       none: '暂无视频',
       title: '视频',
       labelPlaceholder: '输入视频标题...',
@@ -759,6 +777,7 @@ export default {
       changeVideo: '更换视频',
     },
     audioNode: {
+      properties: '音频属性',
       title: '音频',
       labelPlaceholder: '输入音频标题...',
       preview: '试听',

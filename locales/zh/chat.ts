@@ -5,6 +5,15 @@ export default {
     showPanel: '显示面板',
     noStageMessages: '导演交给这位 Agent 的任务，以及它的回答，会显示在这里。',
     copyWorkingDir: '点击复制：{{id}}',
+    agentWork: {
+      orchestrator: '编排',
+      researcher: '研究',
+      'viral-writer': '脚本',
+      'storyboard-master': '分镜',
+      'asset-graph-builder': '编导',
+      'prompt-master': '提示词',
+      'video-editor': '剪辑',
+    },
     unfoldAnswer: '展开全部',
     foldAnswer: '收起',
     stageWrite: {

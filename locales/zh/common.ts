@@ -22,6 +22,7 @@ export default {
     required: '必填',
     stop: '停止',
     retry: '重试',
+    or: '或',
     confirm: '确认',
     back: '返回',
     search: '搜索',

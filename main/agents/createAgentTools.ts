@@ -10,6 +10,7 @@ import {
   createFfmpegTool,
   createGenerateAudioTool,
   createGenerateImageTool,
+  createGeneratePptTool,
   createGenerateSfxTool,
   createGenerateVideoTool,
   createGetAudioDurationTool,
@@ -26,6 +27,7 @@ import {
   createSnapTimesToBeatsTool,
   createSpeechToTextTool,
   createValidateCanvasIntegrityTool,
+  createWebFetchTool,
   createWebSearchTool,
   createWorkspaceEditFileTool,
   createWorkspaceFileStatTool,
@@ -71,6 +73,7 @@ export function createAgentTools({ files, workflowTools }: AgentToolServices): R
     [TOOL_IDS.writeFile]: createWorkspaceWriteFileTool(),
     [TOOL_IDS.editFile]: createWorkspaceEditFileTool(),
     [TOOL_IDS.webSearch]: createWebSearchTool(),
+    [TOOL_IDS.webFetch]: createWebFetchTool(),
 
     [TOOL_IDS.readVisualSpec]: createReadVisualSpecTool(),
     [TOOL_IDS.patchVisualSpec]: createPatchVisualSpecTool(),
@@ -90,6 +93,7 @@ export function createAgentTools({ files, workflowTools }: AgentToolServices): R
     [TOOL_IDS.generateSfx]: createGenerateSfxTool(),
     [TOOL_IDS.searchSfx]: createSearchSfxTool(),
     [TOOL_IDS.applyCatalogSfx]: createApplyCatalogSfxTool(),
+    [TOOL_IDS.generatePpt]: createGeneratePptTool(),
 
     [TOOL_IDS.speechToText]: createSpeechToTextTool(),
     [TOOL_IDS.getAudioDuration]: createGetAudioDurationTool(),

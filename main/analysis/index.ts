@@ -8,5 +8,6 @@ export { detectScenes, probeSceneDensity, type SceneDensity } from './scenes/det
 export { extractThumbnailsToDisk } from './scenes/extractThumbnails';
 export { registerKeyframeHandlers } from './scenes/registerKeyframeHandlers';
 export { registerAsrHandlers } from './speech/registerAsrHandlers';
+export { resolveSpeechFolder } from './speech/resolveSpeechFolder';
 export { type TranscribeOptions, transcribeMedia } from './speech/transcribeMedia';
 export { writeSubtitles } from './speech/writeSubtitles';

@@ -129,7 +129,10 @@ test('a task that made nothing has failed: the node can be tried again', async (
   expect(data).toMatchObject({ status: 'done', errorMessage: 'Generation failed' });
 });
 
-test('a node waits while its task does, and what was chosen for it meanwhile stays', async () => {
+test.each([
+  ['a sound that was chosen meanwhile stays', 'asset://p/audio/chosen.wav', 'chosen'],
+  ['a node that an agent calls done gets its sound', undefined, 'late'],
+])('a node waits while its task does: %s', async (_, resultAudioPath, kept) => {
   let finish = (_: { paths: string[] }) => {};
   const end = new Promise<{ paths: string[] }>((resolve) => {
     finish = resolve;
@@ -137,10 +140,10 @@ test('a node waits while its task does, and what was chosen for it meanwhile sta
   const ended = run('generate-sfx', 'rain', end);
   const statusOfNode = () => JSON.parse(readText('p', 'canvas.json')).nodes[1].data.status;
   await vi.waitFor(() => expect(statusOfNode()).toBe('generating'));
-  const chosen = { status: 'done', resultAudioPath: 'asset://p/audio/chosen.wav' };
-  await changeCanvasNode({ projectId: 'p', nodeId: 'rain' }, (node) => ({ ...node, data: chosen }));
+  const data = { status: 'done', resultAudioPath };
+  await changeCanvasNode({ projectId: 'p', nodeId: 'rain' }, (node) => ({ ...node, data }));
   finish({ paths: ['asset://p/audio/late.wav'] });
-  expect(await ended).toMatchObject({ data: chosen, patches: [] });
+  expect((await ended).data).toEqual({ status: 'done', resultAudioPath: `asset://p/audio/${kept}.wav` });
 });
 
 test('a cancelled task frees its node, unless another has taken its place', async () => {

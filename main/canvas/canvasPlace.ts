@@ -1,11 +1,5 @@
-import { readFile } from 'node:fs/promises';
 import { relative } from 'node:path';
-import {
-  type CanvasEnvelope,
-  type CanvasRuleContext,
-  normalizeCanvasDocument,
-  parseCanvasDocument,
-} from '../../common/canvas';
+import { type CanvasEnvelope, type CanvasRuleContext, normalizeCanvasDocument } from '../../common/canvas';
 import { baseNameOf, toSlashes } from '../../common/paths';
 import { isSeriesWorkspace, resolveRoutableEpisodeId } from '../../common/series';
 import { DEFAULT_TTS_VOICES } from '../../common/settings';
@@ -57,12 +51,6 @@ export async function loadCanvasRuleContext(projectId: string): Promise<CanvasRu
     ...(await readProjectTypeAndAspectRatio(projectId)),
     allowedVoiceIds: voices.length > 0 ? voices : DEFAULT_TTS_VOICES.map(({ id }) => id),
   };
-}
-
-/** Nothing for a file that is missing or no canvas. */
-export async function readCanvas(path: string): Promise<CanvasEnvelope | undefined> {
-  const text = await readFile(path, 'utf8').catch(() => undefined);
-  return text === undefined ? undefined : parseCanvasDocument(text);
 }
 
 /** Writes a canvas in normal form and gives back what was written. */

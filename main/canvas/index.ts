@@ -12,6 +12,7 @@ export {
   saveCanvas,
 } from './canvasPlace';
 export type { IntegrityWarning } from './checkCanvasIntegrity';
+export { registerCanvasExportHandlers } from './export/registerCanvasExportHandlers';
 export { registerCanvasHandlers } from './registerCanvasHandlers';
 export {
   formatCanvasIntegrityFeedback,

@@ -1,5 +1,5 @@
 import type { CanvasNodePatch } from '../../bridge';
-import { type CanvasNode, type NodeResult, withTaskResult } from '../../common/canvas';
+import { type CanvasNode, type NodeResult, takesResult, withTaskResult } from '../../common/canvas';
 import { generationKindOf, type MediaTaskType } from '../../common/generation';
 import { textOf } from '../../common/json';
 import { type BackgroundTask, UNFINISHED } from '../../common/tasks';
@@ -67,7 +67,7 @@ async function patchNodeOnTaskComplete(task: BackgroundTask): Promise<void> {
   const hasOthers = hasOtherTask(task, place);
   if (hasOthers && result.status !== 'done') return;
   const isChanged = await changeCanvasNode(place, (node) => {
-    if (!kind.types.includes(node.type) || !isWaiting(node)) return undefined;
+    if (!kind.types.includes(node.type) || !takesResult(node, result)) return undefined;
     const changed = withTaskResult(node, result);
     return hasOthers ? { ...changed, data: { ...changed.data, status: 'generating' } } : changed;
   });

@@ -4,11 +4,14 @@ import {
   type CanvasWrite,
   findAddedIssues,
   mergeCanvasDocument,
+  parseCanvasDocument,
 } from '../../common/canvas';
+import { readTextIfThere } from '../../platform/files';
 import { withCanvasLock } from '../projects';
-import { loadCanvasRuleContext, locateCanvas, readCanvas, saveCanvas } from './canvasPlace';
+import { loadCanvasRuleContext, locateCanvas, saveCanvas } from './canvasPlace';
 
 const EMPTY = { nodes: [], edges: [] };
+const BROKEN = 'canvas.json 无法解析，未写入：先用 repair_json_file 修复；确定要重建时用 mode "replace"。';
 
 export interface CanvasWriteRequest extends CanvasWrite {
   /** "append" when absent. */
@@ -26,7 +29,10 @@ export function writeCanvasJson(projectId: string, request: CanvasWriteRequest):
   return withCanvasLock(projectId, async () => {
     const place = await locateCanvas(projectId, episodeId).catch(() => undefined);
     if (!place) return { success: false, message: 'invalid_project_id' };
-    const existing = await readCanvas(place.path);
+    const text = (await readTextIfThere(place.path)) ?? '';
+    const existing = parseCanvasDocument(text);
+    // A missing bracket must not cost all that stands there.
+    if (!existing && text.trim() && mode === 'append') return { success: false, message: BROKEN };
     const merged =
       mode === 'replace'
         ? { ok: true as const, doc: mergeCanvasDocument(existing, write) }

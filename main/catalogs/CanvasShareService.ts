@@ -1,13 +1,22 @@
-import type { CanvasTemplateSummary } from '../../common/canvas';
+import type { CanvasShareCategory } from '../../bridge';
+import {
+  type Canvas,
+  type CanvasTemplateSummary,
+  findMediaAddresses,
+  readCanvas,
+  replaceMediaAddresses,
+} from '../../common/canvas';
 import { OssService, supabaseAuthService } from '../account';
-import type { TableQuery } from '../remote';
+import type { HostedAnswer, TableQuery } from '../remote';
 
 interface ShareRow {
   id: string;
+  user_id: string;
   title: string;
   category_id: number;
   cover_oss_key: string;
   cover_media_type: 'image' | 'video';
+  canvas_oss_key: string;
   node_count: number;
   is_featured: boolean | null;
   is_official: boolean | null;
@@ -18,34 +27,90 @@ interface ShareRow {
   canvas_template_categories: { name: string } | null;
 }
 
+export const SHARES_TABLE = 'canvas_template_shares';
 const WITH_CATEGORY: TableQuery = { select: '*, canvas_template_categories(name)' };
+const PAGE_SIZE = 12;
 
-/** Canvases that users share with each other as templates. */
+/** Canvases that users share with each other as templates. What a shared canvas holds lies in the cloud storage. */
 export class CanvasShareService {
   constructor(private readonly storage = new OssService()) {}
+
+  async listCategories(): Promise<CanvasShareCategory[]> {
+    const rows = rowsOf(
+      await supabaseAuthService
+        .getClient()
+        .read<{ id: number; name: string; sort_order: number }>('canvas_template_categories', {
+          order: ['sort_order'],
+        }),
+    );
+    return rows.map(({ id, name, sort_order: sortOrder }) => ({ id, name, sortOrder }));
+  }
+
+  /** Those that everybody may see, signed in or not. */
+  async listApproved({ page = 0, pageSize = PAGE_SIZE, categoryId }: ApprovedPage = {}): Promise<{
+    items: CanvasTemplateSummary[];
+    total: number;
+  }> {
+    const answer = await this.read({
+      where: [
+        ['review_status', 'eq', 'approved'],
+        ...(categoryId === undefined ? [] : [['category_id', 'eq', categoryId] as const]),
+      ] as TableQuery['where'],
+      // The last key keeps a share from showing on two pages.
+      order: ['is_featured.desc.nullslast', 'submitted_at.desc', 'id'],
+      offset: Math.max(0, page) * pageSize,
+      limit: pageSize,
+      count: true,
+    });
+    const items = await this.toSummaries(rowsOf(answer));
+    return { items, total: answer.count ?? items.length };
+  }
 
   /** Everything the signed-in user has shared, the newest first. */
   async listMine(): Promise<CanvasTemplateSummary[]> {
     const { loggedIn, user } = await supabaseAuthService.getCurrentSession();
     if (!loggedIn || !user) throw new Error('Sign in to view your shares');
-    const { data, error } = await supabaseAuthService.getClient().read<ShareRow>('canvas_template_shares', {
-      ...WITH_CATEGORY,
+    const answer = await this.read({
       where: [['user_id', 'eq', user.id]],
       order: ['submitted_at.desc'],
     });
-    if (error) throw new Error(error.message);
-    return Promise.all((data ?? []).map((row) => this.toSummary(row)));
+    return this.toSummaries(rowsOf(answer));
   }
 
-  private async toSummary(row: ShareRow): Promise<CanvasTemplateSummary> {
+  /** A share that others may not see yet is "not found" for them, as if there were none. */
+  async getDetail(shareId: string): Promise<{ summary: CanvasTemplateSummary } & Canvas> {
+    const [row] = rowsOf(await this.read({ where: [['id', 'eq', shareId]], limit: 1 }));
+    if (!row || !(await mayRead(row))) throw new Error('Not found');
+    const [summary] = await this.toSummaries([row]);
+    const text = await this.storage.readObjectText(row.canvas_oss_key);
+    const signed = await Promise.all(
+      findMediaAddresses(text, 'oss').map(
+        async (address) => [address, await this.storage.signUrl(address.slice('oss://'.length))] as const,
+      ),
+    );
+    return { summary: summary!, ...readCanvas(replaceMediaAddresses(text, 'oss', new Map(signed))) };
+  }
+
+  private read(query: TableQuery): Promise<HostedAnswer<ShareRow[]>> {
+    return supabaseAuthService.getClient().read<ShareRow>(SHARES_TABLE, { ...WITH_CATEGORY, ...query });
+  }
+
+  private async toSummaries(rows: ShareRow[]): Promise<CanvasTemplateSummary[]> {
+    // Covers need the account's storage. Signed out, the list is still worth reading.
+    const { loggedIn } = await supabaseAuthService.getCurrentSession();
+    return Promise.all(rows.map((row) => this.toSummary(row, loggedIn)));
+  }
+
+  private async toSummary(row: ShareRow, hasStorage: boolean): Promise<CanvasTemplateSummary> {
+    const { cover_oss_key: cover, cover_media_type: kind } = row;
     return {
       id: row.id,
       title: row.title,
       categoryId: row.category_id,
       categoryName: row.canvas_template_categories?.name ?? '',
-      coverUrl: await this.storage.signUrl(row.cover_oss_key),
-      coverThumbnailUrl: await this.storage.signCoverThumbnailUrl(row.cover_oss_key, row.cover_media_type),
-      coverMediaType: row.cover_media_type,
+      coverUrl: hasStorage ? await this.storage.signUrl(cover) : '',
+      coverThumbnailUrl: hasStorage ? await this.storage.signCoverThumbnailUrl(cover, kind) : '',
+      coverMediaType: kind,
       nodeCount: row.node_count,
       isFeatured: row.is_featured ?? false,
       isOfficial: row.is_official ?? false,
@@ -55,6 +120,24 @@ export class CanvasShareService {
       ...(row.author_display_name && { authorDisplayName: row.author_display_name }),
     };
   }
+}
+
+interface ApprovedPage {
+  /** The first is 0. */
+  page?: number;
+  pageSize?: number;
+  categoryId?: number;
+}
+
+async function mayRead(row: ShareRow): Promise<boolean> {
+  if (row.review_status === 'approved') return true;
+  const { loggedIn, user } = await supabaseAuthService.getCurrentSession();
+  return loggedIn && user?.id === row.user_id;
+}
+
+function rowsOf<Row>({ data, error }: HostedAnswer<Row[]>): Row[] {
+  if (error) throw new Error(error.message);
+  return data ?? [];
 }
 
 export const canvasShareService = new CanvasShareService();

@@ -173,3 +173,12 @@ test('an author sees all of their own shares, the newest first, and nobody sees 
   await ask('account:supabaseLogout');
   expect(await ask('canvasShare:listMine')).toEqual({ success: false, error: 'Sign in to view your shares' });
 });
+
+test('media on the web are read for pages that may not, from public addresses alone', async () => {
+  const fetchMedia = (url: string) => ask('canvasShare:fetchArrayBuffer', url);
+  doubles.files.put('/song.mp3', Buffer.from('la la'));
+  const song = await dataOf(fetchMedia('http://files.doubles.test/song.mp3'));
+  expect(Buffer.from(song).toString()).toBe('la la');
+  const refused = ['http://10.0.0.1/song.mp3', 'http://files.doubles.test/none.mp3', 'file:///etc/passwd'];
+  for (const url of refused) expect(await fetchMedia(url)).toMatchObject({ success: false });
+});

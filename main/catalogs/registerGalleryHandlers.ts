@@ -1,7 +1,8 @@
-import { IPC_CHANNELS, ipcOk } from '../../bridge';
-import { answer, registerIpcHandler } from '../requests';
+import { type CanvasShareProgress, IPC_CHANNELS, ipcOk } from '../../bridge';
+import { answer, explainFailure, registerIpcHandler, registerIpcHandlerWithSender } from '../requests';
 import { AnnouncementService } from './AnnouncementService';
 import { canvasShareService } from './CanvasShareService';
+import { fetchSharedMedia } from './fetchSharedMedia';
 import { HomeBannerService } from './HomeBannerService';
 import { miniClassroomService } from './MiniClassroomService';
 import {
@@ -12,6 +13,7 @@ import {
   queryPromptCategories,
   searchPromptGallery,
 } from './promptGallery';
+import { submitCanvasShare } from './submitCanvasShare';
 
 export function registerPromptHandlers(): void {
   const { prompts } = IPC_CHANNELS;
@@ -74,8 +76,41 @@ export function registerMiniClassroomHandlers(): void {
 }
 
 export function registerCanvasShareHandlers(): void {
+  const { canvasShare } = IPC_CHANNELS;
   registerIpcHandler(
-    IPC_CHANNELS.canvasShare.listMine,
+    canvasShare.listCategories,
+    answer('Failed to load categories', async () => ipcOk(await canvasShareService.listCategories())),
+  );
+  registerIpcHandler(
+    canvasShare.listApproved,
+    answer('Failed to load templates', async (page) => {
+      return { success: true as const, ...(await canvasShareService.listApproved(page)) };
+    }),
+  );
+  registerIpcHandler(
+    canvasShare.listMine,
     answer('Failed to load shares', async () => ipcOk(await canvasShareService.listMine())),
+  );
+  registerIpcHandler(
+    canvasShare.getDetail,
+    answer('Not found', async (shareId) => {
+      return { success: true as const, ...(await canvasShareService.getDetail(shareId)) };
+    }),
+  );
+  registerIpcHandlerWithSender(
+    canvasShare.submit,
+    answer('Submission failed', async (request, window) => {
+      const tell = (progress: CanvasShareProgress) => window.send(canvasShare.onProgress, progress);
+      try {
+        return { success: true as const, shareId: await submitCanvasShare(request, tell) };
+      } catch (error) {
+        tell({ phase: 'error', current: 0, total: 0, message: explainFailure(error) });
+        throw error;
+      }
+    }),
+  );
+  registerIpcHandler(
+    canvasShare.fetchArrayBuffer,
+    answer('Failed to fetch media', async (url) => ipcOk(await fetchSharedMedia(url))),
   );
 }

@@ -2,7 +2,8 @@ import { randomUUID } from 'node:crypto';
 import { writeFile } from 'node:fs/promises';
 import { textOf } from '../../common/json';
 import { putInPlace } from '../../platform/files';
-import { checkMedium, type Medium } from '../media';
+import { checkMedium, type Medium, NotAMedium } from '../media';
+import { OrderUnanswered } from '../remote';
 import type { TaskRunContext } from '../tasks';
 
 /** What a service makes at once comes with its answer, or lies at an address. */
@@ -38,14 +39,23 @@ export async function orderFile(
     async () => {
       const answer = await wanted.send();
       if ('url' in answer) return { url: answer.url };
-      const id = randomUUID();
-      kept.set(id, answer.bytes);
-      for (const oldest of [...kept.keys()].slice(0, -MOST_KEPT)) kept.delete(oldest);
-      return { kept: id };
+      try {
+        // A part of the order, so that quitting waits for it: these bytes exist nowhere else.
+        await write((temporary) => writeFile(temporary, answer.bytes));
+        return { isInPlace: true };
+      } catch (error) {
+        // Worth nothing, however often it is looked at.
+        if (error instanceof NotAMedium) throw new OrderUnanswered(error.message, { cause: error });
+        const id = randomUUID();
+        kept.set(id, answer.bytes);
+        for (const oldest of [...kept.keys()].slice(0, -MOST_KEPT)) kept.delete(oldest);
+        return { kept: id };
+      }
     },
     // What was kept is gone with the program that kept it.
     ({ kept: id }) => id === undefined || kept.has(String(id)),
   );
+  if (made.isInPlace) return;
   const url = textOf(made.url);
   if (url) return write((temporary) => wanted.fetch(url, temporary));
   const id = String(made.kept);

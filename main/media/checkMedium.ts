@@ -1,4 +1,4 @@
-import { open } from 'node:fs/promises';
+import { type FileHandle, open } from 'node:fs/promises';
 import sharp from 'sharp';
 
 export type Medium = 'image' | 'audio' | 'video';
@@ -37,25 +37,43 @@ export async function checkMedium(file: string, medium: Medium): Promise<void> {
     });
     return;
   }
-  const head = await readHead(file);
-  const isKnown = BEGINNINGS.some(
+  const handle = await open(file);
+  try {
+    const fault = await findFault(handle, medium);
+    if (fault) throw new NotAMedium(`${medium === 'audio' ? 'No sound' : 'No film'}: ${fault}`);
+  } finally {
+    await handle.close();
+  }
+}
+
+async function findFault(handle: FileHandle, medium: 'audio' | 'video'): Promise<string | undefined> {
+  const { buffer, bytesRead } = await handle.read(Buffer.alloc(HEAD_LENGTH), 0, HEAD_LENGTH, 0);
+  const head = buffer.toString('latin1', 0, bytesRead);
+  const known = BEGINNINGS.find(
     ([offset, bytes, kind]) => (kind === 'both' || kind === medium) && head.startsWith(bytes, offset),
   );
   // The frames of MP3 and AAC begin with eleven set bits.
   const isFrames = medium === 'audio' && head.charCodeAt(0) === 0xff && (head.charCodeAt(1) & 0xe0) === 0xe0;
-  if (!isKnown && !isFrames) {
-    throw new NotAMedium(
-      `${medium === 'audio' ? 'No sound' : 'No film'}: it begins with ${JSON.stringify(head.slice(0, 16))}`,
-    );
-  }
+  if (!known && !isFrames) return `it begins with ${JSON.stringify(head.slice(0, 16))}`;
+  const isBoxes = known?.[0] === 4;
+  return isBoxes && !(await holdsWholeBoxes(handle)) ? 'a part of it is missing' : undefined;
 }
 
-async function readHead(file: string): Promise<string> {
-  const handle = await open(file);
-  try {
-    const { buffer, bytesRead } = await handle.read(Buffer.alloc(HEAD_LENGTH), 0, HEAD_LENGTH, 0);
-    return buffer.toString('latin1', 0, bytesRead);
-  } finally {
-    await handle.close();
+/** An MP4 file is a row of boxes. Each begins with its length and its name; "moov" tells where the pictures are in "mdat". */
+async function holdsWholeBoxes(handle: FileHandle): Promise<boolean> {
+  const { size } = await handle.stat();
+  const start = Buffer.alloc(16);
+  let hasIndex = false;
+  for (let at = 0; at + 8 <= size; ) {
+    await handle.read(start, 0, 16, at);
+    const name = start.toString('latin1', 4, 8);
+    const short = start.readUInt32BE(0);
+    const length = short === 1 ? Number(start.readBigUInt64BE(8)) : short;
+    hasIndex ||= name === 'moov';
+    // The last box may leave its length out.
+    if (length < 8) break;
+    at += length;
+    if (at > size && (name === 'moov' || name === 'mdat')) return false;
   }
+  return hasIndex;
 }

@@ -1,6 +1,6 @@
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { extname, join } from 'node:path';
 import { succeeds } from '../../common/errors';
 import { copyFileAtomic } from '../../platform/files';
 import { letterbox } from './editVideo';
@@ -26,7 +26,9 @@ export async function concatVideos(
 ): Promise<'single' | 'copy' | 'filter'> {
   const [first] = inputs;
   if (!first) throw new Error('NO_SEGMENT_OUTPUTS');
-  if (inputs.length === 1 && !reEncode) {
+  // Under another ending it would be a file of the old kind with a wrong name.
+  const isSameKind = extname(first).toLowerCase() === extname(output).toLowerCase();
+  if (inputs.length === 1 && !reEncode && isSameKind) {
     await copyFileAtomic(first, output);
     return 'single';
   }

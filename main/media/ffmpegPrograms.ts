@@ -11,7 +11,7 @@ type Tool = 'ffmpeg' | 'ffprobe';
 const run = promisify(execFile);
 const PROBE_MS = 5000;
 
-/** What answered stays in use for the life of the process. */
+/** What answered stays in use as long as it is there. */
 const working = new Map<Tool, string>();
 
 /** Where a program may be, the likeliest place first. */
@@ -47,8 +47,11 @@ export function isAppFfmpegPath(path: string): boolean {
   return /\/(resources|vendor)\/ffmpeg\//i.test(toSlashes(path));
 }
 
+/** A bare name is looked up by the system. */
+const mayBeThere = (path: string) => !path.includes(sep) || existsSync(path);
+
 export async function probeFfmpegProgram(path: string): Promise<boolean> {
-  if (path.includes(sep) && !existsSync(path)) return false;
+  if (!mayBeThere(path)) return false;
   return succeeds(run(path, ['-version'], { timeout: PROBE_MS, windowsHide: true }));
 }
 
@@ -58,7 +61,7 @@ export async function probeFfmpegProgram(path: string): Promise<boolean> {
  */
 export async function resolveWorkingFfmpegProgram(tool: Tool): Promise<string> {
   const known = working.get(tool);
-  if (known) return known;
+  if (known && mayBeThere(known)) return known;
   for (const path of listFfmpegCandidates(tool)) {
     if (!(await probeFfmpegProgram(path))) continue;
     working.set(tool, path);

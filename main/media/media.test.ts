@@ -120,6 +120,8 @@ test('odd sizes become films too', async () => {
 test('films are joined as they are when they are alike, else at the size of the first with their sound', async () => {
   await expect(concatVideos([], at('x.mp4'))).rejects.toThrow('NO_SEGMENT_OUTPUTS');
   expect(await concatVideos([film], at('one.mp4'))).toBe('single');
+  await concatVideos([film], at('one.mkv'));
+  expect((await probeMedia(at('one.mkv'))).format.format_name).toContain('matroska');
   expect(await concatVideos([film, film], at('alike.mp4'))).toBe('copy');
   // The same in all that a user can tell, but coded in another way: players would go on decoding in the first one.
   await runFfmpeg(['-i', film, '-c:a', 'copy', '-preset', 'ultrafast', at('coded.mp4')]);

@@ -1,4 +1,4 @@
-export { GatewayError } from './gateway/GatewayRequests';
+export { GatewayError, readError } from './gateway/GatewayRequests';
 export { gatewayRoot } from './gateway/gatewayRoot';
 export { NewApiService, VUDEZI_BATCH_MAX_FRAMES } from './gateway/NewApiService';
 export { OrderUnanswered, placeOrder, readOrderAnswer } from './gateway/placeOrder';
@@ -14,6 +14,7 @@ export {
 } from './hosted/HostedClient';
 export type { TableQuery } from './hosted/tableQuery';
 export { lookupHost } from './lookupHost';
+export { NonsenseAnswer, parseAnswer } from './parseAnswer';
 export {
   isSameOrigin,
   NoAnswer,

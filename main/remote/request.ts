@@ -1,6 +1,7 @@
 import { isIP } from 'node:net';
 import { Agent, buildConnector } from 'undici';
 import { AddressRefused, isPrivateAddress, lookupPublic } from '../../platform/network';
+import { parseAnswer } from './parseAnswer';
 import { serviceConfig } from './service-config';
 
 export interface RequestOptions {
@@ -46,7 +47,8 @@ export function isSameOrigin(first: string | URL, second: string | URL): boolean
 
 /**
  * The one way out to remote services. Answers the response of any status, its body still to be read;
- * fails with `NoAnswer`, `RequestTimeout`, `AddressRefused` or the reason of the caller's signal.
+ * fails with `NoAnswer`, `RequestTimeout`, `AddressRefused` or the reason of the caller's signal. Its `json()` fails
+ * with `NonsenseAnswer`.
  */
 export async function request(address: string | URL, options: RequestOptions = {}): Promise<Response> {
   if (!URL.canParse(address)) throw new NoAnswer(address ? 'Invalid address' : 'This service is not set up');
@@ -62,8 +64,10 @@ export async function request(address: string | URL, options: RequestOptions = {
   const signal = options.signal ? AbortSignal.any([options.signal, limits.signal]) : limits.signal;
 
   try {
-    const response = await follow(new URL(address), options, signal);
-    return watchBody(response, options.maxBytes, () => clearTimeout(bodyTimer));
+    const answer = await follow(new URL(address), options, signal);
+    const response = watchBody(answer, options.maxBytes, () => clearTimeout(bodyTimer));
+    response.json = async () => parseAnswer(await response.text());
+    return response;
   } catch (error) {
     clearTimeout(bodyTimer);
     throw error;

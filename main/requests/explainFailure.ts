@@ -13,7 +13,7 @@ const SURROUNDINGS: readonly [codes: RegExp, text: string][] = [
   [/^KeyRefused$/, 'failures.keyRefused'],
   [/^NotAMedium$/, 'failures.notAMedium'],
   // The parser's own words ("Unexpected token '<'") are for the log.
-  [/^SyntaxError$/, 'failures.nonsense'],
+  [/^NonsenseAnswer$/, 'failures.nonsense'],
 ];
 
 /**

@@ -2,9 +2,8 @@ import { z } from 'zod';
 import { messageOf } from '../../common/errors';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { analyzeAudioBeats } from '../analysis';
-import { resolveZeravuraruToolContext } from '../compositions';
-import { getProjectsDir } from '../folders';
-import { assertCanonicalCompositionMigrated, readProjectById, resolveAudioInputPath } from '../projects';
+import { assertCanonicalCompositionMigrated, resolveAudioInputPath } from '../projects';
+import { findComposition } from './context/findComposition';
 import { TOOL_IDS } from './toolIds';
 
 export function createAnalyzeAudioBeatsTool(): AgentTool {
@@ -23,15 +22,19 @@ export function createAnalyzeAudioBeatsTool(): AgentTool {
       audioPath: z.string().min(1),
       forceRefresh: z.boolean().optional(),
     }),
-    async execute({ projectId, episodeId, audioPath, forceRefresh }, { abortSignal: signal }) {
+    async execute({ audioPath, forceRefresh, ...call }, context) {
       try {
-        const project = await readProjectById(projectId);
-        if (!project) return { success: false, message: `项目不存在: ${projectId}` };
-        const place = resolveZeravuraruToolContext(project, projectId, getProjectsDir(), episodeId);
-        const { workspaceRoot } = place;
-        await assertCanonicalCompositionMigrated(projectId, place.episodeId);
+        const place = await findComposition(call, context);
+        if (!place) return { success: false, message: `项目不存在: ${call.projectId}` };
+        const { projectId, episodeId, workspaceRoot } = place;
+        await assertCanonicalCompositionMigrated(projectId, episodeId);
         const sound = await resolveAudioInputPath({ projectId, workspaceRoot, audioPath });
-        const found = await analyzeAudioBeats({ workspaceRoot, ...sound, forceRefresh, signal });
+        const found = await analyzeAudioBeats({
+          workspaceRoot,
+          ...sound,
+          forceRefresh,
+          signal: context.abortSignal,
+        });
         const { beats, bpm } = found;
         const message = `Beat analysis complete: ${beats.length} beats, BPM ${bpm.toFixed(1)}`;
         return { success: true, ...found, message };

@@ -1,11 +1,11 @@
 import { z } from 'zod';
 import { messageOf } from '../../common/errors';
-import { isSeriesWorkspace, resolveRoutableEpisodeId } from '../../common/series';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { applyEffectPack } from '../compositions';
 import { getProjectsDir } from '../folders';
-import { assertCanonicalCompositionMigrated, readProjectById } from '../projects';
-import { getContextEpisodeId, resolveToolProjectId } from './context/projectContext';
+import { assertCanonicalCompositionMigrated } from '../projects';
+import { findComposition } from './context/findComposition';
+import { resolveToolProjectId } from './context/projectContext';
 import { TOOL_IDS } from './toolIds';
 
 export function createApplyEffectPackTool(): AgentTool {
@@ -32,16 +32,15 @@ export function createApplyEffectPackTool(): AgentTool {
         })
         .optional(),
     }),
-    async execute({ projectId: named, episodeId: requested, packId, target, overrides }, context) {
+    async execute({ projectId: wanted, episodeId: named, packId, target, overrides }, context) {
       const refuse = (message: string) => ({ success: false as const, message });
       try {
-        const projectId = resolveToolProjectId(named, context);
-        const project = await readProjectById(projectId);
-        if (!project) return refuse(`项目不存在: ${projectId}`);
-        const isSeries = isSeriesWorkspace(project);
-        const wanted = requested ?? getContextEpisodeId(context);
-        const episodeId = isSeries ? resolveRoutableEpisodeId(project, wanted) : undefined;
-        if (isSeries && !episodeId) return refuse('seriesMode=multi 项目需要有效 episodeId');
+        const projectId = resolveToolProjectId(wanted, context);
+        const found = await findComposition({ projectId, episodeId: named }, context, {
+          acceptsOtherEpisode: true,
+        });
+        if (!found) return refuse(`项目不存在: ${projectId}`);
+        const { project, episodeId } = found;
         await assertCanonicalCompositionMigrated(projectId, episodeId);
         const place = { projectId, episodeId, projectsDir: getProjectsDir(), project };
         return await applyEffectPack({ ...place, packId, target, overrides });

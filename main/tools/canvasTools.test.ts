@@ -148,6 +148,7 @@ test('patches, writes and results that come at once are all in the file', async 
 
 test('a broken canvas is repaired with its unfinished nodes', async () => {
   putFile('p1', 'canvas.json', '{"nodes": [{"id": "a", "type": "aiText",}, ], "edges": []');
+  expect((await write({ nodes: [text('b')] })).message).toContain('repair_json_file');
   expect(await repair()).toMatchObject({
     success: true,
     repaired: true,

@@ -11,6 +11,7 @@ import { openMemoryDatabase } from '../memory';
 import { createProject, getProjectDir } from '../projects';
 import { taskQueueService } from '../tasks';
 import { createEditingBackendExecuteTool } from './editingBackendExecuteTool';
+import { createPatchZeravuraruTimelineTool } from './patchZeravuraruTimelineTool';
 import { isDelegationProof } from './proofs';
 import { createZeravuraruEditTool } from './zeravuraruEditTool';
 import { createZeravuraruLintTool } from './zeravuraruLintTool';
@@ -87,10 +88,12 @@ test('the files of an episode are listed, read and written, and nothing else', a
     putFile('series', at(path), path);
   }
   symlinkSync('/etc', join(getProjectDir('series'), at('out')));
+  putFile('series', at('a.mp4'));
   // The episode that is worked on stands in for one that there is not.
   const call = (more: object) => edit({ projectId: 'series', episodeId: 'ep-009', ...more });
   expect((await call({ action: 'list' })).files).toEqual([
     'A.md',
+    'a.mp4',
     'b.css',
     'canvas.json',
     'index.html',
@@ -111,6 +114,7 @@ test('the files of an episode are listed, read and written, and nothing else', a
     [{ ...create, filePath: 'pages/B.HTML' }, '只允许编辑 canonical index.html；legacy 子 HTML 已废弃。'],
     [{ ...create, filePath: '../ep-001/a.md' }, '操作失败: Path escapes project directory'],
     [{ action: 'read', filePath: 'out/hostname' }, '操作失败: Path escapes project directory'],
+    [{ action: 'read', filePath: 'a.mp4' }, '操作失败: a.mp4 是二进制文件'],
     [{ ...create, filePath: 'Canvas.json' }, '操作失败: canvas.json 必须使用'],
     [{ action: 'write', filePath: 'a.md' }, 'write 操作需要指定 filePath 和 content'],
     [{ action: 'read' }, 'read 操作需要指定 filePath'],
@@ -129,6 +133,12 @@ test('the files of an episode are listed, read and written, and nothing else', a
     port: 3105,
     message: 'Zeravuraru Studio 已在端口 3105 打开',
   });
+  putFile('series', 'episodes/ep-001/index.html', '<div data-composition-id="film" data-duration="6"></div>');
+  const patches = [{ target: 'root', dataDuration: 2 }];
+  const run = { projectId: 'series', episodeId: 'ep-001' };
+  expect(
+    await callTool(createPatchZeravuraruTimelineTool(), { projectId: 'series', patches }, run),
+  ).toMatchObject({ success: true, episodeId: 'ep-001' });
   const folder = join(getProjectDir('series'), 'episodes/ep-001');
   expect(open).toHaveBeenCalledWith(folder, 'series::ep-001', '16:9');
 });

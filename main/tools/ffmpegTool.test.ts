@@ -37,6 +37,7 @@ test.each([
   ['resize', { outputPath: 'r.png', width: 101, height: 57 }, ['png', '101x57', 0]],
   ['extract_audio', { outputPath: 'e.wav' }, ['pcm_s16le', '0x0', 2]],
   ['trim', { outputPath: 't.mp4', start: '0.5', end: '1.5', reEncode: true }, ['h264,aac', '160x90', 1]],
+  ['trim', { outputPath: 'copy.mp4', start: '0.5', duration: '1' }, ['h264,aac', '160x90', 1]],
   ['speed', { outputPath: 's.mp4', factor: 0.25 }, ['h264,aac', '160x90', 8]],
   ['rotate', { outputPath: 'ro.mp4' }, ['h264,aac', '90x160', 2]],
   ['platform_optimize', { outputPath: 'tw.mp4', platform: 'twitter' }, ['h264,aac', '1280x720', 2]],
@@ -91,7 +92,8 @@ test('a file is described, and only that needs no approval', async () => {
 test.each([
   ['analyze', { inputPath: 'gone.mp4' }, '文件不存在: gone.mp4'],
   ['trim', { outputPath: 'x.mp4' }, 'trim 失败: 缺少参数 start'],
-  ['trim', { outputPath: 'x.mp4', start: '100', reEncode: true }, 'trim 失败: FFmpeg command failed'],
+  ['trim', { outputPath: 'x.mp4', start: '0:02:00' }, 'trim 失败: start 0:02:00 在文件结尾'],
+  ['gif', { outputPath: 'x.gif', start: '100' }, 'gif 失败: FFmpeg command failed'],
   ['convert', { outputPath: '../p2/x.mp4' }, 'convert 失败: Path traversal detected'],
   ['subtitle', { outputPath: 'plan/Project.json' }, 'subtitle 失败: project.json'],
 ])('%s with %j is refused and leaves nothing', async (action, fields, message) => {

@@ -72,6 +72,8 @@ test.each([
   ['notes/project.json', '系统维护'],
   ['Project.json', '系统维护'],
   ['link.txt', 'write_canvas_json'],
+  ['storyboard.md/notes.txt', 'commit_plan_artifact'],
+  ['canvas.json. ', 'write_canvas_json'],
 ])('%s belongs to other tools', async (path, owner) => {
   putFile('p1', 'canvas.json', 'old');
   symlinkSync(join(getProjectDir('p1'), 'canvas.json'), join(getProjectDir('p1'), 'link.txt'));
@@ -159,4 +161,7 @@ test('a search finds texts however file and line are written', async () => {
   expect((await grep('tea', { maxResults: 1 })).totalMatches).toBe(1);
   expect(await grep('t.a')).toMatchObject({ success: true, totalMatches: 0, message: '未找到匹配内容' });
   expect((await grep('[', { useRegex: true })).message).toMatch(/^搜索失败: /);
+  // More than anybody reads.
+  for (const name of ['b1', 'b2']) putFile('p1', `${name}.json`, `{"sea":"${'x'.repeat(1_500_000)}"}`);
+  expect(await grep('sea')).toMatchObject({ success: true, matches: [{ line: 1 }] });
 });

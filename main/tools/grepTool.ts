@@ -9,6 +9,8 @@ import { TOOL_IDS } from './toolIds';
 
 const LONGEST_SEARCH_MS = 10_000;
 const LARGEST_OUTPUT = 1024 * 1024;
+/** Some files are a single line of a million letters. */
+const LONGEST_LINE = 1000;
 
 export function createWorkspaceGrepTool(): AgentTool {
   return defineTool({
@@ -38,7 +40,7 @@ export function createWorkspaceGrepTool(): AgentTool {
           .map((line) => {
             const [, file, number, content = ''] = /^(?:\.\/)?(.*?)\0(\d+):(.*)$/.exec(line) ?? [];
             return file && number
-              ? { file, line: Number(number), content: content.trim() }
+              ? { file, line: Number(number), content: content.trim().slice(0, LONGEST_LINE) }
               : { file: line, line: 0, content: '' };
           });
         const message = matches.length > 0 ? `找到 ${matches.length} 个匹配项` : '未找到匹配内容';
@@ -54,8 +56,9 @@ function runGrep(
 ): Promise<string | 'no-grep'> {
   const { pattern, include, maxResults, useRegex } = search;
   const args = [
-    // Films and pictures are passed over: reading them through would take up the whole time.
-    '-rnI',
+    // Films and pictures are passed over: reading them through would take up the whole time. "s" keeps silent about
+    // files that cannot be read, such as those that a save has just put in place.
+    '-rnIs',
     // A zero byte ends the file's name, which may itself hold a colon.
     '--null',
     `--max-count=${maxResults}`,
@@ -68,9 +71,12 @@ function runGrep(
   ];
   const limits = { cwd: root, timeout: LONGEST_SEARCH_MS, maxBuffer: LARGEST_OUTPUT, signal };
   return new Promise((resolve, reject) => {
-    execFile('grep', args, limits, (error: ExecFileException | null, stdout) => {
-      if (!error || error.code === 1) return resolve(stdout);
-      if (String(error.code) === 'ENOENT') return resolve('no-grep');
+    execFile('grep', args, limits, (error: ExecFileException | null, stdout, stderr) => {
+      const code = String(error?.code ?? 0);
+      // More was found than anybody reads, or a file could not be read: the other matches count all the same.
+      const isPartial = code === 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER' || (code === '2' && !stderr);
+      if (!error || code === '1' || isPartial) return resolve(stdout);
+      if (code === 'ENOENT') return resolve('no-grep');
       reject(error);
     });
   });

@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { strFromU8, unzipSync } from 'fflate';
 import { beforeEach, expect, test, vi } from 'vitest';
@@ -62,7 +62,7 @@ test('speech becomes text, words and subtitles in the project', async () => {
   const listen = (input: object) => callTool(createSpeechToTextTool(), { audioPath: 'a.wav', ...input });
   expect((await listen({})).message).toContain('本地 ASR 未启用');
   const modelPath = join(home, 'models');
-  await updateSettings((settings) => ({ ...settings, localAsr: { enabled: true, modelPath } }));
+  await updateSettings((settings) => ({ ...settings, localAsr: { enabled: true, modelPath: '~/models' } }));
   expect((await listen({})).message).toMatch(/^本地 ASR 引擎未就绪: ENOENT/);
 
   writeSpeechModel(modelPath, { 400: '▁Hello' });
@@ -128,8 +128,9 @@ test('pages of a PDF come in their order from whatever converter there is', asyn
   });
   expect(made.images[2]).toEqual({ page: 10, path: `${made.outputDir}/page-010.png` });
   expect(readText(projectId, `assets/${made.images[0].path}`)).toContain('-O resolution=72 ');
-  program('pdftoppm', 'echo "Syntax Error" >&2; exit 1');
+  program('pdftoppm', 'echo half > page-1.png; echo "Syntax Error" >&2; exit 1');
   expect((await convert()).message).toBe('PDF 转换失败: Syntax Error');
+  expect(readdirSync(join(getProjectDir(projectId), 'assets/images/pdf-pages'))).toHaveLength(1);
   vi.unstubAllEnvs();
 });
 

@@ -1,10 +1,8 @@
 import { join } from 'node:path';
 import { z } from 'zod';
 import { type AgentTool, defineTool } from '../../platform/agents';
-import { fontCatalogService, resolveZeravuraruIpcWorkspace } from '../compositions';
-import { getProjectsDir } from '../folders';
-import { readProjectById } from '../projects';
-import { getContextEpisodeId } from './context/projectContext';
+import { fontCatalogService } from '../compositions';
+import { findComposition } from './context/findComposition';
 import { TOOL_IDS } from './toolIds';
 
 export function createMaterializeProjectFontsTool(): AgentTool {
@@ -25,15 +23,11 @@ export function createMaterializeProjectFontsTool(): AgentTool {
         )
         .min(1),
     }),
-    async execute({ projectId, episodeId, fonts }, context) {
+    async execute({ fonts, ...call }, context) {
       if (!fontCatalogService) throw new Error('Font catalog service is not initialized');
-      const project = await readProjectById(projectId);
-      if (!project) throw new Error(`Project not found: ${projectId}`);
-      const { projectDir: workspaceRoot } = resolveZeravuraruIpcWorkspace({
-        project,
-        projectsDir: getProjectsDir(),
-        episodeId: episodeId ?? getContextEpisodeId(context),
-      });
+      const found = await findComposition(call, context);
+      if (!found) throw new Error(`Project not found: ${call.projectId}`);
+      const { workspaceRoot } = found;
       const placed = await fontCatalogService.materializeFontsToDir(join(workspaceRoot, 'fonts'), fonts);
       const families = new Set<string>();
       for (const { fontId } of fonts) {

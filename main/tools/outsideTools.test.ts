@@ -87,6 +87,14 @@ test('a page is read as text with its title', async () => {
     wordCount: 3,
   });
   expect((await fetchPage('http://files.doubles.test/gone')).error).toMatch(/^HTTP 404: /);
+  const read = async (...file: [content: string | Uint8Array, type: string]) => {
+    doubles.files.put('/b', ...file);
+    const { content, error } = await fetchPage('http://files.doubles.test/b');
+    return content || error;
+  };
+  expect(await read('# Tea\n\n- green\n', 'text/plain')).toBe('# Tea\n\n- green\n');
+  expect(await read(new Uint8Array([0x93, 0xfa, 0x96, 0x7b]), 'text/html; charset=Shift_JIS')).toBe('日本');
+  expect(await read('%PDF', 'application/pdf')).toBe('This is no page to read: application/pdf');
 });
 
 test('a script page is read by the reader service', async () => {

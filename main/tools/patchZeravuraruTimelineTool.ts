@@ -1,10 +1,10 @@
 import { z } from 'zod';
 import { messageOf } from '../../common/errors';
-import { isSeriesWorkspace, resolveRoutableEpisodeId } from '../../common/series';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { patchZeravuraruTimeline } from '../compositions';
 import { getProjectsDir } from '../folders';
-import { assertCanonicalCompositionMigrated, readProjectById } from '../projects';
+import { assertCanonicalCompositionMigrated } from '../projects';
+import { findComposition } from './context/findComposition';
 import { TOOL_IDS } from './toolIds';
 
 export function createPatchZeravuraruTimelineTool(): AgentTool {
@@ -32,14 +32,12 @@ export function createPatchZeravuraruTimelineTool(): AgentTool {
         )
         .min(1),
     }),
-    async execute({ projectId, episodeId: requested, patches }) {
+    async execute({ patches, ...call }, context) {
       const refuse = (message: string) => ({ success: false as const, message });
       try {
-        const project = await readProjectById(projectId);
-        if (!project) return refuse(`项目不存在: ${projectId}`);
-        const isSeries = isSeriesWorkspace(project);
-        const episodeId = isSeries ? resolveRoutableEpisodeId(project, requested) : undefined;
-        if (isSeries && !episodeId) return refuse('seriesMode=multi 项目需要有效 episodeId');
+        const found = await findComposition(call, context, { acceptsOtherEpisode: true });
+        if (!found) return refuse(`项目不存在: ${call.projectId}`);
+        const { project, projectId, episodeId } = found;
         await assertCanonicalCompositionMigrated(projectId, episodeId);
         return await patchZeravuraruTimeline(projectId, episodeId, getProjectsDir(), project, patches);
       } catch (error) {

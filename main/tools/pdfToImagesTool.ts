@@ -62,7 +62,12 @@ export function createPdfToImagesTool(): AgentTool {
         if (!(await succeeds(stat(pdf)))) return refuse(`PDF 文件不存在: ${pdfPath}`);
         const folder = join(base, buildPdfPagesFolderName(pdf, Date.now()));
         await mkdir(folder, { recursive: true });
-        const pages = await convert(pdf, folder, dpi, abortSignal).finally(() => removeIfEmpty(folder));
+        let pages: Awaited<ReturnType<typeof convert>>;
+        try {
+          pages = await convert(pdf, folder, dpi, abortSignal);
+        } finally {
+          if (!pages?.length) await rm(folder, { recursive: true, force: true });
+        }
         if (!pages) {
           return refuse(
             '未找到可用的 PDF 转图片工具。请安装 poppler-utils（brew install poppler）或 mupdf-tools（brew install mupdf-tools）。',
@@ -105,8 +110,4 @@ async function convert(pdf: string, folder: string, dpi: number, signal: AbortSi
     return pages.filter(({ page }) => page > 0).sort((a, b) => a.page - b.page);
   }
   return undefined;
-}
-
-async function removeIfEmpty(folder: string): Promise<void> {
-  if ((await readdir(folder)).length === 0) await rm(folder, { recursive: true });
 }

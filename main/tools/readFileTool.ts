@@ -1,23 +1,15 @@
-import { readFile, stat } from 'node:fs/promises';
-import { extname } from 'node:path';
 import { z } from 'zod';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { describeTool } from './context/describeTool';
 import { resolveToolPath } from './context/guardPath';
 import { answerForProject } from './context/projectContext';
+import { readTextFile } from './files/readTextFile';
 import { stripStepPrefix } from './files/stripStepPrefix';
 import { sha256Of } from './proofs';
 import { TOOL_IDS } from './toolIds';
 
 const MOST_CHARACTERS = 120_000;
 const USUAL_CHARACTERS = 20_000;
-const LARGEST_FILE = 512 * 1024;
-
-const MEDIA_EXTENSIONS = new Set(
-  '.mp4 .mp3 .wav .m4a .aac .ogg .flac .mov .mkv .avi .webm .wmv .png .jpg .jpeg .gif .webp .bmp .ico .pdf .zip .rar .7z .tar .gz .dmg .exe .bin'.split(
-    ' ',
-  ),
-);
 
 export function createWorkspaceReadFileTool(): AgentTool {
   return defineTool({
@@ -52,20 +44,7 @@ export function createWorkspaceReadFileTool(): AgentTool {
     execute: ({ relativePath, showLineNumbers, maxChars, offsetChars }, context) =>
       answerForProject(context, '读取失败: ', async (projectId) => {
         const path = stripStepPrefix(relativePath);
-        const file = resolveToolPath(projectId, path);
-        const { size } = await stat(file);
-        const extension = extname(file).toLowerCase();
-        if (MEDIA_EXTENSIONS.has(extension)) {
-          throw new Error(
-            `${path} 是二进制文件（${extension}，${size} bytes）。请改用 ${TOOL_IDS.fileStat} 或仅传递文件路径。`,
-          );
-        }
-        if (size > LARGEST_FILE) {
-          throw new Error(
-            `${path} 体积过大（${size} bytes，限制 ${LARGEST_FILE} bytes）。请先提炼片段后再读取。`,
-          );
-        }
-        const bytes = await readFile(file);
+        const bytes = await readTextFile(resolveToolPath(projectId, path), path);
         const start = offsetChars ?? 0;
         const text = bytes.toString('utf8').slice(start);
         const cut = text.length - maxChars;

@@ -5,7 +5,7 @@ import { messageOf, succeeds } from '../../common/errors';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { writeFileAtomic } from '../../platform/files';
 import { checkSpeechModel } from '../../platform/speech';
-import { transcribeMedia, writeSubtitles } from '../analysis';
+import { resolveSpeechFolder, transcribeMedia, writeSubtitles } from '../analysis';
 import { getSettings } from '../settings';
 import { resolveToolOutput, resolveToolPath } from './context/guardPath';
 import { getContextProjectId } from './context/projectContext';
@@ -36,7 +36,7 @@ export function createSpeechToTextTool(): AgentTool {
       if (!enabled || !modelPath) {
         return refuse('本地 ASR 未启用或未配置模型路径。请在设置 → 本地 ASR 中下载模型并启用。');
       }
-      const model = await checkSpeechModel(modelPath);
+      const model = await checkSpeechModel(await resolveSpeechFolder(modelPath));
       if (!model.ready) return refuse(`本地 ASR 引擎未就绪: ${model.error || '未知错误'}`);
 
       const { audioPath, language, outputFormat, writeTranscript } = call;

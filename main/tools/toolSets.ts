@@ -40,8 +40,9 @@ export const TOOL_SETS = {
     TOOL_IDS.patchVisualSpec,
     TOOL_IDS.patchVudeziBrief,
     TOOL_IDS.materializeProjectFonts,
+    TOOL_IDS.generatePpt,
   ],
-  researcher: [...BASE, TOOL_IDS.webSearch],
+  researcher: [...BASE, TOOL_IDS.webSearch, TOOL_IDS.webFetch],
   // It also writes the series bible and the cards of cast and places.
   'viral-writer': [...BASE, TOOL_IDS.writeFile, TOOL_IDS.editFile],
   'storyboard-master': BASE,

@@ -1,22 +1,15 @@
 import { isIP } from 'node:net';
 import { z } from 'zod';
 import { messageOf } from '../../common/errors';
-import { decodeText } from '../../common/text';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { AddressRefused } from '../../platform/network';
+import { runWorker } from '../../platform/workers';
 import { type RequestOptions, request, serviceConfig } from '../remote';
 import { TOOL_IDS } from './toolIds';
-import { htmlToMarkdown } from './web/htmlToMarkdown';
+import { type Page, toPage } from './web/readWebPage';
 
-const MOST_CHARACTERS = 50_000;
 const LARGEST_PAGE = 8 * 1024 * 1024;
 const BLOCKED = 'Blocked URL: only public HTTP/HTTPS URLs are allowed';
-
-interface Page {
-  title: string;
-  content: string;
-  wordCount: number;
-}
 
 export function createWebFetchTool(): AgentTool {
   return defineTool({
@@ -71,8 +64,12 @@ async function readPage(url: string, limits: RequestOptions): Promise<Page> {
   const headers = { 'User-Agent': 'Tessaloom/1.0 (AI Agent)' };
   const response = await request(url, { ...limits, headers, publicOnly: true });
   if (!response.ok) throw new Error(`HTTP ${response.status}: ${response.statusText}`);
-  const { title, content } = htmlToMarkdown(decodeText(await response.arrayBuffer()));
-  return { title, content: content.slice(0, MOST_CHARACTERS), wordCount: countWords(content) };
+  const contentType = response.headers.get('content-type') ?? '';
+  const page = { bytes: new Uint8Array(await response.arrayBuffer()), contentType };
+  const failed = 'The page cannot be read';
+  const script = new URL('./web/readWebPage.worker.ts', import.meta.url);
+  const job = { script, timeLimitMs: limits.within, texts: { failed, exited: failed } };
+  return runWorker<Page>(job, page, limits.signal);
 }
 
 async function readThroughService(
@@ -88,15 +85,8 @@ async function readThroughService(
   const response = await request(pageReaderBaseUrl && `${pageReaderBaseUrl}${url}`, { ...limits, headers });
   if (!response.ok) throw new Error(`Jina Reader failed: HTTP ${response.status}`);
   const text = await response.text();
-  if (format === 'text') {
-    return { title: 'Untitled', content: text.slice(0, MOST_CHARACTERS), wordCount: countWords(text) };
-  }
+  if (format === 'text') return toPage('Untitled', text);
   const title = /^Title:(.*)$/m.exec(text)?.[1]?.trim() || 'Untitled';
   const head = /^[\s\S]*?\r?\n[^\S\n]*\r?\n/.exec(text)?.[0] ?? '';
-  const content = text.slice(head.length).slice(0, MOST_CHARACTERS);
-  return { title, content, wordCount: countWords(content) };
-}
-
-function countWords(text: string): number {
-  return text.match(/\S+/g)?.length ?? 0;
+  return toPage(title, text.slice(head.length));
 }

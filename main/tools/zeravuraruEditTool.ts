@@ -1,4 +1,4 @@
-import { readdir, readFile } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { join, relative } from 'node:path';
 import { z } from 'zod';
 import { messageOf } from '../../common/errors';
@@ -9,8 +9,12 @@ import { withCompositionLock } from '../compositions';
 import { assertCanonicalCompositionMigrated } from '../projects';
 import { findComposition } from './context/findComposition';
 import { changeTextFile } from './files/changeTextFile';
+import { readTextFile } from './files/readTextFile';
 import { buildVerifiedFileChangeProof, hashFileIfExists } from './proofs';
 import { TOOL_IDS } from './toolIds';
+
+/** Pages with pictures inside are larger than other texts. */
+const LARGEST_PAGE = 8 * 1024 * 1024;
 
 export function createZeravuraruEditTool(): AgentTool {
   return defineTool({
@@ -43,8 +47,8 @@ export function createZeravuraruEditTool(): AgentTool {
         }
         if (action === 'read') {
           if (!filePath) return refuse('read 操作需要指定 filePath');
-          const text = await readFile(locate(root, filePath), 'utf8');
-          return { success: true as const, content: text, message: `已读取 ${filePath}` };
+          const bytes = await readTextFile(locate(root, filePath), filePath, LARGEST_PAGE);
+          return { success: true as const, content: bytes.toString('utf8'), message: `已读取 ${filePath}` };
         }
         if (!filePath || content === undefined) return refuse(`${action} 操作需要指定 filePath 和 content`);
         const file = locate(root, filePath);

@@ -30,7 +30,7 @@ export function createZeravurarusCliTool(): AgentTool {
         .default('production')
         .describe('Environment mode of the CLI process'),
     }),
-    async execute({ projectId, args, timeout_ms, nodeEnv }) {
+    async execute({ projectId, args, timeout_ms, nodeEnv }, { abortSignal }) {
       try {
         const folder = resolveToolPath(projectId, '.');
         // Any argument may name a file to read or to write.
@@ -40,7 +40,7 @@ export function createZeravurarusCliTool(): AgentTool {
           if (!file) throw new Error(`Path escapes project directory: ${value}`);
           resolveToolOutput(projectId, file, TOOL_IDS.zeravurarusCli);
         }
-        const run = await runZeravurarusCli(folder, args, timeout_ms, nodeEnv);
+        const run = await runZeravurarusCli(folder, args, timeout_ms, nodeEnv, abortSignal);
         return { success: run.exitCode === 0, ...run };
       } catch (error) {
         return { success: false, exitCode: 1, stdout: '', stderr: messageOf(error) };

@@ -218,10 +218,11 @@ export class DesktopApp implements App {
     let askedAt: number | undefined;
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
       process.on(signal, () => {
-        // Whoever asks again does not want to wait. One Ctrl+C may come twice, by way of a parent process.
-        if (askedAt !== undefined && Date.now() - askedAt > PATIENCE_MS) this.parts.exit(1);
-        askedAt ??= Date.now();
-        this.quit();
+        if (askedAt === undefined) {
+          askedAt = Date.now();
+          this.quit();
+          // Whoever asks again does not want to wait. One Ctrl+C may come twice, by way of a parent process.
+        } else if (Date.now() - askedAt > PATIENCE_MS) this.parts.exit(1);
       });
     }
   }

@@ -1,10 +1,10 @@
-import { Check, Eraser, RefreshCw, Save, Share2, Undo2, Workflow, X } from 'lucide-react';
+import { Check, Eraser, RefreshCw, Save, Undo2, Workflow, X } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
-import { RoomIconButton } from '../frame';
 import { useTranslation } from '../language';
 import { type CanvasFacts, useCanvasStore } from '../stores';
 import { Button, Dialog, IconButton, joinClassNames, Spinner } from '../widgets';
 import { BatchRunMenu } from './batch/BatchRunMenu';
+import { ShareCanvasButton } from './share/ShareCanvasButton';
 import { undoDeletion } from './useUndoKey';
 
 const SAVED_MS = 2000;
@@ -54,9 +54,7 @@ export function CanvasToolbar() {
         <Workflow />
       </IconButton>
       <BatchRunMenu />
-      <RoomIconButton room="canvas-share" className="canvas-dock-button" label={t('canvas.share.button')}>
-        <Share2 />
-      </RoomIconButton>
+      <ShareCanvasButton className="canvas-dock-button" />
       {isClearing && (
         <Dialog
           title={t('canvas.regenerate')}

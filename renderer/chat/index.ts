@@ -1,4 +1,5 @@
 export { ComposerTextarea, type ComposerTextareaProps } from './composer/ComposerTextarea';
+export { ChatModelMenu } from './composer/ProjectControls';
 export { ProjectGuide } from './guide/ProjectGuide';
 export { SkillPill } from './list/SkillPill';
 export { ChatPanel } from './panel/ChatPanel';

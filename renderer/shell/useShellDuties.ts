@@ -99,7 +99,7 @@ function useWaitingToQuit(): void {
     () =>
       appBridge.app.onWaitingToQuit(({ orders }) =>
         useToastStore.getState().addToast({
-          message: t('common.waitingToQuit', { count: orders }),
+          message: t('waitingToQuit', { count: orders }),
           tone: 'warning',
           duration: 60_000,
         }),

@@ -6,8 +6,6 @@ import { HOME_LINK_TARGETS } from '../../common/home';
  */
 const CLOSED_ROOMS = [
   // Dialogs
-  'canvas-export',
-  'canvas-share',
   'onboarding',
   // Types of new projects
   'viral-replicate',

@@ -1,9 +1,9 @@
 import { t } from '../language';
 import { useToastStore } from '../widgets';
 
-/** Shows a file of a project where it lies, in the system's file manager. A failure is told in a notice. */
+/** Shows a file where it lies, in the system's file manager; without a project by its absolute path. A failure is told in a notice. */
 export async function showInFolder(file: {
-  projectId: string;
+  projectId?: string;
   path: string;
   episodeId?: string;
 }): Promise<void> {

@@ -10,6 +10,7 @@ export type {
   CanvasStore,
   SfxRecommendation,
 } from './canvas/canvasFacts';
+export { exportNodeAssets } from './canvas/exportNodeAssets';
 export { measureMedia, probeAudioUrlDuration } from './canvas/measureMedia';
 export { probeSourceVideo, type SourceVideo, splitSourceAtSceneCuts } from './canvas/sourceVideo';
 export { findCanvasNode, useCanvasNode, useCanvasStore } from './canvas/useCanvasStore';
@@ -70,6 +71,7 @@ export * from './projects/projectTypes';
 export { useProjectStore } from './projects/useProjectStore';
 export { patchVisualSpec, readVisualSpec } from './projects/visualSpec';
 export * from './promptGallery';
+export { useSeriesStore } from './series/useSeriesStore';
 export * from './settings/modelChoice';
 export { MODEL_SETTING_LABEL_KEYS, notifyRemovedInvalidModels } from './settings/modelSettings';
 export { useNodeModelSelection } from './settings/useNodeModelSelection';

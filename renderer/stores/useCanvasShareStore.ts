@@ -1,21 +1,83 @@
 import { create } from 'zustand';
-import type { CanvasTemplateSummary } from '../../common/canvas';
+import {
+  type CanvasShareCategory,
+  type CanvasShareProgress,
+  type CanvasShareRequest,
+  ipcOk,
+} from '../../bridge';
+import type { Canvas, CanvasTemplateSummary } from '../../common/canvas';
+import { t } from '../language';
 import { loadInto } from './loadInto';
 import { onAccountChange } from './projects/onAccountChange';
 
+interface ApprovedPage {
+  /** The first is 0. A later one is added to those before it. */
+  page?: number;
+  pageSize?: number;
+  categoryId?: number;
+}
+
 interface CanvasShareStore {
+  categories: CanvasShareCategory[];
+  categoriesLoading: boolean;
+  categoriesError: string | null;
+  /** What everybody may see. */
+  approvedItems: CanvasTemplateSummary[];
+  /** On all pages. */
+  approvedTotal: number;
+  approvedLoading: boolean;
+  approvedError: string | null;
   /** What the signed-in user has shared, the newest first. */
   mineItems: CanvasTemplateSummary[];
   loading: boolean;
   error: string | null;
+  /** While this window shares a canvas. */
+  shareProgress: CanvasShareProgress | null;
+
+  listCategories(): Promise<void>;
+  listApproved(page?: ApprovedPage): Promise<void>;
   listMine(): Promise<void>;
+  /** Throws the reason. */
+  getTemplateDetail(shareId: string): Promise<{ summary: CanvasTemplateSummary } & Canvas>;
+  /** Ends once the share waits for its review. Throws the reason. */
+  shareCanvas(request: CanvasShareRequest): Promise<void>;
 }
 
 /** Canvases that users share with each other as templates. */
-export const useCanvasShareStore = create<CanvasShareStore>((set) => ({
+export const useCanvasShareStore = create<CanvasShareStore>((set, get) => ({
+  categories: [],
+  categoriesLoading: false,
+  categoriesError: null,
+  approvedItems: [],
+  approvedTotal: 0,
+  approvedLoading: false,
+  approvedError: null,
   mineItems: [],
   loading: false,
   error: null,
+  shareProgress: null,
+
+  listCategories: () =>
+    loadInto(
+      set,
+      { loading: 'categoriesLoading', error: 'categoriesError' },
+      appBridge.canvasShare.listCategories(),
+      'Failed to load categories',
+      (categories) => ({ categories }),
+    ),
+  listApproved: (page = {}) =>
+    loadInto(
+      set,
+      { loading: 'approvedLoading', error: 'approvedError' },
+      appBridge.canvasShare.listApproved(page).then((answer) => (answer.success ? ipcOk(answer) : answer)),
+      'Failed to load templates',
+      ({ items, total }) => {
+        const before = page.page ? get().approvedItems : [];
+        // One that was approved meanwhile moves the others on to the next page.
+        const byId = new Map([...before, ...items].map((item) => [item.id, item]));
+        return { approvedItems: [...byId.values()], approvedTotal: total };
+      },
+    ),
   listMine: () =>
     loadInto(
       set,
@@ -24,6 +86,23 @@ export const useCanvasShareStore = create<CanvasShareStore>((set) => ({
       'Failed to load shares',
       (mineItems) => ({ mineItems }),
     ),
+  async getTemplateDetail(shareId) {
+    const answer = await appBridge.canvasShare.getDetail(shareId);
+    if (!answer.success) throw new Error(answer.error);
+    return answer;
+  },
+
+  async shareCanvas(request) {
+    set({ shareProgress: { phase: 'scanning', current: 0, total: 1 } });
+    const stopListening = appBridge.canvasShare.onProgress((shareProgress) => set({ shareProgress }));
+    try {
+      const answer = await appBridge.canvasShare.submit(request);
+      if (!answer.success) throw new Error(answer.error || t('canvas.share.submitFailed'));
+    } finally {
+      stopListening();
+      set({ shareProgress: null });
+    }
+  },
 }));
 
 onAccountChange(() => useCanvasShareStore.setState({ mineItems: [], error: null }));

@@ -9,6 +9,8 @@ interface SelectOption<Value extends string> {
   label: string;
   hint?: ReactNode;
   disabled?: boolean;
+  /** Options with the same group stand together under its name. */
+  group?: string;
 }
 
 interface SelectProps<Value extends string> {
@@ -39,23 +41,39 @@ export function Select<Value extends string>(props: SelectProps<Value>) {
       <Radix.Portal>
         <Radix.Content className="tl-menu" position="popper" sideOffset={4} collisionPadding={8}>
           <Radix.Viewport>
-            {props.options.map((option) => (
-              <Radix.Item
-                key={option.value}
-                value={option.value === '' ? EMPTY : option.value}
-                disabled={option.disabled}
-                className="tl-menu__item"
-              >
-                <Radix.ItemText>{option.label}</Radix.ItemText>
-                {option.hint}
-                <Radix.ItemIndicator className="tl-menu__tick">
-                  <Check size={16} />
-                </Radix.ItemIndicator>
-              </Radix.Item>
-            ))}
+            {groupsOf(props.options).map(([group, options]) => {
+              const items = options.map((option) => (
+                <Radix.Item
+                  key={option.value}
+                  value={option.value === '' ? EMPTY : option.value}
+                  disabled={option.disabled}
+                  className="tl-menu__item"
+                >
+                  <Radix.ItemText>{option.label}</Radix.ItemText>
+                  {option.hint}
+                  <Radix.ItemIndicator className="tl-menu__tick">
+                    <Check size={16} />
+                  </Radix.ItemIndicator>
+                </Radix.Item>
+              ));
+              if (group === undefined) return items;
+              return (
+                <Radix.Group key={group}>
+                  <Radix.Label className="tl-menu__label">{group}</Radix.Label>
+                  {items}
+                </Radix.Group>
+              );
+            })}
           </Radix.Viewport>
         </Radix.Content>
       </Radix.Portal>
     </Radix.Root>
   );
+}
+
+/** In the order in which their names come up. */
+function groupsOf<Option extends { group?: string }>(options: readonly Option[]) {
+  const groups = new Map<string | undefined, Option[]>();
+  for (const option of options) groups.set(option.group, [...(groups.get(option.group) ?? []), option]);
+  return [...groups];
 }

@@ -19,6 +19,7 @@ export {
 export { NodeShimmer } from './NodeShimmer';
 export { offerDownload } from './offerDownload';
 export { PexelsCard, type PexelsItem, pexelsAuthor, type StockImportStatus } from './PexelsCard';
+export { ProgressBar } from './ProgressBar';
 export { useDocumentHidden, usePrefersReducedMotion } from './pageConditions';
 export * from './players';
 export { PROJECT_TYPE_ICONS } from './projectTypeIcons';

@@ -158,11 +158,12 @@ const MAKERS: { [Kind in AiNodeType]: Maker<Kind> } = {
   },
 
   aiAudio(data, helpers) {
-    const { voice, speed = 1, responseFormat } = data;
+    const { voice, responseFormat } = data;
     const prompt = data.prompt.trim() ? data.prompt : data.text;
     if (!prompt.trim()) throw refuse(helpers, 'aiAudio.emptyPrompt', true);
     const model = chosenModel(data, 'tts', helpers);
-    const fields = { prompt, voice, speed, responseFormat, model };
+    // The node's own speed is that of its player.
+    const fields = { prompt, voice, speed: 1, responseFormat, model };
     return { channel: 'audio:generate', fields, nodePatch: { model } };
   },
 

@@ -94,18 +94,23 @@ export async function runZeravurarusCli(
   args: string[],
   timeoutMs = 120_000,
   runMode: RunMode = 'production',
+  signal?: AbortSignal,
 ): Promise<ZeravurarusCliRunResult> {
+  signal?.throwIfAborted();
   const child = spawnZeravurarusCli(cwd, args, runMode);
   const output = Promise.all([text(child.stdout!), text(child.stderr!)]);
   let timer: NodeJS.Timeout | undefined;
+  let abort: () => void = () => undefined;
   try {
     const exitCode = await new Promise<number>((resolve, reject) => {
-      timer = setTimeout(() => {
+      const stop = (reason: unknown) => {
         stopZeravurarusCli(child);
-        reject(
-          new ZeravurarusCliTimeout(`ZeravUrarus CLI timed out after ${timeoutMs}ms: ${args.join(' ')}`),
-        );
-      }, timeoutMs);
+        reject(reason);
+      };
+      const timeout = `ZeravUrarus CLI timed out after ${timeoutMs}ms: ${args.join(' ')}`;
+      timer = setTimeout(() => stop(new ZeravurarusCliTimeout(timeout)), timeoutMs);
+      abort = () => stop(signal!.reason);
+      signal?.addEventListener('abort', abort);
       child.once('error', reject);
       child.once('close', (code) => resolve(code ?? 1));
     });
@@ -113,6 +118,7 @@ export async function runZeravurarusCli(
     return { exitCode, stdout, stderr };
   } finally {
     clearTimeout(timer);
+    signal?.removeEventListener('abort', abort);
     output.catch(() => undefined);
   }
 }

@@ -61,6 +61,8 @@ test('a command of the renderer answers with all it wrote, or is stopped', async
   playRenderer('setInterval(() => {}, 1000)');
   const stuck = runZeravurarusCli(workspace, ['doctor', '--json'], 300);
   await expect(stuck).rejects.toThrow('ZeravUrarus CLI timed out after 300ms: doctor --json');
+  const aborted = runZeravurarusCli(workspace, ['doctor'], 60_000, 'production', AbortSignal.timeout(100));
+  await expect(aborted).rejects.toThrow('aborted');
   expect(() => findZeravurarusCliPath('/a', () => false)).toThrow(
     'ZeravUrarus CLI not found. Searched: /a/platform/compositor/dist/cli.js, /a.unpacked/platform/compositor/dist/cli.js',
   );

@@ -1,5 +1,4 @@
 import { isPlainObject, tryParseJson } from '../../../common/json';
-import { maskSecrets } from '../../../common/secrets';
 import {
   isGatewayTaskUrl,
   type NormalizedPollResponse,
@@ -8,7 +7,15 @@ import {
 } from '../../../common/tasks';
 import { putInPlace } from '../../../platform/files';
 import { checkMedium, type Medium } from '../../media';
-import { GatewayError, isSameOrigin, placeOrder, readOrderAnswer, request, saveBody } from '../../remote';
+import {
+  GatewayError,
+  isSameOrigin,
+  placeOrder,
+  readError,
+  readOrderAnswer,
+  request,
+  saveBody,
+} from '../../remote';
 import { isPassingStatus, LostAnswer } from '../../tasks';
 import { type Gateway, withGateway } from './openGateway';
 import { ProxyRouter } from './ProxyRouter';
@@ -18,6 +25,8 @@ const JSON_ANSWER_MS = 60_000;
 const ORDER_MS = 5 * 60_000;
 /** A connection that has died in silence must not hold a task for ever; a long film takes its time. */
 const DOWNLOAD_MS = 30 * 60_000;
+/** It may be a whole page. */
+const LONGEST_REASON = 500;
 
 /** Orders a job at the gateway's asynchronous endpoint and answers its id. `kind` begins the error texts: "Video". */
 export function submitGatewayJob(job: {
@@ -39,9 +48,8 @@ export function submitGatewayJob(job: {
       });
     const response = await placeOrder(send, job.signal);
     if (!response.ok) {
-      const message = `${job.kind} task creation failed (HTTP ${response.status})`;
-      console.error(`[gateway] ${message}:`, maskSecrets((await response.text()).slice(0, 500)));
-      throw new GatewayError(message, response.status);
+      const reason = await readError(response, `${job.kind} task creation failed`);
+      throw new GatewayError(reason.slice(0, LONGEST_REASON), response.status);
     }
     const answer = await readOrderAnswer(response);
     const taskId = String((isPlainObject(answer) && answer.task_id) || '').trim();

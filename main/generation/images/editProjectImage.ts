@@ -6,7 +6,7 @@ import { maskSecrets } from '../../../common/secrets';
 import { putInPlace } from '../../../platform/files';
 import { checkMedium } from '../../media';
 import { getProjectDir } from '../../projects';
-import { GatewayError, request } from '../../remote';
+import { GatewayError, OrderUnanswered, request } from '../../remote';
 import { type Gateway, withGateway } from '../gateway/openGateway';
 
 const EDIT_MS = 5 * 60_000;
@@ -48,7 +48,9 @@ export async function editProjectImage(
   const imagePath = join(getProjectDir(projectId), 'assets', 'images', name);
   await putInPlace(imagePath, async (temporary) => {
     await writeFile(temporary, bytes);
-    await checkMedium(temporary, 'image');
+    await checkMedium(temporary, 'image').catch((cause) => {
+      throw new OrderUnanswered(cause.message, { cause });
+    });
   });
   return { imagePath, revisedPrompt: textOf(made.revised_prompt) };
 }

@@ -21,7 +21,7 @@ import { generateImageHandler, registerImageTasks } from './imageTasks';
 import { registerImageHandlers } from './registerImageHandlers';
 
 let doubles: Doubles;
-let stop: () => void;
+let stop: () => Promise<void>;
 const ended: BackgroundTask[] = [];
 beforeAll(async () => {
   vi.spyOn(console, 'error').mockReturnValue();
@@ -110,34 +110,70 @@ test.each([
   ['a sign-in page', { body: '<html>Sign in</html>' }],
   ['nothing', { body: '' }],
   ['half a picture', { body: 'half' }],
-])('%s in place of a picture leaves the earlier one, and a retry only fetches', async (name, answer) => {
-  const nodeId = `node ${name}`;
-  const prompt = `a door after ${name}`;
-  const file = join(getProjectDir('p'), 'assets', 'images', `${nodeId}.png`);
-  await mkdir(join(file, '..'), { recursive: true });
-  await writeFile(file, 'earlier');
-  const bytes = await picture('64x32', prompt);
-  const path = `/${nodeId.replaceAll(' ', '-')}.png`;
-  const url = doubles.files.put(path, bytes);
-  const body = answer.body === 'half' ? bytes.subarray(0, bytes.length / 2) : answer.body;
-  doubles.files.answer({ path }, { body });
-  const order = { path: '/v1/images/generations', body: { prompt } };
-  doubles.gateway.answer(order, { json: { data: [{ url }] } });
+])(
+  '%s in place of a picture leaves the earlier one, and who asks again pays nothing',
+  async (name, answer) => {
+    const nodeId = `node ${name}`;
+    const prompt = `a door after ${name}`;
+    const file = join(getProjectDir('p'), 'assets', 'images', `${nodeId}.png`);
+    await mkdir(join(file, '..'), { recursive: true });
+    await writeFile(file, 'earlier');
+    const bytes = await picture('64x32', prompt);
+    const path = `/${nodeId.replaceAll(' ', '-')}.png`;
+    const url = doubles.files.put(path, bytes);
+    const body = answer.body === 'half' ? bytes.subarray(0, bytes.length / 2) : answer.body;
+    doubles.files.answer({ path }, { body });
+    const order = { path: '/v1/images/generations', body: { prompt } };
+    doubles.gateway.answer(order, { json: { data: [{ url }] } });
 
-  const failed = await end((await ask('generate', { ...wish, prompt, nodeId })).taskId);
-  expect(failed).toMatchObject({ status: 'failed', error: expect.stringMatching(/不是可用的媒体/) });
-  expect(await readFile(file, 'utf8')).toBe('earlier');
-  const { paid } = taskQueueService.planRetry(failed);
-  const retry = taskQueueService.enqueue('generate-image', failed.args, { paid });
-  expect((await end(retry)).status).toBe('completed');
-  expect(await readFile(file)).toEqual(bytes);
-  expect(doubles.gateway.seen(order)).toHaveLength(1);
-});
+    const failed = await end((await ask('generate', { ...wish, prompt, nodeId })).taskId);
+    expect(failed).toMatchObject({ status: 'failed', error: expect.stringMatching(/不是可用的媒体/) });
+    expect(await readFile(file, 'utf8')).toBe('earlier');
+    const again = async () => end((await ask('generate', { ...wish, prompt, nodeId })).taskId);
+    expect((await again()).status).toBe('completed');
+    expect(await readFile(file)).toEqual(bytes);
+    expect(doubles.gateway.seen(order)).toHaveLength(1);
+    // Now it is there, so another one is wanted.
+    await again();
+    expect(doubles.gateway.seen(order)).toHaveLength(2);
+  },
+);
 
 async function* neverEnding(bytes: Buffer) {
   yield bytes.subarray(0, bytes.length / 2);
   await new Promise(() => undefined);
 }
+
+test('a picture that is gone from its address can be ordered anew after a second look', async () => {
+  const order = { path: '/v1/images/generations', body: { prompt: 'a lost door' } };
+  doubles.gateway.answer(order, { json: { data: [{ url: `${doubles.files.url}/lost.png` }] } });
+  const states: string[] = [];
+  for (let press = 0; press < 3; press++) {
+    const { taskId } = await ask('generate', { ...wish, prompt: 'a lost door', nodeId: 'lost' });
+    states.push((await end(taskId)).status);
+  }
+  expect(states).toEqual(['failed', 'failed', 'completed']);
+  expect(doubles.gateway.seen(order)).toHaveLength(2);
+});
+
+test('a picture that comes with its answer while the program ends is ordered once', async () => {
+  const order = { path: '/v1/images/generations', body: { prompt: 'a late door' } };
+  const { opened, open } = gate();
+  const b64_json = (await picture('64x32', 'late')).toString('base64');
+  doubles.gateway.answer(order, { delay: opened, json: { data: [{ b64_json }] } });
+  const database = openMemoryDatabase(':memory:');
+  await stop();
+  stop = await taskQueueService.init(database);
+  const { taskId } = await ask('generate', { ...wish, prompt: 'a late door', nodeId: 'late' });
+  await doubles.gateway.waitFor(order);
+  const stopped = stop();
+  open();
+  await stopped;
+
+  stop = await taskQueueService.init(database);
+  expect((await end(taskId)).status).toBe('completed');
+  expect(doubles.gateway.seen(order)).toHaveLength(1);
+});
 
 test.each([
   [

@@ -1,5 +1,5 @@
 import { type AiMusicDraft, sanitizeAiMusicDraft } from '../../../common/generation';
-import { NewApiService } from '../../remote';
+import { NewApiService, parseAnswer } from '../../remote';
 import { withGateway } from '../gateway/openGateway';
 import { modelFor } from '../modelFor';
 import { AI_MUSIC_FILL_SYSTEM_PROMPT, buildAiMusicFillUserMessage } from './aiMusicFillMessages';
@@ -22,5 +22,5 @@ export async function fillAiMusicDraft(ask: {
       (_piece, text) => ask.onText(text),
     ),
   );
-  return sanitizeAiMusicDraft(JSON.parse(answer));
+  return sanitizeAiMusicDraft(parseAnswer(answer));
 }

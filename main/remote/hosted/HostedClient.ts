@@ -1,5 +1,6 @@
 import { messageOf } from '../../../common/errors';
 import { textOf } from '../../../common/json';
+import { parseAnswer } from '../parseAnswer';
 import { NoAnswer, request } from '../request';
 import { serviceConfig } from '../service-config';
 import { trimTrailingSlashes } from '../trimTrailingSlashes';
@@ -109,7 +110,7 @@ export class HostedClient {
     const text = await response.text();
     if (response.headers.get('x-relay-error') === 'true') throw new FunctionRelayError(text);
     if (!response.ok) throw new FunctionHttpError(response.status, text);
-    return (text ? JSON.parse(text) : null) as Data;
+    return (text ? parseAnswer(text) : null) as Data;
   }
 
   private async newSession(grant: string, body: object): Promise<HostedAnswer<HostedSession>> {
@@ -153,7 +154,7 @@ export class HostedClient {
       const total = Number(response.headers.get('content-range')?.split('/')[1] ?? Number.NaN);
       const count = Number.isNaN(total) ? null : total;
       if (!response.ok) return { ...fail(readError(text, response.status)), count };
-      return { data: text ? JSON.parse(text) : null, error: null, count };
+      return { data: text ? parseAnswer(text) : null, error: null, count };
     } catch (error) {
       return fail({ message: messageOf(error) });
     }

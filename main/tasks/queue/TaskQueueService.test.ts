@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { BackgroundTask, TaskType } from '../../../common/tasks';
 import { type Database, openDatabase } from '../../../platform/database';
 import { gate } from '../../../tests/doubles';
-import { NoAnswer } from '../../remote';
+import { NoAnswer, NonsenseAnswer } from '../../remote';
 import type { TaskQueueUpdate } from './QueueUpdates';
 import { type RemoteTaskHandler, type RunTaskHandler, TaskRejected } from './TaskHandler';
 import { TaskQueueService } from './TaskQueueService';
@@ -150,7 +150,7 @@ const done = { status: 'completed', result: { videoUrl: 'https://host/v' } };
 test('lost answers do not end a job that was paid for', async () => {
   const badGateway = Object.assign(new Error('502'), { status: 502 });
   const handler = remote({
-    poll: [new NoAnswer('asleep'), badGateway, new SyntaxError('<html>'), { status: 'running' }, done],
+    poll: [new NoAnswer('asleep'), badGateway, new NonsenseAnswer('<html>'), { status: 'running' }, done],
     download: [new NoAnswer('asleep'), ['video.mp4']],
   });
   const { queue, end } = await start(handler);

@@ -16,7 +16,7 @@ import { explainFailure } from '../../requests';
 import { externalTaskIdOf, followRemoteJob, JobFailed } from './followRemoteJob';
 import { QueueUpdates, type TaskQueueUpdate } from './QueueUpdates';
 import { isRunTaskHandler, type TaskHandler, TaskRejected, type TaskRunContext } from './TaskHandler';
-import { type TaskChanges, type TaskQueueFilter, TaskTable } from './TaskTable';
+import { isDiskFull, type TaskChanges, type TaskQueueFilter, TaskTable } from './TaskTable';
 
 const MEDIA_SLOT_COUNT = 3;
 /** A picture takes that long; it comes with the answer to its order. */
@@ -327,9 +327,9 @@ export class TaskQueueService {
       (error): TaskChanges => {
         if (signal.aborted || error?.name === 'AbortError') return { status: 'cancelled', error: 'Aborted' };
         console.error(`[task-queue] Task ${task.id} (type=${task.type}) failed:`, error);
-        // A job that its service has given up leaves nothing to fetch, so a retry orders anew.
-        const result =
-          error instanceof JobFailed ? { ...this.resultOf(task.id), order: undefined } : undefined;
+        // What its service has given up, or lost, cannot be fetched: a retry orders anew. One miss may be passing.
+        const isLost = error instanceof JobFailed || (task.result?.order && isGone(error));
+        const result = isLost ? { ...this.resultOf(task.id), order: undefined } : undefined;
         return { status: 'failed', error: explainFailure(error), ...(result && { result }) };
       },
     );
@@ -362,8 +362,8 @@ export class TaskQueueService {
       order: async (send, isGood = () => true) => {
         const { order, orderedAt } = this.resultOf(task.id) as PaidOrder;
         if (order && isGood(order)) return order;
-        // The program died between the order and its answer.
-        if (orderedAt && !order) throw new OrderUnanswered('The program ended before the answer came');
+        // The program died before the answer came, or with all that it held of it.
+        if (orderedAt) throw new OrderUnanswered('The program ended before the answer was kept');
         // What is ordered while the program ends would be paid for, and its answer lost.
         if (!this.isDispatching) await endOf(signal);
         remember({ orderedAt: Date.now(), order: undefined });
@@ -412,13 +412,22 @@ export class TaskQueueService {
 
   private async runTaskCompleteHooks(task: BackgroundTask): Promise<void> {
     this.endsBeingTold.set(task.id, task);
-    for (const hook of [...this.hooks]) {
-      try {
-        await hook(task);
-      } catch (error) {
-        console.error('[task-queue] taskCompleteHook failed:', error);
+    let left = [...this.hooks];
+    while (left.length > 0) {
+      const late: TaskCompleteHook[] = [];
+      for (const hook of left) {
+        try {
+          await hook(task);
+        } catch (error) {
+          console.error('[task-queue] taskCompleteHook failed:', error);
+          if (isDiskFull(error)) late.push(hook);
+        }
+        if (this.endsBeingTold.get(task.id) !== task) return;
       }
-      if (this.endsBeingTold.get(task.id) !== task) return;
+      left = late;
+      // Else a node would wait for ever for what has ended.
+      if (left.length > 0) await sleep(PAUSE_BEFORE_LATE_WRITES_MS, undefined, { ref: false });
+      if (!this.table) return;
     }
     this.endsBeingTold.delete(task.id);
     this.table?.endWasTold(task.id);
@@ -438,6 +447,11 @@ function endOf(signal: AbortSignal): Promise<never> {
     signal.addEventListener('abort', () => reject(signal.reason), { once: true });
     if (signal.aborted) reject(signal.reason);
   });
+}
+
+/** Whether a service answered that it no longer has what was asked for. */
+function isGone(error: unknown): boolean {
+  return [404, 410].includes((error as { status?: number } | undefined)?.status ?? 0);
 }
 
 function abortError(): Error {

@@ -6,6 +6,7 @@ import type { Database, SqlRow } from '../../../platform/database';
 export interface TaskQueueFilter {
   type?: TaskType;
   projectId?: string;
+  nodeId?: string;
   /** Of a workflow. */
   runId?: string;
   status?: TaskStatus | readonly TaskStatus[];
@@ -84,7 +85,7 @@ export class TaskTable {
   }
 
   /** Oldest first. */
-  list({ type, projectId, runId, status }: TaskQueueFilter = {}): BackgroundTask[] {
+  list({ type, projectId, nodeId, runId, status }: TaskQueueFilter = {}): BackgroundTask[] {
     const conditions: string[] = [];
     const args: string[] = [];
     if (type !== undefined) {
@@ -102,11 +103,21 @@ export class TaskTable {
       conditions.push(`status IN (${placeholders(wanted)})`);
       args.push(...wanted);
     }
+    for (const [name, value] of Object.entries({ projectId, nodeId })) {
+      if (value === undefined) continue;
+      // Reading the arguments of thousands of finished tasks takes its time: only of those that may be meant.
+      conditions.push('instr(args, ?)');
+      args.push(JSON.stringify({ [name]: value }).slice(1, -1));
+    }
     const where = conditions.length > 0 ? `WHERE ${conditions.join(' AND ')}` : '';
     const tasks = this.read(`SELECT * FROM background_tasks ${where} ORDER BY created_at, rowid`, args)
       .map((task) => this.unwritten.get(task.id)?.task ?? task)
       .filter((task) => status === undefined || [status].flat().includes(task.status));
-    return projectId === undefined ? tasks : tasks.filter((task) => task.args.projectId === projectId);
+    return tasks.filter(
+      (task) =>
+        (projectId === undefined || task.args.projectId === projectId) &&
+        (nodeId === undefined || task.args.nodeId === nodeId),
+    );
   }
 
   queuedTypes(): TaskType[] {
@@ -235,7 +246,7 @@ export class TaskTable {
   }
 }
 
-function isDiskFull(error: unknown): boolean {
+export function isDiskFull(error: unknown): boolean {
   return /^(SQLITE_FULL|SQLITE_IOERR|ENOSPC)/.test(String((error as { code?: unknown } | undefined)?.code));
 }
 

@@ -1,40 +1,67 @@
 import { generationKindOf } from '../../../common/generation';
-import { type TaskType, UNFINISHED } from '../../../common/tasks';
+import { isSame } from '../../../common/json';
+import { type BackgroundTask, isPollTimeoutError, type TaskType, UNFINISHED } from '../../../common/tasks';
 import { withKeyedLock } from '../../../platform/files';
 import { type EnqueueOptions, taskQueueService } from './TaskQueueService';
 
 export type EnqueueAnswer = { success: true; taskId: string } | { success: false; error: string };
 
+type TaskArgs = BackgroundTask['args'];
+interface OrderingNode {
+  projectId?: unknown;
+  nodeId?: unknown;
+  episodeId?: unknown;
+  batchId?: unknown;
+}
+
 /**
  * Enqueues a task unless its node has an unfinished one of the same type. `makeArgs` may take its time: another
- * request for the node waits until this one is stored, and is then refused.
+ * request for the node waits until this one is stored, and is then refused. What the node's last task has paid for and
+ * not brought home is fetched when the same is asked for again.
  */
-export function enqueueForNode(
+export async function enqueueForNode(
   type: TaskType,
-  node: { projectId?: unknown; nodeId?: unknown; episodeId?: unknown; batchId?: unknown },
-  makeArgs: () => Record<string, unknown> | Promise<Record<string, unknown>>,
-  options?: EnqueueOptions,
+  node: OrderingNode,
+  makeArgs: () => TaskArgs | Promise<TaskArgs>,
+  options: EnqueueOptions = {},
 ): Promise<EnqueueAnswer> {
-  const enqueue = async (): Promise<EnqueueAnswer> => ({
+  const enqueue = async (args: TaskArgs, paid = options.paid): Promise<EnqueueAnswer> => ({
     success: true,
-    taskId: await taskQueueService.enqueueDurable(type, await makeArgs(), options),
+    taskId: await taskQueueService.enqueueDurable(type, args, { ...options, paid }),
   });
   // The pieces of one long film are made side by side.
-  if (!node.nodeId || node.batchId) return enqueue();
+  if (!node.nodeId || node.batchId) return enqueue(await makeArgs());
   return withKeyedLock(`task-of-node:${type}:${node.projectId}:${node.nodeId}`, async () => {
     const busy = generationKindOf(type)?.busyText;
-    return busy && hasUnfinishedTask(type, node) ? { success: false, error: busy } : enqueue();
+    if (busy && hasUnfinishedTask(type, node)) return { success: false, error: busy };
+    const args = await makeArgs();
+    return enqueue(args, options.paid ?? paidOrderOf(lastTaskOf(type, node), args));
   });
 }
 
-function hasUnfinishedTask(
-  type: TaskType,
-  { projectId, nodeId, episodeId }: Parameters<typeof enqueueForNode>[1],
-): boolean {
+function hasUnfinishedTask(type: TaskType, { projectId, nodeId, episodeId }: OrderingNode): boolean {
   return taskQueueService.getQueue({ type, projectId: projectId as string, status: UNFINISHED }).some(
     ({ args }) =>
       args.nodeId === nodeId &&
       // Episodes copied from one another share node ids; only music tasks are told apart by it.
       (type !== 'generate-ai-music' || (args.episodeId || undefined) === (episodeId || undefined)),
   );
+}
+
+function lastTaskOf(type: TaskType, { projectId, nodeId }: OrderingNode): BackgroundTask | undefined {
+  return taskQueueService.getQueue({ type, projectId: projectId as string, nodeId: nodeId as string }).at(-1);
+}
+
+/**
+ * What an earlier task has paid for and not brought home, when the same is wanted again: whoever presses "Generate"
+ * once more after a broken download means the same order, not another one.
+ */
+export function paidOrderOf(earlier: BackgroundTask | undefined, wish: TaskArgs): EnqueueOptions['paid'] {
+  // A job that did not end in time may never end: it has a button of its own.
+  if (!earlier || isPollTimeoutError(earlier.error)) return undefined;
+  const isWantedAgain = Object.entries(wish).every(
+    // What a task is called makes nothing different.
+    ([name, value]) => name === 'label' || isSame(value, earlier.args[name]),
+  );
+  return isWantedAgain ? taskQueueService.planRetry(earlier).paid : undefined;
 }

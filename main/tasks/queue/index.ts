@@ -1,4 +1,4 @@
-export { type EnqueueAnswer, enqueueForNode } from './enqueueForNode';
+export { type EnqueueAnswer, enqueueForNode, paidOrderOf } from './enqueueForNode';
 export { isLostAnswer, isPassingStatus, LostAnswer } from './isLostAnswer';
 export type { TaskQueueUpdate } from './QueueUpdates';
 export {

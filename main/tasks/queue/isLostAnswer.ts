@@ -1,4 +1,4 @@
-import { NoAnswer } from '../../remote';
+import { NoAnswer, NonsenseAnswer } from '../../remote';
 
 /** An answer of a remote service that says nothing about the job: an error page, or a refusal for now. */
 export class LostAnswer extends Error {
@@ -10,7 +10,7 @@ export class LostAnswer extends Error {
  * that is not JSON. The job itself may well go on.
  */
 export function isLostAnswer(error: unknown): boolean {
-  if (error instanceof NoAnswer || error instanceof LostAnswer || error instanceof SyntaxError) return true;
+  if ([NoAnswer, NonsenseAnswer, LostAnswer].some((lost) => error instanceof lost)) return true;
   const { name, status } = (error ?? {}) as { name?: unknown; status?: unknown };
   return name === 'TimeoutError' || (typeof status === 'number' && isPassingStatus(status));
 }

@@ -21,5 +21,6 @@ export async function findComposition(
   const requested = episodeId ?? ofRun;
   const isFree = acceptsOtherEpisode && isSeriesWorkspace(project);
   const episode = isFree ? resolveRoutableEpisodeId(project, requested) : requested;
+  if (isFree && !episode) throw new Error('seriesMode=multi 项目需要有效 episodeId');
   return { project, ...resolveZeravuraruToolContext(project, projectId, getProjectsDir(), episode) };
 }

@@ -1,7 +1,7 @@
 import { realpathSync } from 'node:fs';
-import { basename } from 'node:path';
+import { basename, relative, sep } from 'node:path';
 import { WORKSPACE_TOOL_PREFIX } from '../../../platform/agents';
-import { resolveSafePath } from '../../projects';
+import { getProjectDir, resolveSafePath } from '../../projects';
 import { TOOL_IDS, type ToolId } from '../toolIds';
 
 interface ProtectedRow {
@@ -60,12 +60,17 @@ export function resolveToolPath(projectId: string, path: string): string {
  */
 export function resolveToolOutput(projectId: string, path: string, tool: ToolId): string {
   const file = resolveToolPath(projectId, path);
-  // Some systems know no letter case, and a link has a name of its own.
-  const names = [file, followLinks(file)].map((name) => basename(name).toLowerCase());
+  // A link has a name of its own, and a folder with the name of a protected file would keep that file away.
+  const names = [...relative(getProjectDir(projectId), file).split(sep), basename(followLinks(file))].map(
+    plainName,
+  );
   const row = PROTECTED_FILES.find((protectedRow) => names.some((name) => protectedRow.names.includes(name)));
   if (row && !row.owners.includes(tool)) throw new ProtectedFile(row.refusal(tool));
   return file;
 }
+
+/** Some systems know no letter case, and drop dots and blanks at the end. */
+const plainName = (name: string) => name.toLowerCase().replace(/[. ]+$/, '');
 
 function followLinks(file: string): string {
   try {

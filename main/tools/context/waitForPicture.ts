@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { type CanvasNode, type OrderPlace, pictureOf, readCanvas } from '../../../common/canvas';
-import { isTerminalStatus } from '../../../common/tasks';
+import { type BackgroundTask, isTerminalStatus } from '../../../common/tasks';
 import { locateCanvas } from '../../canvas';
 import { taskQueueService } from '../../tasks';
 
@@ -14,27 +14,41 @@ const LATEST_RESULT_MS = 5000;
  * film's, unless the film has pictures of its own.
  */
 export async function waitForPicture(place: OrderPlace, signal: AbortSignal): Promise<void> {
-  while (await isPictureUnderWay(place)) await sleep(PAUSE_MS, undefined, { signal });
+  for (let job = await findPictureJob(place); job; job = await findPictureJob(place)) {
+    // Dozens of films may wait at once: only the job is looked at again and again, not the canvas.
+    do await sleep(PAUSE_MS, undefined, { signal });
+    while (isUnfinished(taskQueueService.getTaskById(job.id)));
+  }
 }
 
-async function isPictureUnderWay({ projectId, episodeId, nodeId }: OrderPlace): Promise<boolean> {
-  const { path } = await locateCanvas(projectId, episodeId);
+const isUnfinished = (job: BackgroundTask | undefined) => job !== undefined && !isTerminalStatus(job.status);
+
+async function findPictureJob({
+  projectId,
+  nodeId,
+  ...wanted
+}: OrderPlace): Promise<BackgroundTask | undefined> {
+  const { path, episodeId } = await locateCanvas(projectId, wanted.episodeId);
   const { nodes, edges } = readCanvas(await readFile(path, 'utf8'));
   const own = nodes.find(({ id }) => id === nodeId)?.data.sourceImageUrls;
-  if (Array.isArray(own) && own.some((url) => typeof url === 'string' && url.trim())) return false;
+  if (Array.isArray(own) && own.some((url) => typeof url === 'string' && url.trim())) return undefined;
   for (const { source } of edges.filter(({ target }) => target === nodeId)) {
     const node = nodes.find(({ id }) => id === source);
-    if (node && isBeingMade(projectId, node)) return true;
-    if (node && pictureOf(node)) return false;
+    const job = node && findJobOf({ projectId, episodeId }, node);
+    if (job || (node && pictureOf(node))) return job;
   }
-  return false;
+  return undefined;
 }
 
-function isBeingMade(projectId: string, { id, data }: CanvasNode): boolean {
+/** The job that is making the picture of a node, or whose result is on its way there. */
+function findJobOf(
+  { projectId, episodeId }: Omit<OrderPlace, 'nodeId'>,
+  { id, data }: CanvasNode,
+): BackgroundTask | undefined {
+  // Episodes copied from one another share node ids.
   const job = taskQueueService
     .getQueue({ type: 'generate-image', projectId })
-    .findLast(({ args }) => args.nodeId === id);
-  if (!job) return false;
-  if (!isTerminalStatus(job.status)) return true;
-  return data.status === 'generating' && Date.now() - job.updatedAt < LATEST_RESULT_MS;
+    .findLast(({ args }) => args.nodeId === id && (!args.episodeId || args.episodeId === episodeId));
+  const isRecent = job && data.status === 'generating' && Date.now() - job.updatedAt < LATEST_RESULT_MS;
+  return isUnfinished(job) || isRecent ? job : undefined;
 }

@@ -79,10 +79,15 @@ export const OPERATIONS: Record<Exclude<FfmpegAction, 'analyze'>, Operation> = {
     does: '裁剪音视频片段',
     needs: [...FROM_ONE, 'start'],
     unit: 'MB',
-    make({ start, duration, end, reEncode }, { input, output }, write) {
+    async make({ start, duration, end, reEncode }, { input, output }, write) {
+      const length = await new FfmpegService().getDuration(input);
+      // A copy would succeed, and hold nothing that a player shows.
+      if (length > 0 && secondsOf(start!) >= length)
+        throw new Error(`start ${start} 在文件结尾（${length} 秒）之后`);
+      // Before the input: after it, a copy has no picture until the next one that is stored whole, often to its end.
       const stretch = ['-ss', start!, ...option('-t', duration), ...option('-to', end)];
       const encoding = reEncode ? [...videoFilter(output), ...encodersFor(output)] : ['-c', 'copy'];
-      return write(['-i', input, ...stretch, ...encoding]);
+      return write([...stretch, '-i', input, ...encoding]);
     },
     done({ inputPath, outputPath, start, duration, end }) {
       const stretch = duration ? `${start} +${duration}s` : end ? `${start} → ${end}` : start;
@@ -243,6 +248,9 @@ const PLATFORMS: Record<NonNullable<FfmpegInput['platform']>, Platform> = {
   twitter: { crf: 23, audioBitrate: '128k', frame: [1280, 720], longest: 140 },
   bilibili: { crf: 20, audioBitrate: '192k' },
 };
+
+/** Of "90", "1:30" and "00:01:30.5". */
+const secondsOf = (time: string) => time.split(':').reduce((sum, part) => sum * 60 + Number(part), 0);
 
 const option = (name: string, value: string | number | undefined) => (value ? [name, String(value)] : []);
 

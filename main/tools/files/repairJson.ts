@@ -119,7 +119,7 @@ export async function readJsonErrorContext(file: string, place: JsonPlace) {
   return {
     success: true as const,
     ...location,
-    ...buildNumberedSnippet(text, location.line, contextLines),
+    ...buildNumberedSnippet(text, location.line, contextLines, location.column),
     message: `error near line ${location.line}`,
   };
 }

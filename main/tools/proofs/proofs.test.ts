@@ -105,6 +105,13 @@ test.each([
   });
 });
 
+/** A canvas into which a result came after the agent's write. */
+const filledLater = {
+  ...written,
+  artifact: { ...written.artifact, primitiveId: 'assetGraphBuilder' },
+  paths: [{ ...path, sha256: old }],
+};
+
 const expected = {
   proof: written as unknown,
   primitiveId: 'viralWriter',
@@ -125,6 +132,7 @@ test.each([
   [{ toolResults: [] }, '缺少与 proof.toolCallId 匹配的成功写入工具结果'],
   [{ toolResults: [], trustedStoredProof: true }, undefined],
   [{ proof: { ...written, paths: [{ ...path, sha256: old }] } }, '磁盘文件 hash 与 proof 不一致'],
+  [{ primitiveId: 'assetGraphBuilder', proof: filledLater }, undefined],
 ])('a planning step with %j: %s', async (difference, reason) => {
   const verdict = await verifyArtifactWriteProof({ ...expected, ...difference });
   expect(verdict).toEqual(reason ? { ok: false, reason } : { ok: true });

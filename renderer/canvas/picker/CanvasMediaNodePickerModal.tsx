@@ -1,6 +1,6 @@
 import { Eye, Images } from 'lucide-react';
 import { useState } from 'react';
-import { mergeAssetLists, type ProjectAsset } from '../../../common/assets';
+import { mergeAssetLists, type ProjectAsset, toProjectAssetUrl } from '../../../common/assets';
 import { messageOf } from '../../../common/errors';
 import type { ProjectRecord } from '../../../common/project';
 import { HASHTAG_MEDIA_TABS } from '../../../common/prompts';
@@ -20,7 +20,18 @@ import {
   useLoaded,
   useProjectStore,
 } from '../../stores';
-import { Button, Dialog, EmptyState, IconButton, Input, Notice, Spinner, Tabs } from '../../widgets';
+import {
+  Button,
+  Dialog,
+  EmptyState,
+  IconButton,
+  Input,
+  Notice,
+  Spinner,
+  Tabs,
+  useIsMounted,
+  useToastStore,
+} from '../../widgets';
 import type { NewNodePlace } from '../menus/CanvasMenu';
 import { buildDuplicatePlan } from './duplicates';
 import './CanvasMediaNodePickerModal.css';
@@ -52,6 +63,7 @@ function Picker({ project, place, onClose }: CanvasMediaNodePickerModalProps & {
   const [asked, setAsked] = useState<readonly ImportDecision[]>();
   const [imports, setImports] = useState(0);
   const { local, anchors, hasAnchors } = usePickableAssets(project, imports);
+  const isMounted = useIsMounted();
 
   const isLocal = tab === 'local' || tab === 'anchors';
   const stockTab = isLocal ? 'pexels-photo' : tab;
@@ -75,10 +87,16 @@ function Picker({ project, place, onClose }: CanvasMediaNodePickerModalProps & {
       return;
     }
     const items = chosenResults.map((result) => toStockMediaItem(stockTab, result));
-    const existing = new Set(local.state === 'ready' ? local.value.map(({ name }) => name) : []);
+    const existing = importedNames(project.id, local.state === 'ready' ? local.value : []);
     const known = buildDuplicatePlan(items, existing, 'skip');
     if (known.length > 0) setAsked(known);
     else void bring(items);
+  }
+
+  function tellFailure(message: string) {
+    // The import goes on when the picker is closed.
+    if (isMounted.current) setFailure(message);
+    else useToastStore.getState().addToast({ message });
   }
 
   async function bring(items: StockMediaItem[], decisions: readonly ImportDecision[] = []) {
@@ -91,9 +109,9 @@ function Picker({ project, place, onClose }: CanvasMediaNodePickerModalProps & {
       // Those that came are on the canvas: a second try is for the others alone.
       setSelected(new Set(failed.map(({ item }) => String(item.id))));
       setImports((before) => before + 1);
-      setFailure(`${t('canvas.mediaPicker.failed', { count: failed.length })} ${failed[0]!.error}`);
+      tellFailure(`${t('canvas.mediaPicker.failed', { count: failed.length })} ${failed[0]!.error}`);
     } catch (error) {
-      setFailure(messageOf(error, t('canvas.hashtag.importError')));
+      tellFailure(messageOf(error, t('canvas.hashtag.importError')));
     }
     setBusy(false);
   }
@@ -142,7 +160,10 @@ function Picker({ project, place, onClose }: CanvasMediaNodePickerModalProps & {
               value={search}
               placeholder={t('canvas.mediaPicker.search')}
               aria-label={t('canvas.mediaPicker.search')}
-              onChange={({ target }) => setSearch(target.value)}
+              onChange={({ target }) => {
+                setSearch(target.value);
+                setSelected(NOTHING);
+              }}
             />
           )}
         </div>
@@ -235,7 +256,14 @@ function usePickableAssets(project: ProjectRecord, round: number) {
     .filter(isAnchorAsset);
   return {
     local: { ...all, value: all.value.filter((asset) => !isAnchorAsset(asset)) },
-    anchors: { ...all, value: anchors },
+    anchors: series.state === 'ready' ? { ...all, value: anchors } : series,
     hasAnchors: isSeries || anchors.length > 0,
   };
+}
+
+/** The files that lie where imports go: one of the same name in an episode is another one. */
+function importedNames(projectId: string, assets: readonly ProjectAsset[]): ReadonlySet<string> {
+  const isThere = (asset: ProjectAsset) =>
+    toProjectAssetUrl(projectId, asset) === toProjectAssetUrl(projectId, { ...asset, path: '' });
+  return new Set(assets.filter(isThere).map(({ name }) => name));
 }

@@ -1,12 +1,12 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
-import { ChevronDown, Download, ListTree } from 'lucide-react';
+import { ChevronDown, ListTree } from 'lucide-react';
 import { type CSSProperties, useMemo, useRef, useState } from 'react';
 import { type CanvasNodeType, countAiNodeProgress, nodeDisplayLabel } from '../../../common/canvas';
-import { RoomIconButton } from '../../frame';
 import { useTranslation } from '../../language';
 import { NODE_KINDS, NodeSign, PanelFrame } from '../../panels';
 import { useCanvasStore, useProjectStore } from '../../stores';
 import { Badge, Input } from '../../widgets';
+import { ExportAssetsButton } from '../export/ExportAssetsButton';
 import { useCanvasOutline } from '../useCanvasOutline';
 import { buildTreeSections, type TreeRow, treeRows } from './treeRows';
 import './CanvasNodeTreePanel.css';
@@ -38,11 +38,7 @@ export function CanvasNodeTreePanel() {
       label={t('canvas.tree.title')}
       lead={<ListTree size={16} />}
       title={t('canvas.tree.title')}
-      actions={
-        <RoomIconButton room="canvas-export" label={t('canvas.tree.exportAll')}>
-          <Download size={16} />
-        </RoomIconButton>
-      }
+      actions={<ExportAssetsButton />}
     >
       <div className="node-tree__head">
         <div className="node-tree__counts tl-figures">

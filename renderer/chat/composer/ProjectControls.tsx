@@ -26,7 +26,14 @@ export function ProjectControls({ project }: { project: ProjectRecord }) {
   );
 }
 
-function ChatModelMenu({ project }: { project: ProjectRecord }) {
+interface ChatModelMenuProps {
+  project: ProjectRecord;
+  /** The model cannot be changed now; while an answer comes in the chat, when absent. */
+  disabled?: boolean;
+}
+
+/** The chat model of the project. */
+export function ChatModelMenu({ project, disabled }: ChatModelMenuProps) {
   const { t } = useTranslation();
   const isStreaming = useChatSessionStore(selectIsStreamingReply);
   const isLoading = useSettingsStore((state) => state.modelsLoading);
@@ -52,7 +59,7 @@ function ChatModelMenu({ project }: { project: ProjectRecord }) {
       align="end"
       entries={entries}
       trigger={
-        <Button tone="quiet" disabled={isStreaming} title={t('chat.modelSelect.title')}>
+        <Button tone="quiet" disabled={disabled ?? isStreaming} title={t('chat.modelSelect.title')}>
           {value ? shortModelLabel(value, chosen?.displayName) : t('chat.modelSelect.label')}
           <ChevronDown size={14} />
         </Button>

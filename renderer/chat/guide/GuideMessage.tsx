@@ -18,9 +18,8 @@ import { ActiveSkillPills } from '../list/SkillPill';
 import { MessageParts, ToolAtWork } from '../parts/MessageParts';
 import '../list/ChatMessage.css';
 
-/** The names under which the agents sign here; others sign with their id. */
+/** The names under which the agents sign beside the director; others sign with their id. */
 const AGENT_LABELS: Readonly<Record<string, string>> = {
-  orchestrator: '导演',
   researcher: 'Researcher',
   'viral-writer': 'Script Writer',
   'storyboard-master': 'Storyboard',
@@ -42,7 +41,7 @@ interface GuideMessageProps {
 
 /** One message of the talk with the orchestrator. Drawn anew only when it has changed. */
 export const GuideMessage = memo(function GuideMessage(props: GuideMessageProps) {
-  const { t } = useTranslation();
+  const { t, language } = useTranslation();
   const { message, isStreaming, onRevert, onDelete } = props;
   const isOwn = message.role === 'user';
   return (
@@ -52,7 +51,7 @@ export const GuideMessage = memo(function GuideMessage(props: GuideMessageProps)
     >
       {isOwn ? <OwnWords {...props} /> : <AgentWords {...props} />}
       <footer className="chat-message__actions tl-figures">
-        <time dateTime={message.timestamp}>{formatChatTimestamp(message.timestamp)}</time>
+        <time dateTime={message.timestamp}>{formatChatTimestamp(message.timestamp, language)}</time>
         {isOwn && !isStreaming && (
           <IconButton label={t('chat.revert')} onClick={() => onRevert(message)}>
             <Undo2 size={14} />
@@ -109,7 +108,7 @@ function AgentWords({ message, isStreaming, isWaiting, onRetry }: GuideMessagePr
     <>
       {agentId && (
         <span className="chat-message__sender">
-          {ownValue(AGENT_LABELS, agentId) ?? agentId}
+          {agentId === 'orchestrator' ? t('pipeline.stepPlan') : (ownValue(AGENT_LABELS, agentId) ?? agentId)}
           {isStreaming && !isWaiting && <ToolAtWork parts={shown} />}
         </span>
       )}

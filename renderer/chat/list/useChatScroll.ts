@@ -130,11 +130,12 @@ function readPlace(scroller: HTMLElement, place: Place): void {
 }
 
 function holdPlace(scroller: HTMLElement, place: Place): void {
-  const { row, rowTop = 0 } = place;
+  const { row, rowTop = 0, scrollTop } = place;
   if (place.isAtEnd) {
     scroller.scrollTop = scroller.scrollHeight;
   } else if (row?.isConnected && row.offsetTop !== rowTop) {
-    scroller.scrollTop += row.offsetTop - rowTop;
+    // From where it was: a list that has become shorter may have been pushed up since.
+    scroller.scrollTop = scrollTop + row.offsetTop - rowTop;
     place.rowTop = row.offsetTop;
   }
   place.scrollTop = scroller.scrollTop;

@@ -1,7 +1,6 @@
 import { ChevronDown, ChevronUp, Trash2 } from 'lucide-react';
 import { type ReactNode, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { ChatMessage } from '../../../common/chat';
-import { ownValue } from '../../../common/json';
 import { findStageByAgentId, normalizeAgentId } from '../../../common/pipeline';
 import type { SkillDoc } from '../../../common/skills';
 import { useTranslation } from '../../language';
@@ -11,17 +10,6 @@ import { ActiveSkillPills } from '../list/SkillPill';
 import { MessageParts, ToolAtWork } from '../parts/MessageParts';
 import { StageIcon } from '../StageIcon';
 import '../list/ChatMessage.css';
-
-/** What an agent does, in a word; others show by their id. */
-const AGENT_WORK: Readonly<Record<string, string>> = {
-  orchestrator: '编排',
-  researcher: '研究',
-  'viral-writer': '脚本',
-  'storyboard-master': '分镜',
-  'asset-graph-builder': '编导',
-  'prompt-master': '提示词',
-  'video-editor': '剪辑',
-};
 
 /** Longer answers are folded. */
 const FOLDED_HEIGHT = 400;
@@ -45,7 +33,7 @@ export function StageMessage({
   prompt,
   onDelete,
 }: StageMessageProps) {
-  const { t } = useTranslation();
+  const { t, language } = useTranslation();
   const { role, content, parts, workflowAgentId, activeSkills = [], timestamp } = message;
   const shown = useMemo(() => getDisplayParts({ parts, content }), [parts, content]);
   const isOwn = role === 'user';
@@ -80,7 +68,7 @@ export function StageMessage({
       )}
       {prompt}
       <footer className="chat-message__actions tl-figures">
-        <time dateTime={timestamp}>{formatChatTimestamp(timestamp)}</time>
+        <time dateTime={timestamp}>{formatChatTimestamp(timestamp, language)}</time>
         {!isStreaming && (
           <IconButton label={t('common.delete')} onClick={onDelete}>
             <Trash2 size={14} />
@@ -91,7 +79,9 @@ export function StageMessage({
   );
 }
 
+/** The agent by its work: "脚本". One that nobody knows shows by its id. */
 function AgentBadge({ agentId, stageId }: { agentId: string; stageId: string }) {
+  const { t } = useTranslation();
   const id = normalizeAgentId(agentId);
   // An unknown agent goes by the researcher's id there.
   const isKnown = id !== 'researcher' || agentId === 'researcher';
@@ -99,7 +89,7 @@ function AgentBadge({ agentId, stageId }: { agentId: string; stageId: string }) 
   return (
     <>
       <StageIcon stageId={stage ?? stageId} size={14} />
-      {(isKnown && ownValue(AGENT_WORK, id)) || agentId}
+      {isKnown ? t(`chat.agentWork.${id}`, agentId) : agentId}
     </>
   );
 }

@@ -47,7 +47,7 @@ export function StageMessageList({ project, stageId, messages, isStreaming }: St
     (isStreaming && last?.role === 'assistant' ? last : undefined);
   const existing = useExistingStageDocuments(
     project.id,
-    shown.map(({ stage }) => stage ?? stageId),
+    shown.flatMap(({ stage }) => stage ?? []),
   );
 
   if (shown.length === 0) {
@@ -68,17 +68,17 @@ export function StageMessageList({ project, stageId, messages, isStreaming }: St
 
   /** Answers why it was not written, if so. */
   async function write(message: ChatMessage, mode?: 'append'): Promise<string | null> {
-    const stage = message.stage ?? stageId;
-    const error = await useChatSessionStore.getState().saveStageFromMessage({ ...message, stage }, mode);
+    const error = await useChatSessionStore.getState().saveStageFromMessage(message, mode);
     if (error) return error;
     dismiss(message);
-    await openFile(stageDocumentFileName(stage));
+    await openFile(stageDocumentFileName(message.stage ?? stageId));
     return null;
   }
 
   function promptOf(message: ChatMessage) {
-    if (answered.has(message.id) || message.role !== 'assistant') return undefined;
-    const stage = message.stage ?? stageId;
+    const { id, stage } = message;
+    // Agents at work for the orchestrator write their documents themselves; their messages name no stage.
+    if (!stage || answered.has(id)) return undefined;
     if (hasWriteToolResult(message)) {
       const files = extractWrittenFiles(message);
       return (

@@ -1,5 +1,5 @@
 /** All shapes cover about the same area. */
-const SIDE = 15;
+const SIDE = 14;
 
 /** The outline of a frame, in its own proportions. */
 export function FrameShape({ width, height }: { width: number; height: number }) {

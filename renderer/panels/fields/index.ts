@@ -6,5 +6,6 @@ export { AddPicture, PictureSlot } from './PictureSlot';
 export { PromptField, useHashtagSearch } from './PromptField';
 export { ModelSetting, Pills, Setting, Settings } from './settings';
 export { useAssetPicker } from './useAssetPicker';
+export { useAvailability } from './useAvailability';
 export { type Prompt, type SaveSign, usePartedPrompt, usePrompt } from './usePrompt';
 export { useTypedField } from './useTypedField';

@@ -64,13 +64,16 @@ interface ModelSettingProps {
   model: string | undefined;
   onUpdate(patch: { model: string }): void;
   label: string;
+  /** The one model of the list that can do the work. */
+  only?: string;
 }
 
 /** The model of a node, from the gateway's list of its type. A node without one is given the default. */
-export function ModelSetting({ type, model, onUpdate, label }: ModelSettingProps) {
+export function ModelSetting({ type, model, onUpdate, label, only }: ModelSettingProps) {
   const { t } = useTranslation();
   const choice = useNodeModelSelection({ type, model, onUpdate });
-  const { value, onChange, models, modelsLoading, modelsError, isLoggedIn } = choice;
+  const { value, onChange, modelsLoading, modelsError, isLoggedIn } = choice;
+  const models = choice.models.filter(({ id }) => !only || id === only);
   const problem = isLoggedIn ? models.length === 0 && modelsError : t('settings.models.loginRequired');
   return (
     <Setting label={label}>

@@ -40,7 +40,7 @@ export function usePartedPrompt<Typed>({ stored, write, split, join }: PartedPro
     sign,
     change(typed) {
       const written = join(typed);
-      known.current = { stored, ...known.current, typed, written };
+      known.current = { ...known.current!, typed, written };
       draw();
       write(written);
       follow();

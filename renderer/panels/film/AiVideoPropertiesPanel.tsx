@@ -4,10 +4,12 @@ import {
   nearestAspectRatio,
   type Resolution,
   resolutionClassOf,
+  resolveProjectAspectRatio,
   resolveVideoSize,
 } from '../../../common/visualSpec';
 import { ResultDownloadButton } from '../../editors';
 import { useTranslation } from '../../language';
+import { useProjectStore } from '../../stores';
 import { UnifiedVideoPlayer } from '../../widgets';
 import {
   FormLabel,
@@ -78,7 +80,11 @@ export function AiVideoPropertiesPanel(props: NodePanelProps<'aiVideo'>) {
 
   const hasBoth = Boolean(scene.trim() && motion.trim());
   const film = data.resultVideoUrl?.trim();
-  const ratio = nearestAspectRatio(width, height);
+  const projectRatio = useProjectStore(
+    ({ visualSpec, activeProject }) =>
+      visualSpec?.aspectRatio ?? resolveProjectAspectRatio(activeProject ?? {}),
+  );
+  const ratio = width && height ? nearestAspectRatio(width, height) : projectRatio;
   const resolution = width && height ? resolutionClassOf(width, height) : '720p';
   const setFrame = (frame: ReturnType<typeof resolveVideoSize>) =>
     onUpdate({ width: frame.width, height: frame.height });

@@ -45,7 +45,9 @@ export function AiImagePropertiesPanel(props: NodePanelProps<'aiImage'>) {
   const { sourceImageUrls: pictures, resultImageUrl } = data;
   const prompt = usePrompt(data.prompt, (prompt) => onUpdate({ prompt }));
   const isEmpty = !prompt.typed.trim();
-  const size = matchSizeOption(data.size ?? '', AI_IMAGE_SIZE_OPTIONS);
+  // Agents may give the frame instead.
+  const frame = data.size?.trim() || `${data.width}x${data.height}`;
+  const size = matchSizeOption(frame, AI_IMAGE_SIZE_OPTIONS);
 
   const limit = t('canvas.aiImage.referenceImageLimit', { max: MAX_REFERENCE_IMAGES });
   const { openAssetPicker, assetPicker } = useAssetPicker('image', (url) => {

@@ -2,7 +2,7 @@ import { Images } from 'lucide-react';
 import { useState } from 'react';
 import { messageOf } from '../../../common/errors';
 import type { GiphyGif, PexelsPhoto, PexelsVideo } from '../../../common/stock';
-import { useTranslation } from '../../language';
+import { t, useTranslation } from '../../language';
 import {
   type Loaded,
   type StockMediaResult,
@@ -10,7 +10,7 @@ import {
   searchStockMedia,
   useLoaded,
 } from '../../stores';
-import { EmptyState, GiphyCard, Notice, PexelsCard, Spinner } from '../../widgets';
+import { EmptyState, GiphyCard, Notice, PexelsCard, pexelsAuthor, Spinner } from '../../widgets';
 import { MediaPreviewDialog } from './MediaPreviewDialog';
 import './StockMediaGrid.css';
 
@@ -84,6 +84,6 @@ export function StockMediaGrid({ tab, results, selected, onChoose }: StockMediaG
 }
 
 function nameOf(item: StockMediaResult): string {
-  if ('title' in item) return item.title;
-  return 'alt' in item ? item.alt : item.user.name;
+  if ('title' in item) return item.title || t('assets.giphy.fallbackTitle');
+  return ('alt' in item && item.alt) || pexelsAuthor(item);
 }

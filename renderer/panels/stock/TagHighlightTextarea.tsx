@@ -1,4 +1,4 @@
-import { type UIEvent, useLayoutEffect, useRef } from 'react';
+import { type UIEvent, useRef } from 'react';
 import { findHashtagAtCaret, tokenizeHashtags } from '../../../common/prompts';
 import { joinClassNames } from '../../widgets';
 import './TagHighlightTextarea.css';
@@ -29,23 +29,9 @@ export function TagHighlightTextarea({
   function follow({ currentTarget: { scrollTop, scrollLeft } }: UIEvent<HTMLTextAreaElement>) {
     looks.current?.scrollTo(scrollLeft, scrollTop);
   }
-  const area = useRef<HTMLTextAreaElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another text has another height
-  useLayoutEffect(() => {
-    const element = area.current;
-    if (!autoResize || !element) return;
-    const grow = () => {
-      element.style.height = '0';
-      element.style.height = `${element.scrollHeight + 2}px`;
-    };
-    grow();
-    const observer = new ResizeObserver(grow);
-    observer.observe(looks.current!.parentElement!);
-    return () => observer.disconnect();
-  }, [autoResize, value]);
 
   return (
-    <div className={joinClassNames('tag-textarea', className)}>
+    <div className={joinClassNames('tag-textarea', autoResize && 'tag-textarea--grows', className)}>
       <div ref={looks} className="tag-textarea__looks" aria-hidden>
         {tokenizeHashtags(value).map((token, at) =>
           token.keyword === undefined ? (
@@ -59,7 +45,6 @@ export function TagHighlightTextarea({
         {'\n'}
       </div>
       <textarea
-        ref={area}
         rows={autoResize ? 1 : 4}
         value={value}
         placeholder={placeholder}

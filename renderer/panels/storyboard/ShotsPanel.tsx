@@ -1,8 +1,8 @@
 import { Bot, Check, Clapperboard, Copy, Plus, Trash2, X } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
-import { emptyShot, type StoryboardShot, storyboardShotsToText } from '../../../common/storyboard';
 import { connectedDirectorNodeId } from '../../../common/generation';
+import { emptyShot, type StoryboardShot, storyboardShotsToText } from '../../../common/storyboard';
 import { useTranslation } from '../../language';
 import { projectRoutes, useCanvasStore, useProjectStore } from '../../stores';
 import { Button, IconButton, Input, useExpiry } from '../../widgets';
@@ -104,10 +104,12 @@ function Columns({ data, onUpdate }: NodePanelProps<'storyboard'>) {
             placeholder={text('colNamePlaceholder')}
             aria-label={text('colNamePlaceholder')}
             onChange={({ target }) => setName(target.value)}
-            onKeyDown={({ key, nativeEvent }) => {
-              if (nativeEvent.isComposing) return;
-              if (key === 'Enter') add();
-              if (key === 'Escape') setName(undefined);
+            onKeyDown={(event) => {
+              if (event.nativeEvent.isComposing) return;
+              if (event.key === 'Enter') add();
+              if (event.key !== 'Escape') return;
+              event.preventDefault();
+              setName(undefined);
             }}
           />
           <Button size="large" onClick={add}>

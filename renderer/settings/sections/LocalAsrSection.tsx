@@ -1,7 +1,7 @@
 import type { LocalAsrSettings } from '../../../common/settings';
 import { useTranslation } from '../../language';
 import { pickFolder } from '../../stores';
-import { Button, Field, FolderIcon, Input, MicIcon, Switch } from '../../widgets';
+import { Button, Field, FolderIcon, Input, MicIcon, ProgressBar, Switch } from '../../widgets';
 import { Card, Row } from '../Card';
 import { type LocalAsrEngine, useLocalAsrEngine } from '../useLocalAsrEngine';
 import type { SectionProps } from './SectionProps';
@@ -103,16 +103,9 @@ function describeDownload(t: ReturnType<typeof useTranslation>['t'], progress: P
   return t('speech.downloading', { amount }).trim();
 }
 
-/** Without a value the bar moves by itself: nobody knows how long it takes. */
 function DownloadBar({ progress }: { progress: Progress }) {
   const { t } = useTranslation();
   const isMeasured = progress?.phase === 'downloading' && !progress.inMegabytes;
-  return (
-    <progress
-      className="local-asr__progress"
-      aria-label={describeDownload(t, progress)}
-      max={100}
-      {...(isMeasured && { value: progress.progress })}
-    />
-  );
+  const share = isMeasured ? progress.progress / 100 : undefined;
+  return <ProgressBar label={describeDownload(t, progress)} share={share} />;
 }

@@ -7,6 +7,7 @@ import {
   refitExpandedGroups,
   serializeCanvasDocument,
   settleGenerating,
+  takesResult,
   withTaskResult,
 } from '../../../common/canvas';
 import { messageOf } from '../../../common/errors';
@@ -194,10 +195,9 @@ export function createFileVerbs(
     saveTimer = setTimeout(() => void saveNow(), pause);
   }
 
-  /** The main process writes the same into the file. Only a node that waits for its job takes its result. */
+  /** The main process writes the same into the file. */
   function endNode(nodeId: string, result: NodeResult): void {
-    const change = (node: CanvasNode) =>
-      node.data.status === 'generating' ? withTaskResult(node, result) : node;
+    const change = (node: CanvasNode) => (takesResult(node, result) ? withTaskResult(node, result) : node);
     const nodes = mapNodes(get().nodes, (node) => (node.id === nodeId ? change(node) : node));
     // Else the file tells: it may have gone another way.
     if (nodes === get().nodes) return;

@@ -113,5 +113,5 @@ test.each([
   ['not-a-date', 'not-a-date'],
   ['', ''],
 ])('the time of a message: %s', (text, shown) => {
-  expect(formatChatTimestamp(text, new Date(2026, 2, 5, 12))).toBe(shown);
+  expect(formatChatTimestamp(text, 'zh', new Date(2026, 2, 5, 12))).toBe(shown);
 });

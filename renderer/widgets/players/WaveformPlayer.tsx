@@ -9,6 +9,7 @@ import { drawWaveform, LOOKS, type WaveformLook } from './drawWaveform';
 import { fetchMediaBytes } from './fetchMediaBytes';
 import { formatMinutesSeconds } from './formatMinutesSeconds';
 import { readWave } from './readWave';
+import { WAVE_LINE_BARS, WaveLine } from './WaveLine';
 import { waveformXToRatio } from './waveform';
 import './WaveformPlayer.css';
 
@@ -18,7 +19,7 @@ interface WaveformPlayerProps {
   duration?: number;
   label?: string;
   /** "canvas" is a compact card; "strip" is one line: button, wave and length. */
-  variant?: WaveformLook;
+  variant?: WaveformLook | 'strip';
   playbackRate?: number;
 }
 
@@ -34,26 +35,20 @@ export function WaveformPlayer({
 }: WaveformPlayerProps) {
   const { t } = useTranslation();
   const { isPlaying, currentTime, isCurrent } = usePlayback(audioUrl);
-  const { isLoading, peaks, length } = useWave(audioUrl, LOOKS[variant].bars);
+  const isStrip = variant === 'strip';
+  const { isLoading, peaks, length } = useWave(audioUrl, isStrip ? WAVE_LINE_BARS : LOOKS[variant].bars);
   const total = duration > 0 ? duration : length;
-  const surface = useSurface(peaks, total > 0 ? currentTime / total : 0, variant);
+  const played = total > 0 ? currentTime / total : 0;
   useEffect(() => {
     if (isCurrent) sharedAudioPlayer.setPlaybackRate(playbackRate);
   }, [isCurrent, playbackRate]);
 
-  function seek({ clientX, currentTarget }: MouseEvent<HTMLCanvasElement>) {
-    const { left, width } = currentTarget.getBoundingClientRect();
-    const x = ((clientX - left) * currentTarget.width) / width;
-    const isCentred = variant === 'canvas' && peaks.length > 0;
-    const ratio = isCentred
-      ? waveformXToRatio(x, peaks.length, currentTarget.width)
-      : Math.min(1, Math.max(0, x / currentTarget.width));
+  function seek(ratio: number) {
     if (!isCurrent) sharedAudioPlayer.load(audioUrl, playbackRate);
     sharedAudioPlayer.seek(ratio * total);
   }
 
   const isCard = variant === 'canvas';
-  const isStrip = variant === 'strip';
   const PlayIcon = isLoading ? Clock : isPlaying ? Pause : Play;
   return (
     <div className={joinClassNames('waveform-player', `waveform-player--${variant}`)}>
@@ -65,13 +60,11 @@ export function WaveformPlayer({
           </span>
         </header>
       )}
-      <canvas
-        ref={surface}
-        className="waveform-player__wave"
-        width={LOOKS[variant].width}
-        height={LOOKS[variant].height}
-        onClick={seek}
-      />
+      {isStrip ? (
+        <WaveLine peaks={peaks} played={played} onSeek={seek} />
+      ) : (
+        <WaveSurface peaks={peaks} played={played} look={variant} onSeek={seek} />
+      )}
       <div className="waveform-player__foot">
         <IconButton
           label={t(isPlaying ? 'player.pause' : 'player.play')}
@@ -136,7 +129,15 @@ function useWave(audioUrl: string, bars: number) {
   return wave;
 }
 
-function useSurface(peaks: number[], played: number, look: WaveformLook) {
+interface WaveSurfaceProps {
+  peaks: number[];
+  /** From 0 to 1. */
+  played: number;
+  look: WaveformLook;
+  onSeek: (ratio: number) => void;
+}
+
+function WaveSurface({ peaks, played, look, onSeek }: WaveSurfaceProps) {
   const surface = useRef<HTMLCanvasElement>(null);
   useEffect(() => {
     const draw = () => drawWaveform(surface.current!, peaks, played, look);
@@ -145,7 +146,20 @@ function useSurface(peaks: number[], played: number, look: WaveformLook) {
     theme.observe(document.documentElement, { attributeFilter: ['data-theme'] });
     return () => theme.disconnect();
   }, [peaks, played, look]);
-  return surface;
+  function seek({ clientX, currentTarget }: MouseEvent<HTMLCanvasElement>) {
+    const { left, width } = currentTarget.getBoundingClientRect();
+    const x = ((clientX - left) * currentTarget.width) / width;
+    const isCentred = look === 'canvas' && peaks.length > 0;
+    onSeek(
+      isCentred
+        ? waveformXToRatio(x, peaks.length, currentTarget.width)
+        : Math.min(1, Math.max(0, x / currentTarget.width)),
+    );
+  }
+  const { width, height } = LOOKS[look];
+  return (
+    <canvas ref={surface} className="waveform-player__wave" width={width} height={height} onClick={seek} />
+  );
 }
 
 async function download(audioUrl: string, label?: string): Promise<void> {

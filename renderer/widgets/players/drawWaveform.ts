@@ -3,7 +3,6 @@ import { waveformBarLayout, waveformRatioToX } from './waveform';
 export const LOOKS = {
   default: { bars: 200, width: 600, height: 80, reach: 0.72 },
   canvas: { bars: 48, width: 600, height: 56, reach: 0.68 },
-  strip: { bars: 34, width: 272, height: 64, reach: 0.94 },
 } as const;
 export type WaveformLook = keyof typeof LOOKS;
 
@@ -26,17 +25,13 @@ export function drawWaveform(
   if (isCard) drawMiddle(context, width, height, colour('middle'));
   const slot = width / peaks.length;
   const { startX, barGap, ...card } = waveformBarLayout(peaks.length, width);
-  // A small drawing tells the shape of a sound, not how loud it is.
-  const loudest = look === 'strip' ? Math.max(0.05, ...peaks) : 1;
-  const barWidth = isCard ? card.barWidth : look === 'strip' ? slot / 2 : Math.max(1, slot - 1);
+  const barWidth = isCard ? card.barWidth : Math.max(1, slot - 1);
   for (const [at, peak] of peaks.entries()) {
-    const barHeight = Math.max(2, (peak / loudest) * height * LOOKS[look].reach);
+    const barHeight = Math.max(2, peak * height * LOOKS[look].reach);
     const x = isCard ? startX + at * (barWidth + barGap) : at * slot;
     const isPlayed = played > 0 && at / peaks.length <= played;
     context.fillStyle = colour(isPlayed ? 'played' : 'unplayed');
-    context.beginPath();
-    context.roundRect(x, (height - barHeight) / 2, barWidth, barHeight, look === 'strip' ? barWidth / 2 : 0);
-    context.fill();
+    context.fillRect(x, (height - barHeight) / 2, barWidth, barHeight);
   }
   if (isCard && played > 0) {
     context.fillStyle = colour('playhead');

@@ -198,10 +198,12 @@ function compare(a: unknown, b: unknown): number {
 function sort(rows: Projected[], order: string): void {
   const keys = order.split(',').map((key) => key.split('.'));
   rows.sort((a, b) => {
-    for (const [column = '', direction] of keys) {
+    for (const [column = '', direction, nulls] of keys) {
       const [first, second] = [a.row[column] ?? null, b.row[column] ?? null];
       const way = first === second ? 0 : first === null ? 1 : second === null ? -1 : compare(first, second);
-      if (way !== 0) return direction === 'desc' ? -way : way;
+      const isTurned =
+        direction === 'desc' && !(nulls === 'nullslast' && (first === null || second === null));
+      if (way !== 0) return isTurned ? -way : way;
     }
     return 0;
   });

@@ -10,7 +10,7 @@ import {
 import { OssService } from '../../../account';
 import { assertSafePathSegment, resolveAssetUrlToPath } from '../../../projects';
 import { explainFailure } from '../../../requests';
-import { taskQueueService } from '../../../tasks';
+import { type EnqueueOptions, paidOrderOf, taskQueueService } from '../../../tasks';
 import type { VideoTool } from '../tools/videoTools';
 import { latestTasksOfBatch } from './batchTasks';
 import { lengthOfPiece, withSourcePiece } from './withSourcePiece';
@@ -51,7 +51,13 @@ export async function submitSegmentBatch<Request extends { videoPath: string; im
       // The window finds its films by the tool's own label.
       const forPiece = { ...tool.forPiece(request, seconds), label: undefined };
       const args = tool.buildTaskArgs(forPiece, videoUrl, imageUrl);
-      const place = { segmentIndex, segmentStart: start, segmentEnd: end, sourceVideoPath: source };
+      const place = {
+        segmentIndex,
+        segmentStart: start,
+        segmentEnd: end,
+        sourceVideoPath: source,
+        sourceImagePath: picture,
+      };
       ready.push({ segmentIndex, args: { ...args, ...place } });
     } catch (error) {
       fail(segmentIndex, error);
@@ -59,7 +65,14 @@ export async function submitSegmentBatch<Request extends { videoPath: string; im
   }
 
   const added = pieces.map(({ index }) => index);
-  const segmentTotal = segmentTotalOf(latestTasksOfBatch(batchId), added);
+  const earlier = latestTasksOfBatch(batchId);
+  const segmentTotal = segmentTotalOf(earlier, added);
+  const paidOrderOfPiece = (segmentIndex: number, args: Record<string, unknown>): EnqueueOptions['paid'] => {
+    const last = earlier.find(({ segmentBatch }) => segmentBatch?.segmentIndex === segmentIndex);
+    // The addresses of the uploads are new each time.
+    const { videoUrl: _, imageUrls: __, ...wish } = args;
+    return last && paidOrderOf(taskQueueService.getTaskById(last.id), wish);
+  };
   const taskIds: string[] = [];
   for (const { segmentIndex, args } of ready) {
     const batch: Omit<SegmentBatchInfo, 'segmentIndex' | 'segmentStart' | 'segmentEnd'> = {
@@ -70,7 +83,8 @@ export async function submitSegmentBatch<Request extends { videoPath: string; im
       toolKind: tool.kind,
     };
     try {
-      taskIds.push(taskQueueService.enqueue('generate-video', { ...args, ...batch }));
+      const paid = paidOrderOfPiece(segmentIndex, args);
+      taskIds.push(taskQueueService.enqueue('generate-video', { ...args, ...batch }, { paid }));
     } catch (error) {
       fail(segmentIndex, error);
     }

@@ -2,7 +2,7 @@ import { contentOf, hasClass, type PageElement, readElements } from './pageEleme
 import { stylePictures } from './styleUrls';
 import { type ElementReader, type FilmSpan, readNumber, spanOnFilm } from './times';
 
-/** A `video` or `audio` element and when it plays. An animated GIF is a silent video that repeats. */
+/** A `video` or `audio` element and when it plays. */
 export interface Media {
   kind: 'video' | 'audio';
   element: PageElement;
@@ -48,10 +48,6 @@ export function isMedia({ tag }: PageElement): boolean {
   return tag === 'video' || tag === 'audio';
 }
 
-function isAnimation({ tag, attributes }: PageElement): boolean {
-  return tag === 'img' && /\.gif([?#].*)?$/i.test(attributes.src?.trim() ?? '');
-}
-
 /** The film's length: what the root says, else the end of the latest clip; 0 when neither tells. */
 export function filmDuration(root: PageElement, elements: PageElement[]): number {
   const own = readNumber(root.attributes['data-duration']);
@@ -72,9 +68,7 @@ export function readComposition(text: string): Composition | undefined {
     start: readNumber(root.attributes['data-start']) ?? 0,
     duration: filmDuration(root, elements),
     clips: elements.filter(isClip),
-    media: elements
-      .filter((element) => isMedia(element) || isAnimation(element))
-      .flatMap((element) => readMedia(element, elements)),
+    media: elements.filter(isMedia).flatMap((element) => readMedia(element, elements)),
     files: elements.flatMap((element) => namedFiles(element, text)),
   };
 }
@@ -91,7 +85,6 @@ export function namedFiles(element: PageElement, text: string): string[] {
 
 function readMedia(element: PageElement, elements: PageElement[]): Media[] {
   const { attributes } = element;
-  const isAnimated = isAnimation(element);
   const address = mediaAddress(element, elements);
   if (!address) return [];
   return [
@@ -101,8 +94,8 @@ function readMedia(element: PageElement, elements: PageElement[]): Media[] {
       address,
       span: spanOnFilm(element, textReader),
       sourceStart: Math.max(0, readNumber(attributes['data-source-start']) ?? 0),
-      loop: isAnimated || attributes.loop !== undefined,
-      muted: isAnimated || attributes.muted !== undefined,
+      loop: attributes.loop !== undefined,
+      muted: attributes.muted !== undefined,
       volume: Math.min(1, Math.max(0, readNumber(attributes['data-volume']) ?? 1)),
     },
   ];

@@ -24,14 +24,22 @@ async function withSubPages(workspace: Workspace, text: string, chain: string[])
   const edits = new TextEdits();
   for (const { attributes, content } of readElements(text)) {
     const address = attributes['data-composition-src'];
-    if (!address || !content) continue;
-    const place = resolveAddress(workspace, address);
-    if (place.kind !== 'file') throw new Problem(`The sub-page "${address}" is missing`);
-    if (chain.includes(place.file)) throw new Problem(`The sub-page "${address}" contains itself`);
-    const page = await readFile(place.file, 'utf8');
-    const inner = insideLoneTemplate(page);
-    const body = inner ? page.slice(inner.start, inner.end) : page.replace(/<!doctype[^>]*>/i, '');
-    edits.replace(content, await withSubPages(workspace, body, [...chain, place.file]));
+    if (address && content) edits.replace(content, await readSubPage(workspace, address, chain));
   }
   return edits.apply(text);
+}
+
+/** What a sub-page puts into its element, the pages in it included. */
+export async function readSubPage(
+  workspace: Workspace,
+  address: string,
+  chain = [workspace.page],
+): Promise<string> {
+  const place = resolveAddress(workspace, address);
+  if (place.kind !== 'file') throw new Problem(`The sub-page "${address}" is missing`);
+  if (chain.includes(place.file)) throw new Problem(`The sub-page "${address}" contains itself`);
+  const page = await readFile(place.file, 'utf8');
+  const inner = insideLoneTemplate(page);
+  const body = inner ? page.slice(inner.start, inner.end) : page.replace(/<!doctype[^>]*>/i, '');
+  return withSubPages(workspace, body, [...chain, place.file]);
 }

@@ -9,6 +9,8 @@ export type PictureKind = { type: 'jpeg'; quality: number } | { type: 'png' };
 export interface FramePage {
   /** The picture at a film time; 'unchanged' when it would be the last one again, unless `always` is set. */
   frame(time: number, always: boolean): Promise<Uint8Array | 'unchanged'>;
+  /** How loud each of the film's media is at its first `frames` frames, by its number. Takes the page past them. */
+  volumes(frames: number): Promise<Record<string, number[]>>;
   close(): Promise<void>;
 }
 

@@ -8,6 +8,9 @@ import type { PageAddress, PictureKind } from './Engine';
 const FRAME_LIMIT_MS = 30_000;
 const LOAD_LIMIT_MS = 60_000;
 
+/** Frames that a page goes through in one answer. */
+const VOLUMES_AT_ONCE = 300;
+
 /** The film's page in one browser, however its pictures are taken. */
 export class FilmPage {
   private readonly waiting = new Set<(reason: Error) => void>();
@@ -75,6 +78,18 @@ export class FilmPage {
 
   seek(time: number): Promise<void> {
     return this.evaluate(`__film.seek(${time})`);
+  }
+
+  async volumes(frames: number): Promise<Record<string, number[]>> {
+    const all: Record<string, number[]> = {};
+    for (let done = 0; done < frames; done += VOLUMES_AT_ONCE) {
+      const count = Math.min(VOLUMES_AT_ONCE, frames - done);
+      const next = await this.withTimeLimit(() =>
+        this.evaluate<Record<string, number[]>>(`__film.volumes(${count})`),
+      );
+      for (const [media, levels] of Object.entries(next)) all[media] = [...(all[media] ?? []), ...levels];
+    }
+    return all;
   }
 
   async evaluate<Result = void>(expression: string): Promise<Result> {

@@ -47,6 +47,7 @@ export function frameControl(program: string, scratch: string): Engine {
             if (!isMoving) await draw();
             return isSame && !always ? 'unchanged' : copy;
           }),
+        volumes: (frames) => page.volumes(frames),
         close: () => page.close(),
       };
     },

@@ -25,6 +25,7 @@ export function screenshots(program: string, scratch: string): Engine {
             await page.evaluate('__film.drawn()');
             return capture(session, picture);
           }),
+        volumes: (frames) => page.volumes(frames),
         close: () => page.close(),
       };
     },

@@ -1,6 +1,9 @@
 import { findRoot } from '../composition/Composition';
 import { contentOf, insideLoneTemplate, type PageElement, readElements } from '../composition/pageElements';
+import { readSubPage } from '../composition/readPage';
+import { resolveAddress } from '../composition/resolveAddress';
 import type { Workspace } from '../composition/Workspace';
+import { messageOf } from '../Problem';
 
 /** A page as the rules see it. */
 export interface LintedPage {
@@ -11,10 +14,19 @@ export interface LintedPage {
   /** The element that wraps the whole page, if there is one. */
   template: PageElement | undefined;
   scripts: InlineScript[];
+  subPages: SubPage[];
   /** The text of fonts/font-face.css, if the workspace has it. */
   fontFaces: string | undefined;
   /** File names of the carried GSAP copy. */
   gsapFiles: ReadonlySet<string>;
+}
+
+/** What an element takes from another file, or why it cannot. */
+export interface SubPage {
+  address: string;
+  host: PageElement;
+  text: string;
+  problem?: string;
 }
 
 export interface InlineScript {
@@ -25,12 +37,13 @@ export interface InlineScript {
   isModule: boolean;
 }
 
-export function lintedPage({
+export async function lintedPage({
   text,
   ...facts
-}: Pick<LintedPage, 'workspace' | 'text' | 'fontFaces' | 'gsapFiles'>): LintedPage {
+}: Pick<LintedPage, 'workspace' | 'text' | 'fontFaces' | 'gsapFiles'>): Promise<LintedPage> {
   const isWrapped = insideLoneTemplate(text) !== undefined;
   const elements = readElements(text, { insideTemplates: isWrapped });
+  const subPages = elements.map((element) => readSubPageOf(element, facts.workspace));
   return {
     ...facts,
     text,
@@ -38,7 +51,19 @@ export function lintedPage({
     root: findRoot(elements),
     template: isWrapped ? elements.find(({ tag }) => tag === 'template') : undefined,
     scripts: elements.flatMap((element) => inlineScript(element, text)),
+    subPages: (await Promise.all(subPages)).filter((page) => page !== undefined),
   };
+}
+
+async function readSubPageOf(host: PageElement, workspace: Workspace): Promise<SubPage | undefined> {
+  const address = host.attributes['data-composition-src'];
+  // One that is missing is told like any other missing file.
+  if (!address || !host.content || resolveAddress(workspace, address).kind !== 'file') return undefined;
+  try {
+    return { address, host, text: await readSubPage(workspace, address) };
+  } catch (error) {
+    return { address, host, text: '', problem: messageOf(error) };
+  }
 }
 
 function inlineScript(element: PageElement, text: string): InlineScript[] {

@@ -143,6 +143,25 @@ test.each([
   expect(await lint(text, { 'project.json': '{}', 'fonts/font-face.css': FONTS })).toEqual(expected);
 });
 
+test('sub-pages and styles are held to what a film can show', async () => {
+  const host = (name: string) => `<div data-composition-id="s" data-composition-src="${name}"></div>`;
+  const files = {
+    'project.json': '{}',
+    'scene.html': `<template><video muted src="gone.mp4"></video>${host('inner.html')}</template>`,
+    'inner.html': '<img src="lost.png"><img src="blink.gif">',
+    'round.html': host('round.html'),
+    'blink.gif': 'GIF89a...NETSCAPE2.0...',
+    'still.gif': 'GIF89a......',
+  };
+  const style = '<p style="background:url(blink.gif)"></p><p style="background:url(still.gif)"></p>';
+  expect(await lint(page([host('scene.html'), host('round.html'), style].join('\n')), files)).toEqual([
+    'error file-missing 2',
+    'error file-missing 2',
+    'error sub-page 3',
+    'error animated-background 4',
+  ]);
+});
+
 test('a page alone in a folder is only asked whether it can be used', async () => {
   const old =
     '<template><div id="root"><video id="a" class="clip" data-start="0" data-duration="3" src="gone.mp4"></video></div></template>';

@@ -24,7 +24,7 @@ export async function lintWorkspace(
   const fontFaces = await readFile(join(workspace.root, 'fonts', 'font-face.css'), 'utf8').catch(
     () => undefined,
   );
-  const page = lintedPage({ workspace, text, fontFaces, gsapFiles });
+  const page = await lintedPage({ workspace, text, fontFaces, gsapFiles });
   const rules = [
     ...pageBasics,
     scriptsParse,

@@ -9,6 +9,8 @@ export interface RuntimeSettings {
   epoch: number;
   start: number;
   usesGsap: boolean;
+  /** Whether anything in the page speaks of CSS animations or transitions: they are looked for at every frame. */
+  usesStyleAnimations: boolean;
   /** Declared font families that the page does not name, so they need not be loaded. */
   unnamedFamilies: string[];
   /** The origin of the page that plays this one in a frame. */

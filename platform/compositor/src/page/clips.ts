@@ -16,7 +16,8 @@ const spans = new WeakMap<Element, FilmSpan>();
 export function addHidingRule(): void {
   const style = document.createElement('style');
   style.textContent =
-    `[${HIDDEN}], [${HIDDEN}] * { visibility: hidden !important; }` +
+    // A transition would keep them in sight for a while.
+    `[${HIDDEN}], [${HIDDEN}] * { visibility: hidden !important; transition: none !important; }` +
     // Without weight: any rule of the page wins.
     ':where(html, body) { margin: 0; }';
   (document.head ?? document.documentElement).prepend(style);

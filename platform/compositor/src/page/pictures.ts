@@ -19,8 +19,7 @@ export async function picturesAreThere(): Promise<void> {
 
 /** What is wrong with pictures of the page: a film would show the browser's sign for them. */
 export function pictureProblem(): string | undefined {
-  // Animations get their pictures from outside, whatever the browser makes of the file.
-  const broken = [...document.querySelectorAll<HTMLImageElement>('img:not([data-film-media])')].filter(
+  const broken = [...document.images].filter(
     (picture) =>
       picture.complete &&
       picture.currentSrc &&

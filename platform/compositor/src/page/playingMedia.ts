@@ -2,6 +2,7 @@ import { readNumber, showsAt, spanOnFilm } from '../composition/times';
 import { documentReader } from './clips';
 import { fileNames } from './pictures';
 import type { RuntimeSettings } from './RuntimeSettings';
+import { startVolumes } from './volumes';
 
 /** Further than this from the film's time, a playing element is set right. */
 const DRIFT = 0.15;
@@ -27,6 +28,7 @@ export function playingMedia(_: RuntimeSettings): (time: number) => Promise<void
   HTMLMediaElement.prototype.pause = () => {};
 
   return async (time) => {
+    startVolumes();
     for (const element of document.querySelectorAll<HTMLMediaElement>('video, audio')) {
       const span = spanOnFilm(element, documentReader);
       const source = time - span.start + (readNumber(element.getAttribute('data-source-start')) ?? 0);
@@ -35,7 +37,6 @@ export function playingMedia(_: RuntimeSettings): (time: number) => Promise<void
       const runs = filmPlays && showsAt(time, span) && !(wanted >= duration);
       // Only videos can be silent in a film.
       if (element instanceof HTMLAudioElement) element.muted = false;
-      element.volume = Math.min(1, Math.max(0, readNumber(element.getAttribute('data-volume')) ?? 1));
       if (!runs && !element.paused) pause.call(element);
       const drift = Math.abs(element.currentTime - wanted);
       if (showsAt(time, span) && drift > (runs ? DRIFT : 0.001)) element.currentTime = wanted;

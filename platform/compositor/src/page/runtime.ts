@@ -1,3 +1,4 @@
+import { seekAnimatedPictures } from './animatedPictures';
 import { addHidingRule, showClips } from './clips';
 import { installFilmClock, real, runFrameCallbacks, setFilmClock } from './filmClock';
 import { adoptTimelines, registeredTimelines, seekTimelines } from './gsapTimelines';
@@ -5,8 +6,9 @@ import { obeyPlayer } from './obeyPlayer';
 import { holdStylePictures, pictureProblem, picturesAreThere } from './pictures';
 import { playingMedia } from './playingMedia';
 import type { RuntimeSettings } from './RuntimeSettings';
-import { seekStyleAnimations } from './styleAnimations';
+import { seekDrawings, seekStyleAnimations } from './styleAnimations';
 import { videoPictures } from './videoPictures';
+import { noteVolumes, startVolumes } from './volumes';
 import { pause, until, WAIT_MS } from './waiting';
 
 /** The script that every film page gets before its own: it sets the film time, in render and preview alike. */
@@ -17,6 +19,8 @@ export interface FilmRuntime {
   ready(): Promise<FilmReadiness>;
   /** Brings the page to a time of the film; resolves when nothing in it is still to come. */
   seek(time: number): Promise<void>;
+  /** How loud each of the film's media is at the next frames, by their number: for pages that are asked nothing else. */
+  volumes(frames: number): Record<string, number[]>;
   /** Resolves when the browser has drawn what stands now. Only where the browser draws by itself. */
   drawn(): Promise<void>;
 }
@@ -73,19 +77,31 @@ const fps = settings.fps ?? 30;
 /** The first one that the page has not been through. */
 let nextFrame = 0;
 
+/** @param seconds since the film's first frame */
 function goTo(seconds: number): void {
+  showClips(seconds + settings.start);
   setFilmClock(seconds);
   seekTimelines(seconds + settings.start, settings.start);
+  seekStyles(seconds);
+  runFrameCallbacks();
+  // They may have begun further ones.
+  seekStyles(seconds);
+}
+
+function seekStyles(seconds: number): void {
+  if (settings.usesStyleAnimations) seekStyleAnimations(seconds, settings.start);
 }
 
 window.__film = {
   async loadFonts() {
+    startVolumes();
     await loadNamedFonts();
     await real.fetch(`/_film/open/${settings.ticket}`, { method: 'POST' });
   },
 
   async ready() {
     await until(() => document.readyState === 'complete');
+    startVolumes();
     await runFirstFrames();
     holdStylePictures();
     await Promise.all([picturesAreThere(), Promise.race([loadNamedFonts(), pause(WAIT_MS)])]);
@@ -103,18 +119,25 @@ window.__film = {
     const frame = Math.round((time - settings.start) * fps);
     // The frames in between are drawn by other browsers, or skipped. Where tweens overlap or a script counts its
     // steps, a frame comes out right only after all those before it.
-    for (; nextFrame < frame; nextFrame++) {
-      goTo(nextFrame / fps);
-      runFrameCallbacks();
-    }
+    for (; nextFrame < frame; nextFrame++) goTo(nextFrame / fps);
     nextFrame = Math.max(nextFrame, frame + 1);
     const seconds = settings.media === 'film' ? frame / fps : time - settings.start;
-    showClips(time);
     goTo(seconds);
-    seekStyleAnimations(seconds);
-    runFrameCallbacks();
-    if (settings.media === 'film') await picturesAreThere();
+    seekDrawings(seconds);
+    if (settings.media === 'film') {
+      await picturesAreThere();
+      await seekAnimatedPictures(time);
+    }
     await showMedia(time);
+  },
+
+  volumes(frames) {
+    const lists: Record<string, number[]> = {};
+    for (const end = nextFrame + frames; nextFrame < end; nextFrame++) {
+      goTo(nextFrame / fps);
+      noteVolumes(lists);
+    }
+    return lists;
   },
 
   drawn: () => new Promise((done) => real.frame(() => real.frame(() => done()))),

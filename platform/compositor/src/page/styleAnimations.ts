@@ -1,26 +1,71 @@
-const known = new Set<Animation>();
+import { spanOnFilm } from '../composition/times';
+import { documentReader } from './clips';
 
-/** CSS animations and transitions stand at the film's time, those begun later too: a frame depends on its time alone. */
-export function seekStyleAnimations(seconds: number): void {
-  // A finished animation is no longer listed, but the film may go back.
-  for (const animation of document.getAnimations()) known.add(animation);
-  for (const animation of known) {
+/** The film time at which each animation began, in seconds. A finished one is no longer listed, but the film may go back. */
+const begun = new Map<Animation, number>();
+
+/** When a property of an element last began to change. */
+const changes = new WeakMap<Element, Map<string, number>>();
+
+/** More than this between two calls is a jump: what happened in between nobody saw. */
+const STEP = 1.1;
+
+/** Changes that follow each other this closely are one movement. */
+const FRAME = 0.12;
+
+/** Before any transition, so that it is over. */
+const LONG_AGO = -100_000;
+
+let last = 0;
+
+/**
+ * CSS animations and transitions stand at the film's time, counted from the moment they began: a frame depends on its
+ * time alone. What begins between two frames is noticed by the call for the second, so none may be left out.
+ */
+export function seekStyleAnimations(seconds: number, filmStart: number): void {
+  const isStep = seconds >= last && seconds - last < STEP;
+  for (const animation of document.getAnimations()) {
+    if (!begun.has(animation))
+      begun.set(animation, beginOf(animation, isStep ? seconds : undefined, filmStart));
+  }
+  last = seconds;
+  for (const [animation, begin] of begun) {
     if (animation.playState === 'idle') {
-      known.delete(animation);
+      begun.delete(animation);
       continue;
     }
-    const time = seconds * 1000;
+    const time = (seconds - begin) * 1000;
     const isPaused = animation.playState === 'paused' && !animation.pending;
     if (isPaused && animation.currentTime === time) continue;
     if (!isPaused) animation.pause();
     // Setting the time also ends the pause's wait for the next frame, in which the animation would run on.
     animation.currentTime = time;
   }
-  seekDrawings(seconds);
+}
+
+/** @param now undefined after a jump: nobody knows when it began */
+function beginOf(animation: Animation, now: number | undefined, filmStart: number): number {
+  const seconds = now ?? 0;
+  const { effect } = animation;
+  const target = effect instanceof KeyframeEffect ? effect.target : null;
+  if (!effect || !target) return seconds;
+  if (animation instanceof CSSTransition) {
+    if (now === undefined) return LONG_AGO;
+    const properties = changes.get(target) ?? new Map<string, number>();
+    changes.set(target, properties);
+    const before = properties.get(animation.transitionProperty) ?? LONG_AGO;
+    properties.set(animation.transitionProperty, seconds);
+    // A timeline that moves the property frame by frame means just these values.
+    return before < seconds && seconds - before < FRAME ? LONG_AGO : seconds;
+  }
+  // In a clip it begins when the clip enters, unless its delay counts from the film's start and reaches that far.
+  const entrance = spanOnFilm(target, documentReader).start - filmStart;
+  const wait = (entrance - seconds) * 1000;
+  return wait > 0 && (effect.getTiming().delay ?? 0) < wait ? entrance : seconds;
 }
 
 /** Animations written into SVG drawings have a clock of their own. */
-function seekDrawings(seconds: number): void {
+export function seekDrawings(seconds: number): void {
   const parts = document.querySelectorAll<SVGElement>('animate, animateMotion, animateTransform, set');
   for (const drawing of new Set([...parts].map((part) => part.ownerSVGElement))) {
     if (!drawing?.animationsPaused()) drawing?.pauseAnimations();

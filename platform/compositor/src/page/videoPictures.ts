@@ -41,14 +41,13 @@ export function videoPictures({
         const address = (number: number): string => `/_film/picture/${media}/${Math.min(number, last)}`;
         const now = address(frame);
         wanted.add(now);
-        const attribute = element instanceof HTMLImageElement ? 'src' : 'poster';
-        if (element.getAttribute(attribute) !== now) {
+        if (element.getAttribute('poster') !== now) {
           // A picture asked for ahead of time may have been refused.
           if (!(await load(now))) {
             forget(now);
             if (!(await load(now))) throw new Error(`No picture ${frame} of video ${element.id || media}`);
           }
-          element.setAttribute(attribute, now);
+          element.setAttribute('poster', now);
         }
         const next = address(frame + 1);
         wanted.add(next);

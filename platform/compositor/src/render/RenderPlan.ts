@@ -50,7 +50,10 @@ const BROWSER_BYTES = 600e6;
 
 const JPEG_QUALITY: Record<Quality, number> = { draft: 80, standard: 90, high: 95 };
 
-export function planRender({ start, duration }: Composition, order: RenderOrder): RenderPlan {
+/** More browsers than this are not worth their start for a film without videos that has few frames. */
+const SHORT = { frames: 200, browsers: 2 };
+
+export function planRender({ start, duration, media }: Composition, order: RenderOrder): RenderPlan {
   const rate = frameRate(order.fps);
   const frames = Math.max(1, Math.round((duration * rate.frames) / rate.seconds));
   const isClear = order.format === 'mov' || order.format === 'png-sequence';
@@ -62,7 +65,9 @@ export function planRender({ start, duration }: Composition, order: RenderOrder)
     first: index * length,
     count: Math.min(length, frames - index * length),
   }));
-  const processes = Math.min(Math.max(order.workers, processesForMachine()), ranges.length);
+  const isShort = frames <= SHORT.frames && media.every(({ kind }) => kind === 'audio');
+  const useful = processesForMachine(isShort ? SHORT.browsers : undefined);
+  const processes = Math.min(Math.max(order.workers, useful), ranges.length);
   return {
     ...order,
     rate,
@@ -89,12 +94,12 @@ export function frameRate(fps: number): FrameRate {
  * How many browsers this process may run side by side, by the cores and the memory that it is given.
  * `ZERAVURARUS_PROCESSES` settles it.
  */
-export function processesForMachine(): number {
+export function processesForMachine(most = 8): number {
   const set = Number(process.env.ZERAVURARUS_PROCESSES);
   if (set >= 1) return Math.floor(set);
   const byCores = usableCores() / 2;
   const byMemory = (0.7 * process.availableMemory()) / BROWSER_BYTES;
-  return Math.max(1, Math.floor(Math.min(byCores, byMemory, 8)));
+  return Math.max(1, Math.floor(Math.min(byCores, byMemory, most)));
 }
 
 function usableCores(): number {

@@ -7,7 +7,6 @@ import type { MediaFacts, VideoFacts } from '../probeMedia';
 import { startTool } from '../runTool';
 import { convertColours, JPEG_COLOURS, readColours } from './convertColours';
 import type { RenderPlan } from './RenderPlan';
-import { readGifRepeats } from './readGifRepeats';
 import { readPictures } from './readPictures';
 
 /** Decoded ahead of the last picture asked for, however large they are. */
@@ -18,12 +17,6 @@ const WAITING_BYTES = 64e6;
 
 /** A picture whose time lies this near after a frame's still belongs to it: containers round their times. */
 const TOLERANCE_US = 1000;
-
-/**
- * FFmpeg's reader makes each round of a GIF a hundredth of a second too long. The filter that keeps the pace holds
- * all pictures in memory, a gigabyte for a screen recording: it is for short ones, where the error adds up.
- */
-const HELD_GIF_SECONDS = 2;
 
 const JPEG_SCALE = { draft: '5', standard: '3', high: '2' };
 
@@ -107,7 +100,7 @@ export class VideoFrames {
     try {
       const { child, done } = startTool<ChildProcessByStdio<null, Readable, Readable>>(
         'ffmpeg',
-        await this.arguments(),
+        this.arguments(),
         ['ignore', 'pipe', 'pipe'],
       );
       for await (const picture of readPictures(child.stdout)) {
@@ -127,7 +120,7 @@ export class VideoFrames {
     this.wake();
   }
 
-  private async arguments(): Promise<string[]> {
+  private arguments(): string[] {
     const { codec, hasAlpha, colours, ...size } = this.facts.video;
     const { loop } = this.media;
     const { rate, quality } = this.plan;
@@ -135,16 +128,9 @@ export class VideoFrames {
     // FFmpeg's own decoders drop the alpha of these two.
     const decoder =
       hasAlpha && /^vp[89]$/.test(codec) ? ['-c:v', codec === 'vp9' ? 'libvpx-vp9' : 'libvpx'] : [];
-    const isGif = codec === 'gif';
-    const isHeld = isGif && loop && this.facts.duration < HELD_GIF_SECONDS;
-    const repeats = isHeld ? await readGifRepeats(this.file) : 0;
-    // A GIF tells itself how often it repeats.
-    const repeat = isGif ? ['-ignore_loop', isHeld ? '1' : '0'] : ['-stream_loop', '-1'];
     // A loop that begins elsewhere than at the file's start would be joined at the wrong time.
     const skipped = loop ? this.sourceStart : 0;
     const filters = [
-      // Told to repeat nothing, it would lose the last picture.
-      ...(repeats ? [`loop=${repeats}:32767`] : []),
       'settb=AVTB',
       `setpts=PTS-${Math.round(skipped * 1e6) + TOLERANCE_US}`,
       // Beyond its end a video shows its last picture.
@@ -159,7 +145,7 @@ export class VideoFrames {
     return [
       ...decoder,
       // The picture that shows at the first frame may have begun long before it.
-      ...(loop ? repeat : ['-noaccurate_seek', '-ss', this.sourceStart.toFixed(6)]),
+      ...(loop ? ['-stream_loop', '-1'] : ['-noaccurate_seek', '-ss', this.sourceStart.toFixed(6)]),
       ...['-i', `file:${this.file}`, '-map', '0:V:0', '-vf', filters.join(',')],
       ...['-frames:v', String(this.span.last - this.span.first + 1)],
       ...(hasAlpha

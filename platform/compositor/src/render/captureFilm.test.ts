@@ -6,9 +6,13 @@ import { captureFilm } from './captureFilm';
 import { planRender } from './RenderPlan';
 
 // Short enough for one browser.
-const second = { start: 0, duration: 1 } as Composition;
+const second = { start: 0, duration: 1, media: [] as Composition['media'] } as Composition;
 const plan = planRender(second, { fps: 10, quality: 'draft', format: 'mp4', workers: 1 });
-const page: FramePage = { frame: async (time) => new Uint8Array([time * 10]), close: async () => {} };
+const page: FramePage = {
+  frame: async (time) => new Uint8Array([time * 10]),
+  volumes: async () => ({}),
+  close: async () => {},
+};
 
 test.each([
   ['one that breaks while it starts is replaced', [new Error('the browser ended')], 10],

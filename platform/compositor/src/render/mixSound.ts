@@ -1,4 +1,4 @@
-import { rm } from 'node:fs/promises';
+import { rm, writeFile } from 'node:fs/promises';
 import type { Media } from '../composition/Composition';
 import type { MediaFacts } from '../probeMedia';
 import { keepOutput } from '../runTool';
@@ -9,6 +9,8 @@ export interface Voice {
   media: Media;
   file: string;
   facts: MediaFacts;
+  /** How loud it is at each frame of the film, where that changes. */
+  levels?: number[];
 }
 
 /** How sounds are kept on their way. */
@@ -32,7 +34,14 @@ export async function mixSound(
     const sources = await Promise.all(
       part.map((voice, index) => soundInput(voice, `${target}-loop-${first + index}`)),
     );
-    const chains = part.map((voice, index) => voiceChain(voice, index, start, duration));
+    const moving = part.filter(({ levels }) => levels);
+    const levelFiles = await Promise.all(
+      moving.map((voice, index) => writeLevels(voice, duration, `${target}-levels-${first + index}`)),
+    );
+    const chains = part.map((voice, index) => {
+      const level = part.length + (sum ? 1 : 0) + moving.indexOf(voice);
+      return voiceChain(voice, index, start, duration, level);
+    });
     const inputs = [...part.map((_, index) => `[v${index}]`), ...(sum ? [`[${part.length}:a]`] : [])];
     const mix = [
       `${inputs.join('')}amix=inputs=${inputs.length}:normalize=0:duration=longest:dropout_transition=0`,
@@ -44,6 +53,7 @@ export async function mixSound(
     const args = [
       ...sources.flat(),
       ...(sum ? [...SAMPLES, '-i', `file:${sum}`] : []),
+      ...levelFiles.flatMap((file) => [...LEVELS, '-i', `file:${file}`]),
       ...['-filter_complex', [...chains, `${mix.join(',')}[mix]`].join(';'), '-map', '[mix]'],
       ...[...SAMPLES, ...(isLast ? ['-f', 's16le'] : []), 'pipe:1'],
     ];
@@ -88,14 +98,45 @@ function asStereo({ audio }: MediaFacts): string {
   return `${timed},${audio?.channels === 1 ? 'pan=stereo|c0=c0|c1=c0' : 'aformat=channel_layouts=stereo'}`;
 }
 
-function voiceChain({ media, facts }: Voice, index: number, start: number, duration: number): string {
+/** @param level the input that holds its levels, if they change */
+function voiceChain(
+  { media, facts, levels }: Voice,
+  index: number,
+  start: number,
+  duration: number,
+  level: number,
+): string {
   const { from, to } = heardSpan(media, start, duration);
   const sourceFrom = media.sourceStart + from - media.span.start;
-  return [
+  const source = [
     `[${index}:a:0]${asStereo(facts)}`,
     `atrim=start=${sourceFrom.toFixed(6)}:end=${(sourceFrom + to - from).toFixed(6)}`,
     'asetpts=PTS-STARTPTS',
-    `volume=${media.volume}`,
-    `adelay=delays=${Math.round((from - start) * SOUND_RATE)}S:all=1[v${index}]`,
-  ].join(',');
+  ];
+  const loudness = levels
+    ? [
+        `[s${index}];[${level}:a]aresample=${SOUND_RATE},pan=stereo|c0=c0|c1=c0`,
+        `atrim=start=${(from - start).toFixed(6)}`,
+        `asetpts=PTS-STARTPTS[l${index}];[s${index}][l${index}]amultiply`,
+      ]
+    : [`,volume=${media.volume}`];
+  const delay = `adelay=delays=${Math.round((from - start) * SOUND_RATE)}S:all=1[v${index}]`;
+  return `${source.join(',')}${loudness.join(',')},${delay}`;
+}
+
+/** Levels are a sound of their own, with which the voice is multiplied: quick fades then have no steps. */
+const LEVEL_RATE = 1000;
+const LEVELS = ['-f', 'f32le', '-ac', '1', '-ar', String(LEVEL_RATE)];
+
+async function writeLevels({ levels = [] }: Voice, duration: number, file: string): Promise<string> {
+  // A little longer than the film: the shorter of the two sounds ends both.
+  const samples = new Float32Array(Math.ceil((duration + 1) * LEVEL_RATE));
+  for (let index = 0; index < samples.length; index++) {
+    const frame = Math.min((index / LEVEL_RATE / duration) * levels.length, levels.length - 1);
+    const before = levels[Math.floor(frame)] ?? 0;
+    const after = levels[Math.ceil(frame)] ?? before;
+    samples[index] = before + (after - before) * (frame % 1);
+  }
+  await writeFile(file, samples);
+  return file;
 }

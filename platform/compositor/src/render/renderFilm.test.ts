@@ -93,6 +93,34 @@ requestAnimationFrame(draw);
   }
 });
 
+test.concurrent('CSS animations and transitions count from the moment they begin', async () => {
+  // A clip's own, one that a script starts, a transition, and one that a tween overrules.
+  const folder = makeWorkspace(
+    film(
+      3,
+      `<script src="gsap.min.js"></script><style>
+@keyframes fade{from{opacity:0}to{opacity:1}} .box{background:#fff} .fades{animation:fade 1s linear both}
+#c,#d{transition:opacity 1s linear} .gone{opacity:0}</style>
+<div class="clip" id="a" data-start="1" data-duration="1.5"><div class="box fades"></div></div>
+<div class="box" id="b" style="left:16px"></div>
+<div class="box" id="c" style="left:32px"></div><div class="box" id="d" style="left:48px"></div><script>
+const tl = gsap.timeline({ paused: true });
+tl.set("#b", { className: "box fades" }, 1).set("#c", { className: "box gone" }, 1);
+tl.to("#d", { opacity: 0, duration: 1, ease: "none" }, 1);
+window.__timelines = { film: tl };
+</script>`,
+    ),
+  );
+  const shown = readFilm(await render(folder), 64, 48);
+  const light = (x: number) => [5, 15, 24].map((frame) => Math.round(shown.pixel(frame, x, 8)[0]! / 64));
+  expect([8, 24, 40, 56].map(light)).toEqual([
+    [0, 2, 4],
+    [4, 2, 4],
+    [4, 2, 0],
+    [4, 2, 0],
+  ]);
+});
+
 test.concurrent('videos show the very picture of each time, sounds come when and as loud as told', async () => {
   const folder = makeWorkspace(
     film(
@@ -101,6 +129,10 @@ test.concurrent('videos show the very picture of each time, sounds come when and
 <video muted loop src="assets/clear.webm" style="position:absolute;left:32px;width:32px;height:48px;object-fit:fill"></video>
 <audio src="assets/tone.wav" data-start="1" data-duration="1" data-volume="0.5"></audio>
 <audio src="assets/tone.wav" data-start="2.5"></audio>
+<audio id="fades" src="assets/tone.wav" data-start="0" data-duration="0.9" data-volume="0.8"></audio>
+<script src="gsap.min.js"></script><script>
+window.__timelines = { film: gsap.timeline({ paused: true }).to("#fades", { volume: 0, duration: 0.4, ease: "none" }, 0.2) };
+</script>
 <style>body{background:#00f}</style>`,
     ),
   );
@@ -150,21 +182,20 @@ test.concurrent('videos show the very picture of each time, sounds come when and
   const peak = (from: number, to: number) => Math.max(...values.subarray(from * 48000, to * 48000));
   expect(values.length / 48000).toBeCloseTo(3, 1);
   expect(
-    [peak(0.1, 0.9), peak(1.1, 1.9), peak(2.1, 2.4), peak(2.6, 2.9)].map(
+    [peak(0.05, 0.15), peak(0.39, 0.41), peak(0.65, 0.9), peak(1.1, 1.9), peak(2.1, 2.4), peak(2.6, 2.9)].map(
       (value) => Math.round(value * 20) / 20,
     ),
-  ).toEqual([0, 0.25, 0, 0.5]);
+  ).toEqual([0.4, 0.2, 0, 0.25, 0, 0.5]);
 });
 
 test.concurrent('recordings of every kind keep their times', async () => {
   const folder = makeWorkspace(
     film(
       3,
-      `<style>video,img{position:absolute;top:0;width:16px;height:48px;object-fit:fill}</style>
+      `<style>video{position:absolute;top:0;width:16px;height:48px;object-fit:fill}</style>
 <video muted src="slides.mp4" data-start="0" data-source-start="1"></video>
 <video src="late.mkv" data-start="0" style="left:16px"></video>
-<video muted src="late.mkv" data-start="0" data-source-start="60" style="left:32px"></video>
-<img src="blink.gif" style="left:48px"><img src="once.gif" style="left:16px">`,
+<video muted src="late.mkv" data-start="0" data-source-start="60" style="left:32px"></video>`,
     ),
   );
   const colours = (...names: string[]) => {
@@ -175,9 +206,6 @@ test.concurrent('recordings of every kind keep their times', async () => {
   const slow = ['-vf', 'setpts=PTS*2', '-vsync', 'vfr'];
   ffmpeg(...colours('red', 'lime', 'blue'), '-c:v', 'libx264', join(folder, 'fast.mp4'));
   ffmpeg('-i', join(folder, 'fast.mp4'), ...slow, join(folder, 'slides.mp4'));
-  const blink = ['-i', 'color=red:s=64x48:r=10:d=0.2', '-vf', "drawbox=c=lime:t=fill:enable='eq(n,1)'"];
-  ffmpeg('-f', 'lavfi', ...blink, join(folder, 'blink.gif'));
-  ffmpeg('-f', 'lavfi', ...blink, '-loop', '-1', join(folder, 'once.gif'));
   // The sound sets in after a second, and the colours are written as cameras do.
   const tone = ['-itsoffset', '1', '-f', 'lavfi', '-i', 'aevalsrc=0.5*sin(880*PI*t):s=48000:d=1.5'];
   const fullRange = ['-c:v', 'libx264', '-pix_fmt', 'yuvj420p'];
@@ -191,11 +219,45 @@ test.concurrent('recordings of every kind keep their times', async () => {
   };
   expect([0, 9, 10, 29].map((frame) => colourAt(frame, 8))).toEqual(['red', 'red', 'lime', 'lime']);
   expect([0, 29].map((frame) => colourAt(frame, 40))).toEqual(['blue', 'blue']);
-  const blinks = Array.from({ length: 30 }, (_, frame) => colourAt(frame, 56));
-  expect(blinks).toEqual(blinks.map((_, frame) => (frame % 2 ? 'lime' : 'red')));
-  expect([0, 1, 29].map((frame) => colourAt(frame, 24))).toEqual(['red', 'lime', 'lime']);
+  expect(colourAt(29, 24)).toBe('blue');
   const values = readSound(output);
   expect(values.findIndex((value) => value > 0.2) / 48000).toBeCloseTo(1, 1);
+});
+
+test.concurrent('animated pictures keep the pace of the film', async () => {
+  const kinds: Record<string, string[]> = {
+    'blink.gif': [],
+    'blink.webp': ['-c:v', 'libwebp_anim', '-lossless', '1', '-loop', '0'],
+    'blink.png': ['-f', 'apng', '-plays', '0'],
+    'once.gif': ['-loop', '-1'],
+  };
+  const pictures = Object.keys(kinds).map(
+    (name, index) => `<img src="${name}" style="left:${index * 16}px">`,
+  );
+  const folder = makeWorkspace(
+    film(
+      3,
+      `<style>img{position:absolute;top:0;width:16px;height:16px}</style>${pictures.join('')}
+<div class="clip" id="late" data-start="0.5" data-duration="2"><img src="once.gif" style="top:16px"></div>`,
+    ),
+  );
+  const blink = ['-i', 'color=red:s=64x48:r=10:d=0.2', '-vf', "drawbox=c=lime:t=fill:enable='eq(n,1)'"];
+  for (const [name, options] of Object.entries(kinds))
+    ffmpeg('-f', 'lavfi', ...blink, ...options, join(folder, name));
+  // More than one browser's share of frames.
+  const shown = readFilm(await render(folder), 64, 48);
+  const row = (x: number, y: number) =>
+    Array.from({ length: 30 }, (_, frame) => {
+      const [red = 0, green = 0] = shown.pixel(frame, x, y);
+      return red > 200 ? 'R' : green > 200 ? 'G' : '-';
+    }).join('');
+  expect([8, 24, 40, 56].map((x) => row(x, 8))).toEqual([
+    'RG'.repeat(15),
+    'RG'.repeat(15),
+    'RG'.repeat(15),
+    `R${'G'.repeat(29)}`,
+  ]);
+  expect(row(8, 24)).toBe(`-----R${'G'.repeat(19)}-----`);
 });
 
 test.concurrent('pictures show from their first frame on, whatever they are called', async () => {

@@ -6,6 +6,7 @@ import { resolveAddress } from '../composition/resolveAddress';
 import { gsapFile } from '../composition/servedPage';
 import { openWorkspace, type Workspace } from '../composition/Workspace';
 import { chooseEngine } from '../engine/chooseEngine';
+import type { FramePage } from '../engine/Engine';
 import { failWith, messageOf, Problem } from '../Problem';
 import { type MediaFacts, probeMedia, type VideoFacts } from '../probeMedia';
 import { makeScratchFolder } from '../running';
@@ -14,7 +15,7 @@ import { openFilmServer } from '../server/openFilmServer';
 import { readWorkspacePage, Site } from '../server/Site';
 import { captureFilm } from './captureFilm';
 import { openEncoder } from './Encoder';
-import { isHeard, mixSound, SOUND_RATE } from './mixSound';
+import { isHeard, mixSound, SOUND_RATE, type Voice } from './mixSound';
 import { publish, removeLeftovers, unfinishedName } from './publish';
 import { planRender, type RenderOrder } from './RenderPlan';
 import { VideoFrames } from './VideoFrames';
@@ -67,12 +68,15 @@ export async function renderFilm(options: RenderOptions): Promise<void> {
   site.settings = { fps: plan.rate.frames / plan.rate.seconds, videos: videos.map(({ span }) => span) };
 
   const server = await openFilmServer(site);
-  const frames = captureFilm(plan, () => engine.open(server, composition, plan.picture));
+  const open = (): Promise<FramePage> => engine.open(server, composition, plan.picture);
+  const frames = captureFilm(plan, open);
   // The browsers open the page while the sound is mixed.
   const first = frames.next();
   first.catch(() => {});
   const { start, duration } = composition;
-  const voices = sources.filter(({ media, facts }) => facts.audio && isHeard(media, start, duration));
+  const heard = sources.filter(({ media, facts }) => facts.audio && isHeard(media, start, duration));
+  const voices =
+    page.movesVolumes && heard.length > 0 ? await withLevels(heard, sources, plan.frames, open) : heard;
   const sound = voices.length > 0 ? join(scratch, 'sound') : undefined;
   if (sound) {
     await mixSound(voices, start, plan.frames / site.settings.fps!, sound).catch(
@@ -161,6 +165,25 @@ async function findSources(
     throw new Problem(`The page names files that cannot be used: ${list}`);
   }
   return found.flat();
+}
+
+/** Asks the page how loud its sounds are at each frame: its scripts may fade them. */
+async function withLevels(
+  heard: Source[],
+  sources: Source[],
+  frames: number,
+  open: () => Promise<FramePage>,
+): Promise<Voice[]> {
+  const page = await open();
+  const volumes = await page.volumes(frames).finally(() => page.close());
+  return heard.map((source) => {
+    const { media } = source;
+    const levels = volumes[sources.indexOf(source)] ?? [media.volume];
+    const [volume = media.volume] = levels;
+    return levels.every((level) => level === volume)
+      ? { ...source, media: { ...media, volume } }
+      : { ...source, levels };
+  });
 }
 
 function hasVideo(facts: MediaFacts): facts is MediaFacts & { video: VideoFacts } {

@@ -40,9 +40,11 @@ const TEXT_TYPES: Record<string, string> = {
 /** Scripts must not measure text before the fonts are there, but a font that never comes must not hold them up. */
 const GATE_LIMIT_MS = 10_000;
 
-export interface Page extends Pick<RuntimeSettings, 'usesGsap' | 'unnamedFamilies'> {
+export interface Page extends Pick<RuntimeSettings, 'usesGsap' | 'usesStyleAnimations' | 'unnamedFamilies'> {
   text: string;
   composition?: Composition;
+  /** Whether a script speaks of volumes: they may then change during the film. */
+  movesVolumes: boolean;
 }
 
 /** One browser's look at the page. */
@@ -144,7 +146,10 @@ export class Site {
     }
   }
 
-  private async runtime(ticket: string, { composition, usesGsap, unnamedFamilies }: Page): Promise<string> {
+  private async runtime(
+    ticket: string,
+    { composition, usesGsap, usesStyleAnimations, unnamedFamilies }: Page,
+  ): Promise<string> {
     const settings: RuntimeSettings = {
       media: this.options.media,
       ticket,
@@ -157,6 +162,7 @@ export class Site {
         duration: composition.duration,
       },
       usesGsap,
+      usesStyleAnimations,
       unnamedFamilies,
       ...this.settings,
     };
@@ -188,7 +194,11 @@ export async function readWorkspacePage(workspace: Workspace): Promise<Page> {
     text,
     composition: readComposition(text),
     usesGsap: code.scripts.some((script) => /\bgsap\b/i.test(script)),
+    usesStyleAnimations: [text, ...code.styles, ...code.scripts].some((part) =>
+      /transition|animation|\.animate\(/i.test(part),
+    ),
     unnamedFamilies: unnamedFamilies(text, code),
+    movesVolumes: code.scripts.some((script) => /\bvolume\b/.test(script)),
   };
 }
 

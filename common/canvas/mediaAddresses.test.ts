@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { findMediaAddresses, replaceMediaAddresses } from '.';
+
+test.each([
+  ['"asset://p/a.png","asset://p/a.png"', ['asset://p/a.png']],
+  ['"asset://p/sea%20(1).png"', ['asset://p/sea%20(1).png']],
+  ['"![a](asset://p/sea%20(1).png)![b](<asset://p/b.png>)"', ['asset://p/sea%20(1).png', 'asset://p/b.png']],
+  ['"asset://p/a.png\\nnext oss://x/b.png"', ['asset://p/a.png']],
+])('%s names %j', (text, addresses) => {
+  expect(findMediaAddresses(text, 'asset')).toEqual(addresses);
+});
+
+test('an address that begins like another one stays whole', () => {
+  const places = new Map([
+    ['oss://a.png', '1'],
+    ['oss://a.png.webp', '2'],
+  ]);
+  expect(replaceMediaAddresses('"oss://a.png.webp" "oss://a.png" "oss://c"', 'oss', places)).toBe(
+    '"2" "1" "oss://c"',
+  );
+});

@@ -1,0 +1,40 @@
+import { decodeText } from '../../../common/text';
+import { htmlToMarkdown } from './htmlToMarkdown';
+
+const MOST_CHARACTERS = 50_000;
+
+/** A web page as a model gets it. */
+export interface Page {
+  title: string;
+  content: string;
+  /** Of the whole page, also when the content is cut. */
+  wordCount: number;
+}
+
+export function toPage(title: string, text: string): Page {
+  const wordCount = text.match(/\S+/g)?.length ?? 0;
+  return { title, content: text.slice(0, MOST_CHARACTERS), wordCount };
+}
+
+/** Reads what a web server has answered. Plain texts keep their lines; pictures and the like are refused. */
+export function readWebPage(bytes: Uint8Array, contentType: string): Page {
+  const type = contentType.split(';')[0]!.trim().toLowerCase();
+  const isMarkup = type === '' || /html|xml/.test(type);
+  if (!isMarkup && !/^text\/|json|yaml|script/.test(type))
+    throw new Error(`This is no page to read: ${type}`);
+  const text = decodePage(bytes, contentType);
+  if (!isMarkup) return toPage('Untitled', text);
+  const { title, content } = htmlToMarkdown(text);
+  return toPage(title, content);
+}
+
+/** In the encoding that server or page name, if they do. */
+function decodePage(bytes: Uint8Array, contentType: string): string {
+  const head = Buffer.from(bytes.subarray(0, 1024)).toString('latin1');
+  const [, name] = /charset\s*=\s*["']?([\w-]+)/i.exec(contentType + head) ?? [];
+  try {
+    return name ? new TextDecoder(name, { fatal: true }).decode(bytes) : decodeText(bytes);
+  } catch {
+    return decodeText(bytes);
+  }
+}

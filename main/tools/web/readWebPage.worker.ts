@@ -1,0 +1,8 @@
+import { workerData } from 'node:worker_threads';
+import { answerOnce } from '../../../platform/workers';
+import { readWebPage } from './readWebPage';
+
+const { bytes, contentType }: { bytes: Uint8Array; contentType: string } = workerData;
+
+// A large page takes seconds, in which the program would answer nobody.
+void answerOnce('The page cannot be read', () => readWebPage(bytes, contentType));

@@ -1,0 +1,42 @@
+import { Download } from 'lucide-react';
+import { useState } from 'react';
+import { useTranslation } from '../../language';
+import { pickFolder, useProjectStore } from '../../stores';
+import { IconButton } from '../../widgets';
+import { CanvasNodeExportModal } from './CanvasNodeExportModal';
+
+/** Asks for a folder, and packs all files of the open canvas into it. */
+export function ExportAssetsButton() {
+  const { t } = useTranslation();
+  const project = useProjectStore((state) => state.activeProject);
+  const [isBusy, setBusy] = useState(false);
+  const [folder, setFolder] = useState<string>();
+
+  async function start() {
+    setBusy(true);
+    const picked = await pickFolder().catch(() => undefined);
+    setFolder(picked);
+    setBusy(picked !== undefined);
+  }
+  return (
+    <>
+      <IconButton
+        label={t('canvas.tree.exportAll')}
+        disabled={!project || isBusy}
+        onClick={() => void start()}
+      >
+        <Download size={16} />
+      </IconButton>
+      {project && folder && (
+        <CanvasNodeExportModal
+          outputDirectory={folder}
+          projectTitle={project.topic}
+          onClose={() => {
+            setFolder(undefined);
+            setBusy(false);
+          }}
+        />
+      )}
+    </>
+  );
+}

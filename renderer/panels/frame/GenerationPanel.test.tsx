@@ -1,0 +1,79 @@
+// @vitest-environment happy-dom
+import { act } from 'react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { create } from 'zustand';
+import type { CanvasNodeStatus } from '../../../common/canvas';
+import { renderForTest } from '../../renderForTest';
+import { GenerationPanel } from './GenerationPanel';
+
+const START = { label: 'Fog', status: 'idle' as CanvasNodeStatus, errorMessage: '', film: '', isReady: true };
+const useNode = create(() => START);
+const onGenerate = vi.fn(async () => true);
+
+function Panel() {
+  const { film, isReady, ...data } = useNode();
+  return (
+    <GenerationPanel
+      node={{ nodeId: 'a', data, onUpdate: (patch) => useNode.setState(patch), onGenerate }}
+      label="Film"
+      placeholder=""
+      tabNames={{ prompt: 'Prompt', result: 'Result' }}
+      result={film}
+      againFailed="The old film stays"
+      action={{ label: 'Make', busyLabel: 'Making...', isReady }}
+    >
+      <textarea />
+    </GenerationPanel>
+  );
+}
+
+let page: Awaited<ReturnType<typeof renderForTest>>;
+beforeEach(async () => {
+  onGenerate.mockClear();
+  useNode.setState(START);
+  page = await renderForTest(<Panel />);
+});
+afterEach(() => page.close());
+
+const change = (patch: Partial<typeof START>) => act(async () => useNode.setState(patch));
+const finish = async () => {
+  await change({ status: 'generating' });
+  await change({ status: 'done', film: 'sea.mp4' });
+};
+const field = () => page.container.querySelector('textarea');
+
+test('the result opens by itself, but not under the hands of somebody who types', async () => {
+  await page.type(field()!, 'more fog');
+  await finish();
+  expect(field()?.value).toBe('more fog');
+  await page.click(page.button('Make'));
+  await finish();
+  expect(page.container.textContent).toContain('sea.mp4');
+  expect(field()).toBeNull();
+});
+
+test('the work is started by the button or Ctrl and Enter, once, and only when all is there', async () => {
+  const press = (options: object) =>
+    act(async () => {
+      const event = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, ...options });
+      field()!.dispatchEvent(event);
+    });
+  await press({});
+  expect(onGenerate).not.toHaveBeenCalled();
+  await press({ ctrlKey: true });
+  expect(onGenerate).toHaveBeenCalledTimes(1);
+  await change({ status: 'generating' });
+  await press({ ctrlKey: true });
+  await change({ status: 'error', errorMessage: 'No light', isReady: false });
+  expect(page.container.textContent).toContain('No light');
+  expect(page.button('Make').disabled).toBe(true);
+  await press({ ctrlKey: true });
+  expect(onGenerate).toHaveBeenCalledTimes(1);
+});
+
+test('a failure over an earlier result is told on both tabs', async () => {
+  await change({ status: 'done', film: 'sea.mp4', errorMessage: 'No light' });
+  expect(page.container.textContent).toContain('The old film staysNo light');
+  await change({ status: 'error' });
+  expect(page.container.textContent?.match(/No light/g)).toHaveLength(1);
+});

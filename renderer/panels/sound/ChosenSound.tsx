@@ -1,0 +1,53 @@
+import { X } from 'lucide-react';
+import { useEffect } from 'react';
+import { useTranslation } from '../../language';
+import { Badge, IconButton, sharedAudioPlayer, WaveformPlayer } from '../../widgets';
+import './sound.css';
+
+interface ChosenSoundProps {
+  url: string;
+  /** What it is called; the name of its file when absent. */
+  name?: string;
+  /** Where it comes from. */
+  origin?: string;
+  onRemove(): void;
+}
+
+/** A sound that something is made from. It falls silent when another one takes its place. */
+export function ChosenSound({ url, name = soundFileName(url), origin, onRemove }: ChosenSoundProps) {
+  const { t } = useTranslation();
+  useEffect(
+    () => () => {
+      if (sharedAudioPlayer.isPlaying && sharedAudioPlayer.isCurrentUrl(url)) sharedAudioPlayer.pause();
+    },
+    [url],
+  );
+  return (
+    <div className="chosen-sound">
+      <div className="chosen-sound__head">
+        <span className="tl-one-line" title={name}>
+          {name}
+        </span>
+        {origin && <Badge>{origin}</Badge>}
+        <IconButton label={t('common.remove')} onClick={onRemove}>
+          <X size={16} />
+        </IconButton>
+      </div>
+      <WaveformPlayer audioUrl={url} variant="strip" />
+    </div>
+  );
+}
+
+/** What the file of an address is called, as people read it. */
+export function soundFileName(url: string): string {
+  const name =
+    url
+      .replace(/[?#].*$/, '')
+      .split('/')
+      .at(-1) ?? '';
+  try {
+    return decodeURIComponent(name);
+  } catch {
+    return name; // a stray "%"
+  }
+}

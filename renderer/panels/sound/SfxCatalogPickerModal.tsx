@@ -1,0 +1,103 @@
+import { Search } from 'lucide-react';
+import { useTranslation } from '../../language';
+import { Button, Dialog, EmptyState, Input, joinClassNames, Notice, Spinner } from '../../widgets';
+import { Pills } from '../fields';
+import { SfxRow } from './SfxRow';
+import { useAdopting } from './useAdopting';
+import { ALL_SFX_CATEGORIES, useSfxCatalog } from './useSfxCatalog';
+import './SfxCatalogPickerModal.css';
+
+interface SfxCatalogPickerModalProps {
+  /** What is looked for at first. */
+  initialQuery?: string;
+  onClose(): void;
+  /** Throws when the sound cannot be used. */
+  onAdopt(entryId: string): Promise<void>;
+}
+
+/** The whole sound library, to take one sound from. */
+export function SfxCatalogPickerModal({ initialQuery, onClose, onAdopt }: SfxCatalogPickerModalProps) {
+  const { t } = useTranslation();
+  const catalog = useSfxCatalog({ initialQuery });
+  const { query, category, categories, shown, isLoading, page, pageCount, preview } = catalog;
+  const { statusOf, adopt } = useAdopting(async (entryId) => {
+    await onAdopt(entryId);
+    onClose();
+  });
+  const searchLabel = t('assets.sfx.searchPlaceholder');
+  return (
+    <Dialog
+      title={t('canvas.aiSfx.catalogPickerTitle')}
+      onClose={onClose}
+      width={640}
+      footer={
+        pageCount > 1 && (
+          <>
+            <span className="sfx-picker__page tl-figures">
+              {t('canvas.aiSfx.pageInfo', { page: page + 1, totalPages: pageCount, total: shown?.total })}
+            </span>
+            <Button disabled={isLoading || page === 0} onClick={() => catalog.turnTo(page - 1)}>
+              {t('canvas.aiSfx.pagePrev')}
+            </Button>
+            <Button disabled={isLoading || page + 1 >= pageCount} onClick={() => catalog.turnTo(page + 1)}>
+              {t('canvas.aiSfx.pageNext')}
+            </Button>
+          </>
+        )
+      }
+    >
+      <div className="sfx-picker">
+        <div className="sfx-picker__search">
+          <Search size={16} aria-hidden />
+          <Input
+            type="search"
+            value={query}
+            placeholder={searchLabel}
+            aria-label={searchLabel}
+            onChange={({ target }) => catalog.setQuery(target.value)}
+          />
+          <span className="tl-figures" role="status">
+            {isLoading ? t('common.loading') : t('assets.sfx.resultCount', { count: shown?.total })}
+          </span>
+        </div>
+        {categories.length > 0 && (
+          <Pills
+            label={t('assets.filterByType')}
+            options={[
+              { value: ALL_SFX_CATEGORIES, label: t('assets.sfx.allCategories') },
+              ...categories.map(({ id, name }) => ({ value: id, label: name })),
+            ]}
+            value={category}
+            onChange={catalog.setCategory}
+          />
+        )}
+        <div className={joinClassNames('sfx-picker__list', isLoading && 'sfx-picker__list--old')}>
+          {!shown && <Spinner label={t('common.loading')} />}
+          {shown?.error && (
+            <>
+              <Notice tone="danger">{shown.error}</Notice>
+              <Button onClick={catalog.reload}>{t('common.retry')}</Button>
+            </>
+          )}
+          {shown && !shown.error && shown.total === 0 && (
+            <EmptyState title={t(query.trim() ? 'assets.sfx.noResults' : 'assets.sfx.emptyCatalog')} />
+          )}
+          {shown?.entries.map((entry) => (
+            <SfxRow
+              key={entry.id}
+              entry={entry}
+              variant="compact"
+              actionLabelKey="canvas.aiSfx.adopt"
+              actionDoneKey="canvas.aiSfx.adopted"
+              status={statusOf(entry)}
+              isPlaying={preview.playingId === entry.id}
+              hasFailed={preview.failedIds.includes(entry.id)}
+              onPlayToggle={({ id, previewUrl }) => preview.toggle(id, previewUrl)}
+              onImport={(chosen) => void adopt(chosen)}
+            />
+          ))}
+        </div>
+      </div>
+    </Dialog>
+  );
+}

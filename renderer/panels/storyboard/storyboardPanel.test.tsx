@@ -1,0 +1,59 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { type CanvasNodeData, createCanvasEdge, normalizeNodeData } from '../../../common/canvas';
+import { emptyShot } from '../../../common/storyboard';
+import { renderForTest } from '../../renderForTest';
+import { useCanvasNode, useCanvasStore } from '../../stores';
+import { StoryboardPropertiesPanel } from './StoryboardPropertiesPanel';
+
+function Panel() {
+  const data = useCanvasNode('board')!.data as CanvasNodeData['storyboard'];
+  const onUpdate = (patch: object) => useCanvasStore.getState().patchNodeData('board', patch);
+  return (
+    <StoryboardPropertiesPanel nodeId="board" data={data} onUpdate={onUpdate} onGenerate={async () => true} />
+  );
+}
+
+const shots = () => (useCanvasStore.getState().nodes[0]!.data as CanvasNodeData['storyboard']).shots;
+let page: Awaited<ReturnType<typeof renderForTest>>;
+beforeEach(async () => {
+  const data = normalizeNodeData(
+    'storyboard',
+    { shots: ['sea', 'fog', 'pier'].map((scene, at) => ({ ...emptyShot(at + 1), id: scene, scene })) },
+    'board',
+  );
+  useCanvasStore.setState({
+    loadedProjectId: 'p',
+    nodes: [{ id: 'board', type: 'storyboard', position: { x: 0, y: 0 }, data }],
+    edges: ['sea', 'fog'].map((id) => createCanvasEdge('board', `of-${id}`, `shot-${id}`)),
+    selectedShotId: null,
+  });
+  page = await renderForTest(<Panel />);
+});
+afterEach(async () => {
+  await page.close();
+  useCanvasStore.getState().resetCanvas();
+});
+
+test('a shot that is deleted takes its links along, and the others move up', async () => {
+  await page.click(page.button('Delete'));
+  expect(shots().map(({ id, shotNumber }) => [id, shotNumber])).toEqual([
+    ['fog', 1],
+    ['pier', 2],
+  ]);
+  expect(useCanvasStore.getState().edges.map(({ target }) => target)).toEqual(['of-fog']);
+  await page.click(page.button('Add Shot'));
+  expect(shots()[2]).toMatchObject({ shotNumber: 3, scene: '', shotType: '', duration: 0 });
+});
+
+test('the chosen shot is edited field by field; a length can be typed with its fraction', async () => {
+  await page.click(page.button('2fog'));
+  const length = page.container.querySelector<HTMLInputElement>('input[type="number"]')!;
+  for (const typed of ['0', '0.', '0.5']) await page.type(length, typed);
+  expect(length.value).toBe('0.5');
+  expect(shots()[1]).toMatchObject({ id: 'fog', duration: 0.5 });
+  await page.type(length, '');
+  expect(shots()[1]!.duration).toBe(0);
+  await page.type(page.container.querySelector('textarea')!, 'thick fog');
+  expect(shots().map(({ scene }) => scene)).toEqual(['sea', 'thick fog', 'pier']);
+});

@@ -1,0 +1,35 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest';
+import { ipcOk } from '../../../bridge';
+import type { ProjectRecord } from '../../../common/project';
+import { installTestBridge } from '../../installTestBridge';
+import { renderForTest } from '../../renderForTest';
+import { useProjectStore } from '../../stores';
+import { WriteDocumentModal } from './WriteDocumentModal';
+
+test('a document that is there already is only replaced when the user says so', async () => {
+  const bridge = installTestBridge({
+    'file:exists': ({ path }) => ipcOk({ exists: path === 'research.md' }),
+    'file:save': ({ path }) => ipcOk({ path }),
+    'pipeline:saveStageDocument': ({ stageId }) => ipcOk({ stageId }),
+  });
+  const written = () => bridge.asked.filter(([channel]) => channel !== 'file:exists').map(([, ask]) => ask);
+  useProjectStore.setState({ activeProject: { id: 'p' } as ProjectRecord });
+  const onClose = vi.fn();
+  const page = await renderForTest(<WriteDocumentModal content="# Tides" onClose={onClose} />);
+  const name = document.querySelector<HTMLInputElement>('.write-document input')!;
+
+  expect(page.button('Confirm').disabled).toBe(true);
+  await page.type(name, ' notes/brief ');
+  await page.click(page.button('Confirm'));
+  expect(written()).toEqual([{ projectId: 'p', path: 'notes/brief.md', content: '# Tides' }]);
+
+  await page.click(page.button('Researcher'));
+  expect(name.value).toBe('');
+  await page.click(page.button('Confirm'));
+  expect(written()).toHaveLength(1);
+  await page.click(page.button('Replace'));
+  expect(written()[1]).toMatchObject({ stageId: 'research', content: '# Tides', mode: 'replace' });
+  expect(onClose).toHaveBeenCalledTimes(2);
+  await page.close();
+});

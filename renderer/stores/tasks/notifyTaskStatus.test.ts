@@ -1,0 +1,33 @@
+// @vitest-environment happy-dom
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { ipcOk } from '../../../bridge';
+import type { AppSettings } from '../../../common/settings';
+import type { MediaTaskItem } from '../../../common/tasks';
+import { installTestBridge } from '../../installTestBridge';
+import { useSettingsStore } from '../settings/useSettingsStore';
+import { notifyTaskStatus } from './notifyTaskStatus';
+
+test('each step of a task is told once, and what was done before the window opened is not', () => {
+  vi.stubGlobal('Notification', { permission: 'granted' });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const bridge = installTestBridge({ 'notification:show': ipcOk(undefined) as never });
+  const setEnabled = (enabled: boolean) =>
+    useSettingsStore.setState({ settings: { notifications: { enabled } } as AppSettings });
+  onTestFinished(notifyTaskStatus());
+  const tell = (id: string, status: MediaTaskItem['status'], updatedAt = Date.now() + 1) =>
+    bridge.send('mediaTask:onQueueUpdated', {
+      tasks: [{ id, status, updatedAt, label: id } as MediaTaskItem],
+    });
+  setEnabled(true);
+  tell('old', 'completed', 1);
+  for (const status of ['queued', 'queued', 'generating', 'completed'] as const) tell('new', status);
+  expect(bridge.asked.map(([, notice]) => (notice as { body: string }).body)).toEqual([
+    expect.stringContaining('new'),
+    expect.stringContaining('new'),
+  ]);
+  setEnabled(false);
+  tell('quiet', 'completed');
+  setEnabled(true);
+  tell('quiet', 'completed');
+  expect(bridge.asked).toHaveLength(2);
+});
