@@ -1,3 +1,4 @@
+import type { ZodType } from 'zod';
 import {
   type LtxDirectorScalars,
   type LtxDirectorTimeline,
@@ -145,9 +146,9 @@ export function toVideoRequestEcho({ args }: Pick<BackgroundTask, 'args'>): Vide
     nodeId: textOf(args.nodeId),
     episodeId: textOf(args.episodeId),
     label: textOf(args.label),
-    ltxDirectorTimeline: ltxDirectorTimelineSchema.safeParse(args.ltxDirectorTimeline).data,
-    ltxDirectorScalars: ltxDirectorScalarsSchema.safeParse(args.ltxDirectorScalars).data,
-    quorvelStudio: quorvelStudioRequestSchema.safeParse(args.quorvelStudio).data,
+    ltxDirectorTimeline: ifValid(ltxDirectorTimelineSchema, args.ltxDirectorTimeline),
+    ltxDirectorScalars: ifValid(ltxDirectorScalarsSchema, args.ltxDirectorScalars),
+    quorvelStudio: ifValid(quorvelStudioRequestSchema, args.quorvelStudio),
   };
 }
 
@@ -174,6 +175,11 @@ function toQueueItem<Request>(task: BackgroundTask, request: Request): QueueItem
 /** The arguments of these names as texts, empty where there is none. */
 function textsOf<Name extends string>(args: BackgroundTask['args'], ...names: Name[]): Record<Name, string> {
   return Object.fromEntries(names.map((name) => [name, String(args[name] ?? '')])) as Record<Name, string>;
+}
+
+/** Most films have none of these, and finding that out by a schema takes longer than all the rest. */
+function ifValid<Value>(schema: ZodType<Value>, value: unknown): Value | undefined {
+  return value === undefined ? undefined : schema.safeParse(value).data;
 }
 
 function numberOf(value: unknown): number | undefined {

@@ -36,7 +36,6 @@ export default {
     created: 'Created',
     changed: 'Last changed',
     episodes: 'Episodes',
-    chatSoon: 'The chat with the agents opens in a later version.',
     gone: "This project's folder cannot be found: it was moved or deleted, or its disk is not connected.",
     folderMissing:
       'The projects folder {{folder}} cannot be used now. Connect its disk, or choose another folder in the settings ({{message}})',

@@ -36,7 +36,6 @@ export default {
     created: '创建时间',
     changed: '最后修改',
     episodes: '分集',
-    chatSoon: '与 Agent 对话的面板将在后续版本开放。',
     gone: '找不到该项目的文件夹：它已被移走或删除，或所在的磁盘没有连接。',
     folderMissing: '项目目录 {{folder}} 现在无法使用。请连接它所在的磁盘，或在设置中更换目录（{{message}}）',
     openFailed: '无法打开「{{name}}」：{{reason}}',

@@ -3,6 +3,7 @@ import { type CanvasNode, type NodeResult, takesResult, withTaskResult } from '.
 import { generationKindOf, type MediaTaskType } from '../../common/generation';
 import { textOf } from '../../common/json';
 import { type BackgroundTask, UNFINISHED } from '../../common/tasks';
+import { endOfLongFilm } from '../generation';
 import { changeCanvasNode } from '../projects';
 import {
   broadcastAiAudioPatched,
@@ -60,10 +61,11 @@ const isWaiting = ({ data }: CanvasNode) => data?.status === 'generating';
 
 async function patchNodeOnTaskComplete(task: BackgroundTask): Promise<void> {
   const { kind, place } = nodeOf(task) ?? {};
-  const result = kind && resultOf(task, kind.fieldsOf);
+  const end = place && (await endOfLongFilm(task));
+  const result = end && kind && resultOf(end, kind.fieldsOf);
   if (!place || !result) return;
 
-  // The pieces of one long film share a node, and a cancelled task may end after the one that followed it.
+  // A cancelled task may end after the one that followed it.
   const hasOthers = hasOtherTask(task, place);
   if (hasOthers && result.status !== 'done') return;
   const isChanged = await changeCanvasNode(place, (node) => {

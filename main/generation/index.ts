@@ -16,6 +16,7 @@ export { enqueueSfxTask } from './sounds/enqueueSfxTask';
 export { enqueueCanvasAudioTask } from './speech/registerAudioHandlers';
 export { enqueueCanvasTextTask } from './text/registerTextHandlers';
 export type { WriteText } from './text/textTask';
+export { endOfLongFilm } from './videos/batches/endOfLongFilm';
 export { enqueueCanvasVideoTask } from './videos/registerVideoHandlers';
 export { enqueueLipSyncTask } from './videos/tools/registerVideoToolHandlers';
 export {

@@ -140,6 +140,8 @@ test('folders are listed to a depth, files looked at', async () => {
     callTool(createWorkspaceListFilesTool(), { relativePath: 'src', maxDepth });
   expect((await list(0)).tree).toBe('a/');
   expect((await list()).tree).toBe('a/\n\tb/\n\t\tc.txt');
+  const gone = await callTool(createWorkspaceListFilesTool(), { relativePath: 'gone' });
+  expect(gone.message).toMatch(/^列出文件失败: ENOENT/);
   const stat = await callTool(createWorkspaceFileStatTool(), { relativePath: 'src' });
   expect(stat).toMatchObject({ isFile: false, isDirectory: true });
   expect(stat.message).toMatch(/^src — 目录, /);

@@ -20,7 +20,7 @@ export function createWorkspaceListFilesTool(): AgentTool {
       maxDepth: z.number().default(2).describe('最大递归深度（默认 2）'),
     }),
     execute: ({ relativePath, maxDepth }, context) =>
-      answerForProject(context, '列出失败: ', async (projectId) => {
+      answerForProject(context, '列出文件失败: ', async (projectId) => {
         const lines = await listTree(resolveToolPath(projectId, relativePath), maxDepth, 0);
         return {
           success: true as const,

@@ -3,9 +3,9 @@ import { z } from 'zod';
 import { messageOf } from '../../common/errors';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { AddressRefused } from '../../platform/network';
-import { runWorker } from '../../platform/workers';
 import { type RequestOptions, request, serviceConfig } from '../remote';
 import { TOOL_IDS } from './toolIds';
+import { fetchWebPage } from './web/fetchWebPage';
 import { type Page, toPage } from './web/readWebPage';
 
 const LARGEST_PAGE = 8 * 1024 * 1024;
@@ -42,7 +42,9 @@ export function createWebFetchTool(): AgentTool {
       try {
         if (isBlockedFetchUrl(url)) throw new AddressRefused();
         const limits = { within: timeout, maxBytes: LARGEST_PAGE, signal: abortSignal };
-        const page = useJina ? await readThroughService(url, format, limits) : await readPage(url, limits);
+        const page = useJina
+          ? await readThroughService(url, format, limits)
+          : await fetchWebPage(url, limits);
         return { success: true, url, ...page };
       } catch (error) {
         const reason = error instanceof AddressRefused ? BLOCKED : messageOf(error);
@@ -58,18 +60,6 @@ export function isBlockedFetchUrl(url: string): boolean {
   const { protocol, hostname } = new URL(url);
   if (!/^https?:$/.test(protocol) || hostname === 'localhost' || hostname === '[::1]') return true;
   return isIP(hostname) === 4 && /^(?:127\.0\.0\.1$|10\.|192\.168\.|172\.|169\.254\.)/.test(hostname);
-}
-
-async function readPage(url: string, limits: RequestOptions): Promise<Page> {
-  const headers = { 'User-Agent': 'Tessaloom/1.0 (AI Agent)' };
-  const response = await request(url, { ...limits, headers, publicOnly: true });
-  if (!response.ok) throw new Error(`HTTP ${response.status}: ${response.statusText}`);
-  const contentType = response.headers.get('content-type') ?? '';
-  const page = { bytes: new Uint8Array(await response.arrayBuffer()), contentType };
-  const failed = 'The page cannot be read';
-  const script = new URL('./web/readWebPage.worker.ts', import.meta.url);
-  const job = { script, timeLimitMs: limits.within, texts: { failed, exited: failed } };
-  return runWorker<Page>(job, page, limits.signal);
 }
 
 async function readThroughService(

@@ -9,7 +9,7 @@ import {
   ReactFlow,
   SelectionMode,
 } from '@xyflow/react';
-import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, useContext, useLayoutEffect, useRef, useState } from 'react';
 import { DEFAULT_EDGE_OPTIONS } from '../../common/canvas';
 import { useTranslation } from '../language';
 import { useCanvasStore, useProjectStore } from '../stores';
@@ -18,6 +18,7 @@ import { leaveNode } from './CanvasDock';
 import { drawnEdges } from './drawnEdges';
 import { canvasNodeTypes } from './nodeTypes';
 import { FIT_PADDING, openingViewport } from './openingViewport';
+import { IsFar } from './parts/distance';
 import { useFocusWishes } from './useFocusWishes';
 import '@xyflow/react/dist/base.css';
 
@@ -41,6 +42,7 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
   const { applyNodeChanges, applyEdgeChanges, connectNodes } = useCanvasStore.getState();
   const box = useRef<HTMLDivElement>(null);
   const [opening, setOpening] = useState(() => viewports.get(place));
+  const isFar = useContext(IsFar);
   useFocusWishes();
   useLayoutEffect(() => {
     const { clientWidth: width, clientHeight: height } = box.current!;
@@ -97,7 +99,7 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
           onPaneClick={leaveNode}
           onMoveEnd={(_event, viewport) => viewports.set(place, viewport)}
         >
-          <Background variant={BackgroundVariant.Dots} gap={24} size={1.2} />
+          {!isFar && <Background variant={BackgroundVariant.Dots} gap={24} size={1.2} />}
           {nodes.length > 0 && (
             <MiniMap
               pannable

@@ -1,4 +1,6 @@
 import { AiMultiDialoguePropertiesPanel } from './dialogue/AiMultiDialoguePropertiesPanel';
+import { LtxDirectorDock } from './director/LtxDirectorDock';
+import { LtxDirectorPropertiesPanel } from './director/LtxDirectorPropertiesPanel';
 import { AiVideoPropertiesPanel } from './film/AiVideoPropertiesPanel';
 import { VideoUpscalePanel } from './film/VideoUpscalePanel';
 import { NodeGroupPropertiesPanel } from './group/NodeGroupPropertiesPanel';
@@ -35,7 +37,8 @@ export const NODE_PANELS: NodePanels = {
   aiText: AiTextPropertiesPanel,
   imageReversePrompt: ImageReversePromptPanel,
   aiVideoUpscale: VideoUpscalePanel,
+  ltxDirector: LtxDirectorPropertiesPanel,
 };
 
 /** Kinds that are worked on in a wide place under the canvas as well; the first one counts. */
-export const NODE_DOCKS: NodeDocks = { aiMusic: AiMusicDock };
+export const NODE_DOCKS: NodeDocks = { aiMusic: AiMusicDock, ltxDirector: LtxDirectorDock };

@@ -26,7 +26,7 @@ beforeAll(async () => {
   await makeSeries();
   await main.page.reload();
   await main.click('.project-card ::-p-text(Harbour)');
-  await main.click('.sidebar ::-p-text(画布)');
+  await main.click('button ::-p-text(画布)');
   await main.click('[role="tab"] ::-p-text(画布)');
   await main.click('.react-flow__node[data-id="talk"]');
 });
@@ -84,7 +84,7 @@ test('a dialogue of three voices is ordered as it stands on the screen after one
   await say('老周', '雨停之前都赶得上。');
   await say('女孩', '那走吧。');
   await main.click('.dialogue-panel__cast li:first-child button');
-  await main.click('[role="dialog"] ::-p-text(移除)');
+  await main.click('[role="dialog"] button ::-p-text(移除)');
   await main.page.waitForSelector('[role="dialog"]', { hidden: true });
 
   const shown = await main.page.$eval(script, (field) => (field as unknown as { value: string }).value);
@@ -102,6 +102,6 @@ test('a dialogue of three voices is ordered as it stands on the screen after one
     return doubles.storage.objects.get(key)!.bytes.length;
   });
   expect(recordings).toEqual([tone(VOICES.女孩).length, tone(VOICES.老周).length]);
-  // The result opens by itself.
+  await main.click('.node-panel__tabs ::-p-text(结果)');
   await main.waitFor('.node-panel .waveform-player');
 });

@@ -107,6 +107,7 @@ test('a film from three pictures that its prompt names is ordered as the panel s
   await main.click('[role="option"] ::-p-text(参考图 2)');
   // Whole names go with one key: first the space behind the last one, then the name.
   await keyboard.press('Backspace');
+  expect(await main.page.$('[role="option"]')).toBeNull();
   await keyboard.press('Backspace');
   await keyboard.press('Enter');
   await keyboard.type('灯亮着');

@@ -12,8 +12,9 @@ import {
 } from '../../../common/generation';
 import { ask } from '../../../tests/askAsWindow';
 import { type Doubles, film, picture, startDoubles, tone } from '../../../tests/doubles';
-import { putFile } from '../../../tests/projects';
+import { putFile, readText } from '../../../tests/projects';
 import { OssService, supabaseAuthService } from '../../account';
+import { registerCanvasHandlers } from '../../canvas';
 import { FfmpegService } from '../../media';
 import { openMemoryDatabase } from '../../memory';
 import { getProjectDir } from '../../projects';
@@ -48,6 +49,7 @@ beforeAll(async () => {
   putFile('p', 'assets/videos/walk.mp4', await film({ seconds: 4 }));
   taskQueueService.registerHandler(generateVideoHandler);
   registerVideoHandlers();
+  registerCanvasHandlers();
   stop = await taskQueueService.init(openMemoryDatabase(':memory:'));
 });
 afterAll(async () => {
@@ -296,7 +298,14 @@ test('the pieces of a source follow each other on the film', () => {
   expect(layOutSegments([], 241, 24)).toEqual([{ start: 0, length: 241 }]);
 });
 
-test('films of one studio node that belong together keep a file each', async () => {
+test('films of one studio node that belong together keep a file each, and the node shows the whole', async () => {
+  const node = {
+    id: 'long',
+    type: 'quorvelStudio',
+    position: { x: 0, y: 0 },
+    data: { status: 'generating' },
+  };
+  putFile('p', 'canvas.json', JSON.stringify({ nodes: [node], edges: [] }));
   const order = (segmentIndex: number) =>
     ask('video:generate', {
       ...wish,
@@ -313,6 +322,12 @@ test('films of one studio node that belong together keep a file each', async () 
   const ids = (await Promise.all([0, 1].map(order))).map(started);
   const paths = (await Promise.all(ids.map(end))).map(({ result }) => result?.paths);
   expect(paths).toEqual([['asset://p/videos/long-b1-1.mp4'], ['asset://p/videos/long-b1-2.mp4']]);
+  const resultVideoUrl = 'asset://p/videos/batch_b1_merged.mp4';
+  await expect
+    .poll(() => JSON.parse(readText('p', 'canvas.json')).nodes)
+    .toMatchObject([{ data: { status: 'done', resultVideoUrl } }]);
+  const whole = join(getProjectDir('p'), 'assets/videos/batch_b1_merged.mp4');
+  expect(await new FfmpegService().getDuration(whole)).toBeCloseTo(2, 0);
   expect(await ask('video:getQueue')).toMatchObject({
     tasks: expect.arrayContaining([
       expect.objectContaining({

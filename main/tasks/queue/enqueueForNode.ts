@@ -52,16 +52,22 @@ function lastTaskOf(type: TaskType, { projectId, nodeId }: OrderingNode): Backgr
   return taskQueueService.getQueue({ type, projectId: projectId as string, nodeId: nodeId as string }).at(-1);
 }
 
+/** What a task is called, and where it was ordered, makes nothing different. */
+const SAME_WISH = ['label', 'source'];
+
 /**
  * What an earlier task has paid for and not brought home, when the same is wanted again: whoever presses "Generate"
- * once more after a broken download means the same order, not another one.
+ * once more after a broken download means the same order, not another one. `ignored` names arguments that are new each
+ * time.
  */
-export function paidOrderOf(earlier: BackgroundTask | undefined, wish: TaskArgs): EnqueueOptions['paid'] {
+export function paidOrderOf(
+  earlier: BackgroundTask | undefined,
+  args: TaskArgs,
+  ignored: readonly string[] = [],
+): EnqueueOptions['paid'] {
   // A job that did not end in time may never end: it has a button of its own.
   if (!earlier || isPollTimeoutError(earlier.error)) return undefined;
-  const isWantedAgain = Object.entries(wish).every(
-    // What a task is called makes nothing different.
-    ([name, value]) => name === 'label' || isSame(value, earlier.args[name]),
-  );
-  return isWantedAgain ? taskQueueService.planRetry(earlier).paid : undefined;
+  const wishOf = (wish: TaskArgs) =>
+    Object.fromEntries(Object.entries(wish).filter(([name]) => ![...SAME_WISH, ...ignored].includes(name)));
+  return isSame(wishOf(earlier.args), wishOf(args)) ? taskQueueService.planRetry(earlier).paid : undefined;
 }

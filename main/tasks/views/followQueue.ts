@@ -3,6 +3,16 @@ import { taskQueueService } from '../queue';
 
 const followers = new Map<unknown, () => void>();
 
+/** What the lists are made of. Those that are made at the same moment share one reading of thousands of tasks. */
+let allTasks: readonly BackgroundTask[] | undefined;
+function readQueue(): readonly BackgroundTask[] {
+  queueMicrotask(() => {
+    allTasks = undefined;
+  });
+  allTasks ??= taskQueueService.getQueue();
+  return allTasks;
+}
+
 /**
  * Keeps the windows' list of one kind of task current: after a change of the queue `send` gets all of them, oldest
  * first. `toItem` answers nothing for tasks of other kinds. While there are none nothing is sent, but for the
@@ -18,7 +28,7 @@ export function followQueue<Item>(
   let items: Map<string, Item> | undefined;
   const readAll = () =>
     new Map(
-      taskQueueService.getQueue().flatMap((task) => {
+      readQueue().flatMap((task) => {
         const item = toItem(task);
         return item === undefined ? [] : [[task.id, item] as const];
       }),

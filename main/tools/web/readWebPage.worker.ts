@@ -4,5 +4,4 @@ import { readWebPage } from './readWebPage';
 
 const { bytes, contentType }: { bytes: Uint8Array; contentType: string } = workerData;
 
-// A large page takes seconds, in which the program would answer nobody.
 void answerOnce('The page cannot be read', () => readWebPage(bytes, contentType));

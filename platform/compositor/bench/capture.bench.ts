@@ -1,8 +1,9 @@
-import { spawn } from 'node:child_process';
+import { execFile, spawn } from 'node:child_process';
 import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
+import { promisify } from 'node:util';
 import { buildCompositor } from '../build';
 import { makeFilmWithClips } from './filmWithClips';
 
@@ -29,8 +30,9 @@ export async function bench(): Promise<BenchResult[]> {
   try {
     await buildCompositor(join(folder, 'program'));
     const program = join(folder, 'program', 'dist', 'cli.js');
+    let film = '';
     const speed = async (make: MakeFilm, seconds: number, settings = {}): Promise<number> => {
-      const film = await mkdtemp(join(folder, 'film-'));
+      film = await mkdtemp(join(folder, 'film-'));
       await make(film, seconds);
       return framesPerSecond(program, film, settings);
     };
@@ -41,12 +43,13 @@ export async function bench(): Promise<BenchResult[]> {
     ] as const) {
       const before = await speed(make, PLAIN_SECONDS, PLAIN);
       const ours = await speed(make, seconds);
+      const share = ours / (await encoderSpeed(join(film, 'film.mp4'), seconds * 30));
       const after = await speed(make, PLAIN_SECONDS, PLAIN);
       const ratio = ours / ((before + after) / 2);
       results.push({
         name: `render: ${name}`,
-        value: `${ours.toFixed(0)} frames/s, ${ratio.toFixed(1)} times one-process capture`,
-        aim: 'at least 3 times on 8 cores',
+        value: `${ours.toFixed(0)} frames/s, ${ratio.toFixed(1)} times one-process capture, ${share.toFixed(2)} of x264 alone`,
+        aim: 'at least 3 times on 8 cores, a quarter of x264',
       });
     }
     const still = await speed(makeDefaultFilm, 30);
@@ -74,7 +77,7 @@ async function makeDefaultFilm(folder: string, seconds: number): Promise<void> {
 }
 
 async function framesPerSecond(program: string, workspace: string, settings: object): Promise<number> {
-  const child = spawn(process.execPath, [program, 'render'], {
+  const child = spawn(process.execPath, [program, 'render', '--output', 'film.mp4'], {
     cwd: workspace,
     env: { ...process.env, ...settings },
     stdio: ['ignore', 'pipe', 'inherit'],
@@ -90,4 +93,12 @@ async function framesPerSecond(program: string, workspace: string, settings: obj
   }
   if ((await ended) !== 0) throw new Error('the film could not be rendered');
   return frames / ((performance.now() - first) / 1000);
+}
+
+/** How quickly the encoder alone writes a film anew. */
+async function encoderSpeed(film: string, frames: number): Promise<number> {
+  const start = performance.now();
+  const again = ['-i', film, '-an', '-c:v', 'libx264', '-preset', 'veryfast', '-crf', '20'];
+  await promisify(execFile)('ffmpeg', ['-v', 'error', ...again, '-f', 'null', '-']);
+  return frames / ((performance.now() - start) / 1000);
 }

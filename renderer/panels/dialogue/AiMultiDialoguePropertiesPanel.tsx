@@ -6,6 +6,7 @@ import {
   removeDialogueCastMember,
   validateMultiDialogue,
 } from '../../../common/generation';
+import type { SeriesCharacter } from '../../../common/series';
 import { useTranslation } from '../../language';
 import { useProjectStore, useSeriesStore, useSettingsStore } from '../../stores';
 import { Button, Dialog, IconButton, Notice, Thumbnail, useToastStore } from '../../widgets';
@@ -13,6 +14,7 @@ import { FormLabel, Setting, Settings, useAvailability, usePrompt } from '../fie
 import { GenerationPanel } from '../frame/GenerationPanel';
 import type { NodePanelProps } from '../panelTypes';
 import { SoundResult } from '../sound/SoundResult';
+import { GiveVoiceMenu } from './GiveVoiceMenu';
 import { MentionScriptEditor } from './MentionScriptEditor';
 import './AiMultiDialoguePropertiesPanel.css';
 
@@ -29,9 +31,10 @@ export function AiMultiDialoguePropertiesPanel(props: NodePanelProps<'aiMultiDia
 
   const projectId = useProjectStore((state) => state.activeProject?.id);
   const characters = useSeriesStore((series) => series.characters);
-  const ready = characters.filter(
-    ({ voiceStatus, referenceAudioUrl }) => voiceStatus === 'ready' && referenceAudioUrl?.trim(),
-  );
+  const hasVoice = ({ voiceStatus, referenceAudioUrl }: SeriesCharacter) =>
+    voiceStatus === 'ready' && Boolean(referenceAudioUrl?.trim());
+  const ready = characters.filter(hasVoice);
+  const voiceless = characters.filter((character) => !hasVoice(character));
   useEffect(() => {
     if (projectId) void useSeriesStore.getState().loadCharacters(projectId);
   }, [projectId]);
@@ -71,6 +74,7 @@ export function AiMultiDialoguePropertiesPanel(props: NodePanelProps<'aiMultiDia
         )
       }
       againLabel={text('regenerate')}
+      staysWithForm
       action={{
         label: text('generate'),
         busyLabel: text('generating'),
@@ -102,6 +106,7 @@ export function AiMultiDialoguePropertiesPanel(props: NodePanelProps<'aiMultiDia
             </li>
           ))}
         </ul>
+        {projectId && voiceless.length > 0 && <GiveVoiceMenu projectId={projectId} characters={voiceless} />}
       </section>
       <section>
         <FormLabel isRequired sign={script.sign}>

@@ -44,6 +44,8 @@ interface GenerationPanelProps {
   action: PanelAction;
   /** Whoever opens a finished node sees what it has made. */
   opensWithResult?: boolean;
+  /** A new result waits behind its tab. */
+  staysWithForm?: boolean;
   /** Starts the work from the result as well. */
   againLabel?: string;
   /** Stands before the reason when a further try has failed and the old result is still there. */
@@ -58,6 +60,7 @@ interface GenerationPanelProps {
  */
 export function GenerationPanel(props: GenerationPanelProps) {
   const { node, label, placeholder, tabNames, result, action, againLabel, againFailed, children } = props;
+  const { staysWithForm } = props;
   const { t } = useTranslation();
   const { status, errorMessage } = node.data;
   const isBusy = status === 'generating';
@@ -76,8 +79,8 @@ export function GenerationPanel(props: GenerationPanelProps) {
     const { activeElement } = document;
     const isTyping =
       hasTyped.current && panel.current?.contains(activeElement) && isEditableTarget(activeElement);
-    if (isNews && !isTyping) setTab('result');
-  }, [isDone]);
+    if (isNews && !isTyping && !staysWithForm) setTab('result');
+  }, [isDone, staysWithForm]);
 
   function start(): void {
     if (isBusy) return;

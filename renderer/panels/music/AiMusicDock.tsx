@@ -8,7 +8,7 @@ import {
   sanitizeAiMusicDraft,
 } from '../../../common/generation';
 import { ChatModelMenu, ComposerTextarea } from '../../chat';
-import { useTranslation } from '../../language';
+import { t, useTranslation } from '../../language';
 import { resolveProjectChatModel, useCanvasStore, useProjectStore } from '../../stores';
 import { IconButton, Notice, useEscape } from '../../widgets';
 import type { NodeDockProps } from '../panelTypes';
@@ -20,7 +20,7 @@ interface Fill {
   answer: string;
 }
 
-/** Sentences that were not sent yet, by node: each is there again when its node is. */
+/** Sentences that were not sent yet, by canvas and node: each is there again when its node is. */
 const unsent = new Map<string, string>();
 
 /** Fills the fields of a piece of music from one sentence. */
@@ -28,7 +28,10 @@ export function AiMusicDock({ nodeId, data, onClose }: NodeDockProps<'aiMusic'>)
   const { t } = useTranslation();
   const text = (key: string) => t(`canvas.aiMusic.${key}`);
   const project = useProjectStore((state) => state.activeProject);
-  const [sentence, setSentence] = useState(() => unsent.get(nodeId) ?? '');
+  const place = useCanvasStore(({ loadedProjectId, loadedEpisodeId }) =>
+    [loadedProjectId, loadedEpisodeId, nodeId].join('/'),
+  );
+  const [sentence, setSentence] = useState(() => unsent.get(place) ?? '');
   const [fill, setFill] = useState<Fill>();
   const isWriting = fill?.state === 'writing';
   useEscape(onClose);
@@ -37,12 +40,15 @@ export function AiMusicDock({ nodeId, data, onClose }: NodeDockProps<'aiMusic'>)
   useEffect(() => dock.current?.focus({ preventScroll: true }), []);
   const answer = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: it follows what is written
-  useEffect(() => void answer.current?.scrollTo({ top: answer.current.scrollHeight }), [fill]);
+  useEffect(() => {
+    const list = answer.current;
+    list?.scrollTo({ top: isWriting ? list.scrollHeight : 0 });
+  }, [fill]);
 
   function write(next: string): void {
     setSentence(next);
-    if (next) unsent.set(nodeId, next);
-    else unsent.delete(nodeId);
+    if (next) unsent.set(place, next);
+    else unsent.delete(place);
   }
 
   async function send(): Promise<void> {
@@ -125,7 +131,7 @@ function WrittenFields({ answer }: { answer: string }) {
   const fields = Object.entries(FIELD_NAMES).flatMap(([field, name]) => {
     const value = draft[field as keyof AiMusicDraft];
     if (value === undefined || String(value) === '') return [];
-    return [{ field, name: t(`canvas.aiMusic.${name}`, name), value: [value].flat().join(', ') }];
+    return [{ field, name: t(`canvas.aiMusic.${name}`, name), value: writeValue(field, value) }];
   });
   if (fields.length === 0) return answer && <pre>{answer}</pre>;
   return (
@@ -138,6 +144,12 @@ function WrittenFields({ answer }: { answer: string }) {
       ))}
     </dl>
   );
+}
+
+/** As the form shows it. */
+function writeValue(field: string, value: unknown): string {
+  if (field === 'language') return t(`canvas.aiMusic.languageOptions.${value}`);
+  return field === 'timesignature' ? `${value}/4` : [value].flat().join(', ');
 }
 
 /** Half an object is one too. */

@@ -1,15 +1,15 @@
 import { useState } from 'react';
 import { toProjectAssetUrl } from '../../../common/assets';
 import { textOf } from '../../../common/json';
-import { isValidReferenceAudioDuration } from '../../../common/series';
 import { AssetPickerModal } from '../../editors';
 import { useTranslation } from '../../language';
-import { latestOnly, probeAudioUrlDuration, useProjectStore } from '../../stores';
+import { latestOnly, useProjectStore } from '../../stores';
 import { Button, useToastStore } from '../../widgets';
 import { FormLabel, ModelSetting, Settings, usePrompt } from '../fields';
 import { GenerationPanel } from '../frame/GenerationPanel';
 import type { NodePanelProps } from '../panelTypes';
 import { ChosenSound, soundFileName } from '../sound/ChosenSound';
+import { refuseReferenceVoice } from '../sound/refuseReferenceVoice';
 import { SoundResult } from '../sound/SoundResult';
 import { TypedText } from '../sound/TypedText';
 import { useSoundPreview } from '../sound/useSoundPreview';
@@ -80,14 +80,11 @@ function ReferenceVoice({ data, onUpdate }: Pick<VoiceClone, 'data' | 'onUpdate'
   /** Answers whether the recording is the new reference. One that is too short or too long changes nothing. */
   async function choose(source: string, change: Partial<typeof data>): Promise<boolean> {
     const isLatest = begin();
-    const refusal = await probeAudioUrlDuration(source).then(
-      (seconds) => (isValidReferenceAudioDuration(seconds) ? undefined : 'invalidReferenceDuration'),
-      () => 'audioProbeFailed',
-    );
+    const refusal = await refuseReferenceVoice(source);
     if (!isLatest()) return false;
     setMeasuredId(undefined);
     if (refusal) {
-      useToastStore.getState().addToast({ message: text(refusal) });
+      useToastStore.getState().addToast({ message: refusal });
       return false;
     }
     preview.stop();

@@ -8,7 +8,8 @@ import { StoryboardPropertiesPanel } from './StoryboardPropertiesPanel';
 
 function Panel() {
   const data = useCanvasNode('board')!.data as CanvasNodeData['storyboard'];
-  const onUpdate = (patch: object) => useCanvasStore.getState().patchNodeData('board', patch);
+  const onUpdate = (patch: Record<string, unknown>) =>
+    useCanvasStore.getState().patchNodeData('board', patch);
   return (
     <StoryboardPropertiesPanel nodeId="board" data={data} onUpdate={onUpdate} onGenerate={async () => true} />
   );

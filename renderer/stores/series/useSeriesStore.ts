@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import type { SeriesCharacter } from '../../../common/series';
+import { dataOf } from '../dataOf';
 import { loadInto } from '../loadInto';
 
 interface SeriesStore {
@@ -8,10 +9,12 @@ interface SeriesStore {
   charactersLoading: boolean;
   charactersError: string | null;
   loadCharacters(projectId: string): Promise<void>;
+  /** Has a character speak like a recording of the project. Throws the reason when it cannot be used. */
+  giveVoice(projectId: string, characterId: string, recordingUrl: string): Promise<void>;
 }
 
 /** Who plays in the open series. */
-export const useSeriesStore = create<SeriesStore>((set) => {
+export const useSeriesStore = create<SeriesStore>((set, get) => {
   let loadedProjectId: string | undefined;
   return {
     characters: [],
@@ -27,6 +30,12 @@ export const useSeriesStore = create<SeriesStore>((set) => {
         'Failed to load characters',
         ({ characters }) => ({ characters }),
       );
+    },
+    async giveVoice(projectId, characterId, sourcePath) {
+      const ask = { projectId, characterId, source: 'manual', sourcePath } as const;
+      const answer = await appBridge.series.importCharacterReferenceAudio(ask);
+      const changed = dataOf(answer, 'Failed to import the recording');
+      set({ characters: get().characters.map((known) => (known.id === changed.id ? changed : known)) });
     },
   };
 });

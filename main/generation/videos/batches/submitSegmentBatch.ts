@@ -10,10 +10,13 @@ import {
 import { OssService } from '../../../account';
 import { assertSafePathSegment, resolveAssetUrlToPath } from '../../../projects';
 import { explainFailure } from '../../../requests';
-import { type EnqueueOptions, paidOrderOf, taskQueueService } from '../../../tasks';
+import { paidOrderOf, taskQueueService } from '../../../tasks';
 import type { VideoTool } from '../tools/videoTools';
 import { latestTasksOfBatch } from './batchTasks';
 import { lengthOfPiece, withSourcePiece } from './withSourcePiece';
+
+/** Of a piece that is made again: its media are uploaded anew, and the film may have grown. */
+const NEW_EACH_TIME = ['videoUrl', 'imageUrls', 'segmentTotal', 'segmentLabel', 'autoMerge'];
 
 /**
  * Cuts the enabled pieces out of a long source and orders a film for each. All orders are placed together at the end:
@@ -67,12 +70,6 @@ export async function submitSegmentBatch<Request extends { videoPath: string; im
   const added = pieces.map(({ index }) => index);
   const earlier = latestTasksOfBatch(batchId);
   const segmentTotal = segmentTotalOf(earlier, added);
-  const paidOrderOfPiece = (segmentIndex: number, args: Record<string, unknown>): EnqueueOptions['paid'] => {
-    const last = earlier.find(({ segmentBatch }) => segmentBatch?.segmentIndex === segmentIndex);
-    // The addresses of the uploads are new each time.
-    const { videoUrl: _, imageUrls: __, ...wish } = args;
-    return last && paidOrderOf(taskQueueService.getTaskById(last.id), wish);
-  };
   const taskIds: string[] = [];
   for (const { segmentIndex, args } of ready) {
     const batch: Omit<SegmentBatchInfo, 'segmentIndex' | 'segmentStart' | 'segmentEnd'> = {
@@ -82,9 +79,11 @@ export async function submitSegmentBatch<Request extends { videoPath: string; im
       segmentLabel: `段 ${segmentIndex + 1}/${request.segments.length}`,
       toolKind: tool.kind,
     };
+    const last = earlier.find(({ segmentBatch }) => segmentBatch?.segmentIndex === segmentIndex);
+    const wish = { ...args, ...batch };
     try {
-      const paid = paidOrderOfPiece(segmentIndex, args);
-      taskIds.push(taskQueueService.enqueue('generate-video', { ...args, ...batch }, { paid }));
+      const paid = last && paidOrderOf(taskQueueService.getTaskById(last.id), wish, NEW_EACH_TIME);
+      taskIds.push(taskQueueService.enqueue('generate-video', wish, { paid }));
     } catch (error) {
       fail(segmentIndex, error);
     }

@@ -117,6 +117,7 @@ test('a long source is worked on in pieces; one that failed is made again and ta
   ];
   vi.stubEnv('TMPDIR', doubles.home);
   const before = doubles.gateway.tasks.jobs.length;
+  doubles.files.answer({ path: /^\/results\// }, { body: '<html>Sign in</html>' });
   const submitted = await ask('motionReplicate:generateBatch', { ...motion(), segments: plan });
   expect(submitted).toMatchObject({
     success: true,
@@ -130,23 +131,33 @@ test('a long source is worked on in pieces; one that failed is made again and ta
   });
   expect(await ask('videoSegment:getBatchMerge', { batchId })).toEqual({ success: true });
 
+  const ofBatch = () => taskQueueService.getQueue().filter(({ args }) => args.batchId === batchId);
+  const broken = ofBatch().find(({ status }) => status === 'failed')!.args.segmentIndex;
+
   const red = doubles.files.put(
     '/red.mp4',
     await film({ width: 480, height: 480, seconds: 5, colour: 'red' }),
   );
   doubles.gateway.tasks.script({ model: 'scail2' }, pollAnswer({ status: 'success', url: red }));
-  const again = plan.map((piece, index) => ({ ...piece, end: piece.end + 1, enabled: index === 0 }));
+  // One that was never made, and one that is paid for and only has to be fetched.
+  const again = plan.map((piece, index) => ({
+    ...piece,
+    end: index === 0 ? 1.5 : piece.end,
+    enabled: index === 0 || index === broken,
+  }));
   expect(await ask('motionReplicate:generateBatch', { ...motion(), batchId, segments: again })).toMatchObject(
     {
-      taskIds: [expect.any(String)],
+      taskIds: [expect.any(String), expect.any(String)],
     },
   );
   await allEnded();
-  const pieces = taskQueueService.getQueue().filter(({ args }) => args.batchId === batchId);
+  const pieces = ofBatch()
+    .filter(({ status }) => status === 'completed')
+    .toSorted((a, b) => Number(a.args.segmentIndex) - Number(b.args.segmentIndex));
   expect(pieces.map(({ args }) => [args.segmentIndex, args.segmentTotal, args.segmentLabel])).toEqual([
+    [0, 3, '段 1/4'],
     [1, 3, '段 2/4'],
     [3, 3, '段 4/4'],
-    [0, 3, '段 1/4'],
   ]);
   expect(doubles.gateway.tasks.jobs.length - before).toBe(3);
 
@@ -166,7 +177,7 @@ test('a long source is worked on in pieces; one that failed is made again and ta
       batchId,
       mergedAssetUrl,
       segmentTotal: 3,
-      latestSegmentTaskIds: [pieces[2], pieces[0], pieces[1]].map((task) => task!.id),
+      latestSegmentTaskIds: pieces.map(({ id }) => id),
     },
   });
   expect(readdirSync(doubles.home).filter((name) => name.startsWith('tl-segment-'))).toEqual([]);

@@ -76,7 +76,9 @@ export async function renderFilm(options: RenderOptions): Promise<void> {
   const { start, duration } = composition;
   const heard = sources.filter(({ media, facts }) => facts.audio && isHeard(media, start, duration));
   const voices =
-    page.movesVolumes && heard.length > 0 ? await withLevels(heard, sources, plan.frames, open) : heard;
+    page.movesVolumes && heard.length > 0
+      ? await withLevels(heard, sources, plan.frames, open).catch(failWith('The sound could not be mixed'))
+      : heard;
   const sound = voices.length > 0 ? join(scratch, 'sound') : undefined;
   if (sound) {
     await mixSound(voices, start, plan.frames / site.settings.fps!, sound).catch(

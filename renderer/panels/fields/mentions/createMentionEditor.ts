@@ -4,8 +4,14 @@ import { keymap } from '@milkdown/kit/prose/keymap';
 import { type Command, EditorState, TextSelection, type Transaction } from '@milkdown/kit/prose/state';
 import { Decoration, DecorationSet, EditorView } from '@milkdown/kit/prose/view';
 import { tokenizeHashtags } from '../../../../common/prompts';
-import { type NamedPicture, promptBefore, schema, showMentions, writePrompt } from './mentionDocument';
-import { mentionQueryAtCaret } from './mentionText';
+import {
+  type NamedPicture,
+  promptBefore,
+  queryAt,
+  schema,
+  showMentions,
+  writePrompt,
+} from './mentionDocument';
 
 interface Options {
   text: string;
@@ -94,7 +100,7 @@ export function createMentionEditor(root: HTMLElement, options: Options) {
       options.onChange(text);
     }
     const { empty, from } = view.state.selection;
-    ask(empty && view.hasFocus() ? mentionQueryAtCaret(promptBefore(view.state.doc, from)) : undefined);
+    ask(empty && view.hasFocus() ? queryAt(view.state.doc, from) : undefined);
   }
   function ask(next: string | undefined): void {
     if (next === query) return;
@@ -132,7 +138,7 @@ export function createMentionEditor(root: HTMLElement, options: Options) {
     /** Puts a picture's name in place of the "@" that is being typed. */
     insertMention(token: string): void {
       const { from } = view.state.selection;
-      const typed = mentionQueryAtCaret(promptBefore(view.state.doc, from));
+      const typed = queryAt(view.state.doc, from);
       if (typed === undefined) return;
       const start = TextSelection.create(view.state.doc, from - typed.length - 1, from);
       view.dispatch(view.state.tr.setSelection(start));

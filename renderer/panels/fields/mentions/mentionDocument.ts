@@ -1,7 +1,7 @@
 import { type Node, Schema } from '@milkdown/kit/prose/model';
 import { TextSelection, type Transaction } from '@milkdown/kit/prose/state';
 import { toThumbnailUrl } from '../../../../common/assets';
-import { cutMentions } from './mentionText';
+import { cutMentions, mentionQueryAtCaret } from './mentionText';
 
 /** A picture that can be named, in the order of the film's list. */
 export interface NamedPicture {
@@ -47,6 +47,11 @@ function createMentionChip({ attrs: { token, label, url } }: Node): HTMLElement 
 /** The prompt of the document up to a place in it. */
 export function promptBefore(doc: Node, position = doc.content.size): string {
   return doc.textBetween(0, position);
+}
+
+/** What is being typed of a picture's name at a place in the document. A name that shows as its picture is none. */
+export function queryAt(doc: Node, position: number): string | undefined {
+  return mentionQueryAtCaret(doc.textBetween(0, position, '', '\ufffc'));
 }
 
 /** Puts a text in place of everything; the caret is counted in letters of the text. */

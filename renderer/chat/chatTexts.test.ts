@@ -1,0 +1,74 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest';
+import { groupSkillsByPrefix, skillGroupLabel } from '../skills';
+import { buildAttachmentBlock, parseAttachmentBlock, stripAttachmentBlock } from '../stores';
+import { clipboardImageFile, formatAttachmentSize, pastedImageFileName } from './attachments/attachments';
+import { formatSuspendPayloadText } from './bars/suspendText';
+import { contextPercent, formatTokenCount } from './composer/contextUsage';
+
+test('the list of attached files is read back from the text that was sent', () => {
+  const files = [
+    { name: 'harbour (1).png', path: '/a/harbour (1).png', kind: 'image', sourceLabel: 'File library' },
+    { name: 'plan.pdf', path: '/a/plan.pdf', kind: 'document' },
+  ];
+  const text = `Look at these${buildAttachmentBlock(files)}`;
+  expect(text).toBe(
+    [
+      'Look at these\n\nAttached project files:',
+      '1. harbour (1).png (image, source: File library)\n   path: /a/harbour (1).png',
+      '2. plan.pdf (document)\n   path: /a/plan.pdf',
+    ].join('\n'),
+  );
+  expect(parseAttachmentBlock(text)).toEqual(files);
+  expect(stripAttachmentBlock(text)).toBe('Look at these');
+  expect([buildAttachmentBlock([]), parseAttachmentBlock('1. a.png (image)\n   path: a.png')]).toEqual([
+    '',
+    [],
+  ]);
+});
+
+test.each([
+  [{ reason: ' Why ', question: 'Which?' }, 'Why\n\nWhich?'],
+  [
+    { versions: ['A', { id: 'b', label: 'b' }, { id: 'c', label: 'Dawn' }, 4], questions: ['Now?', ' '] },
+    '- A\n- b\n- c — Dawn\n\n- Now?',
+  ],
+  [{ proposalHash: 'x' }, '{\n  "proposalHash": "x"\n}'],
+])('what a tool asks: %j', (payload, text) => {
+  expect(formatSuspendPayloadText(payload)).toBe(text);
+});
+
+test('sizes and shares', () => {
+  expect([undefined, 1023, 1024, 1024 ** 2].map(formatAttachmentSize)).toEqual([
+    '—',
+    '1023 B',
+    '1.0 KB',
+    '1.0 MB',
+  ]);
+  expect([999, 1000, 12_345, 200_000].map(formatTokenCount)).toEqual(['~999', '~1K', '~12.3K', '~200K']);
+  expect([1000, 300_000].map((tokens) => contextPercent(tokens))).toEqual([1, 100]);
+  const time = new Date('2025-03-04T05:06:07.890Z');
+  expect(pastedImageFileName('image/jpeg', time)).toBe('paste-2025-03-04T05-06-07-890Z.jpg');
+  expect(pastedImageFileName('image/bmp', time)).toMatch(/\.png$/);
+});
+
+test('a pasted picture counts as one only where no text comes with it', () => {
+  const file = new File([], 'a.png');
+  const picture = { kind: 'file', type: 'image/png', getAsFile: () => file } as unknown as DataTransferItem;
+  const text = (type: string) => ({ kind: 'string', type }) as DataTransferItem;
+  expect(clipboardImageFile([text('text/html'), picture])).toBe(file);
+  expect(clipboardImageFile([text('text/plain'), picture])).toBeUndefined();
+});
+
+test('skills stand by their folders', () => {
+  const skill = (id: string, name = id) => ({ id, name, description: '', icon: '', color: '' });
+  const skills = [skill('film/b'), skill('zoom'), skill('film', 'Films'), skill('film/a'), skill('Art/x')];
+  const { ungrouped, groups } = groupSkillsByPrefix(skills);
+  expect(ungrouped.map(({ id }) => id)).toEqual(['film', 'zoom']);
+  expect(
+    groups.map(({ key, skills: all }) => [skillGroupLabel(key, skills), all.map(({ id }) => id)]),
+  ).toEqual([
+    ['Art', ['Art/x']],
+    ['Films', ['film/a', 'film/b']],
+  ]);
+});

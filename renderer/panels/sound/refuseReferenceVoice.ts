@@ -1,0 +1,15 @@
+import { isValidReferenceAudioDuration } from '../../../common/series';
+import { t } from '../../language';
+import { probeAudioUrlDuration } from '../../stores';
+
+/** Why no voice can be taken from a recording; nothing when one can. */
+export async function refuseReferenceVoice(url: string): Promise<string | undefined> {
+  try {
+    const seconds = await probeAudioUrlDuration(url);
+    return isValidReferenceAudioDuration(seconds)
+      ? undefined
+      : t('canvas.aiVoiceClone.invalidReferenceDuration');
+  } catch {
+    return t('canvas.aiVoiceClone.audioProbeFailed');
+  }
+}

@@ -1,0 +1,90 @@
+// @vitest-environment happy-dom
+import { act } from 'react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { AppSettings } from '../../../common/settings';
+import { installTestBridge } from '../../installTestBridge';
+import { useCanvasStore, useSettingsStore } from '../../stores';
+import { useToastStore } from '../../widgets';
+import { openPanelForTest } from '../openPanelForTest';
+
+const settingsWith = (...ids: string[]) =>
+  ({
+    newApi: { ttsVoices: ids.map((id) => ({ id, name: id, previewUrl: `http://voices/${id}.mp3` })) },
+  }) as unknown as AppSettings;
+
+beforeEach(() => {
+  installTestBridge();
+  vi.spyOn(console, 'warn').mockReturnValue();
+  // No sound has a wave to draw.
+  vi.spyOn(globalThis, 'fetch').mockRejectedValue(new Error('offline'));
+  useCanvasStore.setState({ saveCanvas: async () => true });
+  useSettingsStore.setState({ settings: null, availableModels: [], modelsLoading: false });
+});
+afterEach(() => vi.restoreAllMocks());
+
+test('a voice that is not offered gives way to the first one, but not before the voices are known', async () => {
+  const page = await openPanelForTest('aiAudio', { voice: 'anna', responseFormat: 'flac' });
+  expect(page.data()).toMatchObject({ voice: 'anna', responseFormat: 'wav' });
+  await act(async () => useSettingsStore.setState({ settings: settingsWith('bert', 'anna') }));
+  expect(page.data().voice).toBe('anna');
+  await act(async () => useSettingsStore.setState({ settings: settingsWith('bert', 'carl') }));
+  expect(page.data().voice).toBe('bert');
+  await page.close();
+});
+
+test('a text that an agent wrote is shown, and stays away once it is deleted', async () => {
+  const page = await openPanelForTest('aiAudio', { text: 'Hello' });
+  const words = page.field('Text Content');
+  expect(words.value).toBe('Hello');
+  await page.type(words, '');
+  expect(words.value).toBe('');
+  expect(page.data()).toMatchObject({ prompt: '', text: '' });
+  await page.close();
+});
+
+/** A browser that finds recordings as long as their names say. */
+class MeasuredAudio {
+  onloadedmetadata = () => {};
+  onerror = () => {};
+  duration = Number.NaN;
+  set src(url: string) {
+    this.duration = Number(/([\d.]+)\.mp3/.exec(url)?.[1]);
+    queueMicrotask(() => (this.duration ? this.onloadedmetadata() : this.onerror()));
+  }
+  pause() {}
+  load() {}
+  removeAttribute() {}
+  addEventListener() {}
+}
+
+test.each([
+  ['4.9', 'Reference audio must be between 5 seconds and 1 minute'],
+  ['5', undefined],
+  ['60', undefined],
+  ['60.1', 'Reference audio must be between 5 seconds and 1 minute'],
+  ['broken', 'Failed to read audio file'],
+])('a voice to clone from a recording of %s seconds', async (length, refusal) => {
+  vi.stubGlobal('Audio', MeasuredAudio);
+  useToastStore.setState({ toasts: [] });
+  useSettingsStore.setState({ settings: settingsWith(length) });
+  const before = { sourceAudioPath: 'asset://p/old.wav', audioSource: 'manual' } as const;
+  const page = await openPanelForTest('aiVoiceClone', before);
+  const select = page.container.querySelector<HTMLElement>('[role="combobox"][aria-label="Voice library"]')!;
+  await act(async () => select.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true })));
+  const option = [...document.querySelectorAll<HTMLElement>('[role="option"]')].find(
+    ({ textContent }) => textContent === length,
+  )!;
+  await act(async () => {
+    option.focus();
+    option.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  });
+  const taken = {
+    sourceAudioPath: `http://voices/${length}.mp3`,
+    audioSource: 'voice',
+    sourceVoiceId: length,
+  };
+  expect(page.data()).toMatchObject(refusal ? before : taken);
+  expect(useToastStore.getState().toasts.map(({ message }) => message)).toEqual(refusal ? [refusal] : []);
+  await page.close();
+  vi.unstubAllGlobals();
+});
