@@ -1,4 +1,4 @@
-import { isPlainObject } from '../json';
+import { isPlainObject, parseJson } from '../json';
 import type { CanvasEdge, CanvasNode, NodeStyle } from './CanvasDocument';
 import { orderGroupsFirst, refreshGroupChildCounts, repairGroupLinks } from './groups/editGroups';
 import { refitExpandedGroups } from './groups/frame';
@@ -21,7 +21,7 @@ export const EDGE_MARKER = { type: 'arrowclosed', width: 12, height: 12 } as con
  * a link or a field that cannot be used as it stands is mended alone.
  */
 export function readCanvas(text: string): Canvas {
-  const document: unknown = JSON.parse(text);
+  const document: unknown = parseJson(text);
   const { nodes = [], edges = [] } = isPlainObject(document) ? document : {};
   if (!isPlainObject(document) || !Array.isArray(nodes) || !Array.isArray(edges)) {
     throw new Error('canvas.json must be an object with lists of nodes and edges');

@@ -1,3 +1,5 @@
+import { parseJson } from './tryParseJson';
+
 /** A place in a text; offset counted in characters from 0, line and column from 1. */
 export interface JsonLocation {
   byteOffset: number;
@@ -11,7 +13,7 @@ export type JsonParseResult =
 /** Parses, and on failure says where the text is broken, as far as the parser tells. */
 export function parseJsonWithLocation(text: string): JsonParseResult {
   try {
-    return { ok: true, value: JSON.parse(text) };
+    return { ok: true, value: parseJson(text) };
   } catch (cause) {
     const error = cause instanceof SyntaxError ? cause : new SyntaxError(String(cause));
     const offset = getJsonErrorPosition(error) ?? startOfLine(text, findTrailingCommaLine(text));

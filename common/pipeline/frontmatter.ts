@@ -2,8 +2,11 @@ import { presentFields } from '../json';
 
 export type FrontmatterValue = string | number | boolean | string[];
 
-/** Splits a document into the lines of its header and its body, which keeps the wide blanks it begins with. */
-export const FRONTMATTER_PATTERN = /^---\s*\n([\s\S]*?)\n---[^\S\u3000]*([\s\S]*)$/;
+/**
+ * Splits a document into the lines of its header and its body, which keeps the wide blanks it begins with. Some programs
+ * put a byte order mark before the header.
+ */
+export const FRONTMATTER_PATTERN = /^\uFEFF?---\s*\n([\s\S]*?)\n---[^\S\u3000]*([\s\S]*)$/;
 
 /** Reads the small part of YAML that documents use here: a key, a colon and a value on each line. */
 export function parseFrontmatterYaml(header: string): Record<string, FrontmatterValue> {

@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { composeStageDocument, parseFrontmatterYaml, parseStageDocument, serializeFrontmatterYaml } from '.';
+import {
+  changeStageDocument,
+  composeStageDocument,
+  parseFrontmatterYaml,
+  parseStageDocument,
+  serializeFrontmatterYaml,
+} from '.';
 
 test.each([
   'plain',
@@ -37,6 +43,14 @@ test('a document without a header is an imported one', () => {
 
 test('the first paragraph keeps the two wide blanks it begins with', () => {
   expect(parseStageDocument(composeStageDocument({}, '\n　　从前 ')).content).toBe('　　从前');
+});
+
+test('a byte order mark hides no header, and stays', () => {
+  const document = parseStageDocument('\uFEFF---\r\nstage: script\r\n---\r\nA');
+  expect(document).toMatchObject({ frontmatter: { stage: 'script' }, content: 'A' });
+  expect(changeStageDocument(document, { status: 'stale' })).toBe(
+    '\uFEFF---\nstage: script\nstatus: stale\n---\n\nA\n',
+  );
 });
 
 test('a composed document has one form and reads back', () => {

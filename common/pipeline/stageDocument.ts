@@ -54,15 +54,16 @@ export function changeStageDocument(
   changes: Partial<StageDocumentHeader>,
   body = document.content,
 ): string {
+  const mark = document.raw.startsWith('\uFEFF') ? '\uFEFF' : '';
   const header = FRONTMATTER_PATTERN.exec(document.raw)?.[1];
-  if (header === undefined) return composeStageDocument({ ...document.frontmatter, ...changes }, body);
+  if (header === undefined) return mark + composeStageDocument({ ...document.frontmatter, ...changes }, body);
   const lines = header.split(/\r?\n/);
   for (const [key, value] of Object.entries(changes)) {
     const line = serializeFrontmatterYaml({ [key]: value });
     const at = lines.findLastIndex((known) => known.split(':', 1)[0]?.trim() === key);
     lines.splice(at < 0 ? lines.length : at, 1, ...(line ? [line] : []));
   }
-  return joinDocument(lines.join('\n'), body);
+  return mark + joinDocument(lines.join('\n'), body);
 }
 
 function joinDocument(header: string, body: string): string {

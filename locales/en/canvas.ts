@@ -245,6 +245,7 @@ export default {
         segmentCount: 'Segments',
         equalSplit: 'Equal split',
         smartSplit: 'Smart split',
+        adjustBoundary: 'Adjust boundary',
         planning: 'Planning segments…',
         segmentTooLong: 'A segment exceeds {{max}}s — adjust cut points',
       },

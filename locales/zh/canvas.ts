@@ -245,6 +245,7 @@ export default {
         segmentCount: '段数',
         equalSplit: '均分',
         smartSplit: '智能分割',
+        adjustBoundary: '调整切点',
         planning: '正在规划分段…',
         segmentTooLong: '存在超过 {{max}} 秒的片段，请调整切点',
       },

@@ -1,10 +1,12 @@
 import type { AnswerOf } from '../../bridge';
 import { isSeriesWorkspace, resolveRoutableEpisodeId } from '../../common/series';
 import { removeLeftovers } from '../../platform/files';
+import { translateMain } from '../requests';
 import {
   assertCanonicalCompositionMigrated,
   CanonicalCompositionMigrationError,
   migratePlanArtifactsToSingleVersion,
+  PlanArtifactSingleVersionMigrationError,
 } from './migration';
 import type { ProjectServices } from './ProjectServices';
 import { getProjectDir } from './record/projectPaths';
@@ -25,7 +27,7 @@ export async function openProject(
   { deleteRenderWorkDirs }: Pick<ProjectServices, 'deleteRenderWorkDirs'>,
 ): Promise<OpenedProject> {
   await readNormalizedProject(projectId);
-  await migratePlanArtifactsToSingleVersion(projectId);
+  const warnings = [await migratePlans(projectId)];
   await readProjectTypeAndAspectRatio(projectId); // gives an older project its visual spec
   const project = await withProjectLock(projectId, async () => {
     const known = await readNormalizedProject(projectId);
@@ -39,7 +41,7 @@ export async function openProject(
 
   const isSeries = isSeriesWorkspace(project);
   const episodeId = isSeries ? resolveRoutableEpisodeId(project) : undefined;
-  const warnings = [await migrateComposition(projectId)];
+  warnings.push(await migrateComposition(projectId));
   if (episodeId) warnings.push(await migrateComposition(projectId, episodeId));
   if (isSeries && !episodeId) throw new Error('episodeId is required for series workspace operations');
 
@@ -51,8 +53,19 @@ export async function openProject(
   });
   await exportSync.start(projectId, folder, deleteRenderWorkDirs);
 
-  const migrationWarning = warnings.find((warning) => warning !== undefined);
+  const migrationWarning = warnings.filter((warning) => warning !== undefined).join('\n');
   return { ...project, ...(migrationWarning && { migrationWarning }) };
+}
+
+/** A damaged plan can be looked at and mended only in the open project. Agents ask for the migration themselves. */
+async function migratePlans(projectId: string): Promise<string | undefined> {
+  try {
+    await migratePlanArtifactsToSingleVersion(projectId);
+    return undefined;
+  } catch (error) {
+    if (!(error instanceof PlanArtifactSingleVersionMigrationError)) throw error;
+    return translateMain('projects.notMigrated', { reason: error.message });
+  }
 }
 
 /** On a machine that cannot check compositions the project opens as it is; the answer says why it is unchanged. */

@@ -142,6 +142,30 @@ test('the window hears of changes in every episode of an open series', async () 
   await vi.waitFor(() => expect(sent).toHaveBeenCalledWith('file:watcher:changed', notice), 10_000);
 });
 
+test.each([
+  ['canvas.json', ''],
+  ['script.md', '# Tea\n\n## VERSION_002\n\nsecond'],
+])('an old project whose %s is damaged opens as it is, and says so', async (name, text) => {
+  await makeProject();
+  putFile('p1', name, text);
+  expect((await open('p1')).migrationWarning).toContain(name);
+  expect(readText('p1', name)).toBe(text);
+  putFile('p1', name, '{"nodes":[],"edges":[]}');
+  expect(await open('p1')).not.toHaveProperty('migrationWarning');
+});
+
+test('records that begin with a byte order mark are read', async () => {
+  const project = await makeProject({ visualSpecAspectRatio: undefined });
+  const spec = await readVisualSpec('p1');
+  putFile('p1', 'project.json', `\uFEFF${JSON.stringify(project)}`);
+  putFile('p1', 'visual-spec.json', `\uFEFF${JSON.stringify({ ...spec, aspectRatio: '1:1' })}`);
+  putFile('p1', 'canvas.json', '\uFEFF{"nodes":[],"edges":[]}');
+  expect(await list()).toEqual(['p1']);
+  const opened = await open('p1');
+  expect(opened).toMatchObject({ topic: 'A trip', visualSpecAspectRatio: '1:1' });
+  expect(opened).not.toHaveProperty('migrationWarning');
+});
+
 test('an old project opens unchanged where compositions cannot be checked, and says so', async () => {
   setCompositionLinter(async () => {
     throw new Error('no renderer');

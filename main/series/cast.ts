@@ -3,7 +3,7 @@ import { readdir, readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { AskOf } from '../../bridge';
 import { messageOf } from '../../common/errors';
-import { isPlainObject } from '../../common/json';
+import { isPlainObject, parseJson } from '../../common/json';
 import {
   buildSeriesCharacter,
   buildSeriesLocation,
@@ -77,7 +77,7 @@ async function readJsonFilesInDir<Member>(
   return Promise.allSettled(
     files.map(async ({ name }) => {
       try {
-        const record: unknown = JSON.parse(await readFile(join(folder, name), 'utf8'));
+        const record: unknown = parseJson(await readFile(join(folder, name), 'utf8'));
         if (!isPlainObject(record)) throw new Error('no record');
         return toMember(record);
       } catch (error) {

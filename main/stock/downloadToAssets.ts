@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { assertSafePathSegment, assertSafeProjectId, getProjectDir } from '../projects';
+import { assertProjectFolder, assertSafePathSegment, assertSafeProjectId, getProjectDir } from '../projects';
 import { request, saveBody } from '../remote';
 
 const DOWNLOAD_MS = 30_000;
@@ -14,8 +14,11 @@ export async function downloadToAssets(
   assertSafeProjectId(projectId);
   const name = assertSafePathSegment(fileName, 'file name');
   const file = join(getProjectDir(projectId), 'assets', folder, name);
+  await assertProjectFolder(projectId);
   const response = await request(address, { within: DOWNLOAD_MS });
   if (!response.ok) throw new Error(`下载失败 (HTTP ${response.status})`);
+  // It may have been deleted meanwhile.
+  await assertProjectFolder(projectId);
   await saveBody(response, file);
   return file;
 }

@@ -6,6 +6,7 @@ import { type AgentTool, defineTool } from '../../platform/agents';
 import { writeFileAtomic } from '../../platform/files';
 import { checkSpeechModel } from '../../platform/speech';
 import { resolveSpeechFolder, transcribeMedia, writeSubtitles } from '../analysis';
+import { assertProjectFolder } from '../projects';
 import { getSettings } from '../settings';
 import { resolveToolOutput, resolveToolPath } from './context/guardPath';
 import { getContextProjectId } from './context/projectContext';
@@ -66,6 +67,8 @@ export function createSpeechToTextTool(): AgentTool {
           return { id: `w${index}`, text: word, start, end };
         });
         const [srtFile, transcriptFile] = outputs;
+        // A project that was deleted meanwhile must not come back.
+        await assertProjectFolder(projectId);
         if (srtFile) await writeSubtitles(heard.words, srtFile);
         if (transcriptFile) await writeFileAtomic(transcriptFile, JSON.stringify(words, null, 2));
         // The words last: a long answer reaches the model without its end.

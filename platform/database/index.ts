@@ -1,1 +1,2 @@
+export { giveBackSpace } from './giveBackSpace';
 export * from './openDatabase';

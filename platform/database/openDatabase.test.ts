@@ -1,8 +1,9 @@
-import { mkdtempSync } from 'node:fs';
+import { mkdtempSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import SqliteDatabase from 'better-sqlite3';
 import { expect, test } from 'vitest';
+import { giveBackSpace } from './giveBackSpace';
 import { escapeLike, openDatabase } from './openDatabase';
 
 test('a failed transaction leaves nothing behind, and readers see only what was committed', () => {
@@ -45,3 +46,22 @@ test('a transaction that reads first is not overtaken by another writer', () => 
   other.exec(add);
   expect(database.execute('SELECT * FROM note').rows).toHaveLength(2);
 });
+
+test.each([['new'], ['older']])(
+  'the disk gets back what rows of a %s file took, while others write',
+  async (age) => {
+    const file = join(mkdtempSync(join(tmpdir(), 'database-')), 'memory.db');
+    if (age === 'older') new SqliteDatabase(file).exec('CREATE TABLE first (id)').close();
+    const database = openDatabase(file);
+    database.script('CREATE TABLE note (text TEXT)');
+    const add = { sql: 'INSERT INTO note VALUES (?)', args: ['x'.repeat(10_000_000)] };
+    database.execute(add);
+    database.execute('DELETE FROM note');
+    const given = giveBackSpace(database, file);
+    database.execute({ ...add, args: ['kept'] });
+    await given;
+    expect(statSync(file).size).toBeLessThan(100_000);
+    expect(database.execute('SELECT * FROM note').rows).toEqual([{ text: 'kept' }]);
+    expect(database.execute('PRAGMA auto_vacuum').rows).toEqual([{ auto_vacuum: 2 }]);
+  },
+);

@@ -37,6 +37,8 @@ export function openDatabase(file: string, options: { readonly?: boolean } = {})
   const connection = new SqliteDatabase(file, { readonly: options.readonly ?? false, timeout: 5000 });
   try {
     if (!options.readonly) {
+      // Only a file without any page takes it, and the next line writes the first.
+      connection.pragma('auto_vacuum = INCREMENTAL');
       connection.pragma('journal_mode = WAL');
       connection.pragma('synchronous = NORMAL');
     }

@@ -161,7 +161,7 @@ export class DesktopWindow implements Window {
   }
 
   send(channel: string, payload?: unknown): void {
-    this.link.send('event', channel, payload);
+    this.link.sendEvent(channel, payload);
   }
 
   /** Lets the page show a notice of the system, since the browser knows how on every one. */

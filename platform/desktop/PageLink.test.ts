@@ -52,3 +52,11 @@ test('the last words of a page are heard even when nobody waits for them any mor
   await link.silence();
   vi.useRealTimers();
 });
+
+test('a frame that nobody can read ends its socket, so that the page connects anew', () => {
+  const link = new PageLink(new Ipc(), {} as Requester, {});
+  const socket = Object.assign(new EventEmitter(), { close: vi.fn() });
+  link.connect('visit', socket as unknown as WebSocket);
+  socket.emit('message', Buffer.from('0[1, "save", '), false);
+  expect(socket.close).toHaveBeenCalledOnce();
+});

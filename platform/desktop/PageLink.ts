@@ -3,6 +3,7 @@ import type { WebSocket } from 'ws';
 import { messageOf } from '../errors';
 import type { Ipc, Requester } from './Ipc';
 import { createCodec, type Frame } from './page/createCodec';
+import { SentLists } from './SentLists';
 
 const codec = createCodec();
 
@@ -10,6 +11,9 @@ const codec = createCodec();
 const LAST_WORDS_MS = 10_000;
 /** A page that takes longer to say good-bye hangs. */
 const GOODBYE_MS = 5000;
+
+/** The code by which a socket is closed for what it carried. */
+const UNREADABLE = 1007;
 
 /** What a page asks of the layer itself rather than of the application. */
 export type ShellRequests = Record<string, (...payload: never[]) => unknown>;
@@ -28,6 +32,7 @@ class PageVisit {
 /** The messages of one window: requests paired with answers, and events in order. */
 export class PageLink {
   private socket: WebSocket | undefined;
+  private sentLists = new SentLists();
   private readonly visits = new Map<string, PageVisit>();
   private readonly waiting = new Set<() => void>();
   /** What pages asked for as they went and is still being done: texts to save, as a rule. */
@@ -49,10 +54,16 @@ export class PageLink {
     const visit = this.visitOf(visitId);
     visit.closed = false;
     this.socket = socket;
+    this.sentLists = new SentLists();
     this.isTakingLeave = false;
     socket.on('message', (data: Buffer, isBinary) => {
       const frame = isBinary ? (data as Frame) : data.toString();
-      this.receive(visit, frame, socket);
+      try {
+        this.receive(visit, frame, socket);
+      } catch {
+        // Nothing that comes after it would be heard. The page connects anew, and asks again what it needs.
+        socket.close(UNREADABLE);
+      }
     });
     socket.on('error', () => socket.terminate());
     socket.on('close', () => {
@@ -77,6 +88,13 @@ export class PageLink {
   /** Drops the message when no page is there to hear it. */
   send(kind: string, ...payload: unknown[]): void {
     this.socket?.send(codec.encode([kind, ...payload]));
+  }
+
+  /** The same for an event of the application. */
+  sendEvent(channel: string, payload: unknown): void {
+    const short = this.socket && this.sentLists.shorten(channel, payload);
+    if (short) this.send('change', channel, ...short);
+    else this.send('event', channel, payload);
   }
 
   /** Lets the page say all it has to say before it is closed: from then on the browser gives it half a second. */

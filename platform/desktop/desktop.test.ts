@@ -1,6 +1,6 @@
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { createServer, type IncomingMessage, request } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { type AddressInfo, connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
@@ -132,6 +132,30 @@ test('events come in order, the early ones too', async () => {
   expect(await page('heard.length')).toBe(6);
 });
 
+test('a long list arrives whole each time, whatever the page has of it', async () => {
+  const records = Array.from({ length: 300 }, (_, id) => Object.freeze({ id, state: 'old' }));
+  const changed = Object.freeze({ id: 200, state: 'new' });
+  const lists = [
+    records,
+    [...records.slice(0, 7), ...records.slice(8, 200), changed, ...records.slice(201), changed],
+    records.toReversed(),
+    records.slice(0, 3),
+    records,
+  ];
+  const sendAll = async () => {
+    await page(`window.heard = []; bridge.on('list', ({ note, items }) => {
+      heard.push(note + JSON.stringify(items));
+      items.reverse();
+    }); 0`);
+    for (const [note, items] of lists.entries()) ipc.sendToAll('list', { note, items });
+    const expected = lists.map((items, note) => note + JSON.stringify(items));
+    await vi.waitFor(async () => expect(await page('heard')).toEqual(expected), PATIENCE);
+  };
+  await sendAll();
+  await window.reload();
+  await sendAll();
+});
+
 test('scheme content is reached under both names, and canvases stay readable', async () => {
   const load = (address: string) => `(async () => {
     const image = new Image();
@@ -182,6 +206,14 @@ test('only our windows may read the page and its content', async () => {
   expect(await ask({ host: PAGE_HOST, cookie }, '/', 'DELETE')).toBe(405);
   expect(await ask({ host: PAGE_HOST, cookie }, '/..%2f..%2f%E9%95%9C%E5%A4%B4.txt')).toBe(404);
   expect(await ask({ host: PAGE_HOST }, '/~shell/post?key=guessed', 'POST')).toBe(403);
+  // A connection that is cut while it is refused must not end the program.
+  for (let round = 0; round < 5; round++) {
+    const socket = connect(port, '127.0.0.1');
+    const upgrade = `GET /~shell/socket HTTP/1.1\r\nHost: ${PAGE_HOST}\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n`;
+    await new Promise<void>((sent) => socket.write(upgrade, () => sent()));
+    socket.resetAndDestroy();
+  }
+  expect(await ask({ host: PAGE_HOST, cookie })).toBe(200);
   await server.close();
 });
 

@@ -16,6 +16,8 @@ import { AiSfxPropertiesPanel } from './sound/AiSfxPropertiesPanel';
 import { AiAudioPropertiesPanel } from './speech/AiAudioPropertiesPanel';
 import { AiVoiceClonePropertiesPanel } from './speech/AiVoiceClonePropertiesPanel';
 import { StoryboardPropertiesPanel } from './storyboard/StoryboardPropertiesPanel';
+import { QuorvelStudioDock } from './studio/QuorvelStudioDock';
+import { QuorvelStudioPropertiesPanel } from './studio/QuorvelStudioPropertiesPanel';
 import { AiTextPropertiesPanel } from './text/AiTextPropertiesPanel';
 
 /** The panel of each kind of node. A kind that is not here has none yet. */
@@ -38,7 +40,12 @@ export const NODE_PANELS: NodePanels = {
   imageReversePrompt: ImageReversePromptPanel,
   aiVideoUpscale: VideoUpscalePanel,
   ltxDirector: LtxDirectorPropertiesPanel,
+  quorvelStudio: QuorvelStudioPropertiesPanel,
 };
 
 /** Kinds that are worked on in a wide place under the canvas as well; the first one counts. */
-export const NODE_DOCKS: NodeDocks = { aiMusic: AiMusicDock, ltxDirector: LtxDirectorDock };
+export const NODE_DOCKS: NodeDocks = {
+  aiMusic: AiMusicDock,
+  ltxDirector: LtxDirectorDock,
+  quorvelStudio: QuorvelStudioDock,
+};

@@ -49,6 +49,7 @@ export { openToolWindowByKey } from './openToolWindow';
 export { collectEarlierStageAttachments } from './pipeline/earlierStageAttachments';
 export * from './pipeline/pipelineAttachments';
 export * from './pipeline/pipelineStatus';
+export { stageDisplayInfo } from './pipeline/stageDisplayInfo';
 export { startAssetGeneration } from './pipeline/startAssetGeneration';
 export * from './pipeline/statusLabels';
 export {

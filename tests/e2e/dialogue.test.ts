@@ -1,5 +1,5 @@
-import { writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { AppBridge } from '../../bridge';
 import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
@@ -35,7 +35,7 @@ afterAll(async () => {
   await doubles.stop();
 });
 
-/** A series whose characters have voices, with an empty dialogue on the canvas of its episode. */
+/** A series whose characters have voices, all but one, with an empty dialogue on the canvas of its episode. */
 async function makeSeries(): Promise<void> {
   const made = await main.evaluate(() =>
     appBridge.project.create({
@@ -49,13 +49,16 @@ async function makeSeries(): Promise<void> {
   const { id: projectId, episodes = [] } = made.data;
   const folder = join(doubles.home, '.tessaloom/projects', projectId);
   for (const [name, seconds] of Object.entries(VOICES)) {
-    const recording = join(folder, 'assets', `${seconds}.wav`);
+    const recording = join(folder, 'assets/audio', `${seconds}.wav`);
+    mkdirSync(dirname(recording), { recursive: true });
     writeFileSync(recording, tone(seconds));
-    const sourcePath = `asset://${projectId}/${seconds}.wav`;
+    const sourcePath = `asset://${projectId}/audio/${seconds}.wav`;
     const answer = await main.evaluate(
       async (ask) => {
-        await appBridge.series.saveCharacter(ask);
-        return appBridge.series.importCharacterReferenceAudio({ ...ask, source: 'manual' });
+        const saved = await appBridge.series.saveCharacter(ask);
+        return ask.name === '老周'
+          ? saved
+          : appBridge.series.importCharacterReferenceAudio({ ...ask, source: 'manual' });
       },
       { projectId, id: `c${seconds}`, characterId: `c${seconds}`, name, sourcePath },
     );
@@ -78,6 +81,11 @@ test('a dialogue of three voices is ordered as it stands on the screen after one
     await keyboard.type(` ${words}`);
     await keyboard.press('Enter');
   };
+  await main.click('.node-panel ::-p-text(给角色选择参考音)');
+  await main.click('[role="menuitem"] ::-p-text(老周)');
+  await main.click('.asset-card__choose ::-p-text(8.wav)');
+  await main.page.waitForSelector('[role="dialog"]', { hidden: true });
+
   await main.click(script);
   await say('船长', '最后一班，上船吧。');
   await say('女孩', '还赶得上吗？');

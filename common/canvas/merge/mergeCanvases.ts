@@ -1,4 +1,4 @@
-import { isSame } from '../../json';
+import { isSame, parseJson } from '../../json';
 import type { CanvasEdge, CanvasNode } from '../CanvasDocument';
 import { type Canvas, readCanvas, serializeCanvasDocument } from '../canvasText';
 import { orderGroupsFirst, refreshGroupChildCounts, repairGroupLinks } from '../groups/editGroups';
@@ -16,7 +16,7 @@ export function mergeCanvasTexts(base: string | undefined, mine: string, theirs:
   const file = readOrNothing(theirs);
   // Nobody can work with what is no canvas any more, and the window still holds all that it was.
   if (!file) return mine;
-  const { nodes: _nodes, edges: _edges, ...others } = JSON.parse(theirs);
+  const { nodes: _nodes, edges: _edges, ...others } = parseJson(theirs);
   const isAlone = theirs === base;
   if (isAlone && Object.keys(others).length === 0) return mine;
   const known = (base !== undefined && readOrNothing(base)) || { nodes: [], edges: [] };

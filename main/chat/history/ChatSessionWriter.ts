@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { ChatMessage, MessagePart } from '../../../common/chat';
+import type { ChatMessage, MessagePart, StoredToolCall } from '../../../common/chat';
 import { truncateToolResultForStorage } from '../../../common/json';
 import type { Database } from '../../../platform/database';
 
@@ -45,9 +45,8 @@ export class ChatSessionWriter {
    * A message that exists is changed in place; its position, tool calls and reasoning stay as they were. One that
    * could not be read whole is left alone.
    */
-  upsertMessage(projectId: string, stageId: string, given: ChatMessage): void {
-    if (given.isDamaged) return;
-    const message = compactForStorage(given);
+  upsertMessage(projectId: string, stageId: string, message: ChatMessage): void {
+    if (message.isDamaged) return;
     this.database.transaction(() => {
       const sessionId = this.ensureSession(projectId, stageId);
       const { rowsAffected } = this.database.execute({
@@ -57,7 +56,7 @@ export class ChatSessionWriter {
         args: [
           message.role,
           message.content ?? '',
-          toJson(message.parts),
+          partsToJson(message.parts),
           message.timestamp,
           message.stage,
           toJson(message.activeSkills),
@@ -82,7 +81,7 @@ export class ChatSessionWriter {
         sql: `UPDATE chat_messages SET content = ?, parts_json = ?, timestamp = ?,
                 workflow_run_id = ?, workflow_step_id = ?, workflow_agent_id = ?
               WHERE id = ?`,
-        args: [entry.content, toJson(parts), now, entry.runId, entry.stepId, entry.agentId, entry.messageId],
+        args: [entry.content, partsToJson(parts), now, entry.runId, entry.stepId, entry.agentId, entry.messageId],
       });
       if (rowsAffected === 0) {
         const message: ChatMessage = {
@@ -104,7 +103,7 @@ export class ChatSessionWriter {
   updateMessageParts(messageId: string, parts: MessagePart[]): void {
     this.database.execute({
       sql: 'UPDATE chat_messages SET parts_json = ? WHERE id = ?',
-      args: [JSON.stringify(parts), messageId],
+      args: [partsToJson(parts), messageId],
     });
   }
 
@@ -136,9 +135,9 @@ export class ChatSessionWriter {
         sessionId,
         message.role,
         message.content ?? '',
-        toJson(message.parts),
+        partsToJson(message.parts),
         message.timestamp,
-        toJson(message.toolCalls),
+        toJson(message.toolCalls?.map(compactCall)),
         message.stage,
         toJson(message.activeSkills),
         message.isInterrupted ?? false,
@@ -163,16 +162,24 @@ function toJson(value: unknown): string | undefined {
   return value === undefined ? undefined : JSON.stringify(value);
 }
 
-function compactForStorage(message: ChatMessage): ChatMessage {
-  return {
-    ...message,
-    parts: message.parts?.map((part) =>
-      part.type === 'tool-call' || part.type === 'tool-result'
-        ? { ...part, content: truncateToolResultForStorage(part.content) }
-        : part,
-    ),
-    toolCalls: message.toolCalls?.map((call) =>
-      call.output === undefined ? call : { ...call, output: truncateToolResultForStorage(call.output) },
-    ),
-  };
+/** A part never changes once it is made, and a reply is saved many times while it grows: each part is written out once. */
+const writtenParts = new WeakMap<MessagePart, string>();
+
+function partsToJson(parts: readonly MessagePart[] | undefined): string | undefined {
+  return parts && `[${parts.map(partToJson).join(',')}]`;
+}
+
+function partToJson(part: MessagePart): string {
+  const known = writtenParts.get(part);
+  if (known) return known;
+  const isTool = part.type === 'tool-call' || part.type === 'tool-result';
+  const json = JSON.stringify(
+    isTool ? { ...part, content: truncateToolResultForStorage(part.content) } : part,
+  );
+  writtenParts.set(part, json);
+  return json;
+}
+
+function compactCall(call: StoredToolCall): StoredToolCall {
+  return call.output === undefined ? call : { ...call, output: truncateToolResultForStorage(call.output) };
 }

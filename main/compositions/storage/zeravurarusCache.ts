@@ -7,6 +7,7 @@ import type {
   ZeravurarusCacheStats,
 } from '../../../bridge';
 import { succeeds } from '../../../common/errors';
+import { parseJson } from '../../../common/json';
 import { getDirectorySize, listFiles, listFolders, sumOf } from '../../../platform/files';
 
 const ZERAVURARUS_CACHE_DIR_NAME = '.zeravurarus';
@@ -94,7 +95,7 @@ async function listRenderWorks(renders: string): Promise<{ path: string; bytes: 
 
 export async function readProjectTopicFromDir(folder: string, fallback: string): Promise<string> {
   try {
-    const { topic } = JSON.parse(await readFile(join(folder, 'project.json'), 'utf8'));
+    const { topic } = parseJson(await readFile(join(folder, 'project.json'), 'utf8'));
     return topic.trim() || fallback;
   } catch {
     return fallback;

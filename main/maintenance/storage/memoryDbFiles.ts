@@ -1,4 +1,4 @@
-import type { Database, SqlStatement } from '../../../platform/database';
+import { type Database, giveBackSpace, type SqlStatement } from '../../../platform/database';
 import { fileSizeOrZero, sumOf } from '../../../platform/files';
 
 /** What the database takes on the disk, with the two files that SQLite keeps beside it. */
@@ -6,10 +6,7 @@ export async function memoryDbFilesSize(memoryDbPath: string): Promise<number> {
   return sumOf(await Promise.all(['', '-wal', '-shm'].map((end) => fileSizeOrZero(memoryDbPath + end))));
 }
 
-/**
- * Runs a deletion and, with the path of the database, gives the room of its rows back to the disk. That fails while a
- * transaction is open.
- */
+/** Runs a deletion and, with the path of the database, gives the room of its rows back to the disk. */
 export async function deleteAndCompact(
   database: Database,
   deletion: SqlStatement,
@@ -18,9 +15,7 @@ export async function deleteAndCompact(
   const sizeBefore = memoryDbPath ? await memoryDbFilesSize(memoryDbPath) : 0;
   const deleted = database.execute(deletion).rowsAffected;
   if (deleted === 0 || !memoryDbPath) return { deleted, reclaimedFileBytes: 0 };
-  database.execute('VACUUM');
-  // Until now the smaller database stands in the log, and the file is as large as before.
-  database.execute('PRAGMA wal_checkpoint(TRUNCATE)');
+  await giveBackSpace(database, memoryDbPath);
   const freed = sizeBefore - (await memoryDbFilesSize(memoryDbPath));
   return { deleted, reclaimedFileBytes: Math.max(0, freed) };
 }

@@ -41,6 +41,8 @@ async function ask(path: string | undefined, headers: Record<string, string> = {
       done,
     ),
   );
+  // A drawing shown in a frame may read nothing.
+  expect(response.headers['content-security-policy']).toBe('sandbox');
   return `${response.statusCode} ${await text(response)}`;
 }
 

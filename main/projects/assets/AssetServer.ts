@@ -71,7 +71,8 @@ export class AssetServer {
 
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { status, headers, body } = await this.answerFor(request);
-    response.writeHead(status, headers);
+    // A drawing or page of a project that is shown in a frame must not read what else lies here.
+    response.writeHead(status, { ...headers, 'Content-Security-Policy': 'sandbox' });
     if (typeof body === 'string' || request.method === 'HEAD') {
       response.end(request.method === 'HEAD' ? undefined : body);
       if (typeof body !== 'string') body.destroy();

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { readFile, rename, rm, stat } from 'node:fs/promises';
-import { basename, dirname, join, parse } from 'node:path';
+import { basename, dirname, isAbsolute, join, parse } from 'node:path';
 import type { AskOf } from '../../../bridge';
 import { mergeCanvasTexts } from '../../../common/canvas';
 import { isProtectedProjectFile } from '../../../common/project';
@@ -61,12 +61,14 @@ interface SavedFile {
 export async function saveFile(request: AskOf<'file:save'>): Promise<SavedFile> {
   const { path, sourcePath, promptForDirectory } = request;
   if (!sourcePath) return inOrder(request, () => saveText(request));
+  if (!promptForDirectory) assertAbsolute(path);
   return { path: await exportFile(sourcePath, promptForDirectory ? await pickFolder() : dirname(path)) };
 }
 
 async function saveText(request: AskOf<'file:save'>): Promise<SavedFile> {
   const { path, content = '', base, projectId, episodeId } = request;
   if (!projectId) {
+    assertAbsolute(path);
     await writeFileAtomic(path, content); // a place the user chose
     return { path };
   }
@@ -86,6 +88,11 @@ async function saveText(request: AskOf<'file:save'>): Promise<SavedFile> {
     if (merged !== stored) await writeFileAtomic(target, merged);
     return { path: target, content: merged };
   });
+}
+
+/** Any other path would lead into the folder that the program was started in. */
+function assertAbsolute(path: string): void {
+  if (!isAbsolute(path)) throw new Error(`Not an absolute path: ${path}`);
 }
 
 async function pickFolder(): Promise<string> {
@@ -150,6 +157,9 @@ export function deleteFile(request: AskOf<'file:delete'>): Promise<void> {
 export async function moveFile(request: AskOf<'file:move'>): Promise<{ path: string; newPath: string }> {
   const { sourcePath, targetDirPath = '', projectId } = request;
   const path = await resolveRequestedPath({ path: sourcePath, projectId });
+  if (isProtectedProjectFile(path) || isRoot(path, projectId)) {
+    throw new Error('This file is system-generated and cannot be moved.');
+  }
   const folder = await resolveRequestedPath({ path: targetDirPath, projectId });
   const source = await stat(path).catch(() => undefined);
   const target = await stat(folder).catch(() => undefined);

@@ -119,6 +119,8 @@ test('a copy goes into the folder the user picks', async () => {
   expect(await dataOf(ask('file:save', copy))).toEqual({ path: join(folder, 'a b (2).png') });
   // Another picture of the same name at the same moment has its own copy, too.
   const sourcePath = putFile(projectId, 'episodes/ep-001/assets/images/a b.png', 'E');
+  const nowhere = { ...copy, promptForDirectory: false };
+  await expect(dataOf(ask('file:save', nowhere))).rejects.toThrow('Not an absolute path');
   await Promise.all([copy, { ...copy, sourcePath }].map((each) => dataOf(ask('file:save', each))));
   const copies = readdirSync(folder).map((name) => readFileSync(join(folder, name), 'utf8'));
   expect(copies.sort()).toEqual(['E', 'P', 'P', 'P']);
@@ -165,6 +167,7 @@ test('neither renaming nor moving replaces a file', async () => {
   await expect(rename('a.txt', '../c.txt')).rejects.toThrow('Invalid file name');
   await expect(rename('Project.JSON', 'c.txt')).rejects.toThrow('cannot be renamed');
   await expect(rename('', 'p2')).rejects.toThrow('cannot be renamed');
+  await expect(move('project.json', 'folder')).rejects.toThrow('cannot be moved');
   await expect(move('gone.txt')).rejects.toThrow('Source file not found');
   await expect(move('a.txt', 'b.txt')).rejects.toThrow('Target is not a valid directory');
   await expect(move('folder', 'folder')).rejects.toThrow('into its own subdirectory');

@@ -3,7 +3,7 @@ import { copyFile, lstat, mkdir, open, readFile, realpath } from 'node:fs/promis
 import { join } from 'node:path';
 import type { ZeravuraruLintResult } from '../../../common/compositions';
 import { messageOf } from '../../../common/errors';
-import { isPlainObject } from '../../../common/json';
+import { isPlainObject, parseJson } from '../../../common/json';
 import type { CompositionMigrationReport, CompositionMigrationScopeEntry } from '../../../common/project';
 import { isSeriesWorkspace } from '../../../common/series';
 import {
@@ -250,7 +250,7 @@ async function atomicReplaceFile(target: string, page: Uint8Array): Promise<void
 /** Drops the list of variants from project.json or episode.json and leaves everything else. */
 function removeLegacyVariants(projectId: string, recordFile: string): Promise<void> {
   return withProjectLock(projectId, async () => {
-    const record = JSON.parse((await readTextIfThere(recordFile)) ?? '{}') as Record<string, unknown>;
+    const record = parseJson((await readTextIfThere(recordFile)) ?? '{}') as Record<string, unknown>;
     if (!('variants' in record)) return;
     const { variants: _, ...rest } = record;
     await writeJsonAtomic(recordFile, rest);

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { messageOf } from '../../../common/errors';
-import { isPlainObject } from '../../../common/json';
+import { isPlainObject, parseJson } from '../../../common/json';
 import type { ProjectRecord } from '../../../common/project';
 import { isSeriesWorkspace } from '../../../common/series';
 import { EPISODE_PLAN_FILES } from '../../../common/storyboard';
@@ -112,7 +112,7 @@ export async function runSinglePlanMigration(projectId: string): Promise<ScopeRe
 }
 
 async function readRawProject(projectId: string): Promise<Record<string, unknown>> {
-  return JSON.parse(await readFile(getProjectJsonPath(projectId), 'utf8')) as Record<string, unknown>;
+  return parseJson(await readFile(getProjectJsonPath(projectId), 'utf8')) as Record<string, unknown>;
 }
 
 function resolveSelectedScriptVersion(stored: unknown): Selection {
@@ -146,7 +146,8 @@ async function migratePlanScope(
   const backupPath = migrationRecoveryPath(projectId, scopeKey, MIGRATION);
   if (episodeId) assertMigrationIdSegment('episodeId', episodeId);
   const workspaceRoot = join(getProjectDir(projectId), ...(episodeId ? ['episodes', episodeId] : []));
-  let files = await readPlanFiles(workspaceRoot);
+  const shownRoot = episodeId ? `episodes/${episodeId}/` : '';
+  let files = await readPlanFiles(workspaceRoot, shownRoot);
 
   const manifest = await readManifest(backupPath);
   if (manifest?.phase === 'committed' && !needsMigration(files)) {
@@ -158,18 +159,19 @@ async function migratePlanScope(
     if ((await settlePreparedPlanScope(interrupted)) === 'committed') {
       return { ok: true, scopeKey, ...selection, manifest: interrupted };
     }
-    files = await readPlanFiles(workspaceRoot); // what was read before may be half installed
+    files = await readPlanFiles(workspaceRoot, shownRoot); // what was read before may be half installed
   }
   if (!needsMigration(files)) return { ok: true, skipped: true, scopeKey, ...selection };
 
   const context = await readProjectTypeAndAspectRatio(projectId);
   const { selectedVersion } = selection;
-  const replacements = files.map(({ name, text }) => ({
-    name,
-    text,
-    newText: name.endsWith('.md')
-      ? selectVersionSection(text, selectedVersion)
-      : stageCanvasVersion(text, selectedVersion, context),
+  const replacements = files.map((file) => ({
+    ...file,
+    newText: naming(file, ({ name, text }) =>
+      name.endsWith('.md')
+        ? selectVersionSection(text, selectedVersion)
+        : stageCanvasVersion(text, selectedVersion, context),
+    ),
   }));
   if (manifest?.phase === 'rollback_failed') await keepRecoveryFolder(backupPath);
   const replaced = await replaceFiles({ workspaceRoot, backupPath }, replacements, {
@@ -184,13 +186,24 @@ async function migratePlanScope(
 
 interface PlanFile {
   name: string;
+  /** Its path in the project, for the user. */
+  path: string;
   text: string;
 }
 
-async function readPlanFiles(workspaceRoot: string): Promise<PlanFile[]> {
+/** A fault in a file is told with the file, which the user may mend. */
+function naming<Result>(file: PlanFile, read: (file: PlanFile) => Result): Result {
+  try {
+    return read(file);
+  } catch (error) {
+    throw new Error(`${file.path}: ${messageOf(error)}`);
+  }
+}
+
+async function readPlanFiles(workspaceRoot: string, shownRoot: string): Promise<PlanFile[]> {
   const files = EPISODE_PLAN_FILES.map(async (name): Promise<PlanFile[]> => {
     const text = await readTextIfThere(join(workspaceRoot, name));
-    return text === undefined ? [] : [{ name, text }];
+    return text === undefined ? [] : [{ name, path: shownRoot + name, text }];
   });
   return (await Promise.all(files)).flat();
 }
@@ -199,7 +212,7 @@ function needsMigration(files: PlanFile[]): boolean {
   const canvas = files.find(({ name }) => name === 'canvas.json');
   return (
     files.some(({ name, text }) => name.endsWith('.md') && hasVersionSections(text)) ||
-    (canvas !== undefined && canvasHasVersionGroups(canvas.text))
+    (canvas !== undefined && naming(canvas, ({ text }) => canvasHasVersionGroups(text)))
   );
 }
 
@@ -216,7 +229,7 @@ async function reportFailure(
 ): Promise<ScopeResult> {
   try {
     const text = await readTextIfThere(migrationReportPath(projectId, MIGRATION));
-    const { scopes = [] } = text ? (JSON.parse(text) as Partial<PlanMigrationReport>) : {};
+    const { scopes = [] } = text ? (parseJson(text) as Partial<PlanMigrationReport>) : {};
     const others = scopes.filter(({ scopeKey }) => scopeKey !== PROJECT_MIGRATION_SCOPE_KEY);
     await writeReport(projectId, [...others, failure]);
     return failure;

@@ -4,7 +4,7 @@ import {
   normalizeCanvasDocument,
   validateCanvasDocument,
 } from '../../../common/canvas';
-import { isPlainObject } from '../../../common/json';
+import { isPlainObject, parseJson } from '../../../common/json';
 import { VERSION_HEADING_PATTERN } from '../../../common/storyboard';
 
 const VERSION = /VERSION_\d{3}/;
@@ -32,7 +32,7 @@ export function selectVersionSection(markdown: string, version: string): string 
 function parseCanvas(text: string, malformed?: string): CanvasEnvelope {
   let value: unknown;
   try {
-    value = JSON.parse(text);
+    value = parseJson(text);
   } catch (error) {
     throw malformed ? new Error(malformed) : error;
   }

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { parseVudeziBrief, VUDEZI_BRIEF_FILE_NAME } from '../../../common/breakdown';
+import { parseJson } from '../../../common/json';
 import { toSubAgentKey } from '../../../common/pipeline';
 import {
   getPlanArtifactSpec,
@@ -55,7 +56,7 @@ async function checkViralReplicateArtifact(
   let fault: string | undefined;
   try {
     const file = resolveSafePath(projectId, VUDEZI_BRIEF_FILE_NAME);
-    const brief = parseVudeziBrief(JSON.parse(await readFile(file, 'utf8')));
+    const brief = parseVudeziBrief(parseJson(await readFile(file, 'utf8')));
     if (key === 'viralWriter') fault = checkBeatMapAgainstBrief(content, brief);
     if (key === 'storyboardMaster') {
       const script = await readPlanArtifact(projectId, 'script.md', options);

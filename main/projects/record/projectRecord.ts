@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { access, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isPlainObject } from '../../../common/json';
+import { isPlainObject, parseJson } from '../../../common/json';
 import {
   normalizeComplianceList,
   normalizePublishPlatforms,
@@ -54,7 +54,7 @@ export async function readNormalizedProject(projectId: string): Promise<ProjectR
 }
 
 export function parseProjectRecord(text: string, projectId: string): ProjectRecord {
-  const stored: unknown = JSON.parse(text);
+  const stored: unknown = parseJson(text);
   if (!isPlainObject(stored) || !Array.isArray(stored.episodes ?? [])) {
     throw new Error(`project.json of ${projectId} holds no project`);
   }

@@ -1,4 +1,5 @@
 import { type VudeziBrief, vudeziBriefAspectRatio } from '../../../common/breakdown';
+import { parseJson } from '../../../common/json';
 import { normalizeProjectType, type ProjectRecord, type ProjectType } from '../../../common/project';
 import {
   type AspectRatio,
@@ -99,7 +100,7 @@ export async function readStoredAspectRatio(project: ProjectRecord): Promise<Asp
 /** Nothing when there is no file; any other failure is raised. */
 export async function tryReadVisualSpec(projectId: string): Promise<VisualSpec | undefined> {
   const text = await readTextIfThere(resolveSafePath(projectId, VISUAL_SPEC_FILE_NAME));
-  return text === undefined ? undefined : parseVisualSpec(JSON.parse(text));
+  return text === undefined ? undefined : parseVisualSpec(parseJson(text));
 }
 
 async function readOrSeed(projectId: string, seed?: VisualSpecSeed): Promise<VisualSpec> {

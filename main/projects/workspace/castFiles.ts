@@ -1,5 +1,6 @@
 import { readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { parseJson } from '../../../common/json';
 import {
   type AnchorStatus,
   buildNarratorCharacter,
@@ -17,7 +18,7 @@ export function castFile(projectId: string, kind: 'characters' | 'locations', id
 }
 
 export async function readSeriesCharacter(projectId: string, id: string): Promise<SeriesCharacter> {
-  const stored = JSON.parse(await readFile(castFile(projectId, 'characters', id), 'utf8'));
+  const stored = parseJson(await readFile(castFile(projectId, 'characters', id), 'utf8'));
   return normalizeCharacter({ ...stored, id });
 }
 
@@ -26,7 +27,7 @@ export async function writeSeriesCharacter(projectId: string, character: SeriesC
 }
 
 export async function readSeriesLocation(projectId: string, id: string): Promise<SeriesLocation> {
-  return JSON.parse(await readFile(castFile(projectId, 'locations', id), 'utf8'));
+  return parseJson(await readFile(castFile(projectId, 'locations', id), 'utf8'));
 }
 
 export async function writeSeriesLocation(projectId: string, location: SeriesLocation): Promise<void> {

@@ -26,10 +26,12 @@ export function followQueue<Item>(
   followers.get(send)?.();
   /** In memory, because finished tasks stay for good: only what has changed is read again. */
   let items: Map<string, Item> | undefined;
+  // Frozen, so that what a window has already does not travel again.
+  const itemOf = (task: BackgroundTask) => Object.freeze(toItem(task));
   const readAll = () =>
     new Map(
       readQueue().flatMap((task) => {
-        const item = toItem(task);
+        const item = itemOf(task);
         return item === undefined ? [] : [[task.id, item] as const];
       }),
     );
@@ -45,7 +47,7 @@ export function followQueue<Item>(
     let isShown = items.size > 0;
     for (const id of changedIds) {
       const task = taskQueueService.getTaskById(id);
-      const item = task && toItem(task);
+      const item = task && itemOf(task);
       // Of a task that is gone nobody knows the kind, unless it was listed.
       if (!task) isShown ||= isChanged;
       isChanged ||= item !== undefined || items.has(id);

@@ -1,3 +1,4 @@
+import type { ListPart } from '../SentLists';
 import type { Codec, Frame } from './createCodec';
 import type { DesktopPage } from './DesktopPage';
 
@@ -34,6 +35,8 @@ export function runInPage(codec: Codec, connection: PageConnection): DesktopPage
   const unsent: Frame[] = [];
   const listeners = new Map<string, Set<Listener>>();
   const earlyEvents = new Map<string, unknown[]>();
+  /** The long lists of the last events, by channel and field. */
+  const knownLists = new Map<string, unknown[]>();
   let lastId = 0;
   let leaving = false;
   let keepaliveLeft = KEEPALIVE_BYTES;
@@ -62,6 +65,15 @@ export function runInPage(codec: Codec, connection: PageConnection): DesktopPage
     };
   }
 
+  function hearEvent(channel: string, payload: unknown): void {
+    const audience = listeners.get(channel);
+    if (audience) {
+      for (const listener of [...audience]) hear(listener, payload);
+    } else if (Date.now() - born < EARLY_EVENTS_MS) {
+      earlyEvents.set(channel, [...(earlyEvents.get(channel) ?? []), payload]);
+    }
+  }
+
   const received: Record<string, (...rest: never[]) => void> = {
     answer: (id: number, value: unknown) => {
       asked.get(id)?.resolve(value);
@@ -71,13 +83,17 @@ export function runInPage(codec: Codec, connection: PageConnection): DesktopPage
       asked.get(id)?.reject(new Error(message));
       asked.delete(id);
     },
-    event: (channel: string, payload: unknown) => {
-      const audience = listeners.get(channel);
-      if (audience) {
-        for (const listener of [...audience]) hear(listener, payload);
-      } else if (Date.now() - born < EARLY_EVENTS_MS) {
-        earlyEvents.set(channel, [...(earlyEvents.get(channel) ?? []), payload]);
+    event: hearEvent,
+    change: (channel: string, payload: Record<string, unknown>, lists: Record<string, ListPart[]>) => {
+      for (const [field, parts] of Object.entries(lists)) {
+        const name = `${channel} ${field}`;
+        const known = knownLists.get(name) ?? [];
+        const list = parts.flatMap((part) => (Array.isArray(part) ? known.slice(...part) : [part.item]));
+        knownLists.set(name, list);
+        // A listener may sort what it gets.
+        payload[field] = [...list];
       }
+      hearEvent(channel, payload);
     },
     notice: async (id: string, { title, ...options }: NotificationOptions & { title: string }) => {
       try {

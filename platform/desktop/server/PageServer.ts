@@ -58,6 +58,8 @@ export class PageServer {
       this.answer(request, response).catch(() => response.destroy());
     });
     this.server.on('upgrade', (request, socket, head) => {
+      // From here on nobody else listens, and a connection that is reset must not end the program.
+      socket.on('error', () => socket.destroy());
       const [path, parameters] = splitAddress(request);
       const own =
         path === '/~shell/socket' &&

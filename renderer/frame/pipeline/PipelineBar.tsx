@@ -77,7 +77,8 @@ export function PipelineSummary({ isFolded = false }: { isFolded?: boolean }) {
       ? (findEpisode(project, project.activeEpisodeId) ?? project.episodes?.[0])
       : undefined;
   const isWorking = isRunning || agents.length > 0;
-  const look = isWorking ? 'running' : DOTS[status];
+  // What waits for the user comes first.
+  const look = isWorking && status !== 'paused' ? 'running' : DOTS[status];
   const text = [episode?.title, work].filter(Boolean).join(' · ');
   return (
     <p className="pipeline-bar__work">

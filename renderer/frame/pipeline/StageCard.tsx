@@ -28,12 +28,16 @@ export function StageCard(props: StageCardProps) {
   const { t } = useTranslation();
   const isChosen = useProjectStore((state) => state.chatStageContext?.stageId === stage.stageId);
   const label = t(stage.labelKey);
+  const isWaiting = status === 'awaiting_approval' || status === 'paused';
   const face = (
     <>
       <PipelinePersona stageId={stage.stageId} fallbackIcon={stage.icon} nodeStatus={status} />
       <span className="stage-card__label">
         <span className="stage-card__badge" title={step.error ?? t(STAGE_STATUS_LABEL_KEYS[documentStatus])}>
-          <StageStatusIcon status={documentStatusToStepStatus(documentStatus)} size={14} />
+          <StageStatusIcon
+            status={isWaiting ? 'awaiting_approval' : documentStatusToStepStatus(documentStatus)}
+            size={14}
+          />
         </span>
         <span className="tl-one-line" title={label}>
           {label}

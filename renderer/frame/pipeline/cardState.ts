@@ -28,7 +28,9 @@ export function cardStateOf(
     retries: 0,
   };
   let status: CardState['status'] = step.status;
-  if (stepsAtWork.has(stepId)) status = 'running';
+  // Its agent is still there while the user reads what it has written.
+  const isWaiting = step.status === 'awaiting_approval';
+  if (stepsAtWork.has(stepId) && !isWaiting) status = 'running';
   else if (step.status !== 'running' && [stepId, stageId].includes(pipeline.currentStep)) {
     if (pipeline.status === 'paused' || pipeline.status === 'error') status = pipeline.status;
   }

@@ -30,7 +30,9 @@ export interface StageOnCard {
 export function chooseStage(card: StageOnCard): void {
   const { stageId, labelKey } = card.stage;
   useProjectStore.getState().setChatStageContext({ stageId, stageName: t(labelKey) });
-  useChatSessionStore.getState().addAttachments(earlierDocuments(card));
+  const { setActiveSubAgentStageId, addAttachments } = useChatSessionStore.getState();
+  setActiveSubAgentStageId(stageId);
+  addAttachments(earlierDocuments(card));
 }
 
 /** Prepares the chat to have a stage worked; the user reads the request and sends it. */

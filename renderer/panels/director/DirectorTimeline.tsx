@@ -83,14 +83,14 @@ export function DirectorTimeline(props: DirectorTimelineProps) {
         </span>
         <span>
           <b>{text('trackAudio')}</b>
-          <span className="director-timeline__inpaint">
+          <span className="director-timeline__inpaint" title={text('inpaintAudio')}>
             <Switch
               size="sm"
               label={text('inpaintAudio')}
               checked={timeline.inpaint_audio}
               onChange={props.onInpaintAudio}
             />
-            {text('inpaintAudio')}
+            <span>{text('inpaintAudio')}</span>
           </span>
         </span>
       </div>

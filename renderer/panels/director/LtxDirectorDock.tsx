@@ -30,6 +30,7 @@ import {
 import { useTranslation } from '../../language';
 import { Button, IconButton, Spinner, TextArea, useEscape } from '../../widgets';
 import { FormLabel, NumberField, useAssetPicker, usePrompt } from '../fields';
+import { TrackSlider } from '../frame/TrackSlider';
 import { useDockKeys } from '../frame/useDockKeys';
 import type { NodeDockProps } from '../panelTypes';
 import { addAsset, directorPatch } from './addAsset';
@@ -101,24 +102,24 @@ export function LtxDirectorDock({ nodeId, data, onUpdate, onClose }: NodeDockPro
       <div className="director-dock__bar">
         <Button tone="quiet" onClick={() => openPicker('image')}>
           <Image size={16} />
-          {text('addImage')}
+          <span>{text('addImage')}</span>
         </Button>
         <Button tone="quiet" onClick={() => openPicker('video')}>
           <Clapperboard size={16} />
-          {text('addVideo')}
+          <span>{text('addVideo')}</span>
         </Button>
         <Button tone="quiet" onClick={() => onUpdate(directorPatch(appendDirectorTextSegment(data)))}>
           <Type size={16} />
-          {text('addText')}
+          <span>{text('addText')}</span>
         </Button>
         <Button tone="quiet" onClick={() => openPicker('audio')}>
           <AudioLines size={16} />
-          {text('addAudio')}
+          <span>{text('addAudio')}</span>
         </Button>
         <i className="director-dock__gap" />
         <Button tone="quiet" disabled={!chosen} onClick={removeChosen}>
           <Trash2 size={16} />
-          {text('deleteSegment')}
+          <span>{text('deleteSegment')}</span>
         </Button>
         {isAdding && <Spinner label={t('common.loading')} />}
         <IconButton
@@ -152,7 +153,7 @@ export function LtxDirectorDock({ nodeId, data, onUpdate, onClose }: NodeDockPro
         <span className="director-dock__times">
           <PlayheadTime player={player} frameRate={frameRate} />
           {timesOf(chosen, frameRate, data).map(([name, seconds]) => (
-            <span key={name}>
+            <span key={name} data-time={name}>
               {text(name)}: {seconds.toFixed(2)}
             </span>
           ))}
@@ -258,16 +259,13 @@ function Transport({ player, visibleFrames, frameRate }: TransportProps) {
       <IconButton label={t('canvas.ltxDirector.restart')} onClick={() => player.seek(0)}>
         <SkipBack size={16} />
       </IconButton>
-      <input
-        type="range"
+      <TrackSlider
         className="director-dock__scrub"
-        min={0}
-        max={visibleFrames}
+        label={t('canvas.ltxDirector.playhead')}
+        text={`${(frame / frameRate).toFixed(2)}s`}
         value={frame}
-        aria-label={t('canvas.ltxDirector.playhead')}
-        aria-valuetext={`${(frame / frameRate).toFixed(2)}s`}
-        onPointerDown={player.stop}
-        onChange={({ target }) => player.seek(Number(target.value))}
+        max={visibleFrames}
+        onChange={(wanted) => player.seek(wanted)}
       />
     </div>
   );
@@ -283,14 +281,13 @@ function Zoom({ zoom, maxZoom, zoomTo, fit }: ReturnType<typeof useTimelineView>
       <IconButton label={text('zoomOut')} disabled={zoom <= min} onClick={() => zoomTo(zoom - step)}>
         <Minus size={16} />
       </IconButton>
-      <input
-        type="range"
+      <TrackSlider
+        label={text('zoom')}
+        value={zoom}
         min={min}
         max={maxZoom}
         step={step}
-        value={zoom}
-        aria-label={text('zoom')}
-        onChange={({ target }) => zoomTo(Number(target.value))}
+        onChange={(wanted) => zoomTo(wanted)}
       />
       <IconButton label={text('zoomIn')} disabled={zoom >= maxZoom} onClick={() => zoomTo(zoom + step)}>
         <Plus size={16} />

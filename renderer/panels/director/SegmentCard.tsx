@@ -1,4 +1,4 @@
-import { memo, useCallback, useSyncExternalStore } from 'react';
+import { memo, useCallback, useEffect, useState, useSyncExternalStore } from 'react';
 import { toPageUrl } from '../../../common/assets';
 import type { DirectorAudioSegment, DirectorMainSegment } from '../../../common/generation';
 import { useTranslation } from '../../language';
@@ -8,6 +8,8 @@ import { visiblePeaks } from './visiblePeaks';
 
 /** A film is loaded this long before the playhead reaches it. */
 const AHEAD_SECONDS = 2;
+/** A hand that rushes along the ruler opens none of those it passes. */
+const OPENS_AFTER_MS = 80;
 /** Stills are drawn in one size, so that none is loaded anew while its card is stretched. */
 const STILL_WIDTH = 480;
 const NAME_LENGTH = 22;
@@ -64,7 +66,7 @@ export const SegmentCard = memo((props: SegmentCardProps) => {
         title={fileName || undefined}
       >
         {type === 'text' ? (
-          <span className="director-segment__words">
+          <span className="director-segment__words" data-empty={!segment.prompt || undefined}>
             {segment.prompt || text('segmentPromptPlaceholder')}
           </span>
         ) : (
@@ -103,8 +105,13 @@ function Film({ segment, frameRate, player }: FilmProps) {
     player.subscribe,
     () => player.frame >= start - AHEAD_SECONDS * frameRate && player.frame < start + length,
   );
+  const [isOpen, setOpen] = useState(false);
+  useEffect(() => {
+    const wait = setTimeout(() => setOpen(isNear), isNear ? OPENS_AFTER_MS : 0);
+    return () => clearTimeout(wait);
+  }, [isNear]);
   const attach = useCallback((film: HTMLVideoElement) => player.attachFilm(id, film), [player, id]);
-  if (!isNear || typeof assetUrl !== 'string') return null;
+  if (!isOpen || typeof assetUrl !== 'string') return null;
   return <video ref={attach} src={toPageUrl(assetUrl)} muted playsInline preload="auto" draggable={false} />;
 }
 

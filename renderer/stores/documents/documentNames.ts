@@ -60,7 +60,7 @@ const HEADER_SEARCH_LENGTH = 8192;
 /** The title in a document's header; a long header is not searched to its end. */
 export function readFrontmatterTitle(text: string): string | undefined {
   const start = text.slice(0, HEADER_SEARCH_LENGTH);
-  const header = /^---[ \t]*\r?\n(?:([\s\S]*?)\r?\n)??---/.exec(start)?.[1] ?? '';
+  const header = /^\uFEFF?---[ \t]*\r?\n(?:([\s\S]*?)\r?\n)??---/.exec(start)?.[1] ?? '';
   for (const line of header.split(/\r?\n/)) {
     const [, key, value = ''] = /^\s*([^#:][^:]*?)\s*:(.*)$/.exec(line) ?? [];
     if (key === 'title') return unquoteFrontmatterValue(value.trim()).trim() || undefined;

@@ -3,9 +3,11 @@ import type { WorkflowRunStatus, WorkflowRunSummary } from '../../../common/work
 import {
   IDLE_PIPELINE_STATUS,
   mapWorkflowEventToStepId,
+  restedStatus,
   statusOfRun,
   withStepStatus,
 } from './pipelineStatus';
+import { stageDisplayInfo } from './stageDisplayInfo';
 
 function run(status: WorkflowRunStatus, completedSteps: number, ...agentIds: string[]): WorkflowRunSummary {
   const steps = agentIds.map((agentId, at) => ({ stepId: `s${at}`, agentId }));
@@ -50,6 +52,27 @@ test('step after step', () => {
   expect(after(['a', 'constructor']).steps[0]?.status).toBe('pending');
   expect(after(['a', 'error', 'broken'], ['a', 'error']).steps[0]?.error).toBe('broken');
   expect(after(['a', 'error', 'broken'], ['a', 'done'], ['a', 'error']).steps[0]?.error).toBeUndefined();
+});
+
+test('a chat is named after its stage, by whichever id', () => {
+  expect(stageDisplayInfo('4-storyboard')).toEqual({ stageId: 'storyboard', icon: '⊞', label: 'Storyboard' });
+  expect(stageDisplayInfo('elsewhere')).toMatchObject({ icon: '?', label: 'elsewhere' });
+});
+
+test('when the agents stop, nothing looks at work any more, and what is done stays done', () => {
+  const steps = [
+    ['a', 'done'],
+    ['b', 'running'],
+    ['c', 'awaiting_approval'],
+  ] as const;
+  const busy = steps.reduce((status, step) => withStepStatus(status, ...step), IDLE_PIPELINE_STATUS);
+  const rested = restedStatus(busy);
+  expect([rested.status, ...rested.steps.map(({ status }) => status)]).toEqual([
+    'idle',
+    'done',
+    'pending',
+    'pending',
+  ]);
 });
 
 test.each([

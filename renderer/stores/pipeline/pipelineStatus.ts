@@ -172,11 +172,12 @@ function pendingStep(id: string, name: string): PipelineStep {
 function summarize(currentStep: string, steps: PipelineStep[], otherwise: PipelineRunStatus): PipelineStatus {
   const done = steps.filter(({ status }) => status === 'done').length;
   const hasFailed = steps.some(({ status }) => status === 'error');
+  const isWaiting = otherwise === 'running' && steps.some(({ status }) => status === 'awaiting_approval');
   const isOver = steps.length > 0 && steps.every(({ status }) => TERMINAL_STEP_STATUSES.includes(status));
   return {
     currentStep,
     totalSteps: steps.length,
-    status: hasFailed ? 'error' : isOver ? 'completed' : otherwise,
+    status: hasFailed ? 'error' : isOver ? 'completed' : isWaiting ? 'paused' : otherwise,
     progress: steps.length === 0 ? 0 : Math.round((done / steps.length) * 100),
     steps,
   };
