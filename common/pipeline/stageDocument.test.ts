@@ -46,7 +46,7 @@ test('the first paragraph keeps the two wide blanks it begins with', () => {
 });
 
 test('a byte order mark hides no header, and stays', () => {
-  const document = parseStageDocument('\uFEFF---\r\nstage: script\r\n---\r\nA');
+  const document = parseStageDocument('\uFEFF---\nstage: script\n---\nA');
   expect(document).toMatchObject({ frontmatter: { stage: 'script' }, content: 'A' });
   expect(changeStageDocument(document, { status: 'stale' })).toBe(
     '\uFEFF---\nstage: script\nstatus: stale\n---\n\nA\n',

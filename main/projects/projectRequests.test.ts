@@ -112,6 +112,7 @@ test('a frame that is chosen while the project opens stays', async () => {
   await makeProject();
   putFile('p1', 'index.html');
   await open('p1');
+  putFile('p1', 'index.html');
   const spec = await readVisualSpec('p1');
   const opening = withProjectLock('p1', async () => {
     const opened = open('p1');
@@ -147,6 +148,7 @@ test.each([
   ['script.md', '# Tea\n\n## VERSION_002\n\nsecond'],
 ])('an old project whose %s is damaged opens as it is, and says so', async (name, text) => {
   await makeProject();
+  putFile('p1', 'index.html');
   putFile('p1', name, text);
   expect((await open('p1')).migrationWarning).toContain(name);
   expect(readText('p1', name)).toBe(text);

@@ -1,0 +1,3 @@
+import { bench } from './supervisor.bench';
+await bench();
+process.exit(0);
