@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs';
+import { chmodSync, mkdirSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { makeFolder } from '../platform/files';
@@ -11,8 +11,16 @@ export function getAppDir(): string {
   return join(process.env.HOME || homedir(), '.tessaloom');
 }
 
+/** Chats, settings and logins lie in it: nobody else on this machine may look inside. */
 export function ensureAppDirSync(): void {
-  mkdirSync(getAppDir(), { recursive: true });
+  const folder = getAppDir();
+  mkdirSync(folder, { recursive: true });
+  try {
+    chmodSync(folder, 0o700);
+  } catch (error) {
+    // A disk without rights, or a folder that somebody else lends.
+    console.warn('[Main] Others may read the user folder:', error);
+  }
 }
 
 export function getProjectsDir(): string {

@@ -1,5 +1,11 @@
 import { registerOssHandlers, registerSupabaseHandlers } from './account';
-import { registerCapabilityHandlers, registerWorkflowHandlers, type WorkflowRuns } from './agents';
+import {
+  refreshAgentLlmConfig,
+  refreshObserverModel,
+  registerCapabilityHandlers,
+  registerWorkflowHandlers,
+  type WorkflowRuns,
+} from './agents';
 import { registerAsrHandlers, registerKeyframeHandlers } from './analysis';
 import { registerCanvasExportHandlers, registerCanvasHandlers } from './canvas';
 import {
@@ -65,7 +71,7 @@ export function registerAllHandlers({
   assetServer,
 }: HandlerServices): void {
   registerProjectHandlers(projects);
-  registerSettingsHandlers();
+  registerSettingsHandlers(refreshObserverModel);
   registerFileHandlers({ getAssetServerUrl: () => assetServer.getBaseUrl() });
   registerAssetHandlers();
   registerUpdaterHandlers();
@@ -75,7 +81,7 @@ export function registerAllHandlers({
   registerVisualSpecHandlers();
   registerSupabaseHandlers();
   registerVoiceHandlers();
-  registerModelHandlers();
+  registerModelHandlers(refreshAgentLlmConfig);
   registerMiniClassroomHandlers();
   registerAnnouncementHandlers();
   registerHomeBannerHandlers();

@@ -148,6 +148,7 @@ async function startServices(): Promise<void> {
   });
   const refreshCount = () => appTray?.refreshBackgroundCount();
   running.push(taskQueueService.subscribe(refreshCount), agentStatusTracker.subscribe(refreshCount));
+  running.push(mcpServerManager.onChange(() => void appTray?.refreshTrayMenu()));
   await assetServer.start().catch((error) => console.error('[Main] Asset server failed to start:', error));
   running.push(() => assetServer.stop());
   setMainLanguage((await getSettings()).language);

@@ -1,37 +1,10 @@
-import type {
-  AiVideoEditRequest,
-  LtxDirectorScalars,
-  LtxDirectorTimeline,
-  MotionReplicateRequest,
-  QuorvelStudioRequest,
-  SegmentToolKind,
-} from '../../common/generation';
-import type { VideoQueueItem } from '../../common/tasks';
+import type { AiVideoEditRequest, MotionReplicateRequest, SegmentToolKind } from '../../common/generation';
+import type { VideoQueueItem, VideoRequestEcho } from '../../common/tasks';
 import type { IpcFailure, IpcFlat, IpcResult } from '../envelope';
 import type { TaskAnswer, TaskStarted } from './tasks';
 
 interface VideoRequest {
-  ask: {
-    projectId: string;
-    nodeId?: string;
-    episodeId?: string;
-    label?: string;
-    prompt: string;
-    model: string;
-    /** Seconds. */
-    duration?: number;
-    width: number;
-    height: number;
-    ratio?: string;
-    resolution?: string;
-    /** The pictures to start from. */
-    imageUrls?: string[];
-    /** The film to change. */
-    videoUrl?: string;
-    ltxDirectorTimeline?: LtxDirectorTimeline;
-    ltxDirectorScalars?: LtxDirectorScalars;
-    quorvelStudio?: QuorvelStudioRequest;
-  };
+  ask: Omit<VideoRequestEcho, 'duration'> & Partial<Pick<VideoRequestEcho, 'duration'>>;
   answer: TaskStarted;
 }
 

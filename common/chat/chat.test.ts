@@ -32,7 +32,9 @@ test.each<[string, MessagePart[], string[]]>([
   expect(states(completePendingToolCalls(parts))).toEqual(expected.map(() => 'complete'));
 });
 
-test('a giant result is cut once', () => {
+test('a giant result is cut once, and what was said stays whole', () => {
+  const said = [text('x'.repeat(40_000))];
+  expect(normalizeMessageParts(said)).toEqual(said);
   const cut = normalizeMessageParts([{ ...result, content: 'x'.repeat(40_000) }]);
   expect(cut?.[0]?.content).toBe(`${'x'.repeat(32_768)}\n\n… (truncated, 40,000 chars total)`);
   expect(normalizeMessageParts(cut)).toEqual(cut);

@@ -29,12 +29,15 @@ export function normalizeMessageParts(parts: MessagePart[] | undefined): Message
   return completeAnsweredConfirmCalls(markToolCalls(truncateLongPartContents(parts)));
 }
 
-/** A text that was cut before is a little longer than the limit, and must not lose its note. */
+/** What was said is to be read, and a script can be long; of a tool's result the beginning says enough. */
+const LONGEST_TEXT = 200_000;
+
 export function truncateLongPartContents(parts: readonly MessagePart[]): MessagePart[] {
   return parts.map((part) => {
-    const { content } = part;
-    const isLong = typeof content === 'string' && content.length > MESSAGE_CONTENT_LIMIT;
-    return isLong && !isTruncatedContent(content) ? { ...part, content: truncateText(content) } : part;
+    const { type, content } = part;
+    if (typeof content !== 'string') return part;
+    const shown = truncateText(content, type === 'text' ? LONGEST_TEXT : MESSAGE_CONTENT_LIMIT);
+    return shown === content ? part : { ...part, content: shown };
   });
 }
 

@@ -4,8 +4,13 @@ import { tryParseJson } from './tryParseJson';
 /** The longest text of one tool result or message part that is kept, in characters. */
 export const MESSAGE_CONTENT_LIMIT = 32_768;
 
+const NOTE_LENGTH = 60;
+const NOTE = /… \(truncated, [\d.,\s]+ chars total\)$/;
+
+/** A text that was cut before is a little longer than the limit. It stays, with the true length in its note. */
 export function truncateText(text: string, limit = MESSAGE_CONTENT_LIMIT): string {
-  if (text.length <= limit) return text;
+  const isCut = text.length <= limit + NOTE_LENGTH && NOTE.test(text.slice(-NOTE_LENGTH));
+  if (text.length <= limit || isCut) return text;
   return `${text.slice(0, limit)}\n\n… (truncated, ${text.length.toLocaleString('en-US')} chars total)`;
 }
 

@@ -11,6 +11,7 @@ test('skills are found under their older names', () => {
   ]);
   expect(resolveAvailableSkillId('zeravurarus', ['video-editing'])).toBe('video-editing');
   expect(resolveAvailableSkillId('zeravurarus', ['video-editing', 'zeravurarus'])).toBe('zeravurarus');
+  expect(resolveAvailableSkillId('ffmpeg', ['ffmpeg', 'ffmpeg-skill'])).toBe('ffmpeg');
   expect(['/zeravurarus/ZeravUrarus_Skill', ' ffmpeg_skill', 'zeravurarus'].map(normalizeSkillGetId)).toEqual(
     ['zeravurarus-skill', 'ffmpeg-skill', 'zeravurarus'],
   );

@@ -26,13 +26,11 @@ export function resolveSkillId(id: string): string {
   return Object.hasOwn(SKILL_ID_ALIASES, id) ? SKILL_ID_ALIASES[id]! : id;
 }
 
-export function normalizeSkillIds(ids: readonly string[]): string[] {
-  return ids.map(resolveSkillId);
-}
-
 /** The id to use where only some skills are installed. */
 export function resolveAvailableSkillId(id: string, available: Iterable<string>): string {
   const installed = new Set(available);
+  // The user's own skill may bear an older name of a built-in one.
+  if (installed.has(id)) return id;
   const canonical = resolveSkillId(id);
   const fallback = Object.hasOwn(SKILL_ID_FALLBACKS, canonical) ? SKILL_ID_FALLBACKS[canonical]! : canonical;
   return !installed.has(canonical) && installed.has(fallback) ? fallback : canonical;

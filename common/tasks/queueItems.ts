@@ -41,12 +41,15 @@ interface QueueItem<Request> {
 export interface VideoRequestEcho {
   prompt: string;
   model: string;
+  /** Seconds. */
   duration: number;
   width: number;
   height: number;
   ratio?: string;
   resolution?: string;
+  /** The pictures to start from. */
   imageUrls?: string[];
+  /** The film to change. */
   videoUrl?: string;
   projectId: string;
   nodeId?: string;

@@ -3,10 +3,12 @@ import {
   type AgentRuntime,
   type AgentTool,
   createAgentRuntime,
+  hostedSpanExporter,
   type Memory,
   type ToolMap,
   type Workflow,
 } from '../../platform/agents';
+import { serviceConfig } from '../remote';
 import { refreshVoiceCatalogContext } from '../settings';
 import { createSkillsWorkspace } from '../skills';
 import type { HeldToolId } from '../tools';
@@ -56,7 +58,12 @@ export async function startAgents(services: AgentServices): Promise<Agents> {
     tools: { ...tools, ...fileTools },
     storage: memory.storage,
     workflows: Object.fromEntries(workflows.map((workflow) => [workflow.id, workflow])),
-    ...(isRecorded && { spans: { serviceName: 'tessaloom' } }),
+    ...(isRecorded && {
+      spans: {
+        serviceName: 'tessaloom',
+        exporters: [hostedSpanExporter({ address: serviceConfig().spanExporterUrl })],
+      },
+    }),
   });
   console.info(`[agents] Observability spans are ${isRecorded ? 'enabled' : 'disabled'}`);
   return { runtime, orchestrator };

@@ -1,5 +1,5 @@
 import { SKILLS_AND_PROJECT_FILES_SECTION } from '../../common/instructions';
-import { normalizeSkillIds, resolveAvailableSkillId } from '../../common/skills';
+import { resolveAvailableSkillId } from '../../common/skills';
 import { listSkillDocs } from '../skills';
 import { buildActiveSkillDocsSection } from './supervisor/promptSections';
 
@@ -9,7 +9,7 @@ export async function describeActiveSkills(skillIds: string[]): Promise<string |
   const { builtin, user } = await listSkillDocs();
   const docs = [...builtin, ...user];
   const installed = docs.map(({ id }) => id);
-  const active = normalizeSkillIds(skillIds).map((id) => resolveAvailableSkillId(id, installed));
+  const active = skillIds.map((id) => resolveAvailableSkillId(id, installed));
   const section = buildActiveSkillDocsSection(active, docs);
   return section && `${SKILLS_AND_PROJECT_FILES_SECTION}\n\n${section}`;
 }

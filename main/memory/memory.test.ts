@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
@@ -29,7 +29,10 @@ test('an older database gains what it lacks and loses its impossible steps', () 
 });
 
 test('the shared connection lives in the user folder from start to stop, and holds what agents remember', async () => {
+  mkdirSync(join(home, '.tessaloom'), { mode: 0o755 });
   const stop = startMemoryDatabase();
+  // Other users of the machine see nothing of it.
+  expect(statSync(join(home, '.tessaloom')).mode & 0o777).toBe(0o700);
   expect(memoryDbClient.execute('SELECT * FROM chat_sessions').rows).toEqual([]);
   expect(readdirSync(join(home, '.tessaloom'))).toContain('memory.db');
   memory.storage.addMessage({ threadId: 'p/topic', resourceId: 'p', role: 'user', content: 'hello' });

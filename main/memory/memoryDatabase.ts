@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, renameSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { createAgentStorage, createMemory, type Memory } from '../../platform/agents';
 import { type Database, isDamage, openDatabase } from '../../platform/database';
-import { getAppDir } from '../folders';
+import { ensureAppDirSync, getAppDir } from '../folders';
 import { tellOfDamagedFile } from '../shell';
 import { initChatSchema } from './initChatSchema';
 import { buildMemoryOptions } from './memoryOptions';
@@ -22,6 +22,7 @@ export let memory: Memory;
  * be worked on without what a damaged one held: it is put aside, and a new one begins.
  */
 export function startMemoryDatabase(): () => void {
+  ensureAppDirSync();
   memoryDatabasePath = join(getAppDir(), 'memory.db');
   try {
     return connect(memoryDatabasePath);

@@ -88,7 +88,7 @@ async function markDeleted(projectId: string): Promise<void> {
 /** Deletes the chats and workflow runs of a project. Some tables appear with the first use of their subsystem. */
 export function deleteProjectRows(database: Database, projectId: string): void {
   const { rows } = database.execute<{ name: string }>(
-    "SELECT name FROM sqlite_master WHERE type = 'table' AND name IN ('chat_sessions', 'workflow_run_index')",
+    "SELECT name FROM sqlite_master WHERE type = 'table' AND name IN ('chat_sessions', 'supervisor_run_steps', 'workflow_run_index')",
   );
   for (const { name } of rows) {
     database.execute({ sql: `DELETE FROM ${name} WHERE project_id = ?`, args: [projectId] });

@@ -112,7 +112,6 @@ test('a frame that is chosen while the project opens stays', async () => {
   await makeProject();
   putFile('p1', 'index.html');
   await open('p1');
-  putFile('p1', 'index.html');
   const spec = await readVisualSpec('p1');
   const opening = withProjectLock('p1', async () => {
     const opened = open('p1');
@@ -157,7 +156,8 @@ test.each([
 });
 
 test('records that begin with a byte order mark are read', async () => {
-  const project = await makeProject({ visualSpecAspectRatio: undefined });
+  const project = await makeProject();
+  putFile('p1', 'index.html');
   const spec = await readVisualSpec('p1');
   putFile('p1', 'project.json', `\uFEFF${JSON.stringify(project)}`);
   putFile('p1', 'visual-spec.json', `\uFEFF${JSON.stringify({ ...spec, aspectRatio: '1:1' })}`);

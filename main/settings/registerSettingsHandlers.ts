@@ -27,7 +27,7 @@ function isWhole(settings: AppSettings): boolean {
 }
 
 /** `refreshObserverModel` lets the agents' memory take up the model that the saved settings name. */
-export function registerSettingsHandlers(refreshObserverModel: () => unknown = () => undefined): void {
+export function registerSettingsHandlers(refreshObserverModel: () => unknown): void {
   const { settings } = IPC_CHANNELS;
   registerIpcHandlerWithSender(
     settings.get,

@@ -1,5 +1,5 @@
 export { checkZipEntries, isSafeZipPath } from './checkSkillPackage';
 export * from './packagePaths';
-export { buildSkillDocMeta, listSkillDocs, parseSkillManifest, scanSkillDocs } from './skillDocs';
+export { buildSkillDocMeta, listSkillDocs, parseSkillManifest } from './skillDocs';
 export { getSkillDirectories, type SkillFolders } from './skillFolders';
 export { createSkillsWorkspace, refreshSkillsWorkspace } from './skillsWorkspace';

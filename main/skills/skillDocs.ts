@@ -1,7 +1,6 @@
-import { readdir, readFile } from 'node:fs/promises';
-import { join } from 'node:path';
 import type { SkillDoc, SkillDocLists } from '../../common/skills';
-import { getSkillDirectories } from './skillFolders';
+import { readFrontMatter, readSkills } from '../../platform/agents';
+import { getSkillDirectories, skillsBelow } from './skillFolders';
 import { skillLookOf } from './skillLooks';
 
 /** What a SKILL.md says of itself, in the lines between its first two "---". */
@@ -20,20 +19,13 @@ export function parseSkillManifest(
   id: string,
   fallbackName: string,
 ): SkillManifest | undefined {
-  const [, front] = /^\uFEFF?---\r?\n([\s\S]*?)\r?\n---/.exec(text) ?? [];
-  if (front === undefined) return undefined;
-  const field = (key: string) => {
-    const line = front.split(/\r?\n/).find((other) => other.startsWith(`${key}:`));
-    return line
-      ?.slice(key.length + 1)
-      .trim()
-      .replace(/^["']|["']$/g, '');
-  };
+  const field = readFrontMatter(text);
+  if (!field) return undefined;
   const optional = (key: string) => field(key) || undefined;
   return {
     id,
     name: field('name') || fallbackName,
-    description: field('description') ?? '',
+    description: field('description'),
     version: optional('version'),
     author: optional('author'),
     category: optional('category'),
@@ -59,32 +51,18 @@ export function buildSkillDocMeta(manifest: SkillManifest, source: SkillDoc['sou
   };
 }
 
-const DEEPEST = 4;
-
-/** The skills below a folder: skill folders, and packages that hold several. A missing folder has none. */
-export async function scanSkillDocs(folder: string, depth = DEEPEST): Promise<SkillManifest[]> {
-  const entries = await readdir(folder, { withFileTypes: true }).catch((error: NodeJS.ErrnoException) => {
-    if (error.code !== 'ENOENT') console.warn(`[skills] Cannot inspect ${folder}:`, error);
-    return [];
-  });
-  const found = await Promise.all(
-    entries
-      .filter((entry) => entry.isDirectory() && !entry.name.startsWith('.') && entry.name !== '__MACOSX')
-      .map(async ({ name }) => {
-        const text = await readFile(join(folder, name, 'SKILL.md'), 'utf8').catch(() => '');
-        const skill = parseSkillManifest(text, name, name);
-        if (skill) return [skill];
-        return depth > 1 ? scanSkillDocs(join(folder, name), depth - 1) : [];
-      }),
-  );
-  return found.flat();
+/** Read as the agents read them, so that windows show what agents find. Files without front matter are no skills. */
+async function scanSkillDocs(location: string): Promise<SkillManifest[]> {
+  const skills = await readSkills(location);
+  const manifests = skills.flatMap(({ id, content }) => parseSkillManifest(content, id, id) ?? []);
+  return [...new Map(manifests.map((manifest) => [manifest.id, manifest])).values()];
 }
 
 /** The skills that are installed now. The user's own hide built-in ones of the same id. */
 export async function listSkillDocs(folders = getSkillDirectories()): Promise<SkillDocLists> {
   const [builtin, user] = await Promise.all([
-    scanSkillDocs(folders.builtin, 1),
-    scanSkillDocs(folders.userGlobal),
+    scanSkillDocs(folders.builtin),
+    scanSkillDocs(skillsBelow(folders.userGlobal)),
   ]);
   const own = new Set(user.map(({ id }) => id));
   return {

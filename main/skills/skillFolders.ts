@@ -27,6 +27,11 @@ export function getSkillDirectories(): SkillFolders {
   };
 }
 
+/** The location of the skills at any depth of a folder: packages may hold several. */
+export function skillsBelow(folder: string): string {
+  return `${folder.replaceAll('\\', '/')}/**/SKILL.md`;
+}
+
 function holdsSkills(folder: string): boolean {
   try {
     return readdirSync(folder).some((name) => existsSync(join(folder, name, 'SKILL.md')));

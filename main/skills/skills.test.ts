@@ -1,5 +1,5 @@
 import { mkdtempSync } from 'node:fs';
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -24,7 +24,10 @@ test("installed skills are listed, the user's own in place of built-in ones", as
   await put('builtin/writing', '---\nname: Writing\n---\n');
   await put('builtin/notes', 'No front matter');
   await put('user/writing', '---\r\nname: "My writing"\r\ncolor: red\r\n---\r\n');
-  await put('user/package/skills/inner', "---\nname: 'Inner'\ndescription: Deep\n---\n");
+  await put('user/package/skills/inner', "---\nname: 'Inner'\ndescription: >\n  Deep\n  down\n---\n");
+  // A skill that lies elsewhere, and a link that leads in a circle.
+  await symlink(join(root, 'builtin/ffmpeg'), join(root, 'user/linked'));
+  await symlink(join(root, 'user'), join(root, 'user/package/circle'));
   const lists = await listSkillDocs({
     builtin: join(root, 'builtin'),
     userGlobal: join(root, 'user'),
@@ -40,9 +43,10 @@ test("installed skills are listed, the user's own in place of built-in ones", as
       version: '2',
     }),
   ]);
-  expect(lists.user.map(({ id, name, color, source }) => [id, name, color, source])).toEqual([
-    ['inner', 'Inner', '#64748b', 'user'],
-    ['writing', 'My writing', 'red', 'user'],
+  expect(lists.user.map(({ id, name, color, description }) => [id, name, color, description])).toEqual([
+    ['linked', 'linked', '#64748b', 'linked'],
+    ['inner', 'Inner', '#64748b', 'Deep down'],
+    ['writing', 'My writing', 'red', 'writing'],
   ]);
 });
 

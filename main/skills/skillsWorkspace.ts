@@ -2,7 +2,7 @@ import { mkdir } from 'node:fs/promises';
 import { normalizeSkillGetId } from '../../common/skills';
 import { createWorkspace, type ToolMap, WORKSPACE_TOOL_IDS, type Workspace } from '../../platform/agents';
 import { assertCanonicalCompositionMigrated, assertSafeProjectId, getProjectDir } from '../projects';
-import { getSkillDirectories } from './skillFolders';
+import { getSkillDirectories, skillsBelow } from './skillFolders';
 import { tokenizeSkillText } from './tokenizeSkillText';
 
 /** All workspaces of the program, each with an index of its own. */
@@ -14,7 +14,9 @@ const workspaces = new Set<Workspace>();
  */
 export async function createSkillsWorkspace(fileTools: ToolMap, mayWrite: boolean): Promise<Workspace> {
   const { builtin, userGlobal, projectRelative } = getSkillDirectories();
-  await mkdir(userGlobal, { recursive: true });
+  await mkdir(userGlobal, { recursive: true }).catch((error) =>
+    console.warn("[skills] No folder for the user's skills:", error),
+  );
   const { writeFile, editFile, mkdir: makeFolder, delete: remove } = WORKSPACE_TOOL_IDS;
   const workspace = createWorkspace({
     async filesystem(requestContext) {
@@ -24,7 +26,7 @@ export async function createSkillsWorkspace(fileTools: ToolMap, mayWrite: boolea
       await assertCanonicalCompositionMigrated(projectId, requestContext.text('episodeId'));
       return { root: getProjectDir(projectId), readable: [builtin, userGlobal] };
     },
-    skillLocations: [builtin, `${userGlobal.replaceAll('\\', '/')}/**/SKILL.md`, projectRelative],
+    skillLocations: [builtin, skillsBelow(userGlobal), projectRelative],
     search: { k1: 1.5, b: 0.75, minTokenLength: 1, tokenize: tokenizeSkillText },
     fileTools,
     switchedOff: mayWrite ? [] : [writeFile, editFile, makeFolder, remove],

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ZodType } from 'zod';
@@ -123,7 +123,11 @@ test('an import keeps what it gets, one item after the other', async () => {
     { id: 2, type: 'video' as const, downloadUrl, fileName: 'pexels_2.mp4' },
     { id: 3, type: 'photo' as const, downloadUrl, fileName: '../3.jpg' },
   ];
-  const path = join(getProjectDir('p1'), 'assets/videos/pexels_2.mp4');
+  const folder = getProjectDir('p1');
+  const path = join(folder, 'assets/videos/pexels_2.mp4');
+  const gone = await dataOf(ask('pexels:import', { projectId: 'p1', items }));
+  expect([gone.imported, existsSync(folder)]).toEqual([[], false]);
+  mkdirSync(folder, { recursive: true });
   expect(await dataOf(ask('pexels:import', { projectId: 'p1', items }))).toEqual({
     imported: [{ id: 2, fileName: 'pexels_2.mp4', path }],
     failed: [

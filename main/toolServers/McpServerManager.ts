@@ -24,6 +24,14 @@ interface Connection {
   log: string[];
   /** It stood, and ended by itself: the next who needs it connects it anew. */
   hasDied?: boolean;
+  revival?: Revival;
+}
+
+/** An attempt to connect a server that has died, for all who need it meanwhile. */
+interface Revival {
+  ended: Promise<void>;
+  /** As long as a run waits for it. */
+  patience: Promise<unknown>;
 }
 
 interface TimeLimit {
@@ -52,16 +60,14 @@ export class McpServerManager {
     const before = this.connections.get(config.name);
     if (before?.status === 'connected') return;
     const log: string[] = [];
-    const definition = await defineServer(config, (line) => {
-      log.push(line);
-      if (log.length > MCP_SERVER_LOG_LIMIT) log.shift();
-    });
-    await this.disconnectServer(config.name);
+    const definition = await defineServer(config, (line) => note(log, line));
+    // Another call may have begun to connect it meanwhile: its process must not go on unseen.
+    while (this.connections.has(config.name)) await this.disconnectServer(config.name);
     const client = new McpClient(config.name, definition);
     const connection: Connection = { config, client, status: 'connecting', tools: [], log };
     this.connections.set(config.name, connection);
     client.onEnded((reason) => {
-      log.push(`[error] ${reason}`);
+      note(log, `[error] ${reason}`);
       connection.hasDied = true;
       this.changed(connection, 'error');
     });
@@ -116,7 +122,7 @@ export class McpServerManager {
   ): Promise<unknown> {
     const connection = this.connections.get(serverName);
     if (!connection) throw new Error(`MCP server "${serverName}" is not connected`);
-    if (connection.hasDied) await this.forceReconnectServer(serverName, { timeoutMs });
+    if (connection.hasDied) await this.reviveServer(connection, { timeoutMs }).ended;
     if (connection.status !== 'connected') {
       throw new Error(`MCP server "${serverName}" is not connected (status: ${connection.status})`);
     }
@@ -144,9 +150,21 @@ export class McpServerManager {
   /** Connects servers anew that have died, and waits for them a moment: for a run that wants their tools. */
   async revive(): Promise<void> {
     const dead = [...this.connections.values()].filter(({ hasDied }) => hasDied);
-    if (dead.length === 0) return;
-    const revived = dead.map(({ config }) => this.forceReconnectServer(config.name).catch(() => undefined));
-    await Promise.race([Promise.all(revived), sleep(LONGEST_REVIVAL_MS, undefined, { ref: false })]);
+    await Promise.all(dead.map((connection) => this.reviveServer(connection).patience));
+  }
+
+  /** One attempt at a time. When it fails, the server stays dead: the next who needs it tries again. */
+  private reviveServer(connection: Connection, limit: TimeLimit = {}): Revival {
+    if (connection.revival) return connection.revival;
+    const ended = this.forceReconnectServer(connection.config.name, limit).finally(() => {
+      connection.revival = undefined;
+    });
+    const patience = Promise.race([
+      ended.catch(() => undefined),
+      sleep(LONGEST_REVIVAL_MS, undefined, { ref: false }),
+    ]);
+    connection.revival = { ended, patience };
+    return connection.revival;
   }
 
   private async open(
@@ -154,7 +172,6 @@ export class McpServerManager {
     connect: () => Promise<void>,
     { timeoutMs }: TimeLimit,
   ): Promise<void> {
-    connection.hasDied = false;
     try {
       await connect();
       const tools = await connection.client.tools({ timeoutMs });
@@ -163,9 +180,10 @@ export class McpServerManager {
         description,
         inputSchema,
       }));
+      connection.hasDied = false;
       this.changed(connection, 'connected');
     } catch (error) {
-      connection.log.push(`[error] ${messageOf(error)}`);
+      note(connection.log, `[error] ${messageOf(error)}`);
       this.changed(connection, 'error');
       connection.client.disconnect().catch(() => undefined);
       throw error;
@@ -181,6 +199,11 @@ export class McpServerManager {
   private announce(): void {
     for (const listener of [...this.listeners]) listener();
   }
+}
+
+function note(log: string[], line: string): void {
+  log.push(line);
+  if (log.length > MCP_SERVER_LOG_LIMIT) log.shift();
 }
 
 async function defineServer(

@@ -1,6 +1,6 @@
-import { mkdtempSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { McpServerConfig } from '../../common/settings';
 import type { AgentTool, ToolContext } from '../../platform/agents';
@@ -9,12 +9,16 @@ import { parseMcpArgs } from './McpServerManager';
 
 const sdk = (path: string) => JSON.stringify(import.meta.resolve(`@modelcontextprotocol/sdk/${path}`));
 const script = join(mkdtempSync(join(tmpdir(), 'tool-server-')), 'server.mjs');
-// "pid" answers its process, "die" ends it, "hang" never answers; with the argument "mute" nothing ever does.
+const broken = join(dirname(script), 'broken');
+// "pid" answers its process, "die" ends it, "hang" never answers; with the argument "mute" nothing ever does. While
+// there is a file "broken", none starts.
 writeFileSync(
   script,
-  `import { Server } from ${sdk('server/index.js')};
+  `import { existsSync } from 'node:fs';
+   import { Server } from ${sdk('server/index.js')};
    import { StdioServerTransport } from ${sdk('server/stdio.js')};
    import { CallToolRequestSchema, ListToolsRequestSchema } from ${sdk('types.js')};
+   if (existsSync(${JSON.stringify(broken)})) process.exit(1);
    if (process.argv[2] === 'mute') setInterval(() => {}, 1000);
    else {
      const server = new Server({ name: 's', version: '1' }, { capabilities: { tools: {} } });
@@ -63,6 +67,23 @@ test('a server that dies is shown so, and is back for the next call and the next
   expect(await pidOf(tools.mcp_own_pid!)).not.toBe(first);
   await expect(manager.callTool('own', 'other', {})).rejects.toThrow('Available: pid, die, hang');
   await expect(manager.callTool('gone', 'pid', {})).rejects.toThrow('MCP server "gone" is not connected');
+});
+
+test('a server that cannot come back yet is tried again, once for all who wait for it', async () => {
+  await manager.connectServer(server('own'));
+  writeFileSync(broken, '');
+  await expect(manager.callTool('own', 'die', {})).rejects.toThrow();
+  await vi.waitFor(() => expect(manager.getServerStatus('own')).toBe('error'));
+  expect(await listMcpAgentTools(manager)).toEqual({});
+  rmSync(broken);
+  const [one, other, pid] = await Promise.all([
+    listMcpAgentTools(manager),
+    listMcpAgentTools(manager),
+    manager.callTool('own', 'pid', {}),
+  ]);
+  expect(Object.keys(one)).toHaveLength(3);
+  expect(Object.keys(other)).toHaveLength(3);
+  expect(pid).toEqual(await manager.callTool('own', 'pid', {}));
 });
 
 test('a server or tool that never answers holds nobody for ever', async () => {

@@ -26,5 +26,6 @@ export {
   type Workflow,
   type WorkflowStep,
 } from './workflow/workflow';
+export { readFrontMatter, readSkills } from './workspace/readSkills';
 export { skillSearch } from './workspace/skillSearch';
 export { createWorkspace } from './workspace/workspace';

@@ -23,6 +23,7 @@ export { ProgressBar } from './ProgressBar';
 export { useDocumentHidden, usePrefersReducedMotion } from './pageConditions';
 export * from './players';
 export { PROJECT_TYPE_ICONS } from './projectTypeIcons';
+export { RowsInSight } from './RowsInSight';
 export { Select } from './Select';
 export { StaticWaveform } from './StaticWaveform';
 export { Badge, Dot, EmptyState, Notice, Spinner, type Tone, UnsavedMark } from './Status';

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { AppBridge } from '../../bridge';
 import type { TestProgram } from '../../platform/desktop/testing';
-import { type Doubles, picture, startDoubles } from '../doubles';
+import { type Doubles, gate, picture, startDoubles } from '../doubles';
 import { addProjects } from './addProjects';
 import { startStudio } from './startStudio';
 
@@ -52,4 +52,30 @@ test('a picture that was arriving when the program was killed is there after the
   expect(readdirSync(folder)).toEqual(['door.png']);
   expect(readFileSync(join(folder, 'door.png'))).toEqual(bytes);
   expect(doubles.gateway.seen({ path: '/v1/images/generations' })).toHaveLength(1);
+});
+
+test('quitting waits for a picture that is being made, and says so', async () => {
+  const window = await studio.window();
+  const order = { path: '/v1/images/generations', body: { prompt: 'a slow door' } };
+  const { opened, open } = gate();
+  const b64_json = (await picture('64x64', 'slow')).toString('base64');
+  doubles.gateway.answer(order, { delay: opened, json: { data: [{ b64_json }] } });
+  const wish = { projectId: 'p', nodeId: 'slow', prompt: 'a slow door', size: '64x64', model: 'image-1' };
+  await window.evaluate((ask) => appBridge.image.generate(ask), wish);
+  await doubles.gateway.waitFor(order);
+
+  // One Ctrl+C comes twice when the program was started by another.
+  studio.process.kill('SIGINT');
+  studio.process.kill('SIGINT');
+  await window.waitFor('::-p-text(正在等待 1 个已下单的生成)');
+  open();
+  expect(await studio.waitForExit()).toBe(0);
+
+  studio = await start();
+  const restarted = await studio.window();
+  const listed = () => restarted.evaluate(() => appBridge.mediaTask.getQueue());
+  await expect
+    .poll(listed, { timeout: 30_000 })
+    .toMatchObject({ tasks: [{ nodeId: 'slow', status: 'completed' }, {}] });
+  expect(doubles.gateway.seen(order)).toHaveLength(1);
 });

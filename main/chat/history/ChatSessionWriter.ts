@@ -50,7 +50,7 @@ export class ChatSessionWriter {
     this.database.transaction(() => {
       const sessionId = this.ensureSession(projectId, stageId);
       const { rowsAffected } = this.database.execute({
-        sql: `UPDATE chat_messages SET role = ?, content = ?, parts_json = ?, timestamp = ?, stage = ?,
+        sql: `UPDATE chat_messages SET role = ?, content = ?, parts_json = CAST(? AS TEXT), timestamp = ?, stage = ?,
                 active_skills_json = ?, is_interrupted = ?, workflow_run_id = ?, workflow_step_id = ?, workflow_agent_id = ?
               WHERE id = ?`,
         args: [
@@ -78,10 +78,18 @@ export class ChatSessionWriter {
     this.database.transaction(() => {
       const sessionId = this.ensureSession(entry.projectId, entry.stageId);
       const { rowsAffected } = this.database.execute({
-        sql: `UPDATE chat_messages SET content = ?, parts_json = ?, timestamp = ?,
+        sql: `UPDATE chat_messages SET content = ?, parts_json = CAST(? AS TEXT), timestamp = ?,
                 workflow_run_id = ?, workflow_step_id = ?, workflow_agent_id = ?
               WHERE id = ?`,
-        args: [entry.content, partsToJson(parts), now, entry.runId, entry.stepId, entry.agentId, entry.messageId],
+        args: [
+          entry.content,
+          partsToJson(parts),
+          now,
+          entry.runId,
+          entry.stepId,
+          entry.agentId,
+          entry.messageId,
+        ],
       });
       if (rowsAffected === 0) {
         const message: ChatMessage = {
@@ -102,7 +110,7 @@ export class ChatSessionWriter {
 
   updateMessageParts(messageId: string, parts: MessagePart[]): void {
     this.database.execute({
-      sql: 'UPDATE chat_messages SET parts_json = ? WHERE id = ?',
+      sql: 'UPDATE chat_messages SET parts_json = CAST(? AS TEXT) WHERE id = ?',
       args: [partsToJson(parts), messageId],
     });
   }
@@ -129,7 +137,7 @@ export class ChatSessionWriter {
     this.database.execute({
       sql: `INSERT INTO chat_messages (id, session_id, role, content, parts_json, timestamp, tool_calls_json, stage,
               active_skills_json, is_interrupted, reasoning_content, workflow_run_id, workflow_step_id, workflow_agent_id, sort_order)
-            VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+            VALUES (?, ?, ?, ?, CAST(? AS TEXT), ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
       args: [
         message.id,
         sessionId,
@@ -163,19 +171,26 @@ function toJson(value: unknown): string | undefined {
 }
 
 /** A part never changes once it is made, and a reply is saved many times while it grows: each part is written out once. */
-const writtenParts = new WeakMap<MessagePart, string>();
+const writtenParts = new WeakMap<MessagePart, Uint8Array>();
+const [OPENING, COMMA, CLOSING] = ['[', ',', ']'].map((sign) => Buffer.from(sign)) as [
+  Buffer,
+  Buffer,
+  Buffer,
+];
 
-function partsToJson(parts: readonly MessagePart[] | undefined): string | undefined {
-  return parts && `[${parts.map(partToJson).join(',')}]`;
+/** As bytes, which cost a long reply far less than one long text: the statement makes a text of them. */
+function partsToJson(parts: readonly MessagePart[] | undefined): Uint8Array | undefined {
+  if (!parts) return undefined;
+  const pieces = parts.flatMap((part, at) => (at > 0 ? [COMMA, partToJson(part)] : partToJson(part)));
+  return Buffer.concat([OPENING, ...pieces, CLOSING]);
 }
 
-function partToJson(part: MessagePart): string {
+function partToJson(part: MessagePart): Uint8Array {
   const known = writtenParts.get(part);
   if (known) return known;
   const isTool = part.type === 'tool-call' || part.type === 'tool-result';
-  const json = JSON.stringify(
-    isTool ? { ...part, content: truncateToolResultForStorage(part.content) } : part,
-  );
+  const stored = isTool ? { ...part, content: truncateToolResultForStorage(part.content) } : part;
+  const json = Buffer.from(JSON.stringify(stored));
   writtenParts.set(part, json);
   return json;
 }

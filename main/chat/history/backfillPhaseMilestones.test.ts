@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
 import {
+  buildErrorMilestone,
   buildFileMilestone,
-  collectMilestoneFingerprints,
+  buildRunningMilestone,
   type MessagePart,
+  milestoneFingerprint,
   toMilestonePart,
 } from '../../../common/chat';
 import { backfillPhaseMilestones } from '..';
@@ -12,24 +14,32 @@ const text = (content: string): MessagePart => ({ type: 'text', content });
 const onDisk = async () =>
   ['researcher', 'viral-writer'].map((agent) => toMilestonePart(buildFileMilestone(agent, 'found')));
 
-test('a reply that delegated gains the milestones of what lies on disk', async () => {
-  const [, script] = await onDisk();
-  const research = toMilestonePart(buildFileMilestone('researcher', 'less, at its time'));
-  const parts = [text('a'), research, call('agent-viralWriter'), text('b')];
+const running = toMilestonePart(buildRunningMilestone('viral-writer'));
+const failed = toMilestonePart(buildErrorMilestone('viral-writer', 'too short'));
+
+test.each<[string, MessagePart[], (disk: MessagePart[]) => MessagePart[]]>([
+  ['in place of a step that was cut off', [running, text('b')], ([, script]) => [script!, text('b')]],
+  [
+    'after the agent it called',
+    [call('agent-viralWriter')],
+    ([, script]) => [call('agent-viralWriter'), script!],
+  ],
+  ['all, when it does not say whom it called', [call('delegate')], (disk) => [call('delegate'), ...disk]],
+  [
+    'nothing of a step that failed in it',
+    [call('agent-viralWriter'), failed],
+    () => [call('agent-viralWriter'), failed],
+  ],
+  ['nothing when it delegated nothing', [text('a'), call('read_file')], () => [text('a'), call('read_file')]],
+])('a reply gains of what lies on the disk: %s', async (_, parts, expected) => {
   const gained = await backfillPhaseMilestones('p', parts, { onDisk });
-  expect(gained).toEqual({
-    parts: [text('a'), research, script, ...parts.slice(2)],
-    backfilled: ['viralWriter'],
-  });
-  expect((await backfillPhaseMilestones('p', gained.parts, { onDisk })).parts).toBe(gained.parts);
+  expect(gained).toEqual(expected(await onDisk()));
+  expect(await backfillPhaseMilestones('p', gained, { onDisk })).toBe(gained);
+});
 
-  const plain = [text('a'), call('read_file')];
-  expect((await backfillPhaseMilestones('p', plain, { onDisk })).parts).toBe(plain);
-
-  const sessionFingerprints = collectMilestoneFingerprints([
-    { id: '1', role: 'assistant', content: '', timestamp: '', parts: gained.parts },
-  ]);
-  const next = await backfillPhaseMilestones('p', [call('delegate')], { onDisk, sessionFingerprints });
-  expect(next.parts.map(({ type }) => type)).toEqual(['tool-call', 'phase-milestone']);
-  expect(next.backfilled).toEqual(['researcher', 'viralWriter']);
+test('what the chat shows already is not shown again', async () => {
+  const [research] = await onDisk();
+  const sessionFingerprints = new Set([milestoneFingerprint(research!)!]);
+  const parts = await backfillPhaseMilestones('p', [call('delegate')], { onDisk, sessionFingerprints });
+  expect(parts).toHaveLength(2);
 });

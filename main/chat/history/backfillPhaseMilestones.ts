@@ -1,5 +1,3 @@
-import { readFile } from 'node:fs/promises';
-import { join } from 'node:path';
 import {
   buildFileMilestone,
   type MessagePart,
@@ -8,8 +6,9 @@ import {
   showsDelegation,
   toMilestonePart,
 } from '../../../common/chat';
-import { getPlanArtifactSpec, PLAN_PRIMITIVES, type PlanPrimitiveId } from '../../../common/storyboard';
-import { getProjectDir, readProjectTypeAndAspectRatio, validatePlanArtifactContent } from '../../projects';
+import { toSubAgentKey } from '../../../common/pipeline';
+import { getPlanArtifactSpec, PLAN_PRIMITIVES } from '../../../common/storyboard';
+import { readPlanArtifact, readProjectTypeAndAspectRatio, validatePlanArtifactContent } from '../../projects';
 
 interface BackfillOptions {
   /** Milestones that the session shows already: they are not added again. */
@@ -19,47 +18,65 @@ interface BackfillOptions {
 }
 
 /**
- * Adds the milestones of the plan files on disk that a reply lacks, after its last one. Only a reply that shows
- * delegated work is added to: the files of a plan say nothing about any other.
+ * Completes the lines of progress of a reply by what lies on the disk: a run that was cut off has not told all. Only
+ * steps that the reply has begun count, and are open there; what other runs have written is not its doing.
  */
 export async function backfillPhaseMilestones(
   projectId: string,
   parts: MessagePart[],
   { sessionFingerprints = new Set(), onDisk = () => readDiskMilestoneParts(projectId) }: BackfillOptions = {},
-): Promise<{ parts: MessagePart[]; backfilled: string[] }> {
-  const unchanged = { parts, backfilled: [] };
-  if (!parts.some(showsDelegation)) return unchanged;
-  const shown = new Set(parts.flatMap((part) => completeStepOf(part) ?? []));
-  const found = (await onDisk()).filter((part) => !shown.has(completeStepOf(part)!));
-  const added = found.filter((part) => !sessionFingerprints.has(milestoneFingerprint(part)!));
-  if (added.length === 0) return unchanged;
+): Promise<MessagePart[]> {
+  const isOpen = findOpenSteps(parts);
+  if (!isOpen) return parts;
+  return (await onDisk())
+    .filter((part) => isOpen(stepOf(part)) && !sessionFingerprints.has(milestoneFingerprint(part)!))
+    .reduce(withMilestone, parts);
+}
+
+/** Tells the steps that the reply has begun and not ended; nothing when there can be none. */
+function findOpenSteps(parts: readonly MessagePart[]): ((step: string | undefined) => boolean) | undefined {
+  const begun = new Set<string>();
+  const ended = new Set<string>();
+  let isAnyBegun = false;
+  for (const part of parts) {
+    const { type, content, toolName = '' } = part;
+    if (!showsDelegation(part)) continue;
+    const milestone = type === 'phase-milestone' ? parsePhaseMilestone(content) : undefined;
+    if (milestone) (milestone.status === 'running' ? begun : ended).add(milestone.agentId);
+    else if (/^agent[-_]/i.test(toolName)) begun.add(toSubAgentKey(toolName.slice('agent-'.length)));
+    // Says that work was handed on, but not to whom.
+    else if (type !== 'phase-milestone') isAnyBegun = true;
+  }
+  const isOpen = (step = '') => (isAnyBegun || begun.has(step)) && !ended.has(step);
+  return isAnyBegun || [...begun].some(isOpen) ? isOpen : undefined;
+}
+
+function stepOf({ type, content }: MessagePart): string | undefined {
+  return type === 'phase-milestone' ? parsePhaseMilestone(content)?.agentId : undefined;
+}
+
+/** In place of the step's own line, else after the last one. */
+function withMilestone(parts: MessagePart[], milestone: MessagePart): MessagePart[] {
+  const own = parts.findIndex((part) => stepOf(part) === stepOf(milestone));
+  if (own >= 0) return parts.with(own, milestone);
   const last = parts.findLastIndex(({ type }) => type === 'phase-milestone');
-  const at = last < 0 ? parts.length : last + 1;
-  return { parts: parts.toSpliced(at, 0, ...added), backfilled: found.map((part) => completeStepOf(part)!) };
+  return parts.toSpliced(last < 0 ? parts.length : last + 1, 0, milestone);
 }
 
-/** The planning step that a part shows as done. */
-function completeStepOf({ type, content }: MessagePart): string | undefined {
-  const milestone = type === 'phase-milestone' ? parsePhaseMilestone(content) : undefined;
-  return milestone?.status === 'complete' ? milestone.agentId : undefined;
-}
-
-/** A complete milestone for every planning step whose file lies in the project and is good, in the order of the plan. */
-export async function readDiskMilestoneParts(projectId: string): Promise<MessagePart[]> {
+/**
+ * A complete milestone for every planning step whose file lies in the project and is good, in the order of the plan. A
+ * series keeps most of them by episode: without one, only those of the whole series count.
+ */
+export async function readDiskMilestoneParts(projectId: string, episodeId?: string): Promise<MessagePart[]> {
   const facts = await readProjectTypeAndAspectRatio(projectId);
-  const found = await Promise.all(PLAN_PRIMITIVES.map((step) => readMilestone(projectId, step, facts)));
+  const found = await Promise.all(
+    PLAN_PRIMITIVES.map(async (step) => {
+      const { fileName } = getPlanArtifactSpec(step)!;
+      const file = await readPlanArtifact(projectId, fileName, { episodeIdHint: episodeId });
+      if (file.content === undefined || (file.episodeId && file.episodeId !== episodeId)) return undefined;
+      const { ok } = validatePlanArtifactContent(step, file.content, facts);
+      return ok ? toMilestonePart(buildFileMilestone(step, file.content)) : undefined;
+    }),
+  );
   return found.filter((part) => part !== undefined);
-}
-
-async function readMilestone(
-  projectId: string,
-  step: PlanPrimitiveId,
-  facts: Awaited<ReturnType<typeof readProjectTypeAndAspectRatio>>,
-): Promise<MessagePart | undefined> {
-  const content = await readFile(
-    join(getProjectDir(projectId), getPlanArtifactSpec(step)!.fileName),
-    'utf8',
-  ).catch(() => undefined);
-  if (content === undefined || !validatePlanArtifactContent(step, content, facts).ok) return undefined;
-  return toMilestonePart(buildFileMilestone(step, content));
 }

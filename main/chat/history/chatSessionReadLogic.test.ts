@@ -46,9 +46,12 @@ say('script', 'f');
 writer.ensureSession('p', 'empty');
 const long = Array.from({ length: 1200 }, (_, index) => `long-${index}`);
 database.transaction(() => long.forEach((id) => void say('long', id)));
-say('damaged', 'g');
+const damages = { cut: '[{', other: '{"a":1}', hollow: '[null]' };
+for (const [id, json] of Object.entries(damages)) {
+  say('damaged', id);
+  database.execute({ sql: 'UPDATE chat_messages SET parts_json = ? WHERE id = ?', args: [json, id] });
+}
 say('damaged', 'h');
-database.execute("UPDATE chat_messages SET parts_json = '[{' WHERE id = 'g'");
 
 test.each(['in the main process', 'in the reader thread'])('histories are read %s', async (where) => {
   const choice = vi.spyOn(chatSessionReadWorkerClient, 'isConfigured');
@@ -70,8 +73,9 @@ test.each(['in the main process', 'in the reader thread'])('histories are read %
   );
 
   const { damaged } = await read('loadSession', { projectId: 'p', stageId: 'damaged' });
+  const error = { type: 'error', content: expect.stringContaining('parts_json') };
   expect(damaged).toMatchObject([
-    { id: 'g', isDamaged: true, parts: [{ type: 'error', content: expect.stringContaining('parts_json') }] },
+    ...Object.keys(damages).map((id) => ({ id, isDamaged: true, parts: [error] })),
     { id: 'h', content: 'h' },
   ]);
   expect(idsOf(await read('loadSession', { projectId: 'p', stageId: 'long' }))).toEqual({ long });

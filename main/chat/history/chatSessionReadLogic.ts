@@ -3,8 +3,10 @@ import {
   isQueueMarker,
   type MessagePart,
   normalizeMessageParts,
+  type StoredToolCall,
 } from '../../../common/chat';
 import { messageOf } from '../../../common/errors';
+import { isPlainObject } from '../../../common/json';
 import type { Database, SqlRow } from '../../../platform/database';
 import { backfillPhaseMilestones, readDiskMilestoneParts } from './backfillPhaseMilestones';
 
@@ -26,7 +28,8 @@ export interface ChatReadResult {
 /** Agents whose replies count as the orchestrator's. */
 const ORCHESTRATOR_WORKFLOW_AGENT_IDS = ['orchestrator', 'supervisor'];
 
-const HISTORY_SELECT = `
+/** Chats without a message have one row without a message. */
+export const MESSAGE_SELECT = `
 SELECT s.stage_id, m.id AS msg_id, m.role AS msg_role, m.content AS msg_content, m.parts_json,
   m.timestamp AS msg_timestamp, m.tool_calls_json, m.stage AS msg_stage, m.active_skills_json, m.is_interrupted,
   m.reasoning_content, m.workflow_run_id, m.workflow_step_id, m.workflow_agent_id, m.sort_order
@@ -52,7 +55,7 @@ export async function runChatSessionReadOp<Op extends keyof ChatReadOps>(
     const last = newest
       ? 'AND m.sort_order > (SELECT MAX(sort_order) FROM chat_messages WHERE session_id = s.id) - ?'
       : '';
-    const sql = `${HISTORY_SELECT} WHERE s.project_id = ? AND s.stage_id IN (${stages}) ${last}
+    const sql = `${MESSAGE_SELECT} WHERE s.project_id = ? AND s.stage_id IN (${stages}) ${last}
       ORDER BY s.stage_id, m.sort_order`;
     const values = [projectId, ...stageIds, ...(newest ? [newest] : [])];
     return assemble(projectId, database.execute({ sql, args: values }).rows, {}, onPage);
@@ -60,7 +63,7 @@ export async function runChatSessionReadOp<Op extends keyof ChatReadOps>(
   if (op === 'loadSession' || op === 'loadSessionSince') {
     const { projectId, stageId = 'topic', afterSortOrder = -1 } = args as ChatReadOps['loadSessionSince'];
     const since = op === 'loadSessionSince' ? 'AND m.sort_order > ?' : '';
-    const sql = `${HISTORY_SELECT} WHERE s.project_id = ? AND s.stage_id = ? ${since} ORDER BY m.sort_order`;
+    const sql = `${MESSAGE_SELECT} WHERE s.project_id = ? AND s.stage_id = ? ${since} ORDER BY m.sort_order`;
     const values = [projectId, stageId, ...(since ? [afterSortOrder] : [])];
     return assemble(projectId, database.execute({ sql, args: values }).rows, { [stageId]: [] }, onPage);
   }
@@ -90,8 +93,10 @@ async function assemble(
     page.histories[stage].push(message);
 
     if (message.parts?.some(isQueueMarker)) message.orchestratorQueueStatus = 'queued';
-    if (!message.parts || message.isDamaged || !isOrchestratorReply(message)) continue;
-    const { parts } = await backfillPhaseMilestones(projectId, message.parts, { onDisk });
+    // A run that is at work, or waits, tells its progress itself.
+    const isOver = isOrchestratorReply(message) && !message.workflowRunId;
+    if (!message.parts || message.isDamaged || !isOver) continue;
+    const parts = await backfillPhaseMilestones(projectId, message.parts, { onDisk });
     if (parts === message.parts) continue;
     message.parts = parts;
     page.dirty.push({ messageId: message.id, parts });
@@ -125,19 +130,22 @@ export function rowToChatMessage(row: SqlRow): ChatMessage {
   };
   for (const [field, column] of OPTIONAL_TEXTS) if (row[column]) message[field] = String(row[column]);
   const damage: MessagePart[] = [];
-  const read = (column: string) => {
+  const read = <Item>(column: string, isItem: (item: unknown) => boolean): Item[] | undefined => {
     if (!row[column]) return undefined;
     try {
-      return JSON.parse(String(row[column]));
+      const list: unknown = JSON.parse(String(row[column]));
+      if (list === null) return undefined;
+      if (Array.isArray(list) && list.every(isItem)) return list;
+      throw new Error('not the expected list');
     } catch (error) {
       const content = `Chat message ${row.msg_id} has a damaged ${column}: ${messageOf(error)}`;
       damage.push({ type: 'error', content });
       return undefined;
     }
   };
-  const parts = read('parts_json');
-  const toolCalls = read('tool_calls_json');
-  const activeSkills = read('active_skills_json');
+  const parts = read<MessagePart>('parts_json', isPlainObject);
+  const toolCalls = read<StoredToolCall>('tool_calls_json', isPlainObject);
+  const activeSkills = read<string>('active_skills_json', (id) => typeof id === 'string');
   if (parts) message.parts = normalizeMessageParts(parts);
   if (toolCalls) message.toolCalls = toolCalls;
   if (activeSkills) message.activeSkills = activeSkills;

@@ -461,15 +461,14 @@ export class ProjectOrchestratorRunService {
     }
     for (const chunk of closingChunks(result)) this.sendChunk(run, chunk);
     bucket.activeRun = undefined;
-    if (waiting) {
-      bucket.waiting.unshift(waiting);
-      this.changed(bucket);
-      this.sendGate(waiting.gate);
-      this.services.notifyAwaitingUser?.(projectId);
-      return result;
-    }
+    if (waiting) bucket.waiting.unshift(waiting);
     this.changed(bucket);
-    if (this.isClosed) return result;
+    const [asking] = bucket.waiting;
+    if (asking) {
+      this.sendGate(asking.gate);
+      this.services.notifyAwaitingUser?.(projectId);
+    }
+    if (waiting || this.isClosed) return result;
     this.next(bucket);
     // A run that waits for nothing that could be answered has failed.
     const outcome = status === 'suspended' ? 'failed' : status;

@@ -1,7 +1,7 @@
 import type { ChatMessage, ChatSession } from '../../../common/chat';
 import type { Database } from '../../../platform/database';
 import { ChatSessionWriter } from '../history/ChatSessionWriter';
-import type { ChatReadOps } from '../history/chatSessionReadLogic';
+import { type ChatReadOps, MESSAGE_SELECT, rowToChatMessage } from '../history/chatSessionReadLogic';
 import { readChatSessions } from '../history/readChatSessions';
 
 /** Chats whose replies count as the orchestrator's. */
@@ -46,6 +46,12 @@ export class ChatSessions {
       isCompacted: row.is_compacted === 1,
       messages: await this.getHistory(projectId, stageId),
     };
+  }
+
+  /** One message of any chat, as it is stored. */
+  findMessage(messageId: string): ChatMessage | undefined {
+    const row = this.database.execute({ sql: `${MESSAGE_SELECT} WHERE m.id = ?`, args: [messageId] }).rows[0];
+    return row && rowToChatMessage(row);
   }
 
   async getHistory(projectId: string, stageId: string): Promise<ChatMessage[]> {

@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { type ChatMessage, normalizeMessageParts } from '../../../common/chat';
+import { isSeriesWorkspace, resolveRoutableEpisodeId } from '../../../common/series';
+import { readProjectById } from '../../projects';
 import { readDiskMilestoneParts } from '../history/backfillPhaseMilestones';
 import { type ChatSessions, isOrchestratorReply } from './ChatSessions';
 
@@ -17,7 +19,9 @@ export async function recoverOrphanedReply(
     return question < 0 || messages.slice(question + 1).some(isOrchestratorReply);
   };
   if (await hasReply()) return undefined;
-  const parts = normalizeMessageParts(await readDiskMilestoneParts(projectId));
+  const project = await readProjectById(projectId);
+  const episodeId = project && isSeriesWorkspace(project) ? resolveRoutableEpisodeId(project) : undefined;
+  const parts = normalizeMessageParts(await readDiskMilestoneParts(projectId, episodeId));
   // A second window may have asked for the same meanwhile.
   if (!parts?.length || (await hasReply())) return undefined;
   const reply: ChatMessage = {

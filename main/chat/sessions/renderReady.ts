@@ -7,7 +7,7 @@ import {
 import { presentFields, textOf } from '../../../common/json';
 import type { BackgroundTask } from '../../../common/tasks';
 import { type Database, escapeLike } from '../../../platform/database';
-import { rowToChatMessage } from '../history/chatSessionReadLogic';
+import { MESSAGE_SELECT, rowToChatMessage } from '../history/chatSessionReadLogic';
 import type { ChatSessions } from './ChatSessions';
 import type { WorkflowMessages } from './WorkflowMessages';
 
@@ -58,9 +58,7 @@ function findRenderingReply(
 ): { stageId: string; message: ChatMessage } | undefined {
   if (!taskId) return undefined;
   const { rows } = database.execute({
-    sql: `SELECT s.stage_id, m.id AS msg_id, m.role AS msg_role, m.content AS msg_content, m.parts_json,
-            m.timestamp AS msg_timestamp, m.stage AS msg_stage, m.is_interrupted, m.sort_order
-          FROM chat_messages m JOIN chat_sessions s ON s.id = m.session_id
+    sql: `${MESSAGE_SELECT}
           WHERE s.project_id = ? AND m.role = 'assistant' AND m.parts_json LIKE ? ESCAPE '\\'
           ORDER BY m.sort_order DESC, m.timestamp DESC`,
     args: [projectId, `%${escapeLike(taskId)}%`],

@@ -119,17 +119,26 @@ test('a finished film is told once, in the reply that ordered it', async () => {
   expect(message).toMatchObject({ timestamp: at(1), parts: [{}, { type: 'zeravuraru-render-ready' }] });
 });
 
-test('a question whose run was lost shows what that has left on the disk', async () => {
-  useFreshHome();
-  await makeProject({ id: 'p' });
-  const ask = { id: 'q', role: 'user' as const, content: 'make it', timestamp: at(1) };
-  chat.sessions.upsertMessageInSession('p', 'topic', ask);
-  expect(await chat.recoverOrphanedReply('p')).toBeUndefined();
-  putFile('p', 'research.md', `## 核心结论\n${'有据可查的结论。'.repeat(40)}`);
-  const [found, again] = await Promise.all([chat.recoverOrphanedReply('p'), chat.recoverOrphanedReply('p')]);
-  expect([found, again].filter(Boolean)).toMatchObject([{ parts: [{ type: 'phase-milestone' }] }]);
-  expect(await history('topic')).toHaveLength(2);
-});
+test.each([
+  ['research.md', {}, 0],
+  ['episodes/ep-002/script.md', { activeEpisodeId: 'ep-002' }, 2],
+])(
+  'a question whose run was lost shows what that has left on the disk: %s',
+  async (file, fields, episodes) => {
+    useFreshHome();
+    await makeProject({ id: 'p', ...fields }, episodes);
+    const ask = { id: 'q', role: 'user' as const, content: 'make it', timestamp: at(1) };
+    chat.sessions.upsertMessageInSession('p', 'topic', ask);
+    expect(await chat.recoverOrphanedReply('p')).toBeUndefined();
+    putFile('p', file, `## 核心结论\n## Hook\n${'有据可查的结论。'.repeat(80)}`);
+    const [found, again] = await Promise.all([
+      chat.recoverOrphanedReply('p'),
+      chat.recoverOrphanedReply('p'),
+    ]);
+    expect([found, again].filter(Boolean)).toMatchObject([{ parts: [{ type: 'phase-milestone' }] }]);
+    expect(await history('topic')).toHaveLength(2);
+  },
+);
 
 test.each([
   ['帮我制作一个短视频', true],

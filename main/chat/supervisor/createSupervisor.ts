@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { type MessagePart, mergeMessagePart, type StreamChunk, toUiStreamChunk } from '../../../common/chat';
+import { type StreamChunk, toUiStreamChunk } from '../../../common/chat';
 import { messageOf } from '../../../common/errors';
 import { RequestContext, type RunStream } from '../../../platform/agents';
 import { migratePlanArtifactsToSingleVersion, readProjectById } from '../../projects';
@@ -57,14 +57,11 @@ async function resume(
   { run: { runId, projectId, stageId }, streamId, assistantMessageId, answer }: SupervisorResumption,
   callbacks: SupervisorRunCallbacks,
 ): Promise<SupervisorStreamResult> {
-  const { messages } = await services.chat.sessions.getSession(projectId, stageId);
-  const reply = messages.find(({ id }) => id === assistantMessageId);
+  const reply = services.chat.sessions.findMessage(assistantMessageId);
   const { stage, activeSkills } = reply ?? {};
   const place = { projectId, stageId, streamId, assistantMessageId, stage, activeSkills };
-  // What is read from storage shows finished files beside the lines of progress that led to them.
-  const parts = (reply?.parts ?? []).reduce<MessagePart[]>(mergeMessagePart, []);
-  const begun = { parts, text: reply?.content ?? '' };
-  return seeThrough(services, place, begun, callbacks, async () => {
+  const begun = { parts: reply?.parts ?? [], text: reply?.content ?? '' };
+  const prepare = async () => {
     const agent = services.getOrchestrator();
     const waiting = agent.waitingRun(runId);
     if (!waiting) throw new Error('Supervisor run not found or already resumed');
@@ -82,7 +79,8 @@ async function resume(
         return answer.approved ? agent.approve(call, options) : agent.decline(call, options);
       },
     };
-  });
+  };
+  return seeThrough(services, place, begun, callbacks, prepare, runId);
 }
 
 /** Takes a run from its preparation to its stored reply. Never rejects. */
@@ -92,6 +90,7 @@ async function seeThrough(
   begun: ReplyContent,
   callbacks: SupervisorRunCallbacks,
   prepare: () => Promise<ReadyRun>,
+  waitingRunId?: string,
 ): Promise<SupervisorStreamResult> {
   let run: RunAtWork | undefined;
   let result: SupervisorStreamResult;
@@ -107,8 +106,12 @@ async function seeThrough(
   }
   const reply = run?.reply ?? begun;
   if (run) result = settle(run, result, callbacks.signal.reason);
+  const runId = run?.runId || waitingRunId;
+  // An answered question must not stand there again after the next start, also when the run came no further.
+  if (runId && result.status !== 'suspended') await dropQuestion(services, runId);
   try {
-    await storeFinalReply(services.chat, place, reply, result);
+    const { episodeId } = run?.delegations ?? {};
+    await storeFinalReply(services.chat, { ...place, episodeId }, reply, result);
     if (run) keepMemoryNotice(services.chat, run);
     return result;
   } catch (error) {
@@ -140,6 +143,14 @@ function atWork(
     callbacks.onStarted?.({ runId, threadId, reply: run.reply, addDecision });
     return { runId, ...(await followRun(run, stream)) };
   });
+}
+
+async function dropQuestion({ getOrchestrator }: SupervisorServices, runId: string): Promise<void> {
+  try {
+    await getOrchestrator().giveUp(runId);
+  } catch (error) {
+    console.error('[supervisor] The question of an ended run was not dropped:', error);
+  }
 }
 
 /** Finds the verdict, and closes everything that is open. */

@@ -10,6 +10,8 @@ import { backfillPhaseMilestones, readDiskMilestoneParts } from '../history/back
 import type { ReplyContent, SupervisorChat, SupervisorStreamResult } from './types';
 
 const TOOL_ONLY_REPLY_TEXT = '任务已执行，详见下方工具调用记录。';
+/** So many messages back a milestone is not shown again. */
+const LOOK_BACK = 500;
 
 interface ReplyPlace {
   projectId: string;
@@ -17,6 +19,8 @@ interface ReplyPlace {
   assistantMessageId: string;
   stage?: string;
   activeSkills?: string[];
+  /** The one that the run worked on. */
+  episodeId?: string;
 }
 
 /** The message under which a reply is stored, whole or on its way. */
@@ -48,11 +52,13 @@ export async function storeFinalReply(
   const ended = [...reply.parts, ...verdictParts(result)];
   const parts = normalizeMessageParts(isWaiting ? ended : completePendingToolCalls(ended)) ?? [];
   const text = reply.text.trim();
-  const others = async () =>
-    (await sessions.getSession(projectId, stageId)).messages.filter(({ id }) => id !== assistantMessageId);
+  const others = async () => {
+    const { [stageId]: messages = [] } = await sessions.getProjectHistories(projectId, [stageId], LOOK_BACK);
+    return messages.filter(({ id }) => id !== assistantMessageId);
+  };
   const isEmpty = !text && parts.length === 0;
   const shown =
-    isEmpty && result.status !== 'completed' ? [] : await withMilestones(projectId, { parts, text }, others);
+    isEmpty && result.status !== 'completed' ? [] : await withMilestones(place, { parts, text }, others);
   if (!text && shown.length === 0) {
     console.warn('[supervisor] skipped empty content');
     return;
@@ -79,18 +85,19 @@ function verdictParts({
 
 /** Completes the lines of progress by what lies on the disk, without those that earlier replies show. */
 async function withMilestones(
-  projectId: string,
+  { projectId, episodeId }: ReplyPlace,
   { parts, text }: ReplyContent,
   readOthers: () => Promise<Parameters<typeof dropKnownMilestones>[0]>,
 ): Promise<MessagePart[]> {
+  const onDisk = () => readDiskMilestoneParts(projectId, episodeId);
   if (!text && parts.length === 0) {
-    const onDisk = await readDiskMilestoneParts(projectId);
-    return onDisk.length > 0 ? dropKnownMilestones(await readOthers(), onDisk) : [];
+    const found = await onDisk();
+    return found.length > 0 ? dropKnownMilestones(await readOthers(), found) : [];
   }
   if (!parts.some(showsDelegation)) return parts;
   const others = await readOthers();
   const sessionFingerprints = collectMilestoneFingerprints(others);
-  const { parts: filled } = await backfillPhaseMilestones(projectId, parts, { sessionFingerprints });
+  const filled = await backfillPhaseMilestones(projectId, parts, { sessionFingerprints, onDisk });
   return dropKnownMilestones(others, filled);
 }
 

@@ -12,6 +12,7 @@ beforeAll(() => studio.open());
 const SUMMARY = '执行摘要：已生成文件 research.md 与 canvas.json；节点统计：1 个；待你确认。';
 const FUNNIER = PLAN_TEXTS.viralWriter.replace('脚本', '更幽默的脚本');
 const approve = { action: 'approve' as const };
+const question = { name: TOOL_IDS.confirmCreativeChoices, arguments: { message: '选哪个？' } };
 
 /** What the orchestrator was told about its delegations, in their order. */
 function toldBack(): string[] {
@@ -141,10 +142,7 @@ test('an agent may stop to ask twice without losing an attempt', async () => {
 
 test.each([
   { while: 'a plan file waits for approval', step: delegate('researcher') },
-  {
-    while: 'a question waits',
-    step: { name: TOOL_IDS.confirmCreativeChoices, arguments: { message: '选哪个？' } },
-  },
+  { while: 'a question waits', step: question },
   { while: 'the model talks', step: undefined },
 ])('the user stops the run while $while', async ({ step }) => {
   const projectId = await studio.project();
@@ -204,6 +202,29 @@ test('a question of a delegated agent outlives the process, and what was written
     'tool-call phase-milestone user-decision tool-result user-decision tool-result text',
   );
   expect(toldBack()).toEqual([expect.stringContaining('用户已批准「调研」环节产出')]);
+});
+
+test('a run that was answered and then stopped does not ask again at the next start', async () => {
+  const projectId = await studio.project();
+  studio.script({ toolCalls: [question] });
+  studio.say(projectId, '做一支广告');
+  await studio.question(projectId);
+  await studio.restart({ killed: true });
+  await studio.answer(projectId, { userInput: '第一个' });
+  await studio.runs.abort(studio.runs.getState(projectId).activeStreamId!);
+  await studio.finish(projectId);
+  await studio.restart();
+  expect(studio.runs.getState(projectId).phase).toBe('idle');
+});
+
+test('an edit has the steps of a whole piece of work', async () => {
+  const projectId = await studio.project();
+  studio.script({ toolCalls: [delegate('videoEditor')] }, { text: '剪好了。' });
+  studio.says('videoEditor', ...Array(20).fill({ toolCalls: [{ name: 'look', arguments: {} }] }));
+  const before = studio.told('videoEditor').length;
+  studio.say(projectId, '剪辑');
+  await studio.finish(projectId);
+  expect(studio.told('videoEditor')).toHaveLength(before + 21);
 });
 
 test('a run keeps the episode it began with', async () => {

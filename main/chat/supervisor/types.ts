@@ -123,7 +123,7 @@ export interface SupervisorRunStep {
 
 /** What the chat's stored side does for a run. */
 export interface SupervisorChat {
-  sessions: Pick<ChatSessions, 'getSession' | 'upsertMessageInSession'>;
+  sessions: Pick<ChatSessions, 'findMessage' | 'getProjectHistories' | 'upsertMessageInSession'>;
   /** The messages that show a sub-agent at work in its own stage. */
   workflowMessages: Pick<WorkflowMessages, 'create' | 'push' | 'complete' | 'cancel'>;
   persistSupervisorStep(step: SupervisorRunStep): void;

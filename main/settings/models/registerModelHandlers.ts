@@ -10,7 +10,7 @@ interface CatalogAnswer {
 }
 
 /** `refreshAgentLlmConfig` lets the agents take up the models that the settings name now. */
-export function registerModelHandlers(refreshAgentLlmConfig: () => unknown = () => undefined): void {
+export function registerModelHandlers(refreshAgentLlmConfig: () => unknown): void {
   registerIpcHandler(IPC_CHANNELS.models.fetch, async () => {
     const answer = await fetchCatalog().catch((error): CatalogAnswer => {
       console.error('[models:fetch] error:', error);

@@ -195,6 +195,25 @@ test('a task that ends while the disk is full has ended for everybody, and on th
   expect(database.execute('SELECT status FROM background_tasks').rows).toEqual([{ status: 'completed' }]);
 });
 
+test('who could not write down an end on a full disk is told once more, and nobody else', async () => {
+  const { queue, ended, end } = await start({
+    type: 'generate-image',
+    run: async () => ({ result: {}, paths: [] }),
+  });
+  const writes = vi
+    .fn()
+    .mockRejectedValueOnce(Object.assign(new Error('no space'), { code: 'ENOSPC' }))
+    .mockResolvedValue(undefined);
+  queue.registerTaskCompleteHook(writes);
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  await end(queue.enqueue('generate-image', {}));
+  await turns();
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.useRealTimers();
+  expect(writes).toHaveBeenCalledTimes(2);
+  expect(ended).toHaveLength(1);
+});
+
 test('an order whose answer the program did not live to hear is not placed again by itself', async () => {
   const orders: string[] = [];
   const handler: RunTaskHandler = {

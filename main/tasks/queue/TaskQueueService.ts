@@ -426,7 +426,7 @@ export class TaskQueueService {
       }
       left = late;
       // Else a node would wait for ever for what has ended.
-      if (left.length > 0) await sleep(PAUSE_BEFORE_LATE_WRITES_MS, undefined, { ref: false });
+      if (left.length > 0) await new Promise((go) => setTimeout(go, PAUSE_BEFORE_LATE_WRITES_MS).unref());
       if (!this.table) return;
     }
     this.endsBeingTold.delete(task.id);

@@ -9,28 +9,34 @@ export interface SearchRules {
   tokenize(text: string): string[];
 }
 
-interface Indexed {
-  skill: Skill;
-  counts: Map<string, number>;
+/** What the search knows of a skill. */
+interface SkillWords {
+  counts: ReadonlyMap<string, number>;
   length: number;
 }
 
 /** Finds skills by their words: id, name, description and instructions. Of skills with one id the last one counts. */
 export class SkillIndex {
+  /** The stronger of two skills comes later. */
   readonly skills: ReadonlyMap<string, Skill>;
   readonly #rules: SearchRules;
-  readonly #indexed: Map<string, Indexed>;
+  /** Counted at the first search: with many skills it takes a while, and nobody should wait for it at the start. */
+  readonly #words: WeakMap<Skill, SkillWords>;
 
   constructor(rules: SearchRules, skills: readonly Skill[], base?: SkillIndex) {
     this.#rules = rules;
-    this.#indexed = new Map(base ? base.#indexed : []);
-    for (const skill of skills) this.#indexed.set(skill.id, this.#read(skill));
-    this.skills = new Map([...this.#indexed].map(([id, { skill }]) => [id, skill]));
+    this.#words = base ? base.#words : new WeakMap();
+    const all = new Map(base?.skills);
+    for (const skill of skills) {
+      all.delete(skill.id);
+      all.set(skill.id, skill);
+    }
+    this.skills = all;
   }
 
   search(query: string, limit: number): SkillHit[] {
     const words = new Set(this.#tokens(query));
-    const all = [...this.#indexed.values()];
+    const all = [...this.skills.values()].map((skill) => ({ skill, ...this.#wordsOf(skill) }));
     const average = all.reduce((sum, { length }) => sum + length, 0) / (all.length || 1);
     const rarity = new Map(
       [...words].map((word) => {
@@ -53,11 +59,15 @@ export class SkillIndex {
       .slice(0, limit);
   }
 
-  #read(skill: Skill): Indexed {
+  #wordsOf(skill: Skill): SkillWords {
+    const known = this.#words.get(skill);
+    if (known) return known;
     const counts = new Map<string, number>();
     const tokens = this.#tokens([skill.id, skill.name, skill.description, skill.content].join('\n'));
     for (const token of tokens) counts.set(token, (counts.get(token) ?? 0) + 1);
-    return { skill, counts, length: tokens.length };
+    const words = { counts, length: tokens.length };
+    this.#words.set(skill, words);
+    return words;
   }
 
   #tokens(text: string): string[] {

@@ -17,20 +17,24 @@ export async function readSkills(location: string): Promise<Skill[]> {
 
 async function readBelow(folder: string, depth: number): Promise<Skill[]> {
   const entries = await readdir(folder, { withFileTypes: true }).catch((error: NodeJS.ErrnoException) => {
-    if (error.code === 'ENOENT' || error.code === 'ENOTDIR') return [];
-    throw error;
+    // One that cannot be read must not take the others with it.
+    if (error.code !== 'ENOENT' && error.code !== 'ENOTDIR') console.warn('[skills]', error.message);
+    return [];
   });
-  const skills: Skill[] = [];
-  for (const entry of entries.sort((one, other) => one.name.localeCompare(other.name, 'en'))) {
-    const isFolder = entry.isDirectory() || entry.isSymbolicLink();
-    if (!isFolder || entry.name.startsWith('.') || /^(__MACOSX|node_modules)$/.test(entry.name)) continue;
-    const path = join(folder, entry.name);
-    const skill = await readSkill(path);
-    if (skill) skills.push(skill);
-    // Links are not followed further down: they can lead in circles.
-    if (depth > 1 && entry.isDirectory()) skills.push(...(await readBelow(path, depth - 1)));
-  }
-  return skills;
+  const found = await Promise.all(
+    entries
+      .sort((one, other) => one.name.localeCompare(other.name, 'en'))
+      .filter((entry) => entry.isDirectory() || entry.isSymbolicLink())
+      .filter(({ name }) => !name.startsWith('.') && !/^(__MACOSX|node_modules)$/.test(name))
+      .map(async (entry) => {
+        const path = join(folder, entry.name);
+        const skill = await readSkill(path);
+        // Links are not followed further down: they can lead in circles.
+        const below = depth > 1 && entry.isDirectory() ? await readBelow(path, depth - 1) : [];
+        return skill ? [skill, ...below] : below;
+      }),
+  );
+  return found.flat();
 }
 
 async function readSkill(folder: string): Promise<Skill | undefined> {
@@ -42,13 +46,20 @@ async function readSkill(folder: string): Promise<Skill | undefined> {
     return undefined;
   }
   const id = basename(folder);
-  const front = /^---\r?\n([\s\S]*?)\r?\n---/.exec(content)?.[1] ?? '';
-  return { id, name: field(front, 'name') || id, description: field(front, 'description'), folder, content };
+  const field = readFrontMatter(content);
+  return { id, name: field?.('name') || id, description: field?.('description') ?? '', folder, content };
 }
 
-/** A front-matter value: the rest of its line without quotes, or the indented lines under a ">" or "|". */
-function field(front: string, key: string): string {
+/** Reads the front matter of a SKILL.md, key by key; nothing for a text without one. */
+export function readFrontMatter(content: string): ((key: string) => string) | undefined {
+  const [, front] = /^\uFEFF?---\r?\n([\s\S]*?)\r?\n---/.exec(content) ?? [];
+  if (front === undefined) return undefined;
   const lines = front.split(/\r?\n/);
+  return (key) => fieldOf(lines, key);
+}
+
+/** The rest of the key's line without quotes, or the indented lines under a ">" or "|". */
+function fieldOf(lines: string[], key: string): string {
   const place = lines.findIndex((line) => line.startsWith(`${key}:`));
   const value = (lines[place] ?? '').slice(key.length + 1).trim();
   if (!/^[>|][+-]?$/.test(value)) return value.replace(/^["']|["']$/g, '');

@@ -91,6 +91,10 @@ test('an agent finds, loads and reads the skills of the program, the user and it
     success: true,
     content: 'trim, concat',
   });
+  // One of the user's own by the other name of a built-in skill.
+  write('user/mine/SKILL.md', skill('ffmpeg', 'My own way'));
+  await workspace.skills.refresh();
+  expect((await workspace.skills.get('ffmpeg'))?.description).toBe('My own way');
 });
 
 test('switched-off file tools are not offered, and a request without a project fails', async () => {

@@ -50,10 +50,10 @@ export function createWorkspace(c: {
       refresh,
       normalizeId: (id) => id,
       async get(id, requestContext): Promise<Skill | null> {
-        const { skills } = await indexFor(requestContext);
-        const wanted = workspace.skills.normalizeId(id);
-        const byName = [...skills.values()].find(({ name }) => name === id || name === wanted);
-        return skills.get(wanted) ?? byName ?? null;
+        const skills = [...(await indexFor(requestContext)).skills.values()];
+        const named = (wanted: string) => skills.findLast((skill) => [skill.id, skill.name].includes(wanted));
+        // An installed skill is meant by its own name, also where that is another name of a different one.
+        return named(id) ?? named(workspace.skills.normalizeId(id)) ?? null;
       },
       async search(query, limit, requestContext) {
         return (await indexFor(requestContext)).search(query, limit);

@@ -1,5 +1,5 @@
 import { ChevronDown, ShieldCheck, Zap } from 'lucide-react';
-import { useEffect } from 'react';
+import { memo, useEffect } from 'react';
 import { autoApproveResumeData } from '../../../common/chat';
 import { messageOf } from '../../../common/errors';
 import type { ProjectRecord } from '../../../common/project';
@@ -15,8 +15,8 @@ import {
 import { Button, Menu, type MenuEntry, useToastStore } from '../../widgets';
 import { ContextUsagePill } from './ContextUsagePill';
 
-/** How the agents of the project work: with which model, and what they may do unasked. */
-export function ProjectControls({ project }: { project: ProjectRecord }) {
+/** How the agents of the project work: with which model, and what they may do unasked. Typing does not draw it anew. */
+export const ProjectControls = memo(function ProjectControls({ project }: { project: ProjectRecord }) {
   return (
     <>
       <ChatModelMenu project={project} />
@@ -24,7 +24,7 @@ export function ProjectControls({ project }: { project: ProjectRecord }) {
       <ContextUsagePill />
     </>
   );
-}
+});
 
 interface ChatModelMenuProps {
   project: ProjectRecord;

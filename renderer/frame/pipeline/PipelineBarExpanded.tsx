@@ -6,7 +6,6 @@ import { getPipelineStages } from '../../../common/pipeline';
 import type { ProjectRecord } from '../../../common/project';
 import { t, useTranslation } from '../../language';
 import {
-  isRoomClosed,
   isStageHidden,
   useAgentStatus,
   useAgentStatusStore,
@@ -120,8 +119,6 @@ function useFollowedPipeline({ id, pipelineKind }: ProjectRecord): string {
   // Before the browser draws, or what was hidden in the last project would be hidden here for a moment.
   useLayoutEffect(() => useHiddenStagesStore.getState().init(id), [id]);
   useEffect(() => {
-    // Agents work at the chat's request alone.
-    if (isRoomClosed('chat')) return;
     return followPipeline(
       { id, pipelineKind },
       {

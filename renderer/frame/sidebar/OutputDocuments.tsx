@@ -1,9 +1,10 @@
 import { Plus } from 'lucide-react';
+import { useMemo } from 'react';
 import { useNavigate } from 'react-router';
 import type { ProjectRecord } from '../../../common/project';
 import { useTranslation } from '../../language';
 import { ARTIFACT_LABEL_KEYS, fileBaseName, getDocumentDisplayName } from '../../stores';
-import { ContextMenu, IconButton, Menu, type MenuEntry, useToastStore } from '../../widgets';
+import { ContextMenu, IconButton, Menu, type MenuEntry, RowsInSight, useToastStore } from '../../widgets';
 import { createProjectDocument, openMarkdownDocument } from '../documentFiles';
 import { DocumentGroup, FileRow } from './DocumentRow';
 import { documentOrderRank } from './documentOrderRank';
@@ -11,6 +12,9 @@ import type { useProjectDocuments } from './useProjectDocuments';
 
 /** The planning documents a user may begin by hand. Only a series has a bible. */
 const OUTPUT_DOCUMENTS = Object.entries(ARTIFACT_LABEL_KEYS).filter(([path]) => path !== 'series-bible.md');
+
+/** Of `.sidebar-row`. */
+const ROW_HEIGHT = 32;
 
 type OutputDocumentsProps = { project: ProjectRecord } & Pick<
   ReturnType<typeof useProjectDocuments>,
@@ -21,18 +25,22 @@ type OutputDocumentsProps = { project: ProjectRecord } & Pick<
 export function OutputDocuments({ project, documents, titles, isLoading, reload }: OutputDocumentsProps) {
   const { t } = useTranslation();
   const navigate = useNavigate();
-  const rows = documents
-    .map((document) => {
-      const frontmatterTitle = titles[document.relativePath]?.title;
-      const displayName = getDocumentDisplayName({ ...document, frontmatterTitle, translate: t });
-      return { ...document, displayName, rank: documentOrderRank({ ...document, displayName }) };
-    })
-    .sort(
-      (a, b) =>
-        a.rank - b.rank ||
-        compareNames(a.displayName, b.displayName) ||
-        compareNames(a.relativePath, b.relativePath),
-    );
+  const rows = useMemo(
+    () =>
+      documents
+        .map((document) => {
+          const frontmatterTitle = titles[document.relativePath]?.title;
+          const displayName = getDocumentDisplayName({ ...document, frontmatterTitle, translate: t });
+          return { ...document, displayName, rank: documentOrderRank({ ...document, displayName }) };
+        })
+        .sort(
+          (a, b) =>
+            a.rank - b.rank ||
+            compareNames(a.displayName, b.displayName) ||
+            compareNames(a.relativePath, b.relativePath),
+        ),
+    [documents, titles, t],
+  );
 
   async function create(relativePath: string, title: string) {
     const document = { projectId: project.id, relativePath, displayName: title, navigate };
@@ -72,15 +80,11 @@ export function OutputDocuments({ project, documents, titles, isLoading, reload 
             />
           }
         >
-          {rows.map(({ relativePath, displayName, updatedAt }) => (
-            <FileRow
-              key={relativePath}
-              project={project}
-              path={relativePath}
-              name={displayName}
-              time={updatedAt}
-            />
-          ))}
+          <RowsInSight rows={rows} keyOf={({ relativePath }) => relativePath} height={ROW_HEIGHT}>
+            {({ relativePath, displayName, updatedAt }) => (
+              <FileRow project={project} path={relativePath} name={displayName} time={updatedAt} />
+            )}
+          </RowsInSight>
           {rows.length === 0 && (isLoading ? <Placeholders /> : <Empty />)}
         </DocumentGroup>
       </div>

@@ -35,6 +35,8 @@ const outputs = () =>
 
 beforeEach(() => {
   vi.useFakeTimers();
+  // Rows out of sight are not drawn, and a test has no layout.
+  vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(800);
   setUiLanguage('en');
   invalidateMarkdownDocumentCache();
   useProjectStore.setState({ activeProject: project, sidebarCollapsed: false, openedFile: null });
@@ -57,6 +59,14 @@ test('documents stand in the order of production, under their titles', async () 
     kind: 'markdown',
     name: 'My storyboard notes',
   });
+});
+
+test('of thousands of documents those in sight are drawn', async () => {
+  const documents = Array.from({ length: 5000 }, (_, index) => ({ relativePath: `${index}.md`, updatedAt }));
+  bridge.answer({ 'file:listMarkdownDocuments': ipcOk({ documents, fileTimestamps: {} }) });
+  shown = await renderForTest(<ProjectDocumentList />);
+  expect(outputs().length).toBeGreaterThan(20);
+  expect(outputs().length).toBeLessThan(40);
 });
 
 test('unsaved text whose file is gone stays within reach', async () => {

@@ -1,5 +1,5 @@
 import { ChevronRight, FileText, FolderOpen, RefreshCw } from 'lucide-react';
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { useNavigate } from 'react-router';
 import type { ProjectRecord } from '../../../common/project';
 import { isSeriesProject, resolveRoutableEpisodeId } from '../../../common/series';
@@ -48,6 +48,10 @@ function Documents({ project }: { project: ProjectRecord }) {
     project,
     isOpen,
   );
+  const outputs = useMemo(
+    () => documents.filter(({ relativePath }) => relativePath !== BREAKDOWN_REPORT),
+    [documents],
+  );
   const isSeries = isSeriesProject(project);
 
   function openFolder() {
@@ -89,7 +93,7 @@ function Documents({ project }: { project: ProjectRecord }) {
               {!isSeries && (
                 <OutputDocuments
                   project={project}
-                  documents={documents.filter(({ relativePath }) => relativePath !== BREAKDOWN_REPORT)}
+                  documents={outputs}
                   titles={titles}
                   isLoading={isLoading}
                   reload={reload}

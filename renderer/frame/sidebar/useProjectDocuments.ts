@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { messageOf } from '../../../common/errors';
 import type { MarkdownDocumentList, ProjectRecord } from '../../../common/project';
 import { useTranslation } from '../../language';
@@ -64,7 +64,10 @@ export function useProjectDocuments(project: ProjectRecord, isShown: boolean) {
   useChangedDocuments(projectId, isShown, reload);
   const titles = useDocumentTitles(projectId, isShown ? list.documents : NO_DOCUMENTS.documents);
   const unsaved = useUnsavedTexts(({ keys }) => keys);
-  const documents = [...list.documents, ...unsavedWithoutFile(projectId, unsaved, list)];
+  const documents = useMemo(
+    () => [...list.documents, ...unsavedWithoutFile(projectId, unsaved, list)],
+    [projectId, unsaved, list],
+  );
   return { ...list, documents, titles, isLoading, error, reload };
 }
 
@@ -99,7 +102,8 @@ function useDocumentTitles(projectId: string, documents: MarkdownDocumentList['d
     const unread = documents
       .filter(({ relativePath, updatedAt }) => titles[relativePath]?.updatedAt !== updatedAt)
       .filter(({ relativePath }) => !artifactLabelOfPath(relativePath))
-      .slice(0, TITLES_PER_PASS);
+      // Each pass sorts the list anew, so that a long one takes larger passes as it goes.
+      .slice(0, Math.max(TITLES_PER_PASS, Object.keys(titles).length));
     if (unread.length === 0) return;
     const cancel = new AbortController();
     void readTitles(projectId, unread, cancel.signal).then((read) => {

@@ -4,6 +4,7 @@ import {
   ChevronUp,
   Clapperboard,
   Image,
+  type LucideIcon,
   Maximize,
   Minus,
   Pause,
@@ -100,27 +101,16 @@ export function LtxDirectorDock({ nodeId, data, onUpdate, onClose }: NodeDockPro
   return (
     <section ref={dock} className="director-dock" aria-label={text('title')}>
       <div className="director-dock__bar">
-        <Button tone="quiet" onClick={() => openPicker('image')}>
-          <Image size={16} />
-          <span>{text('addImage')}</span>
-        </Button>
-        <Button tone="quiet" onClick={() => openPicker('video')}>
-          <Clapperboard size={16} />
-          <span>{text('addVideo')}</span>
-        </Button>
-        <Button tone="quiet" onClick={() => onUpdate(directorPatch(appendDirectorTextSegment(data)))}>
-          <Type size={16} />
-          <span>{text('addText')}</span>
-        </Button>
-        <Button tone="quiet" onClick={() => openPicker('audio')}>
-          <AudioLines size={16} />
-          <span>{text('addAudio')}</span>
-        </Button>
+        <BarButton Icon={Image} name="addImage" onClick={() => openPicker('image')} />
+        <BarButton Icon={Clapperboard} name="addVideo" onClick={() => openPicker('video')} />
+        <BarButton
+          Icon={Type}
+          name="addText"
+          onClick={() => onUpdate(directorPatch(appendDirectorTextSegment(data)))}
+        />
+        <BarButton Icon={AudioLines} name="addAudio" onClick={() => openPicker('audio')} />
         <i className="director-dock__gap" />
-        <Button tone="quiet" disabled={!chosen} onClick={removeChosen}>
-          <Trash2 size={16} />
-          <span>{text('deleteSegment')}</span>
-        </Button>
+        <BarButton Icon={Trash2} name="deleteSegment" disabled={!chosen} onClick={removeChosen} />
         {isAdding && <Spinner label={t('common.loading')} />}
         <IconButton
           className="director-dock__fold"
@@ -160,8 +150,8 @@ export function LtxDirectorDock({ nodeId, data, onUpdate, onClose }: NodeDockPro
         </span>
         {chosen && (chosen.type === 'image' || chosen.type === 'video') && (
           // biome-ignore lint/a11y/noLabelWithoutControl: the field is in it
-          <label className="director-dock__strength">
-            {text('guideStrength')}
+          <label className="director-dock__strength" title={text('guideStrength')}>
+            <span>{text('guideStrength')}</span>
             <NumberField
               key={chosen.id}
               label={text('guideStrength')}
@@ -188,6 +178,25 @@ export function LtxDirectorDock({ nodeId, data, onUpdate, onClose }: NodeDockPro
       />
       {pickers}
     </section>
+  );
+}
+
+interface BarButtonProps {
+  Icon: LucideIcon;
+  name: string;
+  disabled?: boolean;
+  onClick(): void;
+}
+
+/** In a narrow dock only its icon is seen. */
+function BarButton({ Icon, name, disabled, onClick }: BarButtonProps) {
+  const { t } = useTranslation();
+  const text = t(`canvas.ltxDirector.${name}`);
+  return (
+    <Button tone="quiet" title={text} disabled={disabled} onClick={onClick}>
+      <Icon size={16} />
+      <span>{text}</span>
+    </Button>
   );
 }
 

@@ -13,6 +13,12 @@ export function useDockKeys(dock: RefObject<HTMLElement | null>, keys: DockKeys)
   const latest = useRef(keys);
   latest.current = keys;
   useEffect(() => {
+    // Whoever has come to a button by keys presses it with Space; after a click the key plays. A key makes any focus a
+    // visible one, so it must be asked before.
+    let isAtButton = false;
+    const arrive = ({ target }: FocusEvent) => {
+      isAtButton = (target as HTMLElement).matches('button:focus-visible, [role]:focus-visible');
+    };
     const press = (event: KeyboardEvent) => {
       const { target, key, code, repeat } = event;
       if (
@@ -24,7 +30,7 @@ export function useDockKeys(dock: RefObject<HTMLElement | null>, keys: DockKeys)
         return;
       }
       const { onPlay, onDelete } = latest.current;
-      if ((key === ' ' || code === 'Space') && !isAtButton(target)) {
+      if ((key === ' ' || code === 'Space') && !(isAtButton && target === document.activeElement)) {
         event.preventDefault();
         if (!repeat) onPlay();
       }
@@ -34,14 +40,15 @@ export function useDockKeys(dock: RefObject<HTMLElement | null>, keys: DockKeys)
         onDelete();
       }
     };
+    window.addEventListener('focusin', arrive);
     window.addEventListener('keydown', press);
-    return () => window.removeEventListener('keydown', press);
+    return () => {
+      window.removeEventListener('focusin', arrive);
+      window.removeEventListener('keydown', press);
+    };
   }, [dock]);
 }
 
 const isTyping = (target: HTMLElement) =>
   (isEditableTarget(target) && !target.matches('[type="range"]')) ||
   target.closest('[role="dialog"], [role="menu"], [role="listbox"]') !== null;
-
-/** Whoever has come to a button by keys presses it with Space; after a click the key plays. */
-const isAtButton = (target: HTMLElement) => target.matches('button:focus-visible, [role]:focus-visible');

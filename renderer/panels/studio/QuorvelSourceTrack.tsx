@@ -1,5 +1,5 @@
 import { Pause, Play } from 'lucide-react';
-import { memo, type PointerEvent, useCallback, useEffect, useRef, useState } from 'react';
+import { memo, type PointerEvent, useEffect, useRef, useState } from 'react';
 import type { QuorvelSourceSegment } from '../../../common/canvas';
 import { messageOf } from '../../../common/errors';
 import {
@@ -28,6 +28,7 @@ import {
 } from './sourceLabels';
 import { useFilmPreview } from './useFilmPreview';
 import { useFilmstrip } from './useFilmstrip';
+import { useWidth } from './useWidth';
 import './QuorvelSourceTrack.css';
 
 const LIMIT = { max: QUORVEL_MAX_SEGMENT_SECONDS };
@@ -254,14 +255,4 @@ function useJointDrag(
 function shareAt(element: HTMLElement, clientX: number): number {
   const { left, width } = element.getBoundingClientRect();
   return Math.min(1, Math.max(0, (clientX - left) / Math.max(1, width)));
-}
-
-function useWidth() {
-  const [width, setWidth] = useState(0);
-  const attach = useCallback((element: HTMLDivElement) => {
-    const watch = new ResizeObserver(() => setWidth(element.clientWidth));
-    watch.observe(element);
-    return () => watch.disconnect();
-  }, []);
-  return { width, attach };
 }

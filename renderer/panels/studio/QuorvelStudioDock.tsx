@@ -14,15 +14,18 @@ import {
 } from '../../../common/generation';
 import { useTranslation } from '../../language';
 import { probeSourceVideo, useLoaded } from '../../stores';
-import { Button, Notice, useEscape, useToastStore } from '../../widgets';
+import { Button, joinClassNames, Notice, Select, useEscape, useToastStore } from '../../widgets';
 import { Pills, useAssetPicker } from '../fields';
 import { Waiting } from '../frame/Waiting';
 import type { NodeDockProps } from '../panelTypes';
 import { QuorvelSourceTrack } from './QuorvelSourceTrack';
 import { SlotTile } from './SlotTile';
+import { useWidth } from './useWidth';
 import './QuorvelStudioDock.css';
 
 const KEY_STEP = 20;
+/** Below that the ways to make a film are a list. */
+const MODES_WIDTH = 680;
 
 /** What a studio film is made from: the way it is made decides which media it needs. */
 export function QuorvelStudioDock({ data, onUpdate, onClose }: NodeDockProps<'quorvelStudio'>) {
@@ -72,19 +75,31 @@ export function QuorvelStudioDock({ data, onUpdate, onClose }: NodeDockProps<'qu
     }
   }
 
+  const head = useWidth();
+  const modes = {
+    label: text('modeHint'),
+    options: QUORVEL_STUDIO_MODES.map((value) => ({ value, label: text(`mode.${value}`) })),
+    value: mode,
+    onChange(next: typeof mode) {
+      followsSource.current = true;
+      onUpdate({ mode: next });
+    },
+  };
   return (
-    <section className="studio-dock" aria-label={text('title')} style={film && { height }}>
+    <section
+      className={joinClassNames('studio-dock', film && 'studio-dock--film')}
+      aria-label={text('title')}
+      style={film && { height }}
+    >
       {film && handle}
-      <header>
-        <Pills
-          label={text('modeHint')}
-          options={QUORVEL_STUDIO_MODES.map((value) => ({ value, label: text(`mode.${value}`) }))}
-          value={mode}
-          onChange={(next) => {
-            followsSource.current = true;
-            onUpdate({ mode: next });
-          }}
-        />
+      <header ref={head.attach}>
+        {head.width < MODES_WIDTH ? (
+          <span className="tl-bar">
+            <Select {...modes} />
+          </span>
+        ) : (
+          <Pills {...modes} />
+        )}
         <p>{text(`modeWire.${mode}`)}</p>
       </header>
       <div className="studio-dock__media">

@@ -65,7 +65,7 @@ test('when the agents stop, nothing looks at work any more, and what is done sta
     ['b', 'running'],
     ['c', 'awaiting_approval'],
   ] as const;
-  const busy = steps.reduce((status, step) => withStepStatus(status, ...step), IDLE_PIPELINE_STATUS);
+  const busy = steps.reduce((status, [id, next]) => withStepStatus(status, id, next), IDLE_PIPELINE_STATUS);
   const rested = restedStatus(busy);
   expect([rested.status, ...rested.steps.map(({ status }) => status)]).toEqual([
     'idle',

@@ -4,6 +4,15 @@ import { clip, film, picture, silence, tone } from '../media';
 import { type ChatMatch, type ChatReply, type ChatRequest, ChatScript } from './ChatScript';
 import { type GatewayJob, TaskScript } from './TaskScript';
 
+/** Who makes the media that are ordered. */
+export interface MediaMakers {
+  picture(size: string | undefined, prompt: string | undefined): Promise<Buffer>;
+  /** Speech as an MP3, or as a WAV. */
+  speech(ask: { input: string; voice: string; response_format: string }): Buffer | Promise<Buffer>;
+  /** The film or sound of an asynchronous task. */
+  result(job: GatewayJob): Promise<Buffer>;
+}
+
 /** The model gateway: chat, pictures, speech, asynchronous tasks, models and usage. */
 export class GatewayDouble extends Double {
   /** The key of the local settings; an account's key is the hosted stand-in's. */
@@ -12,8 +21,14 @@ export class GatewayDouble extends Double {
 
   readonly chat = new ChatScript();
   readonly tasks = new TaskScript(async (job) =>
-    this.files.put(`/results/${job.id}${resultType(job)}`, await resultOf(job)),
+    this.files.put(`/results/${job.id}${resultType(job)}`, await this.makers.result(job)),
   );
+  /** One colour and one tone: enough wherever nobody looks. */
+  makers: MediaMakers = {
+    picture,
+    speech: ({ response_format: format }) => (format === 'mp3' ? silence(1) : tone(1)),
+    result: resultOf,
+  };
 
   /** How pictures arrive: in the answer or as an address. */
   pictures: 'b64_json' | 'url' = 'b64_json';
@@ -79,7 +94,7 @@ export class GatewayDouble extends Double {
 
   private async paint(request: RecordedRequest): Promise<Answer> {
     const fields = (request.json ?? Object.fromEntries(request.form ?? [])) as Record<string, string>;
-    const bytes = await picture(fields.size, fields.prompt);
+    const bytes = await this.makers.picture(fields.size, fields.prompt);
     const image =
       this.pictures === 'b64_json'
         ? { b64_json: bytes.toString('base64') }
@@ -87,9 +102,10 @@ export class GatewayDouble extends Double {
     return { json: { created: 1, data: [image] } };
   }
 
-  private speak({ json }: RecordedRequest): Answer {
-    const { response_format: format } = json as { response_format: string };
-    const sound = format === 'mp3' ? silence(1) : tone(1);
+  private async speak({ json }: RecordedRequest): Promise<Answer> {
+    const ask = json as Parameters<MediaMakers['speech']>[0];
+    const { response_format: format } = ask;
+    const sound = await this.makers.speech(ask);
     if (this.speech === 'bytes') return { headers: { 'content-type': `audio/${format}` }, body: sound };
     const value =
       this.speech === 'url'
@@ -101,11 +117,11 @@ export class GatewayDouble extends Double {
   private async content(id: string): Promise<Answer> {
     const job = this.tasks.jobs.find((job) => job.id === id);
     if (!job) return { status: 404, json: { error: { message: 'Video not found' } } };
-    return { headers: { 'content-type': 'video/mp4' }, body: await resultOf(job) };
+    return { headers: { 'content-type': 'video/mp4' }, body: await this.makers.result(job) };
   }
 }
 
-function isSound(job: GatewayJob): boolean {
+export function isSound(job: GatewayJob): boolean {
   return /ace-step|woosh|sfx|voice|tts/.test(String(job.body.model));
 }
 

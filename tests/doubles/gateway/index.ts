@@ -1,3 +1,3 @@
 export { type ChatMatch, type ChatReply, type ChatRequest, messageText } from './ChatScript';
-export { GatewayDouble } from './GatewayDouble';
+export { GatewayDouble, isSound, type MediaMakers } from './GatewayDouble';
 export { type GatewayJob, pollAnswer } from './TaskScript';

@@ -66,9 +66,9 @@ function isBound(run: DelegationRun, step: PlanPrimitiveId): boolean {
 }
 
 interface StepFacts {
+  /** Agents that write no plan file have none. */
   fileName?: string;
   content?: string;
-  /** Also said of an agent that has no file of its own. */
   isGood: boolean;
   outputFormat: string;
 }
@@ -89,7 +89,8 @@ async function readFacts({ projectId, episodeId }: DelegationRun, key: string): 
 function instruct(run: DelegationRun, key: string, prompt: string, facts: StepFacts) {
   const { fileName, content = '', isGood, outputFormat } = facts;
   const whole = { maxSteps: SUB_AGENT_MAX_STEPS };
-  if (run.isWholeSeries && SERIES_WRITERS.includes(key)) return { ...whole, prompt };
+  // To edit a film or to write a text is a whole piece of work each time.
+  if (!fileName || (run.isWholeSeries && SERIES_WRITERS.includes(key))) return { ...whole, prompt };
   const retry = isPlanPrimitive(key) ? run.retries.get(key) : undefined;
   if (retry) {
     const savedContent = content;

@@ -57,7 +57,7 @@ export function buildPlanOrderGateMessage(
 }
 
 /** For a step whose file is good already. */
-export function buildIncrementalBlock(fileName = '产物'): string {
+export function buildIncrementalBlock(fileName: string): string {
   return [
     '',
     '[系统提示]',

@@ -1,3 +1,0 @@
-import { bench } from './supervisor.bench';
-await bench();
-process.exit(0);

@@ -1,0 +1,21 @@
+/** What an agent knows when it writes its file. */
+export interface Brief {
+  /** The user's own words. */
+  wish: string;
+  topic: string;
+  isDrama: boolean;
+  /** "720x1280" or "1280x720", or another frame. */
+  size: string;
+  /** Files that earlier steps have left, and what was found on the web. */
+  read(name: string): string;
+  found: { title: string; url: string }[];
+  /** What the user has wanted changed so far. */
+  changes: string[];
+}
+
+/** Begins the lines of a document that say what the user has wanted changed. */
+export const CHANGE = '- 按要求：';
+
+export function listChanges(text: string): string[] {
+  return text.split('\n').flatMap((line) => (line.startsWith(CHANGE) ? line.slice(CHANGE.length) : []));
+}

@@ -1,0 +1,111 @@
+import type { CanvasEdge, CanvasNode } from '../../../common/canvas';
+import { readTable } from './tables';
+
+export interface PlanDocuments {
+  script: string;
+  storyboard: string;
+  prompts: string;
+  /** Ids of the voices to choose from. */
+  voices: string[];
+  wish: string;
+}
+
+type Node = Pick<CanvasNode, 'id' | 'type' | 'position' | 'data'>;
+type Edge = Pick<CanvasEdge, 'id' | 'source' | 'target' | 'sourceHandle' | 'targetHandle'>;
+
+/**
+ * The canvas that the documents of a plan describe: from the brief on the left to the notes for the cut on the right, a
+ * row a shot. The same plan gives the same ids, so a changed one can be told node by node.
+ */
+export function canvasOf(plan: PlanDocuments): { nodes: Node[]; edges: Edge[] } {
+  const nodes: Node[] = [];
+  const edges: Edge[] = [];
+  const add = (
+    name: string,
+    type: string,
+    [x, y]: [number, number],
+    data: object,
+    from?: string,
+    handle = 'source',
+  ) => {
+    const id = `node-1718000000-${name}`;
+    nodes.push({ id, type, position: { x, y }, data: { ...data } });
+    if (from) {
+      const edge = { source: from, sourceHandle: handle, target: id, targetHandle: 'target' };
+      edges.push({ id: `edge-${from}-${handle}-${id}-target`, ...edge });
+    }
+    return id;
+  };
+  const title = /^# (.+)$/m.exec(plan.storyboard)?.[1] ?? '';
+  const rows = readTable(plan.storyboard, 'Shot ID', 'Visual Action');
+  const entries = readEntries(plan.prompts);
+  const shots = rows.map((row, at) => shotOf(row, at));
+  const rowHeight = /size: (\d+)x(\d+)/.test(plan.prompts) && RegExp.$1 < RegExp.$2 ? 560 : 320;
+
+  const brief = add('1', 'canvasScene', [0, 0], {
+    label: 'Project Brief',
+    content: `${title}\n${plan.wish}`,
+  });
+  const imported = { resultText: plan.script, status: 'done', prompt: 'Imported from Writer Agent' };
+  const script = add('2', 'aiText', [720, 0], { label: `Writer - ${title}`, ...imported }, brief);
+  const board = add('3', 'storyboard', [1080, 0], { label: 'Storyboard', customColumns: [], shots }, script);
+
+  shots.forEach(({ id, dialogue, customFields }, at) => {
+    const [y, label, from] = [at * rowHeight, `Shot ${id.slice(1)}`, `shot-${id}`];
+    const promptOf = (type: string) => entries.get(`${id} ${type}`) ?? {};
+    const { prompt, size } = promptOf('aiImage');
+    const image = { label: `${label} Image`, prompt, size, model: 'gpt-image-2', quality: 'medium' };
+    const idle = { sourceImageUrls: [], status: 'idle' };
+    const first = add(`${id}-image`, 'aiImage', [1800, y], { ...image, ...idle }, board, from);
+    const { width, height, ...film } = promptOf('aiVideo');
+    const frame = { width: Number(width), height: Number(height), duration: shots[at]!.duration };
+    const video = { label: `${label} Video`, prompt: film.prompt, ...frame, ...idle };
+    add(`${id}-video`, 'aiVideo', [2140, y], video, first);
+    if (dialogue) {
+      const speakers = [...new Set(shots.map((shot) => shot.customFields.speaker))];
+      const voice = plan.voices[speakers.indexOf(customFields.speaker) % plan.voices.length];
+      const speech = { prompt: dialogue, voice, speed: 1, responseFormat: 'mp3', status: 'idle' };
+      add(`${id}-audio`, 'aiAudio', [2480, y], { label: `${label} Audio`, ...speech }, board, from);
+    }
+    const sound = promptOf('aiSfx');
+    if (sound.prompt) {
+      const effect = {
+        prompt: sound.prompt,
+        duration: Number(sound.duration),
+        model: 'woosh',
+        status: 'idle',
+      };
+      add(`${id}-sfx`, 'aiSfx', [2820, y], { label: `${label} SFX`, ...effect }, board, from);
+    }
+  });
+  const notes = /## §4[^\n]*\n([\s\S]*)/.exec(plan.storyboard)?.[1]?.trim() ?? '';
+  add('9', 'canvasScene', [3160, 0], { label: 'Final Cut Notes', content: notes }, board);
+  return { nodes, edges };
+}
+
+function shotOf(row: Record<string, string>, at: number) {
+  const [from = 0, to = 3] = (row.Time ?? '').split('-').map((time) => Number.parseFloat(time));
+  return {
+    id: row['Shot ID']!,
+    shotNumber: at + 1,
+    scene: row.Scene!,
+    shotType: row['Shot Type']!,
+    description: row['Visual Action']!,
+    dialogue: row.Dialogue!,
+    cameraMovement: row['Framing & Camera']!,
+    duration: to - from,
+    customFields: { sfx: row.sfx!, time: row.Time!, speaker: row.Speaker!, needsFirstFrame: 'true' },
+  };
+}
+
+/** The entries of assets-prompts.md by shot and kind: "S01 aiImage". */
+function readEntries(prompts: string): Map<string, Record<string, string>> {
+  const entries = prompts.split(/^#### Shot /m).slice(1);
+  return new Map(
+    entries.map((entry) => {
+      const [, shot, type] = /^(\S+) — (\w+)/.exec(entry) ?? [];
+      const fields = [...entry.matchAll(/^- (\w+): "?(.*?)"?$/gm)].map(([, name, value]) => [name!, value!]);
+      return [`${shot} ${type}`, Object.fromEntries(fields)];
+    }),
+  );
+}

@@ -1,0 +1,32 @@
+import type { ChatReply, ChatRequest, GatewayDouble } from '../gateway';
+import { orderAssets } from './assetGenerator';
+import { buildGraph } from './graphBuilder';
+import { createMakers, type MediaOptions } from './makers';
+import { direct } from './orchestrator';
+import { plan } from './planners';
+import { Talk } from './Talk';
+import { cut } from './videoEditor';
+import { fillSong, writeArticleStep, writeText } from './writers';
+
+/**
+ * Has the gateway's models make whole productions: each request is answered by what it says, so a user may ask, refuse
+ * and change things on the way. Replies that a test has scripted go first.
+ */
+export function playProductions(gateway: GatewayDouble, options: MediaOptions = {}): void {
+  gateway.chat.fallback = answer;
+  gateway.makers = createMakers(options);
+}
+
+/** Agents are told apart by what they can do. */
+function answer(request: ChatRequest): ChatReply {
+  const talk = new Talk(request);
+  if (/prompt architect for the music model/.test(talk.system)) return fillSong(talk);
+  if (talk.offers('agent-researcher')) return direct(talk);
+  if (/正文直接写在回复里/.test(talk.wish)) return writeArticleStep(talk);
+  const [, step] = /primitive=(\w+)/.exec(talk.describes('commit_plan_artifact')) ?? [];
+  if (step) return plan(step, talk);
+  if (talk.offers('generate_image')) return orderAssets(talk);
+  if (talk.offers('zeravuraru_edit')) return cut(talk);
+  if (talk.offers('write_canvas_json')) return buildGraph(talk);
+  return writeText(request);
+}

@@ -1,0 +1,35 @@
+import { type GatewayJob, isSound, type MediaMakers } from '../gateway';
+import { paint, shoot, toMp3 } from './pictures';
+import { makeSound, playMusic, speak } from './sounds';
+
+export interface MediaOptions {
+  /** Makes pictures and films smaller than they are ordered, such as 0.25: tests have no time to look at them. */
+  scale?: number;
+}
+
+/** Pictures, films and sounds of what is asked for. */
+export function createMakers({ scale = 1 }: MediaOptions): MediaMakers {
+  const frame = (width: unknown, height: unknown) =>
+    [Number(width) || 1280, Number(height) || 720].map((side) => Math.round(side * scale)) as [
+      number,
+      number,
+    ];
+  return {
+    picture: (size = '', prompt = '') => paint(prompt, ...frame(...(size.split('x') as [string, string]))),
+    async speech({ input, voice, response_format: format }) {
+      const pitch = 120 + (voice.charCodeAt(voice.length - 1) % 5) * 25;
+      const sound = speak(input, pitch);
+      return format === 'mp3' ? toMp3(sound) : sound;
+    },
+    async result(job) {
+      const { prompt, duration, width, height } = job.body;
+      const [words, seconds] = [String(prompt ?? ''), Number(duration) || 5];
+      if (!isSound(job)) return shoot(words, ...frame(width, height), seconds);
+      return isMusic(job)
+        ? playMusic(seconds, Number(/"bpm":\s*(\d+)/.exec(words)?.[1] ?? 72))
+        : makeSound(words, seconds);
+    },
+  };
+}
+
+const isMusic = ({ body }: GatewayJob) => /ace-step/.test(String(body.model));

@@ -1,0 +1,190 @@
+import { readCanvas } from '../../../common/canvas';
+import { isPlainObject, tryParseJson } from '../../../common/json';
+import { PLAN_PRIMITIVES, type PlanPrimitiveId } from '../../../common/storyboard';
+import type { ChatReply } from '../gateway';
+import { subjectOf } from './story';
+import { readFiles, say, type Talk, use } from './Talk';
+
+const MAKES = /拍|制作|生成|做一|来一|写一|策划|开始创作/;
+const KINDS = /片|视频|影片|广告|短剧|故事|一集|本集/;
+const GOES_ON = /继续|续跑|重试|恢复/;
+const EDITS = /剪辑|组装|成片|字幕|时间线|配乐|音乐|导出|渲染|合成视频|MP4/i;
+const CHANGES = /改|换成|调整|重写|重做|更新|同步|加上|去掉|不要|补充/;
+
+/** Whose file a change belongs to, by the words for it. */
+const OWNERS: [word: RegExp, key: PlanPrimitiveId][] = [
+  [/调研|研究/, 'researcher'],
+  [/画布|节点|连线/, 'assetGraphBuilder'],
+  [/提示词|画风|画面/, 'promptMaster'],
+  [/分镜|镜头|第.+镜/, 'storyboardMaster'],
+  [/./, 'viralWriter'],
+];
+
+const FILES: Record<PlanPrimitiveId, string> = {
+  researcher: 'research.md',
+  viralWriter: 'script.md',
+  storyboardMaster: 'storyboard.md',
+  promptMaster: 'assets-prompts.md',
+  assetGraphBuilder: 'canvas.json',
+};
+
+/** The one who leads: hears what the user wants, and hands the work to whoever does it. */
+export function direct(talk: Talk): ChatReply {
+  const { wish, calls } = talk;
+  const step = calls.findLast(({ name }) => isPlanStep(name));
+  const wanted = /委派 (\w+)/.exec(talk.reminder)?.[1];
+  if (wanted) return delegate(talk, wanted);
+  if (talk.reminder) return summarize(talk);
+  if (step) return goOn(talk, step.name.slice('agent-'.length) as PlanPrimitiveId, step.text);
+  if (/文章|公众号|长文/.test(wish)) return writeArticle(talk);
+
+  const isChange = CHANGES.test(wish) && !MAKES.test(wish);
+  const isEdit = EDITS.test(wish) && !(MAKES.test(wish) && !/合成|导出|渲染/.test(wish));
+  const isPlan = GOES_ON.test(wish) || (MAKES.test(wish) && KINDS.test(wish));
+  if (!isChange && !isEdit && !isPlan) return say(answerTo(wish));
+  if (!talk.last('workspace_read_file')) return readFiles('project.json');
+  if (isEdit) return edit(talk);
+  if (isChange) return delegate(talk, OWNERS.find(([word]) => word.test(wish))![1], wish);
+  const missing = /缺少文件: ([\w.-]+)/.exec(talk.system)?.[1];
+  const next = PLAN_PRIMITIVES.find((key) => FILES[key] === missing);
+  if (!next && /规划链已完成/.test(talk.system)) return summarize(talk);
+  return delegate(talk, next ?? 'researcher');
+}
+
+const isPlanStep = (name: string) => PLAN_PRIMITIVES.some((key) => name === `agent-${key}`);
+
+function answerTo(wish: string): string {
+  if (/^(你好|您好|嗨|hi|hello)/i.test(wish)) return '你好！想拍一支什么样的片子？说一句话就可以开始。';
+  return '可以。你想好了就告诉我要拍什么，我来安排调研、脚本、分镜和素材；已经做好的部分，直接说要改哪里。';
+}
+
+/** What comes after a step of the plan: its own correction, the next step, or the word to the user. */
+function goOn(talk: Talk, done: PlanPrimitiveId, said: string): ChatReply {
+  const change = /提出修改意见：(.+)/.exec(said)?.[1];
+  if (change) return delegate(talk, done, change);
+  const expected = /当前应委派 (\w+)/.exec(said)?.[1];
+  if (expected) return delegate(talk, expected);
+  if (/请等待用户|停止继续委派|直接结束本轮/.test(said)) return say('好的，先停在这里。想继续的时候告诉我。');
+  const stale = /仍基于旧版本：(\S+?)。/.exec(said)?.[1];
+  if (stale) {
+    if (!/同步|一并|全部|都/.test(talk.wish)) {
+      return say(`改好了。${stale} 还是按旧版本做的，要我一起更新吗？说“同步更新”就可以。`);
+    }
+    const next = PLAN_PRIMITIVES.find((key) => FILES[key] === stale.split('、')[0]);
+    if (next) return delegate(talk, next, '按前面文件的新版本更新');
+  }
+  const tries = talk.calls.filter(({ name }) => name === `agent-${done}`).length;
+  const hasFailed = /"success":false|校验|缺少 commit|遇到临时错误/.test(said);
+  if (hasFailed && tries < 3) return delegate(talk, done);
+  if (hasFailed) return say(`${FILES[done]} 没有完成：${said.slice(0, 200)}`);
+  const next = PLAN_PRIMITIVES[PLAN_PRIMITIVES.indexOf(done) + 1];
+  return next ? delegate(talk, next) : summarize(talk);
+}
+
+/** The whole briefing: whoever gets it has not read the conversation. */
+function delegate(talk: Talk, key: string, change?: string): ChatReply {
+  const project = projectOf(talk);
+  const folder = folderOf(project);
+  const size = project.aspectRatio === '9:16' ? '720x1280' : '1280x720';
+  const topic = String(project.topic ?? '');
+  const lines = [
+    `项目主题：${subjectOf(talk.wish, topic)}`,
+    `用户的原话：${talk.wish.split('\n')[0]}`,
+    `项目类型：${project.projectType ?? 'general'}`,
+    `工作目录：${folder || '项目根目录'}`,
+    `画幅：${size}`,
+    ...(change ? ['mode: incremental', `修改要求：${change.split('\n')[0]}`] : []),
+  ];
+  const isFirst = !talk.calls.some(({ name }) => name.startsWith('agent-'));
+  return use(
+    `agent-${key}`,
+    { prompt: lines.join('\n') },
+    isFirst && !change ? describePlan(topic) : undefined,
+  );
+}
+
+const describePlan = (topic: string) =>
+  `这支片子我打算这样做：先调研「${topic}」，再写脚本、分镜和画面提示词，最后搭好素材画布。每一步都会请你看一眼。\n\n`;
+
+function projectOf(talk: Talk): Record<string, unknown> {
+  const project = tryParseJson(talk.read('project.json'));
+  return isPlainObject(project) ? project : {};
+}
+
+function folderOf({ seriesMode, activeEpisodeId }: Record<string, unknown>): string {
+  return seriesMode === 'multi' && activeEpisodeId ? `episodes/${activeEpisodeId}/` : '';
+}
+
+/** Tells the user what has been planned, and asks what only the user can decide. */
+function summarize(talk: Talk): ChatReply {
+  if (!talk.read('project.json')) return readFiles('project.json');
+  const path = `${folderOf(projectOf(talk))}canvas.json`;
+  if (!talk.read(path)) return readFiles(path);
+  const { nodes } = readCanvas(talk.read(path));
+  const types = [...new Set(nodes.map(({ type }) => type))];
+  const counts = types.map((type) => `| ${type} | ${nodes.filter((node) => node.type === type).length} |`);
+  const waiting = nodes.filter(({ data }) => data.status === 'idle').length;
+  const asked = talk.last('confirm_creative_choices');
+  if (!asked && !/^## 自动批准模式/m.test(talk.system)) {
+    return use('confirm_creative_choices', {
+      message: '方案都齐了。生成素材之前，有一件事想听你的：旁白和音效按现在的方案来吗？',
+      questions: ['旁白和音效按现在的方案来吗？'],
+    });
+  }
+  const answer = String(asked?.answer.userInput ?? '');
+  return say(`## 方案摘要
+已生成文件：research.md、script.md、storyboard.md、assets-prompts.md、canvas.json。
+
+| 节点统计 | 数量 |
+|---|---|
+${counts.join('\n')}
+
+待生成资产 ${waiting} 个。${answer ? `待你确认的部分已经定下：${answer}。` : '没有待你确认的事，按推荐方案执行。'}
+
+点「资产节点图已生成」卡片上的“开始生成”，素材就会开始制作。`);
+}
+
+/** The cut needs its media: what is missing is told first. */
+function edit(talk: Talk): ChatReply {
+  const project = projectOf(talk);
+  const path = `${folderOf(project)}canvas.json`;
+  const done = talk.last('agent-videoEditor');
+  if (done) return say(String(done.answer.text ?? '剪辑没有完成，请再试一次。'));
+  if (!talk.calls.some(({ arguments: given }) => given.relativePath === path)) return readFiles(path);
+  const text = talk.read(path);
+  if (!text) return say('还没有素材画布。先告诉我要拍什么，我来做方案。');
+  const waiting = readCanvas(text).nodes.filter(({ data }) =>
+    ['idle', 'error'].includes(String(data.status)),
+  );
+  const planned = waiting.filter(({ type }) => type !== 'aiMusic');
+  if (planned.length > 0)
+    return say(`还有 ${planned.length} 个素材没有生成。先在画布上生成它们，再开始剪辑。`);
+  const episode = folderOf(project) && `\nepisodeId: ${project.activeEpisodeId}`;
+  return use('agent-videoEditor', {
+    prompt: `projectId: ${project.id}${episode}\n工作目录：${folderOf(project) || '项目根目录'}\n用户的原话：${talk.wish}\n素材已就绪，请按画布组装 index.html。`,
+  });
+}
+
+function writeArticle(talk: Talk): ChatReply {
+  const started = talk.last('dispatch_workflow');
+  if (started?.answer.success === false) return say(`文章没有开始：${started.answer.message}`);
+  if (started) return say('文章已经开始写：先列要点，再写正文，写好后是项目里的 article.md。');
+  if (!talk.last('workspace_read_file')) return readFiles('project.json');
+  const { id, topic } = projectOf(talk);
+  const about = subjectOf(talk.wish, String(topic ?? ''));
+  const step = (stepId: string, agentId: string, prompt: string, dependsOn: string[] = []) => ({
+    stepId,
+    agentId,
+    prompt: `${prompt}\n项目主题：${about}\n用户的原话：${talk.wish}\n正文直接写在回复里。`,
+    dependsOn,
+  });
+  return use('dispatch_workflow', {
+    workflowId: 'article',
+    projectId: id,
+    topic: about,
+    steps: [
+      step('article-notes', 'researcher', '为一篇文章列出要点。'),
+      step('article', 'viral-writer', '写一篇完整的文章。', ['article-notes']),
+    ],
+  });
+}

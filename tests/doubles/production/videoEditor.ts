@@ -1,0 +1,35 @@
+import { readCanvas } from '../../../common/canvas';
+import type { ChatReply } from '../gateway';
+import { composeFilm } from './composition';
+import { folderOf } from './planners';
+import { readFiles, say, type Talk, use } from './Talk';
+
+/** Cuts the film from what the canvas holds, checks it, and has it rendered when that is wanted. */
+export function cut(talk: Talk): ChatReply {
+  const path = `${folderOf(talk)}canvas.json`;
+  const projectId = talk.field('projectId');
+  const episodeId = talk.field('episodeId') || undefined;
+  const place = { projectId, ...(episodeId && { episodeId }) };
+  if (!talk.last('load_skill')) return use('load_skill', { name: 'video-editing' });
+  if (!talk.last('workspace_read_file')) return readFiles(path);
+  const edited = talk.last('zeravuraru_edit');
+  const { page, gaps, seconds } = composeFilm(readCanvas(talk.read(path)));
+  if (!edited)
+    return use('zeravuraru_edit', { ...place, action: 'write', filePath: 'index.html', content: page });
+  if (edited.answer.success !== true) return say(`成片页面没有写成：${edited.answer.message ?? edited.text}`);
+
+  const checked = talk.last('zeravuraru_lint');
+  if (!checked) return use('zeravuraru_lint', place);
+  const missing = gaps.length > 0 ? `还缺：${gaps.join('、')}。` : '';
+  if (checked.answer.canRender !== true)
+    return say(`剪好了，但检查没有通过：${checked.answer.formattedText}`);
+  const wantsFilm = /导出|渲染|合成视频|MP4|出片/i.test(talk.field('用户的原话'));
+  if (!wantsFilm) return say(`剪好了：${seconds} 秒，字幕跟着旁白。${missing}点“合成视频”就能导出成片。`);
+  const render = talk.last('zeravuraru_render');
+  if (!render) return use('zeravuraru_render', { ...place, quality: 'draft' });
+  return say(
+    render.answer.success
+      ? `剪好了：${seconds} 秒。成片正在导出到 exports/final.mp4。${missing}`
+      : `剪好了，但导出没有开始：${render.answer.message}`,
+  );
+}

@@ -1,0 +1,102 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { TestWindow } from '../platform/desktop/testing';
+import { addProjects } from './e2e/addProjects';
+import { startStudio } from './e2e/startStudio';
+import { type Figure, median } from './figures';
+
+const KEYS = 15;
+const DOCUMENTS = 5000;
+
+const PARAGRAPH =
+  '夜里起了雾，**灯塔**的光扫过海面，远处传来汽笛声。The keeper counts the seconds between two flashes. ';
+const SCRIPT = Array.from(
+  { length: 700 },
+  (_, index) => `## Scene ${index}\n\n${PARAGRAPH.repeat(2)}\n\n- *Sound*: waves\n- Light: \`${index}\`\n`,
+).join('\n');
+const TABLE = [
+  '| Shot | Picture | Sound | Words |\n| --- | --- | --- | --- |',
+  ...Array.from(
+    { length: 500 },
+    (_, index) => `| ${index} | ${PARAGRAPH} | waves_${index} | 雾来了 #${index} |`,
+  ),
+].join('\n');
+
+/** Long documents in their editor, and a project with thousands of them. */
+export async function bench(): Promise<Figure[]> {
+  const home = mkdtempSync(join(tmpdir(), 'bench-'));
+  const studio = await startStudio({ home });
+  const window = await studio.window();
+  const [script, many] = await addProjects(window, 'Texts', 'Many');
+  const folderOf = (id: string | undefined) => join(home, '.tessaloom/projects', id!);
+  writeFileSync(join(folderOf(script), 'script.md'), SCRIPT);
+  writeFileSync(join(folderOf(script), 'storyboard.md'), `# Shots\n\n${TABLE}\n`);
+  mkdirSync(join(folderOf(many), 'notes'));
+  for (let index = 0; index < DOCUMENTS; index++) {
+    writeFileSync(join(folderOf(many), `notes/${index}.md`), `---\ntitle: Note ${index}\n---\n`);
+  }
+  const busy = await startClock(window);
+  const figures: Figure[] = [];
+  await window.click('.project-card ::-p-text(Texts)');
+  for (const [name, title, place] of [
+    [`text of ${kilobytes(SCRIPT)}`, '创意脚本', '.ProseMirror p'],
+    [`table of ${kilobytes(TABLE)}`, '分镜', '.ProseMirror td p'],
+  ] as const) {
+    await window.waitFor(`.project-documents ::-p-text(${title})`);
+    const opening = await openDocument(window, busy, title, place);
+    await new Promise((resolve) => setTimeout(resolve, 3000));
+    const keys = await pressKeys(window, busy, place);
+    figures.push(
+      { name: `A ${name}: opening`, value: `${Math.round(opening)} ms`, aim: 'under 1000 ms' },
+      { name: `A ${name}: a key press`, value: `${median(keys).toFixed(1)} ms`, aim: 'under 16 ms' },
+    );
+  }
+  await window.click('.top-bar__home');
+  const before = await busy();
+  await window.click('.project-card ::-p-text(Many)');
+  await window.waitFor('.project-documents ::-p-text(Note 1)');
+  await new Promise((resolve) => setTimeout(resolve, 10_000));
+  figures.push({
+    name: `A project of ${DOCUMENTS} documents: work of the window until it is at rest`,
+    value: `${Math.round((await busy()) - before)} ms`,
+    aim: 'under 3000 ms',
+  });
+  await studio.quit();
+  rmSync(home, { recursive: true, force: true });
+  return figures;
+}
+
+const kilobytes = (text: string) => `${Math.round(Buffer.byteLength(text) / 1000)} KB`;
+
+type Clock = () => Promise<number>;
+
+/** Tells how long the page's thread has worked: time that other programs take from it does not count. */
+async function startClock(window: TestWindow): Promise<Clock> {
+  const session = await window.page.createCDPSession();
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+  return async () => {
+    const { metrics } = await session.send('Performance.getMetrics');
+    return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0) * 1000;
+  };
+}
+
+async function openDocument(window: TestWindow, busy: Clock, title: string, place: string): Promise<number> {
+  const before = await busy();
+  await window.click(`.project-documents ::-p-text(${title})`);
+  await window.waitFor(place);
+  return (await busy()) - before;
+}
+
+async function pressKeys(window: TestWindow, busy: Clock, place: string): Promise<number[]> {
+  await window.click(place);
+  const times: number[] = [];
+  for (let key = 0; key < KEYS; key++) {
+    const before = await busy();
+    await window.page.keyboard.press('a');
+    await window.evaluate('new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)))');
+    times.push((await busy()) - before);
+    await new Promise((resolve) => setTimeout(resolve, 400));
+  }
+  return times;
+}
