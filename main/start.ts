@@ -125,6 +125,8 @@ async function startServices(): Promise<void> {
       database: () => memoryDbClient,
       closeStudios: closeProjectStudios,
       async forgetAgentWork(projectId) {
+        await workflowRuns.endProject(projectId);
+        await chats.directChats.endProject(projectId);
         await chats.runs.endProject(projectId);
         forgetAgentWork(memoryDbClient, projectId);
       },
@@ -148,7 +150,12 @@ async function startServices(): Promise<void> {
   });
   const refreshCount = () => appTray?.refreshBackgroundCount();
   running.push(taskQueueService.subscribe(refreshCount), agentStatusTracker.subscribe(refreshCount));
-  running.push(mcpServerManager.onChange(() => void appTray?.refreshTrayMenu()));
+  running.push(
+    mcpServerManager.onChange(() => {
+      void appTray?.refreshTrayMenu();
+      sendToAllWindows(IPC_CHANNELS.mcp.onStatusChange, {});
+    }),
+  );
   await assetServer.start().catch((error) => console.error('[Main] Asset server failed to start:', error));
   running.push(() => assetServer.stop());
   setMainLanguage((await getSettings()).language);

@@ -20,7 +20,7 @@ import { workspaceFiles } from './compositions';
 import type { WriteText } from './generation';
 import { memory, memoryDbClient } from './memory';
 import { getSettings, toolServersToConnect } from './settings';
-import { listMcpAgentTools, mcpServerManager } from './toolServers';
+import { getMcpAgentTools, listMcpAgentTools, mcpServerManager } from './toolServers';
 
 interface Conversation {
   chats: ChatServices;
@@ -42,7 +42,12 @@ export async function startConversation(): Promise<Conversation> {
     listServerTools: listMcpAgentTools,
     workflows: workflows.definitions,
   });
-  const ends: (() => unknown)[] = [() => runtime.shutdown(), () => mcpServerManager.disconnectAll()];
+  const ownTools = runtime.tools;
+  const ends: (() => unknown)[] = [
+    () => runtime.shutdown(),
+    () => mcpServerManager.disconnectAll(),
+    mcpServerManager.onChange(() => runtime.setTools({ ...ownTools, ...getMcpAgentTools() })),
+  ];
   connectToolServers().catch((error) => console.error('[Main] Tool servers not connected:', error));
 
   const agents: ChatAgents = {

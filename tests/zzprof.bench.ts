@@ -82,15 +82,16 @@ async function startClock(window: TestWindow): Promise<Clock> {
 }
 
 async function openDocument(window: TestWindow, busy: Clock, title: string, place: string): Promise<number> {
+  const prof = await window.page.createCDPSession(); await prof.send('Profiler.enable'); await prof.send('Profiler.setSamplingInterval', {interval: 200}); await prof.send('Profiler.start');
   const before = await busy();
   await window.click(`.project-documents ::-p-text(${title})`);
   await window.waitFor(place);
-  return (await busy()) - before;
+  const spent = (await busy()) - before; await new Promise((r)=>setTimeout(r,2000)); const { profile } = await prof.send('Profiler.stop'); writeFileSync('/tmp/eng/open-' + place.replace(/\W/g,'') + '.json', JSON.stringify(profile)); console.log('after 2s', (await busy()) - before); return spent;
 }
 
 async function pressKeys(window: TestWindow, busy: Clock, place: string): Promise<number[]> {
   await window.click(place);
-  const times: number[] = [];const prof = await window.page.createCDPSession(); await prof.send('Profiler.enable'); await prof.send('Profiler.setSamplingInterval', {interval: 200}); await prof.send('Profiler.start');
+  const times: number[] = [];
   for (let key = 0; key < KEYS; key++) {
     const before = await busy();
     await window.page.keyboard.press('a');
@@ -98,6 +99,5 @@ async function pressKeys(window: TestWindow, busy: Clock, place: string): Promis
     times.push((await busy()) - before);
     await new Promise((resolve) => setTimeout(resolve, 400));
   }
-  const { profile } = await prof.send('Profiler.stop'); writeFileSync('/tmp/eng/prof-' + place.replace(/\W/g,'') + '.json', JSON.stringify(profile));
   return times;
 }

@@ -18,12 +18,12 @@ import { composeAgentInstructions } from './sections';
 export interface AgentDefinition {
   id: AgentDefinitionId;
   name: string;
-  /** The whole text: the agent's own part and the sections that it shares with others. */
+  /** The whole text: an agent's own part and the sections that it shares with others. */
   defaultInstructions: string;
 }
 
-/** In the order in which the settings list them: nine agents, then four texts for direct model calls. */
-const OWN_TEXTS = [
+/** The nine agents, in the order in which the settings list them. */
+const AGENT_TEXTS = [
   ['orchestrator', 'Orchestrator', orchestrator],
   ['researcher', 'Researcher', researcher],
   ['viral-writer', 'Viral Writer', viralWriter],
@@ -33,13 +33,17 @@ const OWN_TEXTS = [
   ['video-editor', 'Video Editor', videoEditor],
   ['text-generator', 'Text Generator', textGenerator],
   ['prompt-master', 'Prompt Master', promptMaster],
+] as const;
+
+/** For direct calls of a model, which has no tools and no project: the shared sections would only mislead it. */
+const DIRECT_TEXTS = [
   ['video-vudezi-batch', 'Video Vudezi Batch Analysis', videoVudeziBatch],
   ['video-vudezi-synthesis', 'Video Vudezi Report Synthesis', videoVudeziSynthesis],
   ['video-vudezi-brief', 'Video Vudezi Brief Synthesis', videoVudeziBrief],
   ['image-reverse-prompt', 'Image Reverse Prompt', imageReversePrompt],
 ] as const;
 
-export type AgentDefinitionId = (typeof OWN_TEXTS)[number][0];
+export type AgentDefinitionId = (typeof AGENT_TEXTS | typeof DIRECT_TEXTS)[number][0];
 
 /** What the texts take from the program, as "{{name}}". */
 const PLACEHOLDERS: Record<string, string> = {
@@ -48,11 +52,14 @@ const PLACEHOLDERS: Record<string, string> = {
   visualStyles: VISUAL_STYLES.join('、'),
 };
 
-export const AGENT_DEFINITIONS: readonly AgentDefinition[] = OWN_TEXTS.map(([id, name, text]) => ({
-  id,
-  name,
-  defaultInstructions: `${fillIn(text.trim())}\n\n${composeAgentInstructions(id)}`,
-}));
+export const AGENT_DEFINITIONS: readonly AgentDefinition[] = [
+  ...AGENT_TEXTS.map(([id, name, text]) => ({
+    id,
+    name,
+    defaultInstructions: `${fillIn(text.trim())}\n\n${composeAgentInstructions(id)}`,
+  })),
+  ...DIRECT_TEXTS.map(([id, name, text]) => ({ id, name, defaultInstructions: fillIn(text.trim()) })),
+];
 
 function fillIn(text: string): string {
   return text.replace(/{{(\w+)}}/g, (placeholder, name) => PLACEHOLDERS[name] ?? placeholder);

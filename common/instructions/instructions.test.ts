@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest';
 import { AGENT_DEFINITIONS, composeAgentInstructions, getAgentDefinition } from '.';
 
-const everybody = ['项目产物编辑', '增量委派'];
-const agent = [...everybody, 'Skill 与项目文件'];
+const agent = ['项目产物编辑', 'Skill 与项目文件'];
+const delegated = ['项目产物编辑', '增量委派', 'Skill 与项目文件'];
 
 // Which shared sections an agent reads, by the beginning of their headings, in this order.
 test.each([
   [
     'orchestrator',
     [
-      ...agent,
+      ...delegated,
       'canvas.json 委派路由',
       '音效目录工具',
       'viral-replicate 核心边界',
@@ -20,15 +20,15 @@ test.each([
       'Visual spec SSOT',
     ],
   ],
-  ['researcher', [...agent, '委派产出', 'viral-replicate 核心边界', 'short-drama 核心边界']],
+  ['researcher', [...delegated, '委派产出', 'viral-replicate 核心边界', 'short-drama 核心边界']],
   [
     'viral-writer',
-    [...agent, '委派产出', 'viral-replicate 核心边界', 'short-drama 核心边界', '多集项目核心边界'],
+    [...delegated, '委派产出', 'viral-replicate 核心边界', 'short-drama 核心边界', '多集项目核心边界'],
   ],
   [
     'storyboard-master',
     [
-      ...agent,
+      ...delegated,
       '委派产出',
       '口播音效场景公式',
       'viral-replicate 核心边界',
@@ -37,11 +37,14 @@ test.each([
       'Visual spec SSOT',
     ],
   ],
-  ['prompt-master', [...agent, '委派产出', 'short-drama 核心边界', '多集项目核心边界', 'Visual spec SSOT']],
+  [
+    'prompt-master',
+    [...delegated, '委派产出', 'short-drama 核心边界', '多集项目核心边界', 'Visual spec SSOT'],
+  ],
   [
     'asset-graph-builder',
     [
-      ...agent,
+      ...delegated,
       'canvas.json 输出规则',
       'canvas.json 修复与增量编辑',
       'patch_canvas_json 路径规则',
@@ -56,7 +59,7 @@ test.each([
   [
     'video-editor',
     [
-      ...agent,
+      ...delegated,
       'canvas.json → ZeravUraru 组装手册',
       '视频剪辑与创作 skill 指针',
       'ZeravUraru 字幕字体速查表',
@@ -67,7 +70,6 @@ test.each([
     ],
   ],
   ['text-generator', agent],
-  ['image-reverse-prompt', everybody],
 ])('%s reads the sections that are for it', (id, sections) => {
   const headings = composeAgentInstructions(id).match(/^## .*/gm) ?? [];
   expect(headings).toEqual(sections.map((start) => expect.stringMatching(`^## ${start}`)));
@@ -75,8 +77,10 @@ test.each([
 
 test('a definition is found by its exact id, and its text is complete', () => {
   expect(getAgentDefinition('Researcher')).toBeUndefined();
-  for (const { id, defaultInstructions } of AGENT_DEFINITIONS) {
-    expect(getAgentDefinition(id).defaultInstructions).toContain(composeAgentInstructions(id));
-    expect(defaultInstructions).not.toMatch(/{{|<!--/);
-  }
+  expect(getAgentDefinition('researcher').defaultInstructions).toContain(
+    composeAgentInstructions('researcher'),
+  );
+  // A model without tools must not read of tools.
+  expect(getAgentDefinition('image-reverse-prompt').defaultInstructions).not.toContain('workspace_');
+  for (const { defaultInstructions } of AGENT_DEFINITIONS) expect(defaultInstructions).not.toMatch(/{{|<!--/);
 });

@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { EN_UI_STRINGS, listTexts, ZH_UI_STRINGS } from './tables';
 
@@ -17,4 +19,18 @@ test('both languages hold the same keys with the same placeholders, and no text 
     return placeholders(chinese) === placeholders(english) ? [] : `${key}: placeholders differ`;
   });
   expect(faults).toEqual([]);
+});
+
+test('every text that the program asks for by name is there', () => {
+  const root = join(import.meta.dirname, '../..');
+  const missing = ['main', 'renderer'].flatMap((folder) =>
+    readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' })
+      .filter((file) => /(?<!\.test)\.tsx?$/.test(file))
+      .flatMap((file) => {
+        const code = readFileSync(join(root, folder, file), 'utf8');
+        const asked = [...code.matchAll(/\b(?:t|translateMain)\(\s*'([\w.]+)'/g)].map(([, key]) => key!);
+        return asked.filter((key) => !zh.has(key)).map((key) => `${key} in ${folder}/${file}`);
+      }),
+  );
+  expect(missing).toEqual([]);
 });

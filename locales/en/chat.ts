@@ -26,6 +26,7 @@ export default {
       view: 'View',
     },
     mentionAgent: 'Mention an agent',
+    notDeleted: 'The message was not deleted: {{reason}}',
     notSent: 'Not sent: {{reason}}',
     pasteFailed: 'The picture was not attached: {{reason}}',
     answerRefused: 'The answer was not taken: {{reason}}',
@@ -61,6 +62,7 @@ export default {
     delegation: {
       cardKind: 'Delegation',
       statusRunning: 'Running',
+      statusWaiting: 'Waiting for you',
       statusComplete: 'Complete',
       statusError: 'Failed',
       running: '{{agent}} running…',
@@ -171,6 +173,7 @@ export default {
       autoApprove: 'Auto-approve (skip all confirmations)',
       requireConfirm: 'Confirm tools & stages (recommended)',
       needsConfirmation: 'Needs confirmation',
+      title: 'Confirm tool call',
       awaitingHint: 'Pipeline paused — confirm or decline the tool below to continue',
       run: 'Run it',
       arguments: 'Arguments',

@@ -2,6 +2,10 @@ export default {
   chatRuns: {
     beingReverted: 'Messages of this chat are being taken back. Please send yours again in a moment.',
     beingAnswered: 'This message is being answered already.',
+    stepNotFinished:
+      'The step "{{stage}}" failed several times, so the run has stopped. Write "continue" to try again.',
+    stepLimit: 'The run became too long and stopped before its end. Write "continue" to go on.',
+    replyCut: 'The answer was cut off at the model\'s greatest length. Write "continue" to go on.',
     workflowCanceled: 'The workflow was cancelled.',
     nodesNotGenerated: 'These nodes could not be generated:',
     projectMissing: 'The project does not exist.',

@@ -47,7 +47,7 @@ export default {
     keyRefused:
       'The model gateway refuses the key. Sign in again, or check the key in the settings ({{message}})',
     orderUnanswered:
-      'The service did not answer. This may have been made, and charged, all the same; generating again is charged again ({{message}})',
+      'No usable answer came from the service. This may have been made, and charged, all the same; generating again is charged again ({{message}})',
     notAMedium:
       'What arrived is no usable media file. The earlier file is untouched; a retry only downloads again ({{message}})',
   },

@@ -76,6 +76,7 @@ export default {
       searchPlaceholder: '搜索音效...',
       allCategories: '全部',
       resultCount: '共 {{count}} 个音效',
+      resultCount_plural: '共 {{count}} 个音效',
       addToLibrary: '添加到素材库',
       importing: '导入中...',
       imported: '已添加',

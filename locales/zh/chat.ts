@@ -27,6 +27,7 @@ export default {
     },
     mentionAgent: '提及 Agent',
     notSent: '消息未发出：{{reason}}',
+    notDeleted: '消息未能删除：{{reason}}',
     pasteFailed: '图片未能添加：{{reason}}',
     answerRefused: '答复未被接受：{{reason}}',
     toNewest: '回到最新消息',
@@ -61,6 +62,7 @@ export default {
     delegation: {
       cardKind: '任务委派',
       statusRunning: '运行中',
+      statusWaiting: '等待确认',
       statusComplete: '已完成',
       statusError: '失败',
       running: '{{agent}} 运行中…',
@@ -168,6 +170,7 @@ export default {
       autoApprove: '自动批准（跳过全部确认）',
       requireConfirm: '工具与环节确认（推荐）',
       needsConfirmation: '需要确认',
+      title: '工具调用确认',
       awaitingHint: '流程已暂停，请在下方确认或拒绝工具调用后继续',
       run: '确认执行',
       arguments: '参数',

@@ -2,6 +2,9 @@ export default {
   chatRuns: {
     beingReverted: '正在撤回此对话中的消息，请稍后再发送。',
     beingAnswered: '这条消息已在处理中。',
+    stepNotFinished: '「{{stage}}」环节多次尝试后仍未完成，本次运行已停止。回复「继续」可重试。',
+    stepLimit: '本次运行步骤过多，未完成就已停止。回复「继续」可接着执行。',
+    replyCut: '回答达到模型的最大长度而被截断。回复「继续」可接着输出。',
     workflowCanceled: '工作流已取消。',
     nodesNotGenerated: '以下节点没有生成成功：',
     projectMissing: '项目不存在',

@@ -3,9 +3,12 @@ import { z } from 'zod';
 import { type AgentTool, defineTool, RequestContext } from '../../platform/agents';
 import { newPlace, startGateway, startStudio, user } from '../../platform/agents/testing/studio';
 import { useFreshHome as beAtHome, makeProject, putFile } from '../../tests/projects';
+import { updateSettings } from '../settings';
 import { createSkillsWorkspace } from '../skills';
 import { type HeldToolId, TOOL_SETS } from '../tools';
-import { createRoster, runWithAgentLlmConfig } from '.';
+import { createRoster } from './createRoster';
+import { runWithAgentLlmConfig } from './llmConfig';
+import { readAgentConfigs } from './readAgentConfigs';
 
 const gateway = startGateway();
 const studio = startStudio(gateway);
@@ -83,4 +86,21 @@ test('an agent follows its settings in a direct chat, but for the model that the
   expect(JSON.stringify(request!.messages[0])).toContain('Write short.');
   await say(agents['viral-writer'], 'settings', 'chosen');
   expect(gateway.asked('chosen')).toHaveLength(1);
+});
+
+test('damaged settings of an agent do not count, and those of older versions still do', async () => {
+  const agentConfigs: object = {
+    researcher: null,
+    'viral-writer': { model: 5, instructions: ['a'] },
+    'prompt-master': { model: ' ' },
+    zeravurarus: { instructions: 'Cut.', enabled: false },
+  };
+  await updateSettings((settings) => ({ ...settings, agentConfigs: agentConfigs as never }));
+  const asUsual = { enabled: true };
+  expect(await readAgentConfigs()).toEqual({
+    researcher: asUsual,
+    'viral-writer': asUsual,
+    'prompt-master': asUsual,
+    'video-editor': { instructions: 'Cut.', enabled: false },
+  });
 });

@@ -4,9 +4,11 @@ import {
   createAnalyzeAudioBeatsTool,
   createApplyCatalogSfxTool,
   createApplyEffectPackTool,
+  createCommitPlanArtifactTool,
   createConfirmCreativeChoicesTool,
   createConfirmShortDramaAdaptationTool,
   createEditingBackendExecuteTool,
+  createExecTool,
   createFfmpegTool,
   createGenerateAudioTool,
   createGenerateImageTool,
@@ -15,11 +17,14 @@ import {
   createGenerateVideoTool,
   createGetAudioDurationTool,
   createMaterializeProjectFontsTool,
+  createModifyImageTool,
   createPatchCanvasJsonTool,
   createPatchVisualSpecTool,
   createPatchVudeziBriefTool,
   createPatchZeravuraruTimelineTool,
   createPdfToImagesTool,
+  createPexelsSelectPhotosTool,
+  createPexelsSelectVideosTool,
   createReadJsonErrorContextTool,
   createReadVisualSpecTool,
   createRepairJsonFileTool,
@@ -112,6 +117,17 @@ export function createAgentTools({ files, workflowTools }: AgentToolServices): R
     [TOOL_IDS.materializeProjectFonts]: createMaterializeProjectFontsTool(),
     [TOOL_IDS.applyEffectPack]: createApplyEffectPackTool(),
   };
+}
+
+/** The tools that no agent holds from the start; the runtime's catalogue names them too. */
+export function createFurtherTools(): ToolMap {
+  return byId([
+    createExecTool(),
+    createModifyImageTool(),
+    createPexelsSelectPhotosTool(),
+    createPexelsSelectVideosTool(),
+    createCommitPlanArtifactTool('researcher'),
+  ]);
 }
 
 function byId(tools: AgentTool[]): ToolMap {

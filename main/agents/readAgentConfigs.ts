@@ -1,4 +1,4 @@
-import { isPlainObject } from '../../common/json';
+import { isPlainObject, textOf } from '../../common/json';
 import { getSettings } from '../settings';
 
 /** What the user has set for one agent; it counts from the next start on. */
@@ -10,15 +10,25 @@ export interface AgentSettings {
   enabled?: boolean;
 }
 
-/** By agent id. Unreadable settings give none: the agents then work as they are. */
+/** By agent id. Unreadable settings give none, and damaged values do not count: the agents then work as they are. */
 export async function readAgentConfigs(): Promise<Record<string, AgentSettings>> {
   try {
     const { agentConfigs } = await getSettings();
-    return isPlainObject(agentConfigs) ? renameAgents(agentConfigs as Record<string, AgentSettings>) : {};
+    const entries = Object.entries(isPlainObject(agentConfigs) ? agentConfigs : {});
+    return renameAgents(Object.fromEntries(entries.map(([id, config]) => [id, readConfig(config)])));
   } catch (error) {
     console.error('Failed to read agent configs:', error);
     return {};
   }
+}
+
+function readConfig(config: unknown): AgentSettings {
+  const { instructions, model, enabled } = isPlainObject(config) ? config : {};
+  return {
+    instructions: textOf(instructions),
+    model: textOf(model)?.trim() || undefined,
+    enabled: enabled !== false,
+  };
 }
 
 /** Settings of older versions name two agents differently. */

@@ -12,6 +12,7 @@ import { serviceConfig } from '../remote';
 import { refreshVoiceCatalogContext } from '../settings';
 import { createSkillsWorkspace } from '../skills';
 import type { HeldToolId } from '../tools';
+import { createFurtherTools } from './createAgentTools';
 import { createRoster } from './createRoster';
 import { isObservabilityEnabled, refreshAgentLlmConfig } from './llmConfig';
 import { readAgentConfigs } from './readAgentConfigs';
@@ -55,7 +56,7 @@ export async function startAgents(services: AgentServices): Promise<Agents> {
   );
   const runtime = createAgentRuntime({
     agents: Object.fromEntries(offered),
-    tools: { ...tools, ...fileTools },
+    tools: { ...tools, ...fileTools, ...createFurtherTools() },
     storage: memory.storage,
     workflows: Object.fromEntries(workflows.map((workflow) => [workflow.id, workflow])),
     ...(isRecorded && {

@@ -53,11 +53,6 @@ const AGENTS_OWN_WORDS = list(`
   selected_direction emotional_beat character_dialogue narrator_plus_characters narrator_only music_led
   logline_guidance beat_template videoPrompt intent OS fontFamily playsinline zeravuraru_ stronger-hook
 `);
-/** Inputs and answers of tools that are still to be written, and what they write. */
-const WORDS_TO_COME = list(`
-  entryId maxDeltaSec packId captionId startTime add_audio workflowPipeline transcript.json
-  color-grade timeline-nle generate-assets
-`);
 /** What skills bring besides their texts: example films, canvases and playbooks. */
 const examples = skillFiles
   .filter((file) => !file.endsWith('.md'))
@@ -65,7 +60,8 @@ const examples = skillFiles
   .join('\n');
 const fieldsOfExamples = [...examples.matchAll(/"(\w+)":/g)].map(([, name = '']) => name);
 
-const known = new Set([...tools, ...AGENTS_OWN_WORDS, ...WORDS_TO_COME, ...fieldsOfExamples]);
+// An operation of the tool "ffmpeg", spelt like a tool.
+const known = new Set(['add_audio', ...tools, ...AGENTS_OWN_WORDS, ...fieldsOfExamples]);
 const sourceWords = new Set(`${source}\n${examples}`.match(/\w+/g));
 
 const withoutCodeBlocks = (text: string) => text.replace(/^( *)```[\s\S]*?^\1```/gm, '');

@@ -2,6 +2,10 @@ import { createWriteStream } from 'node:fs';
 import { Readable, Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { putInPlace } from '../../platform/files';
+import { RequestTimeout } from './request';
+
+/** A connection that has died in silence, as after a sleep of the computer. */
+const LONGEST_SILENCE_MS = 60_000;
 
 /**
  * Writes the body of a response to a file without holding it in memory. The file appears only once all of it
@@ -16,13 +20,16 @@ export function saveBody(
   let received = 0;
   const count = new Transform({
     transform(chunk, _, pass) {
+      silence.refresh();
       received += chunk.length;
       onProgress?.(received, expected);
       pass(null, chunk);
     },
   });
+  const giveUp = () => count.destroy(new RequestTimeout('Nothing more of the file came'));
+  const silence = setTimeout(giveUp, LONGEST_SILENCE_MS);
   return putInPlace(file, (temporary) => {
     const body = Readable.fromWeb((response.body ?? new Blob([]).stream()) as never);
     return pipeline(body, count, createWriteStream(temporary));
-  });
+  }).finally(() => clearTimeout(silence));
 }

@@ -24,13 +24,14 @@ interface Connection {
   log: string[];
   /** It stood, and ended by itself: the next who needs it connects it anew. */
   hasDied?: boolean;
-  revival?: Revival;
+  /** The connection is being made. */
+  attempt?: Attempt;
 }
 
-/** An attempt to connect a server that has died, for all who need it meanwhile. */
-interface Revival {
+/** For all who need the server meanwhile. */
+interface Attempt {
   ended: Promise<void>;
-  /** As long as a run waits for it. */
+  /** As long as a run that begins waits for it. */
   patience: Promise<unknown>;
 }
 
@@ -41,8 +42,8 @@ interface TimeLimit {
 
 const MCP_TOOL_CALL_TIMEOUT_MS = 60_000;
 const MCP_SERVER_LOG_LIMIT = 200;
-/** A run does not wait longer for servers that have died. */
-const LONGEST_REVIVAL_MS = 5000;
+/** A run does not wait longer for servers that are on their way. */
+const LONGEST_PATIENCE_MS = 5000;
 
 /** The connections to tool servers: the user's, the browser's, the editing program's. */
 export class McpServerManager {
@@ -71,7 +72,7 @@ export class McpServerManager {
       connection.hasDied = true;
       this.changed(connection, 'error');
     });
-    await this.open(connection, () => client.connect(limit), limit);
+    await this.open(connection, () => client.connect(limit), limit).ended;
   }
 
   async disconnectServer(name: string): Promise<void> {
@@ -85,9 +86,7 @@ export class McpServerManager {
   /** Closes and opens a connection that is held. */
   async forceReconnectServer(name: string, limit: TimeLimit = {}): Promise<void> {
     const connection = this.connections.get(name);
-    if (!connection) return;
-    this.changed(connection, 'connecting');
-    await this.open(connection, () => connection.client.forceReconnect(limit), limit);
+    if (connection) await this.reopen(connection, limit).ended;
   }
 
   async disconnectAll(): Promise<void> {
@@ -122,7 +121,7 @@ export class McpServerManager {
   ): Promise<unknown> {
     const connection = this.connections.get(serverName);
     if (!connection) throw new Error(`MCP server "${serverName}" is not connected`);
-    if (connection.hasDied) await this.reviveServer(connection, { timeoutMs }).ended;
+    if (connection.hasDied) await (connection.attempt ?? this.reopen(connection, { timeoutMs })).ended;
     if (connection.status !== 'connected') {
       throw new Error(`MCP server "${serverName}" is not connected (status: ${connection.status})`);
     }
@@ -147,47 +146,53 @@ export class McpServerManager {
     }
   }
 
-  /** Connects servers anew that have died, and waits for them a moment: for a run that wants their tools. */
-  async revive(): Promise<void> {
-    const dead = [...this.connections.values()].filter(({ hasDied }) => hasDied);
-    await Promise.all(dead.map((connection) => this.reviveServer(connection).patience));
+  /** For a run that wants the servers' tools: connects those anew that have died, and waits a moment for all. */
+  async waitForServers(): Promise<void> {
+    const attempts = [...this.connections.values()].flatMap(
+      (connection) => connection.attempt ?? (connection.hasDied ? this.reopen(connection) : []),
+    );
+    await Promise.all(attempts.map(({ patience }) => patience));
   }
 
-  /** One attempt at a time. When it fails, the server stays dead: the next who needs it tries again. */
-  private reviveServer(connection: Connection, limit: TimeLimit = {}): Revival {
-    if (connection.revival) return connection.revival;
-    const ended = this.forceReconnectServer(connection.config.name, limit).finally(() => {
-      connection.revival = undefined;
-    });
+  private reopen(connection: Connection, limit: TimeLimit = {}): Attempt {
+    this.changed(connection, 'connecting');
+    return this.open(connection, () => connection.client.forceReconnect(limit), limit);
+  }
+
+  /** A later attempt takes the place of this one. A server that has died stays dead until one succeeds. */
+  private open(connection: Connection, connect: () => Promise<void>, limit: TimeLimit): Attempt {
+    const isCurrent = () => connection.attempt === attempt;
+    const work = async () => {
+      try {
+        await connect();
+        const tools = await connection.client.tools(limit);
+        if (!isCurrent()) return;
+        connection.tools = Object.entries(tools).map(([name, { description = '', inputSchema }]) => ({
+          name,
+          description,
+          inputSchema,
+        }));
+        connection.hasDied = false;
+        connection.attempt = undefined;
+        this.changed(connection, 'connected');
+      } catch (error) {
+        if (isCurrent()) {
+          connection.attempt = undefined;
+          note(connection.log, `[error] ${messageOf(error)}`);
+          this.changed(connection, 'error');
+          connection.client.disconnect().catch(() => undefined);
+        }
+        throw error;
+      }
+    };
+    const ended = work();
     const patience = Promise.race([
       ended.catch(() => undefined),
-      sleep(LONGEST_REVIVAL_MS, undefined, { ref: false }),
+      sleep(LONGEST_PATIENCE_MS, undefined, { ref: false }),
     ]);
-    connection.revival = { ended, patience };
-    return connection.revival;
-  }
-
-  private async open(
-    connection: Connection,
-    connect: () => Promise<void>,
-    { timeoutMs }: TimeLimit,
-  ): Promise<void> {
-    try {
-      await connect();
-      const tools = await connection.client.tools({ timeoutMs });
-      connection.tools = Object.entries(tools).map(([name, { description = '', inputSchema }]) => ({
-        name,
-        description,
-        inputSchema,
-      }));
-      connection.hasDied = false;
-      this.changed(connection, 'connected');
-    } catch (error) {
-      note(connection.log, `[error] ${messageOf(error)}`);
-      this.changed(connection, 'error');
-      connection.client.disconnect().catch(() => undefined);
-      throw error;
-    }
+    const attempt: Attempt = { ended, patience };
+    connection.attempt = attempt;
+    return attempt;
   }
 
   private changed(connection: Connection, status: McpServerStatus): void {

@@ -1,3 +1,3 @@
-export { listMcpAgentTools } from './listMcpAgentTools';
+export { getMcpAgentTools, listMcpAgentTools } from './listMcpAgentTools';
 export { type McpAvailableTool, McpServerManager, mcpServerManager } from './McpServerManager';
 export { registerMcpHandlers } from './registerMcpHandlers';

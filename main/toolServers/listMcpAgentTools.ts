@@ -1,9 +1,14 @@
 import type { ToolMap } from '../../platform/agents';
 import { mcpServerManager } from './McpServerManager';
 
-/** The tools of the connected servers as agents call them; servers that have died get a moment to come back. */
+/** For a run that begins: servers that start or have died get a moment to be there. */
 export async function listMcpAgentTools(manager = mcpServerManager): Promise<ToolMap> {
-  await manager.revive();
+  await manager.waitForServers();
+  return getMcpAgentTools(manager);
+}
+
+/** The tools of the servers that are connected now, as agents call them. */
+export function getMcpAgentTools(manager = mcpServerManager): ToolMap {
   return Object.fromEntries(
     manager.getAvailableTools().map(({ serverName, name, description, inputSchema }) => {
       const id = `mcp_${serverName}_${name}`;

@@ -52,10 +52,13 @@ const pidOf = async (tool: AgentTool) => {
 };
 
 test('a server that dies is shown so, and is back for the next call and the next run', async () => {
-  await manager.connectServer(server('own'));
+  const connected = manager.connectServer(server('own'));
+  // A run that begins meanwhile waits for its tools.
+  await vi.waitFor(() => expect(manager.getServerStatus('own')).toBe('connecting'));
   const tools = await listMcpAgentTools(manager);
   expect(Object.keys(tools)).toEqual(['mcp_own_pid', 'mcp_own_die', 'mcp_own_hang']);
   expect(tools.mcp_own_pid!.description).toBe('[own] Tool pid');
+  await connected;
   const first = await pidOf(tools.mcp_own_pid!);
 
   for (const comeBack of [() => pidOf(tools.mcp_own_pid!), () => listMcpAgentTools(manager)]) {

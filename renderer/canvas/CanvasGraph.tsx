@@ -8,8 +8,9 @@ import {
   type NodeTypes,
   ReactFlow,
   SelectionMode,
+  type Viewport,
 } from '@xyflow/react';
-import { type KeyboardEvent, useContext, useLayoutEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, useCallback, useContext, useLayoutEffect, useRef, useState } from 'react';
 import { DEFAULT_EDGE_OPTIONS } from '../../common/canvas';
 import { useTranslation } from '../language';
 import { useCanvasStore, useProjectStore } from '../stores';
@@ -25,7 +26,7 @@ import '@xyflow/react/dist/base.css';
 const FIT = { padding: FIT_PADDING };
 const MAP_SIZE = { width: 184, height: 112 };
 /** Where the user was on each canvas, until the window closes. */
-const viewports = new Map<string, { x: number; y: number; zoom: number }>();
+const viewports = new Map<string, Viewport>();
 
 interface CanvasGraphProps {
   /** Tells this canvas from others. */
@@ -38,7 +39,7 @@ interface CanvasGraphProps {
 export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
   const { t } = useTranslation();
   const nodes = useCanvasStore((canvas) => canvas.nodes);
-  const edges = useDrawnEdges();
+  const edges = useCanvasStore(drawnEdges);
   const { applyNodeChanges, applyEdgeChanges, connectNodes } = useCanvasStore.getState();
   const box = useRef<HTMLDivElement>(null);
   const [opening, setOpening] = useState(() => viewports.get(place));
@@ -55,6 +56,12 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
     const others = changes.filter(({ type }) => type !== 'remove');
     if (others.length > 0) applyNodeChanges(others);
   }
+
+  // The same functions for every step of a drag: others would have the widget draw all nodes anew.
+  const keepViewport = useCallback(
+    (_event: unknown, viewport: Viewport) => viewports.set(place, viewport),
+    [place],
+  );
 
   function press(event: KeyboardEvent) {
     if (event.defaultPrevented || isEditableTarget(event.target)) return;
@@ -95,9 +102,9 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
           onNodesChange={changeNodes}
           onEdgesChange={applyEdgeChanges}
           onConnect={connectNodes}
-          onNodeClick={(_event, { id }) => openNode(id)}
+          onNodeClick={clickNode}
           onPaneClick={leaveNode}
-          onMoveEnd={(_event, viewport) => viewports.set(place, viewport)}
+          onMoveEnd={keepViewport}
         >
           {!isFar && <Background variant={BackgroundVariant.Dots} gap={24} size={1.2} />}
           {nodes.length > 0 && (
@@ -117,17 +124,11 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
   );
 }
 
+const clickNode = (_event: unknown, { id }: Node) => openNode(id);
+
 function openNode(nodeId: string): void {
   useProjectStore.getState().setRightPanelMode('node-properties');
   useCanvasStore.getState().selectNode(nodeId);
-}
-
-function useDrawnEdges() {
-  const last = useRef<ReturnType<typeof drawnEdges>>([]);
-  return useCanvasStore(({ nodes, edges }) => {
-    last.current = drawnEdges(edges, nodes, last.current);
-    return last.current;
-  });
 }
 
 function minimapNodeColor({ type = '', selected }: Node): string {

@@ -4,28 +4,34 @@ import { isHeardKind } from '../panels';
 type DrawnEdge = CanvasEdge & { className: string };
 
 const drawn = new WeakMap<CanvasEdge, DrawnEdge>();
+let last: { edges: CanvasEdge[]; ends: string; shown: DrawnEdge[] } = { edges: [], ends: '', shown: [] };
 
 /**
  * The links with their looks: sound has a colour of its own, and while several nodes are chosen their links are lit.
- * One that looks as before stays the same object, and so does the list.
+ * One that looks as before stays the same object, and so does the list: a drag draws only the links that it moves.
  */
-export function drawnEdges(
-  edges: CanvasEdge[],
-  nodes: readonly CanvasNode[],
-  before: DrawnEdge[],
-): DrawnEdge[] {
-  const chosen = new Set<string>();
-  const heard = new Set<string>();
+export function drawnEdges({
+  edges,
+  nodes,
+}: {
+  edges: CanvasEdge[];
+  nodes: readonly CanvasNode[];
+}): DrawnEdge[] {
+  let ends = '';
+  let count = 0;
   for (const { id, type, selected } of nodes) {
-    if (selected) chosen.add(id);
-    if (isHeardKind(type)) heard.add(id);
+    if (selected) count += 1;
+    if (selected || isHeardKind(type)) ends += `${selected ? '+' : '-'}${id}\n`;
   }
-  const isLit = chosen.size > 1;
+  if (edges === last.edges && ends === last.ends) return last.shown;
+
+  const chosen = new Set(count > 1 ? nodes.flatMap(({ id, selected }) => (selected ? id : [])) : []);
+  const heard = new Set(nodes.flatMap(({ id, type }) => (isHeardKind(type) ? id : [])));
   const now = edges.map((edge) => {
     const { source, target } = edge;
     const className = [
       (heard.has(source) || heard.has(target)) && 'react-flow__edge--heard',
-      isLit && (chosen.has(source) || chosen.has(target)) && 'highlighted',
+      (chosen.has(source) || chosen.has(target)) && 'highlighted',
     ]
       .filter(Boolean)
       .join(' ');
@@ -35,5 +41,6 @@ export function drawnEdges(
     drawn.set(edge, looks);
     return looks;
   });
-  return keepList(before, now);
+  last = { edges, ends, shown: keepList(last.shown, now) };
+  return last.shown;
 }

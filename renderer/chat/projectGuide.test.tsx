@@ -63,7 +63,11 @@ test('an agent is mentioned by a few letters; keys that belong to an input metho
     message: 'Cut it, @storyboard-master',
     mentionedAgentIds: ['storyboard-master'],
   });
-  expect(box().disabled).toBe(true);
+
+  // The next message can be written while the answer comes, and goes out when it has come.
+  await shown.type(box(), 'And louder');
+  await press('Enter', { ctrlKey: true });
+  expect(box().value).toBe('And louder');
 });
 
 test('a failed reply is asked for again in its own place', async () => {

@@ -43,9 +43,11 @@ const writes = (content: string, before?: string) => ({
   ],
 });
 const delegates = (prompt: string) => ({ toolCalls: [{ name: 'agent-researcher', arguments: { prompt } }] });
+/** While a reply comes the way to stop it stands there. */
+const sendButton = '.composer__send.tl-button--primary';
 const send = async (text: string) => {
   await main.type('.composer__text:enabled', text);
-  await main.click('.composer__send:enabled');
+  await main.click(`${sendButton}:enabled`);
 };
 const press = (button: string) => main.click(`.interaction-bar button ::-p-text(${button})`);
 const talk = () => main.text('.chat-list');
@@ -75,7 +77,7 @@ test('a turn: a question is answered, a document sent back and approved, a reply
   await main.waitFor('.chat-list ::-p-text(我让他补充。)');
   await press('批准');
   await main.waitFor('.chat-list ::-p-text(调研写好了。)');
-  await main.waitFor('.composer__text:enabled');
+  await main.waitFor(sendButton);
   expect(await talk()).toMatch(/先定灯光。\s+暖\s+那就暖光。[\s\S]+还缺声音/);
 
   chat.reply({ last: '讲个故事' }, { text: '从前有一艘船。'.repeat(500), stream: { pause: 20 } });
@@ -128,7 +130,7 @@ test('a pasted picture goes along with the message, and shows in it', async () =
   }, png);
   await main.waitFor('.composer .attachment-card img[data-loaded]');
   doubles.gateway.chat.reply({ last: /Attached project files:[\s\S]+paste-.+\.png/ }, { text: '好光。' });
-  await main.click('.composer__send:enabled');
+  await main.click(`${sendButton}:enabled`);
   await main.waitFor('.chat-message--user .attachment-card img[data-loaded]');
   await main.waitFor('.chat-list ::-p-text(好光。)');
 });

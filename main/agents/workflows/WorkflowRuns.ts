@@ -141,7 +141,13 @@ export class WorkflowRuns {
     return isCancelled;
   }
 
-  /** The same on the user's word: whatever the run was doing, it counts as cancelled, and what it wrote is gone. */
+  /** For a project that goes away: nothing is made for it, or paid, any more. */
+  async endProject(projectId: string): Promise<void> {
+    const runs = this.index.listUnfinished().filter((entry) => entry.projectId === projectId);
+    await Promise.all(runs.map(({ id }) => this.cancel(id)));
+  }
+
+  /** As `cancel`, on the user's word: whatever the run was doing, it counts as cancelled, and what it wrote is gone. */
   async discard(runId: string): Promise<void> {
     const { workflowMessages } = this.services.chat;
     workflowMessages.cancelRun(runId);

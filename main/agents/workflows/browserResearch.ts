@@ -1,3 +1,4 @@
+import type { ToolMap } from '../../../platform/agents';
 import { listMcpAgentTools } from '../../toolServers';
 
 /** For whoever may look into platforms, not only into search results. */
@@ -10,10 +11,15 @@ When the user mentions "浏览器访问", names a platform site (小红书, 知�
 3. Prefer get_web_content over screenshots unless the visual layout matters.
 4. Do not rely on web_search alone when browser access was asked for.`;
 
-/** How to use the tools of the connected tool servers; nothing when there are none. */
-export async function buildBrowserMcpToolsPrompt(): Promise<string | undefined> {
-  const names = Object.keys(await listMcpAgentTools());
-  if (names.length === 0) return undefined;
+/** Whether one of the connected tool servers drives a browser. Others, such as one for notes, explain themselves. */
+export function canBrowse(serverTools: ToolMap): boolean {
+  return Object.keys(serverTools).some((id) => id.endsWith('_navigate'));
+}
+
+/** How to use a browser through the connected tool servers; nothing when there is none. */
+function buildBrowserMcpToolsPrompt(serverTools: ToolMap): string | undefined {
+  if (!canBrowse(serverTools)) return undefined;
+  const names = Object.keys(serverTools);
   return `## Browser MCP Tools Available
 
 Connected MCP tools: ${names.join(', ')}
@@ -27,8 +33,8 @@ Connected MCP tools: ${names.join(', ')}
 inject_script must neither open new windows nor change the page's address: use the navigate tool for that. Wait briefly after navigating before you read.`;
 }
 
-/** What the orchestrator is told about the tool servers; nothing when none is connected. */
+/** What the orchestrator is told about the tool servers; nothing without a browser. */
 export async function describeToolServers(): Promise<string | undefined> {
-  const section = await buildBrowserMcpToolsPrompt();
+  const section = buildBrowserMcpToolsPrompt(await listMcpAgentTools());
   return section && `${section}\n\n${BROWSER_RESEARCH_RULES}`;
 }

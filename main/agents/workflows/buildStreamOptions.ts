@@ -1,20 +1,17 @@
-import { ZERAVURARU_EDIT_STEP_PROMPT } from '../../../common/instructions';
 import { ownValue } from '../../../common/json';
 import type { InputMessage, ToolMap } from '../../../platform/agents';
 import { buildProjectContextPrompt, type ProjectContextFields } from '../../instructions';
 import { getProjectDir, readVisualSpec } from '../../projects';
 import { listMcpAgentTools } from '../../toolServers';
 import { TOOL_IDS } from '../../tools';
-import { BROWSER_RESEARCH_RULES } from './browserResearch';
+import { BROWSER_RESEARCH_RULES, canBrowse } from './browserResearch';
 
 const RESEARCH_GUIDANCE = `## Research Guidance
 
 You research for a video production project. Use every tool proactively:
 
 - web_search for general research, fact checks and trends.
-- The browser MCP tools (navigate, get_web_content, click_element, fill_input, screenshot) when you visit particular platforms.
-
-${BROWSER_RESEARCH_RULES}
+- The browser MCP tools (navigate, get_web_content, click_element, fill_input, screenshot), when connected, to visit particular platforms.
 
 Output a structured research report with the sections: 核心结论, 关键发现, 用户痛点, 竞品分析, 信息来源.`;
 
@@ -27,10 +24,7 @@ const EDITING_TOOLS = `## Zeravuraru 媒体工具
 - 项目文件：用工作区工具，路径相对于项目根目录，并带上项目 id。
 - FFmpeg 程序由应用自行解析，无需安装或指定路径。`;
 
-const GUIDANCE: Record<string, string[]> = {
-  researcher: [RESEARCH_GUIDANCE],
-  'video-editor': [ZERAVURARU_EDIT_STEP_PROMPT, EDITING_TOOLS],
-};
+const GUIDANCE: Record<string, string> = { researcher: RESEARCH_GUIDANCE, 'video-editor': EDITING_TOOLS };
 
 /** Of the program's tools, what every step gets beside those of its agent. */
 const SHARED_TOOLS = [TOOL_IDS.speechToText, TOOL_IDS.readVisualSpec];
@@ -59,13 +53,11 @@ export async function buildStreamOptions(
     projectRootDir: getProjectDir(projectId),
     visualSpec: await readVisualSpec(projectId, seed).catch(() => undefined),
   });
-  const guidance = ownValue(GUIDANCE, agentId) ?? [];
+  const guidance = ownValue<string>(GUIDANCE, agentId) ?? [];
+  const browsing = agentId === 'researcher' && canBrowse(mcp) ? [BROWSER_RESEARCH_RULES] : [];
   return {
     maxSteps,
     toolsets: { shared, ...(Object.keys(mcp).length > 0 && { mcp }) },
-    systemMessages: [context, ...guidance].map((content) => ({
-      role: 'system',
-      content,
-    })),
+    systemMessages: [context, guidance, browsing].flat().map((content) => ({ role: 'system', content })),
   };
 }

@@ -114,7 +114,8 @@ export async function runPlannedSteps(context: StepContext<WorkflowState>, kind:
         fields,
         runtime.tools,
       );
-      const content = kind.promptOf?.(step, state) ?? step.prompt;
+      const prompt = kind.promptOf?.(step, state) ?? step.prompt;
+      const content = episodeId ? `${prompt}\n\n${describeEpisode(episodeId)}` : prompt;
       const run = await agent.stream([...systemMessages, { role: 'user', content }], {
         maxSteps,
         toolsets,
@@ -135,6 +136,11 @@ export async function runPlannedSteps(context: StepContext<WorkflowState>, kind:
     });
   }
   return { projectId, status: 'completed' as const, outputPaths: state.stepOutputPaths ?? {} };
+}
+
+/** Reading tools start at the project's root, where an agent would look for the episode's files in vain. */
+function describeEpisode(episodeId: string): string {
+  return `episodeId: ${episodeId}\nThe files of this episode (canvas.json, index.html and the others) lie in episodes/${episodeId}/.`;
 }
 
 /** Adds what an agent said last to the file of its step; a later run writes behind an earlier one. */

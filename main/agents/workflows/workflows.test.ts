@@ -283,6 +283,19 @@ test('jobs outlive a suspension and a kill without a second order, and end when 
   expect(doubles.gateway.tasks.jobs.length).toBe(before + 1);
 });
 
+test('nothing is made any more, or paid, for a project that goes away', async () => {
+  const film = { prompt: 'A walk', model: 'film-1', width: 1280, height: 720 };
+  await canvasProject('gone', [node('film', 'aiVideo', film)]);
+  doubles.gateway.tasks.script({ model: 'film-1' }, pollAnswer({ status: 'running' }));
+  says('asset-generator', orderDue('gone'), { text: 'Ordered.' });
+  const started = await generate('gone');
+  const runId = started.success ? started.runId : '';
+  await expect.poll(() => taskQueueService.getQueue({ runId })).toHaveLength(1);
+  await runs.endProject('gone');
+  expect(taskQueueService.getQueue({ runId })).toMatchObject([{ status: 'cancelled' }]);
+  expect(await runsOf('gone')).toMatchObject([{ status: 'canceled' }]);
+});
+
 const commit = { name: 'commit_plan_artifact', arguments: { content: PLAN_TEXTS.researcher } };
 test.each([
   [

@@ -4,15 +4,21 @@ import { ChatSessionWriter } from '../history/ChatSessionWriter';
 import { type ChatReadOps, MESSAGE_SELECT, rowToChatMessage } from '../history/chatSessionReadLogic';
 import { readChatSessions } from '../history/readChatSessions';
 
-/** Chats whose replies count as the orchestrator's. */
-export const ORCHESTRATOR_AGENT_IDS = ['orchestrator', 'supervisor'];
-
 interface SessionRow {
   id: string;
   thread_id: string;
   created_at: string;
   updated_at: string;
   is_compacted: number;
+}
+
+interface UserMessage {
+  projectId: string;
+  stageId: string;
+  userMessageId: string;
+  message: string;
+  stage?: string;
+  activeSkills?: string[];
 }
 
 /** The stored chats: one for each stage of a project. */
@@ -76,6 +82,18 @@ export class ChatSessions {
     this.writer.upsertMessage(projectId, stageId, message);
   }
 
+  addUserMessage({ projectId, stageId, userMessageId, message, stage, activeSkills }: UserMessage): void {
+    this.upsertMessageInSession(projectId, stageId, {
+      id: userMessageId,
+      role: 'user',
+      content: message,
+      parts: [{ type: 'text', content: message }],
+      timestamp: new Date().toISOString(),
+      stage,
+      activeSkills,
+    });
+  }
+
   deleteSession(projectId: string, stageId: string): void {
     this.writer.deleteSession(projectId, stageId);
   }
@@ -117,8 +135,4 @@ export function touchSession(database: Database, sessionId: string): void {
     sql: 'UPDATE chat_sessions SET updated_at = ? WHERE id = ?',
     args: [new Date().toISOString(), sessionId],
   });
-}
-
-export function isOrchestratorReply({ role, workflowAgentId }: ChatMessage): boolean {
-  return role === 'assistant' && (!workflowAgentId || ORCHESTRATOR_AGENT_IDS.includes(workflowAgentId));
 }

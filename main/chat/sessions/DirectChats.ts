@@ -54,7 +54,6 @@ export interface DirectChatRequest extends ProjectContextFields {
 
 interface Chat {
   projectId: string;
-  stageId: string;
   messageIds: string[];
   controller: AbortController;
   ended: Promise<unknown>;
@@ -78,7 +77,7 @@ export class DirectChats {
 
   /** Resolves when the agent's stream has ended; its chunks, and its questions, go to the window that asked. */
   async sendMessage(request: DirectChatRequest, window: DirectChatWindow): Promise<void> {
-    const { projectId, stageId, streamId } = request;
+    const { projectId, streamId } = request;
     const userMessageId = request.userMessageId ?? randomUUID();
     const assistantMessageId = request.assistantMessageId ?? randomUUID();
     const agentId = resolveAgentId(request.agentId, request.message);
@@ -91,7 +90,7 @@ export class DirectChats {
     agentStatusTracker.startRun(streamId, agentId);
     const ended = turn.run();
     const messageIds = [userMessageId, assistantMessageId];
-    this.chats.set(streamId, { projectId, stageId, messageIds, controller, ended: ended.catch(() => {}) });
+    this.chats.set(streamId, { projectId, messageIds, controller, ended: ended.catch(() => {}) });
     try {
       const error = await ended;
       if (controller.signal.aborted) agentStatusTracker.cancelRun(streamId, agentId);
@@ -120,14 +119,26 @@ export class DirectChats {
   }
 
   /** Ends the chats that these messages belong to, for who deletes them. */
-  async endChatsOf(messageIds: readonly string[]): Promise<void> {
+  endChatsOf(messageIds: readonly string[]): Promise<void> {
+    return this.endWhere((chat) => chat.messageIds.some((id) => messageIds.includes(id)));
+  }
+
+  /** For a project that goes away. */
+  endProject(projectId: string): Promise<void> {
+    return this.endWhere((chat) => chat.projectId === projectId);
+  }
+
+  private async endWhere(test: (chat: Chat) => boolean): Promise<void> {
     for (const [streamId, chat] of [...this.chats]) {
-      if (!chat.messageIds.some((id) => messageIds.includes(id))) continue;
+      if (!test(chat)) continue;
       this.abort(streamId);
       await chat.ended;
     }
   }
 }
+
+/** What the agent is told of the conversation: gateways refuse one of years. */
+const LONGEST_HISTORY = 200;
 
 interface TurnServices {
   sessions: ChatSessions;
@@ -155,16 +166,7 @@ class DirectTurn {
   /** Answers the error that the reply ended with. Throws when there was no reply at all. */
   async run(): Promise<string | undefined> {
     const { request, services } = this;
-    const { projectId, stageId, message, stage, activeSkills } = request;
-    services.sessions.upsertMessageInSession(projectId, stageId, {
-      id: request.userMessageId,
-      role: 'user',
-      content: message,
-      parts: [{ type: 'text', content: message }],
-      timestamp: new Date().toISOString(),
-      stage,
-      activeSkills,
-    });
+    services.sessions.addUserMessage(request);
     const agent = services.access.getAgent(request.agentId);
     if (!agent) throw new Error(`Agent not found: ${request.agentId}`);
     const work = () => this.talk(agent);
@@ -265,7 +267,8 @@ class DirectTurn {
       projectRootDir: getProjectDir(projectId),
       sourceMaterial: project?.shortDramaProfile?.sourceMaterial,
     });
-    const history = await services.sessions.getHistory(projectId, stageId);
+    const histories = await services.sessions.getProjectHistories(projectId, [stageId], LONGEST_HISTORY);
+    const history = histories[stageId] ?? [];
     const skills = activeSkills.length > 0 ? await services.access.describeActiveSkills?.(activeSkills) : '';
     const extra = [await this.readAttachments(), buildOutputFormatPrompt(request.outputFormat), skills];
     return [

@@ -25,12 +25,11 @@ export class OrchestratorReplies {
    * that failed gives way.
    */
   storeRequest(request: StoredRequest, isQueued: boolean): void {
-    const { projectId, stageId, userMessageId: id, message, stage, activeSkills } = request;
     const { database } = this.sessions;
     database.transaction(() => {
       const question = database.execute<{ session_id: string; sort_order: number }>({
         sql: 'SELECT session_id, sort_order FROM chat_messages WHERE id = ?',
-        args: [id],
+        args: [request.userMessageId],
       }).rows[0];
       if (question) {
         database.execute({
@@ -41,15 +40,7 @@ export class OrchestratorReplies {
           args: [question.session_id, question.sort_order, question.session_id, question.sort_order],
         });
       } else {
-        this.sessions.upsertMessageInSession(projectId, stageId, {
-          id,
-          role: 'user',
-          content: message,
-          parts: [{ type: 'text', content: message }],
-          timestamp: new Date().toISOString(),
-          stage,
-          activeSkills,
-        });
+        this.sessions.addUserMessage(request);
       }
       this.storePlaceholder(request, isQueued);
     });

@@ -3,7 +3,7 @@ import { type ChatMessage, normalizeMessageParts } from '../../../common/chat';
 import { isSeriesWorkspace, resolveRoutableEpisodeId } from '../../../common/series';
 import { readProjectById } from '../../projects';
 import { readDiskMilestoneParts } from '../history/backfillPhaseMilestones';
-import { type ChatSessions, isOrchestratorReply } from './ChatSessions';
+import type { ChatSessions } from './ChatSessions';
 
 /**
  * A run that was lost leaves a question without a reply, but perhaps plan files. Then a reply that shows these is
@@ -13,17 +13,12 @@ export async function recoverOrphanedReply(
   sessions: ChatSessions,
   projectId: string,
 ): Promise<ChatMessage | undefined> {
-  const hasReply = async () => {
-    const messages = await sessions.getHistory(projectId, 'topic');
-    const question = messages.findLastIndex(({ role }) => role === 'user');
-    return question < 0 || messages.slice(question + 1).some(isOrchestratorReply);
-  };
-  if (await hasReply()) return undefined;
+  if (!waitsForReply(sessions, projectId)) return undefined;
   const project = await readProjectById(projectId);
   const episodeId = project && isSeriesWorkspace(project) ? resolveRoutableEpisodeId(project) : undefined;
   const parts = normalizeMessageParts(await readDiskMilestoneParts(projectId, episodeId));
   // A second window may have asked for the same meanwhile.
-  if (!parts?.length || (await hasReply())) return undefined;
+  if (!parts?.length || !waitsForReply(sessions, projectId)) return undefined;
   const reply: ChatMessage = {
     id: randomUUID(),
     role: 'assistant',
@@ -34,4 +29,16 @@ export async function recoverOrphanedReply(
   };
   sessions.upsertMessageInSession(projectId, 'topic', reply);
   return reply;
+}
+
+/** Whether the user had the last word with the orchestrator. */
+function waitsForReply({ database }: ChatSessions, projectId: string): boolean {
+  const { rows } = database.execute<{ role: string }>({
+    sql: `SELECT m.role FROM chat_messages m JOIN chat_sessions s ON s.id = m.session_id
+          WHERE s.project_id = ? AND s.stage_id = 'topic' AND (m.role = 'user' OR
+            m.role = 'assistant' AND COALESCE(m.workflow_agent_id, '') IN ('', 'orchestrator', 'supervisor'))
+          ORDER BY m.sort_order DESC LIMIT 1`,
+    args: [projectId],
+  });
+  return rows[0]?.role === 'user';
 }

@@ -121,7 +121,7 @@ test('a finished film is told once, in the reply that ordered it', async () => {
 
 test.each([
   ['research.md', {}, 0],
-  ['episodes/ep-002/script.md', { activeEpisodeId: 'ep-002' }, 2],
+  ['episodes/ep-002/script.md', { activeEpisodeId: 'ep-002', projectType: 'tvc' as const }, 2],
 ])(
   'a question whose run was lost shows what that has left on the disk: %s',
   async (file, fields, episodes) => {
@@ -130,7 +130,7 @@ test.each([
     const ask = { id: 'q', role: 'user' as const, content: 'make it', timestamp: at(1) };
     chat.sessions.upsertMessageInSession('p', 'topic', ask);
     expect(await chat.recoverOrphanedReply('p')).toBeUndefined();
-    putFile('p', file, `## 核心结论\n## Hook\n${'有据可查的结论。'.repeat(80)}`);
+    putFile('p', file, `## 核心结论\n## Slogan\n${'有据可查的结论。'.repeat(80)}`);
     const [found, again] = await Promise.all([
       chat.recoverOrphanedReply('p'),
       chat.recoverOrphanedReply('p'),

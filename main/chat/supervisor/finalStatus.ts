@@ -8,7 +8,8 @@ import {
 import { isSubAgentToolName } from '../../../common/pipeline';
 import type { SupervisorStreamResult } from './types';
 
-const IDLE = /idle|timed?\s*out|maxIdle|no updates for/i;
+/** A gateway that timed out is another matter, and tells it itself. */
+const IDLE = /^Stream idle/;
 const READS_FINISHED =
   /完成摘要|执行摘要|canvas\.json|全流程已完成|下一步建议|当前状态|总时长|可在 Studio|lint/i;
 

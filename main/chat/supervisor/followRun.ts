@@ -2,6 +2,7 @@ import type { ContextMemoryNotice, StreamChunk } from '../../../common/chat';
 import { autoApproveResumeData, extractStreamErrorMessage, readStreamChunks } from '../../../common/chat';
 import { messageOf } from '../../../common/errors';
 import { isPlainObject, textOf } from '../../../common/json';
+import { findStageByAgentId, normalizeAgentId } from '../../../common/pipeline';
 import {
   type Agent,
   type RunOptions,
@@ -9,6 +10,7 @@ import {
   type StreamEvent,
   unlessAborted,
 } from '../../../platform/agents';
+import { translateMain } from '../../requests';
 import { TOOL_IDS } from '../../tools';
 import type { DelegationRun } from './delegation/DelegationRun';
 import { normalizeOmActivation } from './memoryNotices';
@@ -29,6 +31,8 @@ export interface RunAtWork {
   options: RunOptions;
   reply: SupervisorReply;
   delegations: DelegationRun;
+  /** The model speaks anew; its words are no part of the sentence before. */
+  isNewStep?: boolean;
   /** What the run's memory has condensed. */
   memoryNotices: ContextMemoryNotice[];
   callbacks: SupervisorRunCallbacks;
@@ -73,11 +77,15 @@ async function readStream(run: RunAtWork, { fullStream }: RunStream): Promise<En
 function handleEvent(run: RunAtWork, event: StreamEvent): Ending | Question | undefined {
   const { type, payload } = event;
   switch (type) {
+    case 'step-start':
+      run.isNewStep = true;
+      return undefined;
     case 'text-delta':
     case 'tool-call':
     case 'tool-result': {
       const chunk = toStreamChunk(event);
-      if (chunk) showChunk(run, chunk);
+      if (chunk) showChunk(run, run.isNewStep ? asNewParagraph(run.reply, chunk) : chunk);
+      if (chunk) run.isNewStep = false;
       if (type === 'tool-call' && payload.toolName === TOOL_IDS.dispatchWorkflow)
         run.delegations.hasPlanned = true;
       return undefined;
@@ -103,9 +111,31 @@ function handleEvent(run: RunAtWork, event: StreamEvent): Ending | Question | un
     }
     case 'abort':
       return ABORTED;
+    case 'finish':
+      return findCut(run, payload.finishReason);
     default:
       return handleGatewayEvent(run, event);
   }
+}
+
+/** A run that ends in the middle of its work, or of its words, has not completed. */
+function findCut({ delegations }: RunAtWork, reason: unknown): Ending | undefined {
+  const end = (error: string): Ending => ({ status: 'failed', message: 'Supervisor run was cut', error });
+  if (reason === 'length') return end(translateMain('chatRuns.replyCut'));
+  if (reason !== 'tool-calls') return undefined;
+  const { failedStep } = delegations;
+  const labelKey = failedStep && findStageByAgentId(normalizeAgentId(failedStep))?.labelKey;
+  return end(
+    labelKey
+      ? translateMain('chatRuns.stepNotFinished', { stage: translateMain(labelKey) })
+      : translateMain('chatRuns.stepLimit'),
+  );
+}
+
+/** One that was sent back to go on begins right after its own last word. */
+function asNewParagraph({ parts }: SupervisorReply, chunk: StreamChunk): StreamChunk {
+  const isContinued = chunk.type === 'text' && parts.at(-1)?.type === 'text';
+  return isContinued ? { ...chunk, content: `\n\n${chunk.content}` } : chunk;
 }
 
 /** While the gateway fails and is asked again, the user sees why nothing happens. */

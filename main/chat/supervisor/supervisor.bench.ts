@@ -75,6 +75,7 @@ export async function bench(): Promise<Figure[]> {
 /** An orchestrator whose model takes no time. */
 const talker = {
   id: 'orchestrator',
+  giveUp: async () => false,
   stream: async () => {
     const runId = randomUUID();
     const events = talk(runId);

@@ -104,6 +104,7 @@ test('an agent without a write is sent back with what is missing, and the run en
   const reply = await studio.reply(request);
   expect(reply.parts?.find(({ type }) => type === 'phase-milestone')).toMatchObject({ status: 'error' });
   expect(JSON.stringify(reply)).not.toContain('没有人听到');
+  expect(reply.parts?.at(-1)).toMatchObject({ type: 'error', content: expect.stringContaining('多次尝试') });
 });
 
 test('a good file that its agent leaves alone holds up nothing', async () => {

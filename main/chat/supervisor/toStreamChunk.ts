@@ -1,5 +1,5 @@
 import type { StreamChunk } from '../../../common/chat';
-import { MESSAGE_CONTENT_LIMIT, textOf, truncateText } from '../../../common/json';
+import { textOf, truncateToolResult } from '../../../common/json';
 import type { StreamEvent } from '../../../platform/agents';
 
 /** What an agent says or does, as the chat shows it; nothing for its other events. Long results are cut. */
@@ -14,16 +14,10 @@ export function toStreamChunk({ type, payload }: StreamEvent): StreamChunk | und
     case 'tool-call':
       return { type, toolName, toolCallId, content: toJsonText(payload.args) };
     case 'tool-result':
-      return truncateToolResultChunk({ type, toolName, toolCallId, content: toJsonText(payload.result) });
+      return { type, toolName, toolCallId, content: truncateToolResult(toJsonText(payload.result)) };
     default:
       return undefined;
   }
-}
-
-function truncateToolResultChunk(chunk: StreamChunk): StreamChunk {
-  const { type, content = '' } = chunk;
-  const isLong = type === 'tool-result' && content.length > MESSAGE_CONTENT_LIMIT;
-  return isLong ? { ...chunk, content: truncateText(content) } : chunk;
 }
 
 export function toJsonText(value: unknown): string {

@@ -41,7 +41,7 @@ export async function orderPicture(
   const [image] = (isPlainObject(answer) && Array.isArray(answer.data) && answer.data) || [];
   if (!isPlainObject(image)) throw new Error('New API image generation returned no image data');
   if (textOf(image.b64_json)) return { bytes: Buffer.from(String(image.b64_json), 'base64') };
-  if (!textOf(image.url)) throw new Error('New API image generation returned no image URL');
+  if (!URL.canParse(String(image.url))) throw new Error('New API image generation returned no image URL');
   return { url: String(image.url) };
 }
 

@@ -35,7 +35,7 @@ export async function orderSpeech(
   const { data, audio, url } = isPlainObject(answer) ? answer : {};
   const encoded = textOf(data) ?? textOf(audio);
   if (encoded) return { bytes: Buffer.from(encoded, 'base64') };
-  if (!textOf(url)) throw new Error('New API TTS returned an unexpected JSON payload');
+  if (!URL.canParse(String(url))) throw new Error('New API TTS returned an unexpected JSON payload');
   return { url: String(url) };
 }
 

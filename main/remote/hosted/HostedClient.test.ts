@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type Doubles, startDoubles } from '../../../tests/doubles';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { type Doubles, gate, startDoubles } from '../../../tests/doubles';
 import { HostedClient, request, saveBody } from '..';
 
 let doubles: Doubles;
@@ -87,6 +87,24 @@ test('a file appears only when all of it has arrived', async () => {
   expect(heard.at(-1)).toEqual([100_000, 100_000]);
   doubles.files.fail({ path: '/big.zip' }, { body: 'x'.repeat(100_000), cutAfter: 50_000 });
   await expect(saveBody(await request(address), join(folder, 'cut.zip'))).rejects.toThrow();
+
+  // The computer slept, and the connection is dead without knowing it.
+  const heardHalf = gate();
+  doubles.files.answer({ path: '/big.zip' }, { body: halfAndSilence() });
+  const response = await request(address);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const stalled = expect(saveBody(response, join(folder, 'half.zip'), heardHalf.open)).rejects.toMatchObject({
+    name: 'TimeoutError',
+  });
+  await heardHalf.opened;
+  await vi.advanceTimersByTimeAsync(60_000);
+  await stalled;
+  vi.useRealTimers();
   expect(readdirSync(folder)).toEqual(['whole.zip']);
   expect(readFileSync(join(folder, 'whole.zip'))).toHaveLength(100_000);
 });
+
+async function* halfAndSilence() {
+  yield 'x'.repeat(50_000);
+  await new Promise(() => undefined);
+}

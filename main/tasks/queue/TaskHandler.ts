@@ -13,7 +13,7 @@ export interface TaskRunContext {
   /**
    * Places the paid order of the task: once, whatever becomes of the program. The answer is remembered before anything
    * else happens, and asking again, also after a restart or in a retry, gives it from there. Quitting waits for it.
-   * `isGood` may find that a remembered answer is worth nothing any more; then the order goes out anew.
+   * `isGood` may find that a remembered answer is worth nothing any more; then only a retry by the user orders anew.
    */
   order<Answer extends Record<string, unknown>>(
     send: () => Promise<Answer>,

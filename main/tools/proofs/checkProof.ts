@@ -1,4 +1,5 @@
 import type { ToolResultRecord } from '../../../platform/agents';
+import { TOOL_IDS } from '../toolIds';
 import { sha256File } from './buildProofs';
 import { isArtifactWriteProof, isEditProof, isSameHash } from './DelegationProof';
 import { findArtifactWriteToolResult } from './selectProof';
@@ -8,14 +9,14 @@ export type ProofVerdict = { ok: true } | { ok: false; reason: string };
 
 const refuse = (reason: string): ProofVerdict => ({ ok: false, reason });
 
-/** Whether a delegation to the video editor left an edit behind. */
+/** Whether a delegation to the video editor left an edit behind, or had the film rendered: both are what users ask for. */
 export function checkEditDelegationProof(delegation: {
   proof?: { kind: string };
   text: string;
   toolNames?: string[];
 }): ProofVerdict {
   const { proof, text, toolNames = [] } = delegation;
-  if (isEditProof(proof)) return { ok: true };
+  if (isEditProof(proof) || toolNames.includes(TOOL_IDS.zeravuraruRender)) return { ok: true };
   const tools = `已执行工具：${toolNames.join(', ') || '无'}。`;
   if (proof?.kind === 'lint-success' || proof?.kind === 'render-success') {
     return refuse(

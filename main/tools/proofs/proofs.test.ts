@@ -92,6 +92,8 @@ test('an edit goes before a passed check, and only tools that prove things count
   const toolResults = [...results, call('zeravuraru_edit', { delegationProof: edited })];
   expect(selectDelegationProof({ preferred: lint, toolResults })).toEqual(edited);
   expect(checkEditDelegationProof({ proof: edited, text: '' })).toEqual({ ok: true });
+  const rendered = { proof: lint, text: 'done', toolNames: ['zeravuraru_render'] };
+  expect(checkEditDelegationProof(rendered)).toEqual({ ok: true });
   expect(selectArtifactWriteProof({ preferred: lint, toolResults })).toBeUndefined();
 });
 

@@ -141,6 +141,21 @@ test('an idle thread is condensed ahead, and its notes are condensed again', asy
   expect(texts(gateway.asked('friend').at(-1))?.[1]).toMatch(/\n\nTea\./);
 });
 
+test('a long answer is not forgotten by the next question', async () => {
+  const studio = open({ messageTokens: 300, blockFactor: 1.5 });
+  const memory = newPlace();
+  const teller = studio.agent({ id: 'teller' });
+  gateway.chat.reply(
+    { model: 'teller' },
+    { text: `Once ${'upon a time '.repeat(500)}the end` },
+    { text: 'Yes.' },
+  );
+  await read(await teller.stream(user('Tell a story'), { memory }));
+  await read(await teller.stream(user('Is it over?'), { memory }));
+  const remembered = texts(gateway.asked('teller').at(-1))?.at(-2);
+  expect(remembered).toMatch(/^assistant: Once .* characters are left out here\].*the end$/s);
+});
+
 test('without a model for it, the last messages are recalled, from a user message on', async () => {
   const studio = open();
   const { storage } = studio.memory;

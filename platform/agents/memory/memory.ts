@@ -1,3 +1,4 @@
+import { shorten } from '../run/forModel';
 import { liveRuns } from '../run/registry';
 import type { MemoryPlace, RunEntry, RunState } from '../run/state';
 import type { Turn } from '../run/turn';
@@ -112,7 +113,8 @@ export class Memory {
         activatedAt: new Date().toISOString(),
       });
     }
-    // Without an observer that works, the oldest messages are left out.
+    // Without an observer that works, long messages are shortened, and the oldest left out.
+    if (pendingTokens(state) > limit) shortenMessages(state, limit / 4);
     while (pendingTokens(state) > limit) {
       const oldest = state.transcript.find((entry) => isDroppable(state, entry))?.at;
       if (!oldest) break;
@@ -217,6 +219,13 @@ function isDroppable(state: RunState, entry: RunEntry): boolean {
 
 function newestStored(state: RunState): RunEntry | undefined {
   return state.transcript.findLast((entry) => entry.at !== undefined);
+}
+
+/** What the user says next is often about the long text just before it. */
+function shortenMessages(state: RunState, room: number): void {
+  state.transcript = state.transcript.map((entry) =>
+    isDroppable(state, entry) ? { ...entry, text: shorten(entry.text, room) } : entry,
+  );
 }
 
 /** Takes the messages up to a time out of the prompt, with the feedback between them, and answers them. */

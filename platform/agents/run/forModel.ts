@@ -14,12 +14,18 @@ export function resultForModel(state: RunState, output: string): string {
     0,
   );
   const room = Math.min(LONGEST_RESULT, Math.max(ALWAYS_LEFT, LONGEST_STEP - taken));
-  const tokens = estimateTokens(output);
-  if (tokens <= room) return output;
-  const kept = Math.floor((output.length * room) / tokens);
-  const head = cutWithin(output, Math.floor(kept * 0.8));
-  const tail = cutWithin(output, output.length - (kept - head));
-  return `${output.slice(0, head)}\n[${tail - head} of ${output.length} characters are left out here: the result is too long. Ask for less at a time.]\n${output.slice(tail)}`;
+  return shorten(output, room, ': the result is too long. Ask for less at a time.');
+}
+
+/** The beginning and the end of a text that takes more than so many tokens, with a note of what is missing. */
+export function shorten(text: string, room: number, advice = ''): string {
+  const tokens = estimateTokens(text);
+  if (tokens <= room) return text;
+  const kept = Math.floor((text.length * room) / tokens);
+  const head = cutWithin(text, Math.floor(kept * 0.8));
+  const tail = cutWithin(text, text.length - (kept - head));
+  const note = `[${tail - head} of ${text.length} characters are left out here${advice}]`;
+  return `${text.slice(0, head)}\n${note}\n${text.slice(tail)}`;
 }
 
 /** The place, or the one after it: half a character makes gateways refuse the whole request. */

@@ -1,4 +1,4 @@
-import { Handle, Position, useUpdateNodeInternals } from '@xyflow/react';
+import { Position, useUpdateNodeInternals } from '@xyflow/react';
 import { Plus, Trash2, X } from 'lucide-react';
 import { type CSSProperties, useEffect, useState } from 'react';
 import {
@@ -15,6 +15,7 @@ import { useCanvasStore } from '../../stores';
 import { Button, Input } from '../../widgets';
 import { canvasNode } from '../parts/canvasNode';
 import { NodeFrame } from '../parts/NodeFrame';
+import { NodeHandle } from '../parts/NodeHandle';
 import { StoryboardColumnHeader } from '../storyboard/StoryboardColumnHeader';
 import { useColumnWidths } from '../storyboard/useColumnWidths';
 
@@ -136,7 +137,7 @@ function ShotRow({ nodeId, shot, columns }: ShotRowProps) {
       >
         <Trash2 size={18} />
       </button>
-      <Handle type="source" position={Position.Right} id={`shot-${shot.id}`} />
+      <NodeHandle type="source" position={Position.Right} id={`shot-${shot.id}`} />
     </div>
   );
 }

@@ -1,8 +1,9 @@
-import { Handle, NodeResizer, Position } from '@xyflow/react';
+import { NodeResizer, Position } from '@xyflow/react';
 import type { CSSProperties, ReactNode } from 'react';
 import type { CanvasNodeStatus, CanvasNodeType } from '../../../common/canvas';
 import { NODE_KINDS, NodeSign } from '../../panels';
 import { joinClassNames } from '../../widgets';
+import { NodeHandle } from './NodeHandle';
 
 interface NodeFrameProps {
   kind: CanvasNodeType;
@@ -55,9 +56,9 @@ export function NodeFrame({
           handleClassName="canvas-node__resize-handle"
         />
       )}
-      {target !== null && <Handle type="target" position={Position.Left} id={target} />}
+      {target !== null && <NodeHandle type="target" position={Position.Left} id={target} />}
       {children}
-      <Handle type="source" position={sourceSide} id="source" />
+      <NodeHandle type="source" position={sourceSide} id="source" />
     </div>
   );
 }

@@ -1,5 +1,5 @@
 import { ChevronDown, CircleAlert, CircleHelp, CirclePause, type LucideIcon } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
 import type {
   StageApprovalRequest,
@@ -11,6 +11,7 @@ import { findStageByStageId } from '../../../common/pipeline';
 import { useTranslation } from '../../language';
 import { projectRoutes, useChatSessionStore } from '../../stores';
 import { Button, Notice, TextArea } from '../../widgets';
+import { isNothingInHand } from '../composer/isNothingInHand';
 import { formatSuspendPayloadText } from './suspendText';
 import './InteractionBar.css';
 
@@ -22,8 +23,22 @@ export function InteractionBar() {
   const tool = useChatSessionStore((chat) => chat.pendingApprovals.topic);
   const question = useChatSessionStore((chat) => chat.pendingSupervisorSuspend);
   const refusal = useChatSessionStore((chat) => chat.answerError);
+  const bar = useRef<HTMLElement>(null);
+  // The question has taken the place of the composer. Whoever was in the middle of a sentence there must not go on in
+  // the answer.
+  useEffect(() => {
+    if (!kind || !isNothingInHand()) return;
+    const isWriting = useChatSessionStore.getState().draftInput.trim() !== '';
+    const reply = isWriting ? null : bar.current?.querySelector('textarea');
+    (reply ?? bar.current)?.focus({ preventScroll: true });
+  }, [kind]);
   return (
-    <section className="interaction-bar" aria-label={t('chat.interactionGate.waitingHint')}>
+    <section
+      ref={bar}
+      className="interaction-bar"
+      tabIndex={-1}
+      aria-label={t('chat.interactionGate.waitingHint')}
+    >
       {/* Another question begins with an empty reply. */}
       {kind === 'stage_approval' && stage && <StageApprovalBar key={keyOf(stage)} request={stage} />}
       {kind === 'tool_approval' && tool && <ToolApprovalBar key={tool.toolCallId} request={tool} />}

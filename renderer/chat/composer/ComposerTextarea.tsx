@@ -26,7 +26,7 @@ export interface ComposerTextareaProps {
   onSend: () => void;
   /** Then the box neither takes a text nor sends one. */
   disabled?: boolean;
-  /** While an answer comes, the way to stop it takes the place of the way to send. */
+  /** While an answer comes nothing is sent, and the way to stop it takes the place of the way to send. */
   isStreaming?: boolean;
   onStop?: () => void;
   placeholder?: string;
@@ -76,7 +76,7 @@ export function ComposerTextarea(props: ComposerTextareaProps) {
   const box = useRef<HTMLTextAreaElement>(null);
   useImperativeHandle(props.ref, () => box.current!);
 
-  const canSend = !disabled && (value.trim() !== '' || attachments.length > 0);
+  const canSend = !disabled && !isStreaming && (value.trim() !== '' || attachments.length > 0);
   const hasTypewriter = props.typewriterEnabled === true && value === '';
 
   function handleKey(event: KeyboardEvent<HTMLTextAreaElement>): void {
@@ -172,7 +172,8 @@ export function ComposerTextarea(props: ComposerTextareaProps) {
         <span className="composer__gap" />
         {props.trailingInline}
         {isStreaming && props.onStop ? (
-          <Button className="composer__send" onClick={props.onStop}>
+          // The second press of a double-click on "send" is none on what has taken its place.
+          <Button className="composer__send" onClick={({ detail }) => detail < 2 && props.onStop?.()}>
             <Square size={14} />
             {t('guide.stopGeneration')}
           </Button>

@@ -1,9 +1,9 @@
 import { X } from 'lucide-react';
 import { Popover } from 'radix-ui';
-import type { CSSProperties } from 'react';
+import { type CSSProperties, useEffect } from 'react';
 import { CONTEXT_CATEGORIES, type ContextCategory, type ContextUsageEstimate } from '../../../common/chat';
 import { useTranslation } from '../../language';
-import { getMessageText, useChatSessionStore } from '../../stores';
+import { getMessageText, selectIsChatBusy, useChatSessionStore } from '../../stores';
 import { Button, IconButton, Spinner } from '../../widgets';
 import {
   contextBarSegments,
@@ -28,13 +28,14 @@ const COLORS: Record<ContextCategory, string> = {
 export function ContextUsagePill() {
   const { t } = useTranslation();
   const percent = useContextPercent();
-  const label = t('chat.contextUsage.pill', { percent });
+  const label =
+    percent === undefined ? t('chat.contextUsage.title') : t('chat.contextUsage.pill', { percent });
   return (
     <Popover.Root onOpenChange={(isOpen) => isOpen && askForEstimate()}>
       <Popover.Trigger asChild>
         <Button tone="quiet" className="tl-figures" aria-label={label} title={label}>
-          <ContextUsageRing percent={percent} />
-          {percent}%
+          <ContextUsageRing percent={percent ?? 0} />
+          <span className="context-usage__percent">{percent !== undefined && `${percent}%`}</span>
         </Button>
       </Popover.Trigger>
       <Popover.Portal>
@@ -65,11 +66,25 @@ function askForEstimate(): void {
   void useChatSessionStore.getState().estimateContextUsage();
 }
 
-/** What the main process counted last, else the visible talk alone. */
-function useContextPercent(): number {
+/**
+ * What the main process counts when the project is opened and after each reply. The visible talk alone is a small part
+ * of it, and stands in only when that fails.
+ */
+function useContextPercent(): number | undefined {
+  const countedFor = useChatSessionStore((chat) => (selectIsChatBusy(chat) ? null : chat.projectId));
+  useEffect(() => {
+    if (countedFor) askForEstimate();
+  }, [countedFor]);
   return useChatSessionStore(
-    ({ contextUsageEstimate: estimate, orchestratorMessages, draftInput, attachments }) => {
+    ({
+      contextUsageEstimate: estimate,
+      contextUsageError,
+      orchestratorMessages,
+      draftInput,
+      attachments,
+    }) => {
       if (estimate) return estimate.percentFull;
+      if (!contextUsageError) return undefined;
       const said = tokensOfMessages(orchestratorMessages, getMessageText);
       const typed = [draftInput, ...attachments.map(({ name }) => name)].join('\n');
       return contextPercent(said + estimateTokens(typed));

@@ -6,7 +6,6 @@ import { useTranslation } from '../../language';
 import { SkillSelectorModal } from '../../skills';
 import {
   loadSkillCatalog,
-  selectIsInputBlocked,
   selectIsStreamingReply,
   useChatSessionStore,
   usePipelineStore,
@@ -16,6 +15,7 @@ import { Button, Notice } from '../../widgets';
 import { assetToAttachment, pastedImageFileName } from '../attachments/attachments';
 import { InteractionBar } from '../bars/InteractionBar';
 import { ComposerTextarea } from './ComposerTextarea';
+import { isNothingInHand } from './isNothingInHand';
 import { MentionPopover } from './MentionPopover';
 import { ProjectControls } from './ProjectControls';
 import { useMentions } from './useMentions';
@@ -56,7 +56,6 @@ function Composer() {
   const attachments = useChatSessionStore((chat) => chat.attachments);
   const activeSkills = useChatSessionStore((chat) => chat.activeSkills);
   const sendError = useChatSessionStore((chat) => chat.sendError);
-  const isBlocked = useChatSessionStore(selectIsInputBlocked);
   const isStreaming = useChatSessionStore(selectIsStreamingReply);
   const hasMessages = useChatSessionStore((chat) => chat.orchestratorMessages.length > 0);
   const isWorking = usePipelineStore((state) => state.isRunning);
@@ -76,7 +75,7 @@ function Composer() {
   const { id, options, activeIndex } = mentions;
 
   async function attachPicture(file: File): Promise<void> {
-    if (!projectId || isBlocked) return;
+    if (!projectId) return;
     setPasteError('');
     try {
       const { uploadProjectAsset } = useProjectStore.getState();
@@ -89,12 +88,10 @@ function Composer() {
     }
   }
 
-  // The box loses the focus while it is locked; whoever has done nothing else since goes on writing.
-  const isDisabled = !projectId || isBlocked;
+  // A question takes the place of the box; whoever has done nothing else since goes on writing.
   useEffect(() => {
-    const isIdle = document.activeElement === document.body && getSelection()?.isCollapsed !== false;
-    if (!isDisabled && isIdle) box.current?.focus({ preventScroll: true });
-  }, [isDisabled]);
+    if (projectId && isNothingInHand()) box.current?.focus({ preventScroll: true });
+  }, [projectId]);
 
   const failure = sendError
     ? t('chat.notSent', { reason: sendError })
@@ -114,10 +111,15 @@ function Composer() {
         onSend={() => {
           setPasteError('');
           void chat.sendOrchestratorMessage();
+          // The next thought may be written while the answer comes.
+          box.current?.focus({ preventScroll: true });
         }}
-        disabled={isDisabled}
+        disabled={!projectId}
         isStreaming={isStreaming}
-        onStop={chat.stopOrchestratorStream}
+        onStop={() => {
+          chat.stopOrchestratorStream();
+          box.current?.focus({ preventScroll: true });
+        }}
         activeProjectId={projectId}
         attachments={attachments}
         onAttachmentAdd={(attachment) => chat.addAttachments([attachment])}
@@ -137,7 +139,7 @@ function Composer() {
             : undefined
         }
         typewriterText={t('guide.inputPlaceholder')}
-        typewriterEnabled={isFresh && !isBlocked}
+        typewriterEnabled={isFresh && !isStreaming}
         overlay={
           options.length > 0 ? (
             <MentionPopover
@@ -150,7 +152,7 @@ function Composer() {
           ) : (
             project?.projectType === 'short-drama' &&
             isFresh &&
-            !isBlocked &&
+            !isStreaming &&
             !text.trim() && (
               <div className="composer__suggestion">
                 <Button onClick={() => write(PLAN_SERIES_PROMPT)}>

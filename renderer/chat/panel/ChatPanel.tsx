@@ -26,11 +26,16 @@ export function ChatPanel() {
   const messages = useChatSessionStore(selectActiveSubAgentMessages);
   const isStreaming = useChatSessionStore((chat) => chat.streamingStageIds.includes(stageId));
   const approval = useChatSessionStore(selectActiveSubAgentApproval);
+  const isGateOpen = useChatSessionStore((chat) => chat.interactionGate.active);
   if (!project) return null;
   return (
-    <section className="chat-panel" data-highlight={isPointedAt || undefined}>
+    <section
+      className="chat-panel"
+      data-highlight={isPointedAt || undefined}
+      data-gate={isGateOpen || undefined}
+    >
       <ChatContextBar project={project} />
-      <StageChoice project={project} stageId={stageId} isStreaming={isStreaming} />
+      <StageChoice project={project} stageId={stageId} />
       <StageMessageList
         key={`${project.id}/${stageId}`}
         project={project}
@@ -66,19 +71,22 @@ function ChatContextBar({ project }: { project: ProjectRecord }) {
   );
 }
 
-interface StageChoiceProps {
-  project: ProjectRecord;
-  stageId: string;
-  isStreaming: boolean;
-}
-
-/** Whose talk it is: the panel's title is the choice itself. */
-function StageChoice({ project, stageId, isStreaming }: StageChoiceProps) {
+/** Whose talk it is: the panel's title is the choice itself. Who works or waits has a sign, also in the closed list. */
+function StageChoice({ project, stageId }: { project: ProjectRecord; stageId: string }) {
   const { t } = useTranslation();
   const hiddenIds = useHiddenStagesStore((state) => state.hiddenIds);
   const streamingStageIds = useChatSessionStore((chat) => chat.streamingStageIds);
+  const approvals = useChatSessionStore((chat) => chat.pendingApprovals);
+  const reviewedStageId = useChatSessionStore((chat) => chat.pendingStageApproval?.stageId);
   const stages = chatStageList(project.pipelineKind, hiddenIds);
   const active = stages.find((stage) => stage.stageId === stageId);
+  const isWaiting = (id: string) => approvals[id] !== undefined || reviewedStageId === id;
+  const signOf = (id: string) => {
+    if (isWaiting(id)) return <Dot tone="warning" />;
+    return streamingStageIds.includes(id) && <Dot tone="accent" />;
+  };
+  // Another agent's tool waits where nobody sees it.
+  const isWaitingElsewhere = stages.some(({ stageId: id }) => id !== stageId && approvals[id]);
 
   function choose(next: string, stageName: string): void {
     useChatSessionStore.getState().setActiveSubAgentStageId(next);
@@ -91,7 +99,7 @@ function StageChoice({ project, stageId, isStreaming }: StageChoiceProps) {
         key: id,
         label: t(labelKey),
         icon: <StageIcon stageId={id} />,
-        hint: streamingStageIds.includes(id) && <Dot tone="accent" />,
+        hint: signOf(id),
         checked: id === stageId,
         onSelect: () => choose(id, t(labelKey)),
       }))}
@@ -99,7 +107,10 @@ function StageChoice({ project, stageId, isStreaming }: StageChoiceProps) {
         <button type="button" className="chat-stage">
           {active && <StageIcon stageId={active.stageId} />}
           <span className="tl-one-line">{active ? t(active.labelKey) : t('chat.selectStage')}</span>
-          {isStreaming && <Dot tone="accent" />}
+          {signOf(stageId)}
+          {isWaitingElsewhere && (
+            <small className="chat-stage__waiting">{t('chat.toolApproval.needsConfirmation')}</small>
+          )}
           <ChevronDown size={14} aria-hidden />
         </button>
       }
@@ -114,11 +125,11 @@ function ToolApprovalCard({ stageId, request }: { stageId: string; request: Tool
   const name = request.toolName.replaceAll('_', ' ').replace(/(^| )[a-z]/g, (letter) => letter.toUpperCase());
   return (
     <div className="tool-approval">
-      <section className="tool-approval__card" aria-label={t('chat.toolApproval.needsConfirmation')}>
+      <section className="tool-approval__card" aria-label={t('chat.toolApproval.title')}>
         <h3>
           <Lock size={16} aria-hidden />
+          <small>{t('chat.toolApproval.title')}</small>
           <span className="tl-one-line">{name}</span>
-          <small>{t('chat.toolApproval.needsConfirmation')}</small>
         </h3>
         <div className="tool-approval__args">
           <TriangleAlert size={14} aria-hidden /> {t('chat.toolApproval.arguments')}

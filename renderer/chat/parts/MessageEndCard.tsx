@@ -45,11 +45,15 @@ export function MessageEndCard({ end, onRetry }: MessageEndCardProps) {
         sign={<CirclePause size={20} />}
         title={t('chat.interrupted.title')}
         detail={
-          <>
-            {t(`chat.interrupted.${names ? 'textPending' : 'text'}`, { completed, total, names })}
-            <br />
-            {t('chat.interrupted.hint')}
-          </>
+          total === 0 ? (
+            t('chat.interrupted.textAlone')
+          ) : (
+            <>
+              {t(`chat.interrupted.${names ? 'textPending' : 'text'}`, { completed, total, names })}
+              <br />
+              {t('chat.interrupted.hint')}
+            </>
+          )
         }
       >
         {retry}

@@ -18,7 +18,7 @@ import { truncateText } from '../../../common/json';
 import { findStageByAgentId, normalizeAgentId } from '../../../common/pipeline';
 import type { ToolCapability } from '../../../common/skills';
 import { useTranslation } from '../../language';
-import { formatFileSize, useProjectStore } from '../../stores';
+import { formatFileSize, useChatSessionStore, useProjectStore } from '../../stores';
 import { Spinner } from '../../widgets';
 import { FileActions } from './FileActions';
 import {
@@ -141,6 +141,8 @@ export function ToolCallLines({ calls, agentId }: { calls: readonly ToolCall[]; 
   const { t } = useTranslation();
   const tools = useToolLooks(calls.length > 0 && !agentId);
   const kind = useProjectStore((state) => state.activeProject?.pipelineKind);
+  // While the user is asked something, nobody is at work.
+  const isPaused = useChatSessionStore((chat) => chat.interactionGate.active);
   if (calls.length === 0) return null;
 
   const stage = agentId ? findStageByAgentId(normalizeAgentId(agentId), kind) : undefined;
@@ -180,7 +182,7 @@ export function ToolCallLines({ calls, agentId }: { calls: readonly ToolCall[]; 
               )
             }
             label={owner ? `${owner} · ${title}` : title}
-            state={callSign(state)}
+            state={callSign(state === 'running' && isPaused ? 'stopped' : state)}
           >
             {() => <pre>{truncateText(call.content || '{}', ARGS_LIMIT)}</pre>}
           </ToolLine>

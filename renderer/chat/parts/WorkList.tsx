@@ -35,6 +35,8 @@ const STATES: Record<CallState, { tone: Tone; text: string }> = {
   stopped: { tone: 'plain', text: 'chat.interrupted.title' },
 };
 
+const WAITING = { tone: 'warning', text: 'chat.delegation.statusWaiting' } as const;
+
 function DelegationRow({ delegation }: { delegation: Delegation }) {
   const { t } = useTranslation();
   const panel = useId();
@@ -43,10 +45,14 @@ function DelegationRow({ delegation }: { delegation: Delegation }) {
   const agentId = delegatedAgentId(delegation);
   const stage = useStageOf(agentId);
   const brief = readBrief(call);
-  const { tone, text } = STATES[state];
+  // Its document lies before the user.
+  const isWaiting = useChatSessionStore(
+    (chat) => state === 'running' && !!stage && chat.pendingStageApproval?.stageId === stage.stageId,
+  );
+  const { tone, text } = isWaiting ? WAITING : STATES[state];
   const file = state === 'complete' ? milestones.at(-1) : undefined;
   return (
-    <li className={joinClassNames('work-row', `work-row--${state}`)}>
+    <li className={joinClassNames('work-row', `work-row--${isWaiting ? 'waiting' : state}`)}>
       <button type="button" className="work-row__head" onClick={() => stage && openStageChat(stage)}>
         {stage && <StageIcon stageId={stage.stageId} />}
         <span className="work-row__name">{stage ? t(stage.labelKey) : agentId}</span>

@@ -100,6 +100,24 @@ test('unsaved text is there again in the next window, and saving forgets it', as
   await vi.waitFor(() => expect([...drafts.keys()]).toEqual([]), WAIT_MS);
 });
 
+test('of a long text only what was typed since goes to the disk, and all of it comes back', async () => {
+  const long = '雾'.repeat(50_000);
+  const file = new File(long);
+  let window = await openWindow();
+  await window.read(file);
+  window.type(file, `${long}A`);
+  await vi.waitFor(() => expect(drafts.size).toBe(1), WAIT_MS);
+  for (const typed of ['AB', 'BA', 'ABC']) window.type(file, `${long}${typed}${long}`);
+  window.type(file, `${long}ABC`);
+  await vi.waitFor(() => expect(drafts.size).toBe(2), WAIT_MS);
+  expect([...drafts.values()][1]?.length).toBeLessThan(200);
+  window = await openWindow();
+  await window.read(file);
+  expect(window.textOf(file)).toMatchObject({ content: `${long}ABC`, savedContent: long });
+  window.discard(file);
+  await vi.waitFor(() => expect(drafts.size).toBe(0), WAIT_MS);
+});
+
 test('unsaved text outlives its window while the disk of its project is full or away', async () => {
   const file = new File('old');
   let window = await openWindow();

@@ -1,13 +1,34 @@
+import { tryParseJson } from '../../../common/json';
 import { t } from '../../language';
 import { dataOf, storeText } from '../../stores';
 import { useToastStore } from '../../widgets';
 import type { TextDocument } from './TextDocument';
 import { fileSource, type TextSource } from './TextSource';
+import { hearTyping } from './untoldTyping';
 
 const FOLDER = '.drafts';
 const WRITE_DELAY_MS = 200;
 
 type Draft = Pick<TextDocument, 'content' | 'savedContent'>;
+
+/** Of a longer text only the change is written from its second draft on. */
+const LONG_TEXT = 20_000;
+
+/** The draft as a whole, which has a file of its own beside the last change to it. */
+interface WholeDraft extends Draft {
+  stamp: string;
+}
+
+interface DraftChange {
+  /** Of the whole draft that it changes. */
+  stamp: string;
+  start: number;
+  end: number;
+  text: string;
+}
+
+/** The whole drafts that this window has written. */
+const wholes = new Map<string, WholeDraft>();
 
 /** Changes that the disk does not hold yet: a text to keep, or none to forget it. */
 const waiting = new Map<string, Draft | undefined>();
@@ -18,8 +39,17 @@ let isWarned = false;
 export async function readDraft({ key }: TextSource): Promise<Draft | undefined> {
   if (waiting.has(key)) return waiting.get(key);
   try {
-    const kept = localStorage.getItem(spareName(key)) || (await fileSource(draftFile(key)).read());
-    return JSON.parse(kept || 'null') ?? undefined;
+    const spare = localStorage.getItem(spareName(key));
+    if (spare) return JSON.parse(spare) ?? undefined;
+    const read = async (name: string) => tryParseJson((await fileSource(draftFile(key, name)).read()) ?? '');
+    const whole = (await read('draft')) as WholeDraft | undefined;
+    if (!whole) return undefined;
+    const { content, savedContent, stamp } = whole;
+    const change = (await read('change')) as DraftChange | undefined;
+    return {
+      content: stamp && change?.stamp === stamp ? withChange(content, change) : content,
+      savedContent,
+    };
   } catch {
     return undefined;
   }
@@ -53,8 +83,11 @@ async function writeDrafts(): Promise<void> {
 
 async function forgetDraft(key: string): Promise<void> {
   localStorage.removeItem(spareName(key));
+  wholes.delete(key);
   try {
-    dataOf(await appBridge.file.delete(draftFile(key)), 'Failed to delete file');
+    // Without its whole, a change that stays says nothing.
+    for (const name of ['draft', 'change'])
+      dataOf(await appBridge.file.delete(draftFile(key, name)), 'Failed to delete file');
   } catch {
     // The disk is away: when it is back, what was saved or discarded must not be.
     storeText(spareName(key), 'null');
@@ -62,26 +95,53 @@ async function forgetDraft(key: string): Promise<void> {
 }
 
 async function writeDraft(key: string, draft: Draft): Promise<void> {
-  const text = JSON.stringify(draft);
   try {
-    await fileSource(draftFile(key)).write(text);
+    const whole = wholes.get(key);
+    const change = whole && changeOf(whole, draft);
+    if (change) await fileSource(draftFile(key, 'change')).write(JSON.stringify(change));
+    else {
+      const fresh = { ...draft, stamp: crypto.randomUUID() };
+      wholes.delete(key);
+      await fileSource(draftFile(key)).write(JSON.stringify(fresh));
+      if (draft.content.length > LONG_TEXT) wholes.set(key, fresh);
+    }
     localStorage.removeItem(spareName(key));
     isWarned = false;
   } catch {
     // The project's disk is full or away. The browser may still lose what it keeps, so the user must know.
-    storeText(spareName(key), text);
+    storeText(spareName(key), JSON.stringify(draft));
     if (!isWarned) useToastStore.getState().addToast({ message: t('fileEditor.draftNotKept') });
     isWarned = true;
   }
 }
 
+/** Nothing where the whole draft had better be written anew. */
+function changeOf(whole: WholeDraft, { content, savedContent }: Draft): DraftChange | undefined {
+  if (savedContent !== whole.savedContent) return undefined;
+  const before = whole.content;
+  const shorter = Math.min(before.length, content.length);
+  let start = 0;
+  while (start < shorter && before[start] === content[start]) start++;
+  let same = 0;
+  while (same < shorter - start && before.at(-1 - same) === content.at(-1 - same)) same++;
+  const text = content.slice(start, content.length - same);
+  return text.length > LONG_TEXT ? undefined : { stamp: whole.stamp, start, end: before.length - same, text };
+}
+
+function withChange(content: string, { start, end, text }: DraftChange): string {
+  return content.slice(0, start) + text + content.slice(end);
+}
+
 const spareName = (key: string) => `tessaloom-draft/${key}`;
 
 /** In a hidden folder of the project: what the browser keeps itself can be a minute old when it ends by force. */
-function draftFile(key: string): { projectId: string; path: string } {
+function draftFile(key: string, name = 'draft'): { projectId: string; path: string } {
   const [projectId = '', ...names] = key.split(/[/\\:]+/);
   // A folder for each: a name of 80 Chinese characters leaves no room for an ending.
-  return { projectId, path: [FOLDER, ...names, 'draft.json'].join('/') };
+  return { projectId, path: [FOLDER, ...names, `${name}.json`].join('/') };
 }
 
-globalThis.addEventListener?.('pagehide', () => void writeDrafts());
+globalThis.addEventListener?.('pagehide', () => {
+  hearTyping();
+  void writeDrafts();
+});

@@ -14,6 +14,7 @@ import {
   withWrittenText,
 } from './TextDocument';
 import type { TextSource } from './TextSource';
+import { hearTyping } from './untoldTyping';
 
 interface TextDocuments {
   /** By the key of their source. */
@@ -38,6 +39,7 @@ export const useTextDocuments = create<TextDocuments>()((set, get) => {
   const lastSaves = new Map<string, Promise<boolean>>();
 
   function documentOf({ key }: TextSource): TextDocument {
+    hearTyping();
     return get().documents[key] ?? EMPTY_DOCUMENT_STATE;
   }
 
@@ -122,6 +124,7 @@ export const useTextDocuments = create<TextDocuments>()((set, get) => {
     choose: (source, choice) => change(source, (document) => withChosenText(document, choice)),
     discard: (source) => change(source, withoutTyping),
     leave(source) {
+      hearTyping();
       const { [source.key]: document, ...others } = get().documents;
       if (document && !isUnsaved(document) && !document.isSaving) set({ documents: others });
     },

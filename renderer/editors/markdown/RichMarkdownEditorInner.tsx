@@ -1,6 +1,7 @@
 import type { EditorState } from '@milkdown/kit/prose/state';
 import { useEffect, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
 import { joinClassNames, Spinner } from '../../widgets';
+import { hearTyping } from '../documents/untoldTyping';
 import { createRichMarkdownEditor, type RichMarkdownEditor } from './createRichMarkdownEditor';
 import { FormatBar } from './FormatBar';
 import type { MarkdownEditorProps } from './MarkdownEditor';
@@ -66,7 +67,11 @@ export default function RichMarkdownEditorInner({
     <div className={joinClassNames('md-editor__inner', contentClassName)}>
       {!readOnly && (
         // biome-ignore lint/a11y/noStaticElementInteractions: only keeps the caret in the text
-        <div className="md-editor__bar" onMouseDown={(event) => event.preventDefault()}>
+        <div
+          className="md-editor__bar"
+          onMouseDown={(event) => event.preventDefault()}
+          onPointerDown={hearTyping}
+        >
           {editor && state && <FormatBar editor={editor} state={state} />}
           {toolbarExtra && <div className="md-editor__toolbar-extra">{toolbarExtra}</div>}
         </div>

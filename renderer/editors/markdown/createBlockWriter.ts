@@ -9,6 +9,10 @@ export function createBlockWriter(
 ): (doc: Node) => Block[] {
   const known = new WeakMap<Node, Block>();
   const simplify = createSimplifier(parse);
+  // A line of a hard blank is a line.
+  const write = (doc: Node, nodes: Fragment) =>
+    simplify(serialize(doc.type.create(null, nodes)).replace(/^\n+|\n+$/g, ''));
+  const writeTable = createTableWriter(write);
 
   function blockOf(doc: Node, nodes: Node[]): Block {
     const content = Fragment.from(nodes);
@@ -16,8 +20,8 @@ export function createBlockWriter(
     return {
       content,
       get text() {
-        // A line of a hard blank is a line.
-        text ??= simplify(serialize(doc.type.create(null, content)).replace(/^\n+|\n+$/g, ''));
+        const [node] = nodes;
+        text ??= node?.type.name === 'table' ? writeTable(doc, node) : write(doc, content);
         return text;
       },
     };
@@ -44,6 +48,36 @@ export function createBlockWriter(
     });
   };
 }
+
+/** A row is a line and knows nothing of the others. So a long table is written as a whole once, and then by its rows. */
+function createTableWriter(
+  write: (doc: Node, nodes: Fragment) => string,
+): (doc: Node, table: Node) => string {
+  const known = new WeakMap<Node, string>();
+
+  /** The head is one with the line under it. */
+  function learn(doc: Node, table: Node, rows: Node[]): boolean {
+    const [head = '', line = '', ...others] = write(
+      doc,
+      Fragment.from(table.copy(Fragment.from(rows))),
+    ).split('\n');
+    if (others.length !== rows.length - 1) return false;
+    for (const [index, row] of rows.entries()) known.set(row, others[index - 1] ?? `${head}\n${line}`);
+    return true;
+  }
+
+  return (doc, table) => {
+    const rows = [...table.content.content];
+    const fresh = rows.filter((row) => !known.has(row));
+    const isLearnt =
+      fresh.length > FEW_ROWS
+        ? learn(doc, table, rows)
+        : fresh.every((row) => learn(doc, table, row === rows[0] ? [row] : [rows[0]!, row]));
+    return isLearnt ? rows.map((row) => known.get(row)).join('\n') : write(doc, Fragment.from(table));
+  };
+}
+
+const FEW_ROWS = 10;
 
 const isList = (block: Node) => /_list$/.test(block.type.name);
 

@@ -10,6 +10,7 @@ import type { Node } from '@milkdown/kit/prose/model';
 import { type EditorState, Plugin } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
 import { withPlainEnds } from '../documents/lineEnds';
+import { hearTyping, tellSoon } from '../documents/untoldTyping';
 import { type BuildOptions, buildEditor } from './buildEditor';
 import { createBlockWriter } from './createBlockWriter';
 import { enterNewRow, enterNewTable, insertBlocks, leaveSelection, replaceDocument } from './documentChanges';
@@ -17,6 +18,7 @@ import { addDocumentDialect } from './documentDialect';
 import { flattenPastedTables } from './flattenPastedTables';
 import { frontmatterPlugins } from './frontmatter';
 import { keepUntouchedBlocks } from './keepUntouchedBlocks';
+import { keepWidthsOfLongTables } from './longTables';
 import { addTypedMarks } from './typedMarks';
 
 interface Options extends BuildOptions {
@@ -35,6 +37,19 @@ export async function createRichMarkdownEditor(options: Options) {
   /** What the editor and the page agree on. */
   let snapshot = options.content;
   let write: ((doc: Node) => string) | undefined;
+  /** While the page does what a key has asked for. */
+  let isTyping = false;
+  for (const event of ['keydown', 'beforeinput']) {
+    const note = () => {
+      isTyping = true;
+      setTimeout(() => {
+        isTyping = false;
+      });
+    };
+    options.root.addEventListener(event, note, { capture: true });
+  }
+  // A button that is pressed next may need the text.
+  options.root.addEventListener('focusout', hearTyping);
 
   const follow = $prose(
     () =>
@@ -55,22 +70,29 @@ export async function createRichMarkdownEditor(options: Options) {
             },
           },
         },
-        view: () => ({
-          update(view, before) {
+        view: (view) => {
+          const tell = () => {
             options.onStateChange(view.state);
-            if (!write || view.state.doc === before.doc) return;
-            const markdown = write(view.state.doc);
+            const markdown = write?.(view.state.doc) ?? snapshot;
             if (markdown === snapshot) return;
             snapshot = markdown;
             options.onChange(markdown);
-          },
-        }),
+          };
+          return {
+            update(_, before) {
+              if (view.state.doc === before.doc) options.onStateChange(view.state);
+              else if (isTyping) tellSoon(tell);
+              else tell();
+            },
+          };
+        },
       }),
   );
 
   const builder = buildEditor({ ...options, content: withPlainEnds(options.content) });
   const { editor } = builder;
   editor.use(follow);
+  editor.use(keepWidthsOfLongTables);
   addDocumentDialect(editor, options.content);
   await addTypedMarks(editor);
   if (options.enableFrontmatter) editor.use(frontmatterPlugins);
@@ -112,7 +134,10 @@ export async function createRichMarkdownEditor(options: Options) {
   }
 
   return {
-    getMarkdown: () => snapshot,
+    getMarkdown(): string {
+      hearTyping();
+      return snapshot;
+    },
     /** Replaces the text and reports nothing. What both texts share stays, and the caret in it. */
     setMarkdown(markdown: string): void {
       if (markdown === snapshot) return;
@@ -122,6 +147,7 @@ export async function createRichMarkdownEditor(options: Options) {
       remember(markdown);
     },
     insertMarkdown(markdown: string): void {
+      isTyping = false;
       leaveSelection(view);
       insertBlocks(view, parse(markdown).content);
     },
@@ -129,6 +155,7 @@ export async function createRichMarkdownEditor(options: Options) {
     leaveSelection: () => leaveSelection(view),
     enterNewTable: () => enterNewTable(view),
     run<Payload>(command: CmdKey<Payload>, payload?: Payload): void {
+      isTyping = false;
       ctx.get(commandsCtx).call(command, payload);
       view.dispatch(view.state.tr.scrollIntoView());
       view.focus();

@@ -127,6 +127,16 @@ test('blank space at the start of bold text stands before its stars', async () =
   expect(heard.at(-1)).toBe('　　**灯塔亮了。**\n');
 });
 
+test('a change in a long table leaves its other rows as the file has them', async () => {
+  const rows = Array.from({ length: 30 }, (_, index) => `|${index}| a\\|b_c |`).join('\n');
+  const { editor, heard } = await open(`|n|t|\n|-|-|\n${rows}\n\nEnd\n`);
+  for (const word of ['one', 'two']) {
+    editor.setMarkdown(editor.getMarkdown());
+    editor.insertMarkdown(word);
+  }
+  expect(heard.at(-1)).toContain(rows);
+});
+
 test('a short row of a table is filled up at its end', async () => {
   const { editor, heard } = await open('');
   editor.insertMarkdown('| a | b |\n| - | - |\n| 1 |');

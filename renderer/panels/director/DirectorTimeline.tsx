@@ -1,27 +1,21 @@
-import { Clapperboard, ClipboardPaste, Image, Plus, Type } from 'lucide-react';
-import { memo, type PointerEvent, type ReactNode, useMemo, useSyncExternalStore } from 'react';
+import { memo, type PointerEvent, useEffect, useMemo, useSyncExternalStore } from 'react';
 import {
   type LtxDirectorTimeline,
   segmentBoundaries,
   snapSegmentStart,
   snapThresholdFrames,
   type TimelineGap,
-  timelineGaps,
   timelineSnapPoints,
 } from '../../../common/generation';
 import { useTranslation } from '../../language';
-import { Menu, type MenuEntry, Switch } from '../../widgets';
+import { Switch } from '../../widgets';
 import type { DragPart } from './dragSegment';
 import { percent, SegmentCard } from './SegmentCard';
+import { AUDIO_GAP_KINDS, MAIN_GAP_KINDS, type MediaKind, TimelineGaps } from './TimelineGaps';
 import type { TimelinePlayer } from './TimelinePlayer';
 import { rulerTicks } from './timelineScale';
 import type { useSegmentDrag } from './useSegmentDrag';
 import type { useTimelineView } from './useTimelineView';
-
-/** A narrower gap has no room for its button. */
-const MIN_GAP_SHARE = 0.04;
-
-export type MediaKind = 'image' | 'video' | 'audio';
 
 interface DirectorTimelineProps {
   /** As the hand leaves it at this moment. */
@@ -71,6 +65,8 @@ export function DirectorTimeline(props: DirectorTimelineProps) {
   }
 
   const card = { visibleFrames, frameRate, player };
+  // They would only be in the way of a hand that moves something.
+  const gaps = { visibleFrames, outputFrames, onOpen: player.stop, onFill: props.onFillGap };
   const beyond = outputFrames < visibleFrames && (
     <i className="director-timeline__beyond" style={{ left: percent(outputFrames, visibleFrames) }} />
   );
@@ -110,7 +106,7 @@ export function DirectorTimeline(props: DirectorTimelineProps) {
           <Ticks seconds={visibleFrames / frameRate} width={width} />
         </div>
         <div className="director-timeline__track">
-          <Gaps {...props} track={segments} kinds={MAIN_GAP_KINDS} />
+          {!drag.part && <TimelineGaps {...gaps} track={segments} kinds={MAIN_GAP_KINDS} />}
           {segments.map((segment) => (
             <SegmentCard key={segment.id} segment={segment} isChosen={segment.id === chosenId} {...card} />
           ))}
@@ -130,13 +126,13 @@ export function DirectorTimeline(props: DirectorTimelineProps) {
           ))}
         </div>
         <div className="director-timeline__track">
-          <Gaps {...props} track={audioSegments} kinds={AUDIO_GAP_KINDS} />
+          {!drag.part && <TimelineGaps {...gaps} track={audioSegments} kinds={AUDIO_GAP_KINDS} />}
           {audioSegments.map((segment) => (
             <SegmentCard key={segment.id} segment={segment} isChosen={segment.id === chosenId} {...card} />
           ))}
         </div>
         {beyond}
-        <Playhead player={player} visibleFrames={visibleFrames} />
+        <Playhead player={player} visibleFrames={visibleFrames} view={view} />
       </div>
     </div>
   );
@@ -150,66 +146,14 @@ const Ticks = memo(({ seconds, width }: { seconds: number; width: number }) =>
   )),
 );
 
-function Playhead({ player, visibleFrames }: { player: TimelinePlayer; visibleFrames: number }) {
+function Playhead({
+  player,
+  visibleFrames,
+  view,
+}: Pick<DirectorTimelineProps, 'player' | 'visibleFrames' | 'view'>) {
   const frame = useSyncExternalStore(player.subscribe, () => player.frame);
+  useEffect(() => {
+    if (player.isPlaying) view.follow(frame / visibleFrames);
+  });
   return <i className="director-timeline__playhead" style={{ left: percent(frame, visibleFrames) }} />;
-}
-
-const MAIN_GAP_KINDS = ['text', 'image', 'video'] as const;
-const AUDIO_GAP_KINDS = ['audio'] as const;
-const GAP_ENTRIES: Record<'text' | MediaKind, { label: string; icon: ReactNode }> = {
-  text: { label: 'gapTextSegment', icon: <Type size={16} /> },
-  image: { label: 'gapImageSegment', icon: <Image size={16} /> },
-  video: { label: 'gapVideoSegment', icon: <Clapperboard size={16} /> },
-  audio: { label: 'gapAudioSegment', icon: <Plus size={16} /> },
-};
-
-interface GapsProps
-  extends Pick<DirectorTimelineProps, 'visibleFrames' | 'outputFrames' | 'player' | 'drag' | 'onFillGap'> {
-  track: LtxDirectorTimeline['segments' | 'audioSegments'];
-  kinds: readonly ('text' | MediaKind)[];
-}
-
-/** Where something can be put between others. They would only be in the way of a hand that moves something. */
-function Gaps({ track, kinds, visibleFrames, outputFrames, player, drag, onFillGap }: GapsProps) {
-  const { t } = useTranslation();
-  const text = (key: string) => t(`canvas.ltxDirector.${key}`);
-  const gaps = useMemo(() => timelineGaps(track, outputFrames), [track, outputFrames]);
-  if (drag.part) return null;
-  return gaps
-    .filter(({ frameStart, frameEnd }) => frameEnd - frameStart >= MIN_GAP_SHARE * visibleFrames)
-    .map((gap) => {
-      const entries: MenuEntry[] = kinds.map((kind) => ({
-        label: text(GAP_ENTRIES[kind].label),
-        icon: GAP_ENTRIES[kind].icon,
-        onSelect: () => onFillGap(gap, kind),
-      }));
-      if (kinds === MAIN_GAP_KINDS) {
-        entries.push({
-          label: text('pasteSegment'),
-          icon: <ClipboardPaste size={16} />,
-          hint: text('pasteSegmentDisabled'),
-          disabled: true,
-          onSelect: () => undefined,
-        });
-      }
-      return (
-        <Menu
-          key={gap.frameStart}
-          entries={entries}
-          onOpenChange={() => player.stop()}
-          trigger={
-            <button
-              type="button"
-              className="director-timeline__gap"
-              aria-label={text('addInGap')}
-              title={text('addInGap')}
-              style={{ left: percent((gap.frameStart + gap.frameEnd) / 2, visibleFrames) }}
-            >
-              <Plus size={16} />
-            </button>
-          }
-        />
-      );
-    });
 }

@@ -5,20 +5,12 @@ import {
   Clapperboard,
   Image,
   type LucideIcon,
-  Maximize,
-  Minus,
-  Pause,
-  Play,
-  Plus,
-  SkipBack,
   Trash2,
   Type,
 } from 'lucide-react';
-import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
-import type { ProjectAsset } from '../../../common/assets';
+import { useEffect, useRef, useState } from 'react';
 import {
   appendDirectorTextSegment,
-  containsPipe,
   type DirectorAudioSegment,
   type DirectorMainSegment,
   insertDirectorTextSegmentInGap,
@@ -29,15 +21,19 @@ import {
   timelineVisibleFrames,
 } from '../../../common/generation';
 import { useTranslation } from '../../language';
-import { Button, IconButton, Spinner, TextArea, useEscape } from '../../widgets';
-import { FormLabel, NumberField, useAssetPicker, usePrompt } from '../fields';
-import { TrackSlider } from '../frame/TrackSlider';
+import { Button, IconButton, Spinner } from '../../widgets';
+import { NumberField } from '../fields';
+import { useDockEscape } from '../frame/useDockEscape';
 import { useDockKeys } from '../frame/useDockKeys';
 import type { NodeDockProps } from '../panelTypes';
-import { addAsset, directorPatch } from './addAsset';
-import { DirectorTimeline, type MediaKind } from './DirectorTimeline';
+import { directorPatch } from './addAsset';
+import { DirectorTimeline } from './DirectorTimeline';
+import { SegmentPrompt } from './SegmentPrompt';
+import type { MediaKind } from './TimelineGaps';
 import { TimelinePlayer } from './TimelinePlayer';
-import { DIRECTOR_ZOOM } from './timelineScale';
+import { TimelineZoom } from './TimelineZoom';
+import { PlayheadTime, Transport } from './Transport';
+import { useAdding } from './useAdding';
 import { useSegmentDrag } from './useSegmentDrag';
 import { useTimelineView } from './useTimelineView';
 import { useWaves } from './useWaves';
@@ -54,7 +50,10 @@ export function LtxDirectorDock({ nodeId, data, onUpdate, onClose }: NodeDockPro
   const [isFolded, setFolded] = useState(false);
   const [chosenId, choose] = useState<string>();
   const [player] = useState(() => new TimelinePlayer());
-  useEffect(() => player.show({ timeline: stored, frameRate, visibleFrames }));
+  useEffect(
+    () => player.show({ timeline: stored, frameRate, visibleFrames }),
+    [player, stored, frameRate, visibleFrames],
+  );
   useEffect(() => () => player.close(), [player]);
   useWaves(nodeId, stored.audioSegments);
 
@@ -69,9 +68,14 @@ export function LtxDirectorDock({ nodeId, data, onUpdate, onClose }: NodeDockPro
   const { openPicker, pickers, isAdding } = useAdding(nodeId);
 
   function fillGap(gap: TimelineGap, kind: 'text' | MediaKind): void {
-    if (kind === 'text') {
-      onUpdate(directorPatch(insertDirectorTextSegmentInGap(data, gap.frameStart, gap.frameEnd)));
-    } else openPicker(kind, gap);
+    if (kind === 'text') addText(insertDirectorTextSegmentInGap(data, gap.frameStart, gap.frameEnd));
+    else openPicker(kind, gap);
+  }
+  /** Its words come next. */
+  function addText(next: typeof data): void {
+    const known = new Set(stored.segments.map(({ id }) => id));
+    choose(next.timelineData.segments.find(({ id }) => !known.has(id))?.id);
+    onUpdate(directorPatch(next));
   }
   function removeChosen(): void {
     if (!chosen) return;
@@ -82,7 +86,7 @@ export function LtxDirectorDock({ nodeId, data, onUpdate, onClose }: NodeDockPro
 
   const dock = useRef<HTMLElement>(null);
   useDockKeys(dock, { onPlay: player.toggle, onDelete: chosen && removeChosen });
-  useEscape(() => {
+  useDockEscape(() => {
     if (drag.part) drag.cancel();
     else if (chosen) choose(undefined);
     else onClose();
@@ -103,11 +107,7 @@ export function LtxDirectorDock({ nodeId, data, onUpdate, onClose }: NodeDockPro
       <div className="director-dock__bar">
         <BarButton Icon={Image} name="addImage" onClick={() => openPicker('image')} />
         <BarButton Icon={Clapperboard} name="addVideo" onClick={() => openPicker('video')} />
-        <BarButton
-          Icon={Type}
-          name="addText"
-          onClick={() => onUpdate(directorPatch(appendDirectorTextSegment(data)))}
-        />
+        <BarButton Icon={Type} name="addText" onClick={() => addText(appendDirectorTextSegment(data))} />
         <BarButton Icon={AudioLines} name="addAudio" onClick={() => openPicker('audio')} />
         <i className="director-dock__gap" />
         <BarButton Icon={Trash2} name="deleteSegment" disabled={!chosen} onClick={removeChosen} />
@@ -167,7 +167,7 @@ export function LtxDirectorDock({ nodeId, data, onUpdate, onClose }: NodeDockPro
             />
           </label>
         )}
-        <Zoom {...view} />
+        <TimelineZoom {...view} />
       </div>
       <SegmentPrompt
         key={chosen?.id}
@@ -200,35 +200,6 @@ function BarButton({ Icon, name, disabled, onClick }: BarButtonProps) {
   );
 }
 
-/** Files of the project for the timeline. Each lands in the node, and the gap, that it was chosen for. */
-function useAdding(nodeId: string) {
-  const gap = useRef<TimelineGap>(undefined);
-  const [adding, setAdding] = useState(0);
-  async function add(url: string, asset: ProjectAsset): Promise<void> {
-    setAdding((count) => count + 1);
-    await addAsset(nodeId, url, asset, gap.current).finally(() => setAdding((count) => count - 1));
-  }
-  const kinds = {
-    image: useAssetPicker('image', add),
-    video: useAssetPicker('video', add),
-    audio: useAssetPicker('audio', add),
-  };
-  return {
-    isAdding: adding > 0,
-    openPicker(kind: MediaKind, into?: TimelineGap): void {
-      gap.current = into;
-      kinds[kind].openAssetPicker();
-    },
-    pickers: (
-      <>
-        {kinds.image.assetPicker}
-        {kinds.video.assetPicker}
-        {kinds.audio.assetPicker}
-      </>
-    ),
-  };
-}
-
 /** Of the chosen segment, else of the whole film; in seconds. */
 function timesOf(
   chosen: DirectorMainSegment | DirectorAudioSegment | undefined,
@@ -242,99 +213,4 @@ function timesOf(
     ['end', start + length],
     ['length', length],
   ] as const;
-}
-
-const useFrame = (player: TimelinePlayer) => useSyncExternalStore(player.subscribe, () => player.frame);
-
-function PlayheadTime({ player, frameRate }: { player: TimelinePlayer; frameRate: number }) {
-  return <b>{(useFrame(player) / frameRate).toFixed(2)}s</b>;
-}
-
-interface TransportProps {
-  player: TimelinePlayer;
-  visibleFrames: number;
-  frameRate: number;
-}
-
-function Transport({ player, visibleFrames, frameRate }: TransportProps) {
-  const { t } = useTranslation();
-  const isPlaying = useSyncExternalStore(player.subscribe, () => player.isPlaying);
-  const frame = useFrame(player);
-  return (
-    <div className="director-dock__row">
-      <IconButton label={t(`canvas.ltxDirector.${isPlaying ? 'pause' : 'play'}`)} onClick={player.toggle}>
-        {isPlaying ? <Pause size={16} /> : <Play size={16} />}
-      </IconButton>
-      <IconButton label={t('canvas.ltxDirector.restart')} onClick={() => player.seek(0)}>
-        <SkipBack size={16} />
-      </IconButton>
-      <TrackSlider
-        className="director-dock__scrub"
-        label={t('canvas.ltxDirector.playhead')}
-        text={`${(frame / frameRate).toFixed(2)}s`}
-        value={frame}
-        max={visibleFrames}
-        onChange={(wanted) => player.seek(wanted)}
-      />
-    </div>
-  );
-}
-
-function Zoom({ zoom, maxZoom, zoomTo, fit }: ReturnType<typeof useTimelineView>) {
-  const { t } = useTranslation();
-  const text = (key: string) => t(`canvas.ltxDirector.${key}`);
-  const { min, step } = DIRECTOR_ZOOM;
-  return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a frame and a legend
-    <span className="director-dock__zoom" role="group" aria-label={text('zoom')}>
-      <IconButton label={text('zoomOut')} disabled={zoom <= min} onClick={() => zoomTo(zoom - step)}>
-        <Minus size={16} />
-      </IconButton>
-      <TrackSlider
-        label={text('zoom')}
-        value={zoom}
-        min={min}
-        max={maxZoom}
-        step={step}
-        onChange={(wanted) => zoomTo(wanted)}
-      />
-      <IconButton label={text('zoomIn')} disabled={zoom >= maxZoom} onClick={() => zoomTo(zoom + step)}>
-        <Plus size={16} />
-      </IconButton>
-      <IconButton label={text('zoomFit')} onClick={fit}>
-        <Maximize size={16} />
-      </IconButton>
-    </span>
-  );
-}
-
-interface SegmentPromptProps {
-  /** None where a sound is chosen, or nothing. */
-  segment: DirectorMainSegment | undefined;
-  onChange(segmentId: string, prompt: string): void;
-}
-
-function SegmentPrompt({ segment, onChange }: SegmentPromptProps) {
-  const { t } = useTranslation();
-  const text = (key: string) => t(`canvas.ltxDirector.${key}`);
-  const { typed, change, sign } = usePrompt(
-    segment?.prompt ?? '',
-    (prompt) => segment && onChange(segment.id, prompt),
-  );
-  const hasPipe = containsPipe(typed);
-  return (
-    <div className="director-dock__prompt">
-      <FormLabel sign={sign}>{text('segmentPrompt')}</FormLabel>
-      <TextArea
-        rows={3}
-        aria-label={text('segmentPrompt')}
-        aria-invalid={hasPipe || undefined}
-        disabled={!segment}
-        value={typed}
-        placeholder={text(segment ? 'segmentPromptPlaceholder' : 'selectSegmentHint')}
-        onChange={({ target }) => change(target.value)}
-      />
-      {hasPipe && <p role="alert">{text('promptContainsPipe')}</p>}
-    </div>
-  );
 }

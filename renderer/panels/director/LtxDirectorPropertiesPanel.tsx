@@ -45,6 +45,7 @@ export function LtxDirectorPropertiesPanel(props: NodePanelProps<'ltxDirector'>)
   const prompt = usePrompt(timelineData.global_prompt, (global_prompt) =>
     onUpdate({ timelineData: { ...timelineData, global_prompt } }),
   );
+  const isEmpty = timelineData.segments.length === 0 && !prompt.typed.trim();
   const film = data.resultVideoUrl.trim();
   const hasPipe = findSegmentWithPipe(timelineData) !== undefined;
   const projectRatio = useProjectStore(
@@ -77,7 +78,7 @@ export function LtxDirectorPropertiesPanel(props: NodePanelProps<'ltxDirector'>)
         label: text('generate'),
         busyLabel: text('generating'),
         isReady: isDirectorGenerateReady(data),
-        hint: hasPipe ? undefined : text('needPromptOrSegment'),
+        hint: isEmpty ? text('needPromptOrSegment') : undefined,
       }}
     >
       <PromptField

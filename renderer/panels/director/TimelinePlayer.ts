@@ -43,7 +43,7 @@ export class TimelinePlayer {
     this.shown = shown;
     const isOtherTime = shown.frameRate !== before.frameRate || shown.visibleFrames !== before.visibleFrames;
     if (this.run && isOtherTime) this.run = { frame: this.frame, time: performance.now() };
-    this.dropSounds();
+    this.loadSounds();
     if (this.frame > shown.visibleFrames) this.seek(shown.visibleFrames);
     else if (!this.run) this.syncFilms();
   }
@@ -88,7 +88,7 @@ export class TimelinePlayer {
   close(): void {
     this.stop();
     this.shown = { ...this.shown, timeline: { segments: [], audioSegments: [] } };
-    this.dropSounds();
+    this.loadSounds();
   }
 
   private readonly follow = (): void => {
@@ -106,7 +106,8 @@ export class TimelinePlayer {
   private sync(): void {
     this.syncFilms();
     for (const segment of this.shown.timeline.audioSegments) {
-      if (segment.assetUrl) this.syncTo(segment, this.soundOf(segment.id, segment.assetUrl));
+      const sound = this.sounds.get(segment.id);
+      if (sound) this.syncTo(segment, sound);
     }
   }
 
@@ -128,26 +129,23 @@ export class TimelinePlayer {
     });
   }
 
-  private soundOf(segmentId: string, assetUrl: string): HTMLAudioElement {
-    const known = this.sounds.get(segmentId);
-    if (known?.dataset.url === assetUrl) return known;
-    const sound = known ?? new Audio();
-    this.sounds.set(segmentId, sound);
-    sound.dataset.url = assetUrl;
-    sound.preload = 'auto';
-    sound.src = toPageUrl(assetUrl);
-    return sound;
-  }
-
-  /** Those of segments that are no longer there. */
-  private dropSounds(): void {
-    const wanted = new Set(this.shown.timeline.audioSegments.map(({ id }) => id));
+  /** Ahead of time, so that each is there when the playhead comes. Those of segments that are gone go too. */
+  private loadSounds(): void {
+    const wanted = new Map(this.shown.timeline.audioSegments.map(({ id, assetUrl }) => [id, assetUrl]));
     for (const [segmentId, sound] of this.sounds) {
-      if (wanted.has(segmentId)) continue;
+      if (wanted.get(segmentId) === sound.dataset.url) continue;
       this.sounds.delete(segmentId);
       sound.pause();
       sound.removeAttribute('src');
       sound.load();
+    }
+    for (const [segmentId, assetUrl] of wanted) {
+      if (!assetUrl || this.sounds.has(segmentId)) continue;
+      const sound = new Audio();
+      sound.dataset.url = assetUrl;
+      sound.preload = 'auto';
+      sound.src = toPageUrl(assetUrl);
+      this.sounds.set(segmentId, sound);
     }
   }
 

@@ -1,7 +1,10 @@
 import type { DirectorAudioSegment, DirectorMainSegment } from '../../../common/generation';
 
-/** A film or sound that is further off than this many seconds is put right; less is not worth the jolt. */
-const DRIFT_SECONDS = 0.08;
+/**
+ * What is further off than this many seconds is put right. A sound needs a tenth of a second to go on after that: while
+ * it plays, a finer measure would have it stutter for ever.
+ */
+const DRIFT_SECONDS = { paused: 0.02, playing: 0.25 };
 
 export function isFrameInSegment(
   frame: number,
@@ -24,9 +27,10 @@ export function syncMedia(
   player: Pick<HTMLMediaElement, 'currentTime' | 'paused' | 'seeking' | 'play' | 'pause'>,
   { isPlaying, isInSegment, seconds }: { isPlaying: boolean; isInSegment: boolean; seconds: number },
 ): void {
-  const hasDrifted = !(Math.abs(player.currentTime - seconds) <= DRIFT_SECONDS);
+  const isRunning = isPlaying && !player.paused;
+  const hasDrifted = Math.abs(player.currentTime - seconds) > DRIFT_SECONDS[isRunning ? 'playing' : 'paused'];
   // Asked again at every frame, a film that plays would never arrive.
-  if (isInSegment && hasDrifted && !(isPlaying && player.seeking)) player.currentTime = seconds;
+  if (isInSegment && hasDrifted && !(isRunning && player.seeking)) player.currentTime = seconds;
   if (isPlaying && isInSegment) {
     if (player.paused) player.play().catch(() => undefined); // the playhead runs on without it
   } else if (!player.paused) player.pause();

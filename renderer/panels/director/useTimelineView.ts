@@ -32,6 +32,14 @@ export function useTimelineView(visibleSeconds: number) {
     view.current?.scrollTo({ left: 0 });
   }
 
+  /** Turns the page when the playhead runs out of sight; `share` is its place on the whole timeline. */
+  function follow(share: number): void {
+    if (!view.current || zoom <= DIRECTOR_ZOOM.fit) return;
+    const x = share * width * zoom;
+    const { scrollLeft } = view.current;
+    if (x < scrollLeft || x > scrollLeft + width) view.current.scrollLeft = x;
+  }
+
   const turnWheel = useRef<(event: WheelEvent) => void>(undefined);
   turnWheel.current = (event) => {
     if (!event.ctrlKey && !event.metaKey) return;
@@ -56,5 +64,5 @@ export function useTimelineView(visibleSeconds: number) {
     };
   }, []);
 
-  return { attach, width, zoom, maxZoom, zoomTo, fit };
+  return { attach, width, zoom, maxZoom, zoomTo, fit, follow };
 }

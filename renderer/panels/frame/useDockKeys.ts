@@ -15,22 +15,18 @@ export function useDockKeys(dock: RefObject<HTMLElement | null>, keys: DockKeys)
   useEffect(() => {
     // Whoever has come to a button by keys presses it with Space; after a click the key plays. A key makes any focus a
     // visible one, so it must be asked before.
-    let isAtButton = false;
+    let reached: EventTarget | null = null;
     const arrive = ({ target }: FocusEvent) => {
-      isAtButton = (target as HTMLElement).matches('button:focus-visible, [role]:focus-visible');
+      const isByKey = (target as HTMLElement).matches('button:focus-visible, [role]:focus-visible');
+      reached = isByKey ? target : null;
     };
     const press = (event: KeyboardEvent) => {
-      const { target, key, code, repeat } = event;
-      if (
-        event.defaultPrevented ||
-        event.isComposing ||
-        !(target instanceof HTMLElement) ||
-        isTyping(target)
-      ) {
-        return;
-      }
+      const { target, key, code, repeat, defaultPrevented } = event;
+      if (!(target instanceof HTMLElement) || event.isComposing || isTyping(target)) return;
+      // The graph widget takes every Space that nobody else has, to pan while it is held.
+      if (defaultPrevented && target !== document.body) return;
       const { onPlay, onDelete } = latest.current;
-      if ((key === ' ' || code === 'Space') && !(isAtButton && target === document.activeElement)) {
+      if ((key === ' ' || code === 'Space') && target !== reached) {
         event.preventDefault();
         if (!repeat) onPlay();
       }

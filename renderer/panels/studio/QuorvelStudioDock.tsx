@@ -14,8 +14,9 @@ import {
 } from '../../../common/generation';
 import { useTranslation } from '../../language';
 import { probeSourceVideo, useLoaded } from '../../stores';
-import { Button, joinClassNames, Notice, Select, useEscape, useToastStore } from '../../widgets';
+import { Button, joinClassNames, Notice, Select, useToastStore } from '../../widgets';
 import { Pills, useAssetPicker } from '../fields';
+import { useDockEscape } from '../frame/useDockEscape';
 import { Waiting } from '../frame/Waiting';
 import type { NodeDockProps } from '../panelTypes';
 import { QuorvelSourceTrack } from './QuorvelSourceTrack';
@@ -34,7 +35,7 @@ export function QuorvelStudioDock({ data, onUpdate, onClose }: NodeDockProps<'qu
   const { mode, source, referenceVideo, images } = data;
   const { showSource, showReferenceVideo, requiredImageCount } = quorvelModeRequirements(mode);
   const { height, handle } = useDockHeight();
-  useEscape(onClose);
+  useDockEscape(onClose);
 
   const film = showSource && source?.kind === 'video' ? source : undefined;
   const probe = useLoaded(film?.assetUrl, async () =>
@@ -75,6 +76,7 @@ export function QuorvelStudioDock({ data, onUpdate, onClose }: NodeDockProps<'qu
     }
   }
 
+  const needs = text(`modeWire.${mode}`);
   const head = useWidth();
   const modes = {
     label: text('modeHint'),
@@ -93,14 +95,14 @@ export function QuorvelStudioDock({ data, onUpdate, onClose }: NodeDockProps<'qu
     >
       {film && handle}
       <header ref={head.attach}>
-        {head.width < MODES_WIDTH ? (
+        {head.width > 0 && head.width < MODES_WIDTH ? (
           <span className="tl-bar">
             <Select {...modes} />
+            {needs}
           </span>
         ) : (
-          <Pills {...modes} />
+          <Pills {...modes} aside={needs} />
         )}
-        <p>{text(`modeWire.${mode}`)}</p>
       </header>
       <div className="studio-dock__media">
         {film && (

@@ -5,7 +5,9 @@ export function useWidth() {
   const [width, setWidth] = useState(0);
   const attach = useCallback((element: HTMLElement | null) => {
     if (!element) return;
-    const watch = new ResizeObserver(() => setWidth(element.clientWidth));
+    const measure = () => setWidth(element.clientWidth);
+    measure();
+    const watch = new ResizeObserver(measure);
     watch.observe(element);
     return () => watch.disconnect();
   }, []);

@@ -1,4 +1,5 @@
 import type { ChatMessage } from '../../../common/chat';
+import { getPipelineStages } from '../../../common/pipeline';
 import { dataOf } from '../dataOf';
 import { useProjectStore } from '../projects/useProjectStore';
 import { appendMessageDelta, mergeMessagesById } from './chatMessages';
@@ -16,12 +17,16 @@ export function pipelineKindOf(projectId: string | null): string | undefined {
   return activeProject?.id === projectId ? activeProject?.pipelineKind : undefined;
 }
 
-/** The stored chats of these stages, each message where it is shown; with `newest` the ends of them. */
+/**
+ * The stored chats, each message where it is shown; with `newest` the ends of them. Those of hidden stages as well: the
+ * user may bring one back at any time.
+ */
 export async function readHistories(
   projectId: string,
-  stageIds: readonly string[],
   newest?: number,
 ): Promise<Pick<ChatSessionFacts, 'orchestratorMessages' | 'subAgentMessages'>> {
+  const stages = getPipelineStages(pipelineKindOf(projectId));
+  const stageIds = stages.map(({ stageId }) => stageId).filter((id) => id !== 'topic');
   const answer = await appBridge.chat.getProjectHistories({
     projectId,
     stageIds: ['topic', ...stageIds],

@@ -68,7 +68,12 @@ function countMessageParts({ parts, content }: ChatMessage): number {
 }
 
 function isSameCopy(a: ChatMessage, b: ChatMessage): boolean {
-  return a.content === b.content && !!a.isStreaming === !!b.isStreaming && hasSameParts(a.parts, b.parts);
+  return (
+    a.content === b.content &&
+    !!a.isStreaming === !!b.isStreaming &&
+    !!a.isInterrupted === !!b.isInterrupted &&
+    hasSameParts(a.parts, b.parts)
+  );
 }
 
 function hasSameParts(a: MessagePart[] | undefined, b: MessagePart[] | undefined): boolean {

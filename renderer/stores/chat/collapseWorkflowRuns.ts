@@ -1,15 +1,17 @@
 import type { ChatMessage } from '../../../common/chat';
+import { isSubAgentToolName } from '../../../common/pipeline';
 
 /**
  * The messages with one for each workflow run, sorted by time: the one that streams, else the one that says most.
- * Steps that left nothing are seen only when no other did.
+ * Steps that left nothing are seen only when no other did. What an agent was asked by the orchestrator is no step of a
+ * workflow, though it has a run: each answer stays, also when the next is a correction of it.
  */
 export function collapseWorkflowRunMessages(messages: readonly ChatMessage[]): ChatMessage[] {
   const runs = new Map<string, ChatMessage[]>();
   const shown: ChatMessage[] = [];
   for (const message of messages) {
-    const { workflowRunId } = message;
-    if (!workflowRunId) shown.push(message);
+    const { workflowRunId, workflowStepId = '' } = message;
+    if (!workflowRunId || isSubAgentToolName(workflowStepId)) shown.push(message);
     else runs.set(workflowRunId, [...(runs.get(workflowRunId) ?? []), message]);
   }
   for (const run of runs.values()) shown.push(chooseMessage(run));

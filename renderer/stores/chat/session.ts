@@ -268,8 +268,8 @@ export function createSession(access: ChatStoreAccess) {
     }
   }
 
-  async function showStored(projectId: string, stageIds: readonly string[], newest?: number): Promise<void> {
-    const stored = await readHistories(projectId, stageIds, newest);
+  async function showStored(projectId: string, newest?: number): Promise<void> {
+    const stored = await readHistories(projectId, newest);
     if (get().projectId !== projectId) return;
     // Something may have streamed meanwhile.
     set(({ orchestratorMessages, frozenOrchestratorMessages: frozen, subAgentMessages }) => ({
@@ -331,8 +331,7 @@ export function createSession(access: ChatStoreAccess) {
       const { init } = useHiddenStagesStore.getState();
       init(projectId);
       const { hiddenIds } = useHiddenStagesStore.getState();
-      const stageIds = chatStageList(pipelineKindOf(projectId), hiddenIds).map(({ stageId }) => stageId);
-      const [defaultStageId = ''] = stageIds;
+      const defaultStageId = chatStageList(pipelineKindOf(projectId), hiddenIds)[0]?.stageId ?? '';
       set({
         ...NO_CHAT_SESSION,
         ...readComposerDraft(projectId),
@@ -344,7 +343,7 @@ export function createSession(access: ChatStoreAccess) {
       attach();
       try {
         // What is in sight first: years of talk take a moment.
-        await showStored(projectId, stageIds, IN_SIGHT);
+        await showStored(projectId, IN_SIGHT);
         if (get().projectId !== projectId) return;
       } catch (error) {
         console.error('[useChatSessionStore] initForProject failed:', error);
@@ -358,7 +357,7 @@ export function createSession(access: ChatStoreAccess) {
         ([first]) => (first?.sortOrder ?? 0) > 0,
       );
       if (hasMore) {
-        showStored(projectId, stageIds).catch((error) =>
+        showStored(projectId).catch((error) =>
           console.error('[useChatSessionStore] The older messages were not read:', error),
         );
       }

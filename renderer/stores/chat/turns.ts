@@ -1,13 +1,13 @@
 import type { ChatMessage, ContextUsageRequest } from '../../../common/chat';
 import { messageOf } from '../../../common/errors';
-import { chatStageList, useHiddenStagesStore } from '../pipeline/useHiddenStagesStore';
 import { usePipelineStore } from '../pipeline/usePipelineStore';
 import { useProjectStore } from '../projects/useProjectStore';
 import { resolveProjectChatModel } from '../settings/modelChoice';
 import { buildAttachmentBlock, stripAttachmentBlock } from './attachmentBlock';
 import { createMessageId, selectIsChatBusy } from './chatActivity';
-import { pipelineKindOf, readHistories } from './chatHistory';
+import { readHistories } from './chatHistory';
 import { type ChatStoreAccess, withStreamingStage } from './chatSessionFacts';
+import { deleteMessage } from './deleteMessage';
 import { changeMessage, newReply } from './foldStream';
 import { extractMentions } from './mentions';
 
@@ -217,25 +217,7 @@ export function createTurns(
         .catch((error) => console.error('[useChatSessionStore] A run was not stopped:', error));
     },
 
-    async deleteOrchestratorMessage(messageId) {
-      const { projectId, orchestratorMessages: before } = get();
-      if (!projectId) return;
-      set({ orchestratorMessages: before.filter(({ id }) => id !== messageId) });
-      try {
-        const answer = await appBridge.chat.deleteMessage({ projectId, stageId: 'topic', messageId });
-        if (!answer.success) throw new Error(answer.error || 'Failed to delete message');
-      } catch (error) {
-        console.error('[useChatSessionStore] deleteOrchestratorMessage failed:', error);
-        if (get().projectId === projectId) set(({ orchestratorMessages }) => putBack(orchestratorMessages));
-      }
-
-      // What came meanwhile stays.
-      function putBack(now: ChatMessage[]) {
-        const at = before.findIndex(({ id }) => id === messageId);
-        const next = now.findIndex(({ id }) => id === before[at + 1]?.id);
-        return { orchestratorMessages: now.toSpliced(next < 0 ? now.length : next, 0, before[at]!) };
-      }
-    },
+    deleteOrchestratorMessage: (messageId) => deleteMessage({ get, set }, 'topic', messageId),
 
     async revertOrchestratorMessage(messageId, scope) {
       const { projectId } = get();
@@ -251,10 +233,8 @@ export function createTurns(
       if (get().projectId !== projectId) return true;
       session.closeQuestions();
       session.stopFollowing();
-      const { hiddenIds } = useHiddenStagesStore.getState();
-      const stages = chatStageList(pipelineKindOf(projectId), hiddenIds).map(({ stageId }) => stageId);
       try {
-        const { orchestratorMessages, subAgentMessages } = await readHistories(projectId, stages);
+        const { orchestratorMessages, subAgentMessages } = await readHistories(projectId);
         if (get().projectId === projectId) {
           set({ orchestratorMessages, ...(scope === 'all' && { subAgentMessages, streamingStageIds: [] }) });
         }

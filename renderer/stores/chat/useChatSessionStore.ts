@@ -5,14 +5,9 @@ import type { SkillDoc } from '../../../common/skills';
 import type { ChatAttachment } from '../pipeline/pipelineAttachments';
 import { usePipelineStore } from '../pipeline/usePipelineStore';
 import { getMessageText } from './chatMessages';
-import {
-  type ChatSessionFacts,
-  type ChatStoreAccess,
-  messagesOfStage,
-  NO_CHAT_SESSION,
-  withStageMessages,
-} from './chatSessionFacts';
+import { type ChatSessionFacts, type ChatStoreAccess, NO_CHAT_SESSION } from './chatSessionFacts';
 import { keepComposerDraft } from './composerDrafts';
+import { deleteMessage } from './deleteMessage';
 import type { QuestionVerbs } from './questions';
 import { createSession, type SessionVerbs } from './session';
 import { cleanStageOutput } from './stageReplies';
@@ -58,25 +53,7 @@ export const useChatSessionStore = create<ChatSessionFacts & Verbs>()((set, get)
     setActiveSkills: (activeSkills) => set({ activeSkills }),
     setActiveSubAgentStageId: (activeSubAgentStageId) => set({ activeSubAgentStageId }),
 
-    async deleteSubAgentMessage(messageId) {
-      const { projectId, activeSubAgentStageId: stageId } = get();
-      if (!projectId || !stageId) return;
-      const before = messagesOfStage(get(), stageId);
-      set((chat) =>
-        withStageMessages(
-          chat,
-          stageId,
-          before.filter(({ id }) => id !== messageId),
-        ),
-      );
-      try {
-        const answer = await appBridge.chat.deleteMessage({ projectId, stageId, messageId });
-        if (!answer.success) throw new Error(answer.error || 'Failed to delete message');
-      } catch (error) {
-        console.error('[useChatSessionStore] deleteSubAgentMessage failed:', error);
-        if (get().projectId === projectId) set((chat) => withStageMessages(chat, stageId, before));
-      }
-    },
+    deleteSubAgentMessage: (messageId) => deleteMessage(access, get().activeSubAgentStageId, messageId),
 
     async saveStageFromMessage(message, mode) {
       const { projectId } = get();

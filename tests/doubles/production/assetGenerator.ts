@@ -20,7 +20,9 @@ export function orderAssets(talk: Talk): ChatReply {
     return say(`已提交 ${orders.length - refused.length} 个素材，正在生成。${reasons.join('')}`);
   }
   if (!talk.last('workspace_read_file')) return readFiles(path);
-  const { nodes } = readCanvas(talk.read(path));
+  const canvas = talk.read(path);
+  if (!canvas) return say(`读不到画布 ${path}，没有提交任何素材。`);
+  const { nodes } = readCanvas(canvas);
   const due = nodes.filter(
     ({ type, data }) => TOOLS[type] && ['idle', 'error'].includes(String(data.status)),
   );

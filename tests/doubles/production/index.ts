@@ -1,3 +1,5 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { ChatReply, ChatRequest, GatewayDouble } from '../gateway';
 import { orderAssets } from './assetGenerator';
 import { buildGraph } from './graphBuilder';
@@ -8,13 +10,27 @@ import { Talk } from './Talk';
 import { cut } from './videoEditor';
 import { fillSong, writeArticleStep, writeText } from './writers';
 
+/** What the user has chosen in the settings. */
+const MODELS = {
+  chatModel: 'chat-1',
+  imageModel: 'image-1',
+  videoModel: 'video-1',
+  ttsModel: 'speech-1',
+};
+
 /**
  * Has the gateway's models make whole productions: each request is answered by what it says, so a user may ask, refuse
- * and change things on the way. Replies that a test has scripted go first.
+ * and change things on the way. Replies that a test has scripted go first. Call it before the program starts.
  */
-export function playProductions(gateway: GatewayDouble, options: MediaOptions = {}): void {
+export function playProductions(
+  { gateway, home }: { gateway: GatewayDouble; home: string },
+  options: MediaOptions = {},
+): void {
   gateway.chat.fallback = answer;
   gateway.makers = createMakers(options);
+  const file = join(home, '.tessaloom', 'settings.json');
+  const settings = JSON.parse(readFileSync(file, 'utf8'));
+  writeFileSync(file, JSON.stringify({ ...settings, newApi: { ...settings.newApi, ...MODELS } }));
 }
 
 /** Agents are told apart by what they can do. */

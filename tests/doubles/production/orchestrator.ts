@@ -119,7 +119,8 @@ function folderOf({ seriesMode, activeEpisodeId }: Record<string, unknown>): str
 function summarize(talk: Talk): ChatReply {
   if (!talk.read('project.json')) return readFiles('project.json');
   const path = `${folderOf(projectOf(talk))}canvas.json`;
-  if (!talk.read(path)) return readFiles(path);
+  if (!talk.calls.some(({ arguments: given }) => given.relativePath === path)) return readFiles(path);
+  if (!talk.read(path)) return say('素材画布还没有做好。说“继续”，我从停下的地方接着做。');
   const { nodes } = readCanvas(talk.read(path));
   const types = [...new Set(nodes.map(({ type }) => type))];
   const counts = types.map((type) => `| ${type} | ${nodes.filter((node) => node.type === type).length} |`);

@@ -39,7 +39,7 @@ const THINGS: [word: RegExp, draw: (glow: string) => string][] = [
 ];
 
 /** The light of a lighthouse, out to sea. */
-const BEAM = '<path d="M100 70L-300 -10V150ZM100 70L620 -60V200Z" fill="#ffe9b0" opacity="0.16"/>';
+const BEAM = '<path d="M100 70L-900 -130V270ZM100 70L2400 -390V530Z" fill="#ffe9b0" opacity="0.13"/>';
 const PERSON =
   '<circle cx="20" cy="12" r="11"/><path d="M6 34Q20 20 34 34L32 78H28L27 120H21L20 86 18 120H12L10 78H8Z"/>';
 const UMBRELLA = '<path d="M-18 2Q20-44 58 2Q20-8-18 2ZM19-20h2v70h-2Z" fill="#a8323e"/>';

@@ -17,7 +17,7 @@ const PLANNERS: Record<string, Planner> = {
 };
 
 /** The episode's folder, or none; what all episodes share lies above it. */
-export const folderOf = (talk: Talk) => /episodes\/[\w-]+\//.exec(talk.field('工作目录'))?.[0] ?? '';
+export const folderOf = (talk: Talk) => /episodes\/ep-\d+\//.exec(talk.wish)?.[0] ?? '';
 const pathOf = (talk: Talk, file: string) => (file === 'research.md' ? '' : folderOf(talk)) + file;
 
 /** Reads what the file builds on, commits it, and says so. */
@@ -46,7 +46,7 @@ export function plan(key: string, talk: Talk): ChatReply {
   const brief: Brief = {
     wish: talk.field('用户的原话'),
     topic: talk.field('项目主题'),
-    isDrama: /short-drama/.test(talk.wish + talk.system),
+    isDrama: talk.field('项目类型').startsWith('short-drama'),
     size: talk.field('画幅') || '1280x720',
     read: (name) => talk.read(pathOf(talk, name)),
     found: (talk.last('web_search')?.answer.results ?? []) as Brief['found'],

@@ -6,17 +6,21 @@ import { readFiles, say, type Talk, use } from './Talk';
 
 /** Cuts the film from what the canvas holds, checks it, and has it rendered when that is wanted. */
 export function cut(talk: Talk): ChatReply {
-  const path = `${folderOf(talk)}canvas.json`;
+  const [canvas, index] = ['canvas.json', 'index.html'].map((name) => folderOf(talk) + name) as [
+    string,
+    string,
+  ];
   const projectId = talk.field('projectId');
   const episodeId = talk.field('episodeId') || undefined;
   const place = { projectId, ...(episodeId && { episodeId }) };
   if (!talk.last('load_skill')) return use('load_skill', { name: 'video-editing' });
-  if (!talk.last('workspace_read_file')) return readFiles(path);
+  if (!talk.last('workspace_read_file')) return readFiles(canvas, index);
+  if (!talk.read(canvas)) return say(`读不到画布 ${canvas}，没有剪辑。`);
   const edited = talk.last('zeravuraru_edit');
-  const { page, gaps, seconds } = composeFilm(readCanvas(talk.read(path)));
-  if (!edited)
+  const { page, gaps, seconds } = composeFilm(readCanvas(talk.read(canvas)));
+  if (!edited && talk.read(index) !== page)
     return use('zeravuraru_edit', { ...place, action: 'write', filePath: 'index.html', content: page });
-  if (edited.answer.success !== true) return say(`成片页面没有写成：${edited.answer.message ?? edited.text}`);
+  if (edited && edited.answer.success !== true) return say(`成片页面没有写成：${edited.text}`);
 
   const checked = talk.last('zeravuraru_lint');
   if (!checked) return use('zeravuraru_lint', place);

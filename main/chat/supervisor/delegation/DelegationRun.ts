@@ -37,6 +37,8 @@ export interface DelegationRun {
   readonly changes: Map<PlanPrimitiveId, StepChanges>;
   /** A plan step was delegated, or a workflow dispatched: only then is there anything to complete. */
   hasPlanned: boolean;
+  /** The step that failed for the last time: the run ends with it. */
+  failedStep?: PlanPrimitiveId;
   /** The user has stopped the plan without saying how it goes on. */
   isOnHold: boolean;
   /** The plan is complete, and the user has not been told what it holds. */

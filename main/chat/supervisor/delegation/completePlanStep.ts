@@ -70,7 +70,10 @@ export async function completePlanStep(run: DelegationRun, step: FinishedStep): 
   run.retries.set(key, { reason: fault.reason, feedback: fault.text });
   run.showMilestone(buildErrorMilestone(key, fault.text));
   const outcome = await failPlanStep(run, key, fault);
-  if (outcome === 'exhausted') report.stopLoop();
+  if (outcome === 'exhausted') {
+    run.failedStep = key;
+    report.stopLoop();
+  }
   const feedback = fault.advice ?? fault.text;
   return failed(feedback, feedback + CLOSING_WORDS[outcome]);
 }

@@ -83,7 +83,11 @@ export function readMessage(parts: readonly MessagePart[], options: Options = {}
     return { call, result, state: stateOf(call, result, isStopped) };
   };
   const calls = all.filter(({ type }) => type === 'tool-call');
-  const others = calls.filter(({ toolName }) => !isSkillTool(toolName) && !isDelegation(toolName));
+  // Those that ask the user are seen as questions.
+  const others = calls.filter(
+    ({ toolName }) =>
+      !isSkillTool(toolName) && !isDelegation(toolName) && !isInteractiveConfirmTool(toolName),
+  );
 
   const sorted = isStreaming ? NOTHING_TOLD : sortResults(results, hasText, isSummary);
   const delegations = options.showDelegationBlocks ? readDelegations(all, toCall) : [];
