@@ -7,6 +7,7 @@ import {
   bootstrapRenderer,
   captureConsole,
   ErrorBoundary,
+  fetchRooms,
   followInputDevice,
   followTheme,
   getHashRoutePath,
@@ -35,6 +36,8 @@ createRoot(document.getElementById('root') as HTMLElement).render(
 
 // Two frames: the first draws the interface, the second shows it.
 requestAnimationFrame(() => requestAnimationFrame(removeSplash));
+// The rooms behind the home page come when it stands and has nothing else to do.
+requestIdleCallback(fetchRooms, { timeout: 3000 });
 
 function removeSplash(): void {
   const splash = document.getElementById('tl-splash');

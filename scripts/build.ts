@@ -5,6 +5,7 @@ import { type BuildOptions, build } from 'esbuild';
 import { build as buildPage } from 'vite';
 import { buildCompositor } from '../platform/compositor/build';
 import { bundleWorkers, findWorkers } from '../platform/workers/bundleWorkers';
+import { bundleScatteredPackages } from './bundleScatteredPackages';
 
 const root = dirname(import.meta.dirname);
 /** Another folder lets two builds run side by side. */
@@ -15,7 +16,6 @@ const node: BuildOptions = {
   platform: 'node',
   format: 'esm',
   target: 'node20',
-  packages: 'external',
   loader: { '.md': 'text' },
   sourcemap: true,
   logLevel: 'warning',
@@ -30,6 +30,11 @@ await Promise.all([
     outdir: join(dist, 'main'),
     // What is imported later stays in files of its own, and is loaded later.
     splitting: true,
+    plugins: [bundleScatteredPackages],
+    // Some packages still ask for Node's own modules in the old way.
+    banner: {
+      js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);",
+    },
   }),
   bundleWorkers(findWorkers(join(root, 'main')), { outdir: join(dist, 'workers'), sourcemap: true }),
   buildCompositor(join(dist, 'platform/compositor')),

@@ -43,11 +43,13 @@ export async function bench(): Promise<Figure[]> {
   for (let round = 0; round < OPENINGS; round++) await reopen(window);
   const after = await usedMemory(window);
 
+  const bare = await measurePictures(window);
+
   await studio.quit();
   rmSync(home, { recursive: true, force: true });
   const figure = (name: string, { frame, rate }: Answer): Figure => ({
     name,
-    value: `${frame.toFixed(1)} ms a frame, ${Math.round(rate)} a second`,
+    value: `${frame.toFixed(1)} ms a frame (${(frame / bare).toFixed(1)} times the bare pictures), ${Math.round(rate)} a second`,
     aim: 'under 16 ms, 60 a second',
   });
   return [
@@ -204,6 +206,43 @@ async function answers(window: TestWindow): Promise<Record<'dragging' | 'panning
     panning: await measure('', 'wheel({ deltaX: turn * 40, deltaY: turn * 20 });'),
     zooming: await measure('', 'wheel({ deltaY: turn * 3, ctrlKey: true });'),
   };
+}
+
+/** What the browser alone needs to move as many pictures: on a busy machine all figures grow alike. */
+async function measurePictures(window: TestWindow): Promise<number> {
+  const session = await window.page.createCDPSession();
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const busy = async () => {
+    const { metrics } = await session.send('Performance.getMetrics');
+    return metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0;
+  };
+  await run(
+    window,
+    `
+    const [picture] = document.querySelectorAll('.react-flow__node img');
+    const plane = document.createElement('div');
+    plane.id = 'bare';
+    plane.style.cssText = 'position: fixed; inset: 0; transform-origin: 0 0; background: #000; z-index: 1000';
+    for (let at = 0; at < ${ROWS * COLUMNS}; at++) {
+      const copy = plane.appendChild(new Image(260, 146));
+      copy.src = picture.src;
+      const [x, y] = [(at % ${COLUMNS}) * ${STEP.x}, Math.floor(at / ${COLUMNS}) * ${STEP.y}];
+      copy.style.cssText = 'position: absolute; transform: translate(' + x + 'px, ' + y + 'px)';
+    }
+    document.body.append(plane);
+    await new Promise((resolve) => setTimeout(resolve, 1000));`,
+  );
+  const before = await busy();
+  await run(
+    window,
+    `
+    const plane = document.getElementById('bare');
+    for (let at = 0; at < ${FRAMES}; at++) {
+      plane.style.transform = 'translate(' + at + 'px, ' + at + 'px) scale(0.2)';
+      await new Promise(requestAnimationFrame);
+    }`,
+  );
+  return ((await busy()) - before) * (1000 / FRAMES);
 }
 
 async function usedMemory(window: TestWindow): Promise<number> {

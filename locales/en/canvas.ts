@@ -9,6 +9,7 @@ export default {
     parsing: 'Parsing…',
     loading: 'Loading canvas...',
     unreadable: 'Canvas file could not be read',
+    unreadableDesc: 'Nothing is written over it. Once canvas.json is mended, read it again. ({{reason}})',
     noPanel: 'This kind of node has no properties yet ({{type}})',
     generateAssets: 'Generate Assets',
     refresh: 'Refresh',

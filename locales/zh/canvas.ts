@@ -9,6 +9,7 @@ export default {
     parsing: '解析中…',
     loading: '画布加载中...',
     unreadable: '无法读取画布文件',
+    unreadableDesc: '原文件不会被覆盖。修复 canvas.json 后再读取一次即可。（{{reason}}）',
     noPanel: '这类节点还没有属性面板（{{type}}）',
     generateAssets: '生成素材',
     refresh: '刷新',

@@ -1,5 +1,4 @@
 import { type FileHandle, open } from 'node:fs/promises';
-import sharp from 'sharp';
 
 export type Medium = 'image' | 'audio' | 'video';
 
@@ -30,6 +29,7 @@ const BEGINNINGS: readonly [offset: number, bytes: string, medium: 'audio' | 'vi
 /** Looks into a new file before it takes the place of an earlier one. Fails with `NotAMedium`. */
 export async function checkMedium(file: string, medium: Medium): Promise<void> {
   if (medium === 'image') {
+    const { default: sharp } = await import('sharp');
     // Drawn small, but read to its end: half a picture has a good beginning too.
     const read = sharp(file, { failOn: 'truncated', limitInputPixels: false }).resize(8).raw().toBuffer();
     await read.catch(({ message }) => {

@@ -1,4 +1,5 @@
 export { initChatSchema } from './initChatSchema';
+export { keepLogShort } from './keepLogShort';
 export {
   MEMORY_STORE_ID,
   memory,

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { openDatabase } from '../../platform/database';
 import { seedWorkspaceInstructionFiles } from '../instructions';
-import { memory, memoryDbClient, openMemoryDatabase, startMemoryDatabase } from '.';
+import { keepLogShort, memory, memoryDbClient, openMemoryDatabase, startMemoryDatabase } from '.';
 
 const home = mkdtempSync(join(tmpdir(), 'memory-'));
 vi.stubEnv('HOME', home);
@@ -39,6 +39,16 @@ test('the shared connection lives in the user folder from start to stop, and hol
   expect(await memory.listThreads({ resourceId: 'p' })).toMatchObject([{ id: 'p/topic' }]);
   stop();
   expect(() => memoryDbClient.execute('SELECT 1')).toThrow('not open');
+});
+
+test('what was written moves from the log into the file while the program goes on', async () => {
+  const file = join(home, 'log.db');
+  const database = openMemoryDatabase(file);
+  const stop = keepLogShort(database, file, 20);
+  database.script("CREATE TABLE said (text TEXT); INSERT INTO said VALUES ('a word to keep')");
+  await vi.waitFor(() => expect(readFileSync(file).includes('a word to keep')).toBe(true), 20_000);
+  stop();
+  database.close();
 });
 
 test('a damaged database is kept aside, and the program starts with a new one', () => {

@@ -5,6 +5,7 @@ import { type Database, isDamage, openDatabase } from '../../platform/database';
 import { ensureAppDirSync, getAppDir } from '../folders';
 import { tellOfDamagedFile } from '../shell';
 import { initChatSchema } from './initChatSchema';
+import { keepLogShort } from './keepLogShort';
 import { buildMemoryOptions } from './memoryOptions';
 
 /** The name by which the agents' memory calls its storage. */
@@ -38,7 +39,9 @@ function connect(file: string): () => void {
   const storage = createAgentStorage({ db: database, id: MEMORY_STORE_ID });
   memoryDbClient = database;
   memory = createMemory({ storage, options: buildMemoryOptions() });
+  const stopMoving = keepLogShort(database, file);
   return () => {
+    stopMoving();
     storage.close();
     database.close();
   };

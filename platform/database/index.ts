@@ -1,2 +1,3 @@
+export { countChanges } from './countChanges';
 export { giveBackSpace } from './giveBackSpace';
 export * from './openDatabase';

@@ -21,6 +21,7 @@ import { canvasNodeTypes } from './nodeTypes';
 import { FIT_PADDING, openingViewport } from './openingViewport';
 import { IsFar } from './parts/distance';
 import { useFocusWishes } from './useFocusWishes';
+import { useKeepsAll } from './useKeepsAll';
 import '@xyflow/react/dist/base.css';
 
 const FIT = { padding: FIT_PADDING };
@@ -57,10 +58,14 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
     if (others.length > 0) applyNodeChanges(others);
   }
 
+  const { keepsAll, check } = useKeepsAll(isFar);
   // The same functions for every step of a drag: others would have the widget draw all nodes anew.
-  const keepViewport = useCallback(
-    (_event: unknown, viewport: Viewport) => viewports.set(place, viewport),
-    [place],
+  const endMove = useCallback(
+    (_event: unknown, viewport: Viewport) => {
+      viewports.set(place, viewport);
+      check();
+    },
+    [place, check],
   );
 
   function press(event: KeyboardEvent) {
@@ -93,7 +98,7 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
           fitViewOptions={FIT}
           minZoom={0.1}
           maxZoom={2}
-          onlyRenderVisibleElements
+          onlyRenderVisibleElements={!keepsAll}
           selectionMode={SelectionMode.Partial}
           panOnScroll
           panOnScrollSpeed={0.5}
@@ -104,7 +109,7 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
           onConnect={connectNodes}
           onNodeClick={clickNode}
           onPaneClick={leaveNode}
-          onMoveEnd={keepViewport}
+          onMoveEnd={endMove}
         >
           {!isFar && <Background variant={BackgroundVariant.Dots} gap={24} size={1.2} />}
           {nodes.length > 0 && (

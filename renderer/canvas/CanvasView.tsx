@@ -47,7 +47,7 @@ export function CanvasView() {
       <EmptyState
         icon={<LayoutGrid />}
         title={t('canvas.unreadable')}
-        text={error}
+        text={t('canvas.unreadableDesc', { reason: error })}
         action={<Button onClick={() => void refreshCanvas()}>{t('canvas.refresh')}</Button>}
       />
     );

@@ -1,4 +1,4 @@
-import { getPipelineStages } from '../../common/pipeline';
+import { getPipelineStages, parseStageDocument } from '../../common/pipeline';
 import type { ProjectRecord } from '../../common/project';
 import { t } from '../language';
 import {
@@ -17,7 +17,7 @@ export async function createBlankCanvas({ id: projectId, topic }: ProjectRecord)
   canvas.addNode({
     kind: 'canvasScene',
     position: { x: 280, y: 150 },
-    data: { label: topic, content: about?.success ? about.data.content : '' },
+    data: { label: topic, content: about?.success ? parseStageDocument(about.data.content).content : '' },
   });
 }
 

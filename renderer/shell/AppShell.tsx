@@ -1,8 +1,9 @@
-import { useEffect } from 'react';
+import { Suspense, useEffect } from 'react';
 import { Route, Routes, useLocation, useNavigate } from 'react-router';
 import { ChatCollapsedBar, PipelineBar, ProjectSidebar, StatusBar } from '../frame';
 import { HomePage } from '../home';
 import { PROJECT_ROUTE_PATTERNS, projectRoutes, useProjectStore } from '../stores';
+import { Spinner } from '../widgets';
 import { AnnouncementModal } from './AnnouncementModal';
 import { ClosedPage } from './ClosedPage';
 import { OverlayPage, useLeaveOverlay } from './OverlayPage';
@@ -53,7 +54,9 @@ export function AppShell() {
         <div className="app-shell__body">
           {project && <ProjectSidebar />}
           <main className="app-shell__main" data-collapsed={isCollapsed} data-no-sidebar={!project}>
-            {project ? <ProjectPages /> : <HomePage TemplateMarket={findRoom('templateMarket')} />}
+            <Suspense fallback={<Spinner />}>
+              {project ? <ProjectPages /> : <HomePage TemplateMarket={findRoom('templateMarket')} />}
+            </Suspense>
             {project && <ChatCollapsedBar />}
           </main>
           {project && <RightPanel isCovered={isCovered} />}
@@ -131,9 +134,11 @@ function Dialogs({
 
   return (
     <>
-      {showCreateDialog && CreateProject && (
-        <CreateProject onClose={() => store.setShowCreateDialog(false)} />
-      )}
+      <Suspense>
+        {showCreateDialog && CreateProject && (
+          <CreateProject onClose={() => store.setShowCreateDialog(false)} />
+        )}
+      </Suspense>
       {showOnboarding && Onboarding && (
         <Onboarding
           onComplete={finishOnboarding}

@@ -1,7 +1,7 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, Suspense, useEffect, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { projectRoutes, useProjectStore } from '../stores';
-import { useEscape } from '../widgets';
+import { Spinner, useEscape } from '../widgets';
 import './OverlayPage.css';
 
 /** Goes back to what lies under the pages over the frame: the open project, or home. */
@@ -26,7 +26,7 @@ export function OverlayPage({ children }: { children: ReactNode }) {
   useEscape(leave);
   return (
     <div ref={page} className="overlay-page" tabIndex={-1}>
-      {children}
+      <Suspense fallback={<Spinner />}>{children}</Suspense>
     </div>
   );
 }

@@ -1,8 +1,9 @@
 import { LayoutGrid, type LucideIcon, MessageSquare, PanelRightClose, SlidersHorizontal } from 'lucide-react';
+import { Suspense } from 'react';
 import { ResizeHandle, RoomIconButton } from '../frame';
 import { useTranslation } from '../language';
 import { type RightPanelMode, useProjectStore } from '../stores';
-import { IconButton } from '../widgets';
+import { IconButton, Spinner } from '../widgets';
 import { findRoom } from './rooms';
 import './RightPanel.css';
 
@@ -38,7 +39,9 @@ export function RightPanel({ isCovered }: { isCovered: boolean }) {
               <PanelRightClose size={16} />
             </IconButton>
           )}
-          <Content />
+          <Suspense fallback={<Spinner />}>
+            <Content />
+          </Suspense>
         </>
       ) : (
         <RightPanelRail mode={mode} onExpand={toggle} />

@@ -4,4 +4,5 @@ export { ErrorBoundary } from './ErrorBoundary';
 export { followInputDevice } from './followInputDevice';
 export { followTheme } from './followTheme';
 export { RootRouter } from './RootRouter';
+export { fetchRooms } from './rooms';
 export { getHashRoutePath, isStandaloneWindowPath } from './windowRoutes';

@@ -1,12 +1,23 @@
-import type { ComponentType } from 'react';
-import { CanvasNodeTreePanel, CanvasView } from '../canvas';
-import { ChatPanel, ProjectGuide } from '../chat';
-import { AssetsPage, EpisodeWorkspace, FileEditor, StageEditor, VideoPreview } from '../editors';
-import { NodePropertiesPanel } from '../panels';
-import { CreateProjectWizard } from '../screens';
-import { AccountPanel, MemoryPanel, SettingsPanel } from '../settings';
+import { type ComponentType, lazy } from 'react';
 import { type ClosedRoom, isRoomClosed } from '../stores';
 import { ToolsMarketplace } from './ToolsMarketplace';
+
+// What the home page does without is fetched after it, or when it is first asked for.
+const canvas = () => import('../canvas');
+const chat = () => import('../chat');
+const editors = () => import('../editors');
+const panels = () => import('../panels');
+const screens = () => import('../screens');
+const settings = () => import('../settings');
+
+/** Has the rooms at hand before their doors are opened. */
+export function fetchRooms(): void {
+  for (const fetch of [chat, editors, canvas, panels, screens, settings]) void fetch().catch(() => {});
+}
+
+/** Whoever shows one holds a `Suspense` around it. */
+const later = <Props extends object>(load: () => Promise<ComponentType<Props>>) =>
+  lazy(async () => ({ default: await load() }));
 
 type Nothing = Record<never, never>;
 
@@ -49,28 +60,29 @@ type OpenRooms = {
   [Room in Exclude<keyof RoomProps, ClosedRoom>]: ComponentType<RoomProps[Room]>;
 };
 
+/** An episode shows its canvas and assets in its own frame; a project without episodes has its canvas there alone. */
+const EpisodeWorkspaceRoute = later(async () => {
+  const [{ EpisodeWorkspace, AssetsPage }, { CanvasView }] = await Promise.all([editors(), canvas()]);
+  return () => <EpisodeWorkspace CanvasView={CanvasView} AssetLibrary={AssetsPage} />;
+});
+
 const OPEN_ROOMS: OpenRooms = {
-  account: AccountPanel,
-  memory: MemoryPanel,
-  settings: SettingsPanel,
-  createProject: CreateProjectWizard,
+  account: later(async () => (await settings()).AccountPanel),
+  memory: later(async () => (await settings()).MemoryPanel),
+  settings: later(async () => (await settings()).SettingsPanel),
+  createProject: later(async () => (await screens()).CreateProjectWizard),
   'tools-marketplace': ToolsMarketplace,
-  overview: ProjectGuide,
-  chat: ChatPanel,
-  assets: AssetsPage,
-  preview: VideoPreview,
+  overview: later(async () => (await chat()).ProjectGuide),
+  chat: later(async () => (await chat()).ChatPanel),
+  assets: later(async () => (await editors()).AssetsPage),
+  preview: later(async () => (await editors()).VideoPreview),
   canvas: EpisodeWorkspaceRoute,
   episodeCanvas: EpisodeWorkspaceRoute,
-  'node-tree': CanvasNodeTreePanel,
-  'node-properties': NodePropertiesPanel,
-  stage: StageEditor,
-  file: FileEditor,
+  'node-tree': later(async () => (await canvas()).CanvasNodeTreePanel),
+  'node-properties': later(async () => (await panels()).NodePropertiesPanel),
+  stage: later(async () => (await editors()).StageEditor),
+  file: later(async () => (await editors()).FileEditor),
 };
-
-/** An episode shows its canvas and assets in its own frame; a project without episodes has its canvas there alone. */
-function EpisodeWorkspaceRoute() {
-  return <EpisodeWorkspace CanvasView={CanvasView} AssetLibrary={AssetsPage} />;
-}
 
 /** The component of a room, or nothing while it is closed. */
 export function findRoom<Room extends keyof RoomProps>(

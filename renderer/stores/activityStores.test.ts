@@ -49,6 +49,23 @@ test('two bars follow the agents: hiding one leaves the other listening', async 
   expect(bridge.listening('agent:onStatusChange')).toBe(0);
 });
 
+test('an agent that ends without a word is at rest when the run of its project is', async () => {
+  const running = {
+    runningCount: 1,
+    runningAgents: [{ agentId: 'a', startedAt: '' }],
+    recentCompletions: [],
+  };
+  const bridge = installTestBridge({ 'agent:getStatus': ipcOk(running) });
+  useAgentStatusStore.getState().initializeListener();
+  await settle();
+  bridge.answer({ 'agent:getStatus': ipcOk({ ...running, runningCount: 0, runningAgents: [] }) });
+  const state = { projectId: 'p', phase: 'idle', queueLength: 0 } as const;
+  bridge.send('chat:projectRunStateChanged', { projectId: 'p', state });
+  await settle();
+  expect(useAgentStatusStore.getState().runningAgents).toEqual([]);
+  useAgentStatusStore.getState().disposeListener();
+});
+
 test('a slow answer about the agents does not overwrite a newer one', async () => {
   const answers: ((count: number) => void)[] = [];
   const bridge = installTestBridge({

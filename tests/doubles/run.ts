@@ -1,12 +1,22 @@
+import { spawn } from 'node:child_process';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { programFile } from '../e2e/startStudio';
 import { startDoubles } from '.';
+import { playProductions } from './production';
 
-// Runs the stand-ins for trying things by hand, until it is interrupted.
+// Opens the studio on the stand-ins, in a home folder of its own, so that the whole of it can be seen without an account.
 const doubles = await startDoubles();
+playProductions(doubles);
 const { hosted, gateway } = doubles;
-console.log('Start the program with:\n');
-for (const [name, value] of Object.entries(doubles.env)) console.log(`export ${name}=${value}`);
-console.log(`\nSign in as ${hosted.user.email} with the password "${hosted.user.password}".`);
-console.log('\nEach stand-in answers GET /__double/requests and takes scripted answers, for example:');
+console.log(`
+Create a project (开始创作), then type:   拍一支 10 秒的短片：海边的灯塔
+Approve each step (批准), then press 开始生成 on the canvas card, and 合成视频 when the first cut is there.
+
+Your work lies in ${doubles.home}/.tessaloom/projects until you quit (Ctrl+C).
+An account, if you want one: ${hosted.user.email}, password "${hosted.user.password}".
+
+Each stand-in answers GET /__double/requests and takes scripted answers, for example:`);
 const script = { match: { path: '/v1/chat/completions' }, answer: { status: 503 } };
 console.log(`curl ${gateway.url}/__double/answer -d '${JSON.stringify(script)}'`);
 const table = { name: 'home_banners', rows: [{ id: 'b1', title: 'Hello', sort_order: 1 }] };
@@ -15,9 +25,12 @@ for (const service of Object.values(doubles)) {
   if (typeof service === 'object' && 'url' in service) console.log(`${service.name}: ${service.url}`);
 }
 
-for (const signal of ['SIGINT', 'SIGTERM'] as const) {
-  process.once(signal, async () => {
-    await doubles.stop().catch((error) => console.log(`\n${error.message}`));
-    process.exit();
-  });
-}
+// Another home folder must not cost the right to open windows.
+const display = process.env.XAUTHORITY ?? join(homedir(), '.Xauthority');
+const env = { ...process.env, XAUTHORITY: display, ...doubles.env };
+const studio = spawn(process.execPath, [programFile, ...process.argv.slice(2)], { env, stdio: 'inherit' });
+for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => studio.kill('SIGTERM'));
+studio.once('exit', async (code) => {
+  await doubles.stop().catch((error) => console.log(`\n${error.message}`));
+  process.exit(code ?? 0);
+});

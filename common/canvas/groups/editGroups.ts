@@ -163,7 +163,7 @@ function dissolve(nodes: CanvasNode[], groups: CanvasNode[]): CanvasNode[] {
 export function repairGroupLinks(nodes: CanvasNode[]): CanvasNode[] {
   const members = membersByGroup(nodes);
   const repaired = nodes
-    .filter((node) => !isGroup(node) || members.get(node.id)?.length)
+    .filter((node) => !isGroup(node) || members.get(node.id)?.some((member) => !isGroup(member)))
     .map((node) => {
       if (node.parentId === undefined || (members.has(node.parentId) && !isGroup(node))) return node;
       const { parentId: _parent, extent: _extent, expandParent: _expand, hidden: _hidden, ...free } = node;

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { fieldsThatFit } from '../../json';
-import type { LtxDirectorTimeline } from './timeline';
+import { LAST_FRAME, type LtxDirectorTimeline } from './timeline';
 
 export const LTX_DIRECTOR_MODEL_ID = 'ltx2.3-director';
 
@@ -21,13 +21,13 @@ export const LTX_SCALAR_LIMITS = {
 
 /** The settings of the whole film, as the remote workflow names them. Other keys are dropped. */
 export const ltxDirectorScalarsSchema = z.object({
-  start_second: z.number(),
+  start_second: z.number().min(0),
   end_second: z.number(),
-  duration_seconds: z.number(),
-  start_frame: z.number(),
+  duration_seconds: z.number().positive().max(LAST_FRAME),
+  start_frame: z.number().min(0),
   end_frame: z.number(),
-  duration_frames: z.number(),
-  frame_rate: z.number(),
+  duration_frames: z.number().min(1).max(LAST_FRAME),
+  frame_rate: z.number().positive().max(1000),
   display_mode: z.enum(DIRECTOR_DISPLAY_MODES),
   epsilon: z.number(),
   /** Pixels; 0 where the project decides. */
@@ -66,8 +66,15 @@ export function defaultDirectorScalars(): LtxDirectorScalars {
 
 /** The settings among a node's stored data; each that is missing or unreadable takes its default. */
 export function normalizeDirectorScalars(data: unknown): LtxDirectorScalars {
-  const scalars = { ...defaultDirectorScalars(), ...fieldsThatFit(ltxDirectorScalarsSchema.shape, data) };
-  return scalars.frame_rate > 0 ? scalars : { ...scalars, frame_rate: defaultDirectorScalars().frame_rate };
+  const stored = fieldsThatFit(ltxDirectorScalarsSchema.shape, data);
+  const scalars = { ...defaultDirectorScalars(), ...stored };
+  // Agents say how long a film is in one way only.
+  if (stored.duration_frames === undefined) {
+    return setDirectorDurationSeconds(scalars, scalars.duration_seconds);
+  }
+  return stored.duration_seconds === undefined
+    ? setDirectorDurationFrames(scalars, scalars.duration_frames)
+    : scalars;
 }
 
 /** The settings alone, as they stand in the node. */

@@ -9,7 +9,10 @@ const file = {
   /** Bytes. */
   fileSize: z.number().optional(),
 };
-const place = { id: z.string(), start: z.number(), length: z.number() };
+/** More than ten hours in the finest frames. What lies further out is a slip, and no view could show it. */
+export const LAST_FRAME = 1e7;
+const frames = z.number().min(0).max(LAST_FRAME);
+const place = { id: z.string(), start: frames, length: frames.positive() };
 /** The same places in seconds, from which a change of the frame rate works: rounded frames would drift. */
 const seconds = {
   _sSecs: z.number().optional(),
@@ -41,9 +44,9 @@ const videoSegmentSchema = z.looseObject({
   ...file,
   ...guide,
   /** Frames left out at the head of the source. */
-  trimStart: z.number().optional(),
+  trimStart: frames.optional(),
   /** Frames of the whole source. */
-  videoDurationFrames: z.number().optional(),
+  videoDurationFrames: frames.optional(),
 });
 export const mainSegmentSchemas = {
   text: textSegmentSchema,
@@ -57,8 +60,8 @@ export const audioSegmentSchema = z.looseObject({
   ...seconds,
   ...file,
   assetUrl: z.string(),
-  trimStart: z.number(),
-  audioDurationFrames: z.number().optional(),
+  trimStart: frames,
+  audioDurationFrames: frames.optional(),
   waveformPeaks: z.array(z.number()).optional(),
 });
 
@@ -67,8 +70,8 @@ export const motionSegmentSchema = z.looseObject({
   type: z.literal('motion_video'),
   ...place,
   ...file,
-  trimStart: z.number(),
-  videoDurationFrames: z.number().optional(),
+  trimStart: frames,
+  videoDurationFrames: frames.optional(),
   videoStrength: z.number().optional(),
   videoAttentionStrength: z.number().optional(),
   resampleMode: z.string().optional(),
@@ -91,7 +94,7 @@ export const ltxDirectorTimelineSchema = z.looseObject({
   retakeLength: z.number(),
   retakePrompt: z.string(),
   retakeStrength: z.number(),
-  retakeVideo: z.looseObject({ ...file, videoDurationFrames: z.number().optional() }).nullable(),
+  retakeVideo: z.looseObject({ ...file, videoDurationFrames: frames.optional() }).nullable(),
   normalStartFrame: z.number(),
   normalDurationFrames: z.number(),
   segments: z.array(

@@ -41,9 +41,11 @@ export function sourceSegmentsOrWhole(
   return segments?.length ? [...segments] : splitSourceEvenly(duration, 1);
 }
 
+/** Never more pieces than can be sent, whatever number was typed. */
 export function splitSourceEvenly(duration: number, count: number): QuorvelSourceSegment[] {
   if (!isDuration(duration)) return [];
-  const pieces = Math.max(1, Math.floor(count) || 1);
+  const most = Math.floor(duration / MIN_SOURCE_SEGMENT_EDGE_SECONDS);
+  const pieces = Math.max(1, Math.min(most, Math.floor(count) || 1));
   return cutAt(
     duration,
     Array.from({ length: pieces - 1 }, (_, index) => ((index + 1) / pieces) * duration),

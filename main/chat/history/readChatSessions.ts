@@ -1,4 +1,4 @@
-import type { Database } from '../../../platform/database';
+import { countChanges, type Database } from '../../../platform/database';
 import { chatSessionReadWorkerClient } from './ChatSessionReadWorkerClient';
 import type { ChatSessionWriter } from './ChatSessionWriter';
 import { type ChatReadOps, type ChatReadResult, runChatSessionReadOp } from './chatSessionReadLogic';
@@ -21,9 +21,4 @@ export async function readChatSessions<Op extends keyof ChatReadOps>(
     for (const { messageId, parts } of dirty) writer.updateMessageParts(messageId, parts);
   }
   return histories;
-}
-
-/** All rows that this connection has changed so far. */
-function countChanges(database: Database): number {
-  return database.execute<{ count: number }>('SELECT total_changes() AS count').rows[0]!.count;
 }

@@ -90,7 +90,7 @@ let supervisor: ScriptedSupervisor;
 let services: ChatServices;
 let sent: { channel: string; payload: object }[];
 let finished: string[];
-const givenUp = vi.fn(async () => true);
+const givenUp = vi.fn(async (_runId: string) => true);
 
 /** What a process builds at its start, over the same database. */
 function startProcess(waiting: SuspendedRun[] = []): void {
@@ -312,7 +312,7 @@ test.each(['queued', 'starting', 'running', 'asking', 'waiting since a restart']
     (await played('three')).end();
     await idle('a');
     expect(supervisor.runs.has(stream)).toBe(phase === 'running' || phase === 'asking');
-    expect(givenUp).toHaveBeenCalledTimes(phase === 'waiting since a restart' ? 1 : 0);
+    expect(givenUp.mock.calls.flat().includes('old')).toBe(phase === 'waiting since a restart');
     givenUp.mockClear();
     const { pendingGate } = (await dataOf(ask('chat:syncProjectRunState', { projectId: 'a' })))!;
     expect(pendingGate).toBeUndefined();

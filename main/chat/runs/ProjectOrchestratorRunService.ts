@@ -56,6 +56,8 @@ interface Run {
   streamId: string;
   assistantMessageId: string;
   userMessageId?: string;
+  /** Of one that has waited in storage; the others get theirs with `live`. */
+  runId?: string;
   controller: AbortController;
   live?: LiveRun;
   question?: Question;
@@ -372,7 +374,8 @@ export class ProjectOrchestratorRunService {
           : { kind: 'resume', toolCallId, resumeData: answer },
     };
     const { projectId, stageId } = run;
-    return this.run(bucket, { projectId, stageId, streamId, assistantMessageId }, (callbacks) =>
+    const facts = { projectId, stageId, streamId, assistantMessageId, runId: run.runId };
+    return this.run(bucket, facts, (callbacks) =>
       this.services.supervisor.resume(resumption, {
         ...callbacks,
         onStarted: (live) => {
@@ -391,8 +394,8 @@ export class ProjectOrchestratorRunService {
     facts: Omit<Run, 'controller' | 'ended'>,
     work: (callbacks: SupervisorRunCallbacks) => Promise<SupervisorStreamResult>,
   ): Promise<SupervisorStreamResult> {
-    const { projectId, stageId, streamId, assistantMessageId, userMessageId } = facts;
-    const run = { projectId, stageId, streamId, assistantMessageId, userMessageId } as Run;
+    const { projectId, stageId, streamId, assistantMessageId, userMessageId, runId } = facts;
+    const run = { projectId, stageId, streamId, assistantMessageId, userMessageId, runId } as Run;
     run.controller = new AbortController();
     bucket.activeRun = run;
     this.changed(bucket);
@@ -452,8 +455,9 @@ export class ProjectOrchestratorRunService {
     result: SupervisorStreamResult,
   ): Promise<SupervisorStreamResult> {
     const { projectId, stageId, streamId, assistantMessageId } = run;
-    const { status, runId = run.live?.runId } = result;
+    const { status, runId = run.live?.runId ?? run.runId } = result;
     const waiting = status === 'suspended' && runId ? await this.findWaiting(run, runId) : undefined;
+    if (status !== 'suspended' && runId) await this.dropQuestion(runId);
     try {
       this.services.replies.settleEmptyReply(assistantMessageId, result);
     } catch (error) {
@@ -480,6 +484,17 @@ export class ProjectOrchestratorRunService {
       }
     }
     return result;
+  }
+
+  /** An answered question must not stand there again after the next start, also when the run came no further. */
+  private async dropQuestion(runId: string): Promise<void> {
+    // The program ends in the middle of it: then it is asked again.
+    if (this.isClosed) return;
+    try {
+      await this.services.giveUp(runId);
+    } catch (error) {
+      console.error('[chat] The question of an ended run was not dropped:', error);
+    }
   }
 
   private async findWaiting(run: Run, runId: string): Promise<WaitingRun | undefined> {

@@ -12,7 +12,7 @@ interface SessionRow {
   is_compacted: number;
 }
 
-interface UserMessage {
+export interface UserMessage {
   projectId: string;
   stageId: string;
   userMessageId: string;

@@ -101,7 +101,9 @@ export class DirectChats {
         agentStatusTracker.cancelRun(streamId, agentId);
         return;
       }
-      agentStatusTracker.failRun(streamId, agentId, messageOf(error, 'Unknown streaming error'));
+      const content = messageOf(error, 'Unknown streaming error');
+      agentStatusTracker.failRun(streamId, agentId, content);
+      window.streamMessage({ projectId, streamId, chunk: { type: 'error', content } });
       throw error;
     } finally {
       this.chats.delete(streamId);

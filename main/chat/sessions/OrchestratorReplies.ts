@@ -1,16 +1,10 @@
 import { applyQueueMarker, ORCHESTRATOR_QUEUE_MARKER } from '../../../common/chat';
 import type { SupervisorStreamResult } from '../supervisor/types';
-import type { ChatSessions } from './ChatSessions';
+import type { ChatSessions, UserMessage } from './ChatSessions';
 
 /** A message to the orchestrator, and the empty reply that its run will fill. */
-export interface StoredRequest {
-  projectId: string;
-  stageId: string;
-  userMessageId: string;
+export interface StoredRequest extends UserMessage {
   assistantMessageId: string;
-  message: string;
-  stage?: string;
-  activeSkills?: string[];
 }
 
 const IS_REPLY = "role = 'assistant' AND workflow_agent_id = 'orchestrator'";

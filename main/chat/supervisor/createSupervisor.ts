@@ -61,7 +61,7 @@ async function resume(
   const { stage, activeSkills } = reply ?? {};
   const place = { projectId, stageId, streamId, assistantMessageId, stage, activeSkills };
   const begun = { parts: reply?.parts ?? [], text: reply?.content ?? '' };
-  const prepare = async () => {
+  return seeThrough(services, place, begun, callbacks, async () => {
     const agent = services.getOrchestrator();
     const waiting = agent.waitingRun(runId);
     if (!waiting) throw new Error('Supervisor run not found or already resumed');
@@ -79,8 +79,7 @@ async function resume(
         return answer.approved ? agent.approve(call, options) : agent.decline(call, options);
       },
     };
-  };
-  return seeThrough(services, place, begun, callbacks, prepare, runId);
+  });
 }
 
 /** Takes a run from its preparation to its stored reply. Never rejects. */
@@ -90,7 +89,6 @@ async function seeThrough(
   begun: ReplyContent,
   callbacks: SupervisorRunCallbacks,
   prepare: () => Promise<ReadyRun>,
-  waitingRunId?: string,
 ): Promise<SupervisorStreamResult> {
   let run: RunAtWork | undefined;
   let result: SupervisorStreamResult;
@@ -106,9 +104,6 @@ async function seeThrough(
   }
   const reply = run?.reply ?? begun;
   if (run) result = settle(run, result, callbacks.signal.reason);
-  const runId = run?.runId || waitingRunId;
-  // An answered question must not stand there again after the next start, also when the run came no further.
-  if (runId && result.status !== 'suspended') await dropQuestion(services, runId);
   try {
     const { episodeId } = run?.delegations ?? {};
     await storeFinalReply(services.chat, { ...place, episodeId }, reply, result);
@@ -143,14 +138,6 @@ function atWork(
     callbacks.onStarted?.({ runId, threadId, reply: run.reply, addDecision });
     return { runId, ...(await followRun(run, stream)) };
   });
-}
-
-async function dropQuestion({ getOrchestrator }: SupervisorServices, runId: string): Promise<void> {
-  try {
-    await getOrchestrator().giveUp(runId);
-  } catch (error) {
-    console.error('[supervisor] The question of an ended run was not dropped:', error);
-  }
 }
 
 /** Finds the verdict, and closes everything that is open. */

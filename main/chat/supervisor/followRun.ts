@@ -11,7 +11,6 @@ import {
   unlessAborted,
 } from '../../../platform/agents';
 import { translateMain } from '../../requests';
-import { TOOL_IDS } from '../../tools';
 import type { DelegationRun } from './delegation/DelegationRun';
 import { normalizeOmActivation } from './memoryNotices';
 import { readProjectAutoApprove } from './readProjectAutoApprove';
@@ -86,8 +85,6 @@ function handleEvent(run: RunAtWork, event: StreamEvent): Ending | Question | un
       const chunk = toStreamChunk(event);
       if (chunk) showChunk(run, run.isNewStep ? asNewParagraph(run.reply, chunk) : chunk);
       if (chunk) run.isNewStep = false;
-      if (type === 'tool-call' && payload.toolName === TOOL_IDS.dispatchWorkflow)
-        run.delegations.hasPlanned = true;
       return undefined;
     }
     case 'tool-output': {

@@ -86,6 +86,8 @@ async function openDelegations(
   return {
     projectId,
     ...facts,
+    // An article has no plan files that could be missing.
+    wantsToGoOn: facts.wantsToGoOn && pipelineKind !== 'article',
     signal: callbacks.signal,
     plan: await createPlanCoordinator({ projectId, planExecutionId, episodeId }),
     bridge: new DelegationStreamBridge(projectId, chat.workflowMessages, stageOf),

@@ -5,7 +5,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 import { type Agent, createAgentStorage, type StreamEvent } from '../../../platform/agents';
 import { type Figure, median } from '../../../tests/figures';
 import { makeProject, useFreshHome } from '../../../tests/projects';
-import { openMemoryDatabase } from '../../memory';
+import { keepLogShort, openMemoryDatabase } from '../../memory';
 import { ChatService } from '../sessions/ChatService';
 import { createSupervisor } from './createSupervisor';
 
@@ -16,7 +16,9 @@ const TEXTS_PER_CALL = 100;
 export async function bench(): Promise<Figure[]> {
   // biome-ignore lint/correctness/useHookAtTopLevel: no hook of a component
   const home = useFreshHome();
-  const database = openMemoryDatabase(join(home, 'memory.db'));
+  const file = join(home, 'memory.db');
+  const database = openMemoryDatabase(file);
+  const stopMoving = keepLogShort(database, file);
   createAgentStorage({ db: database, id: 'bench' });
   try {
     const chat = new ChatService(database, () => {});
@@ -67,6 +69,7 @@ export async function bench(): Promise<Figure[]> {
       },
     ];
   } finally {
+    stopMoving();
     database.close();
     rmSync(home, { recursive: true, force: true });
   }
@@ -75,7 +78,6 @@ export async function bench(): Promise<Figure[]> {
 /** An orchestrator whose model takes no time. */
 const talker = {
   id: 'orchestrator',
-  giveUp: async () => false,
   stream: async () => {
     const runId = randomUUID();
     const events = talk(runId);

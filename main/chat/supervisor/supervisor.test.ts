@@ -90,22 +90,31 @@ test('a step out of its order is refused before anybody sees it begin', async ()
   expect(studio.told('storyboardMaster').join()).not.toContain(projectId);
 });
 
-test('an agent without a write is sent back with what is missing, and the run ends with its attempts', async () => {
-  const projectId = await studio.project();
-  studio.script(
-    { toolCalls: [delegate('researcher')] },
-    { toolCalls: [delegate('researcher')] },
-    { text: '没有人听到。' },
-  );
-  studio.says('researcher', { text: '调研报告已完成。' }, { text: '真的完成了。' });
-  const request = studio.say(projectId, '做一支广告');
-  await studio.finish(projectId);
-  expect(studio.told('researcher').at(-1)).toContain('上次校验失败（missing）：缺少 commit_plan_artifact');
-  const reply = await studio.reply(request);
-  expect(reply.parts?.find(({ type }) => type === 'phase-milestone')).toMatchObject({ status: 'error' });
-  expect(JSON.stringify(reply)).not.toContain('没有人听到');
-  expect(reply.parts?.at(-1)).toMatchObject({ type: 'error', content: expect.stringContaining('多次尝试') });
-});
+test.each([
+  ['film', 0],
+  ['series', 2],
+])(
+  'an agent without a write is sent back, and the run of a %s ends with its attempts',
+  async (_, episodes) => {
+    const projectId = await studio.project({}, episodes);
+    studio.script(
+      { toolCalls: [delegate('researcher')] },
+      { toolCalls: [delegate('researcher')] },
+      { text: '没有人听到。' },
+    );
+    studio.says('researcher', { text: '调研报告已完成。' }, { text: '真的完成了。' });
+    const request = studio.say(projectId, '做一支广告');
+    await studio.finish(projectId);
+    expect(studio.told('researcher').at(-1)).toContain('上次校验失败（missing）：缺少 commit_plan_artifact');
+    const reply = await studio.reply(request);
+    expect(reply.parts?.find(({ type }) => type === 'phase-milestone')).toMatchObject({ status: 'error' });
+    expect(JSON.stringify(reply)).not.toContain('没有人听到');
+    expect(reply.parts?.at(-1)).toMatchObject({
+      type: 'error',
+      content: expect.stringContaining('多次尝试'),
+    });
+  },
+);
 
 test('a good file that its agent leaves alone holds up nothing', async () => {
   const projectId = await studio.project();

@@ -1,7 +1,6 @@
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import sharp from 'sharp';
 import type { AskOf } from '../../../bridge';
 import { QUORVEL_MODES } from '../../../common/generation';
 import { FfmpegService } from '../../media';
@@ -115,6 +114,7 @@ async function unlessUnreadable(
 }
 
 export async function imageFileToJpegDataUrl(file: string): Promise<string> {
+  const { default: sharp } = await import('sharp');
   const jpeg = await sharp(await readFile(file))
     .autoOrient()
     .flatten({ background: 'white' })

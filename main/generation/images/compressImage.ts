@@ -1,5 +1,4 @@
 import { readFile } from 'node:fs/promises';
-import sharp from 'sharp';
 import { messageOf } from '../../../common/errors';
 
 /** The most that the gateway takes for one reference picture. */
@@ -9,6 +8,7 @@ const REFERENCE_IMAGE_MIN_EDGE = 512;
 
 /** Any picture as a JPEG that the gateway takes: first the quality falls, then the size. */
 export async function compressImage(picture: Uint8Array): Promise<Buffer> {
+  const { default: sharp } = await import('sharp');
   let bytes = 0;
   for (let edge = REFERENCE_IMAGE_MAX_EDGE; edge >= REFERENCE_IMAGE_MIN_EDGE; edge -= 256) {
     for (const quality of [85, 70, 55, 40, 30]) {

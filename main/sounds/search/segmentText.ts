@@ -1,5 +1,7 @@
-import { Jieba } from '@node-rs/jieba';
-import { dict } from '@node-rs/jieba/dict.js';
+import { createRequire } from 'node:module';
+import type { Jieba } from '@node-rs/jieba';
+
+const load = createRequire(import.meta.url);
 
 /** In every search and every sound's name, so that they tell nothing apart. */
 const STOP_WORDS = new Set(['的', '了', '和', '音效']);
@@ -11,13 +13,18 @@ let jieba: Jieba | undefined;
  * inside it; of anything with Latin letters or digits, their runs stay.
  */
 function wordsOf(text: string): string[] {
-  // The dictionary takes a moment to load, and most runs of the program search for nothing.
-  jieba ??= Jieba.withDict(dict);
+  jieba ??= openDictionary();
   return jieba.cutForSearch(text, false).flatMap((token) => {
     const word = token.trim().toLowerCase();
     const runs = word.match(/[a-z0-9]{2,}/g);
     return runs ?? (word && !STOP_WORDS.has(word) ? [word] : []);
   });
+}
+
+/** It takes a moment, and most runs of the program search for nothing. */
+function openDictionary(): Jieba {
+  const { Jieba } = load('@node-rs/jieba') as typeof import('@node-rs/jieba');
+  return Jieba.withDict(load('@node-rs/jieba/dict.js').dict);
 }
 
 /** What the text index holds of a text: its words with blanks between them. */

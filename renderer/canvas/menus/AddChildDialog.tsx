@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { messageOf } from '../../../common/errors';
+import { parseStageDocument } from '../../../common/pipeline';
 import { useTranslation } from '../../language';
 import { dataOf, useCanvasStore, useLoaded, useProjectStore } from '../../stores';
 import { Button, Dialog, Field, Input, Notice, Spinner, Tabs, TextArea } from '../../widgets';
@@ -102,7 +103,8 @@ function DocumentList({ onOpen }: { onOpen: (document: { name: string; content: 
   async function open(path: string, name: string) {
     try {
       const { content } = dataOf(await appBridge.file.open({ path }), t('common.loadFailed'));
-      onOpen({ name, content });
+      // Its header is for the pipeline.
+      onOpen({ name, content: parseStageDocument(content).content });
     } catch (error) {
       setFailure(messageOf(error, t('common.loadFailed')));
     }

@@ -12,6 +12,7 @@ import { useTranslation } from '../../language';
 import { projectRoutes, useChatSessionStore } from '../../stores';
 import { Button, Notice, TextArea } from '../../widgets';
 import { isNothingInHand } from '../composer/isNothingInHand';
+import { spellOutArgs } from '../parts/read/toolRecords';
 import { formatSuspendPayloadText } from './suspendText';
 import './InteractionBar.css';
 
@@ -156,7 +157,7 @@ function ToolApprovalBar({ request: { toolName, args } }: { request: ToolApprova
       <Summary Icon={CircleAlert}>
         {t('chat.interactionGate.toolSummary', { toolName: spaced(toolName) })}
       </Summary>
-      {args && <pre className="interaction-bar__preview">{args}</pre>}
+      {args && <pre className="interaction-bar__preview">{spellOutArgs(args)}</pre>}
       <div className="interaction-bar__answer interaction-bar__answer--end">
         <Button size="large" tone="primary" onClick={() => answer(true)}>
           {t('common.confirm')}

@@ -90,7 +90,10 @@ function Composer() {
 
   // A question takes the place of the box; whoever has done nothing else since goes on writing.
   useEffect(() => {
-    if (projectId && isNothingInHand()) box.current?.focus({ preventScroll: true });
+    const { current } = box;
+    if (!projectId || !current || !isNothingInHand()) return;
+    current.focus({ preventScroll: true });
+    current.setSelectionRange(current.value.length, current.value.length);
   }, [projectId]);
 
   const failure = sendError

@@ -14,6 +14,7 @@ import {
 } from '../../stores';
 import { Button, Dot, Menu } from '../../widgets';
 import { useCopy } from '../parts/FileActions';
+import { spellOutArgs } from '../parts/read/toolRecords';
 import { StageIcon } from '../StageIcon';
 import { StageMessageList } from './StageMessageList';
 import './ChatPanel.css';
@@ -133,7 +134,7 @@ function ToolApprovalCard({ stageId, request }: { stageId: string; request: Tool
         </h3>
         <div className="tool-approval__args">
           <TriangleAlert size={14} aria-hidden /> {t('chat.toolApproval.arguments')}
-          <pre>{request.args}</pre>
+          <pre>{spellOutArgs(request.args)}</pre>
         </div>
         <p className="tool-approval__buttons">
           <Button size="large" onClick={() => answer(false)}>

@@ -2,8 +2,9 @@
 
 /** Least distance of two labels on the ruler, in pixels. */
 const RULER_LABEL_SPACING = 56;
-/** Seconds. */
-const RULER_STEPS = [0.5, 1, 2, 5, 10, 15, 30, 60, 120, 300, 600];
+/** Seconds. Longer steps are whole multiples of the last one. */
+const LONGEST_STEP = 600;
+const RULER_STEPS = [0.5, 1, 2, 5, 10, 15, 30, 60, 120, 300, LONGEST_STEP];
 
 export const DIRECTOR_ZOOM = { min: 0.25, fit: 1, step: 0.25 };
 /** However long a film is, a second of it can be made at least this wide. */
@@ -13,9 +14,11 @@ const ZOOM_CAP = 128;
 
 /** The times at which the ruler has a mark. */
 export function rulerTicks(seconds: number, width: number): number[] {
-  if (!(seconds > 0)) return [0];
-  const least = width > 0 ? (RULER_LABEL_SPACING * seconds) / width : 1;
-  const step = RULER_STEPS.find((candidate) => candidate >= least) ?? RULER_STEPS.at(-1)!;
+  // Nothing is drawn before the width is known: a long film has more marks than a window can hold.
+  if (!(seconds > 0 && width > 0)) return [0];
+  const least = (RULER_LABEL_SPACING * seconds) / width;
+  const step =
+    RULER_STEPS.find((candidate) => candidate >= least) ?? Math.ceil(least / LONGEST_STEP) * LONGEST_STEP;
   // A tick at the very end counts, whatever the division made of it.
   const count = Math.floor(seconds / step + 1e-9);
   return Array.from({ length: count + 1 }, (_, at) => at * step);

@@ -40,6 +40,8 @@ export interface ChatSessionFacts extends ChatActivity<ToolApprovalRequest>, Com
 
   /** The run whose reply streams into the message `streamingMessageId`. Both are set, or neither. */
   activeOrchestratorStreamId: string | null;
+  /** The model's service fails, and is asked again. */
+  gatewayTrouble: { attempt: number; reason: string } | null;
 
   // The questions that wait, besides `pendingApprovals`.
   pendingSupervisorSuspend: SupervisorSuspendRequest | null;
@@ -72,6 +74,7 @@ export const NO_CHAT_SESSION: ChatSessionFacts = {
   isReattachingOrchestrator: false,
   reattachPhase: null,
   activeOrchestratorStreamId: null,
+  gatewayTrouble: null,
   streamingMessageId: null,
   pendingApprovals: {},
   pendingSupervisorSuspend: null,

@@ -45,6 +45,8 @@ export function createSession(access: ChatStoreAccess) {
   /** The orchestrator's reply that streams, and those of the agents by message id. */
   let reply: { messageId: string; batcher: StreamBatcher } | undefined;
   const agentReplies = new Map<string, StreamBatcher>();
+  /** Their stages by stream id. */
+  const directChats = new Map<string, string>();
   /** What the main process said last of the project. */
   let runState: ProjectRunState | undefined;
   /** A run that the user has stopped goes on until it has noticed. */
@@ -86,6 +88,7 @@ export function createSession(access: ChatStoreAccess) {
       ...withStreamingStage(chat, 'topic', false),
       activeOrchestratorStreamId: null,
       streamingMessageId: null,
+      gatewayTrouble: null,
       orchestratorMessages: changeMessage(chat.orchestratorMessages, streamingMessageId, (message) =>
         message.isStreaming ? { ...message, isStreaming: false } : message,
       ),
@@ -95,7 +98,7 @@ export function createSession(access: ChatStoreAccess) {
   function hearStream({ projectId, streamId, chunk }: EventPayload<'chat:streamMessage'>): void {
     const { activeOrchestratorStreamId, streamingMessageId: messageId } = get();
     if (projectId !== get().projectId) return;
-    if (endsStream(chunk)) questions.closeApprovalsOf(streamId);
+    if (endsStream(chunk)) endDirectChat(streamId);
     if (streamId === stopped?.streamId && chunk.type === 'done') {
       void merge('topic', stopped.messageId);
       stopped = undefined;
@@ -113,10 +116,24 @@ export function createSession(access: ChatStoreAccess) {
     }
     reply.batcher.push(chunk);
     endReattaching();
+    if (chunk.type === 'stream-notice') {
+      set(({ gatewayTrouble: before }) => ({
+        gatewayTrouble: chunk.content ? { attempt: (before?.attempt ?? 0) + 1, reason: chunk.content } : null,
+      }));
+    }
     if (chunk.type === 'tool-result') void reloadAfterAdaptation(chunk.toolName, chunk.content);
     if (!endsStream(chunk)) return;
     stopFollowing();
     void merge('topic', messageId);
+  }
+
+  /** A chat with one agent alone, begun by another program. It shows here once the agent's tool asks the user. */
+  function endDirectChat(streamId: string): void {
+    questions.closeApprovalsOf(streamId);
+    const stageId = directChats.get(streamId);
+    if (!stageId) return;
+    directChats.delete(streamId);
+    void merge(stageId, messagesOfStage(get(), stageId).at(-1)?.id);
   }
 
   /** The project may have become a series of another length by it. */
@@ -299,7 +316,13 @@ export function createSession(access: ChatStoreAccess) {
       chat.onZeravuraruRenderReady(({ projectId, stageId, messageId }) => {
         if (projectId === get().projectId) void merge(stageId, messageId);
       }),
-      chat.onToolApprovalRequest((payload) => questions.receive({ kind: 'tool', payload })),
+      chat.onToolApprovalRequest((payload) => {
+        questions.receive({ kind: 'tool', payload });
+        const { projectId, stageId, streamId } = payload;
+        if (projectId !== get().projectId || !stageId || stageId === 'topic') return;
+        directChats.set(streamId, stageId);
+        void merge(stageId);
+      }),
       chat.onSupervisorSuspendRequest((payload) =>
         questions.receive({ kind: 'supervisor_suspend', payload }),
       ),
@@ -317,6 +340,7 @@ export function createSession(access: ChatStoreAccess) {
     runState = undefined;
     stopped = undefined;
     agentReplies.clear();
+    directChats.clear();
     questions.reset();
   }
 

@@ -18,7 +18,7 @@ interface AgentStatus extends AgentStatusSnapshot {
 /** Which agents work right now, and which have just ended. */
 export const useAgentStatusStore = create<AgentStatus>()((set, get) => {
   let listeners = 0;
-  let unsubscribe: (() => void) | undefined;
+  let stops: (() => void)[] = [];
   let clearTimer: ReturnType<typeof setTimeout> | undefined;
   const beginRequest = latestOnly();
 
@@ -45,14 +45,18 @@ export const useAgentStatusStore = create<AgentStatus>()((set, get) => {
     recentCompletions: [],
     initializeListener() {
       listeners += 1;
-      unsubscribe ??= appBridge.agent.onStatusChange(() => void refreshAgentStatus());
+      if (stops.length === 0) {
+        const refresh = () => void refreshAgentStatus();
+        // The orchestrator ends a turn without a word of its own; the state of the project's run tells it.
+        stops = [appBridge.agent.onStatusChange(refresh), appBridge.chat.onProjectRunStateChanged(refresh)];
+      }
       void refreshAgentStatus();
     },
     disposeListener() {
       listeners = Math.max(0, listeners - 1);
       if (listeners > 0) return;
-      unsubscribe?.();
-      unsubscribe = undefined;
+      for (const stop of stops) stop();
+      stops = [];
       clearTimeout(clearTimer);
     },
   };

@@ -2,7 +2,10 @@
 export interface Brief {
   /** The user's own words. */
   wish: string;
-  topic: string;
+  /** What the film is about. */
+  subject: string;
+  /** The file as it stood; empty when it is new, or written anew. */
+  before: string;
   isDrama: boolean;
   /** "720x1280" or "1280x720", or another frame. */
   size: string;

@@ -18,6 +18,8 @@ export class Talk {
   readonly system: string;
   /** The last words of the user, or of the agent that delegates. */
   readonly wish: string;
+  /** What was said to the user before that. */
+  readonly before: string;
   /** What the program has asked since then. */
   readonly reminder: string;
   /** Since the wish, in their order. */
@@ -29,6 +31,7 @@ export class Talk {
     this.system = texts.filter((_, at) => /system|developer/.test(messages[at]!.role)).join('\n\n');
     const asked = messages.findLastIndex(({ role }, at) => role === 'user' && !REMINDER.test(texts[at]!));
     this.wish = texts[asked] ?? '';
+    this.before = texts[messages.findLastIndex(({ role }, at) => role === 'assistant' && at < asked)] ?? '';
     const isReminded = messages.at(-1)?.role === 'user' && asked < messages.length - 1;
     this.reminder = isReminded ? texts.at(-1)! : '';
     const answers = new Map(messages.map(({ tool_call_id: id }, at) => [id, texts[at]!]));

@@ -1,7 +1,7 @@
 import { readCanvas } from '../../../common/canvas';
 import type { ChatReply } from '../gateway';
 import { canvasOf } from './canvasOf';
-import { folderOf } from './planners';
+import { folderOf, isThere } from './planners';
 import { readFiles, say, type Talk, use } from './Talk';
 
 /** Builds the canvas from the plan, or brings the one that is there in line with it. */
@@ -15,14 +15,15 @@ export function buildGraph(talk: Talk): ChatReply {
   const tries = talk.calls.filter(({ name }) => name === write?.name).length;
   if (write && tries > 1)
     return say(`画布没有写成：${write.answer.message} ${write.answer.errorSummary ?? ''}`);
-  if (!talk.last('workspace_read_file')) return readFiles(...paths);
+  const known = write || isThere(talk) ? 0 : 1;
+  if (!talk.last('workspace_read_file') || talk.calls.at(-1) === write)
+    return readFiles(...paths.slice(known));
 
   const [canvas = '', script = '', storyboard = '', prompts = ''] = paths.map((path) => talk.read(path));
   const wish = talk.field('用户的原话');
   const planned = canvasOf({ script, storyboard, prompts, wish, voices: listVoices(talk.system) });
   const existing = new Map((canvas ? readCanvas(canvas).nodes : []).map((node) => [node.id, node]));
-  const isThere = planned.nodes.some(({ id }) => existing.has(id));
-  if (!isThere) return use('write_canvas_json', planned);
+  if (!planned.nodes.some(({ id }) => existing.has(id))) return use('write_canvas_json', planned);
 
   const changed = planned.nodes.flatMap(({ id, data }) => {
     const before = existing.get(id)?.data;

@@ -3,7 +3,7 @@ import { isPlainObject, tryParseJson } from '../../../common/json';
 import { PLAN_PRIMITIVES, type PlanPrimitiveId } from '../../../common/storyboard';
 import type { ChatReply } from '../gateway';
 import { subjectOf } from './story';
-import { readFiles, say, type Talk, use } from './Talk';
+import { type Call, readFiles, say, type Talk, use } from './Talk';
 
 const MAKES = /拍|制作|生成|做一|来一|写一|策划|开始创作/;
 const KINDS = /片|视频|影片|广告|短剧|故事|一集|本集/;
@@ -35,7 +35,7 @@ export function direct(talk: Talk): ChatReply {
   const wanted = /委派 (\w+)/.exec(talk.reminder)?.[1];
   if (wanted) return delegate(talk, wanted);
   if (talk.reminder) return summarize(talk);
-  if (step) return goOn(talk, step.name.slice('agent-'.length) as PlanPrimitiveId, step.text);
+  if (step) return goOn(talk, step);
   if (/文章|公众号|长文/.test(wish)) return writeArticle(talk);
 
   const isChange = CHANGES.test(wish) && !MAKES.test(wish);
@@ -44,7 +44,12 @@ export function direct(talk: Talk): ChatReply {
   if (!isChange && !isEdit && !isPlan) return say(answerTo(wish));
   if (!talk.last('workspace_read_file')) return readFiles('project.json');
   if (isEdit) return edit(talk);
-  if (isChange) return delegate(talk, OWNERS.find(([word]) => word.test(wish))![1], wish);
+  if (isChange) {
+    // "Bring the others up to date" goes on where the last change has stopped.
+    const stale = /同步|一并/.test(wish) && /([\w.-]+)\S* 还是按旧版本/.exec(talk.before)?.[1];
+    const owner = PLAN_PRIMITIVES.find((key) => FILES[key] === stale);
+    return delegate(talk, owner ?? OWNERS.find(([word]) => word.test(wish))![1], 'incremental', wish);
+  }
   const missing = /缺少文件: ([\w.-]+)/.exec(talk.system)?.[1];
   const next = PLAN_PRIMITIVES.find((key) => FILES[key] === missing);
   if (!next && /规划链已完成/.test(talk.system)) return summarize(talk);
@@ -59,30 +64,35 @@ function answerTo(wish: string): string {
 }
 
 /** What comes after a step of the plan: its own correction, the next step, or the word to the user. */
-function goOn(talk: Talk, done: PlanPrimitiveId, said: string): ChatReply {
+function goOn(talk: Talk, { name, arguments: given, answer, text }: Call): ChatReply {
+  const done = name.slice('agent-'.length) as PlanPrimitiveId;
+  const said = String(answer.text ?? text);
   const change = /提出修改意见：(.+)/.exec(said)?.[1];
-  if (change) return delegate(talk, done, change);
+  if (change) return delegate(talk, done, 'incremental', change);
+  const isRedone = /mode: full/.test(String(given.prompt));
+  // Everything is there already, and the user wants another film.
+  if (/规划链已完成/.test(said) && MAKES.test(talk.wish) && !isRedone) return delegate(talk, done, 'full');
   const expected = /当前应委派 (\w+)/.exec(said)?.[1];
   if (expected) return delegate(talk, expected);
   if (/请等待用户|停止继续委派|直接结束本轮/.test(said)) return say('好的，先停在这里。想继续的时候告诉我。');
   const stale = /仍基于旧版本：(\S+?)。/.exec(said)?.[1];
-  if (stale) {
+  if (stale && !isRedone) {
     if (!/同步|一并|全部|都/.test(talk.wish)) {
       return say(`改好了。${stale} 还是按旧版本做的，要我一起更新吗？说“同步更新”就可以。`);
     }
     const next = PLAN_PRIMITIVES.find((key) => FILES[key] === stale.split('、')[0]);
-    if (next) return delegate(talk, next, '按前面文件的新版本更新');
+    if (next) return delegate(talk, next, 'incremental');
   }
   const tries = talk.calls.filter(({ name }) => name === `agent-${done}`).length;
-  const hasFailed = /"success":false|校验|缺少 commit|遇到临时错误/.test(said);
-  if (hasFailed && tries < 3) return delegate(talk, done);
+  const hasFailed = answer.success === false || /校验失败|缺少 commit|遇到临时错误/.test(said);
+  if (hasFailed && tries < 3) return delegate(talk, done, isRedone ? 'full' : undefined);
   if (hasFailed) return say(`${FILES[done]} 没有完成：${said.slice(0, 200)}`);
   const next = PLAN_PRIMITIVES[PLAN_PRIMITIVES.indexOf(done) + 1];
-  return next ? delegate(talk, next) : summarize(talk);
+  return next ? delegate(talk, next, isRedone ? 'full' : undefined) : summarize(talk);
 }
 
 /** The whole briefing: whoever gets it has not read the conversation. */
-function delegate(talk: Talk, key: string, change?: string): ChatReply {
+function delegate(talk: Talk, key: string, mode?: 'incremental' | 'full', change?: string): ChatReply {
   const project = projectOf(talk);
   const folder = folderOf(project);
   const size = project.aspectRatio === '9:16' ? '720x1280' : '1280x720';
@@ -93,13 +103,14 @@ function delegate(talk: Talk, key: string, change?: string): ChatReply {
     `项目类型：${project.projectType ?? 'general'}`,
     `工作目录：${folder || '项目根目录'}`,
     `画幅：${size}`,
-    ...(change ? ['mode: incremental', `修改要求：${change.split('\n')[0]}`] : []),
+    ...(mode ? [`mode: ${mode}`] : []),
+    ...(change ? [`修改要求：${change.split('\n')[0]}`] : []),
   ];
   const isFirst = !talk.calls.some(({ name }) => name.startsWith('agent-'));
   return use(
     `agent-${key}`,
     { prompt: lines.join('\n') },
-    isFirst && !change ? describePlan(topic) : undefined,
+    isFirst && !mode ? describePlan(subjectOf(talk.wish, topic)) : undefined,
   );
 }
 

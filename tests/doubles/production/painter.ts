@@ -63,7 +63,9 @@ export function drawScene(prompt: string, width: number, height: number): Scene 
   const isRaining = /雨(?!停)/.test(prompt);
   const isSea = /海|码头|船|灯塔/.test(prompt);
   const unit = Math.min(width, height);
-  const ground = height * 0.8;
+  // Upright films have their captions on the ground.
+  const level = height > width ? 0.62 : 0.8;
+  const ground = height * level;
   const svg = (inner: string, tall = height) =>
     `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${tall}" viewBox="0 0 ${width} ${tall}">${inner}</svg>`;
   const place = (drawing: string, x: number, scale: number, base: number) =>
@@ -76,10 +78,10 @@ export function drawScene(prompt: string, width: number, height: number): Scene 
   const light = isNight ? '#e8ecff' : '#fff3d0';
   const sun = isRaining
     ? ''
-    : `<circle cx="${width * 0.74}" cy="${height * (isNight ? 0.2 : 0.46)}" r="${unit * 0.4}" fill="url(#glow)"/><circle cx="${width * 0.74}" cy="${height * (isNight ? 0.2 : 0.46)}" r="${unit * 0.055}" fill="${light}"/>`;
+    : `<circle cx="${width * 0.74}" cy="${height * (isNight ? 0.2 : level - 0.34)}" r="${unit * 0.4}" fill="url(#glow)"/><circle cx="${width * 0.74}" cy="${height * (isNight ? 0.2 : level - 0.34)}" r="${unit * 0.055}" fill="${light}"/>`;
   const far = isSea
-    ? `<path d="M0 ${height * 0.62}H${width}V${height}H0Z" fill="${sky[1]}"/><path d="M${width * 0.62} ${height * 0.66}h${width * 0.24}M${width * 0.68} ${height * 0.7}h${width * 0.14}" stroke="${light}" stroke-width="${unit * 0.006}" opacity="0.5"/>`
-    : `<path d="${hill(width, height, 0.58, 0.05, 1)}" fill="${land}" opacity="0.35"/><path d="${hill(width, height, 0.68, 0.04, 3)}" fill="${land}" opacity="0.6"/>`;
+    ? `<path d="M0 ${height * (level - 0.18)}H${width}V${height}H0Z" fill="${sky[1]}"/><path d="M${width * 0.62} ${height * (level - 0.14)}h${width * 0.24}M${width * 0.68} ${height * (level - 0.1)}h${width * 0.14}" stroke="${light}" stroke-width="${unit * 0.006}" opacity="0.5"/>`
+    : `<path d="${hill(width, height, level - 0.22, 0.05, 1)}" fill="${land}" opacity="0.35"/><path d="${hill(width, height, level - 0.12, 0.04, 3)}" fill="${land}" opacity="0.6"/>`;
   const back =
     svg(`<defs><linearGradient id="sky" x2="0" y2="1"><stop stop-color="${sky[0]}"/><stop offset="0.45" stop-color="${sky[1]}"/><stop offset="0.8" stop-color="${sky[2]}"/></linearGradient>
 <radialGradient id="glow"><stop stop-color="${light}" stop-opacity="0.55"/><stop offset="1" stop-color="${light}" stop-opacity="0"/></radialGradient></defs>
@@ -96,7 +98,7 @@ export function drawScene(prompt: string, width: number, height: number): Scene 
   const fog = /雾/.test(prompt) ? `<rect width="${width}" height="${height}" fill="url(#fog)"/>` : '';
   const front =
     svg(`<defs><linearGradient id="fog" x2="0" y2="1"><stop stop-color="#e6e8e6" stop-opacity="0"/><stop offset="0.75" stop-color="#e6e8e6" stop-opacity="0.75"/><stop offset="1" stop-color="#e6e8e6" stop-opacity="0.3"/></linearGradient></defs>
-<g fill="${land}">${/船(?!票|不)/.test(prompt) ? place(BOAT, 0.4, unit / 420, 190) : place((isBeaming ? BEAM : '') + thing, 0.2, unit / 520, 292)}<path d="${hill(width, height, 0.8, 0.015, 2)}"/>${figures.join('')}</g>${fog}`);
+<g fill="${land}">${/船(?!票|不)/.test(prompt) ? place(BOAT, 0.4, unit / 420, 190) : place((isBeaming ? BEAM : '') + thing, 0.2, unit / 520, 292)}<path d="${hill(width, height, level, 0.015, 2)}"/>${figures.join('')}</g>${fog}`);
   return { back, front, weather: drawWeather(prompt, width, height, svg) };
 }
 

@@ -1,5 +1,5 @@
 import { type Brief, CHANGE } from './Brief';
-import { paceOf, subjectOf, tellStory } from './story';
+import { paceOf, tellStory } from './story';
 import { readTable, writeTable } from './tables';
 
 // The four documents of a plan. Each is made from the one before it, so a change to one reaches all that follow.
@@ -10,7 +10,7 @@ const changesOf = ({ changes }: Brief) => changes.map((change) => CHANGE + chang
 export const titleOf = (text: string) => /^# (.+)$/m.exec(text)?.[1]?.trim() ?? '';
 
 export function writeResearch(brief: Brief): string {
-  const subject = subjectOf(brief.wish, brief.topic);
+  const { subject } = brief;
   const sources = brief.found.map(({ title, url }) => `- [${title}](${url})`);
   return `# ${subject}
 
@@ -33,12 +33,12 @@ ${sources.length > 0 ? sources.join('\n') : '- 没有可用的联网结果，以
 }
 
 export function writeScript(brief: Brief): string {
-  const subject = subjectOf(brief.wish, brief.topic);
+  const { subject } = brief;
   const beats = tellStory(subject, brief.isDrama);
-  const pace = paceOf(
-    [...brief.changes].reverse().find((wish) => /\d+\s*秒/.test(wish)) ?? brief.wish,
-    beats.length,
-  );
+  const wishes = [...brief.changes].reverse();
+  const length = wishes.find((wish) => /\d+\s*秒/.test(wish));
+  const [kept] = readTable(brief.before, '段落', '时长');
+  const pace = length || !kept ? paceOf(length ?? brief.wish, beats.length) : Number.parseInt(kept.时长!, 10);
   const rows = beats.map((beat, at) => ({
     段落: at + 1,
     时长: `${pace}s`,

@@ -1,6 +1,6 @@
 import type { ChatReply } from '../gateway';
 import { type Brief, CHANGE, listChanges } from './Brief';
-import { writePrompts, writeResearch, writeScript, writeStoryboard } from './planTexts';
+import { titleOf, writePrompts, writeResearch, writeScript, writeStoryboard } from './planTexts';
 import { readFiles, say, type Talk, use } from './Talk';
 
 interface Planner {
@@ -20,6 +20,9 @@ const PLANNERS: Record<string, Planner> = {
 export const folderOf = (talk: Talk) => /episodes\/ep-\d+\//.exec(talk.wish)?.[0] ?? '';
 const pathOf = (talk: Talk, file: string) => (file === 'research.md' ? '' : folderOf(talk)) + file;
 
+/** Whether the agent's own file is there already: whoever delegates says so. */
+export const isThere = (talk: Talk) => /已存在|已有落盘|mode: /.test(talk.wish);
+
 /** Reads what the file builds on, commits it, and says so. */
 export function plan(key: string, talk: Talk): ChatReply {
   const planner = PLANNERS[key];
@@ -31,21 +34,23 @@ export function plan(key: string, talk: Talk): ChatReply {
   const committed = talk.last('commit_plan_artifact');
   if (committed?.answer.success === true) return say(`${file} 已完成并保存。`);
   const own = pathOf(talk, file);
-  if (committed ? talk.calls.at(-1) === committed : !talk.last('workspace_read_file')) {
+  const known = committed || isThere(talk) ? [own] : [];
+  const needed = [...known, ...reads.map((name) => pathOf(talk, name))];
+  if (committed ? talk.calls.at(-1) === committed : needed.length > 0 && !talk.last('workspace_read_file')) {
     // A file that changed meanwhile is read again; a second refusal is told.
     const refusals = talk.calls.filter(({ name }) => name === 'commit_plan_artifact').length;
     if (refusals > 1) return say(`${file} 没有保存成功：${committed?.text ?? ''}`);
-    return readFiles(own, ...reads.map((name) => pathOf(talk, name)));
+    return readFiles(...needed);
   }
   const before = talk.read(own);
   const change = talk.field('修改要求');
-  const changes = [
-    ...listChanges(before),
-    ...reads.flatMap((name) => listChanges(talk.read(pathOf(talk, name)))),
-  ];
+  const kept = /mode: full/.test(talk.wish) ? '' : before;
+  const sources = [kept, ...reads.map((name) => talk.read(pathOf(talk, name)))];
+  const changes = sources.flatMap(listChanges);
   const brief: Brief = {
     wish: talk.field('用户的原话'),
-    topic: talk.field('项目主题'),
+    subject: titleOf(kept) || (reads[0] ? titleOf(talk.read('research.md')) : '') || talk.field('项目主题'),
+    before: kept,
     isDrama: talk.field('项目类型').startsWith('short-drama'),
     size: talk.field('画幅') || '1280x720',
     read: (name) => talk.read(pathOf(talk, name)),

@@ -35,7 +35,7 @@ export interface DelegationRun {
   /** Steps that failed in this run and are to be continued. */
   readonly retries: Map<PlanPrimitiveId, { reason: string; feedback: string }>;
   readonly changes: Map<PlanPrimitiveId, StepChanges>;
-  /** A plan step was delegated, or a workflow dispatched: only then is there anything to complete. */
+  /** A plan step was delegated: only then is there a plan to complete. An article, which is dispatched, has none. */
   hasPlanned: boolean;
   /** The step that failed for the last time: the run ends with it. */
   failedStep?: PlanPrimitiveId;
@@ -68,12 +68,14 @@ export interface StepChanges {
   isWanted: boolean;
   /** Stops to ask the user that did not count as attempts. */
   returned: number;
+  /** Of a step outside the chain, which counts its own. */
+  failures: number;
 }
 
 export function changesOf(run: DelegationRun, primitive: PlanPrimitiveId): StepChanges {
   const known = run.changes.get(primitive);
   if (known) return known;
-  const changes = { reopened: 0, isWanted: false, returned: 0 };
+  const changes = { reopened: 0, isWanted: false, returned: 0, failures: 0 };
   run.changes.set(primitive, changes);
   return changes;
 }

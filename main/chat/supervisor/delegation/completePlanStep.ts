@@ -131,18 +131,27 @@ export async function failPlanStep(
   { text }: Fault,
 ): Promise<keyof typeof CLOSING_WORDS> {
   const { plan, projectId, episodeId } = run;
-  if (!isInChain(run, key)) return 'retry';
+  if (mayFailAgain(run, key, text)) return 'retry';
+  const verdict = await validatePlanArtifactOnDisk(projectId, key, { episodeIdHint: episodeId });
+  if (!verdict.ok) return 'exhausted';
+  if (isInChain(run, key)) plan.settleUnchanged(key);
+  run.retries.delete(key);
+  return 'kept';
+}
+
+function mayFailAgain(run: DelegationRun, key: PlanPrimitiveId, text: string): boolean {
+  const { plan } = run;
+  if (!isInChain(run, key)) {
+    const changes = changesOf(run, key);
+    changes.failures += 1;
+    return changes.failures < plan.maxRetriesPerPrimitive;
+  }
   try {
     plan.markFailed(key, text);
   } catch (error) {
     console.warn(`[supervisor:plan-stage] ${messageOf(error)}`);
   }
-  if (plan.stage(key).status !== 'fatal_failed') return 'retry';
-  const verdict = await validatePlanArtifactOnDisk(projectId, key, { episodeIdHint: episodeId });
-  if (!verdict.ok) return 'exhausted';
-  plan.settleUnchanged(key);
-  run.retries.delete(key);
-  return 'kept';
+  return plan.stage(key).status !== 'fatal_failed';
 }
 
 /** An agent that stops to ask the user may start again without having used up an attempt. */
@@ -199,7 +208,7 @@ async function succeed(
     }
   }
   run.retries.delete(key);
-  changesOf(run, key).isWanted = false;
+  Object.assign(changesOf(run, key), { isWanted: false, failures: 0 });
   logSuccess(run, key, proof);
   run.showMilestone(buildFileMilestone(key, content));
 

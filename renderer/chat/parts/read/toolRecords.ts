@@ -69,3 +69,12 @@ export function unwrapText(content: string): string {
   const value = text.startsWith('"') ? tryParseJson(text) : undefined;
   return typeof value === 'string' ? value : content;
 }
+
+/** What a tool is called with, as lines that people can judge; a text that is no record stays as it is. */
+export function spellOutArgs(args: string): string {
+  const record = tryParseJson(args);
+  if (!isPlainObject(record)) return args;
+  return Object.entries(record)
+    .map(([key, value]) => `${key}: ${typeof value === 'string' ? value : JSON.stringify(value)}`)
+    .join('\n');
+}

@@ -1,0 +1,89 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest';
+import { type CanvasEdge, type CanvasNode, normalizeCanvasNode } from '../../common/canvas';
+import { batchStateOf } from './batch/batchNodes';
+import { openingViewport } from './openingViewport';
+import { buildTreeSections, treeRows } from './tree/treeRows';
+import { pushInto } from './useReveal';
+
+const node = (id: string, type: string, more: Record<string, unknown> = {}): CanvasNode =>
+  normalizeCanvasNode({ id, type, position: { x: 0, y: 0 }, data: { label: id }, ...more });
+const link = (source: string, target: string) =>
+  ({ id: `${source}-${target}`, source, target }) as CanvasEdge;
+
+test('the tree lists what hangs under scenes, who is in groups, and the rest', () => {
+  const nodes = [
+    node('cast', 'nodeGroup'),
+    node('inner', 'nodeGroup', { parentId: 'cast' }),
+    node('opening', 'canvasScene'),
+    node('harbour', 'image'),
+    node('girl', 'aiImage', { parentId: 'cast' }),
+    node('coat', 'aiImage', { parentId: 'inner' }),
+    node('theme', 'aiMusic'),
+  ];
+  const edges = [
+    link('opening', 'harbour'),
+    link('opening', 'girl'),
+    link('opening', 'harbour'),
+    link('harbour', 'theme'),
+  ];
+  const sections = buildTreeSections(nodes, edges);
+  const shown = (search = '', closed: string[] = []) =>
+    treeRows(nodes, sections, { search, closed: new Set(closed) }).map((row) =>
+      row.is === 'caption'
+        ? 'rest'
+        : row.is === 'node'
+          ? `${row.depth} ${row.node.id}`
+          : `${row.depth} ${row.section.id}:`,
+    );
+  expect(shown()).toEqual([
+    '0 opening:',
+    '1 harbour',
+    '0 cast:',
+    '1 inner:',
+    '2 coat',
+    '1 girl',
+    'rest',
+    '0 theme',
+  ]);
+  expect(shown('', ['cast'])).toEqual(['0 opening:', '1 harbour', '0 cast:', 'rest', '0 theme']);
+  expect(shown('COAT')).toEqual(['0 cast:', '1 inner:', '2 coat']);
+  expect(shown('opening')).toEqual(['0 opening:']);
+  expect(shown('nothing')).toEqual([]);
+});
+
+test.each([
+  ['aiImage', { prompt: ' ' }, 'notRunnable'],
+  ['aiImage', { prompt: 'fog' }, 'runnable'],
+  ['aiImage', { prompt: 'fog', status: 'generating' }, 'generating'],
+  ['aiImage', { prompt: 'fog', status: 'error', resultImageUrl: 'asset://p/images/a.png' }, 'succeeded'],
+  ['aiVideo', { prompt: 'fog' }, 'notRunnable'],
+  ['aiVideo', { prompt: 'fog', sourceImageUrls: ['asset://p/images/a.png'] }, 'runnable'],
+  ['aiVideoUpscale', { sourceVideoUrl: 'asset://p/videos/a.mp4', durationError: 'too long' }, 'notRunnable'],
+  ['quorvelStudio', { mode: 't2v', prompt: 'fog' }, 'notRunnable'], // without its model
+  ['aiMusic', { caption: 'waltz' }, undefined],
+])('a batch run finds %s with %o %s', (type, data, state) => {
+  expect(batchStateOf(node('a', type, { data }), false)).toBe(state);
+});
+
+test('a canvas opens whole when that can be read, else at its first node', () => {
+  const view = { width: 1200, height: 800 };
+  const at = (x: number, y: number) =>
+    node(`${x}/${y}`, 'aiImage', { position: { x, y }, style: { width: 260, height: 150 } });
+  const small = openingViewport([at(0, 0), at(900, 500)], view);
+  expect(small.zoom).toBeCloseTo(0.8);
+  expect(900 * small.zoom + small.x + 260 * small.zoom).toBeLessThan(view.width);
+
+  const { x, y, zoom } = openingViewport([at(9000, 0), at(100, 200), at(0, 9000)], view);
+  expect(zoom).toBe(0.8);
+  expect([100 * zoom + x, 200 * zoom + y]).toEqual([24, 32]);
+});
+
+test.each([
+  ['in sight', 100, 200, 0],
+  ['cut off at the end', 700, 200, -100],
+  ['begun before the edge', -50, 200, 82],
+  ['longer than the room', 100, 2000, -68],
+])('a node %s moves just so far', (_case, from, length, move) => {
+  expect(pushInto(from, length, 800)).toBe(move);
+});
