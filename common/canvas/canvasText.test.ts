@@ -102,8 +102,8 @@ test('groups are mended, and their stored frames stay until the members have bee
   const { nodes } = read([
     { id: 'lost', parentId: 'gone', hidden: true },
     member,
-    group,
-    { ...group, id: 'empty' },
+    { ...group, parentId: 'outer' },
+    { ...group, id: 'outer' },
   ]);
   expect(nodes).toMatchObject([
     { id: 'g', position: { x: 10, y: 0 }, style: { width: 900, height: 700 }, data: { childCount: 1 } },

@@ -44,14 +44,24 @@ export function modelsOfType(entries: readonly ModelCatalogEntry[], type: ModelT
   return sortCatalogModels(entries.filter((entry) => entry.type === type));
 }
 
-/** The model to use for a key: the configured id, whether the catalog knows it or not, else the catalog's first. */
+/** They do one thing only: music, upscaling, lips, dialogues. The nodes that are made for it name them. */
+const SPECIALISTS = ['ace-step-1.5', 'seedvr2', 'infinitalk', 'indextts2-mc'];
+
+/** The catalog's first of a type that can do what is usually asked of the type; "" when it has none. */
+export function defaultModelOfType(entries: readonly ModelCatalogEntry[], type: ModelType): string {
+  const offered = modelsOfType(entries, type);
+  const usual = offered.find(({ id }) => !SPECIALISTS.includes(id.trim().toLowerCase()));
+  return (usual ?? offered[0])?.id ?? '';
+}
+
+/** The model to use for a key: the configured id, whether the catalog knows it or not, else the catalog's default. */
 export function pickModelForSetting(
   key: ModelSettingKey,
   settings: Partial<GatewaySettings> | null | undefined,
   catalog: readonly ModelCatalogEntry[] | null | undefined,
 ): string {
   const chosen = settings?.[key]?.trim() || (key === 'observerModel' && settings?.chatModel?.trim());
-  return chosen || modelsOfType(catalog ?? [], MODEL_SETTING_TYPES[key])[0]?.id || '';
+  return chosen || defaultModelOfType(catalog ?? [], MODEL_SETTING_TYPES[key]);
 }
 
 /** A choice that the catalog no longer offers for its kind of model. */

@@ -110,6 +110,7 @@ export default {
         'This will start batch asset generation (images, videos, audio, etc.) and may take several minutes. Continue?',
       starting: 'Starting…',
       generating: 'Generating…',
+      resumeGenerate: 'Go on generating',
       completed: 'Generated',
       started: 'Asset generation started',
       startFailed: 'Failed to start asset generation',

@@ -44,6 +44,7 @@ export default {
     unreachable: 'The service cannot be reached. Check the network and try again ({{message}})',
     late: 'The service did not answer in time. Try again later ({{message}})',
     nonsense: "The service's answer makes no sense. Try again later",
+    notDownloaded: 'The file cannot be downloaded at the moment, try again later ({{message}})',
     keyRefused:
       'The model gateway refuses the key. Sign in again, or check the key in the settings ({{message}})',
     orderUnanswered:

@@ -109,6 +109,7 @@ export default {
       confirmBody: '将启动批量资产生成（图片、视频、音频等），预计需要数分钟。确认后开始？',
       starting: '启动中…',
       generating: '生成中…',
+      resumeGenerate: '继续生成',
       completed: '已生成',
       started: '已开始生成资产',
       startFailed: '启动资产生成失败',

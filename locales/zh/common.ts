@@ -44,6 +44,7 @@ export default {
     unreachable: '连接不上服务，请检查网络后重试（{{message}}）',
     late: '服务没有及时回应，请稍后重试（{{message}}）',
     nonsense: '服务的回答无法识别，请稍后重试',
+    notDownloaded: '文件暂时无法下载，请稍后重试（{{message}}）',
     keyRefused: '模型网关拒绝了密钥，请重新登录，或在设置中检查密钥（{{message}}）',
     orderUnanswered: '没有收到服务的有效回应，这次生成可能已经完成并计费；再次生成会重新计费（{{message}}）',
     notAMedium: '收到的文件不是可用的媒体，原来的文件没有改动；重试只会重新下载（{{message}}）',

@@ -10,6 +10,7 @@ const SURROUNDINGS: readonly [codes: RegExp, text: string][] = [
   [/^(ECONN|ENOTFOUND|EAI_AGAIN|ENETUNREACH|EHOSTUNREACH|ETIMEDOUT|UND_ERR_)/, 'failures.unreachable'],
   [/^TimeoutError$/, 'failures.late'],
   [/^OrderUnanswered$/, 'failures.orderUnanswered'],
+  [/^DOWNLOAD_FAILED$/, 'failures.notDownloaded'],
   [/^KeyRefused$/, 'failures.keyRefused'],
   [/^NotAMedium$/, 'failures.notAMedium'],
   // The parser's own words ("Unexpected token '<'") are for the log.

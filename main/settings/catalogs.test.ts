@@ -98,6 +98,10 @@ test('an empty choice takes the catalog’s first model, an observer that of the
   expect(pickModelForSetting('observerModel', { chatModel: ' m1 ' }, catalog)).toBe('m1');
   expect(pickModelForSetting('observerModel', { chatModel: ' ' }, catalog)).toBe('a');
   expect(pickModelForSetting('chatModel', null, null)).toBe('');
+  // A sound effect is no piece of music; still, a catalog with nothing else is not empty.
+  const music = entry('ace-step-1.5', { type: 'sfx', tags: ['recommended'] });
+  expect(pickModelForSetting('sfxModel', {}, [music, entry('whoosh', { type: 'sfx' })])).toBe('whoosh');
+  expect(pickModelForSetting('sfxModel', {}, [music])).toBe('ace-step-1.5');
 });
 
 test('voices come from the hosted list, else from the program, and the agents hear of them', async () => {

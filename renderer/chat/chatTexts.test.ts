@@ -33,6 +33,7 @@ test.each([
     { versions: ['A', { id: 'b', label: 'b' }, { id: 'c', label: 'Dawn' }, 4], questions: ['Now?', ' '] },
     '- A\n- b\n- c — Dawn\n\n- Now?',
   ],
+  [{ reason: '需要确认', message: 'Choose:\n- A', questions: ['A', 'B'] }, 'Choose:\n- A\n\n- B'],
   [{ proposalHash: 'x' }, '{\n  "proposalHash": "x"\n}'],
 ])('what a tool asks: %j', (payload, text) => {
   expect(formatSuspendPayloadText(payload)).toBe(text);

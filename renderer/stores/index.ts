@@ -50,7 +50,7 @@ export { collectEarlierStageAttachments } from './pipeline/earlierStageAttachmen
 export * from './pipeline/pipelineAttachments';
 export * from './pipeline/pipelineStatus';
 export { stageDisplayInfo } from './pipeline/stageDisplayInfo';
-export { startAssetGeneration } from './pipeline/startAssetGeneration';
+export { resumeAssetGeneration, startAssetGeneration } from './pipeline/startAssetGeneration';
 export * from './pipeline/statusLabels';
 export {
   chatStageList,

@@ -87,7 +87,7 @@ test('a picture with two references, ordered right after typing, is made from wh
   const sent = form.flatMap(([, value]) => (typeof value === 'object' ? nameOf(value.bytes) : []));
   expect(await Promise.all(sent)).toEqual(['girl', 'lamp']);
   // The result shows by itself.
-  await main.waitFor('.picture-result img[data-loaded]');
+  await main.waitFor('.picture-view img[data-loaded]');
 });
 
 test('a film from three pictures that its prompt names is ordered as the panel shows it', async () => {

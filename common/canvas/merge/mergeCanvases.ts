@@ -1,4 +1,4 @@
-import { isSame, parseJson } from '../../json';
+import { isPlainObject, isSame, parseJson, tryParseJson } from '../../json';
 import type { CanvasEdge, CanvasNode } from '../CanvasDocument';
 import { type Canvas, readCanvas, serializeCanvasDocument } from '../canvasText';
 import { orderGroupsFirst, refreshGroupChildCounts, repairGroupLinks } from '../groups/editGroups';
@@ -13,14 +13,18 @@ import { mergeFields, mergeLists, mergeValues } from './mergeValues';
 /** The text to write for a window's canvas when the file may have changed since the window last saw it. */
 export function mergeCanvasTexts(base: string | undefined, mine: string, theirs: string | undefined): string {
   if (theirs === undefined || theirs === mine) return mine;
+  const stored = tryParseJson(theirs);
+  const { nodes: _nodes, edges: _edges, ...others } = isPlainObject(stored) ? stored : {};
+  // The usual save, and of a large canvas: nobody else has written, and nothing need be looked into.
+  if (theirs === base) {
+    const hasOthers = Object.keys(others).length > 0;
+    return hasOthers ? JSON.stringify({ ...others, ...parseJson(mine) }, null, 2) : mine;
+  }
   const file = readOrNothing(theirs);
   // Nobody can work with what is no canvas any more, and the window still holds all that it was.
   if (!file) return mine;
-  const { nodes: _nodes, edges: _edges, ...others } = parseJson(theirs);
-  const isAlone = theirs === base;
-  if (isAlone && Object.keys(others).length === 0) return mine;
   const known = (base !== undefined && readOrNothing(base)) || { nodes: [], edges: [] };
-  const merged = isAlone ? readCanvas(mine) : mergeCanvases(known, readCanvas(mine), file);
+  const merged = mergeCanvases(known, readCanvas(mine), file);
   return serializeCanvasDocument(merged.nodes, merged.edges, others);
 }
 

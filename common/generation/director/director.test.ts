@@ -177,6 +177,15 @@ test('a segment that was moved in the file stays there when the frame rate chang
   expect(rescaleDirectorFrameRate(scalars, moved, 24).timeline.segments[0]).toMatchObject({ start: 120 });
 });
 
+test.each([
+  ['its seconds', { duration_seconds: 12 }, 12, 288],
+  ['its frames', { duration_frames: 48, duration_seconds: -1 }, 2, 48],
+  ['nothing but its pace', { frame_rate: 30 }, 5, 150],
+])('a film of which somebody has written %s is as long in both', (_, stored, seconds, frames) => {
+  const { duration_seconds, duration_frames, end_frame } = normalizeDirectorNodeData(stored);
+  expect([duration_seconds, duration_frames, end_frame]).toEqual([seconds, frames, frames]);
+});
+
 test('seconds and frames of the film follow each other', () => {
   const scalars = { ...defaultDirectorScalars(), start_frame: 24, start_second: 1 };
   expect(setDirectorDurationSeconds(scalars, 0.01)).toMatchObject({
@@ -225,6 +234,7 @@ test('a damaged film loses only what cannot be read', () => {
         whole.segments[0],
         { ...text('a', 48, 10), prompt: 'kept', fileName: 3 },
         { length: 5 },
+        text('far', -20, 1e300),
         null,
       ],
       audioSegments: 'none',
@@ -238,7 +248,7 @@ test('a damaged film loses only what cannot be read', () => {
   expect(data).not.toHaveProperty('foo');
   expect(ltxDirectorTimelineSchema.safeParse(data.timelineData).success).toBe(true);
   expect(data.timelineData).toMatchObject({ global_prompt: 'rain', retakeStrength: 1, ofAnother: true });
-  expect(places(data.timelineData.segments)).toBe('a 0-48, a_2 48-58, seg_2 58-63');
+  expect(places(data.timelineData.segments)).toBe('a 0-48, a_2 48-58, seg_2 58-63, far 63-87');
   expect(data.timelineData.segments[0]).toBe(whole.segments[0]);
   expect(data.timelineData.segments[1]).toMatchObject({ prompt: 'kept' });
 

@@ -74,7 +74,7 @@ export function normalizeDirectorScalars(data: unknown): LtxDirectorScalars {
   }
   return stored.duration_seconds === undefined
     ? setDirectorDurationFrames(scalars, scalars.duration_frames)
-    : scalars;
+    : withDirectorEndFields(scalars);
 }
 
 /** The settings alone, as they stand in the node. */

@@ -213,6 +213,7 @@ test('pieces are split and joined no shorter than a second', () => {
     [0, 4.5],
     [4.5, 9],
   ]);
+  expect(splitSourceEvenly(3.5, 1e12)).toHaveLength(3);
 });
 
 test('the own prompt outlives any number of rewrites', () => {

@@ -82,6 +82,8 @@ async function saveText(request: AskOf<'file:save'>): Promise<SavedFile> {
     return { path: target };
   }
   return withCanvasLock(projectId, async () => {
+    // An episode may have been deleted meanwhile: then this throws, and nothing brings its folder back.
+    await resolveProjectFilePath(projectId, path, episodeId);
     const stored = await readFile(target, 'utf8').catch(() => undefined);
     const merged = base === undefined ? content : mergeCanvasTexts(base, content, stored);
     fileWatcher.suppressChange(projectId, CANVAS_SAVE_SILENCE_MS);

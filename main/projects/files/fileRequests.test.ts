@@ -82,6 +82,20 @@ test('a canvas is saved with what others have changed since the window last saw 
   ]);
 });
 
+test('a canvas that is being saved brings no deleted episode back', async () => {
+  let saved: Promise<unknown> | undefined;
+  await withCanvasLock(projectId, async () => {
+    saved = save('canvas.json', '{}', { episodeId: 'ep-001' });
+    saved.catch(() => undefined);
+    // It has found its place by now, and waits.
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    const project = JSON.parse(readText(projectId, 'project.json'));
+    putFile(projectId, 'project.json', JSON.stringify({ ...project, seriesMode: 'multi', episodes: [] }));
+  });
+  await expect(saved).rejects.toThrow('invalidEpisodeRoute');
+  expect(existsSync(join(getProjectDir(projectId), 'episodes/ep-001'))).toBe(false);
+});
+
 test("another's canvas change right after that is", async () => {
   const sent = vi.spyOn(ipc, 'sendToAll').mockReturnValue();
   onTestFinished(() => fileWatcher.stopAll());

@@ -45,6 +45,19 @@ test('values hold their place in a query, whatever letters they have', async () 
   ).toEqual([3, 1]);
 });
 
+test('a table of any length is read whole', async () => {
+  const ids = Array.from({ length: 2300 }, (_, id) => id);
+  doubles.hosted.table('sfx_categories').set(ids.map((id) => ({ id, name: 'a', sort_order: 1 })));
+  const query = { select: 'id', order: ['sort_order', 'id'] };
+  const { data } = await visitor.readAll<{ id: number }>('sfx_categories', query);
+  expect(data?.map(({ id }) => id)).toEqual(ids);
+  doubles.hosted.fail({ path: '/rest/v1/sfx_categories', query: { offset: '1000' } }, { status: 500 });
+  expect(await visitor.readAll('sfx_categories', query)).toMatchObject({
+    data: null,
+    error: { status: 500 },
+  });
+});
+
 test('a long list is asked for in runs', async () => {
   const hashes = Array.from({ length: 250 }, (_, index) => `hash-${index}`);
   doubles.hosted.table('chat_uploads').set(hashes.map((content_hash) => ({ user_id: 'u', content_hash })));

@@ -84,6 +84,21 @@ export class HostedClient {
     return answer.error?.status === 416 ? { data: [], error: null, count: answer.count } : answer;
   }
 
+  /** Every row, although the backend gives a thousand at most at once. The order must tell all rows apart. */
+  async readAll<Row>(
+    table: string,
+    query: TableQuery & Required<Pick<TableQuery, 'order'>>,
+  ): Promise<HostedAnswer<Row[]>> {
+    const rows: Row[] = [];
+    for (;;) {
+      const answer = await this.read<Row>(table, { ...query, offset: rows.length, count: true });
+      if (!answer.data) return answer;
+      rows.push(...answer.data);
+      const isLast = answer.data.length === 0 || rows.length >= (answer.count ?? 0);
+      if (isLast) return { data: rows, error: null, count: rows.length };
+    }
+  }
+
   /** The one row that fits; none or several are an error with the code `NO_SINGLE_ROW`. */
   async readOne<Row>(table: string, query: TableQuery): Promise<HostedAnswer<Row>> {
     const { data, error } = await this.read<Row>(table, { ...query, limit: 2 });

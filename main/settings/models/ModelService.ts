@@ -1,9 +1,9 @@
 import {
+  defaultModelOfType,
   type GatewaySettings,
   type ModelCatalogEntry,
   type ModelSettingKey,
   type ModelType,
-  modelsOfType,
   pickModelForSetting,
   sortCatalogModels,
 } from '../../../common/settings';
@@ -43,7 +43,7 @@ export class ModelService {
 
   /** Empty when the catalog has no model of the type. */
   async getCatalogDefaultModel(type: ModelType): Promise<string> {
-    return modelsOfType(await this.ensureCachedModels(), type)[0]?.id ?? '';
+    return defaultModelOfType(await this.ensureCachedModels(), type);
   }
 
   async resolveModelSetting(key: ModelSettingKey, settings?: Partial<GatewaySettings>): Promise<string> {

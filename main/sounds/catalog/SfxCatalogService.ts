@@ -23,7 +23,7 @@ import type { UserSfxCatalogService } from '../own/UserSfxCatalogService';
 import { SfxSearchIndex } from '../search/SfxSearchIndex';
 import { readHostedCategories, readHostedSounds } from './readHostedSounds';
 import { SfxCatalogMaterializeError } from './SfxCatalogMaterializeError';
-import { SfxTable } from './SfxTable';
+import { type SfxPlace, SfxTable } from './SfxTable';
 
 const LONGEST_PAGE = 50;
 const DOWNLOAD_MS = 5 * 60_000;
@@ -78,17 +78,8 @@ export class SfxCatalogService {
     });
   }
 
-  /** By their place in the order; of equals the hosted ones come first, then by name. */
-  listEntries(categoryId?: string): SfxCatalogEntry[] {
-    const all = [...this.hosted.list(), ...this.own.listEntries()];
-    return all
-      .filter((entry) => !categoryId || entry.categoryId === categoryId)
-      .sort(
-        (first, second) =>
-          first.sortOrder - second.sortOrder ||
-          first.source.localeCompare(second.source) ||
-          byName.compare(first.name, second.name),
-      );
+  listEntries(): SfxCatalogEntry[] {
+    return inOrder([...this.hosted.list(), ...this.own.listEntries()]);
   }
 
   /** At most 50 at once; `total` counts them all. */
@@ -96,8 +87,11 @@ export class SfxCatalogService {
     entries: SfxCatalogEntry[];
     total: number;
   } {
-    const entries = this.listEntries(page.categoryId === 'all' ? undefined : page.categoryId);
-    return { entries: pageOf(entries, page), total: entries.length };
+    const categoryId = page.categoryId === 'all' ? undefined : page.categoryId;
+    const own = this.own.listEntries().filter((entry) => !categoryId || entry.categoryId === categoryId);
+    const places = inOrder([...this.hosted.listPlaces(categoryId), ...own]);
+    const entries = pageOf(places, page).flatMap(({ id }) => this.getEntryById(id) ?? []);
+    return { entries, total: places.length };
   }
 
   /** The hosted categories; while the service is away, those of the last copy. */
@@ -185,6 +179,16 @@ export class SfxCatalogService {
 }
 
 const byName = new Intl.Collator();
+
+/** Of equals the hosted ones come first, then by name. */
+function inOrder<Place extends SfxPlace>(places: Place[]): Place[] {
+  return places.sort(
+    (first, second) =>
+      first.sortOrder - second.sortOrder ||
+      first.source.localeCompare(second.source) ||
+      byName.compare(first.name, second.name),
+  );
+}
 
 function pageOf<Item>(items: Item[], { offset = 0, limit }: { offset?: number; limit: number }): Item[] {
   const start = Math.max(offset, 0);

@@ -43,6 +43,8 @@ const COLUMNS = [
   ...['local_path', 'last_synced_at'],
 ];
 
+export type SfxPlace = Pick<SfxCatalogEntry, 'id' | 'name' | 'sortOrder' | 'source'>;
+
 /** The copy of the hosted sounds in the memory database. */
 export class SfxTable {
   constructor(private readonly database: Database) {
@@ -54,6 +56,16 @@ export class SfxTable {
   list(): SfxCatalogEntry[] {
     const sql = 'SELECT * FROM sfx_catalog_cache WHERE enabled = 1';
     return this.database.execute(sql).rows.map((row) => readSfxRow(row, row.category_name));
+  }
+
+  /** What their order follows from, without reading all that is known of them. */
+  listPlaces(categoryId?: string): SfxPlace[] {
+    const sql = `SELECT id, name, sort_order AS sortOrder FROM sfx_catalog_cache WHERE enabled = 1${categoryId ? ' AND category_id = ?' : ''}`;
+    const { rows } = this.database.execute<Omit<SfxPlace, 'source'>>({
+      sql,
+      args: categoryId ? [categoryId] : [],
+    });
+    return rows.map((row) => ({ ...row, source: 'cloud' }));
   }
 
   find(id: string): SfxCatalogEntry | undefined {

@@ -12,10 +12,10 @@ const COLUMNS = [
 /** The hosted catalog as it is now; throws when it cannot be read. Sounds that lack what matters are left out. */
 export async function readHostedSounds(): Promise<SfxCatalogEntry[]> {
   const hosted = getAnonSupabaseClient();
-  const { data, error } = await hosted.read<SqlRow>('sfx_catalog', {
+  const { data, error } = await hosted.readAll<SqlRow>('sfx_catalog', {
     select: COLUMNS.join(','),
     where: [['enabled', 'is', true]],
-    order: ['sort_order'],
+    order: ['sort_order', 'id'],
   });
   if (error || !data) throw new Error(error?.message ?? 'The sound catalog cannot be read');
   const usable = data.filter(

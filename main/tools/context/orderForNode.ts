@@ -26,7 +26,7 @@ import { FfmpegService } from '../../media';
 import { changeCanvasNode, readProjectTypeAndAspectRatio, resolveAssetUrlToPath } from '../../projects';
 import { translateMain } from '../../requests';
 import { getSettings, modelService } from '../../settings';
-import type { EnqueueAnswer, EnqueueOptions } from '../../tasks';
+import { type EnqueueAnswer, type EnqueueOptions, taskQueueService } from '../../tasks';
 
 type Enqueue<Channel extends NodeOrderChannel> = (
   request: NodeOrderRequests[Channel],
@@ -69,6 +69,7 @@ export async function orderForNode(
   if (node && kind && node.type !== kind) {
     throw new Error(`Node ${node.id} is of the type ${node.type}, not ${kind}`);
   }
+  if (node?.data.status === 'error') refuseSecondPayment(place);
   const completed = node && addTo ? withData(canvas, node, addTo(node.data)) : canvas;
   const order = await makeNodeOrder(completed, place, await createOrderHelpers(place.projectId), options);
   await review?.(order);
@@ -97,6 +98,17 @@ export async function orderForNode(
     );
     throw error;
   }
+}
+
+/** An order whose answer was lost may have been carried out all the same: paying for it again is up to the user. */
+function refuseSecondPayment({ projectId, episodeId, nodeId }: OrderPlace): void {
+  const job = taskQueueService
+    .getQueue({ projectId })
+    .findLast(({ args }) => args.nodeId === nodeId && (!args.episodeId || args.episodeId === episodeId));
+  if (job?.status !== 'failed' || !job.result?.orderedAt || job.result.order) return;
+  throw new Error(
+    'The last order for this node had no answer, so it may be paid for already. Only the user may order it again, on the canvas.',
+  );
 }
 
 function withData(canvas: Canvas, node: CanvasNode, added: Record<string, unknown>): Canvas {

@@ -5,6 +5,7 @@ import {
   type CanvasNodeType,
   canJoinGroup,
   findGroupAtPoint,
+  isCollapsed,
   nodeDisplayLabel,
   type Point,
 } from '../../../common/canvas';
@@ -73,6 +74,9 @@ function findTarget(element: HTMLElement, nodes: CanvasNode[]): Target | 'pane' 
   const nodeId = element.closest<HTMLElement>('.react-flow__node')?.dataset.id;
   const node = nodes.find(({ id }) => id === nodeId);
   if (!node) return undefined;
+  // The room inside a group is for new members; its own menu is at its name.
+  if (node.type === 'nodeGroup' && !isCollapsed(node) && !element.closest('.node-group__header'))
+    return 'pane';
   return node.selected && chosen.length > 1 ? { chosen } : { node };
 }
 

@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react';
 import type { CanvasNodeStatus, CanvasNodeType } from '../../../common/canvas';
-import { useTranslation } from '../../language';
 import { NodeSign } from '../../panels';
 import { joinClassNames, WaveformPlayer } from '../../widgets';
 import { NodeFrame, NodeLight } from './NodeFrame';
@@ -101,9 +100,4 @@ function QuietWave() {
       <path d={BARS} stroke="currentColor" strokeWidth="2.2" strokeLinecap="round" />
     </svg>
   );
-}
-
-/** The text that says that a sound, film or picture can be made now. */
-export function useReadyText(): string {
-  return useTranslation().t('canvas.ready');
 }

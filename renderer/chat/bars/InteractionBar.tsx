@@ -158,7 +158,7 @@ function ToolApprovalBar({ request: { toolName, args } }: { request: ToolApprova
         {t('chat.interactionGate.toolSummary', { toolName: spaced(toolName) })}
       </Summary>
       {args && <pre className="interaction-bar__preview">{spellOutArgs(args)}</pre>}
-      <div className="interaction-bar__answer interaction-bar__answer--end">
+      <div className="interaction-bar__answer">
         <Button size="large" tone="primary" onClick={() => answer(true)}>
           {t('common.confirm')}
         </Button>
@@ -219,7 +219,7 @@ function AdaptationAnswer({ request }: { request: SupervisorSuspendRequest }) {
   return (
     <>
       {textOf(error) && <Notice tone="danger">{textOf(error)}</Notice>}
-      <div className="interaction-bar__answer interaction-bar__answer--end">
+      <div className="interaction-bar__answer">
         <Button size="large" tone="primary" disabled={!hash} onClick={() => decide('accept_recommended')}>
           {t('chat.adaptationConfirm.accept')}
         </Button>

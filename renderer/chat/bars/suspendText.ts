@@ -1,9 +1,14 @@
 import { isPlainObject, textOf } from '../../../common/json';
 
+/** The tool's word for no reason at all. The bar says that anyway, in the user's language. */
+const NO_REASON = '需要确认';
+
 /** What a tool asks the user, as a text to read: its words, then what there is to choose from. */
 export function formatSuspendPayloadText(payload: unknown): string {
   const { reason, message, question, versions, questions } = isPlainObject(payload) ? payload : {};
-  const blocks = [reason, message, question].map((text) => textOf(text)?.trim());
+  const blocks = [reason === NO_REASON ? undefined : reason, message, question].map((text) =>
+    textOf(text)?.trim(),
+  );
   if (Array.isArray(versions)) {
     const labels = versions.flatMap((version) => suspendVersionLabel(version) ?? []);
     blocks.push(labels.map((label) => `- ${label}`).join('\n'));
@@ -11,7 +16,9 @@ export function formatSuspendPayloadText(payload: unknown): string {
   if (Array.isArray(questions)) {
     for (const one of questions) {
       const text = textOf(one)?.trim();
-      blocks.push(text && `- ${text}`);
+      const line = text && `- ${text}`;
+      // Without a message of its own the tool lists them in one.
+      if (line && !textOf(message)?.split('\n').includes(line)) blocks.push(line);
     }
   }
   return blocks.filter(Boolean).join('\n\n') || JSON.stringify(payload, undefined, 2);

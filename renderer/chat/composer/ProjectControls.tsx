@@ -88,7 +88,9 @@ function ApprovalModeMenu({ project }: { project: ProjectRecord }) {
       trigger={
         <Button tone="quiet" title={modes.find(({ auto }) => auto === isAuto)?.label}>
           <Icon size={16} />
-          {t(isAuto ? 'chat.toolApproval.modeAuto' : 'chat.toolApproval.modeConfirm')}
+          <span className="composer__label">
+            {t(isAuto ? 'chat.toolApproval.modeAuto' : 'chat.toolApproval.modeConfirm')}
+          </span>
           <ChevronDown size={14} />
         </Button>
       }

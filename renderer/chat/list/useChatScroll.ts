@@ -15,16 +15,16 @@ const SPARE = 1200;
  */
 export function useChatScroll(messages: readonly ChatMessage[], box: RefObject<HTMLElement | null>) {
   const count = messages.length;
-  const ids = messages.map(({ id }) => id);
   const [heights] = useState(() => new RowHeights());
   // Counted from the end: older messages may come in above.
   const [range, setRange] = useState({ first: FIRST_ROWS, last: 0 });
   const [isAway, setAway] = useState(false);
   const place = useRef<Place>({ isAtEnd: true, scrollTop: 0 });
-  const newest = useRef(ids.at(-1));
-  if (newest.current !== ids.at(-1)) {
+  const newestId = messages.at(-1)?.id;
+  const newest = useRef(newestId);
+  if (newest.current !== newestId) {
     if (hasOwnAfter(messages, newest.current)) place.current.isAtEnd = true;
-    newest.current = ids.at(-1);
+    newest.current = newestId;
   }
 
   // Until the reader leaves the end, new messages belong to what is in sight.
@@ -38,10 +38,11 @@ export function useChatScroll(messages: readonly ChatMessage[], box: RefObject<H
     const { scrollTop, clientHeight } = scroller;
     const { isAtEnd, row } = place.current;
     // Counted from a row that is there: where the others lie is a guess.
-    let first = row?.isConnected ? ids.indexOf(row.dataset.id ?? '') : -1;
-    if (isAtEnd) first = count - heights.countFrom(ids, count - 1, -1, clientHeight);
-    else if (first < 0) first = Math.min(count - 1, heights.countFrom(ids, 0, 1, scrollTop));
-    const rowsIn = (step: 1 | -1, height: number) => heights.countFrom(ids, first, step, height);
+    let first = -1;
+    if (isAtEnd) first = count - heights.countFrom(messages, count - 1, -1, clientHeight);
+    else if (row?.isConnected) first = messages.findIndex(({ id }) => id === row.dataset.id);
+    if (first < 0) first = Math.min(count - 1, heights.countFrom(messages, 0, 1, scrollTop));
+    const rowsIn = (step: 1 | -1, height: number) => heights.countFrom(messages, first, step, height);
     const last = first + rowsIn(1, clientHeight);
     // While there is enough on both sides, nothing is drawn anew.
     const hasSpare =
@@ -81,9 +82,9 @@ export function useChatScroll(messages: readonly ChatMessage[], box: RefObject<H
   return {
     from,
     to,
-    above: heights.between(ids, 0, from),
+    above: heights.between(messages, 0, from, 'above'),
     // The last message is always there: it may be growing.
-    below: to < count ? heights.between(ids, to, count - 1) : 0,
+    below: to < count ? heights.between(messages, to, count - 1, 'below') : 0,
     isAway,
     onScroll() {
       const scroller = box.current;
@@ -111,7 +112,9 @@ interface Place {
 }
 
 function rowsOf(scroller: HTMLElement): HTMLElement[] {
-  return [...scroller.querySelectorAll<HTMLElement>('[data-id]')];
+  // Not by a selector: a long reply has thousands of elements.
+  const items = [...(scroller.firstElementChild?.children ?? [])] as HTMLElement[];
+  return items.filter(({ dataset }) => dataset.id);
 }
 
 /** What the user's scrolling says. */

@@ -7,6 +7,7 @@ import type { WorkflowRunSummary } from '../../../common/workflow';
 import { useTranslation } from '../../language';
 import {
   getProjectCanvasRoute,
+  resumeAssetGeneration,
   selectInteractionGate,
   showNotification,
   startAssetGeneration,
@@ -18,21 +19,27 @@ import { Button, Notice } from '../../widgets';
 import { ResultCard } from './ResultCard';
 
 const GENERATION = 'video-production-generate';
+const LABELS: Record<string, string> = {
+  running: 'generating',
+  suspended: 'resumeGenerate',
+  completed: 'completed',
+};
 
 /**
- * What has become of the media of a canvas. One generation at a time runs in a project; a finished one counts only
- * for the canvas it was started from.
+ * The run that makes the media of a canvas, or has made them. One at a time works in a project; a finished one counts
+ * only for the canvas it was started from.
  */
-export function generationOf(
+function findGeneration(
   runs: readonly WorkflowRunSummary[],
   writtenAt?: string,
-): 'running' | 'completed' | undefined {
+): WorkflowRunSummary | undefined {
   const since = writtenAt ? Date.parse(writtenAt) : 0;
   const own = runs.filter(({ workflowId }) => workflowId === GENERATION);
-  if (own.some(({ status }) => status === 'running' || status === 'suspended')) return 'running';
-  return own.some(({ status, createdAt }) => status === 'completed' && !(createdAt < since))
-    ? 'completed'
-    : undefined;
+  return (
+    own.find(({ status }) => status === 'running') ??
+    own.find(({ status }) => status === 'suspended') ??
+    own.find(({ status, createdAt }) => status === 'completed' && !(createdAt < since))
+  );
 }
 
 interface CanvasReadyCardProps {
@@ -45,18 +52,20 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
   const { t } = useTranslation();
   const navigate = useNavigate();
   const project = useProjectStore((state) => state.activeProject);
-  const generation = useWorkflowRunStore(({ runs }) => generationOf(runs, writtenAt));
+  const run = useWorkflowRunStore(({ runs }) => findGeneration(runs, writtenAt));
+  const generation = run?.status;
   const isAsked = useChatSessionStore((chat) => selectInteractionGate(chat).active);
   const [step, setStep] = useState<'ready' | 'asking' | 'starting'>('ready');
   const [failure, setFailure] = useState<string>();
+  const isPaused = generation === 'suspended';
   const isAsking = step !== 'ready' && !generation;
 
   async function start(): Promise<void> {
-    if (!project || step === 'starting' || generation) return;
+    if (!project || step === 'starting' || (run && !isPaused)) return;
     setStep('starting');
     setFailure(undefined);
     try {
-      await startAssetGeneration(project.id);
+      await (run ? resumeAssetGeneration(project.id, run.id) : startAssetGeneration(project.id));
       showNotification(t('chat.canvasReady.started'));
     } catch (error) {
       setFailure(messageOf(error, t('chat.canvasReady.startFailed')));
@@ -66,9 +75,9 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
 
   const { fileName = 'canvas.json', nodeCount, edgeCount } = milestone;
   const size = edgeCount === undefined ? nodeCount : t('chat.canvasReady.summary', { nodeCount, edgeCount });
-  const label = generation === 'running' ? 'generating' : (generation ?? 'startGenerate');
+  const label = LABELS[generation ?? ''] ?? 'startGenerate';
   // While the user is asked something else, the press that answers it is the one to see.
-  const tone = generation || isAsked ? 'plain' : 'primary';
+  const tone = (generation && !isPaused) || isAsked ? 'plain' : 'primary';
   return (
     <div className="canvas-ready">
       <ResultCard
@@ -97,10 +106,12 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
             </Button>
             <Button
               tone={tone}
-              disabled={!project || generation !== undefined}
+              disabled={!project || (generation !== undefined && !isPaused) || step === 'starting'}
               onClick={() => {
                 setFailure(undefined);
-                setStep('asking');
+                // What was begun was confirmed then.
+                if (isPaused) void start();
+                else setStep('asking');
               }}
             >
               {t(`chat.canvasReady.${label}`)}

@@ -20,7 +20,10 @@ const LOST_CONNECTION =
 export function explainEnd(text: string): string {
   const key = ownValue(STREAM_CODES, text.trim());
   if (key) return t(key);
-  return LOST_CONNECTION.test(text) ? t('chat.connectionLost') : text;
+  if (LOST_CONNECTION.test(text)) return t('chat.connectionLost');
+  const [, status = ''] = /gateway answered HTTP (\d+)/.exec(text) ?? [];
+  if (status === '401') return t('failures.keyRefused', { message: text });
+  return /^(408|429|5..)$/.test(status) ? t('failures.late', { message: text }) : text;
 }
 
 interface MessageEndCardProps {

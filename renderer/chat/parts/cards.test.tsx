@@ -73,11 +73,24 @@ test.each([
   ['2027-01-01T08:00:00Z', 'completed', '开始生成'],
   ['2027-01-01T09:30:00Z', 'completed', '已生成'],
   ['2027-01-01T09:30:00Z', 'failed', '开始生成'],
-  ['2027-01-01T08:00:00Z', 'suspended', '生成中…'],
+  ['2027-01-01T08:00:00Z', 'suspended', '继续生成'],
 ] as const)('a canvas of 9:24 and a run of %s that is %s: %s', async (time, status, label) => {
   useWorkflowRunStore.setState({ runs: [runAt(time, status)] });
   page = await renderForTest(<MessageParts parts={canvas} timestamp={WRITTEN} />);
   expect(page.button(label)).toBeDefined();
+});
+
+test('a generation that was stopped goes on', async () => {
+  const run = runAt('2027-01-01T09:30:00Z', 'suspended');
+  useWorkflowRunStore.setState({ runs: [run] });
+  bridge.answer({
+    'workflow:resume': { success: true },
+    'workflow:getRuns': { runs: [{ ...run, status: 'running' }] },
+  });
+  page = await renderForTest(<MessageParts parts={canvas} timestamp={WRITTEN} />);
+  await page.click(page.button('继续生成'));
+  expect(bridge.asked).toContainEqual(['workflow:resume', run.id]);
+  expect(page.button('生成中…').disabled).toBe(true);
 });
 
 test('chosen photos come into the project; one that failed is tried again', async () => {
@@ -127,4 +140,5 @@ test('a lost connection is not the user’s doing', () => {
   expect(explainEnd('TypeError: terminated')).toContain('网络');
   expect(explainEnd('STREAM_IDLE_TIMEOUT')).toContain('30 分钟');
   expect(explainEnd('余额不足')).toBe('余额不足');
+  expect(explainEnd('Model gateway answered HTTP 401: Invalid token')).toContain('密钥');
 });

@@ -55,6 +55,8 @@ test('the ruler has as many marks as there is room for', () => {
   expect(rulerTicks(10, 1000)).toEqual([0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10]);
   expect(rulerTicks(3600, 1000)).toHaveLength(13);
   expect(rulerTicks(0, 1000)).toEqual([0]);
+  expect(rulerTicks(1e7, 1000).length).toBeLessThan(20);
+  expect(rulerTicks(1e7, 0)).toEqual([0]);
 });
 
 test('a zoom goes in quarters, as far as a second becomes wide enough', () => {

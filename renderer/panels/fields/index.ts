@@ -1,6 +1,8 @@
 export { FormLabel } from './FormLabel';
 export { FrameShape } from './FrameShape';
-export { MentionList, type MentionOption } from './mentions/MentionList';
+export { MarkedTextarea } from './MarkedTextarea';
+export type { MentionOption } from './mentions/MentionList';
+export { MentionPopover, useMentionChoice } from './mentions/MentionPopover';
 export { NumberField } from './NumberField';
 export { AddPicture, PictureSlot } from './PictureSlot';
 export { PromptField, useHashtagSearch } from './PromptField';

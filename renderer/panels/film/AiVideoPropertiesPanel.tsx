@@ -1,4 +1,4 @@
-import { type CSSProperties, useEffect } from 'react';
+import { useEffect } from 'react';
 import {
   ASPECT_RATIOS,
   nearestAspectRatio,
@@ -7,10 +7,8 @@ import {
   resolveProjectAspectRatio,
   resolveVideoSize,
 } from '../../../common/visualSpec';
-import { ResultDownloadButton } from '../../editors';
 import { useTranslation } from '../../language';
 import { useProjectStore } from '../../stores';
-import { UnifiedVideoPlayer } from '../../widgets';
 import {
   FormLabel,
   FrameShape,
@@ -29,6 +27,7 @@ import { renumberMentionsAfterRemoval, stripImageMentions } from '../fields/ment
 import { GenerationPanel } from '../frame/GenerationPanel';
 import type { NodePanelProps } from '../panelTypes';
 import { AiVideoModeStage } from './AiVideoModeStage';
+import { FilmResult } from './FilmResult';
 import {
   joinVideoPrompt,
   splitVideoPrompt,
@@ -96,8 +95,17 @@ export function AiVideoPropertiesPanel(props: NodePanelProps<'aiVideo'>) {
       label={text('properties')}
       placeholder={text('labelPlaceholder')}
       tabNames={{ prompt: text('prompt'), result: text('result') }}
-      result={film && <FilmResult url={film} prompt={data.prompt} />}
-      againFailed={text('regenFailed')}
+      result={
+        film && (
+          <>
+            <FilmResult url={film} label={text('generatedVideo')} downloadTitle={text('downloadVideo')} />
+            <section>
+              <FormLabel>{text('prompt')}</FormLabel>
+              <p className="film-result__prompt">{data.prompt}</p>
+            </section>
+          </>
+        )
+      }
       action={{
         label: text('generate'),
         busyLabel: text('generating'),
@@ -195,24 +203,5 @@ function PromptPart({ nodeId, prompt, mode, pictures, at }: PromptPartProps) {
       />
       {hashtagSearch}
     </section>
-  );
-}
-
-function FilmResult({ url, prompt }: { url: string; prompt: string }) {
-  const { t } = useTranslation();
-  return (
-    <>
-      <section style={{ '--film-room': '50vh' } as CSSProperties}>
-        <FormLabel>{t('canvas.aiVideo.generatedVideo')}</FormLabel>
-        <UnifiedVideoPlayer src={url} ariaLabel={t('canvas.aiVideo.generatedVideo')} controls="below" />
-      </section>
-      <div>
-        <ResultDownloadButton mediaUrl={url} title={t('canvas.aiVideo.downloadVideo')} />
-      </div>
-      <section>
-        <FormLabel>{t('canvas.aiVideo.prompt')}</FormLabel>
-        <p className="film-result__prompt">{prompt}</p>
-      </section>
-    </>
   );
 }

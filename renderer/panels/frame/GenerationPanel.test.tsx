@@ -62,6 +62,12 @@ test('the work is started by the button or Ctrl and Enter, once, and only when a
   expect(onGenerate).not.toHaveBeenCalled();
   await press({ ctrlKey: true });
   expect(onGenerate).toHaveBeenCalledTimes(1);
+  // A key that is held down, and the second half of a double click, are no second wish.
+  await press({ ctrlKey: true, repeat: true });
+  await act(async () => {
+    page.button('Make').dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }));
+  });
+  expect(onGenerate).toHaveBeenCalledTimes(1);
   await change({ status: 'generating' });
   await press({ ctrlKey: true });
   await change({ status: 'error', errorMessage: 'No light', isReady: false });
@@ -71,9 +77,13 @@ test('the work is started by the button or Ctrl and Enter, once, and only when a
   expect(onGenerate).toHaveBeenCalledTimes(1);
 });
 
-test('a failure over an earlier result is told on both tabs', async () => {
+test('a failure over an earlier result is told on both tabs, and the old result is no news', async () => {
   await change({ status: 'done', film: 'sea.mp4', errorMessage: 'No light' });
+  expect(field()).not.toBeNull();
   expect(page.container.textContent).toContain('The old film staysNo light');
+  await page.click(page.button('Result'));
+  expect(page.container.textContent).toContain('The old film staysNo light');
+  await page.click(page.button('Prompt'));
   await change({ status: 'error' });
   expect(page.container.textContent?.match(/No light/g)).toHaveLength(1);
 });

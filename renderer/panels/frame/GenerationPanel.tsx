@@ -1,5 +1,5 @@
 import { Sparkles } from 'lucide-react';
-import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import type { CanvasNodeStatus } from '../../../common/canvas';
 import { useTranslation } from '../../language';
 import { Button, isEditableTarget, Notice, Tabs, Tooltip } from '../../widgets';
@@ -48,7 +48,10 @@ interface GenerationPanelProps {
   staysWithForm?: boolean;
   /** Starts the work from the result as well. */
   againLabel?: string;
-  /** Stands before the reason when a further try has failed and the old result is still there. */
+  /**
+   * Stands before the reason when a further try has failed and the old result is still there. "" when the form itself
+   * tells it.
+   */
   againFailed?: string;
   /** The form. */
   children: ReactNode;
@@ -56,12 +59,13 @@ interface GenerationPanelProps {
 
 /**
  * The panel of a node that makes something: its form, what it has made, and one button that starts the work, with the
- * reason of a failure right above it. The result opens by itself, but never under the hands of somebody who types.
+ * reason of a failure right above it. A new result opens by itself, but never under the hands of somebody who types.
  */
 export function GenerationPanel(props: GenerationPanelProps) {
-  const { node, label, placeholder, tabNames, result, action, againLabel, againFailed, children } = props;
+  const { node, label, placeholder, tabNames, result, action, againLabel, children } = props;
   const { staysWithForm } = props;
   const { t } = useTranslation();
+  const { againFailed = t('canvas.aiVideo.regenFailed') } = props;
   const { status, errorMessage } = node.data;
   const isBusy = status === 'generating';
   const [chosenTab, setTab] = useState<'prompt' | 'result'>(
@@ -71,7 +75,8 @@ export function GenerationPanel(props: GenerationPanelProps) {
 
   const panel = useRef<HTMLElement>(null);
   const hasTyped = useRef(false);
-  const isDone = status === 'done' && Boolean(result);
+  // After a failure the old result is still there, which is no news.
+  const isDone = status === 'done' && Boolean(result) && !errorMessage;
   const wasDone = useRef(isDone);
   useEffect(() => {
     const isNews = isDone && !wasDone.current;
@@ -89,9 +94,16 @@ export function GenerationPanel(props: GenerationPanelProps) {
     if (action.onStart) action.onStart();
     else void node.onGenerate();
   }
-  function startByKey({ key, ctrlKey, metaKey, nativeEvent }: KeyboardEvent): void {
-    const isMeant = key === 'Enter' && (ctrlKey || metaKey) && !nativeEvent.isComposing;
-    if (isMeant && tab === 'prompt' && action.isReady) start();
+  /** The second half of a double click is no second wish. */
+  function startByClick({ detail }: MouseEvent): void {
+    if (detail <= 1) start();
+  }
+  function startByKey(event: KeyboardEvent): void {
+    const { key, ctrlKey, metaKey, repeat, target, nativeEvent } = event;
+    if (key !== 'Enter' || nativeEvent.isComposing) return;
+    // Nor is a key that is held down.
+    if (repeat && !isEditableTarget(target)) event.preventDefault();
+    if ((ctrlKey || metaKey) && !repeat && tab === 'prompt' && action.isReady) start();
   }
 
   const hasFailed = status === 'error' && errorMessage && tab === 'prompt';
@@ -126,7 +138,11 @@ export function GenerationPanel(props: GenerationPanelProps) {
               <div className="generation-panel__failure">
                 <Notice tone="danger">{errorMessage}</Notice>
                 {!action.isRetry && (
-                  <Button size="large" disabled={!action.isReady && !action.canAlwaysRetry} onClick={start}>
+                  <Button
+                    size="large"
+                    disabled={!action.isReady && !action.canAlwaysRetry}
+                    onClick={startByClick}
+                  >
                     {t('common.retry')}
                   </Button>
                 )}
@@ -134,7 +150,12 @@ export function GenerationPanel(props: GenerationPanelProps) {
             )}
             <Tooltip text={(!isBusy && !action.isReady && action.hint) || ''}>
               <span className="generation-panel__main">
-                <Button tone="primary" size="main" disabled={isBusy || !action.isReady} onClick={start}>
+                <Button
+                  tone="primary"
+                  size="main"
+                  disabled={isBusy || !action.isReady}
+                  onClick={startByClick}
+                >
                   <Sparkles size={16} />
                   {isBusy ? <Waiting text={action.busyLabel} /> : action.label}
                 </Button>
@@ -148,7 +169,7 @@ export function GenerationPanel(props: GenerationPanelProps) {
           </>
         ) : (
           againLabel && (
-            <Button size="large" disabled={isBusy} onClick={start}>
+            <Button size="large" disabled={isBusy} onClick={startByClick}>
               {againLabel}
             </Button>
           )

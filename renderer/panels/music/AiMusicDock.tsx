@@ -38,6 +38,12 @@ export function AiMusicDock({ nodeId, data, onClose }: NodeDockProps<'aiMusic'>)
 
   const dock = useRef<HTMLElement>(null);
   useEffect(() => dock.current?.focus({ preventScroll: true }), []);
+  const box = useRef<HTMLTextAreaElement>(null);
+  const isWritten = fill !== undefined && !isWriting;
+  useEffect(() => {
+    // The box has lost the focus, because it takes nothing while a fill is written.
+    if (isWritten && document.activeElement === document.body) box.current?.focus();
+  }, [isWritten]);
   const answer = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: it follows what is written
   useEffect(() => {
@@ -100,6 +106,7 @@ export function AiMusicDock({ nodeId, data, onClose }: NodeDockProps<'aiMusic'>)
         </div>
       )}
       <ComposerTextarea
+        ref={box}
         value={sentence}
         onChange={write}
         onSend={() => void send()}

@@ -64,6 +64,7 @@ export function AiMusicPropertiesPanel(props: Music) {
         )
       }
       againLabel={text('regenerate')}
+      againFailed=""
       action={{
         label: text('generate'),
         busyLabel: text('generating'),
@@ -72,7 +73,7 @@ export function AiMusicPropertiesPanel(props: Music) {
         onStart: generate,
       }}
     >
-      {/* A fill that failed leaves its reason in a node that is not at fault itself. */}
+      {/* Also of a fill that failed: the node is not at fault itself. */}
       {errorMessage && status !== 'error' && <Notice tone="danger">{errorMessage}</Notice>}
       <TypedText
         label={text('caption')}

@@ -5,6 +5,7 @@ import {
   normalizeImageQuality,
   parseSizeText,
 } from '../../../common/visualSpec';
+import { ResultDownloadButton } from '../../editors';
 import { RoomButton } from '../../frame';
 import { useTranslation } from '../../language';
 import { openToolWindowByKey } from '../../stores';
@@ -24,7 +25,7 @@ import {
 } from '../fields';
 import { GenerationPanel } from '../frame/GenerationPanel';
 import type { NodePanelProps } from '../panelTypes';
-import { PictureResult } from './PictureResult';
+import { PictureView } from './PictureView';
 
 /** The names are those that people know; the frames behind "3:4" and "4:3" are what picture models make of them. */
 const AI_IMAGE_SIZE_OPTIONS = [
@@ -44,10 +45,11 @@ export function AiImagePropertiesPanel(props: NodePanelProps<'aiImage'>) {
   const text = (key: string) => t(`canvas.aiImage.${key}`);
   const { sourceImageUrls: pictures, resultImageUrl } = data;
   const prompt = usePrompt(data.prompt, (prompt) => onUpdate({ prompt }));
-  const isEmpty = !prompt.typed.trim();
   // Agents may give the frame instead.
   const frame = data.size?.trim() || `${data.width}x${data.height}`;
   const size = matchSizeOption(frame, AI_IMAGE_SIZE_OPTIONS);
+  const missing =
+    (!prompt.typed.trim() && 'emptyPrompt') || (!size && 'noRatio') || (!data.model?.trim() && 'noModel');
 
   const limit = t('canvas.aiImage.referenceImageLimit', { max: MAX_REFERENCE_IMAGES });
   const { openAssetPicker, assetPicker } = useAssetPicker('image', (url) => {
@@ -61,12 +63,21 @@ export function AiImagePropertiesPanel(props: NodePanelProps<'aiImage'>) {
       label={text('properties')}
       placeholder={text('labelPlaceholder')}
       tabNames={{ prompt: text('prompt'), result: text('result') }}
-      result={resultImageUrl && <PictureResult url={resultImageUrl} name={data.label} />}
+      result={
+        resultImageUrl && (
+          <>
+            <PictureView url={resultImageUrl} name={data.label} title={text('clickToEnlarge')} />
+            <div>
+              <ResultDownloadButton mediaUrl={resultImageUrl} title={text('downloadImage')} />
+            </div>
+          </>
+        )
+      }
       action={{
         label: text('generate'),
         busyLabel: text('generating'),
-        isReady: !isEmpty && size !== undefined && Boolean(data.model?.trim()),
-        hint: isEmpty ? text('emptyPrompt') : undefined,
+        isReady: !missing,
+        hint: missing ? text(missing) : undefined,
       }}
     >
       <section>

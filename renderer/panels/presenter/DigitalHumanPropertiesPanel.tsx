@@ -1,9 +1,7 @@
-import type { CSSProperties } from 'react';
 import { formatMinutesSeconds } from '../../../common/text';
-import { ResultDownloadButton } from '../../editors';
 import { useTranslation } from '../../language';
 import { useSettingsStore } from '../../stores';
-import { Badge, Button, Notice, UnifiedVideoPlayer } from '../../widgets';
+import { Badge, Button, Notice } from '../../widgets';
 import {
   FormLabel,
   NumberField,
@@ -13,6 +11,7 @@ import {
   useAssetPicker,
   useAvailability,
 } from '../fields';
+import { FilmResult } from '../film/FilmResult';
 import { GenerationPanel } from '../frame/GenerationPanel';
 import type { NodePanelProps } from '../panelTypes';
 import { ChosenSound } from '../sound/ChosenSound';
@@ -51,19 +50,7 @@ export function DigitalHumanPropertiesPanel(props: NodePanelProps<'digitalHuman'
       label={text('title')}
       placeholder={text('labelPlaceholder')}
       tabNames={{ prompt: text('inputs'), result: text('result') }}
-      result={
-        film && (
-          <>
-            <section style={{ '--film-room': '50vh' } as CSSProperties}>
-              <UnifiedVideoPlayer key={film} src={film} ariaLabel={text('result')} controls="below" />
-            </section>
-            <div>
-              <ResultDownloadButton mediaUrl={film} title={text('downloadVideo')} />
-            </div>
-          </>
-        )
-      }
-      againFailed={text('regenFailed')}
+      result={film && <FilmResult url={film} label={text('result')} downloadTitle={text('downloadVideo')} />}
       action={{
         label: text('generate'),
         busyLabel: text('generating'),

@@ -1,11 +1,11 @@
 import { Replace } from 'lucide-react';
-import { type CSSProperties, type ReactNode, useState } from 'react';
+import type { CSSProperties, ReactNode } from 'react';
 import { useTranslation } from '../../language';
-import { Button, Thumbnail, UnifiedVideoPlayer, WaveformPlayer } from '../../widgets';
+import { Button, UnifiedVideoPlayer, WaveformPlayer } from '../../widgets';
 import { FormLabel, useAssetPicker } from '../fields';
 import { NodePanelFrame } from '../frame/NodePanelFrame';
 import type { NodePanelProps } from '../panelTypes';
-import { MediaPreviewDialog } from '../stock/MediaPreviewDialog';
+import { PictureView } from '../picture/PictureView';
 import './scenePanels.css';
 
 interface MediaPanelProps {
@@ -53,32 +53,11 @@ function MediaPanel({ node, kind, texts, noneKey, changeKey, children }: MediaPa
 
 export function ImagePropertiesPanel(props: NodePanelProps<'image'>) {
   const { t } = useTranslation();
-  const [isViewed, setViewed] = useState(false);
   const { imageUrl = '', label } = props.data;
   const url = imageUrl.trim();
-  const title = t('canvas.image.fullscreenPreview');
   return (
     <MediaPanel node={props} kind="image" texts="image" noneKey="noImage" changeKey="changeImage">
-      {url && (
-        <>
-          <button
-            type="button"
-            className="media-panel__picture"
-            aria-label={title}
-            onClick={() => setViewed(true)}
-          >
-            <Thumbnail url={url} width={328} whole alt={label} />
-          </button>
-          {isViewed && (
-            <MediaPreviewDialog
-              src={url}
-              name={label || title}
-              isVideo={false}
-              onClose={() => setViewed(false)}
-            />
-          )}
-        </>
-      )}
+      {url && <PictureView url={url} name={label} title={t('canvas.image.fullscreenPreview')} />}
     </MediaPanel>
   );
 }

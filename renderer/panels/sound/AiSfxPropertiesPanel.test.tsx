@@ -67,10 +67,13 @@ test('what the library has is offered before a new sound is made, and a second p
   await page.click(page.button('Continue with AI'));
   expect(generateNode).toHaveBeenCalledExactlyOnceWith('n', { skipCatalog: true });
 
+  // A press that comes before the search has ended is not lost.
   await page.type(description, 'spaceship');
+  await page.click(page.button('Generate Sound Effect'));
+  expect(generateNode).toHaveBeenCalledOnce();
   await wait();
   expect(useCanvasStore.getState().sfxRecommendationByNodeId).toEqual({});
-  await page.click(page.button('Generate Sound Effect'));
+  expect(generateNode).toHaveBeenCalledTimes(2);
   expect(generateNode).toHaveBeenLastCalledWith('n', { skipCatalog: false });
 });
 

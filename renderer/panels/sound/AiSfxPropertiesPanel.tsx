@@ -37,13 +37,20 @@ export function AiSfxPropertiesPanel(props: NodePanelProps<'aiSfx'>) {
   }, [nodeId, count, topName]);
 
   // What can be had at once is offered before a new sound is paid for: a second press insists.
-  const [hasAsked, setAsked] = useState(false);
+  const [askedFor, setAskedFor] = useState<string>();
+  const hasAsked = askedFor === prompt.typed;
   const isAsking = hasAsked && hasMatches;
   async function generate(): Promise<void> {
-    if (hasMatches && !isAsking) return setAsked(true);
-    setAsked(false);
+    if (hasMatches && !isAsking) return setAskedFor(prompt.typed);
+    setAskedFor(undefined);
     await onGenerate({ skipCatalog: isAsking });
   }
+  // What was offered may have fitted the words before; for these there is nothing after all.
+  const isInVain = hasAsked && !isLoading && !hasMatches;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it ends its own reason
+  useEffect(() => {
+    if (isInVain) void generate();
+  }, [isInVain]);
 
   const seconds = (duration: number) => t('assets.sfx.duration', { seconds: duration });
   const duration = data.duration || AI_SFX_DEFAULT_DURATION;
@@ -78,7 +85,7 @@ export function AiSfxPropertiesPanel(props: NodePanelProps<'aiSfx'>) {
         text={{
           ...prompt,
           change(typed) {
-            setAsked(false);
+            setAskedFor(undefined);
             prompt.change(typed);
           },
         }}
@@ -89,7 +96,7 @@ export function AiSfxPropertiesPanel(props: NodePanelProps<'aiSfx'>) {
         query={prompt.typed}
         isAsking={isAsking}
         onAdopt={async (entryId) => {
-          setAsked(false);
+          setAskedFor(undefined);
           if (status === 'generating') throw new Error(text('generating'));
           await useCanvasStore.getState().applyCatalogSfx(nodeId, entryId);
         }}

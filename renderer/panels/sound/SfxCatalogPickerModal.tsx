@@ -2,8 +2,7 @@ import { Search } from 'lucide-react';
 import { useTranslation } from '../../language';
 import { Button, Dialog, EmptyState, Input, joinClassNames, Notice, Spinner } from '../../widgets';
 import { Pills } from '../fields';
-import { SfxRow } from './SfxRow';
-import { useAdopting } from './useAdopting';
+import { SfxChoices } from './SfxChoices';
 import { ALL_SFX_CATEGORIES, useSfxCatalog } from './useSfxCatalog';
 import './SfxCatalogPickerModal.css';
 
@@ -20,10 +19,6 @@ export function SfxCatalogPickerModal({ initialQuery, onClose, onAdopt }: SfxCat
   const { t } = useTranslation();
   const catalog = useSfxCatalog({ initialQuery });
   const { query, category, categories, shown, isLoading, page, pageCount, preview } = catalog;
-  const { statusOf, adopt } = useAdopting(async (entryId) => {
-    await onAdopt(entryId);
-    onClose();
-  });
   const searchLabel = t('assets.sfx.searchPlaceholder');
   return (
     <Dialog
@@ -82,20 +77,14 @@ export function SfxCatalogPickerModal({ initialQuery, onClose, onAdopt }: SfxCat
           {shown && !shown.error && shown.total === 0 && (
             <EmptyState title={t(query.trim() ? 'assets.sfx.noResults' : 'assets.sfx.emptyCatalog')} />
           )}
-          {shown?.entries.map((entry) => (
-            <SfxRow
-              key={entry.id}
-              entry={entry}
-              variant="compact"
-              actionLabelKey="canvas.aiSfx.adopt"
-              actionDoneKey="canvas.aiSfx.adopted"
-              status={statusOf(entry)}
-              isPlaying={preview.playingId === entry.id}
-              hasFailed={preview.failedIds.includes(entry.id)}
-              onPlayToggle={({ id, previewUrl }) => preview.toggle(id, previewUrl)}
-              onImport={(chosen) => void adopt(chosen)}
-            />
-          ))}
+          <SfxChoices
+            entries={shown?.entries ?? []}
+            preview={preview}
+            onAdopt={async (entryId) => {
+              await onAdopt(entryId);
+              onClose();
+            }}
+          />
         </div>
       </div>
     </Dialog>

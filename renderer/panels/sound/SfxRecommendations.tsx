@@ -4,8 +4,7 @@ import { useTranslation } from '../../language';
 import { Button, joinClassNames, Notice } from '../../widgets';
 import { FormLabel } from '../fields';
 import { SfxCatalogPickerModal } from './SfxCatalogPickerModal';
-import { SfxRow } from './SfxRow';
-import { useAdopting } from './useAdopting';
+import { SfxChoices } from './SfxChoices';
 import { useSoundPreview } from './useSoundPreview';
 import './SfxRecommendations.css';
 
@@ -27,7 +26,6 @@ export function SfxRecommendations(props: SfxRecommendationsProps) {
   const { matches, isLoading, query, isAsking, onAdopt, onContinueAi } = props;
   const { t } = useTranslation();
   const preview = useSoundPreview();
-  const { statusOf, adopt } = useAdopting(onAdopt);
   const [isBrowsing, setBrowsing] = useState(false);
   const block = useRef<HTMLElement>(null);
   useEffect(() => {
@@ -46,20 +44,7 @@ export function SfxRecommendations(props: SfxRecommendationsProps) {
       </FormLabel>
       {isAsking && <Notice>{t('canvas.aiSfx.generateConfirmHint')}</Notice>}
       <div aria-busy={isLoading}>
-        {matches.map(({ entry }) => (
-          <SfxRow
-            key={entry.id}
-            entry={entry}
-            variant="compact"
-            actionLabelKey="canvas.aiSfx.adopt"
-            actionDoneKey="canvas.aiSfx.adopted"
-            status={statusOf(entry)}
-            isPlaying={preview.playingId === entry.id}
-            hasFailed={preview.failedIds.includes(entry.id)}
-            onPlayToggle={({ id, previewUrl }) => preview.toggle(id, previewUrl)}
-            onImport={(chosen) => void adopt(chosen)}
-          />
-        ))}
+        <SfxChoices entries={matches.map(({ entry }) => entry)} preview={preview} onAdopt={onAdopt} />
         {matches.length === 0 && query.trim() && (
           <p className="sfx-matches__none">
             {t(isLoading ? 'common.loading' : 'canvas.aiSfx.noRecommendations')}

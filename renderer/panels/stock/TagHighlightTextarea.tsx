@@ -1,6 +1,6 @@
-import { type UIEvent, useRef } from 'react';
 import { findHashtagAtCaret, tokenizeHashtags } from '../../../common/prompts';
 import { joinClassNames } from '../../widgets';
+import { MarkedTextarea } from '../fields/MarkedTextarea';
 import './TagHighlightTextarea.css';
 
 interface TagHighlightTextareaProps {
@@ -25,38 +25,28 @@ export function TagHighlightTextarea({
   className,
   autoResize = false,
 }: TagHighlightTextareaProps) {
-  const looks = useRef<HTMLDivElement>(null);
-  function follow({ currentTarget: { scrollTop, scrollLeft } }: UIEvent<HTMLTextAreaElement>) {
-    looks.current?.scrollTo(scrollLeft, scrollTop);
-  }
-
   return (
-    <div className={joinClassNames('tag-textarea', autoResize && 'tag-textarea--grows', className)}>
-      <div ref={looks} className="tag-textarea__looks" aria-hidden>
-        {tokenizeHashtags(value).map((token, at) =>
-          token.keyword === undefined ? (
-            token.value
-          ) : (
-            // biome-ignore lint/suspicious/noArrayIndexKey: pieces of one text
-            <mark key={at}>{token.value}</mark>
-          ),
-        )}
-        {/* A line end at the end of the text has a line of its own. */}
-        {'\n'}
-      </div>
-      <textarea
-        rows={autoResize ? 1 : 4}
-        value={value}
-        placeholder={placeholder}
-        aria-label={label}
-        onChange={({ target }) => onChange(target.value)}
-        onScroll={follow}
-        onClick={({ currentTarget }) => {
-          const { selectionStart, selectionEnd } = currentTarget;
-          const tag = selectionStart === selectionEnd && findHashtagAtCaret(value, selectionStart);
-          if (tag) onHashtagClick?.(tag.keyword);
-        }}
-      />
-    </div>
+    <MarkedTextarea
+      className={joinClassNames('tag-textarea', autoResize && 'tag-textarea--grows', className)}
+      rows={autoResize ? 1 : 4}
+      value={value}
+      placeholder={placeholder}
+      aria-label={label}
+      onChange={({ target }) => onChange(target.value)}
+      onClick={({ currentTarget }) => {
+        const { selectionStart, selectionEnd } = currentTarget;
+        const tag = selectionStart === selectionEnd && findHashtagAtCaret(value, selectionStart);
+        if (tag) onHashtagClick?.(tag.keyword);
+      }}
+    >
+      {tokenizeHashtags(value).map((token, at) =>
+        token.keyword === undefined ? (
+          token.value
+        ) : (
+          // biome-ignore lint/suspicious/noArrayIndexKey: pieces of one text
+          <mark key={at}>{token.value}</mark>
+        ),
+      )}
+    </MarkedTextarea>
   );
 }

@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
+import { act } from 'react';
 import { expect, test, vi } from 'vitest';
 import { ipcOk } from '../../../bridge';
 import type { ProjectRecord } from '../../../common/project';
 import { installTestBridge } from '../../installTestBridge';
 import { renderForTest } from '../../renderForTest';
-import { useProjectStore } from '../../stores';
+import { useCanvasStore, useProjectStore } from '../../stores';
 import { WriteDocumentModal } from './WriteDocumentModal';
 
 test('a document that is there already is only replaced when the user says so', async () => {
@@ -31,5 +32,20 @@ test('a document that is there already is only replaced when the user says so', 
   await page.click(page.button('Replace'));
   expect(written()[1]).toMatchObject({ stageId: 'research', content: '# Tides', mode: 'replace' });
   expect(onClose).toHaveBeenCalledTimes(2);
+
+  // An episode has a script of its own; the research is that of the series.
+  await act(async () => useCanvasStore.setState({ loadedEpisodeId: 'ep-002' }));
+  await page.click(page.button('Creative Writer'));
+  await page.click(page.button('Confirm'));
+  expect(written()[2]).toEqual({
+    projectId: 'p',
+    episodeId: 'ep-002',
+    path: 'script.md',
+    content: '# Tides',
+  });
+  await page.click(page.button('Researcher'));
+  await page.click(page.button('Confirm'));
+  await page.click(page.button('Replace'));
+  expect(written()[3]).toMatchObject({ stageId: 'research' });
   await page.close();
 });

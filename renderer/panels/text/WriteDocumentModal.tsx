@@ -3,7 +3,7 @@ import { messageOf } from '../../../common/errors';
 import { getShownPipelineStages } from '../../../common/pipeline';
 import { StageIcon } from '../../chat';
 import { useTranslation } from '../../language';
-import { useProjectStore } from '../../stores';
+import { resolveDocumentScope, useCanvasStore, useProjectStore } from '../../stores';
 import { Button, Dialog, Field, Input, Notice } from '../../widgets';
 import { hasDocument, type Target, writeDocument } from './writeDocument';
 import './WriteDocumentModal.css';
@@ -25,12 +25,17 @@ export function WriteDocumentModal({ content, onClose }: WriteDocumentModalProps
   /** The document that is there already, until the user has said what happens to it. */
   const [replaced, setReplaced] = useState<string>();
 
-  const fileName = /\.md$/.test(name.trim()) ? name.trim() : `${name.trim()}.md`;
-  const target: Target | undefined = stageId
-    ? { stageId, path: `${stageId}.md` }
-    : name.trim()
-      ? { path: fileName }
-      : undefined;
+  const wanted = stageId ?? name.trim();
+  // On the canvas of an episode its own documents are meant, except for those that the series has for all.
+  const episodeId = useCanvasStore((canvas) => canvas.loadedEpisodeId);
+  const place = resolveDocumentScope({
+    relativePath: /\.md$/.test(wanted) ? wanted : `${wanted}.md`,
+    isSeries: episodeId !== undefined,
+    activeEpisodeId: episodeId,
+  });
+  const target: Target | undefined = wanted
+    ? { stageId, path: place.relativePath, episodeId: place.episodeId }
+    : undefined;
 
   async function write(mayReplace: boolean): Promise<void> {
     if (!project || !target || isBusy) return;

@@ -38,7 +38,7 @@ export interface CanvasFacts {
   hasCanvasFile: boolean | null;
 
   saving: boolean;
-  /** How the last save went, until `clearSaveStatus`. */
+  /** How the last save went, until `clearSaveStatus`; an "error" stays until a save succeeds. */
   saveStatus: 'idle' | 'saved' | 'error';
   /** There are edits that no save has brought home yet. */
   isDirty: boolean;

@@ -4,6 +4,7 @@ import { ipcFail, ipcOk } from '../../../bridge';
 import { createCanvasEdge, readCanvas, serializeCanvasDocument } from '../../../common/canvas';
 import type { MediaTaskItem } from '../../../common/tasks';
 import { installTestBridge } from '../../installTestBridge';
+import { useSettingsStore } from '../settings/useSettingsStore';
 import { useCanvasStore } from './useCanvasStore';
 
 const canvas = () => useCanvasStore.getState();
@@ -81,6 +82,7 @@ test('edits are saved by themselves, and a save that fails is tried again', asyn
   bridge.answer({ 'file:save': ipcFail('disk full') });
   canvas().patchNodeData('a', { prompt: 'typed' });
   await vi.advanceTimersByTimeAsync(2500);
+  canvas().clearSaveStatus();
   expect(canvas()).toMatchObject({ saveStatus: 'error', isDirty: true, saving: false });
   bridge.answer({
     'file:save': ({ content = '' }) => {
@@ -210,6 +212,33 @@ test('a node is saved as generating before its order goes out', async () => {
   });
   expect(await canvas().generateNode('a')).toBe(true);
   expect(stored).toBe('generating');
+});
+
+test('what is changed while a long film is being planned stays, and the rest of the plan is kept', async () => {
+  const film = { assetUrl: 'asset://p/videos/long.mp4', kind: 'video' };
+  write([{ id: 's', type: 'quorvelStudio', data: { mode: 'v2v', prompt: 'sea', source: film } }]);
+  await canvas().loadCanvas('p');
+  useSettingsStore.setState({ availableModels: [{ id: 'quorvel-studio', type: 'video' }] as never });
+  let cut = () => {};
+  const planned = new Promise<void>((resolve) => {
+    cut = resolve;
+  });
+  bridge.answer({
+    'video:probeDuration': { success: true, durationSec: 20 },
+    'file:getAssetServerUrl': ipcOk({ baseUrl: '', appDir: '/home' }),
+    'keyframe:detectScenes': async () => {
+      await planned;
+      return { success: true, segments: [] } as never;
+    },
+    'video:generate': { success: true, taskId: 't' },
+  });
+  const ordered = canvas().generateNode('s');
+  await vi.waitFor(() => expect(bridge.asked.at(-1)?.[0]).toBe('keyframe:detectScenes'));
+  const own = [{ start: 0, end: 8, enabled: true }];
+  canvas().patchNodeData('s', { sourceSegments: own });
+  cut();
+  expect(await ordered).toBe(true);
+  expect(dataOf('s')).toMatchObject({ status: 'generating', sourceSegments: own });
 });
 
 test.each([

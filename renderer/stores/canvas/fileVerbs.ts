@@ -63,6 +63,7 @@ export function createFileVerbs(
   function open(own: CanvasFile): void {
     const { place } = own;
     file = own;
+    failures = 0;
     const stops = [
       appBridge.file.onFileChanged(['canvas'], ({ projectId }) => {
         if (projectId === place.projectId) readAgain().catch(stayAsKnown);
@@ -266,7 +267,10 @@ export function createFileVerbs(
       leave();
       set({ ...NO_CANVAS, loading: false, saving: false });
     },
-    clearSaveStatus: () => set({ saveStatus: 'idle' }),
+    clearSaveStatus() {
+      // Until a save succeeds there is something that only this window holds.
+      if (failures === 0) set({ saveStatus: 'idle' });
+    },
   };
 }
 

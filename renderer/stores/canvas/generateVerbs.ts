@@ -1,4 +1,10 @@
-import { type AiNodeType, isAiNodeType, makeNodeOrder, NodeOrderRefused } from '../../../common/canvas';
+import {
+  type AiNodeType,
+  type CanvasNode,
+  isAiNodeType,
+  makeNodeOrder,
+  NodeOrderRefused,
+} from '../../../common/canvas';
 import { messageOf } from '../../../common/errors';
 import { t } from '../../language';
 import { useToastStore } from '../../widgets';
@@ -7,6 +13,7 @@ import { inTurn } from './CanvasFile';
 import type { CanvasPlace, GenerationVerbs, StoreAccess } from './canvasFacts';
 import { findBusyNodes } from './followJobs';
 import { createOrderHelpers, sendNodeOrder } from './orderHelpers';
+import { untouchedFields } from './untouchedFields';
 
 type GenerateVerbs = Pick<GenerationVerbs, 'generateNode' | 'applyCatalogSfx'>;
 
@@ -37,6 +44,12 @@ export function createGenerateVerbs({ get }: StoreAccess) {
     return { node, kind: node.type, canvas: { nodes, edges }, place };
   }
 
+  /** The node as it was ordered. What the user has changed while the order was being made stays. */
+  function patchUntouched({ id, data }: CanvasNode, patch: Record<string, unknown>): void {
+    const now = get().nodes.find((node) => node.id === id);
+    get().patchNodeData(id, untouchedFields(patch, data, now?.data));
+  }
+
   /** Throws when the node would not be found at the end of its job. */
   async function save(place: CanvasPlace, nodeId: string): Promise<void> {
     const isSaved = await get().saveCanvas();
@@ -59,7 +72,7 @@ export function createGenerateVerbs({ get }: StoreAccess) {
       ordering.add(key);
       try {
         const order = await makeNodeOrder(canvas, { ...place, nodeId }, createOrderHelpers(), options);
-        if (isOpen(place)) get().patchNodeData(nodeId, order.nodePatch);
+        if (isOpen(place)) patchUntouched(node, order.nodePatch);
         await save(place, nodeId);
         const answer = await sendNodeOrder(order);
         if (!answer.success) throw new Error(answer.error);
@@ -73,7 +86,10 @@ export function createGenerateVerbs({ get }: StoreAccess) {
           error instanceof NodeOrderRefused ? error : { isSilent: false, nodePatch: {} };
         const message = messageOf(error, t('canvas.aiImage.error'));
         const { status, errorMessage } = isSilent ? node.data : { status: 'error', errorMessage: message };
-        if (isOpen(place)) get().patchNodeData(nodeId, { ...nodePatch, status, errorMessage });
+        if (isOpen(place)) {
+          patchUntouched(node, nodePatch);
+          get().patchNodeData(nodeId, { status, errorMessage });
+        }
         const hasDock = kind === 'ltxDirector' || kind === 'quorvelStudio';
         if (!isSilent && (hasDock || !isOpen(place))) useToastStore.getState().addToast({ message });
         return false;

@@ -12,6 +12,7 @@ import {
 import { t, uiLanguage } from '../../language';
 import { type NoticeTone, useToastStore } from '../../widgets';
 import type { GenerationVerbs, StoreAccess } from './canvasFacts';
+import { untouchedFields } from './untouchedFields';
 
 type PromptVerbs = Omit<GenerationVerbs, 'generateNode' | 'applyCatalogSfx'>;
 
@@ -105,7 +106,8 @@ export function createPromptVerbs({ get, set }: StoreAccess) {
           current: node.data,
         });
         if (!answer.success) throw new Error(answer.error);
-        get().patchNodeData(nodeId, { ...answer.draft, errorMessage: undefined });
+        const written = untouchedFields(answer.draft, node.data, findNode(nodeId)?.data);
+        get().patchNodeData(nodeId, { ...written, errorMessage: undefined });
         return answer.draft;
       } catch (error) {
         get().patchNodeData(nodeId, { errorMessage: messageOf(error, t('canvas.aiImage.error')) });

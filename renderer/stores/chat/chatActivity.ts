@@ -28,8 +28,18 @@ export function selectIsChatBusy(chat: ChatActivity): boolean {
     chat.isSendingOrchestrator ||
     chat.isReattachingOrchestrator ||
     chat.streamingStageIds.length > 0 ||
-    chat.orchestratorMessages.some((message) => message.isStreaming)
+    isAnyStreaming(chat.orchestratorMessages)
   );
+}
+
+let lastLook: { messages: ChatMessage[]; isAny: boolean } | undefined;
+
+/** A dozen parts of the page ask at each key, of a list that may hold ten thousand. */
+function isAnyStreaming(messages: ChatMessage[]): boolean {
+  if (lastLook?.messages !== messages) {
+    lastLook = { messages, isAny: messages.some((message) => message.isStreaming) };
+  }
+  return lastLook.isAny;
 }
 
 export function orchestratorBusyLabel({ lastDelegationAgentId }: ChatActivity): string {

@@ -6,6 +6,7 @@ import {
   mergeMessageCopy,
   mergeMessagesById,
 } from './chatMessages';
+import { collapseWorkflowRunMessages } from './collapseWorkflowRuns';
 import { formatChatTimestamp } from './formatChatTimestamp';
 import { cleanStageOutput, extractWrittenFiles, isSuccessfulStageResult } from './stageReplies';
 
@@ -54,6 +55,8 @@ test('the stored and the shown copy of a message', () => {
   expect(mergeMessageCopy(stored, ahead)).toEqual({ ...stored, content: 'long text and more' });
   const same = structuredClone(stored);
   expect(mergeMessageCopy(stored, same)).toBe(same);
+  // The window only knows that it has ended.
+  expect(mergeMessageCopy({ ...stored, isInterrupted: true }, same).isInterrupted).toBe(true);
 });
 
 test('lists of messages', () => {
@@ -63,6 +66,16 @@ test('lists of messages', () => {
   expect(ids(appendMessageDelta([c, a], [b, a]))).toEqual(['c', 'a', 'b']);
   const live = [a];
   expect(appendMessageDelta(live, [])).toBe(live);
+});
+
+test('of a workflow one message is shown, of an agent whom the orchestrator asks each answer', () => {
+  const step = (id: string, workflowStepId: string, more: Partial<ChatMessage> = {}) =>
+    message(id, id, { workflowRunId: 'run', workflowAgentId: 'researcher', workflowStepId, ...more });
+  const tools = { parts: [part('tool-call'), part('tool-result')] };
+  const ids = (list: ChatMessage[]) => collapseWorkflowRunMessages(list).map(({ id }) => id);
+  expect(ids([step('a', 'research', tools), step('b', 'research')])).toEqual(['a']);
+  expect(ids([step('a', 'research', tools), step('b', 'research', { isStreaming: true })])).toEqual(['b']);
+  expect(ids([step('a', 'researcher', tools), step('b', 'researcher')])).toEqual(['a', 'b']);
 });
 
 test.each([

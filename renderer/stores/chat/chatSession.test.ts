@@ -5,7 +5,12 @@ import type { ChatMessage, ToolApprovalRequest } from '../../../common/chat';
 import type { ProjectRecord } from '../../../common/project';
 import { installTestBridge } from '../../installTestBridge';
 import { playRun, readRecordedRun } from '../../recordedRuns';
-import { selectIsChatBusy, selectIsInputBlocked, selectVisibleOrchestratorMessages } from '..';
+import {
+  getDisplayParts,
+  selectIsChatBusy,
+  selectIsInputBlocked,
+  selectVisibleOrchestratorMessages,
+} from '..';
 import { usePipelineStore } from '../pipeline/usePipelineStore';
 import { useProjectStore } from '../projects/useProjectStore';
 import { useChatSessionStore } from './useChatSessionStore';
@@ -210,6 +215,24 @@ test('a failed reply is asked for again under the same question', async () => {
     message: first.message,
   });
   expect(shown()).toEqual(['user: 怎么做广告？', 'assistant: ']);
+});
+
+test('a reply that fails before its first word tells why once', async () => {
+  await chat().initForProject('p');
+  const { streamId } = await say('你好');
+  const chunk = { type: 'error' as const, content: 'HTTP 401' };
+  bridge.send('chat:streamMessage', { projectId: 'p', streamId, chunk });
+  expect(getDisplayParts(chat().orchestratorMessages.at(-1)!).map(({ type }) => type)).toEqual(['error']);
+});
+
+test('while a question waits, a deleted message leaves what is shown, and one that stays returns', async () => {
+  stored = [message('a', 'One', 0), message('b', 'Two', 1), message('c', 'Three', 2)];
+  await chat().initForProject('p');
+  bridge.send('chat:toolApprovalRequest', approval('x'));
+  const deleted = chat().deleteOrchestratorMessage('b');
+  expect(shown()).toEqual(['user: One', 'user: Three']);
+  await deleted;
+  expect(shown()).toEqual(['user: One', 'assistant: Two', 'user: Three']);
 });
 
 test('a queued reply streams when its turn comes, and one asked for elsewhere is shown with its question', async () => {

@@ -55,7 +55,8 @@ export function applyStreamChunk(message: ChatMessage, chunk: StreamChunk): Chat
     case 'error': {
       const reason = chunk.code || content || STREAM_ERROR;
       const part: MessagePart = { type: 'error', content: reason, status: 'failed' };
-      return { ...message, isStreaming: false, content: message.content || reason, parts: [...parts, part] };
+      // Not as the reply's text as well: it would be told twice.
+      return { ...message, isStreaming: false, parts: [...parts, part] };
     }
     case 'text':
       if (!content) return message;

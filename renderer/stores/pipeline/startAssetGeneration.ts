@@ -7,11 +7,22 @@ import { useWorkflowRunStore } from './useWorkflowRunStore';
 export async function startAssetGeneration(projectId: string): Promise<void> {
   const answer = await appBridge.workflow.startVideoProductionGenerate({ projectId });
   if (!answer.success) throw new Error(answer.error || t('chat.canvasReady.startFailed'));
+  await showRun(projectId, answer.runId);
+}
+
+/** Lets a run go on that was stopped, or that the program's end has cut off. Fails with the reason for the user. */
+export async function resumeAssetGeneration(projectId: string, runId: string): Promise<void> {
+  const answer = await appBridge.workflow.resume(runId);
+  if (!answer.success) throw new Error(answer.error || t('chat.canvasReady.startFailed'));
+  await showRun(projectId, runId);
+}
+
+async function showRun(projectId: string, runId: string | undefined): Promise<void> {
   // It runs, whether it can be shown at once or not: the events of its steps bring it later.
   const list = await appBridge.workflow.getRuns(projectId).catch(() => undefined);
   const { activeProject } = useProjectStore.getState();
   if (!list || activeProject?.id !== projectId) return;
   useWorkflowRunStore.getState().setRuns(list.runs);
-  const run = list.runs.find(({ id }) => id === answer.runId);
+  const run = list.runs.find(({ id }) => id === runId);
   if (run) usePipelineStore.getState().hydrateWorkflowRun(run, activeProject.pipelineKind);
 }

@@ -1,5 +1,5 @@
 import type { ProjectRecord } from '../../../common/project';
-import { type ModelSettingKey, type ModelType, modelsOfType } from '../../../common/settings';
+import { defaultModelOfType, type ModelSettingKey, type ModelType } from '../../../common/settings';
 import { useSettingsStore } from './useSettingsStore';
 
 /** The setting that holds the model of a kind. Speech recognition has none: its screens name the model. */
@@ -13,12 +13,12 @@ export const MODEL_TYPE_SETTING_KEYS: Partial<Record<ModelType, ModelSettingKey>
   'voice-clone': 'voiceCloneModel',
 };
 
-/** The model to use: the one chosen in the settings, else the catalog's first; "" when there is neither. */
+/** The model to use: the one chosen in the settings, else the catalog's default; "" when there is neither. */
 export function resolveModelForType(type: ModelType): string {
   const key = MODEL_TYPE_SETTING_KEYS[type];
   if (!key) return '';
   const { settings, availableModels } = useSettingsStore.getState();
-  return settings?.newApi?.[key]?.trim() || modelsOfType(availableModels ?? [], type)[0]?.id || '';
+  return settings?.newApi?.[key]?.trim() || defaultModelOfType(availableModels ?? [], type);
 }
 
 export function resolveProjectChatModel(project: Pick<ProjectRecord, 'chatModel'>): string {

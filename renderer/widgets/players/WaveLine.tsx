@@ -26,8 +26,6 @@ export function WaveLine({ peaks, played, onSeek }: WaveLineProps) {
     onSeek(Math.min(1, Math.max(0, (clientX - left) / width)));
   }
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: a shortcut for the pointer
-    // biome-ignore lint/a11y/useKeyWithClickEvents: see above
     <svg
       className="waveform-player__wave"
       viewBox={`0 0 ${WAVE_LINE_BARS * 4} 32`}

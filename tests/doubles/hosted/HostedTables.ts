@@ -64,6 +64,9 @@ const TABLES: Record<string, { isPrivate?: true; columns: string }> = {
   },
 };
 
+/** In rows, whatever is asked for. */
+const LONGEST_ANSWER = 1000;
+
 /** The hosted tables in memory, with the query forms that the program uses. */
 export class HostedTables {
   private readonly rows = new Map<string, Row[]>();
@@ -110,7 +113,7 @@ export class HostedTables {
 
     const start = Number(offset ?? 0);
     const page = fitting
-      .slice(start, limit === undefined ? undefined : start + Number(limit))
+      .slice(start, start + Math.min(Number(limit ?? LONGEST_ANSWER), LONGEST_ANSWER))
       .map(({ shown }) => shown);
     if (!request.headers.prefer?.includes('count=exact')) return { json: page };
     const total = fitting.length;

@@ -3,22 +3,21 @@ import { paint, shoot, toMp3 } from './pictures';
 import { makeSound, playMusic, speak } from './sounds';
 
 export interface MediaOptions {
-  /** Makes pictures and films smaller than they are ordered, such as 0.25: tests have no time to look at them. */
-  scale?: number;
+  /** For tests, which have no time to look and listen: pictures and films are small, and everybody speaks fast. */
+  isHurried?: boolean;
 }
 
 /** Pictures, films and sounds of what is asked for. */
-export function createMakers({ scale = 1 }: MediaOptions): MediaMakers {
+export function createMakers({ isHurried = false }: MediaOptions): MediaMakers {
   const frame = (width: unknown, height: unknown) =>
-    [Number(width) || 1280, Number(height) || 720].map((side) => Math.round(side * scale)) as [
-      number,
-      number,
-    ];
+    [Number(width) || 1280, Number(height) || 720].map((side) =>
+      Math.round(side * (isHurried ? 0.25 : 1)),
+    ) as [number, number];
   return {
     picture: (size = '', prompt = '') => paint(prompt, ...frame(...(size.split('x') as [string, string]))),
     async speech({ input, voice, response_format: format }) {
       const pitch = 120 + (voice.charCodeAt(voice.length - 1) % 5) * 25;
-      const sound = speak(input, pitch);
+      const sound = speak(input, pitch, isHurried ? 0.06 : 0.19);
       return format === 'mp3' ? toMp3(sound) : sound;
     },
     async result(job) {

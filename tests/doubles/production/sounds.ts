@@ -8,10 +8,9 @@ const noise = (time: number) => {
   return (value - Math.floor(value)) * 2 - 1;
 };
 
-/** A murmur of as many syllables as there are to say, each with a tone of its own. */
-export function speak(text: string, pitch = 170): Buffer {
+/** A murmur of as many syllables as there are to say, each with a tone of its own. `long`: seconds for one. */
+export function speak(text: string, pitch: number, long: number): Buffer {
   const syllables = text.match(/\p{Script=Han}|[a-z]+|[，。？！,.?!…]/giu) ?? ['。'];
-  const long = 0.19;
   return wav(syllables.length * long, (time) => {
     const syllable = syllables[Math.floor(time / long)] ?? '。';
     if (/^[，。？！,.?!…]/.test(syllable)) return 0;

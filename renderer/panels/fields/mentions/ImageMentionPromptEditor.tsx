@@ -1,8 +1,7 @@
-import { Popover } from 'radix-ui';
 import { useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from '../../../language';
 import { createMentionEditor, type MentionEditor } from './createMentionEditor';
-import { MentionList, type MentionOption } from './MentionList';
+import { MentionPopover, useMentionChoice } from './MentionPopover';
 import { mentionTokenForIndex } from './mentionText';
 import './mentions.css';
 
@@ -27,7 +26,6 @@ export function ImageMentionPromptEditor(props: ImageMentionPromptEditorProps) {
   const { t } = useTranslation();
   const listId = `ai-video-prompt-${editorId}-mention-listbox`;
   const [query, setQuery] = useState<string>();
-  const [position, setPosition] = useState(0);
 
   const thumb = (index: number) =>
     index === 0
@@ -38,27 +36,20 @@ export function ImageMentionPromptEditor(props: ImageMentionPromptEditorProps) {
   const options = pictures
     .map(({ url, label }, index) => ({ key: mentionTokenForIndex(index), label, pictureUrl: url }))
     .filter(({ key, label }) => key.includes(wanted) || label.toLowerCase().includes(wanted));
-  const active = Math.max(0, Math.min(position, options.length - 1));
-  const isOpen = query !== undefined;
 
   const box = useRef<HTMLDivElement>(null);
   const editor = useRef<MentionEditor>(undefined);
-  const choose = ({ key }: MentionOption) => {
-    setQuery(undefined);
-    editor.current?.insertMention(key);
-  };
+  const choice = useMentionChoice({
+    query,
+    options,
+    onChoose({ key }) {
+      setQuery(undefined);
+      editor.current?.insertMention(key);
+    },
+    onLeave: () => setQuery(undefined),
+  });
+  const { isOpen, active, steer } = choice;
 
-  /** Keys that belong to the list while it shows. */
-  function steer({ key }: KeyboardEvent): boolean {
-    if (!isOpen) return false;
-    if (key === 'Escape') setQuery(undefined);
-    else if (options.length === 0) return false;
-    else if (key === 'ArrowDown') setPosition((active + 1) % options.length);
-    else if (key === 'ArrowUp') setPosition((active - 1 + options.length) % options.length);
-    else if (key === 'Enter' || key === 'Tab') choose(options[active]!);
-    else return false;
-    return true;
-  }
   const latest = useRef({ props, steer, pictures });
   latest.current = { props, steer, pictures };
 
@@ -68,11 +59,8 @@ export function ImageMentionPromptEditor(props: ImageMentionPromptEditorProps) {
       pictures: () => latest.current.pictures,
       onChange: (text) => latest.current.props.onChange(text),
       onHashtagClick: (keyword) => latest.current.props.onHashtagClick?.(keyword),
-      onQuery(next) {
-        setQuery(next);
-        setPosition(0);
-      },
-      onKeyDown: (event) => latest.current.steer(event),
+      onQuery: setQuery,
+      onKeyDown: ({ key }) => latest.current.steer(key),
     });
     editor.current = created;
     return () => created.destroy();
@@ -90,31 +78,13 @@ export function ImageMentionPromptEditor(props: ImageMentionPromptEditorProps) {
   }, [label, isOpen, listId, active, options.length]);
 
   return (
-    <Popover.Root open={isOpen}>
-      <Popover.Anchor asChild>
-        <div ref={box} className="mention-editor" data-placeholder={value ? undefined : placeholder} />
-      </Popover.Anchor>
-      <Popover.Portal>
-        <Popover.Content
-          className="tl-menu mention-editor__list"
-          side="top"
-          sideOffset={4}
-          collisionPadding={8}
-          // The user goes on typing in the field.
-          onOpenAutoFocus={(event) => event.preventDefault()}
-          onCloseAutoFocus={(event) => event.preventDefault()}
-        >
-          <MentionList
-            id={listId}
-            label={t('canvas.aiVideo.imageMode.reference.mentionListLabel')}
-            options={options}
-            active={active}
-            onActive={setPosition}
-            onChoose={choose}
-            emptyText={t('canvas.aiVideo.imageMode.reference.mentionNoMatch')}
-          />
-        </Popover.Content>
-      </Popover.Portal>
-    </Popover.Root>
+    <MentionPopover
+      choice={choice}
+      id={listId}
+      label={t('canvas.aiVideo.imageMode.reference.mentionListLabel')}
+      emptyText={t('canvas.aiVideo.imageMode.reference.mentionNoMatch')}
+    >
+      <div ref={box} className="mention-editor" data-placeholder={value ? undefined : placeholder} />
+    </MentionPopover>
   );
 }

@@ -1,0 +1,104 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect } from 'vitest';
+import type { AppBridge } from '../../bridge';
+import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
+import type { Doubles } from '../doubles';
+import { startStudio } from './startStudio';
+
+/** That of the page. */
+declare const appBridge: AppBridge;
+
+/** A whole film takes its time, and a busy machine takes more. */
+const LONG_MS = Number(process.env.LONG ?? 120_000);
+
+/** A user who makes a film, by the buttons that the screen offers. */
+export class FilmMaker {
+  studio!: TestProgram;
+  window!: TestWindow;
+  projectId = '';
+
+  constructor(private readonly doubles: Doubles) {}
+
+  async open(): Promise<void> {
+    this.studio = await startStudio({ home: this.doubles.home, environment: this.doubles.env });
+    this.window = await this.studio.window();
+    this.window.page.setDefaultTimeout(LONG_MS);
+  }
+
+  /** As when the power fails, and the user comes back. */
+  async lose(): Promise<void> {
+    this.studio.process.kill('SIGKILL');
+    await this.studio.waitForExit();
+    await this.open();
+    await this.window.click('.project-card ::-p-text(灯塔)');
+  }
+
+  path(name: string): string {
+    return join(this.doubles.home, '.tessaloom', 'projects', this.projectId, name);
+  }
+
+  async createProject(): Promise<void> {
+    const { window } = this;
+    const next = () => window.click('[role="dialog"] .tl-button--primary:enabled');
+    await window.click('.project-grid__create, .first-project__create');
+    await window.click('[role="dialog"] [role="radio"] ::-p-text(通用)');
+    await next();
+    await window.waitFor('[role="dialog"] h3 ::-p-text(分集结构)');
+    await next();
+    await window.page.waitForFunction(() => document.activeElement?.matches('input[maxlength]'));
+    await window.page.keyboard.type('灯塔');
+    await next();
+    await window.page.waitForSelector('[role="dialog"]', { hidden: true });
+    await window.waitFor('.composer__text:enabled');
+    const listed = await window.evaluate(() => appBridge.project.list());
+    this.projectId = listed.success ? listed.data[0]!.id : '';
+  }
+
+  async say(text: string): Promise<void> {
+    await this.window.type('.composer__text:enabled', text);
+    await this.window.click('.composer__send:enabled');
+  }
+
+  /** Approves a step of the plan, or sends it back with a wish. */
+  async judge(file: string, wish?: string): Promise<void> {
+    const bar = '.interaction-bar';
+    await this.window.waitFor(`${bar} ::-p-text(${file})`);
+    if (wish) await this.window.type(`${bar} textarea`, wish);
+    await this.window.click(`${bar} button:enabled ::-p-text(${wish ? '要求修改' : '批准'})`);
+  }
+
+  async approve(...files: string[]): Promise<void> {
+    for (const file of files) await this.judge(file);
+  }
+
+  async answer(text: string): Promise<void> {
+    await this.window.type('.interaction-bar [placeholder^="输入你的回复"]', text);
+    await this.window.click('.interaction-bar button:enabled ::-p-text(回复并继续)');
+    await this.window.waitFor('.chat-list ::-p-text(方案摘要)');
+  }
+
+  async generate(): Promise<void> {
+    await this.window.click('.canvas-ready button:enabled ::-p-text(开始生成)');
+    await this.window.click('.canvas-ready button:enabled ::-p-text(确认开始)');
+  }
+
+  /** Until the media are there, and the first cut. */
+  async waitForCut(): Promise<void> {
+    await this.window.waitFor('.canvas-ready button ::-p-text(已生成)');
+  }
+
+  async render(): Promise<void> {
+    await this.window.click('.stage-card [aria-label="合成视频"]');
+    await this.window.waitFor('[role="dialog"] ::-p-text(检查通过)');
+    await this.window.click('[role="dialog"] button:enabled ::-p-text(开始合成)');
+    await this.window.page.waitForSelector('[role="dialog"]', { hidden: true });
+  }
+
+  /** The finished film. */
+  async film(): Promise<string> {
+    const film = this.path('exports/final.mp4');
+    await expect.poll(() => existsSync(film), { timeout: LONG_MS }).toBe(true);
+    return film;
+  }
+}
