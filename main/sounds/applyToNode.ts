@@ -26,7 +26,9 @@ export async function applyToNode(
   const entry = sfxCatalogService.getEntryById(entryId);
   if (!entry) throw new SfxCatalogMaterializeError('NOT_FOUND', `SFX catalog entry not found: ${entryId}`);
   const { episodeId } = await locateCanvas(place.projectId, place.episodeId);
-  const sound = await sfxCatalogService.materializeEntry(entryId, place.projectId, { overwrite });
+  const sound = await (overwrite
+    ? sfxCatalogService.refreshLocalAsset(entry, place.projectId)
+    : sfxCatalogService.materializeEntry(entryId, place.projectId));
   const resultDuration = entry.durationSeconds;
   const isStored = await showInNode({ ...place, episodeId }, sound.assetUrl, resultDuration);
   return { ...sound, resultDuration, isStored };

@@ -25,9 +25,9 @@ export function registerSfxHandlers(): void {
   registerIpcHandler(sfx.listCategories, () => sfxCatalogService?.listCategories() ?? readHostedCategories());
   registerIpcHandler(
     sfx.searchCatalog,
-    answer('Failed to search the sounds', (ask) => ({
+    answer('Failed to search the sounds', async (ask) => ({
       success: true as const,
-      ...openCatalog().searchMatches(ask),
+      ...(await openFilledCatalog()).searchMatches(ask),
     })),
   );
   registerIpcHandler(sfx.importCatalog, answer('Failed to import the sound', importCatalog));
@@ -69,10 +69,17 @@ function openCatalog(): SfxCatalogService {
   return sfxCatalogService;
 }
 
-function listCatalog(ask: AskOf<'sfx:listCatalog'>): AnswerOf<'sfx:listCatalog'> {
+async function openFilledCatalog(): Promise<SfxCatalogService> {
+  const catalog = openCatalog();
+  await catalog.ensureFilled();
+  return catalog;
+}
+
+async function listCatalog(ask: AskOf<'sfx:listCatalog'>): Promise<AnswerOf<'sfx:listCatalog'>> {
+  const catalog = await openFilledCatalog();
   const { limit, ...page } = ask ?? {};
-  if (limit !== undefined) return { success: true, ...openCatalog().listEntriesPage({ ...page, limit }) };
-  const entries = openCatalog().listEntries();
+  if (limit !== undefined) return { success: true, ...catalog.listEntriesPage({ ...page, limit }) };
+  const entries = catalog.listEntries();
   return { success: true, entries, total: entries.length };
 }
 

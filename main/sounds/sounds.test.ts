@@ -84,12 +84,31 @@ test('a search goes by page and category, and counts all it finds', () => {
   });
 });
 
+test('the catalog is taken over when it has changed, and left alone when not', async () => {
+  const replace = vi.spyOn(sounds, 'replaceCache');
+  const table = doubles.hosted.table('sfx_catalog');
+  const rows = [...table.rows];
+  expect(await sounds.syncFromSupabase()).toBe(40);
+  expect(replace).not.toHaveBeenCalled();
+  table.set([{ ...rows[0], name: 'Monsoon' }, ...rows.slice(2)]);
+  expect(await sounds.syncFromSupabase()).toBe(39);
+  expect(sounds.findBestMatch({ prompt: 'monsoon' })?.entry.id).toBe(rows[0]!.id);
+  table.set(rows);
+  await sounds.syncFromSupabase();
+});
+
 test('without the service the last catalog stays', async () => {
   const { hosted } = doubles;
   hosted.fail({ path: '/rest/v1/sfx_catalog' }, { status: 500 });
   await expect(sounds.syncFromSupabase()).rejects.toThrow('500');
   hosted.fail({ path: '/rest/v1/sfx_categories' }, { status: 500 });
   expect((await ask('sfx:listCategories')).map(({ name }) => name)).toContain('天气');
+  // A library that is still empty says why, and is filled as soon as it can be.
+  const filled = sounds.listEntries();
+  sounds.replaceCache([]);
+  hosted.fail({ path: '/rest/v1/sfx_catalog' }, { status: 500 });
+  expect(await ask('sfx:listCatalog')).toMatchObject({ success: false, error: expect.stringMatching('500') });
+  expect(await ask('sfx:listCatalog')).toMatchObject({ total: filled.length });
   // After a restart too.
   expect(initializeSfxCatalogService(database).findBestMatch({ prompt: 'rain' })?.entry.name).toBe('雨声');
   sounds = initializeSfxCatalogService(database);
@@ -168,6 +187,9 @@ test('agents search, and put what they found into the node of their episode', as
   expect(matches).toMatchObject([{ name: '雷声', score: 1, durationSeconds: 3 }]);
   const apply = (nodeId: string, entryId = matches[0].entryId) =>
     callTool(createApplyCatalogSfxTool(), { entryId, projectId: 'other', nodeId }, run);
+  expect(await apply('aiSfx')).toMatchObject({ success: true, resultDuration: 3 });
+  // What the project holds already can be used while the service is away.
+  doubles.hosted.fail({ path: new URL(matches[0].ossUrl).pathname }, { status: 503 });
   expect(await apply('aiSfx')).toMatchObject({ success: true, resultDuration: 3 });
   expect(JSON.parse(readText('series', 'episodes/ep-001/canvas.json')).nodes[0].data.resultDuration).toBe(3);
   expect(await apply('aiImage')).toMatchObject({ error: 'Node aiImage is not a sound-effect node' });

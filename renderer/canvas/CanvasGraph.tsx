@@ -8,9 +8,18 @@ import {
   type NodeTypes,
   ReactFlow,
   SelectionMode,
+  useStoreApi,
   type Viewport,
 } from '@xyflow/react';
-import { type KeyboardEvent, useCallback, useContext, useLayoutEffect, useRef, useState } from 'react';
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  useCallback,
+  useContext,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { DEFAULT_EDGE_OPTIONS } from '../../common/canvas';
 import { useTranslation } from '../language';
 import { useCanvasStore, useProjectStore } from '../stores';
@@ -18,13 +27,12 @@ import { isEditableTarget } from '../widgets';
 import { leaveNode } from './CanvasDock';
 import { drawnEdges } from './drawnEdges';
 import { canvasNodeTypes } from './nodeTypes';
-import { FIT_PADDING, openingViewport } from './openingViewport';
+import { openingViewport } from './openingViewport';
 import { IsFar } from './parts/distance';
 import { useFocusWishes } from './useFocusWishes';
 import { useKeepsAll } from './useKeepsAll';
 import '@xyflow/react/dist/base.css';
 
-const FIT = { padding: FIT_PADDING };
 const MAP_SIZE = { width: 184, height: 112 };
 /** Where the user was on each canvas, until the window closes. */
 const viewports = new Map<string, Viewport>();
@@ -42,6 +50,7 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
   const nodes = useCanvasStore((canvas) => canvas.nodes);
   const edges = useCanvasStore(drawnEdges);
   const { applyNodeChanges, applyEdgeChanges, connectNodes } = useCanvasStore.getState();
+  const graph = useStoreApi();
   const box = useRef<HTMLDivElement>(null);
   const [opening, setOpening] = useState(() => viewports.get(place));
   const isFar = useContext(IsFar);
@@ -54,8 +63,36 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
   function changeNodes(changes: NodeChange[]) {
     const gone = changes.flatMap((change) => (change.type === 'remove' ? change.id : []));
     if (gone.length > 0) onDelete(gone);
-    const others = changes.filter(({ type }) => type !== 'remove');
+    const others = changes.filter(
+      (change) =>
+        change.type !== 'remove' && !(change.type === 'select' && change.selected && isAroundBox(change.id)),
+    );
     if (others.length > 0) applyNodeChanges(others);
+  }
+
+  /** A selection box that begins inside a group is for its members: the group itself would take all of them along. */
+  function isAroundBox(nodeId: string): boolean {
+    const { userSelectionRect: drawn, nodeLookup } = graph.getState();
+    const node = nodeLookup.get(nodeId);
+    if (!drawn || node?.type !== 'nodeGroup') return false;
+    const { x, y } = node.internals.positionAbsolute;
+    const { width = 0, height = 0 } = node.measured;
+    const { startX, startY } = drawn;
+    return startX > x && startX < x + width && startY > y && startY < y + height;
+  }
+
+  /** The widget lays a sheet over all that a box has chosen; a click on it is for what lies beneath. */
+  function click({ target, clientX, clientY }: MouseEvent) {
+    if (!(target as HTMLElement).matches('.react-flow__nodesselection-rect')) return;
+    graph.setState({ nodesSelectionActive: false });
+    const node = document
+      .elementsFromPoint(clientX, clientY)
+      .map((element) => element.closest<HTMLElement>('.react-flow__node'))
+      .find((element) => element !== null);
+    if (!node?.dataset.id) return leaveNode();
+    useCanvasStore.getState().markNodes([node.dataset.id]);
+    openNode(node.dataset.id);
+    node.focus({ preventScroll: true });
   }
 
   const { keepsAll, check } = useKeepsAll(isFar);
@@ -78,6 +115,10 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
       if (chosen.length > 0) onDelete(chosen.map(({ id }) => id));
       else if (links.length > 0) applyEdgeChanges(links.map(({ id }) => ({ id, type: 'remove' })));
     }
+    if (key === 'Escape') {
+      if (useProjectStore.getState().rightPanelMode === 'node-properties') leaveNode();
+      else useCanvasStore.getState().markNodes([]);
+    }
     // The graph widget marks the node that has the focus; its panel belongs to that.
     const nodeId = (target as HTMLElement).matches('.react-flow__node')
       ? (target as HTMLElement).dataset.id
@@ -87,7 +128,7 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the graph in it has the focus
-    <div ref={box} className="canvas-graph__pane" onKeyDown={press}>
+    <div ref={box} className="canvas-graph__pane" onKeyDown={press} onClick={click}>
       {opening && (
         <ReactFlow
           nodes={nodes as Node[]}
@@ -95,7 +136,6 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
           nodeTypes={canvasNodeTypes as unknown as NodeTypes}
           defaultEdgeOptions={DEFAULT_EDGE_OPTIONS}
           defaultViewport={opening}
-          fitViewOptions={FIT}
           minZoom={0.1}
           maxZoom={2}
           onlyRenderVisibleElements={!keepsAll}
@@ -108,6 +148,7 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
           onEdgesChange={applyEdgeChanges}
           onConnect={connectNodes}
           onNodeClick={clickNode}
+          onNodeDragStop={followDrag}
           onPaneClick={leaveNode}
           onMoveEnd={endMove}
         >
@@ -130,6 +171,12 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
 }
 
 const clickNode = (_event: unknown, { id }: Node) => openNode(id);
+
+/** The widget chooses what is dragged, so an open panel follows. */
+function followDrag(_event: unknown, { id }: Node, dragged: readonly Node[]): void {
+  const isPanelOpen = useProjectStore.getState().rightPanelMode === 'node-properties';
+  if (isPanelOpen && dragged.length === 1) useCanvasStore.getState().selectNode(id);
+}
 
 function openNode(nodeId: string): void {
   useProjectStore.getState().setRightPanelMode('node-properties');

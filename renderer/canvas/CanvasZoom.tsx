@@ -1,14 +1,15 @@
-import { useReactFlow } from '@xyflow/react';
+import { useReactFlow, useStoreApi } from '@xyflow/react';
 import { Maximize, Minus, Plus } from 'lucide-react';
 import { useTranslation } from '../language';
 import { IconButton } from '../widgets';
-import { FIT_PADDING } from './openingViewport';
+import { fitPadding } from './openingViewport';
 
 const MOVE = { duration: 150 };
 
 export function CanvasZoom() {
   const { t } = useTranslation();
   const { zoomIn, zoomOut, fitView } = useReactFlow();
+  const graph = useStoreApi();
   return (
     <div className="canvas-zoom">
       <IconButton className="canvas-dock-button" label={t('canvas.zoomIn')} onClick={() => void zoomIn(MOVE)}>
@@ -24,7 +25,7 @@ export function CanvasZoom() {
       <IconButton
         className="canvas-dock-button"
         label={t('canvas.fit')}
-        onClick={() => void fitView({ ...MOVE, padding: FIT_PADDING, maxZoom: 1 })}
+        onClick={() => void fitView({ ...MOVE, padding: fitPadding(graph.getState().height), maxZoom: 1 })}
       >
         <Maximize />
       </IconButton>

@@ -1,5 +1,6 @@
 import { ReactFlowProvider, useStore } from '@xyflow/react';
 import { type ReactNode, useRef, useState } from 'react';
+import { deleteNodes } from '../../common/canvas';
 import { useTranslation } from '../language';
 import { useCanvasStore } from '../stores';
 import { DeleteDialog, joinClassNames } from '../widgets';
@@ -30,16 +31,24 @@ export function OpenCanvas({ place }: { place: string }) {
         <CanvasZoom />
         <CanvasToolbar />
       </CanvasRoot>
-      {leaving && (
-        <DeleteDialog
-          title={t('canvas.context.delete')}
-          onClose={() => setLeaving(undefined)}
-          onDelete={() => useCanvasStore.getState().deleteNodes(leaving)}
-        >
-          {t('canvas.deleteNodesConfirm', { count: leaving.length })}
-        </DeleteDialog>
-      )}
+      {leaving && <DeleteNodesDialog nodeIds={leaving} onClose={() => setLeaving(undefined)} />}
     </ReactFlowProvider>
+  );
+}
+
+/** Names how many go: those in a chosen group go with it. */
+function DeleteNodesDialog({ nodeIds, onClose }: { nodeIds: readonly string[]; onClose: () => void }) {
+  const { t } = useTranslation();
+  const count = useCanvasStore((canvas) => deleteNodes(canvas, nodeIds).deleted.nodes.length);
+  return (
+    <DeleteDialog
+      title={t('canvas.context.delete')}
+      isUndoable
+      onClose={onClose}
+      onDelete={() => useCanvasStore.getState().deleteNodes(nodeIds)}
+    >
+      {t('canvas.deleteNodesConfirm', { count })}
+    </DeleteDialog>
   );
 }
 

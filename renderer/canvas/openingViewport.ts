@@ -13,11 +13,18 @@ interface Size {
 /** Texts on nodes are made for it. */
 const WORKING_ZOOM = 0.8;
 /** Below it a canvas is a map, and no place to begin. */
-const LEAST_ZOOM = 0.45;
+export const LEAST_ZOOM = 0.45;
 
-/** In pixels: what stays free around the nodes, so that the tools over the lower edge cover none. */
-export const FIT_PADDING = { top: '32px', left: '24px', right: '24px', bottom: '72px' } as const;
-const [TOP, SIDE, BOTTOM] = [32, 24, 72];
+/** In pixels: what stays free around the nodes. */
+const [TOP, SIDE] = [32, 24];
+/** The tools over the lower edge cover no node. In a low canvas they are smaller. */
+export const freeBelow = (height: number) => (height < 320 ? 48 : 72);
+
+/** For the graph widget, to show all nodes in a view of this height. */
+export function fitPadding(height: number) {
+  const side = `${SIDE}px` as const;
+  return { top: `${TOP}px`, left: side, right: side, bottom: `${freeBelow(height)}px` } as const;
+}
 
 /** The first sight of a canvas: all of it when it can be read then, else its beginning. */
 export function openingViewport(nodes: readonly CanvasNode[], view: Size): Viewport {
@@ -27,7 +34,7 @@ export function openingViewport(nodes: readonly CanvasNode[], view: Size): Viewp
   const top = Math.min(...boxes.map(({ y }) => y));
   const width = Math.max(...boxes.map((box) => box.x + box.width)) - left;
   const height = Math.max(...boxes.map((box) => box.y + box.height)) - top;
-  const room = { width: view.width - 2 * SIDE, height: view.height - TOP - BOTTOM };
+  const room = { width: view.width - 2 * SIDE, height: view.height - TOP - freeBelow(view.height) };
   const fitting = Math.min(room.width / width, room.height / height, WORKING_ZOOM);
   if (fitting >= LEAST_ZOOM) {
     return {

@@ -21,7 +21,7 @@ export function HomePage({ TemplateMarket }: { TemplateMarket?: ComponentType })
     <div ref={setScroller} className="home-page">
       <div className={joinClassNames('home-page__column', isEmpty && 'home-page__column--empty')}>
         {isWaiting ? <div className="home-page__banner-room" /> : <HomeBannerCarousel banners={banners} />}
-        {isEmpty ? isKnown && <FirstProject /> : <ProjectGrid scroller={scroller} />}
+        {isEmpty ? isKnown && <FirstProject /> : <ProjectGrid scroller={scroller} isLast={!TemplateMarket} />}
         {TemplateMarket && <TemplateMarket />}
       </div>
     </div>

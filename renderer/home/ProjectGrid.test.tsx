@@ -22,7 +22,7 @@ async function openGrid() {
   const scroller = document.createElement('div');
   // Rows out of sight are not drawn.
   Object.defineProperty(scroller, 'clientHeight', { value: 800 });
-  const page = await renderForTest(<ProjectGrid scroller={scroller} />);
+  const page = await renderForTest(<ProjectGrid scroller={scroller} isLast />);
   const press = (label: string, at: number) =>
     page.click(document.querySelectorAll<HTMLElement>(`.project-card button[aria-label="${label}"]`)[at]!);
   const showAll = page.button('All Projects2');

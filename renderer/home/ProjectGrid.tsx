@@ -20,11 +20,17 @@ function countColumns(width: number): number {
   return Math.max(1, Math.floor((width + GAP) / (CARD_WIDTH + GAP)));
 }
 
-/** What the user has chosen; nothing yet means: all, when they fit. Outlives the grid, which goes while a project is open. */
+/** What the user has chosen; nothing yet means: all, when they hide nothing. Outlives the grid, which goes while a project is open. */
 const useShowAll = create<{ chosen?: boolean }>(() => ({}));
 
+interface ProjectGridProps {
+  scroller: HTMLElement | null;
+  /** Nothing follows on the page: room that is not filled with projects stays empty. */
+  isLast: boolean;
+}
+
 /** The recent projects behind the card that creates one; on demand all of them. */
-export function ProjectGrid({ scroller }: { scroller: HTMLElement | null }) {
+export function ProjectGrid({ scroller, isLast }: ProjectGridProps) {
   const { t } = useTranslation();
   const { openProject, openingId } = useOpenProject();
   const projectList = useProjectStore((state) => state.projectList);
@@ -34,7 +40,7 @@ export function ProjectGrid({ scroller }: { scroller: HTMLElement | null }) {
   const grid = useRef<HTMLDivElement>(null);
   const { columns, top, room } = useGridPlace(grid, scroller);
   const allRows = Math.ceil((projects.length + 1) / columns);
-  const showAll = useShowAll().chosen ?? allRows * (CARD_HEIGHT + GAP) <= room;
+  const showAll = useShowAll().chosen ?? (isLast || allRows * (CARD_HEIGHT + GAP) <= room);
   const recent = Math.max(1, columns - 1);
   const shown = showAll ? projects : projects.slice(0, recent);
   // Only the rows in sight are drawn: a studio collects a thousand projects.

@@ -7,11 +7,13 @@ import { Dialog } from './Dialog';
 export function DeleteDialog(props: {
   title: string;
   children: ReactNode;
+  /** Enter deletes at once: there is a way back. */
+  isUndoable?: boolean;
   onClose: () => void;
   /** The dialog has closed by then. */
   onDelete: () => void;
 }) {
-  const { title, children, onClose, onDelete } = props;
+  const { title, children, isUndoable, onClose, onDelete } = props;
   return (
     <Dialog
       title={title}
@@ -21,6 +23,7 @@ export function DeleteDialog(props: {
         <>
           <Button
             tone="danger"
+            data-first={isUndoable}
             onClick={() => {
               onClose();
               onDelete();

@@ -70,11 +70,14 @@ export function Dialog({
   );
 }
 
-/** A dialog begins with its first field or choice, and without one with itself: not with the button that leaves it. */
+/** A dialog begins with what is marked for it, its first field or its first choice, and without one with itself: not with the button that leaves it. */
 function focusFirstField(event: Event): void {
   event.preventDefault();
   const dialog = event.target as HTMLElement;
-  const first = dialog.querySelector<HTMLElement>('input:not([hidden]), textarea, [role="radio"]') ?? dialog;
+  const first =
+    dialog.querySelector<HTMLElement>(
+      '[data-first="true"], input:not([hidden], [type="range"]), textarea, [role="radio"]',
+    ) ?? dialog;
   // Of several choices it is the one that holds.
   const chosen = first.closest('[role="radiogroup"]')?.querySelector<HTMLElement>('[aria-checked="true"]');
   (chosen ?? first).focus();

@@ -10,7 +10,7 @@ import { startStudio } from './startStudio';
 declare const appBridge: AppBridge;
 
 /** A whole film takes its time, and a busy machine takes more. */
-const LONG_MS = Number(process.env.LONG ?? 120_000);
+const LONG_MS = 120_000;
 
 /** A user who makes a film, by the buttons that the screen offers. */
 export class FilmMaker {

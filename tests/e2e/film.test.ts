@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { FfmpegService, runFfmpeg } from '../../main/media';
-import { type Doubles, startDoubles } from '../doubles';
+import { type Doubles, type RecordedRequest, startDoubles } from '../doubles';
 import { playProductions } from '../doubles/production';
 import { FilmMaker } from './FilmMaker';
 
@@ -9,7 +9,10 @@ import { FilmMaker } from './FilmMaker';
 
 let doubles: Doubles;
 let maker: FilmMaker;
+/** Requests that the gateway has turned away. */
+const refused = new Set<RecordedRequest>();
 beforeEach(async () => {
+  refused.clear();
   doubles = await startDoubles();
   playProductions(doubles, { isHurried: true });
   maker = new FilmMaker(doubles);
@@ -67,7 +70,11 @@ async function expectFilm(film: string): Promise<void> {
 /** No medium was ordered twice, and no model heard twice what it had answered. */
 function expectNothingTwice(): void {
   const { gateway } = doubles;
-  const asked = gateway.requests.filter(({ method, hungUp }) => method === 'POST' && !hungUp);
+  const asked = gateway.requests.filter((request) => {
+    // An order counts even when nobody waited for its answer.
+    const wasLost = request.hungUp && request.path === '/v1/chat/completions';
+    return request.method === 'POST' && !wasLost && !refused.has(request);
+  });
   const bodies = asked.map(({ path, body }) => `${path} ${body}`);
   expect(bodies.filter((body, at) => bodies.indexOf(body) !== at).map((body) => body.slice(-400))).toEqual(
     [],
@@ -107,11 +114,30 @@ test('the film is made all the same when the program is killed while it plans, g
   await maker.generate();
   await files.waitFor({ path: film }, 1, 60_000);
   await maker.lose();
+  await maker.window.click('.canvas-ready button:enabled ::-p-text(继续生成)');
   await maker.waitForCut();
 
   await maker.render();
-  await maker.window.waitFor('.status-bar__tasks ::-p-text(%)');
+  await maker.window.waitFor('.status-bar__tasks ::-p-text(合成)');
   await maker.lose();
   await expectFilm(await maker.film());
+  expectNothingTwice();
+});
+
+test('the film is made all the same when the gateway fails one call in ten', async () => {
+  const { gateway } = doubles;
+  gateway.disturb = (request) => {
+    if (gateway.requests.length % 10 !== 0) return undefined;
+    refused.add(request);
+    return request.method === 'GET' ? { reset: true } : { status: refused.size % 2 ? 503 : 429 };
+  };
+  await maker.say(WISH);
+  await maker.approve('research.md', 'script.md', 'storyboard.md', 'assets-prompts.md', 'canvas.json');
+  await maker.answer('就按这个方案');
+  await maker.generate();
+  await maker.waitForCut();
+  await maker.render();
+  await expectFilm(await maker.film());
+  expect(refused.size).toBeGreaterThan(5);
   expectNothingTwice();
 });

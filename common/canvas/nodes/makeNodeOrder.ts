@@ -6,7 +6,7 @@ import {
 } from '../../generation/director/validateLtxDirectorRequest';
 import { validateAiMusicParams } from '../../generation/music/aiMusic';
 import { quorvelSecondsFromFrames } from '../../generation/studio/frames';
-import { QUORVEL_STUDIO_MODEL_ID } from '../../generation/studio/modes';
+import { QUORVEL_STUDIO_MODEL_ID, withMediaOfMode } from '../../generation/studio/modes';
 import { QuorvelStudioValidationError } from '../../generation/studio/QuorvelStudioValidationError';
 import {
   QUORVEL_MAX_SEGMENT_SECONDS,
@@ -256,9 +256,10 @@ const MAKERS: { [Kind in AiNodeType]: Maker<Kind> } = {
     if (!sourceImageUrl) throw refuse(helpers, 'digitalHuman.noImage');
     if (!sourceAudioPath) throw refuse(helpers, 'digitalHuman.noAudio');
     const model = TALK_MODEL_ID;
+    const frame = { width: width || TALK_FRAME.width, height: height || TALK_FRAME.height };
     return {
       channel: 'lipSync:generate',
-      fields: { imagePath: sourceImageUrl, audioPath: sourceAudioPath, model, width, height, duration },
+      fields: { imagePath: sourceImageUrl, audioPath: sourceAudioPath, model, ...frame, duration },
       nodePatch: { model },
     };
   },
@@ -300,7 +301,7 @@ const MAKERS: { [Kind in AiNodeType]: Maker<Kind> } = {
     if (!available) throw refuse(helpers, 'quorvelStudio.modelUnavailable');
     try {
       validateQuorvelStudioNode(data);
-      const segments = await segmentsToSend(data, helpers);
+      const segments = await segmentsToSend(withMediaOfMode(data), helpers);
       const enabled = (segments ?? []).filter((segment) => segment.enabled);
       const sourceSegments = enabled.map(({ start, end }) => ({ start, end }));
       const { prompt, model, length, fps, width, height } = data;
@@ -342,6 +343,8 @@ async function segmentsToSend(
 }
 
 const TALK_MODEL_ID = 'infinitalk';
+/** Of a presenter whose node names none. */
+export const TALK_FRAME = { width: 720, height: 1280 };
 
 async function checkTalkModel(helpers: OrderHelpers): Promise<void> {
   const { available, error } = await helpers.checkModel(TALK_MODEL_ID, 'video');

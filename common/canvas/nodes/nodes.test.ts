@@ -234,10 +234,23 @@ test.each<[string, object, string, object, object?]>([
     { sourceSegments: [{ enabled: true }, {}, {}] },
   ],
   [
+    'a studio that works from words, whatever another mode has left in it',
+    node('n', 'quorvelStudio', { ...studio, mode: 't2v', source: { assetUrl: 'gone.mp4', kind: 'video' } }),
+    'video:generate',
+    { quorvelStudio: { sourceAssetUrl: null } },
+  ],
+  [
     'a talking film',
     human({ imageSource: 'connected', audioSource: 'connected', label: 'Own' }),
     'lipSync:generate',
-    { imagePath: ' p.png ', audioPath: 'voice.wav', duration: 8, label: 'canvas.digitalHuman.title' },
+    {
+      imagePath: ' p.png ',
+      audioPath: 'voice.wav',
+      duration: 8,
+      width: 720,
+      height: 1280,
+      label: 'canvas.digitalHuman.title',
+    },
     { model: 'infinitalk', duration: 8 },
   ],
   [

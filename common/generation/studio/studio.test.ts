@@ -65,7 +65,7 @@ test.each([
   [{ mode: 'ads2v', source: film }, 'MISSING_REFERENCE_VIDEO'],
   [{ mode: 'ads2v', source: film, referenceVideo: image }, 'WRONG_SOURCE_KIND'],
   [{ mode: 'v2v', source: film, sourceSegments: pieces([0, 12]) }, 'SOURCE_SEGMENT_TOO_LONG'],
-  [{ mode: 't2v', source: image, sourceSegments: pieces([0, 12]) }, undefined],
+  [{ mode: 't2v', source: film, sourceSegments: pieces([0, 12]), images: [null, ...images] }, undefined],
   [{ mode: 'r2v', images }, undefined],
 ] as const)('a node with %j is refused with %s', (changes, code) => {
   const validate = () => validateQuorvelStudioNode({ ...node, ...changes } as typeof node);
@@ -73,7 +73,7 @@ test.each([
   else expect(validate).not.toThrow();
 });
 
-test('the order holds what the node shows, and only the pieces that are named', () => {
+test('the order holds what the mode works with, and only the pieces that are named', () => {
   const data = {
     ...node,
     source: film,
@@ -95,8 +95,10 @@ test('the order holds what the node shows, and only the pieces that are named', 
     sourceAssetUrl: film.assetUrl,
     referenceVideoAssetUrl: null,
     sourceSegments: [{ start: 5, end: 9 }],
-    imageAssetUrls: [image.assetUrl, ...Array(7).fill(null)],
+    imageAssetUrls: Array(8).fill(null),
   });
+  const { sourceAssetUrl, imageAssetUrls } = buildQuorvelStudioRequest({ ...data, mode: 'i2v' });
+  expect([sourceAssetUrl, ...imageAssetUrls]).toEqual([null, image.assetUrl, ...Array(7).fill(null)]);
   expect(buildQuorvelStudioRequest(data)).not.toHaveProperty('sourceSegments');
 });
 

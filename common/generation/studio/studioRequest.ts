@@ -2,7 +2,7 @@ import { z } from 'zod';
 import type { QuorvelStudioNodeData } from '../../canvas/nodes/data';
 import { QUORVEL_FPS_MAX, QUORVEL_FPS_MIN, QUORVEL_LENGTH_LIMITS } from './frames';
 import { QUORVEL_IMAGE_SLOT_COUNT } from './imageSlots';
-import { QUORVEL_STUDIO_MODES } from './modes';
+import { QUORVEL_STUDIO_MODES, withMediaOfMode } from './modes';
 
 const { min, max } = QUORVEL_LENGTH_LIMITS;
 const lengthRule = `length must be an integer in ${min}..${max}`;
@@ -48,9 +48,10 @@ export type QuorvelStudioRequest = z.infer<typeof quorvelStudioRequestSchema>;
  * of them are switched off: the caller names those that are on.
  */
 export function buildQuorvelStudioRequest(
-  { source, referenceVideo, images, sourceSegments: _, ...settings }: QuorvelStudioNodeData,
+  data: QuorvelStudioNodeData,
   extra: Partial<QuorvelStudioRequest> = {},
 ): QuorvelStudioRequest {
+  const { source, referenceVideo, images, sourceSegments: _, ...settings } = withMediaOfMode(data);
   return quorvelStudioRequestSchema.parse({
     ...settings,
     sourceAssetUrl: source?.assetUrl ?? null,

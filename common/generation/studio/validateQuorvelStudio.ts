@@ -1,6 +1,6 @@
 import type { QuorvelMediaSlot, QuorvelStudioNodeData } from '../../canvas/nodes/data';
 import { hasNoImageSlotGaps } from './imageSlots';
-import { QUORVEL_MODES, type QuorvelStudioMode } from './modes';
+import { QUORVEL_MODES, type QuorvelStudioMode, withMediaOfMode } from './modes';
 import { QuorvelStudioValidationError } from './QuorvelStudioValidationError';
 import { validateSourceSegments } from './sourceSegments';
 
@@ -33,7 +33,7 @@ export function validateQuorvelStudioRequest(order: QuorvelStudioMedia): void {
 
 /** The same for a node, before its source has been measured. */
 export function validateQuorvelStudioNode(data: QuorvelStudioNodeData): void {
-  const { mode, prompt, source, referenceVideo, images, sourceSegments } = data;
+  const { mode, prompt, source, referenceVideo, images, sourceSegments } = withMediaOfMode(data);
   if (!hasNoImageSlotGaps(images)) fail('SPARSE_IMAGE_SLOTS');
   validateQuorvelStudioRequest({
     mode,

@@ -99,7 +99,8 @@ async function prepareSound(
   const entry = sfxCatalogService.getEntryById(sfxId);
   if (!entry) return { warnings: [`SFX catalog entry not found: ${sfxId}`] };
   try {
-    const { fileName } = await sfxCatalogService.materializeEntry(sfxId, projectId, { overwrite: true });
+    // Many captions have the same effect, and its sound is fetched once for all.
+    const { fileName } = await sfxCatalogService.ensureLocalAsset(entry, projectId);
     const durationSec = Math.min(entry.durationSeconds, LONGEST_SOUND);
     return { sound: { src: `assets/audio/${fileName}`, durationSec }, warnings: [] };
   } catch (error) {

@@ -97,6 +97,9 @@ test('an effect takes the place of any other, and of itself', async () => {
     const before = slugs.at(index - 1)!;
     expect(withoutStyles(await pageWith(before, slug, slug))).toBe(withoutStyles(fresh));
   }
+  // A film may have hundreds of captions.
+  const sounds = doubles.hosted.seen({ path: /\.wav$/ }).map(({ path }) => path);
+  expect(sounds).toEqual([...new Set(sounds)]);
 });
 
 test('what the caller names is shown, and stays with the next effect', async () => {

@@ -41,6 +41,7 @@ export class SfxCatalogService {
   private readonly own: UserSfxCatalogService;
   private readonly hosted: SfxTable;
   private readonly index: SfxSearchIndex;
+  private syncing: Promise<number> | undefined;
 
   constructor({ db, userSfxCatalogService }: { db: Database; userSfxCatalogService: UserSfxCatalogService }) {
     this.db = db;
@@ -55,9 +56,22 @@ export class SfxCatalogService {
   }
 
   /** Copies the hosted catalog; answers its length. When that fails, the last copy stays. */
-  async syncFromSupabase(): Promise<number> {
+  syncFromSupabase(): Promise<number> {
+    this.syncing ??= this.sync().finally(() => {
+      this.syncing = undefined;
+    });
+    return this.syncing;
+  }
+
+  /** For whoever looks for sounds: an empty library asks for the hosted ones again, which may have been away before. */
+  async ensureFilled(): Promise<void> {
+    if (this.index.isEmpty()) await this.syncFromSupabase();
+  }
+
+  private async sync(): Promise<number> {
     const entries = await readHostedSounds();
-    this.replaceCache(entries);
+    // Cutting all their texts into words holds the program up, and most days bring no new sound.
+    if (!isSameCatalog(entries, this.hosted.list())) this.replaceCache(entries);
     return entries.length;
   }
 
@@ -163,6 +177,16 @@ export class SfxCatalogService {
     return { assetUrl: buildAssetUrl(projectId, ['audio', fileName]), fileName };
   }
 
+  /** Has a project hold a fresh copy of a sound; while none can be had, the one that it holds does. */
+  async refreshLocalAsset(entry: SfxCatalogEntry, projectId: string): Promise<PlacedSound> {
+    try {
+      return await this.ensureLocalAsset(entry, projectId, { force: true });
+    } catch (error) {
+      if (!existsSync(placeOf(entry, projectId).file)) throw error;
+      return this.ensureLocalAsset(entry, projectId);
+    }
+  }
+
   private async download({ id, ossUrl }: SfxCatalogEntry, file: string): Promise<void> {
     const response = await request(ossUrl, { within: DOWNLOAD_MS });
     if (!response.ok) {
@@ -176,6 +200,12 @@ export class SfxCatalogService {
     });
     this.hosted.setLocalPath(id, file);
   }
+}
+
+function isSameCatalog(hosted: SfxCatalogEntry[], stored: SfxCatalogEntry[]): boolean {
+  const factsOf = (entry: SfxCatalogEntry) => JSON.stringify({ ...entry, localPath: undefined });
+  const known = new Set(stored.map(factsOf));
+  return hosted.length === stored.length && hosted.every((entry) => known.has(factsOf(entry)));
 }
 
 const byName = new Intl.Collator();

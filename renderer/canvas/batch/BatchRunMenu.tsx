@@ -60,7 +60,12 @@ export function BatchRunMenu() {
 function BatchRunMenuMeta({ counts }: { counts: BatchCategoryCounts }) {
   const { t } = useTranslation();
   if (isBatchCategoryComplete(counts)) {
-    return <Check size={16} className="batch-run__done" aria-label={t('canvas.batchRun.allCompleted')} />;
+    const text = t('canvas.batchRun.allCompleted');
+    return (
+      <span className="batch-run__done" title={text}>
+        <Check size={16} aria-label={text} />
+      </span>
+    );
   }
   return (
     <span className="tl-figures">

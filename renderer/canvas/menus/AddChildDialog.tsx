@@ -41,7 +41,8 @@ export function AddChildDialog({ place, onClose }: { place: NewNodePlace; onClos
         className="add-child"
         onSubmit={(event) => {
           event.preventDefault();
-          add();
+          // Enter in the search of documents adds no empty text.
+          if (tab === 'input') add();
         }}
       >
         <Tabs

@@ -70,7 +70,9 @@ function findTarget(element: HTMLElement, nodes: CanvasNode[]): Target | 'pane' 
   if (element.matches('.react-flow__pane')) return 'pane';
   if (isEditableTarget(element)) return undefined;
   const chosen = nodes.filter(({ selected }) => selected);
-  if (element.matches('.react-flow__nodesselection-rect')) return { chosen };
+  if (element.matches('.react-flow__nodesselection-rect')) {
+    return chosen.length > 1 ? { chosen } : chosen[0] && { node: chosen[0] };
+  }
   const nodeId = element.closest<HTMLElement>('.react-flow__node')?.dataset.id;
   const node = nodes.find(({ id }) => id === nodeId);
   if (!node) return undefined;
@@ -152,6 +154,7 @@ function entriesOfChosen(chosen: readonly CanvasNode[], { onDelete }: Doings): M
     { heading: t('canvas.multiSelect.header', { count: chosen.length }) },
     ...(canBeGroup
       ? [
+          { heading: t('canvas.multiSelect.groupGroup') },
           {
             label: t('canvas.multiSelect.createGroup'),
             icon: MENU_SIGNS.group,
@@ -168,6 +171,7 @@ function entriesOfChosen(chosen: readonly CanvasNode[], { onDelete }: Doings): M
       onSelect: () => void layOutNodes(layout, ids),
     })),
     'separator',
+    { heading: t('canvas.multiSelect.batchGroup') },
     {
       label: t('canvas.multiSelect.deleteSelected'),
       icon: MENU_SIGNS.delete,

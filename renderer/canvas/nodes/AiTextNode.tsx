@@ -16,7 +16,7 @@ export const AiTextNode = canvasNode<'aiText'>(({ data: { label, status, resultT
       status={isWorking ? status : undefined}
       least={{ width: 200, height: 100 }}
     >
-      <NodeMark kind="aiText" name={label} />
+      {!hasText && <NodeMark kind="aiText" name={label} />}
       {hasText ? (
         <div className="sheet">
           <span className="sheet__pen">

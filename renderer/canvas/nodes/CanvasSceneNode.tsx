@@ -1,3 +1,4 @@
+import { NodeSign } from '../../panels';
 import { MarkdownView } from '../../widgets';
 import { canvasNode } from '../parts/canvasNode';
 import { NodeFrame } from '../parts/NodeFrame';
@@ -15,10 +16,16 @@ export const CanvasSceneNode = canvasNode<'canvasScene'>(({ data: { label, conte
       selected={selected}
       least={{ width: 200, height: 60 }}
     >
-      <div className="sheet">
-        {label.trim() && !isNamed && <h4>{label}</h4>}
-        {text.trim() && <MarkdownView content={text} />}
-      </div>
+      {label.trim() || text.trim() ? (
+        <div className="sheet">
+          {label.trim() && !isNamed && <h4>{label}</h4>}
+          {text.trim() && <MarkdownView content={text} />}
+        </div>
+      ) : (
+        <div className="sheet sheet--idle">
+          <NodeSign kind="canvasScene" size={28} />
+        </div>
+      )}
     </NodeFrame>
   );
 });

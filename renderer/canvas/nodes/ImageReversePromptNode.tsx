@@ -1,5 +1,5 @@
 import { ImagePlus } from 'lucide-react';
-import { type MouseEvent, useState } from 'react';
+import { type MouseEvent, type SyntheticEvent, useState } from 'react';
 import { toProjectAssetUrl } from '../../../common/assets';
 import { AssetPickerModal } from '../../editors';
 import { useTranslation } from '../../language';
@@ -79,6 +79,8 @@ export const ImageReversePromptNode = canvasNode<'imageReversePrompt'>(({ id, da
   );
 });
 
+const stop = (event: SyntheticEvent) => event.stopPropagation();
+
 /** Keeps its click from the canvas. */
 function NodeButton({ text, isOff, onPress }: { text: string; isOff?: boolean; onPress: () => void }) {
   function press(event: MouseEvent) {
@@ -107,17 +109,20 @@ function PictureChoice({ nodeId }: { nodeId: string }) {
         <ImagePlus size={28} />
       </button>
       {isOpen && projectId && (
-        <AssetPickerModal
-          defaultFilter="image"
-          allowedFilters={['image', 'anchors']}
-          onClose={() => setOpen(false)}
-          onSelect={(asset) => {
-            useCanvasStore
-              .getState()
-              .patchNodeData(nodeId, { sourceImageUrl: toProjectAssetUrl(projectId, asset) });
-            setOpen(false);
-          }}
-        />
+        // biome-ignore lint/a11y/noStaticElementInteractions: keeps keys and clicks of the dialog from the node
+        <span onClick={stop} onKeyDown={stop}>
+          <AssetPickerModal
+            defaultFilter="image"
+            allowedFilters={['image', 'anchors']}
+            onClose={() => setOpen(false)}
+            onSelect={(asset) => {
+              useCanvasStore
+                .getState()
+                .patchNodeData(nodeId, { sourceImageUrl: toProjectAssetUrl(projectId, asset) });
+              setOpen(false);
+            }}
+          />
+        </span>
       )}
     </>
   );

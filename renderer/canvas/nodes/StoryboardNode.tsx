@@ -1,6 +1,6 @@
 import { Position, useUpdateNodeInternals } from '@xyflow/react';
 import { Plus, Trash2, X } from 'lucide-react';
-import { type CSSProperties, useEffect, useState } from 'react';
+import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import {
   type CanvasNodeData,
   STORYBOARD_BASE_COLUMNS,
@@ -36,7 +36,7 @@ export const StoryboardNode = canvasNode<'storyboard'>(({ id, data, selected }) 
   const [isNaming, setNaming] = useState(false);
   const { widths, dragged, startDrag } = useColumnWidths(id, data);
   const width = storyboardNodeMinWidth(customColumns, widths);
-  useEffect(() => useCanvasStore.getState().patchNodeStyle(id, { width }), [id, width]);
+  useTableWidth(id, width);
   useRowPlaces(id, data);
 
   return (
@@ -203,6 +203,19 @@ function removeColumn(nodeId: string, data: CanvasNodeData['storyboard'], key: s
     customColumns: data.customColumns.filter((column) => column.key !== key),
     columnWidths: Object.keys(widths).length > 0 ? widths : undefined,
   });
+}
+
+/** The node is as wide as its columns; one that was drawn wider stays so until they change. */
+function useTableWidth(nodeId: string, width: number) {
+  const isFirst = useRef(true);
+  useEffect(() => {
+    const { nodes, patchNodeStyle } = useCanvasStore.getState();
+    const drawn = nodes.find(({ id }) => id === nodeId)?.style?.width;
+    // It is drawn anew whenever it comes back into sight.
+    const isWider = isFirst.current && typeof drawn === 'number' && drawn > width;
+    isFirst.current = false;
+    if (!isWider) patchNodeStyle(nodeId, { width });
+  }, [nodeId, width]);
 }
 
 /** Rows move when texts wrap otherwise or shots go, and the graph widget only sees the outside of the node. */

@@ -19,10 +19,10 @@ export function RevertDialog({ message, onClose }: { message: ChatMessage; onClo
 
   async function revert(): Promise<void> {
     setState('working');
-    const { revertOrchestratorMessage, setDraftInput } = useChatSessionStore.getState();
+    const { revertOrchestratorMessage, prepareDraft } = useChatSessionStore.getState();
     if (!(await revertOrchestratorMessage(message.id, scope))) return setState('failed');
     const text = stripAttachmentBlock(message.content || getMessageText(message)).trimEnd();
-    if (text) setDraftInput(text);
+    if (text) prepareDraft(text);
     onClose();
   }
 

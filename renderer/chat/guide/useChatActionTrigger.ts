@@ -9,9 +9,6 @@ import {
   useProjectStore,
 } from '../../stores';
 
-/** The last text that was prepared: the next one takes its place. */
-let prepared = '';
-
 /** Prepares the composer for what another part of the window has asked for, once the agents are at rest. */
 export function useChatActionTrigger(): void {
   const trigger = useProjectStore((state) => state.chatActionTrigger);
@@ -33,12 +30,8 @@ export function useChatActionTrigger(): void {
         ? fillTopicPlaceholder(stage.chatPrompt, [topic, description].filter(Boolean).join('\n\n'))
         : `Analyze the current stage: ${stageName} for project: "${topic}"`);
 
-    const { draftInput, setDraftInput, setActiveSubAgentStageId, setActiveSkills } =
-      useChatSessionStore.getState();
-    // What the user has written meanwhile stays, behind it.
-    const written = draftInput.startsWith(prepared) ? draftInput.slice(prepared.length) : draftInput;
-    prepared = prependAgentMention(prompt, autoSelectSkillId ? undefined : stage?.agentId);
-    setDraftInput([prepared, written.trim()].filter(Boolean).join('\n\n'));
+    const { prepareDraft, setActiveSubAgentStageId, setActiveSkills } = useChatSessionStore.getState();
+    prepareDraft(prependAgentMention(prompt, autoSelectSkillId ? undefined : stage?.agentId));
     setActiveSubAgentStageId(stageId);
     setChatStageContext({ stageId, stageName });
     const wanted = autoSelectSkillId ? [autoSelectSkillId] : (stage?.defaultSkillDocIds ?? []);

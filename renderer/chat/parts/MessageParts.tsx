@@ -16,40 +16,10 @@ import { DelegationList, StepList } from './WorkList';
 import './MessageParts.css';
 
 /** All that an agent said and did in one message: what happened in a few faint words, then text and results in order. */
-export const MessageParts = memo(function MessageParts({
-  parts,
-  isStreaming = false,
-  toolDetailMode,
-  showDelegationBlocks,
-  workflowAgentId,
-  persistedInterrupted,
-  streamSuperseded,
-  showSkillLoadCards,
-  timestamp,
-  onRetry,
-}: MessagePartsProps) {
-  const view = useMemo(
-    () =>
-      readMessage(parts, {
-        isStreaming,
-        toolDetailMode,
-        showDelegationBlocks,
-        workflowAgentId,
-        persistedInterrupted,
-        streamSuperseded,
-        showSkillLoadCards,
-      }),
-    [
-      parts,
-      isStreaming,
-      toolDetailMode,
-      showDelegationBlocks,
-      workflowAgentId,
-      persistedInterrupted,
-      streamSuperseded,
-      showSkillLoadCards,
-    ],
-  );
+export const MessageParts = memo(function MessageParts(props: MessagePartsProps) {
+  const { parts, timestamp, onRetry, ...options } = props;
+  const { isStreaming = false, workflowAgentId } = options;
+  const view = readMessage(parts, options);
   const urlTransform = useProjectAddresses();
   const { rows, ends } = view;
   const isStopped = ends.some(({ kind }) => kind === 'interrupted');

@@ -81,7 +81,7 @@ test.each([
 });
 
 test('a generation that was stopped goes on', async () => {
-  const run = runAt('2027-01-01T09:30:00Z', 'suspended');
+  const run: WorkflowRunSummary = runAt('2027-01-01T09:30:00Z', 'suspended');
   useWorkflowRunStore.setState({ runs: [run] });
   bridge.answer({
     'workflow:resume': { success: true },

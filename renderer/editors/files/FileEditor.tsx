@@ -1,14 +1,12 @@
-import { FileX2, X } from 'lucide-react';
-import { lazy, type ReactNode, Suspense, useMemo, useState } from 'react';
+import { FileX2 } from 'lucide-react';
+import { lazy, Suspense, useMemo, useState } from 'react';
 import { Navigate, useNavigate } from 'react-router';
 import { FRONTMATTER_PATTERN } from '../../../common/pipeline';
 import { useTranslation } from '../../language';
-import { type OpenedFile, projectRoutes, useProjectStore } from '../../stores';
+import { projectRoutes, useProjectStore } from '../../stores';
 import {
   Badge,
   EmptyState,
-  IconButton,
-  joinClassNames,
   Spinner,
   UnsavedDialog,
   useExpiry,
@@ -25,11 +23,11 @@ import { useSaveShortcut } from '../documents/useSaveShortcut';
 import { useTextDocument } from '../documents/useTextDocument';
 import { useTextDocuments } from '../documents/useTextDocuments';
 import { DocumentFilePreview } from './DocumentFilePreview';
+import { FilePage, type FilePlace } from './FilePage';
 import { MediaPreview } from './MediaPreview';
-import { ProjectBasicInfoForm } from './ProjectBasicInfoForm';
+import { ProjectBasicInfo } from './ProjectBasicInfo';
 import { VisualSpecEditor } from './VisualSpecEditor';
 import { visualSpecSource } from './visualSpecText';
-import '../documents/EditorPage.css';
 
 const CodeEditor = lazy(() => import('./CodeEditor'));
 
@@ -67,11 +65,7 @@ export function FileEditor() {
         </FilePage>
       );
     case 'project-config':
-      return (
-        <FilePage {...place} isScrolling>
-          <ProjectBasicInfoForm />
-        </FilePage>
-      );
+      return <ProjectBasicInfo {...place} />;
     case 'vudezi-brief':
       return <BriefPage key={key} {...place} />;
     default:
@@ -79,43 +73,7 @@ export function FileEditor() {
   }
 }
 
-interface Place {
-  projectId: string;
-  file: OpenedFile;
-  onClose: () => void;
-}
-
-interface FilePageProps extends Place {
-  /** Stands between the name and the button that closes the file. */
-  head?: ReactNode;
-  foot?: ReactNode;
-  /** Lie over the lower edge of what is shown. */
-  messages?: ReactNode;
-  isScrolling?: boolean;
-  children: ReactNode;
-}
-
-function FilePage({ file, onClose, head, foot, messages, isScrolling, children }: FilePageProps) {
-  const { t } = useTranslation();
-  return (
-    <section className="editor-page">
-      <header className="editor-page__head">
-        <h2 title={file.path}>{file.name}</h2>
-        {head}
-        <IconButton label={t('fileEditor.close')} onClick={onClose}>
-          <X size={16} />
-        </IconButton>
-      </header>
-      <div className={joinClassNames('editor-page__body', isScrolling && 'editor-page__body--scrolling')}>
-        {children}
-      </div>
-      {messages && <div className="editor-page__messages">{messages}</div>}
-      {foot && <footer className="editor-page__foot">{foot}</footer>}
-    </section>
-  );
-}
-
-function BriefPage(place: Place) {
+function BriefPage(place: FilePlace) {
   const { t } = useTranslation();
   const source = useSource(place);
   const { content, isLoading } = useTextDocument(place.projectId, source);
@@ -126,7 +84,7 @@ function BriefPage(place: Place) {
   );
 }
 
-function TextPage(place: Place) {
+function TextPage(place: FilePlace) {
   const { t } = useTranslation();
   const { projectId, file, onClose } = place;
   const source = useSource(place);
@@ -237,7 +195,7 @@ function TextPage(place: Place) {
   );
 }
 
-function useSource({ projectId, file: { path, episodeId, kind } }: Place) {
+function useSource({ projectId, file: { path, episodeId, kind } }: FilePlace) {
   return useMemo(
     () =>
       kind === 'visual-spec' ? visualSpecSource(projectId, path) : fileSource({ projectId, path, episodeId }),

@@ -1,4 +1,5 @@
 import { ChevronUp, Square } from 'lucide-react';
+import { findStageByAgentId, findStageByStepId } from '../../../common/pipeline';
 import { findEpisode, isSeriesProject } from '../../../common/series';
 import { useTranslation } from '../../language';
 import {
@@ -52,7 +53,7 @@ const DOTS: Partial<Record<PipelineStatus['status'], 'failed' | 'awaiting'>> = {
   paused: 'awaiting',
 };
 
-/** What is worked on now, in a few words. Steps and agents go by their own names in every language. */
+/** What is worked on now, in a few words. */
 export function PipelineSummary({ isFolded = false }: { isFolded?: boolean }) {
   const { t } = useTranslation();
   const pipeline = usePipelineStore((state) => state.pipelineStatus);
@@ -64,11 +65,12 @@ export function PipelineSummary({ isFolded = false }: { isFolded?: boolean }) {
   }
 
   const { currentStep, steps, status } = pipeline;
-  const agentIds = agents.map(({ agentId }) => agentId).join(', ');
-  let work = isFolded ? agentIds : `${agents.length} running ${agentIds}`;
-  let statusText = isFolded ? t('pipeline.statusRunning') : '';
+  const kind = project?.pipelineKind;
+  let work = agents.map(({ agentId }) => t(labelKeyOfAgent(agentId, kind) ?? agentId)).join(', ');
+  let statusText = t('pipeline.statusRunning');
   if (isPipelineActive(pipeline)) {
-    work = steps.find(({ id }) => id === currentStep)?.name ?? currentStep;
+    const step = steps.find(({ id }) => id === currentStep);
+    work = t(labelKeyOfStep(currentStep, kind) ?? step?.name ?? currentStep);
     const labelKey = PIPELINE_STATUS_LABEL_KEYS[status];
     statusText = labelKey ? t(labelKey) : status;
   }
@@ -89,6 +91,23 @@ export function PipelineSummary({ isFolded = false }: { isFolded?: boolean }) {
       {statusText && <span className="pipeline-bar__status tl-one-line">{statusText}</span>}
     </p>
   );
+}
+
+/** Makes the media of the canvas, and has no stage of its own. */
+const ASSET_GENERATOR = {
+  agentId: 'asset-generator',
+  stepId: 'generate-assets',
+  labelKey: 'pipeline.stepAssets',
+};
+
+function labelKeyOfAgent(agentId: string, kind?: string): string | undefined {
+  if (agentId === ASSET_GENERATOR.agentId) return ASSET_GENERATOR.labelKey;
+  return findStageByAgentId(agentId, kind)?.labelKey;
+}
+
+function labelKeyOfStep(stepId: string, kind?: string): string | undefined {
+  if (stepId === ASSET_GENERATOR.stepId) return ASSET_GENERATOR.labelKey;
+  return findStageByStepId(stepId, kind)?.labelKey;
 }
 
 export function StopButton() {

@@ -152,16 +152,16 @@ test('the bar folds into one line, which goes on listening to the agents only if
   expect(bridge.listening('workflow:onTaskUpdate')).toBe(1);
 });
 
-test('agents at work are named, and counted where there is room', async () => {
+test('agents at work are named as on their cards', async () => {
   const runningAgents = ['researcher', 'viral-writer'].map((agentId) => ({ agentId, startedAt: '' }));
   bridge.answer({ 'agent:getStatus': ipcOk({ runningCount: 2, runningAgents, recentCompletions: [] }) });
   await act(async () =>
     bridge.send('agent:onStatusChange', { type: 'start', agentId: 'researcher', timestamp: '' }),
   );
   const summary = () => document.querySelector('.pipeline-bar__work')?.textContent;
-  expect(summary()).toBe('2 running researcher, viral-writer');
+  expect(summary()).toBe('Researcher, Creative WriterRunning');
   await shown.click(shown.button('Collapse'));
-  expect(summary()).toBe('researcher, viral-writerRunning');
+  expect(summary()).toBe('Researcher, Creative WriterRunning');
 });
 
 test.each([

@@ -5,6 +5,7 @@ import { t } from '../../language';
 import {
   type ChatAttachment,
   collectEarlierStageAttachments,
+  getDocumentDisplayName,
   getProjectCanvasRoute,
   isStageHidden,
   projectRoutes,
@@ -68,7 +69,8 @@ export async function openStageResult({ project, stage, navigate }: StageOnCard)
     return;
   }
   const relativePath = stageDocumentFileName(stageId);
-  const document = { projectId: project.id, relativePath, displayName: relativePath, navigate };
+  const displayName = getDocumentDisplayName({ relativePath, translate: t });
+  const document = { projectId: project.id, relativePath, displayName, navigate };
   const { error } = await createStageDocument({ ...document, stageId });
   if (error || !(await openMarkdownDocument(document))) {
     useToastStore.getState().addToast({ message: error ?? t('common.loadFailed') });

@@ -8,13 +8,14 @@ import {
   Trash2,
   Type,
 } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import {
   appendDirectorTextSegment,
   type DirectorAudioSegment,
   type DirectorMainSegment,
   insertDirectorTextSegmentInGap,
   patchDirectorSegment,
+  refreshSecondsMirrors,
   removeDirectorSegment,
   setDirectorInpaintAudio,
   type TimelineGap,
@@ -43,8 +44,10 @@ import './LtxDirectorDock.css';
 export function LtxDirectorDock({ nodeId, data, onUpdate, onClose }: NodeDockProps<'ltxDirector'>) {
   const { t } = useTranslation();
   const text = (key: string) => t(`canvas.ltxDirector.${key}`);
-  const { timelineData: stored, duration_frames: outputFrames } = data;
+  const { timelineData, duration_frames: outputFrames } = data;
   const frameRate = Math.max(1, data.frame_rate);
+  // Segments that tell their seconds already stay the same objects while a hand moves others.
+  const stored = useMemo(() => refreshSecondsMirrors(timelineData, frameRate), [timelineData, frameRate]);
   const visibleFrames = timelineVisibleFrames(stored, outputFrames);
 
   const [isFolded, setFolded] = useState(false);

@@ -1,8 +1,9 @@
-import { useLoaded } from '../../stores';
+import { useLoaded, useSettingsStore } from '../../stores';
 
-/** Whether the gateway offers the one model that a panel works with. It is asked once for each panel. */
+/** Whether the gateway offers the one model that a panel works with; asked again when its list of models is another one. */
 export function useAvailability(check: () => Promise<{ available: boolean; error?: string }>) {
-  const answer = useLoaded('model', check);
+  const models = useSettingsStore((settings) => settings.availableModels);
+  const answer = useLoaded('model', check, models);
   const isAvailable = answer.state === 'ready' && answer.value.available;
   return {
     isChecking: answer.state === 'loading',

@@ -176,7 +176,7 @@ export function GenerationPanel(props: GenerationPanelProps) {
         )
       }
     >
-      {againFailed && result && errorMessage && !isBusy && !hasFailed && (
+      {againFailed && errorMessage && !isBusy && !hasFailed && (result || status === 'done') && (
         <Notice tone="warning">
           <span>
             {againFailed}

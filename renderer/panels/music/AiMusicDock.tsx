@@ -10,7 +10,8 @@ import {
 import { ChatModelMenu, ComposerTextarea } from '../../chat';
 import { t, useTranslation } from '../../language';
 import { resolveProjectChatModel, useCanvasStore, useProjectStore } from '../../stores';
-import { IconButton, Notice, useEscape } from '../../widgets';
+import { IconButton, Notice } from '../../widgets';
+import { useDockEscape } from '../frame/useDockEscape';
 import type { NodeDockProps } from '../panelTypes';
 import './AiMusicDock.css';
 
@@ -34,7 +35,7 @@ export function AiMusicDock({ nodeId, data, onClose }: NodeDockProps<'aiMusic'>)
   const [sentence, setSentence] = useState(() => unsent.get(place) ?? '');
   const [fill, setFill] = useState<Fill>();
   const isWriting = fill?.state === 'writing';
-  useEscape(onClose);
+  useDockEscape(onClose);
 
   const dock = useRef<HTMLElement>(null);
   useEffect(() => dock.current?.focus({ preventScroll: true }), []);

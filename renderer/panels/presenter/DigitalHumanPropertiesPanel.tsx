@@ -1,3 +1,4 @@
+import { TALK_FRAME } from '../../../common/canvas';
 import { formatMinutesSeconds } from '../../../common/text';
 import { useTranslation } from '../../language';
 import { useSettingsStore } from '../../stores';
@@ -18,8 +19,6 @@ import { ChosenSound } from '../sound/ChosenSound';
 import { estimateTalkWork } from './talkLength';
 import './DigitalHumanPropertiesPanel.css';
 
-const USUAL_FRAME = { width: 720, height: 1280 };
-
 /** Has a portrait speak a recording. */
 export function DigitalHumanPropertiesPanel(props: NodePanelProps<'digitalHuman'>) {
   const { data, onUpdate } = props;
@@ -39,9 +38,9 @@ export function DigitalHumanPropertiesPanel(props: NodePanelProps<'digitalHuman'
   const frameField = (side: 'width' | 'height') => (
     <NumberField
       label={text(side)}
-      value={data[side] || USUAL_FRAME[side]}
+      value={data[side] || TALK_FRAME[side]}
       min={0}
-      onChange={(pixels) => onUpdate({ [side]: pixels || USUAL_FRAME[side] })}
+      onChange={(pixels) => onUpdate({ [side]: pixels || TALK_FRAME[side] })}
     />
   );
   return (

@@ -21,14 +21,12 @@ test.each([
 test('a film needs its model, a face and a voice, and has a size whatever is typed', async () => {
   useSettingsStore.setState({ availableModels: [] });
   const inputs = { sourceImageUrl: 'asset://p/face.png', sourceAudioPath: 'asset://p/100%.wav' };
-  let page = await openPanelForTest('digitalHuman', inputs);
+  const page = await openPanelForTest('digitalHuman', { ...inputs, width: 640, height: 640 });
   expect(page.container.querySelector('[role="alert"]')?.textContent).toContain('infinitalk');
   expect(page.button('Generate Video').disabled).toBe(true);
-  await page.close();
-
+  // Somebody who signs in meanwhile need not open it again.
   const model = { id: 'infinitalk', displayName: '', type: 'video' as const, tags: [], sortOrder: 1 };
-  useSettingsStore.setState({ availableModels: [model] });
-  page = await openPanelForTest('digitalHuman', { ...inputs, width: 640, height: 640 });
+  await act(async () => useSettingsStore.setState({ availableModels: [model] }));
   expect(page.button('Generate Video').disabled).toBe(false);
   // A stray "%" in a name is no reason to fail.
   expect(page.container.textContent).toContain('100%.wav');

@@ -1,4 +1,5 @@
 import { Setting } from '../fields';
+import { TrackSlider } from '../frame/TrackSlider';
 import './sound.css';
 
 interface SliderSettingProps {
@@ -13,19 +14,18 @@ interface SliderSettingProps {
 }
 
 /** A line of a form with a value that is dragged. */
-export function SliderSetting({ label, value, min, max, step = 1, format, onChange }: SliderSettingProps) {
+export function SliderSetting({ label, value, min, max, step, format, onChange }: SliderSettingProps) {
   return (
     <Setting label={label}>
       <div className="slider-setting">
-        <input
-          type="range"
+        <TrackSlider
+          label={label}
+          value={value}
           min={min}
           max={max}
           step={step}
-          value={value}
-          aria-label={label}
-          aria-valuetext={format(value)}
-          onChange={({ target }) => onChange(Number(target.value))}
+          text={format(value)}
+          onChange={onChange}
         />
         <output>{format(value)}</output>
         <small>{format(min)}</small>

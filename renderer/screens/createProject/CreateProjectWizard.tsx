@@ -37,6 +37,7 @@ export function CreateProjectWizard({ onClose }: { onClose: () => void }) {
   const [stepDirection, setStepDirection] = useState<'forward' | 'back'>('forward');
   const [isSubmitting, setIsSubmitting] = useState(false);
   const [error, setError] = useState<string>();
+  const [isLeaving, setLeaving] = useState(false);
   const isOpen = useIsMounted();
 
   const { projectType, confirmBriefBeforeGenerate } = draft;
@@ -79,9 +80,8 @@ export function CreateProjectWizard({ onClose }: { onClose: () => void }) {
   return (
     <Dialog
       width={720}
-      onClose={onClose}
-      // A stray click beside the dialog closes it only while there is nothing to lose.
-      mustAnswer={hasOwnWork(draft)}
+      // Once it is being made, the project comes without the wizard too.
+      onClose={() => (hasOwnWork(draft) && !isSubmitting ? setLeaving(true) : onClose())}
       title={
         <span className="create-project-wizard__head">
           <span className="tl-visually-hidden">{t('projects.createProject')}</span>
@@ -145,6 +145,28 @@ export function CreateProjectWizard({ onClose }: { onClose: () => void }) {
           )}
         </fieldset>
       </div>
+      {isLeaving && <LeaveDialog onStay={() => setLeaving(false)} onLeave={onClose} />}
+    </Dialog>
+  );
+}
+
+function LeaveDialog({ onStay, onLeave }: { onStay: () => void; onLeave: () => void }) {
+  const { t } = useTranslation();
+  return (
+    <Dialog
+      title={t('createProject.leaveTitle')}
+      width={380}
+      onClose={onStay}
+      footer={
+        <>
+          <Button tone="danger" onClick={onLeave}>
+            {t('createProject.leave')}
+          </Button>
+          <Button onClick={onStay}>{t('createProject.stay')}</Button>
+        </>
+      }
+    >
+      <p className="tl-dialog__text">{t('createProject.leaveText')}</p>
     </Dialog>
   );
 }

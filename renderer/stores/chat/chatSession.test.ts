@@ -285,6 +285,14 @@ test('a window that comes into a running reply shows all of it', async () => {
   expect(shown().at(-1)).toBe('assistant: One two three');
 });
 
+test('a text that is put into the composer leaves what the user wrote there', async () => {
+  await chat().initForProject('p');
+  chat().setDraftInput('And softer.');
+  chat().prepareDraft('Write the script');
+  chat().prepareDraft('Draw the storyboard');
+  expect(chat().draftInput).toBe('Draw the storyboard\n\nAnd softer.');
+});
+
 test('each project keeps what stands in its composer', async () => {
   await chat().initForProject('p');
   chat().setDraftInput('half a thought');

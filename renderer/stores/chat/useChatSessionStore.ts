@@ -15,6 +15,8 @@ import { createTurns, type TurnVerbs } from './turns';
 
 interface Verbs extends SessionVerbs, QuestionVerbs, TurnVerbs {
   setDraftInput(text: string): void;
+  /** Puts a text into the composer, in place of the last one that came so. What the user has written stays behind it. */
+  prepareDraft(text: string): void;
   /** A file that is attached already is not attached again. */
   addAttachments(attachments: readonly ChatAttachment[]): void;
   removeAttachment(id: string): void;
@@ -30,6 +32,7 @@ export const useChatSessionStore = create<ChatSessionFacts & Verbs>()((set, get)
   const access: ChatStoreAccess = { get, set };
   const session = createSession(access);
   const { verbs: answers } = session.questions;
+  let prepared = '';
 
   return {
     ...NO_CHAT_SESSION,
@@ -43,6 +46,12 @@ export const useChatSessionStore = create<ChatSessionFacts & Verbs>()((set, get)
     }),
 
     setDraftInput: (draftInput) => set({ draftInput, sendError: null }),
+    prepareDraft(text) {
+      const { draftInput, setDraftInput } = get();
+      const written = draftInput.startsWith(prepared) ? draftInput.slice(prepared.length) : draftInput;
+      prepared = text;
+      setDraftInput([text, written.trim()].filter(Boolean).join('\n\n'));
+    },
     addAttachments: (added) =>
       set(({ attachments }) => {
         const known = new Set(attachments.map(({ id }) => id));

@@ -41,6 +41,8 @@ export class Double {
   readonly secrets: Secret[] = [];
   /** Address without a slash at its end. */
   url = '';
+  /** Answers in place of everything else where it gives something: for faults that come at any time. */
+  disturb: (request: RecordedRequest) => Answer | undefined = () => undefined;
 
   /** What tests do by calls, for use by hand: POST "/__double/<name>" with the arguments as JSON. */
   protected readonly controls: Record<string, (args: never) => void> = {
@@ -125,6 +127,7 @@ export class Double {
     const request = await recordRequest(incoming);
     response.on('close', () => {
       request.hungUp = !response.writableFinished;
+      request.endTime = Date.now();
     });
     if (request.path.startsWith('/__double/')) return send(this.control(request), response);
     this.requests.push(request);
@@ -133,6 +136,8 @@ export class Double {
   }
 
   private answerTo(request: RecordedRequest): Answer | Promise<Answer> {
+    const fault = this.disturb(request);
+    if (fault) return fault;
     const script = this.scripted.find(({ match, left }) => left > 0 && matches(match, request));
     if (script) {
       script.left--;

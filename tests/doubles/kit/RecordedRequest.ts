@@ -15,6 +15,8 @@ export interface RecordedRequest {
   /** The parts of a form, in order. A file shows as its name, type and size. */
   form?: [name: string, value: string | { name: string; type: string; size: number; bytes: Buffer }][];
   time: number;
+  /** When its answer had ended, or its client went away. */
+  endTime?: number;
   /** The client went away before the answer had ended. */
   hungUp: boolean;
 }

@@ -1,5 +1,5 @@
 import { RadioGroup } from 'radix-ui';
-import { type FormEvent, useMemo, useState } from 'react';
+import { type FormEvent, useId, useMemo, useRef, useState } from 'react';
 import { EDITING_BACKENDS, getProjectDefaultEditingBackend } from '../../../common/pipeline';
 import type { ProjectRecord } from '../../../common/project';
 import { useTranslation } from '../../language';
@@ -11,17 +11,19 @@ import {
   textKey,
   useProjectStore,
 } from '../../stores';
-import { Button, FieldGroup, Notice, TextField } from '../../widgets';
+import { Button, FieldGroup, TextField } from '../../widgets';
 import type { TextSource } from '../documents/TextSource';
+import { useSaveShortcut } from '../documents/useSaveShortcut';
 import { useTextDocument } from '../documents/useTextDocument';
 import { useTextDocuments } from '../documents/useTextDocuments';
 import { EditingBackendSelect } from './EditingBackendSelect';
-import './ProjectBasicInfoForm.css';
+import { FilePage, type FilePlace } from './FilePage';
+import './ProjectBasicInfo.css';
 
 /** Name, type and editing backend of the open project. */
-export function ProjectBasicInfoForm() {
+export function ProjectBasicInfo(place: FilePlace) {
   const project = useProjectStore((state) => state.activeProject);
-  return project && <BasicInfoForm key={project.id} project={project} />;
+  return project && <BasicInfoPage key={project.id} project={project} {...place} />;
 }
 
 function storedValues(project: ProjectRecord) {
@@ -34,8 +36,10 @@ function storedValues(project: ProjectRecord) {
 }
 type Values = ReturnType<typeof storedValues>;
 
-function BasicInfoForm({ project }: { project: ProjectRecord }) {
+function BasicInfoPage({ project, ...place }: { project: ProjectRecord } & FilePlace) {
   const { t } = useTranslation();
+  const formId = useId();
+  const form = useRef<HTMLFormElement>(null);
   const stored = storedValues(project);
   const { edits, setEdits, isLoading } = useEdits(project.id);
   const [status, setStatus] = useState<'editing' | 'saving' | 'saved' | 'failed' | 'nameless'>('editing');
@@ -52,6 +56,7 @@ function BasicInfoForm({ project }: { project: ProjectRecord }) {
 
   async function submit(event: FormEvent) {
     event.preventDefault();
+    if (changed.length === 0) return;
     const topic = values.topic.trim();
     if (topic === '') return setStatus('nameless');
     const { renameProject, setProjectType, setProjectEditingBackend } = useProjectStore.getState();
@@ -65,57 +70,80 @@ function BasicInfoForm({ project }: { project: ProjectRecord }) {
       setEdits({});
       setStatus('saved');
     } catch (error) {
-      console.error('[ProjectBasicInfoForm] Not saved:', error);
+      console.error('[ProjectBasicInfo] Not saved:', error);
       setStatus('failed');
     }
   }
 
-  if (isLoading) return null;
+  useSaveShortcut(() => form.current?.requestSubmit());
+
   const isSaving = status === 'saving';
+  const isDirty = changed.length > 0;
   return (
-    <form className="tl-sheet basic-info" onSubmit={submit}>
-      <TextField
-        label={t('documents.spec.projectName')}
-        error={status === 'nameless' && t('documents.spec.projectNameRequired')}
-        autoComplete="off"
-        placeholder={t('documents.spec.projectNamePlaceholder')}
-        aria-invalid={status === 'nameless'}
-        readOnly={isSaving}
-        value={values.topic}
-        onChange={(topic) => edit({ topic })}
-      />
-      <EditingBackendSelect
-        value={values.editingBackend}
-        onChange={(editingBackend) => edit({ editingBackend })}
-        disabled={isSaving}
-      />
-      <FieldGroup label={t('documents.spec.projectType')}>
-        <RadioGroup.Root
-          className="basic-info__types"
-          aria-label={t('documents.spec.projectType')}
-          value={values.projectType}
-          onValueChange={(projectType) => edit({ projectType: projectType as Values['projectType'] })}
-        >
-          {typesFor(stored.projectType).map((type) => (
-            <RadioGroup.Item
-              key={type}
-              value={type}
-              className={`basic-info__type project-type-tone--${type}`}
-              disabled={isSaving}
+    <FilePage
+      {...place}
+      isScrolling
+      head={
+        <>
+          {status === 'failed' ? (
+            <span className="editor-page__error" role="alert">
+              {t('fileEditor.saveFailed')}
+            </span>
+          ) : (
+            <span className="editor-page__status" role="status">
+              {status === 'saved' && t('fileEditor.saved')}
+            </span>
+          )}
+          <Button
+            type="submit"
+            form={formId}
+            tone={isDirty ? 'primary' : 'plain'}
+            disabled={isSaving || !isDirty}
+          >
+            {t(isSaving ? 'fileEditor.saving' : 'fileEditor.save')}
+          </Button>
+        </>
+      }
+    >
+      {!isLoading && (
+        <form ref={form} id={formId} className="tl-sheet basic-info" onSubmit={submit}>
+          <TextField
+            label={t('documents.spec.projectName')}
+            error={status === 'nameless' && t('documents.spec.projectNameRequired')}
+            autoComplete="off"
+            placeholder={t('documents.spec.projectNamePlaceholder')}
+            aria-invalid={status === 'nameless'}
+            readOnly={isSaving}
+            value={values.topic}
+            onChange={(topic) => edit({ topic })}
+          />
+          <EditingBackendSelect
+            value={values.editingBackend}
+            onChange={(editingBackend) => edit({ editingBackend })}
+            disabled={isSaving}
+          />
+          <FieldGroup label={t('documents.spec.projectType')}>
+            <RadioGroup.Root
+              className="basic-info__types"
+              aria-label={t('documents.spec.projectType')}
+              value={values.projectType}
+              onValueChange={(projectType) => edit({ projectType: projectType as Values['projectType'] })}
             >
-              {t(getProjectTypeLabelKey(type) ?? type)}
-            </RadioGroup.Item>
-          ))}
-        </RadioGroup.Root>
-      </FieldGroup>
-      {status === 'failed' && <Notice tone="danger">{t('fileEditor.saveFailed')}</Notice>}
-      <footer className="basic-info__foot">
-        <Button type="submit" tone="primary" disabled={isSaving || changed.length === 0}>
-          {t(isSaving ? 'fileEditor.saving' : 'fileEditor.save')}
-        </Button>
-        {status === 'saved' && <span role="status">{t('fileEditor.saved')}</span>}
-      </footer>
-    </form>
+              {typesFor(stored.projectType).map((type) => (
+                <RadioGroup.Item
+                  key={type}
+                  value={type}
+                  className={`basic-info__type project-type-tone--${type}`}
+                  disabled={isSaving}
+                >
+                  {t(getProjectTypeLabelKey(type) ?? type)}
+                </RadioGroup.Item>
+              ))}
+            </RadioGroup.Root>
+          </FieldGroup>
+        </form>
+      )}
+    </FilePage>
   );
 }
 
