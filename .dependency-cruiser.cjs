@@ -38,7 +38,10 @@ module.exports = {
         'Ask main/ through appBridge. Only the names of the agent framework, and how it counts, are for windows too.',
       severity: 'error',
       from: { path: '^renderer/' },
-      to: { path: '^(main|platform|tests|scripts)/', pathNot: '^platform/agents/(names|memory/tokens)\\.ts$' },
+      to: {
+        path: '^(main|platform|tests|scripts)/',
+        pathNot: '^platform/agents/(names|memory/tokens)\\.ts$',
+      },
     },
     {
       name: 'main-sends-through-the-bridge',

@@ -248,7 +248,7 @@ test('a damaged film loses only what cannot be read', () => {
   expect(data).not.toHaveProperty('foo');
   expect(ltxDirectorTimelineSchema.safeParse(data.timelineData).success).toBe(true);
   expect(data.timelineData).toMatchObject({ global_prompt: 'rain', retakeStrength: 1, ofAnother: true });
-  expect(places(data.timelineData.segments)).toBe('a 0-48, a_2 48-58, seg_2 58-63, far 63-87');
+  expect(places(data.timelineData.segments)).toBe('a 0-48, a-2 48-58, seg_2 58-63, far 63-87');
   expect(data.timelineData.segments[0]).toBe(whole.segments[0]);
   expect(data.timelineData.segments[1]).toMatchObject({ prompt: 'kept' });
 

@@ -1,4 +1,3 @@
-import type { CanvasNode } from '../../canvas/CanvasDocument';
 import type { LtxDirectorNodeData } from '../../canvas/nodes/data';
 import { CANVAS_NODE_STATUSES } from '../../canvas/nodes/kinds';
 import { isPlainObject, textOf } from '../../json';
@@ -7,8 +6,6 @@ import { repairDirectorTimeline } from './repairDirectorTimeline';
 import { defaultDirectorScalars, LTX_DIRECTOR_MODEL_ID, normalizeDirectorScalars } from './scalars';
 import { defaultDirectorTimeline, type LtxDirectorTimeline } from './timeline';
 import { validateLtxDirectorRequest } from './validateLtxDirectorRequest';
-
-const BELOW_NODE_GAP = 80;
 
 /** The data of a new director node; a scene it hangs under gives its text as the prompt of the whole film. */
 export function createDirectorNodeData(options: {
@@ -69,10 +66,4 @@ export function isDirectorGenerateReady({
   } catch {
     return false;
   }
-}
-
-/** Where a director goes that is made from this node: below it, with room between them. */
-export function placeBelowNode({ position, measured, style }: CanvasNode): CanvasNode['position'] {
-  const height = [measured?.height, style?.height].find((known) => typeof known === 'number') ?? 360;
-  return { x: position.x, y: position.y + Number(height) + BELOW_NODE_GAP };
 }

@@ -1,4 +1,5 @@
 import type { z } from 'zod';
+import { freeId } from '../../canvas/nodes/data';
 import { fieldsThatFit, isPlainObject, ownValue } from '../../json';
 import {
   audioSegmentSchema,
@@ -53,7 +54,8 @@ function repairTrack<Segment extends Place>(
   return list.map((segment, index) => {
     const repaired = repair(segment, { id: `seg_${index}`, start: end, length: 24 });
     end = repaired.start + repaired.length;
-    const id = freeId(repaired.id, taken);
+    const id = freeId(repaired.id || 'seg', taken);
+    taken.add(id);
     return id === repaired.id ? repaired : { ...repaired, id };
   });
 }
@@ -83,13 +85,6 @@ function repairSegment<Shape extends z.ZodRawShape>(
 function repairFields(shape: z.ZodRawShape, stored: Fields, defaults: Fields): Fields {
   const unnamed = Object.entries(stored).filter(([name]) => !Object.hasOwn(shape, name));
   return { ...Object.fromEntries(unnamed), ...defaults, ...fieldsThatFit(shape, stored) };
-}
-
-function freeId(id: string, taken: Set<string>): string {
-  let free = id || 'seg';
-  for (let n = 2; taken.has(free); n++) free = `${id}_${n}`;
-  taken.add(free);
-  return free;
 }
 
 function idsDiffer({ segments, audioSegments, motionSegments }: LtxDirectorTimeline): boolean {

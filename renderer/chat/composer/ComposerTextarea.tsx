@@ -2,6 +2,7 @@ import { Paperclip, Square } from 'lucide-react';
 import {
   type AriaAttributes,
   type ClipboardEvent,
+  type DragEvent,
   type KeyboardEvent,
   type ReactNode,
   type Ref,
@@ -37,6 +38,8 @@ export interface ComposerTextareaProps {
   onAttachmentAdd?: (attachment: ChatAttachment) => void;
   onAttachmentRemove?: (id: string) => void;
   onPasteImage?: (file: File) => void;
+  /** One at a time, of all that were dropped on the box. */
+  onDropImage?: (file: File) => void;
 
   activeSkills?: readonly SkillDoc[];
   onSkillAdd?: () => void;
@@ -95,10 +98,21 @@ export function ComposerTextarea(props: ComposerTextareaProps) {
     props.onPasteImage?.(image);
   }
 
+  function handleDrop(event: DragEvent): void {
+    if (!props.onDropImage || !event.dataTransfer.types.includes('Files')) return;
+    event.preventDefault();
+    const files = event.type === 'drop' ? [...event.dataTransfer.files] : [];
+    for (const file of files) if (file.type.startsWith('image/')) props.onDropImage(file);
+  }
+
   const reportCaret = () => props.onCursorChange?.(box.current?.selectionStart ?? 0);
 
   return (
-    <div className={joinClassNames('composer', props.shellClassName)}>
+    <div
+      className={joinClassNames('composer', props.shellClassName)}
+      onDragOver={handleDrop}
+      onDrop={handleDrop}
+    >
       {props.overlay}
       <AttachmentCards
         label={t('chat.attachment.selectedLabel')}

@@ -115,7 +115,7 @@ export function DirectorTimeline(props: DirectorTimelineProps) {
               <button
                 type="button"
                 tabIndex={-1}
-                className="director-timeline__joint"
+                className="track-joint"
                 data-part="joint"
                 data-right={rightId}
                 aria-label={text('rollJoint')}

@@ -180,7 +180,7 @@ export function QuorvelSourceTrack({ assetUrl, film, segments, onChange }: Sourc
               // biome-ignore lint/suspicious/noArrayIndexKey: see above
               key={index}
               type="button"
-              className="source-track__joint"
+              className="track-joint"
               aria-label={`${text('adjustBoundary')} ${index + 1}`}
               style={{ left: share(start) }}
               {...drag(index + 1)}
