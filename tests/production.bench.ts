@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { AppBridge } from '../bridge';
+import { WHOLE_WORKFLOW } from '../common/workflow';
 import type { TestWindow } from '../platform/desktop/testing';
 import { type Doubles, startDoubles } from './doubles';
 import { playProductions } from './doubles/production';
@@ -71,17 +72,21 @@ async function plan(window: TestWindow, projectId: string): Promise<void> {
 }
 
 async function generate(window: TestWindow, projectId: string): Promise<void> {
-  await window.evaluate(async (id) => {
-    const ended = new Promise<void>((done, fail) => {
-      appBridge.workflow.onTaskUpdate(({ stepId, status, error }) => {
-        if (status === 'failed') fail(new Error(error));
-        if (stepId === 'workflow' && status === 'completed') done();
+  await window.evaluate(
+    async (id, whole) => {
+      const ended = new Promise<void>((done, fail) => {
+        appBridge.workflow.onTaskUpdate(({ stepId, status, error }) => {
+          if (status === 'failed') fail(new Error(error));
+          if (stepId === whole && status === 'completed') done();
+        });
       });
-    });
-    const started = await appBridge.workflow.startVideoProductionGenerate({ projectId: id });
-    if (!started.success) throw new Error(started.error);
-    await ended;
-  }, projectId);
+      const started = await appBridge.workflow.startVideoProductionGenerate({ projectId: id });
+      if (!started.success) throw new Error(started.error);
+      await ended;
+    },
+    projectId,
+    WHOLE_WORKFLOW,
+  );
 }
 
 async function render(window: TestWindow, projectId: string, home: string): Promise<void> {

@@ -63,6 +63,7 @@ export default {
       assets: 'Asset List',
       videoSynthesis: 'Assembly Plan',
       publish: 'Publish Draft',
+      firstCut: 'First Cut',
     },
   },
 };

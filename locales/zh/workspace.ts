@@ -63,6 +63,7 @@ export default {
       assets: '素材清单',
       videoSynthesis: '剪辑方案',
       publish: '发布稿',
+      firstCut: '初剪说明',
     },
   },
 };

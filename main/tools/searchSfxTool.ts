@@ -17,7 +17,7 @@ export function createSearchSfxTool(): AgentTool {
     async execute({ query, limit, minScore }) {
       if (!sfxCatalogService) return { success: false, error: 'SFX catalog unavailable' };
       try {
-        await sfxCatalogService.ensureFilled();
+        await sfxCatalogService.ensureFilled().catch(() => undefined);
         const { matches } = sfxCatalogService.searchMatches({ prompt: query, limit, minScore });
         return {
           success: true,

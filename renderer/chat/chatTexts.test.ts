@@ -51,6 +51,7 @@ test('sizes and shares', () => {
   const time = new Date('2025-03-04T05:06:07.890Z');
   expect(pastedImageFileName('image/jpeg', time)).toBe('paste-2025-03-04T05-06-07-890Z.jpg');
   expect(pastedImageFileName('image/bmp', time)).toMatch(/\.png$/);
+  expect(pastedImageFileName('image/png')).not.toBe(pastedImageFileName('image/png'));
 });
 
 test('a pasted picture counts as one only where no text comes with it', () => {

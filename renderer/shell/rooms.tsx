@@ -1,4 +1,4 @@
-import { type ComponentType, lazy } from 'react';
+import { type ComponentType, lazy, useState } from 'react';
 import { type ClosedRoom, isRoomClosed } from '../stores';
 import { ToolsMarketplace } from './ToolsMarketplace';
 
@@ -10,14 +10,32 @@ const panels = () => import('../panels');
 const screens = () => import('../screens');
 const settings = () => import('../settings');
 
+const fetches: (() => Promise<unknown>)[] = [];
+
 /** Has the rooms at hand before their doors are opened. */
 export function fetchRooms(): void {
-  for (const fetch of [chat, editors, canvas, panels, screens, settings]) void fetch().catch(() => {});
+  for (const fetch of fetches) void fetch().catch(() => {});
 }
 
-/** Whoever shows one holds a `Suspense` around it. */
-const later = <Props extends object>(load: () => Promise<ComponentType<Props>>) =>
-  lazy(async () => ({ default: await load() }));
+/**
+ * Whoever shows one holds a `Suspense` around it. One that is at hand is drawn at once: `lazy` alone would leave its
+ * place empty for a moment, the first time.
+ */
+function later<Props extends object>(load: () => Promise<ComponentType<Props>>): ComponentType<Props> {
+  let AtHand: ComponentType<Props> | undefined;
+  const fetch = async () => {
+    AtHand = await load();
+    return { default: AtHand };
+  };
+  fetches.push(fetch);
+  const Awaited = lazy(fetch) as ComponentType<Props>;
+  // biome-ignore lint/correctness/noComponentHookFactories: each room is made once, when this file is read
+  return function Room(props) {
+    // The same for as long as it is shown, or it would lose its state.
+    const [Shown] = useState(() => AtHand ?? Awaited);
+    return <Shown {...props} />;
+  };
+}
 
 type Nothing = Record<never, never>;
 

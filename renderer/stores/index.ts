@@ -12,6 +12,7 @@ export type {
 } from './canvas/canvasFacts';
 export { exportNodeAssets } from './canvas/exportNodeAssets';
 export { measureMedia, probeAudioUrlDuration } from './canvas/measureMedia';
+export { rememberCanvas } from './canvas/rememberCanvas';
 export { probeSourceVideo, type SourceVideo, splitSourceAtSceneCuts } from './canvas/sourceVideo';
 export { findCanvasNode, useCanvasNode, useCanvasStore } from './canvas/useCanvasStore';
 export * from './canvasTree';

@@ -84,7 +84,7 @@ export class HostedClient {
     return answer.error?.status === 416 ? { data: [], error: null, count: answer.count } : answer;
   }
 
-  /** Every row, although the backend gives a thousand at most at once. The order must tell all rows apart. */
+  /** Every row, however few the backend gives at once. The order must tell all rows apart. */
   async readAll<Row>(
     table: string,
     query: TableQuery & Required<Pick<TableQuery, 'order'>>,

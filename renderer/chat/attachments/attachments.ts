@@ -79,6 +79,14 @@ const PASTED_EXTENSIONS: Record<string, string> = {
   'image/gif': 'gif',
 };
 
-export function pastedImageFileName(mimeType: string, now = new Date()): string {
+let lastMoment = 0;
+
+/** A file takes the place of another of its name, and several pictures may come at once. */
+function nextMoment(): Date {
+  lastMoment = Math.max(Date.now(), lastMoment + 1);
+  return new Date(lastMoment);
+}
+
+export function pastedImageFileName(mimeType: string, now = nextMoment()): string {
   return `paste-${now.toISOString().replaceAll(/[:.]/g, '-')}.${PASTED_EXTENSIONS[mimeType] ?? 'png'}`;
 }

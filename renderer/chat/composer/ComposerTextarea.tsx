@@ -37,9 +37,8 @@ export interface ComposerTextareaProps {
   attachments?: readonly ChatAttachment[];
   onAttachmentAdd?: (attachment: ChatAttachment) => void;
   onAttachmentRemove?: (id: string) => void;
+  /** Called for each picture that is pasted, or dropped on the text. */
   onPasteImage?: (file: File) => void;
-  /** One at a time, of all that were dropped on the box. */
-  onDropImage?: (file: File) => void;
 
   activeSkills?: readonly SkillDoc[];
   onSkillAdd?: () => void;
@@ -60,6 +59,9 @@ export interface ComposerTextareaProps {
   /** Stands beside the way to send. */
   trailingInline?: ReactNode;
 }
+
+/** In a text as long as a script each key would cost twice as much. */
+const TINTED_LENGTH = 8000;
 
 /** Where the user writes to an agent. Enter makes a new line; with Command or Control it sends. */
 export function ComposerTextarea(props: ComposerTextareaProps) {
@@ -99,20 +101,16 @@ export function ComposerTextarea(props: ComposerTextareaProps) {
   }
 
   function handleDrop(event: DragEvent): void {
-    if (!props.onDropImage || !event.dataTransfer.types.includes('Files')) return;
+    if (!props.onPasteImage || !event.dataTransfer.types.includes('Files')) return;
     event.preventDefault();
     const files = event.type === 'drop' ? [...event.dataTransfer.files] : [];
-    for (const file of files) if (file.type.startsWith('image/')) props.onDropImage(file);
+    for (const file of files) if (file.type.startsWith('image/')) props.onPasteImage(file);
   }
 
   const reportCaret = () => props.onCursorChange?.(box.current?.selectionStart ?? 0);
 
   return (
-    <div
-      className={joinClassNames('composer', props.shellClassName)}
-      onDragOver={handleDrop}
-      onDrop={handleDrop}
-    >
+    <div className={joinClassNames('composer', props.shellClassName)}>
       {props.overlay}
       <AttachmentCards
         label={t('chat.attachment.selectedLabel')}
@@ -121,7 +119,7 @@ export function ComposerTextarea(props: ComposerTextareaProps) {
         onRemove={({ id }) => onAttachmentRemove?.(id)}
       />
       <div className="composer__field">
-        {props.highlightMentions && value.includes('@') && (
+        {props.highlightMentions && value.length < TINTED_LENGTH && value.includes('@') && (
           <div className="composer__mentions" aria-hidden>
             <div style={{ transform: `translateY(${-scrollTop}px)` }}>
               {splitMentionSegments(value).map((segment, index) =>
@@ -156,6 +154,8 @@ export function ComposerTextarea(props: ComposerTextareaProps) {
           onSelect={reportCaret}
           onKeyDown={handleKey}
           onPaste={handlePaste}
+          onDragOver={handleDrop}
+          onDrop={handleDrop}
           onScroll={({ currentTarget }) => setScrollTop(currentTarget.scrollTop)}
         />
       </div>

@@ -74,12 +74,12 @@ function Composer() {
   const mentions = useMentions({ box, pipelineKind: project?.pipelineKind, write });
   const { id, options, activeIndex } = mentions;
 
-  async function attachPicture(file: File, name: string): Promise<void> {
+  async function attachPicture(file: File): Promise<void> {
     if (!projectId) return;
     setPasteError('');
     try {
       const { uploadProjectAsset } = useProjectStore.getState();
-      const asset = await uploadProjectAsset(projectId, file, name);
+      const asset = await uploadProjectAsset(projectId, file, pastedImageFileName(file.type));
       const attachment = assetToAttachment(asset);
       if (attachment && useChatSessionStore.getState().projectId === projectId)
         chat.addAttachments([attachment]);
@@ -127,8 +127,7 @@ function Composer() {
         attachments={attachments}
         onAttachmentAdd={(attachment) => chat.addAttachments([attachment])}
         onAttachmentRemove={chat.removeAttachment}
-        onPasteImage={(file) => void attachPicture(file, pastedImageFileName(file.type))}
-        onDropImage={(file) => void attachPicture(file, file.name)}
+        onPasteImage={attachPicture}
         activeSkills={activeSkills}
         onSkillAdd={() => void loadSkillCatalog({ fresh: true }).then(setOfferedSkills)}
         onSkillRemove={(skillId) =>

@@ -89,7 +89,7 @@ function AgentBadge({ agentId, stageId }: { agentId: string; stageId: string }) 
   return (
     <>
       <StageIcon stageId={stage ?? stageId} size={14} />
-      {isKnown ? t(`chat.agentWork.${id}`, agentId) : agentId}
+      {t(`chat.agentWork.${isKnown ? id : agentId}`, agentId)}
     </>
   );
 }

@@ -75,6 +75,11 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
 
   const { fileName = 'canvas.json', nodeCount, edgeCount } = milestone;
   const size = edgeCount === undefined ? nodeCount : t('chat.canvasReady.summary', { nodeCount, edgeCount });
+  let detail = [fileName, nodeCount !== undefined && size].filter(Boolean).join(' · ');
+  if (isAsking) detail = t('chat.canvasReady.confirmBody');
+  else if (generation === 'completed') {
+    detail = t('chat.canvasReady.next', { button: t('pipeline.renderFilm') });
+  }
   const label = LABELS[generation ?? ''] ?? 'startGenerate';
   // While the user is asked something else, the press that answers it is the one to see.
   const tone = (generation && !isPaused) || isAsked ? 'plain' : 'primary';
@@ -84,11 +89,7 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
         tone="done"
         sign={generation === 'running' ? <Loader size={20} /> : <Check size={20} />}
         title={t('chat.canvasReady.title')}
-        detail={
-          isAsking
-            ? t('chat.canvasReady.confirmBody')
-            : [fileName, nodeCount !== undefined && size].filter(Boolean).join(' · ')
-        }
+        detail={detail}
       >
         {isAsking ? (
           <>

@@ -15,10 +15,9 @@ import {
 } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
 import { truncateText } from '../../../common/json';
-import { findStageByAgentId, normalizeAgentId } from '../../../common/pipeline';
 import type { ToolCapability } from '../../../common/skills';
 import { useTranslation } from '../../language';
-import { formatFileSize, useChatSessionStore, useProjectStore } from '../../stores';
+import { formatFileSize, stageOfAgent, useChatSessionStore, useProjectStore } from '../../stores';
 import { Spinner } from '../../widgets';
 import { FileActions } from './FileActions';
 import {
@@ -145,7 +144,7 @@ export function ToolCallLines({ calls, agentId }: { calls: readonly ToolCall[]; 
   const isPaused = useChatSessionStore((chat) => chat.interactionGate.active);
   if (calls.length === 0) return null;
 
-  const stage = agentId ? findStageByAgentId(normalizeAgentId(agentId), kind) : undefined;
+  const stage = agentId ? stageOfAgent(agentId, kind) : undefined;
   const ownerOf = (toolName: string) =>
     stage ? t(stage.labelKey) : tools.find(({ runtimeIds }) => runtimeIds.includes(toolName))?.name;
   const single = calls.length > SINGLE_CALLS + 1 ? SINGLE_CALLS : calls.length;

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { messageOf } from '../../../common/errors';
 import { ownValue } from '../../../common/json';
+import { findStageByStageId } from '../../../common/pipeline';
 import { useTranslation } from '../../language';
 import { projectRoutes, STAGE_STATUS_LABEL_KEYS, type StageContext, useProjectStore } from '../../stores';
 import { Button, Dialog, Dot, IconButton, Notice, Spinner, type Tone } from '../../widgets';
@@ -77,7 +78,7 @@ function Stage({ projectId, stage }: { projectId: string; stage: StageContext })
         <IconButton label={t('stageEditor.backToPipeline')} onClick={close}>
           <ArrowLeft size={16} />
         </IconButton>
-        <h2>{stageName}</h2>
+        <h2>{t(findStageByStageId(stageId)?.labelKey ?? stageName)}</h2>
         <p className="editor-page__subtitle tl-one-line">{t('stageEditor.subtitle')}</p>
         {status && (
           <span className="editor-page__status editor-page__status--stage">

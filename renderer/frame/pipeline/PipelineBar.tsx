@@ -1,5 +1,4 @@
 import { ChevronUp, Square } from 'lucide-react';
-import { findStageByAgentId, findStageByStepId } from '../../../common/pipeline';
 import { findEpisode, isSeriesProject } from '../../../common/series';
 import { useTranslation } from '../../language';
 import {
@@ -13,6 +12,7 @@ import {
   useProjectStore,
 } from '../../stores';
 import { Button } from '../../widgets';
+import { labelKeyOfAgent, labelKeyOfStep } from '../agentNames';
 import { StatusDot } from '../StatusDot';
 import { PipelineBarExpanded } from './PipelineBarExpanded';
 import './PipelineBar.css';
@@ -60,14 +60,17 @@ export function PipelineSummary({ isFolded = false }: { isFolded?: boolean }) {
   const isRunning = usePipelineStore((state) => state.isRunning);
   const agents = useAgentStatusStore((state) => state.runningAgents);
   const project = useProjectStore((state) => state.activeProject);
+  const isAsked = useChatSessionStore((chat) => chat.interactionGate.active);
   if (!isPipelineActive(pipeline) && agents.length === 0) {
     return <p className="pipeline-bar__work pipeline-bar__work--idle">{t('pipeline.idle')}</p>;
   }
 
-  const { currentStep, steps, status } = pipeline;
+  const { currentStep, steps } = pipeline;
+  // The director may ask something himself, between two steps.
+  const status = isAsked ? 'paused' : pipeline.status;
   const kind = project?.pipelineKind;
-  let work = agents.map(({ agentId }) => t(labelKeyOfAgent(agentId, kind) ?? agentId)).join(', ');
-  let statusText = t('pipeline.statusRunning');
+  let work = agents.map(({ agentId }) => t(labelKeyOfAgent(agentId, kind))).join(', ');
+  let statusText = t(isAsked ? 'pipeline.overallPaused' : 'pipeline.statusRunning');
   if (isPipelineActive(pipeline)) {
     const step = steps.find(({ id }) => id === currentStep);
     work = t(labelKeyOfStep(currentStep, kind) ?? step?.name ?? currentStep);
@@ -91,23 +94,6 @@ export function PipelineSummary({ isFolded = false }: { isFolded?: boolean }) {
       {statusText && <span className="pipeline-bar__status tl-one-line">{statusText}</span>}
     </p>
   );
-}
-
-/** Makes the media of the canvas, and has no stage of its own. */
-const ASSET_GENERATOR = {
-  agentId: 'asset-generator',
-  stepId: 'generate-assets',
-  labelKey: 'pipeline.stepAssets',
-};
-
-function labelKeyOfAgent(agentId: string, kind?: string): string | undefined {
-  if (agentId === ASSET_GENERATOR.agentId) return ASSET_GENERATOR.labelKey;
-  return findStageByAgentId(agentId, kind)?.labelKey;
-}
-
-function labelKeyOfStep(stepId: string, kind?: string): string | undefined {
-  if (stepId === ASSET_GENERATOR.stepId) return ASSET_GENERATOR.labelKey;
-  return findStageByStepId(stepId, kind)?.labelKey;
 }
 
 export function StopButton() {

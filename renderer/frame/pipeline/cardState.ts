@@ -1,9 +1,10 @@
-import { findStageByAgentId, type PipelineStage, type StageDocumentStatus } from '../../../common/pipeline';
+import type { PipelineStage, StageDocumentStatus } from '../../../common/pipeline';
 import { WHOLE_WORKFLOW, type WorkflowTaskEvent } from '../../../common/workflow';
 import {
   type PipelineStatus,
   type PipelineStep,
   type PipelineStepStatus,
+  stageOfAgent,
   stepStatusToDocumentStatus,
 } from '../../stores';
 import type { StageDocuments } from './useStageDocuments';
@@ -56,7 +57,7 @@ export function agentsAtWork(taskEvents: Record<string, readonly WorkflowTaskEve
 /** The steps at which these agents show. One that works two stages shows at its first. */
 export function stepsOfAgents(agentIds: readonly string[], kind: string | undefined): Set<string> {
   const others = agentIds.filter((agentId) => agentId !== 'orchestrator');
-  return new Set(others.flatMap((agentId) => findStageByAgentId(agentId, kind)?.stepId ?? []));
+  return new Set(others.flatMap((agentId) => stageOfAgent(agentId, kind)?.stepId ?? []));
 }
 
 const ACTION_LABEL_KEYS: Record<PipelineStepStatus, string> = {

@@ -11,13 +11,19 @@ export function useStageDocuments(projectId: string): StageDocuments {
     const beginLoad = latestOnly();
     async function load() {
       const isLatest = beginLoad();
-      const answer = await appBridge.pipeline.listStageDocuments({ projectId }).catch(() => undefined);
+      const [answer, canvas] = await Promise.all([
+        appBridge.pipeline.listStageDocuments({ projectId }).catch(() => undefined),
+        appBridge.file.exists({ projectId, path: 'canvas.json' }).catch(() => undefined),
+      ]);
       if (!isLatest() || !answer?.success) return;
-      setDocuments(new Map(answer.data.map(({ stageId, status }) => [stageId, status])));
+      const found = new Map(answer.data.map(({ stageId, status }) => [stageId, status]));
+      // Its document is the canvas, which has no header to say more.
+      if (canvas?.success && canvas.data.exists && !found.has('assets')) found.set('assets', 'ready');
+      setDocuments(found);
     }
 
     void load();
-    const stop = appBridge.file.onFileChanged(['pipeline'], (change) => {
+    const stop = appBridge.file.onFileChanged(['pipeline', 'canvas'], (change) => {
       if (change.projectId === projectId) void load();
     });
     return () => {

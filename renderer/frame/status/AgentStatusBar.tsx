@@ -1,12 +1,21 @@
 import type { AgentCompletion } from '../../../common/chat';
+import { useTranslation } from '../../language';
 import { useAgentStatus, useAgentStatusStore } from '../../stores';
+import { labelKeyOfAgent } from '../agentNames';
 
 const SHOWN_COMPLETIONS = 3;
+
+const ENDS: Record<AgentCompletion['status'], string> = {
+  completed: 'pipeline.agentDone',
+  error: 'pipeline.agentFailed',
+  cancelled: 'pipeline.agentCancelled',
+};
 
 /** Mentions the agents that have just ended. */
 export function AgentStatusBar() {
   const completions = useAgentStatusStore((state) => state.recentCompletions);
   useAgentStatus();
+  const { t } = useTranslation();
   if (completions.length === 0) return null;
   return (
     <ul className="agent-status" aria-live="polite">
@@ -15,14 +24,12 @@ export function AgentStatusBar() {
           key={`${completion.agentId} ${completion.timestamp}`}
           className={`agent-status__entry agent-status__entry--${completion.status}`}
         >
-          {describeCompletion(completion)}
+          {t(ENDS[completion.status], {
+            agent: t(labelKeyOfAgent(completion.agentId)),
+            reason: completion.message,
+          })}
         </li>
       ))}
     </ul>
   );
-}
-
-function describeCompletion({ agentId, status, message }: AgentCompletion): string {
-  if (status === 'error') return `✗ ${agentId} failed: ${message}`;
-  return status === 'cancelled' ? `○ ${agentId} cancelled` : `✓ ${agentId} completed`;
 }

@@ -11,7 +11,7 @@ import {
   type TimelineGap,
   wholeFrames,
 } from '../../../common/generation';
-import { findCanvasNode, measureMedia, useCanvasStore } from '../../stores';
+import { findCanvasNode, measureMedia, rememberCanvas, useCanvasStore } from '../../stores';
 
 type Director = CanvasNodeData['ltxDirector'];
 
@@ -25,12 +25,11 @@ export function directorPatch(data: Director): Partial<Director> {
  * Nothing happens once its canvas has closed.
  */
 export function laterEditOf(nodeId: string): (change: (data: Director) => Partial<Director>) => void {
-  const canvas = useCanvasStore.getState();
+  const isOpen = rememberCanvas(useCanvasStore.getState);
   return (change) => {
-    const { nodes, patchNodeData, loadedProjectId, loadedEpisodeId } = useCanvasStore.getState();
-    const isOpen = loadedProjectId === canvas.loadedProjectId && loadedEpisodeId === canvas.loadedEpisodeId;
+    const { nodes, patchNodeData } = useCanvasStore.getState();
     const node = findCanvasNode(nodes, nodeId);
-    if (isOpen && isNodeOf(node, 'ltxDirector')) patchNodeData(nodeId, change(node.data));
+    if (isOpen() && isNodeOf(node, 'ltxDirector')) patchNodeData(nodeId, change(node.data));
   };
 }
 

@@ -5,6 +5,7 @@ import {
   type StockImport,
   type StockMediaItem,
 } from '../stock/stockMedia';
+import { rememberCanvas } from './rememberCanvas';
 import { useCanvasStore } from './useCanvasStore';
 
 /** Brings stock media into the project and onto the open canvas: under a node, or where the pointer was. */
@@ -19,10 +20,10 @@ export async function addStockMedia({
   groupId?: string;
   position?: Point;
 }): Promise<StockImport> {
-  const projectId = useCanvasStore.getState().loadedProjectId;
+  const { loadedProjectId: projectId, addAssets } = useCanvasStore.getState();
   if (!projectId) return { imported: [], failed: [] };
+  const isOpen = rememberCanvas(useCanvasStore.getState);
   const result = await importStockMedia(projectId, items, decisions);
-  const { addAssets, loadedProjectId } = useCanvasStore.getState();
-  if (loadedProjectId === projectId) addAssets(result.imported, place);
+  if (isOpen()) addAssets(result.imported, place);
   return result;
 }

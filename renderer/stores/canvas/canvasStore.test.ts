@@ -279,6 +279,33 @@ test('a text node without a prompt is left as it was', async () => {
   expect(dataOf('a')).toMatchObject({ status: 'done', resultText: 'old' });
 });
 
+test('a song that is written slowly spares what the user typed meanwhile, and every other canvas', async () => {
+  write([{ id: 'm', type: 'aiMusic', data: { lyrics: 'old', caption: 'old' } }]);
+  await canvas().loadCanvas('p');
+  const answers: (() => void)[] = [];
+  const draft = { lyrics: 'la la', caption: 'calm' };
+  bridge.answer({
+    'ai-music:fill': () =>
+      new Promise((resolve) => answers.push(() => resolve({ success: true, draft } as never))),
+  });
+  const fill = () => canvas().fillAiMusic({ nodeId: 'm', prompt: 'a song' });
+  const first = fill();
+  await vi.waitFor(() => expect(answers).toHaveLength(1));
+  canvas().patchNodeData('m', { lyrics: 'my own' });
+  answers.pop()?.();
+  expect(await first).toEqual(draft);
+  expect(dataOf('m')).toMatchObject({ lyrics: 'my own', caption: 'calm' });
+
+  const second = fill();
+  await vi.waitFor(() => expect(answers).toHaveLength(1));
+  await canvas().saveCanvas();
+  write([{ id: 'm', type: 'aiMusic', data: { lyrics: 'of q' } }]);
+  await canvas().loadCanvas('q');
+  answers.pop()?.();
+  await second;
+  expect(dataOf('m')).toMatchObject({ lyrics: 'of q', caption: '' });
+});
+
 test('of two rewritten prompts the last one stays, and the own one comes back', async () => {
   const { nodes, edges } = readCanvas(
     JSON.stringify({ nodes: [{ id: 's', type: 'quorvelStudio', data: { prompt: 'own' } }], edges: [] }),

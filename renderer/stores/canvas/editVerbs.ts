@@ -22,6 +22,7 @@ import { useToastStore } from '../../widgets';
 import type { CanvasFacts, EditVerbs, FileVerbs, StoreAccess } from './canvasFacts';
 import type { OpenCanvas } from './fileVerbs';
 import { concernsInputs, type InputSync } from './InputSync';
+import { rememberCanvas } from './rememberCanvas';
 
 const UNDO_LIMIT = 50;
 
@@ -98,8 +99,10 @@ export function createEditVerbs(
       if (changed !== nodes) set({ nodes: changed });
     },
     async layOutNodes(layout, nodeIds) {
+      const isOpen = rememberCanvas(get);
       // With the graph layout behind it, which only this needs.
       const { applyCanvasLayout, moveToLayout } = await import('../../../common/canvas/layout');
+      if (!isOpen()) return;
       edit(({ nodes, edges }) => {
         const chosen = new Set(nodeIds ?? nodes.map(({ id }) => id));
         const placed = applyCanvasLayout(

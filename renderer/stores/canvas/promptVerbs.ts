@@ -12,6 +12,7 @@ import {
 import { t, uiLanguage } from '../../language';
 import { type NoticeTone, useToastStore } from '../../widgets';
 import type { GenerationVerbs, StoreAccess } from './canvasFacts';
+import { rememberCanvas } from './rememberCanvas';
 import { untouchedFields } from './untouchedFields';
 
 type PromptVerbs = Omit<GenerationVerbs, 'generateNode' | 'applyCatalogSfx'>;
@@ -23,9 +24,12 @@ export function createPromptVerbs({ get, set }: StoreAccess) {
 
   const verbs: PromptVerbs = {
     async cancelReversePrompt(nodeId) {
+      const isOpen = rememberCanvas(get);
       try {
         const { success } = await appBridge.image.abortReversePrompt({ nodeId });
-        if (success) get().patchNodeData(nodeId, { status: 'cancelled', errorMessage: undefined });
+        if (success && isOpen()) {
+          get().patchNodeData(nodeId, { status: 'cancelled', errorMessage: undefined });
+        }
       } catch (error) {
         console.error('[canvas] Reverse prompt not cancelled:', error);
       }
@@ -93,6 +97,7 @@ export function createPromptVerbs({ get, set }: StoreAccess) {
     async fillAiMusic({ nodeId, prompt, chatModel, onStreamDelta }) {
       const node = findNode(nodeId);
       if (!isNodeOf(node, 'aiMusic') || !prompt.trim()) return null;
+      const isOpen = rememberCanvas(get);
       const fillId = crypto.randomUUID();
       const stop = appBridge.aiMusic.onFillStream((event) => {
         const isOwn = event.fillId === fillId && event.type === 'delta';
@@ -106,11 +111,14 @@ export function createPromptVerbs({ get, set }: StoreAccess) {
           current: node.data,
         });
         if (!answer.success) throw new Error(answer.error);
-        const written = untouchedFields(answer.draft, node.data, findNode(nodeId)?.data);
-        get().patchNodeData(nodeId, { ...written, errorMessage: undefined });
+        if (isOpen()) {
+          const written = untouchedFields(answer.draft, node.data, findNode(nodeId)?.data);
+          get().patchNodeData(nodeId, { ...written, errorMessage: undefined });
+        }
         return answer.draft;
       } catch (error) {
-        get().patchNodeData(nodeId, { errorMessage: messageOf(error, t('canvas.aiImage.error')) });
+        const errorMessage = messageOf(error, t('canvas.aiImage.error'));
+        if (isOpen()) get().patchNodeData(nodeId, { errorMessage });
         return null;
       } finally {
         stop();

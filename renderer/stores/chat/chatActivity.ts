@@ -42,10 +42,6 @@ function isAnyStreaming(messages: ChatMessage[]): boolean {
   return lastLook.isAny;
 }
 
-export function orchestratorBusyLabel({ lastDelegationAgentId }: ChatActivity): string {
-  return `编排 agent 运行中 — ${lastDelegationAgentId ?? '处理中'}…`;
-}
-
 export function selectActiveSubAgentMessages(chat: ChatActivity): ChatMessage[] {
   return chat.subAgentMessages[chat.activeSubAgentStageId] ?? NO_MESSAGES;
 }

@@ -13,6 +13,8 @@ export const ARTIFACT_LABEL_KEYS: Readonly<Record<string, string>> = {
   'assets.md': 'documents.artifact.assets',
   'video-synthesis.md': 'documents.artifact.videoSynthesis',
   'publish.md': 'documents.artifact.publish',
+  // What the editor says of the first cut.
+  'zeravuraru-edit.md': 'documents.artifact.firstCut',
 };
 
 /** Stands in the list of documents for the project's own settings, which are no file. */

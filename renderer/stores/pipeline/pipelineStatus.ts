@@ -4,6 +4,7 @@ import {
   findStageByStageId,
   findStageByStepId,
   getPipelineStages,
+  type PipelineStage,
 } from '../../../common/pipeline';
 import {
   WHOLE_WORKFLOW,
@@ -157,11 +158,16 @@ export function statusOfRun(run: WorkflowRunSummary, kind?: string): PipelineSta
 export function shownSteps(plan: WorkflowPlan, kind?: string) {
   const steps = new Map<string, { id: string; name: string; position: number }>();
   plan.steps.forEach(({ stepId, agentId }, position) => {
-    const stage = findStageByAgentId(agentId, kind);
+    const stage = stageOfAgent(agentId, kind);
     const id = stage?.stepId ?? stepId;
     if (!steps.has(id)) steps.set(id, { id, name: stage?.stepName ?? stepId, position });
   });
   return [...steps.values()];
+}
+
+/** Two agents work at the canvas: one builds it, the other orders what stands on it. */
+export function stageOfAgent(agentId: string, kind?: string): PipelineStage | undefined {
+  return findStageByAgentId(agentId === 'asset-generator' ? 'asset-graph-builder' : agentId, kind);
 }
 
 function pendingStep(id: string, name: string): PipelineStep {
@@ -186,7 +192,7 @@ function summarize(currentStep: string, steps: PipelineStep[], otherwise: Pipeli
 /** The pipeline step at which a planned step shows: its agent's first stage, else the planned step itself. */
 export function resolvePlanStepId(plan: WorkflowPlan, stepId: string, kind?: string): string {
   const agentId = plan.steps.find((step) => step.stepId === stepId)?.agentId;
-  return (agentId && findStageByAgentId(agentId, kind)?.stepId) || stepId;
+  return (agentId && stageOfAgent(agentId, kind)?.stepId) || stepId;
 }
 
 /** The pipeline step that an event of a run is about. */
@@ -197,7 +203,7 @@ export function mapWorkflowEventToStepId(
 ): string {
   const { stepId, taskType } = event;
   if (run?.plan && stepId && stepId !== WHOLE_WORKFLOW) return resolvePlanStepId(run.plan, stepId, kind);
-  const ofAgent = taskType && findStageByAgentId(taskType, kind);
+  const ofAgent = taskType && stageOfAgent(taskType, kind);
   if (ofAgent) return ofAgent.stepId;
   if (!stepId) return '1-topic';
   const named =

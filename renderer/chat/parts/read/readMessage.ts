@@ -323,7 +323,8 @@ function findings(
 ): MessageEnd[] {
   if (all.some(({ type }) => type === 'error')) return [];
   const found: MessageEnd[] = [];
-  const working = all.filter(({ toolName }) => !isSkillTool(toolName));
+  // A question that was left open is no work that was broken off.
+  const working = all.filter(({ toolName }) => !isSkillTool(toolName) && !isInteractiveConfirmTool(toolName));
   const { interrupted, ...counts } = analyzeToolCallInterruption(normalizeMessageParts(working) ?? []);
   const isOwn = !streamSuperseded && !isWorkflowSubAgentId(workflowAgentId);
   if (persistedInterrupted || (isOwn && interrupted)) found.push({ kind: 'interrupted', ...counts });
