@@ -1,8 +1,8 @@
+import type { CreateProjectRequest } from '../../common/createProject';
 import type { StageDocument, StageDocumentStatus } from '../../common/pipeline';
 import type {
   CompositionMigrationReport,
   CompositionMigrationScopeEntry,
-  CreateProjectRequest,
   ProjectRecord,
 } from '../../common/project';
 import type {

@@ -2,7 +2,6 @@ export * from './batchCategory';
 export * from './CanvasDocument';
 export type * from './CanvasTemplateSummary';
 export * from './canvasGraph';
-export * from './canvasState';
 export * from './canvasText';
 export * from './edgeOptions';
 export * from './findAddedIssues';

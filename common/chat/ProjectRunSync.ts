@@ -1,4 +1,6 @@
-import type { ChatMessage, PendingGate, ProjectRunState, SuspendedRun } from '.';
+import type { ChatMessage } from './ChatMessage';
+import type { ProjectRunState } from './ProjectRunState';
+import type { PendingGate, SuspendedRun } from './runQuestions';
 
 /** What a window needs to follow a project whose run began without it. */
 export interface ProjectRunSyncPayload {

@@ -1,18 +1,7 @@
-import type { MessagePart } from './ChatMessage';
+import type { MessagePart, MessagePartType } from './ChatMessage';
 
-export type StreamChunkType =
-  | 'text'
-  | 'tool-call'
-  | 'tool-result'
-  | 'tool-approval'
-  | 'user-decision'
-  | 'phase-milestone'
-  | 'context-memory-notice'
-  | 'zeravuraru-render-ready'
-  | 'stream-notice'
-  | 'warning'
-  | 'error'
-  | 'done';
+/** What a reply is made of, and what is said about it on the way. */
+export type StreamChunkType = Exclude<MessagePartType, 'data-progress'> | 'stream-notice' | 'done';
 
 /** What ends an orchestrator run other than its own last word. */
 export const STREAM_IDLE_TIMEOUT = 'STREAM_IDLE_TIMEOUT';

@@ -17,6 +17,11 @@ export interface PhaseMilestone {
   errorMessage?: string;
 }
 
+/** The end of the plan: from here on media can be made. */
+export function isFinishedCanvas({ agentId, status }: PhaseMilestone): boolean {
+  return agentId === 'assetGraphBuilder' && status === 'complete';
+}
+
 /** Takes an agent's id in any form, as the other builders do. */
 export function buildRunningMilestone(agentId: string): PhaseMilestone {
   const key = toSubAgentKey(agentId);

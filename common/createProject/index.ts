@@ -1,4 +1,5 @@
 export * from './advertisement';
+export type * from './CreateProjectRequest';
 export * from './fieldTexts';
 export * from './pickerFilters';
 export * from './projectTypes';

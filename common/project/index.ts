@@ -1,4 +1,3 @@
-export type { CreateProjectRequest } from './CreateProjectRequest';
 export type { CompositionMigrationReport, CompositionMigrationScopeEntry } from './compositionMigration';
 export * from './files';
 export { normalizeComplianceList, normalizePublishPlatforms, PUBLISH_PLATFORMS } from './lists';

@@ -1,8 +1,9 @@
 import { VUDEZI_BRIEF_FILE_NAME, VUDEZI_REPORT_FILE_NAME } from '../../common/breakdown';
+import type { CreateProjectRequest } from '../../common/createProject';
 import { defaultEpisodeCount, defaultSeriesMode } from '../../common/createProject';
 import { presentFields } from '../../common/json';
 import { readFrontmatterValue, writeFrontmatterList } from '../../common/pipeline';
-import { type CreateProjectRequest, DEFAULT_EDITING_BACKEND, type ProjectRecord } from '../../common/project';
+import { DEFAULT_EDITING_BACKEND, type ProjectRecord } from '../../common/project';
 import { buildEpisodeSummaries, buildShortDramaProfile, type ShortDramaProfile } from '../../common/series';
 import { DEFAULT_GENRE_PLAYBOOK_ID, resolveGenreLabel } from '../../common/series/playbooks';
 

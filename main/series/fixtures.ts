@@ -1,7 +1,8 @@
 // Helpers of this folder's tests.
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import type { CreateProjectRequest, ProjectRecord } from '../../common/project';
+import type { CreateProjectRequest } from '../../common/createProject';
+import type { ProjectRecord } from '../../common/project';
 import { plainWorkspaceFiles, putFile, readText } from '../../tests/projects';
 import { createProject, getProjectDir } from '../projects';
 

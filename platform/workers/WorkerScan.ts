@@ -1,4 +1,5 @@
-import { runWorker, type WorkerJob } from './runWorker';
+import { runWorker } from './runWorker';
+import type { WorkerJob } from './WorkerJob';
 
 /** One piece of work at a time in a thread of its own. Who asks while it runs gets the same outcome. */
 export class WorkerScan<StartData, Result> {

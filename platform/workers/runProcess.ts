@@ -2,7 +2,8 @@ import { fork } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
 import { findWorkerScript } from './findWorkerScript';
 import type { WorkerOutcome } from './messages';
-import type { WorkerJob } from './runWorker';
+import type { WorkerJob } from './WorkerJob';
+import { withinLimits } from './withinLimits';
 
 const KEPT_WORDS = 500;
 
@@ -11,11 +12,11 @@ const KEPT_WORDS = 500;
  * like a file, and none can be interrupted inside a thread. The other side is `answerProcess`.
  */
 export async function runProcess<Result>(
-  { script, timeLimitMs, texts }: WorkerJob,
+  job: WorkerJob,
   startData: object,
   signal?: AbortSignal,
 ): Promise<Result> {
-  const file = fileURLToPath(await findWorkerScript(script));
+  const file = fileURLToPath(await findWorkerScript(job.script));
   signal?.throwIfAborted();
   const child = fork(file, {
     execArgv: [],
@@ -24,15 +25,8 @@ export async function runProcess<Result>(
   });
   const kill = () => void child.kill('SIGKILL');
   process.once('exit', kill);
-  let timer: NodeJS.Timeout | undefined;
-  let abort: () => void = () => undefined;
   try {
-    return await new Promise<Result>((resolve, reject) => {
-      abort = () => reject(signal!.reason);
-      signal?.addEventListener('abort', abort);
-      if (timeLimitMs !== undefined) {
-        timer = setTimeout(() => reject(new Error(texts.timedOut ?? texts.failed)), timeLimitMs);
-      }
+    return await withinLimits<Result>(job, signal, (resolve, reject) => {
       let lastWords = '';
       child.stderr!.setEncoding('utf8').on('data', (text: string) => {
         lastWords = (lastWords + text).slice(-KEPT_WORDS);
@@ -40,18 +34,16 @@ export async function runProcess<Result>(
       child.on('error', reject);
       child.on('message', (outcome: WorkerOutcome) => {
         if (outcome.success) resolve(outcome.data as Result);
-        else reject(new Error(outcome.error || texts.failed));
+        else reject(new Error(outcome.error || job.texts.failed));
       });
       child.on('close', (code) => {
         const reason = lastWords.trim().split('\n').at(-1);
-        reject(new Error(`${texts.exited} with exit code ${code}${reason ? `: ${reason}` : ''}`));
+        reject(new Error(`${job.texts.exited} with exit code ${code}${reason ? `: ${reason}` : ''}`));
       });
       // A process that is gone already says so itself.
       child.send(startData, () => undefined);
     });
   } finally {
-    clearTimeout(timer);
-    signal?.removeEventListener('abort', abort);
     process.off('exit', kill);
     kill();
   }

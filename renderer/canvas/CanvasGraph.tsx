@@ -2,7 +2,6 @@ import {
   Background,
   BackgroundVariant,
   type Edge,
-  MiniMap,
   type Node,
   type NodeChange,
   type NodeTypes,
@@ -21,10 +20,10 @@ import {
   useState,
 } from 'react';
 import { DEFAULT_EDGE_OPTIONS } from '../../common/canvas';
-import { useTranslation } from '../language';
 import { useCanvasStore, useProjectStore } from '../stores';
 import { isEditableTarget } from '../widgets';
 import { leaveNode } from './CanvasDock';
+import { CanvasMap } from './CanvasMap';
 import { drawnEdges } from './drawnEdges';
 import { canvasNodeTypes } from './nodeTypes';
 import { openingViewport } from './openingViewport';
@@ -33,7 +32,6 @@ import { useFocusWishes } from './useFocusWishes';
 import { useKeepsAll } from './useKeepsAll';
 import '@xyflow/react/dist/base.css';
 
-const MAP_SIZE = { width: 184, height: 112 };
 /** Where the user was on each canvas, until the window closes. */
 const viewports = new Map<string, Viewport>();
 
@@ -46,7 +44,6 @@ interface CanvasGraphProps {
 
 /** The graph itself. Gestures become verbs of the store. */
 export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
-  const { t } = useTranslation();
   const nodes = useCanvasStore((canvas) => canvas.nodes);
   const edges = useCanvasStore(drawnEdges);
   const { applyNodeChanges, applyEdgeChanges, connectNodes } = useCanvasStore.getState();
@@ -153,17 +150,7 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
           onMoveEnd={endMove}
         >
           {!isFar && <Background variant={BackgroundVariant.Dots} gap={24} size={1.2} />}
-          {nodes.length > 0 && (
-            <MiniMap
-              pannable
-              zoomable
-              ariaLabel={t('canvas.minimap')}
-              style={MAP_SIZE}
-              offsetScale={1}
-              nodeColor={minimapNodeColor}
-              nodeBorderRadius={8}
-            />
-          )}
+          {nodes.length > 0 && <CanvasMap />}
         </ReactFlow>
       )}
     </div>
@@ -181,13 +168,4 @@ function followDrag(_event: unknown, { id }: Node, dragged: readonly Node[]): vo
 function openNode(nodeId: string): void {
   useProjectStore.getState().setRightPanelMode('node-properties');
   useCanvasStore.getState().selectNode(nodeId);
-}
-
-function minimapNodeColor({ type = '', selected }: Node): string {
-  if (selected) return 'var(--tl-accent)';
-  if (type === 'nodeGroup') return 'color-mix(in srgb, var(--tl-accent) 28%, var(--tl-surface))';
-  if (/^(ai|digitalHuman|ltxDirector|quorvelStudio)/.test(type)) {
-    return 'color-mix(in srgb, var(--tl-accent) 50%, transparent)';
-  }
-  return 'color-mix(in srgb, var(--tl-text-muted) 55%, transparent)';
 }

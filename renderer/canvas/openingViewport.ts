@@ -5,9 +5,13 @@ interface Viewport {
   y: number;
   zoom: number;
 }
-interface Size {
+export interface Size {
   width: number;
   height: number;
+}
+export interface Box extends Size {
+  x: number;
+  y: number;
 }
 
 /** Texts on nodes are made for it. */
@@ -48,8 +52,14 @@ export function openingViewport(nodes: readonly CanvasNode[], view: Size): Viewp
   return { x: SIDE - first.x * WORKING_ZOOM, y: TOP - first.y * WORKING_ZOOM, zoom: WORKING_ZOOM };
 }
 
-/** Roughly: nothing has been drawn yet. */
-function boxOf({ type, position: { x, y }, style, measured, data }: CanvasNode) {
+interface DrawnNode extends Pick<CanvasNode, 'position' | 'data'> {
+  type?: string;
+  measured?: Partial<Size>;
+  style?: { width?: number | string; height?: number | string };
+}
+
+/** Roughly, as long as the node has not been drawn yet. */
+export function boxOf({ type, position: { x, y }, style, measured, data }: DrawnNode): Box {
   const rows = type === 'storyboard' && Array.isArray(data.shots) ? data.shots.length : 0;
   const known = (size: number | string | undefined) => (typeof size === 'number' ? size : undefined);
   return {

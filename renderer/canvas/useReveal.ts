@@ -1,18 +1,13 @@
 import { useReactFlow, type Viewport } from '@xyflow/react';
 import { type RefObject, useEffect } from 'react';
 import { useCanvasStore } from '../stores';
-import { freeBelow, LEAST_ZOOM } from './openingViewport';
+import { type Box, freeBelow, LEAST_ZOOM, type Size } from './openingViewport';
 
 const MOVE_MS = 150;
 /** What stays free beside the node, in pixels. */
 const FREE = { start: 32, end: 24 };
 /** Its sign stands above it, small when the canvas is low. */
 const freeAbove = (height: number) => (height < 320 ? 20 : FREE.start);
-
-interface Size {
-  width: number;
-  height: number;
-}
 
 /**
  * A panel or a dock takes room from the canvas: it moves, and under a dock steps back, just so far that the chosen node
@@ -67,8 +62,6 @@ export function useReveal(graph: RefObject<HTMLElement | null>): void {
     return () => observer.disconnect();
   }, [graph, getInternalNode, getViewport, setViewport]);
 }
-
-type Box = Size & { x: number; y: number };
 
 const isSame = (one: Viewport, other: Viewport) =>
   Math.abs(one.x - other.x) < 1 && Math.abs(one.y - other.y) < 1 && Math.abs(one.zoom - other.zoom) < 0.001;

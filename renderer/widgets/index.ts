@@ -18,7 +18,7 @@ export {
 } from './masonry';
 export { NodeShimmer } from './NodeShimmer';
 export { offerDownload } from './offerDownload';
-export { PexelsCard, type PexelsItem, pexelsAuthor, type StockImportStatus } from './PexelsCard';
+export { PexelsCard, type PexelsItem, pexelsAuthor } from './PexelsCard';
 export { ProgressBar } from './ProgressBar';
 export { useDocumentHidden, usePrefersReducedMotion } from './pageConditions';
 export * from './players';
@@ -27,6 +27,7 @@ export { RowsInSight } from './RowsInSight';
 export { Select } from './Select';
 export { StaticWaveform } from './StaticWaveform';
 export { Badge, Dot, EmptyState, Notice, Spinner, type Tone, UnsavedMark } from './Status';
+export type { StockImportStatus } from './StockCard';
 export { Tabs } from './Tabs';
 export { TextField } from './TextField';
 export { Thumbnail } from './Thumbnail';

@@ -91,7 +91,8 @@ test('a timeline that was edited and played is ordered as it stands on the scree
   await main.click(card('audio'));
   expect(await times()).toEqual([0, 3, 3]);
 
-  // It plays with the key that types a space in a text.
+  // It plays with the key that types a space in a text, and that the canvas pans with.
+  await main.click('.react-flow__node[data-id="d"]');
   await main.page.keyboard.press('Space');
   await main.waitFor(`${card('video')} video`);
   await main.page.waitForFunction(

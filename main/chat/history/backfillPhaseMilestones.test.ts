@@ -30,6 +30,11 @@ test.each<[string, MessagePart[], (disk: MessagePart[]) => MessagePart[]]>([
     [call('agent-viralWriter'), failed],
     () => [call('agent-viralWriter'), failed],
   ],
+  [
+    'nothing when it had an article written',
+    [{ ...call('dispatch_workflow'), content: '{"workflowId":"article"}' }],
+    () => [{ ...call('dispatch_workflow'), content: '{"workflowId":"article"}' }],
+  ],
   ['nothing when it delegated nothing', [text('a'), call('read_file')], () => [text('a'), call('read_file')]],
 ])('a reply gains of what lies on the disk: %s', async (_, parts, expected) => {
   const gained = await backfillPhaseMilestones('p', parts, { onDisk });

@@ -45,10 +45,15 @@ function findOpenSteps(parts: readonly MessagePart[]): ((step: string | undefine
     if (milestone) (milestone.status === 'running' ? begun : ended).add(milestone.agentId);
     else if (/^agent[-_]/i.test(toolName)) begun.add(toSubAgentKey(toolName.slice('agent-'.length)));
     // Says that work was handed on, but not to whom.
-    else if (type !== 'phase-milestone') isAnyBegun = true;
+    else if (type !== 'phase-milestone' && !isOtherWorkflow(part)) isAnyBegun = true;
   }
   const isOpen = (step = '') => (isAnyBegun || begun.has(step)) && !ended.has(step);
   return isAnyBegun || [...begun].some(isOpen) ? isOpen : undefined;
+}
+
+/** One that writes nothing of the plan, but an article, say. */
+function isOtherWorkflow({ toolName = '', content }: MessagePart): boolean {
+  return /^dispatch[-_]workflow$/i.test(toolName) && !content.includes('video-production-plan');
 }
 
 function stepOf({ type, content }: MessagePart): string | undefined {

@@ -44,7 +44,7 @@ test('an address that leads out of the project, or to no file, fails', async () 
     'asset://P1/link/a.png': 'Invalid asset path',
     'asset://P1/images/..%2F..%2Fproject.json': 'Invalid asset path',
     'asset://P1/images': 'Asset must be a file',
-    'asset://P1/images/b.png': 'ENOENT',
+    'asset://P1/images/b.png': '找不到 b.png',
     'asset://..%2FP1/images/a.png': 'Invalid project slug',
     'projectfile://P1/': 'Invalid project file path',
     'projectfile://P1/..%2F..%2Fsettings.json': 'Path traversal detected',

@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises';
-import { isAbsolute, join, relative } from 'node:path';
+import { basename, isAbsolute, join, relative } from 'node:path';
 import {
   assetSegmentsToRelativePath,
   buildAssetUrl,
@@ -9,6 +9,7 @@ import {
 import { toSlashes } from '../../../common/paths';
 import { resolveInside } from '../../../platform/files';
 import { getProjectsDir } from '../../folders';
+import { translateMain } from '../../requests';
 import { assertSafeProjectId, getProjectDir, resolveSafePath } from '../record/projectPaths';
 import { readProjectById } from '../record/projectRecord';
 import { resolveWorkspaceScope } from '../record/workspaceScope';
@@ -35,12 +36,21 @@ export async function resolveAssetUrlToPath(address: string): Promise<string> {
     const filePath = decodeURIComponent(path);
     if (filePath === '') throw new Error('Invalid project file path');
     const file = resolveSafePath(projectId, filePath);
-    if (!(await stat(file)).isFile()) throw new Error('File must be a file');
+    if (!(await isFile(file))) throw new Error('File must be a file');
     return file;
   }
   const file = assetUrlToProjectFilePath(address);
-  if (!(await stat(file)).isFile()) throw new Error('Asset must be a file');
+  if (!(await isFile(file))) throw new Error('Asset must be a file');
   return file;
+}
+
+/** A medium that was deleted is missed in nodes, panels and tasks: there the user knows it by its name. */
+async function isFile(path: string): Promise<boolean> {
+  const found = await stat(path).catch((cause: NodeJS.ErrnoException) => {
+    if (cause.code !== 'ENOENT') throw cause;
+    throw new Error(translateMain('chat.fileNotFound', { path: basename(path) }), { cause });
+  });
+  return found.isFile();
 }
 
 /** Where the file of an `asset://` address lies in its project, whether it exists or not. Any other text is refused. */

@@ -174,7 +174,9 @@ function SuspendBar({ request }: { request: SupervisorSuspendRequest }) {
   const { t } = useTranslation();
   const { toolName, suspendPayload } = request;
   const isAdaptation = toolName === 'confirm_short_drama_adaptation';
-  const name = isAdaptation ? t('chat.adaptationConfirm.title') : spaced(toolName);
+  const name = isAdaptation
+    ? t('chat.adaptationConfirm.title')
+    : t(`chat.interactionGate.${toolName}`, spaced(toolName));
   return (
     <>
       <Summary Icon={CircleHelp}>

@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import { useTranslation } from '../../language';
 import { StageIcon } from '../StageIcon';
 
@@ -19,15 +20,28 @@ interface MentionPopoverProps {
 /** The agents whom the user may mean by the "@" that is being typed. The text box keeps the focus and the keys. */
 export function MentionPopover({ id, options, activeIndex, onSelect, onHover }: MentionPopoverProps) {
   const { t } = useTranslation();
+  const list = useRef<HTMLDivElement>(null);
+  // Not when the list opens: that would lay the page out once more for the key.
+  const shownIndex = useRef(activeIndex);
+  useEffect(() => {
+    if (shownIndex.current === activeIndex) return;
+    shownIndex.current = activeIndex;
+    list.current?.children[activeIndex]?.scrollIntoView({ block: 'nearest' });
+  }, [activeIndex]);
   return (
-    <div id={id} className="tl-menu mention-list" role="listbox" aria-label={t('chat.mentionAgent')}>
+    <div
+      ref={list}
+      id={id}
+      className="tl-menu mention-list"
+      role="listbox"
+      aria-label={t('chat.mentionAgent')}
+    >
       {options.map((option, index) => (
         // biome-ignore lint/a11y/useKeyWithClickEvents: the text box has the keys
         // biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the text box
         <div
           key={option.stageId}
           id={`${id}-${index}`}
-          ref={index === activeIndex ? showInList : undefined}
           role="option"
           aria-selected={index === activeIndex}
           data-highlighted={index === activeIndex || undefined}
@@ -43,8 +57,4 @@ export function MentionPopover({ id, options, activeIndex, onSelect, onHover }: 
       ))}
     </div>
   );
-}
-
-function showInList(entry: HTMLElement | null): void {
-  entry?.scrollIntoView({ block: 'nearest' });
 }

@@ -3,19 +3,23 @@ import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import type { PhaseMilestone } from '../../../common/chat';
 import { messageOf } from '../../../common/errors';
+import type { MediaTaskItem } from '../../../common/tasks';
 import type { WorkflowRunSummary } from '../../../common/workflow';
 import { useTranslation } from '../../language';
 import {
   getProjectCanvasRoute,
   resumeAssetGeneration,
+  selectCanvasMessage,
   selectInteractionGate,
   showNotification,
   startAssetGeneration,
   useChatSessionStore,
+  useMediaTaskStore,
   useProjectStore,
   useWorkflowRunStore,
 } from '../../stores';
 import { Button, Notice } from '../../widgets';
+import { FilmStepCard } from './FilmStepCard';
 import { ResultCard } from './ResultCard';
 
 const GENERATION = 'video-production-generate';
@@ -42,6 +46,17 @@ function findGeneration(
   );
 }
 
+/** How many of its media a run has made. */
+function useMadeMedia(projectId: string | undefined, run: WorkflowRunSummary | undefined) {
+  const isOfRun = (task: MediaTaskItem) =>
+    run !== undefined && task.projectId === projectId && task.createdAt >= run.createdAt;
+  const total = useMediaTaskStore(({ historyTasks }) => historyTasks.filter(isOfRun).length);
+  const done = useMediaTaskStore(
+    ({ historyTasks }) => historyTasks.filter((task) => task.status === 'completed' && isOfRun(task)).length,
+  );
+  return { done, total };
+}
+
 interface CanvasReadyCardProps {
   milestone: PhaseMilestone;
   writtenAt?: string;
@@ -57,6 +72,9 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
   const isAsked = useChatSessionStore((chat) => selectInteractionGate(chat).active);
   const [step, setStep] = useState<'ready' | 'asking' | 'starting'>('ready');
   const [failure, setFailure] = useState<string>();
+  const made = useMadeMedia(project?.id, run);
+  // A later canvas has its own card.
+  const isNewest = useChatSessionStore((chat) => selectCanvasMessage(chat)?.timestamp === writtenAt);
   const isPaused = generation === 'suspended';
   const isAsking = step !== 'ready' && !generation;
 
@@ -75,11 +93,6 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
 
   const { fileName = 'canvas.json', nodeCount, edgeCount } = milestone;
   const size = edgeCount === undefined ? nodeCount : t('chat.canvasReady.summary', { nodeCount, edgeCount });
-  let detail = [fileName, nodeCount !== undefined && size].filter(Boolean).join(' · ');
-  if (isAsking) detail = t('chat.canvasReady.confirmBody');
-  else if (generation === 'completed') {
-    detail = t('chat.canvasReady.next', { button: t('pipeline.renderFilm') });
-  }
   const label = LABELS[generation ?? ''] ?? 'startGenerate';
   // While the user is asked something else, the press that answers it is the one to see.
   const tone = (generation && !isPaused) || isAsked ? 'plain' : 'primary';
@@ -89,7 +102,11 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
         tone="done"
         sign={generation === 'running' ? <Loader size={20} /> : <Check size={20} />}
         title={t('chat.canvasReady.title')}
-        detail={detail}
+        detail={
+          isAsking
+            ? t('chat.canvasReady.confirmBody')
+            : [fileName, nodeCount !== undefined && size].filter(Boolean).join(' · ')
+        }
       >
         {isAsking ? (
           <>
@@ -120,6 +137,7 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
           </>
         )}
       </ResultCard>
+      {generation === 'completed' && isNewest && <FilmStepCard />}
       {failure && (
         <Notice tone="danger">
           {t('chat.canvasReady.startFailed')}

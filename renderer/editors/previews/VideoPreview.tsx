@@ -1,5 +1,6 @@
 import { Clapperboard, FolderOpen, RefreshCw } from 'lucide-react';
 import { projectFilePageUrl } from '../../../common/assets';
+import { FilmButton, useFilmStep } from '../../frame';
 import { useTranslation } from '../../language';
 import { showInFolder, useProjectStore } from '../../stores';
 import { Button, EmptyState, UnifiedVideoPlayer } from '../../widgets';
@@ -9,8 +10,9 @@ import './VideoPreview.css';
 /** Plays the latest film of the open project, or of one of its episodes. */
 export function VideoPreview({ episodeId }: { episodeId?: string }) {
   const { t } = useTranslation();
-  const projectId = useProjectStore((state) => state.activeProject?.id);
-  const { film, version, isRefreshing, refresh } = useExports(projectId, episodeId);
+  const project = useProjectStore((state) => state.activeProject);
+  const { film, version, isRefreshing, refresh } = useExports(project?.id, episodeId);
+  const { step, percent } = useFilmStep(project, episodeId);
 
   const refreshButton = (
     <Button disabled={isRefreshing} onClick={refresh}>
@@ -18,23 +20,36 @@ export function VideoPreview({ episodeId }: { episodeId?: string }) {
       {t(isRefreshing ? 'common.loading' : 'common.refresh')}
     </Button>
   );
-  if (!projectId || !film) {
+  const rendering = `${t('pipeline.film.rendering')}${percent === undefined ? '' : ` · ${percent}%`}`;
+  if (!project || !film) {
+    const icon = <Clapperboard size={28} strokeWidth={1.4} />;
+    if (step === 'rendering') return <EmptyState icon={icon} title={rendering} />;
     return (
       <EmptyState
-        icon={<Clapperboard size={28} strokeWidth={1.4} />}
+        icon={icon}
         title={t('videoPreview.noVideo')}
         text={t('videoPreview.noVideoDesc')}
-        action={refreshButton}
+        action={
+          project && step === 'cut' ? (
+            <FilmButton project={project} episodeId={episodeId} step={step} tone="primary" />
+          ) : (
+            refreshButton
+          )
+        }
       />
     );
   }
+  let subtitle = t('videoPreview.subtitle');
+  if (step === 'rendering') subtitle = rendering;
+  else if (step === 'cut') subtitle = t('pipeline.film.outdated');
   return (
     <section className="video-preview">
       <header className="video-preview__head">
         <h2>{t('videoPreview.title')}</h2>
-        <p className="tl-one-line">{t('videoPreview.subtitle')}</p>
+        <p className="tl-one-line">{subtitle}</p>
+        {step === 'cut' && <FilmButton project={project} episodeId={episodeId} step={step} tone="primary" />}
         {refreshButton}
-        <Button onClick={() => void showInFolder({ projectId, path: film.path, episodeId })}>
+        <Button onClick={() => void showInFolder({ projectId: project.id, path: film.path, episodeId })}>
           <FolderOpen size={16} />
           {t(appBridge.platform === 'darwin' ? 'videoPreview.openInFinder' : 'previews.showInFolder')}
         </Button>
@@ -42,7 +57,7 @@ export function VideoPreview({ episodeId }: { episodeId?: string }) {
       <div className="video-preview__stage">
         <UnifiedVideoPlayer
           key={film.path + version}
-          src={`${projectFilePageUrl(projectId, film.path)}?v=${encodeURIComponent(version)}`}
+          src={`${projectFilePageUrl(project.id, film.path)}?v=${encodeURIComponent(version)}`}
           ariaLabel={film.name}
           controls="below"
         />

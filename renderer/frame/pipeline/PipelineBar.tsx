@@ -13,6 +13,7 @@ import {
 } from '../../stores';
 import { Button } from '../../widgets';
 import { labelKeyOfAgent, labelKeyOfStep } from '../agentNames';
+import { NextStep } from '../film/NextStep';
 import { StatusDot } from '../StatusDot';
 import { PipelineBarExpanded } from './PipelineBarExpanded';
 import './PipelineBar.css';
@@ -61,15 +62,17 @@ export function PipelineSummary({ isFolded = false }: { isFolded?: boolean }) {
   const agents = useAgentStatusStore((state) => state.runningAgents);
   const project = useProjectStore((state) => state.activeProject);
   const isAsked = useChatSessionStore((chat) => chat.interactionGate.active);
-  if (!isPipelineActive(pipeline) && agents.length === 0) {
-    return <p className="pipeline-bar__work pipeline-bar__work--idle">{t('pipeline.idle')}</p>;
+  if (!isPipelineActive(pipeline) && agents.length === 0 && !isAsked) {
+    return project && <NextStep project={project} />;
   }
 
   const { currentStep, steps } = pipeline;
   // The director may ask something himself, between two steps.
   const status = isAsked ? 'paused' : pipeline.status;
   const kind = project?.pipelineKind;
-  let work = agents.map(({ agentId }) => t(labelKeyOfAgent(agentId, kind))).join(', ');
+  // After a restart the question waits without anybody at work.
+  const atWork = agents.length > 0 ? agents.map(({ agentId }) => agentId) : ['orchestrator'];
+  let work = atWork.map((agentId) => t(labelKeyOfAgent(agentId, kind))).join(', ');
   let statusText = t(isAsked ? 'pipeline.overallPaused' : 'pipeline.statusRunning');
   if (isPipelineActive(pipeline)) {
     const step = steps.find(({ id }) => id === currentStep);

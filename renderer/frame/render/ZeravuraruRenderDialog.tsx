@@ -11,6 +11,7 @@ import {
   useProjectStore,
 } from '../../stores';
 import { Button, Dialog, Notice, Spinner } from '../../widgets';
+import { useFilmStep } from '../film/useFilmStep';
 import { LintDetails } from './LintDetails';
 import { describeCheck, type RenderDialogMode } from './lintReport';
 import './ZeravuraruRenderDialog.css';
@@ -36,6 +37,7 @@ export function ZeravuraruRenderDialog(props: ZeravuraruRenderDialogProps) {
     usePipelineStore.getState().lintZeravuraruProject(projectId, episodeId),
   );
   const { isBusy, failure, confirm } = useConfirm({ projectId, episodeId, mode, onClose });
+  const { step } = useFilmStep(project, episodeId);
   const { text, look } = describeCheck(check, mode, t);
   const busyLabel = t(mode === 'studio' ? 'pipeline.openingStudio' : 'common.loading');
 
@@ -65,6 +67,7 @@ export function ZeravuraruRenderDialog(props: ZeravuraruRenderDialogProps) {
         {text}
       </p>
       {check.state === 'ready' && <LintDetails result={check.value} onLeave={onClose} />}
+      {step === 'none' && mode === 'render' && <Notice tone="warning">{t('pipeline.film.notCut')}</Notice>}
       {failure && <Notice tone="danger">{failure}</Notice>}
     </Dialog>
   );

@@ -24,7 +24,8 @@ export function useDockKeys(dock: RefObject<HTMLElement | null>, keys: DockKeys)
       const { target, key, code, repeat, defaultPrevented } = event;
       if (!(target instanceof HTMLElement) || event.isComposing || isTyping(target)) return;
       // The graph widget takes every Space that nobody else has, to pan while it is held.
-      if (defaultPrevented && target !== document.body) return;
+      const isOfGraph = target === document.body || target.closest('.react-flow') !== null;
+      if (defaultPrevented && !isOfGraph) return;
       const { onPlay, onDelete } = latest.current;
       if ((key === ' ' || code === 'Space') && target !== reached) {
         event.preventDefault();

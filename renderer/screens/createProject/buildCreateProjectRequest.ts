@@ -1,4 +1,4 @@
-import type { CreateProjectRequest } from '../../../common/project';
+import type { CreateProjectRequest } from '../../../common/createProject';
 import type { ProjectDraft } from './ProjectDraft';
 import { hasAdvertisementBrief, hasBreakdown } from './wizardSteps';
 

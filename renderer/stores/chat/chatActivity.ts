@@ -1,4 +1,4 @@
-import type { ChatMessage } from '../../../common/chat';
+import { type ChatMessage, isFinishedCanvas, parsePhaseMilestone } from '../../../common/chat';
 
 /** The stage under which the orchestrator's own chat runs. */
 export const ORCHESTRATOR_STAGE_ID = 'topic';
@@ -40,6 +40,23 @@ function isAnyStreaming(messages: ChatMessage[]): boolean {
     lastLook = { messages, isAny: messages.some((message) => message.isStreaming) };
   }
   return lastLook.isAny;
+}
+
+let lastCanvas: { messages: ChatMessage[]; message: ChatMessage | undefined } | undefined;
+
+/** The newest reply under which a canvas waits to be made into media. */
+export function selectCanvasMessage({ orchestratorMessages: messages }: ChatActivity): ChatMessage | undefined {
+  if (lastCanvas?.messages !== messages) {
+    lastCanvas = { messages, message: messages.findLast(hasCanvas) };
+  }
+  return lastCanvas.message;
+}
+
+function hasCanvas({ parts = [] }: ChatMessage): boolean {
+  return parts.some(({ type, content }) => {
+    const milestone = type === 'phase-milestone' ? parsePhaseMilestone(content) : undefined;
+    return milestone !== undefined && isFinishedCanvas(milestone);
+  });
 }
 
 export function selectActiveSubAgentMessages(chat: ChatActivity): ChatMessage[] {

@@ -1,5 +1,6 @@
 import {
   type ContextMemoryNotice,
+  isFinishedCanvas,
   isInteractiveConfirmTool,
   type MessagePart,
   normalizeMessageParts,
@@ -290,10 +291,6 @@ function findFinishedCanvas(parts: readonly MessagePart[]): PhaseMilestone | und
     if (milestone && isFinishedCanvas(milestone)) return milestone;
   }
   return undefined;
-}
-
-function isFinishedCanvas({ agentId, status }: PhaseMilestone): boolean {
-  return agentId === 'assetGraphBuilder' && status === 'complete';
 }
 
 /** Of results that say the same the first is shown, with their number. */

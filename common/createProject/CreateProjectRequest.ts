@@ -1,6 +1,6 @@
 import type { VudeziBrief } from '../breakdown';
+import type { ProjectRecord } from '../project';
 import type { ShortDramaSourceMaterial } from '../series';
-import type { ProjectRecord } from './ProjectRecord';
 
 /** What the wizard, or an inspiration report, sends for a new project. */
 export interface CreateProjectRequest
