@@ -10,7 +10,6 @@ export default {
     noProjectSelected: 'No project selected',
     generatePpt: 'Generate PPT',
     generatePdf: 'Generate PDF',
-    openRemotionStudio: 'Open Remotion Studio',
     openZeravuraruStudio: 'Open Zeravuraru Studio',
     renderFilm: 'Render film',
     variant: {

@@ -10,7 +10,6 @@ export default {
     noProjectSelected: '未选择项目',
     generatePpt: '生成 PPT',
     generatePdf: '生成 PDF',
-    openRemotionStudio: '打开 Remotion Studio',
     openZeravuraruStudio: '打开 Zeravuraru Studio',
     renderFilm: '合成视频',
     variant: {

@@ -4,4 +4,4 @@ export {
   registerHomeBannerHandlers,
   registerMiniClassroomHandlers,
   registerPromptHandlers,
-} from './registerGalleryHandlers';
+} from './registerCatalogHandlers';

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { chmodSync, mkdtempSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -29,5 +29,14 @@ test('of many starts at once one holds the lock, also after a killed one, and he
   const next = await Promise.all(['a', 'b', 'c'].map((name) => holdInstanceLock(folder, [name], () => true)));
   expect(next.filter(Boolean)).toHaveLength(1);
   for (const lock of next) lock?.release();
+  rmSync(folder, { recursive: true });
+});
+
+test.skipIf(process.platform === 'win32')('nobody else can hold the lock', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'lock-'));
+  chmodSync(folder, 0o755);
+  const lock = await holdInstanceLock(folder, [], () => true);
+  expect(statSync(folder).mode & 0o077).toBe(0);
+  lock?.release();
   rmSync(folder, { recursive: true });
 });

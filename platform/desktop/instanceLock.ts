@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { mkdirSync, rmSync } from 'node:fs';
+import { chmodSync, mkdirSync, rmSync } from 'node:fs';
 import { connect, createServer, type Server } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -26,7 +26,8 @@ export async function holdInstanceLock(
   message: string[],
   onMessage: (message: string[]) => boolean,
 ): Promise<InstanceLock | undefined> {
-  mkdirSync(folder, { recursive: true });
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  keepToUser(folder);
   const path = socketPath(folder);
   const since = Date.now();
   for (;;) {
@@ -46,6 +47,15 @@ export async function holdInstanceLock(
     const isTaken = await deliver(path, message);
     if (isTaken || Date.now() - since > PLACE_MS) return undefined;
     await sleep(100);
+  }
+}
+
+/** Who may read the lock's file may also lock it, and then the program would never start. */
+function keepToUser(folder: string): void {
+  try {
+    chmodSync(folder, 0o700);
+  } catch {
+    // A disk without rights, or a folder that somebody else lends.
   }
 }
 

@@ -16,7 +16,7 @@ const folder = mkdtempSync(join(tmpdir(), 'workers-'));
 
 /** A worker of the program itself, bundled from its source. */
 const workerOf = (path: string) => new URL(`../../main/${path}.worker.ts`, import.meta.url);
-const databaseReader = workerOf('maintenance/inspector/memory-db-read');
+const databaseReader = workerOf('maintenance/inspector/memoryDbRead');
 
 function script(name: string, code: string): URL {
   const file = join(folder, `${name}.mjs`);

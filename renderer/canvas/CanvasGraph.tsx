@@ -15,6 +15,7 @@ import {
   type MouseEvent,
   useCallback,
   useContext,
+  useDeferredValue,
   useLayoutEffect,
   useRef,
   useState,
@@ -25,6 +26,7 @@ import { isEditableTarget } from '../widgets';
 import { leaveNode } from './CanvasDock';
 import { CanvasMap } from './CanvasMap';
 import { drawnEdges } from './drawnEdges';
+import { FarEdges } from './FarEdges';
 import { canvasNodeTypes } from './nodeTypes';
 import { openingViewport } from './openingViewport';
 import { IsFar } from './parts/distance';
@@ -32,6 +34,7 @@ import { useFocusWishes } from './useFocusWishes';
 import { useKeepsAll } from './useKeepsAll';
 import '@xyflow/react/dist/base.css';
 
+const NO_EDGES: Edge[] = [];
 /** Where the user was on each canvas, until the window closes. */
 const viewports = new Map<string, Viewport>();
 
@@ -51,6 +54,8 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
   const box = useRef<HTMLDivElement>(null);
   const [opening, setOpening] = useState(() => viewports.get(place));
   const isFar = useContext(IsFar);
+  // Not in the middle of a turn of the wheel.
+  const isMap = useDeferredValue(isFar);
   useFocusWishes();
   useLayoutEffect(() => {
     const { clientWidth: width, clientHeight: height } = box.current!;
@@ -129,7 +134,7 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
       {opening && (
         <ReactFlow
           nodes={nodes as Node[]}
-          edges={edges as Edge[]}
+          edges={isMap ? NO_EDGES : (edges as Edge[])}
           nodeTypes={canvasNodeTypes as unknown as NodeTypes}
           defaultEdgeOptions={DEFAULT_EDGE_OPTIONS}
           defaultViewport={opening}
@@ -150,6 +155,7 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
           onMoveEnd={endMove}
         >
           {!isFar && <Background variant={BackgroundVariant.Dots} gap={24} size={1.2} />}
+          {isMap && <FarEdges edges={edges} />}
           {nodes.length > 0 && <CanvasMap />}
         </ReactFlow>
       )}

@@ -74,7 +74,8 @@ test('a canvas opens whole when that can be read, else at its first node', () =>
   expect(small.zoom).toBeCloseTo(0.8);
   expect(900 * small.zoom + small.x + 260 * small.zoom).toBeLessThan(view.width);
 
-  const { x, y, zoom } = openingViewport([at(9000, 0), at(100, 200), at(0, 9000)], view);
+  const plan = node('plan', 'aiText');
+  const { x, y, zoom } = openingViewport([plan, at(9000, 0), at(100, 200), at(0, 9000)], view);
   expect(zoom).toBe(0.8);
   expect([100 * zoom + x, 200 * zoom + y]).toEqual([24, 32]);
 });

@@ -1,7 +1,7 @@
 import { type CanvasEdge, type CanvasNode, keepList } from '../../common/canvas';
 import { isHeardKind } from '../panels';
 
-type DrawnEdge = CanvasEdge & { className: string };
+export type DrawnEdge = CanvasEdge & { className: string };
 
 const drawn = new WeakMap<CanvasEdge, DrawnEdge>();
 let last: { edges: CanvasEdge[]; ends: string; shown: DrawnEdge[] } = { edges: [], ends: '', shown: [] };

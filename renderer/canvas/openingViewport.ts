@@ -30,9 +30,12 @@ export function fitPadding(height: number) {
   return { top: `${TOP}px`, left: side, right: side, bottom: `${freeBelow(height)}px` } as const;
 }
 
-/** The first sight of a canvas: all of it when it can be read then, else its beginning. */
+const PICTURES = ['aiImage', 'aiVideo', 'image', 'video'];
+
+/** The first sight of a canvas: all of it when it can be read then, else where its pictures begin. */
 export function openingViewport(nodes: readonly CanvasNode[], view: Size): Viewport {
-  const boxes = nodes.filter(({ parentId }) => parentId === undefined).map(boxOf);
+  const roots = nodes.filter(({ parentId }) => parentId === undefined);
+  const boxes = roots.map(boxOf);
   if (boxes.length === 0) return { x: 60, y: 80, zoom: WORKING_ZOOM };
   const left = Math.min(...boxes.map(({ x }) => x));
   const top = Math.min(...boxes.map(({ y }) => y));
@@ -47,8 +50,11 @@ export function openingViewport(nodes: readonly CanvasNode[], view: Size): Viewp
       zoom: fitting,
     };
   }
-  // The corner itself may be empty.
-  const first = boxes.reduce((best, box) => (box.x + box.y < best.x + best.y ? box : best));
+  // The texts of the plan stand before them. The corner itself may be empty.
+  const pictures = roots.filter(({ type }) => PICTURES.includes(type)).map(boxOf);
+  const first = (pictures.length > 0 ? pictures : boxes).reduce((best, box) =>
+    box.x + box.y < best.x + best.y ? box : best,
+  );
   return { x: SIDE - first.x * WORKING_ZOOM, y: TOP - first.y * WORKING_ZOOM, zoom: WORKING_ZOOM };
 }
 

@@ -14,5 +14,5 @@ export { DocumentPreview } from './previews/DocumentPreview';
 export { parseSrt, type SrtEntry } from './previews/parseSrt';
 export { renderAssetPreview } from './previews/renderAssetPreview';
 export { renderAssetThumbnail } from './previews/renderAssetThumbnail';
-export { VideoPreview } from './previews/VideoPreview';
+export { ProjectPreview, VideoPreview } from './previews/VideoPreview';
 export { VideoThumbnail } from './previews/VideoThumbnail';

@@ -93,7 +93,7 @@ const OPEN_ROOMS: OpenRooms = {
   overview: later(async () => (await chat()).ProjectGuide),
   chat: later(async () => (await chat()).ChatPanel),
   assets: later(async () => (await editors()).AssetsPage),
-  preview: later(async () => (await editors()).VideoPreview),
+  preview: later(async () => (await editors()).ProjectPreview),
   canvas: EpisodeWorkspaceRoute,
   episodeCanvas: EpisodeWorkspaceRoute,
   'node-tree': later(async () => (await canvas()).CanvasNodeTreePanel),

@@ -64,6 +64,7 @@ export { agentSteps, useWorkflowRunStore } from './pipeline/useWorkflowRunStore'
 export {
   getProjectCanvasRoute,
   isEpisodeCanvasPath,
+  openCanvas,
   PROJECT_ROUTE_PATTERNS,
   projectRoutes,
   SIDEBAR_VIEW_ROUTES,

@@ -57,7 +57,7 @@ export class FilmMaker {
 
   async say(text: string): Promise<void> {
     await this.window.type('.composer__text:enabled', text);
-    await this.window.click('.composer__send:enabled');
+    await this.window.click('.composer__send.tl-button--primary:enabled');
   }
 
   /** Approves a step of the plan, or sends it back with a wish. */

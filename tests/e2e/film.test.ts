@@ -24,6 +24,8 @@ afterEach(async () => {
   await doubles.stop();
 });
 
+/** What a whole film may take on a busy machine. */
+const LONG_MS = 300_000;
 const WISH = '拍一支 5 秒的短片：海边的灯塔';
 /** The shots last a second each; the name of the film follows. */
 const SHOTS = [0, 1, 2, 3, 4];
@@ -81,63 +83,75 @@ function expectNothingTwice(): void {
   );
 }
 
-test('a sentence becomes a film, with one change on the way', async () => {
-  await maker.say(WISH);
-  await maker.approve('research.md');
-  await maker.judge('script.md', '把“天还没亮”改成“天快亮了”');
-  await maker.window.waitFor('.chat-list ::-p-text(天快亮了)');
-  await maker.approve('script.md', 'storyboard.md', 'assets-prompts.md', 'canvas.json');
-  await maker.answer('就按这个方案');
-  await maker.generate();
-  await maker.waitForCut();
-  await maker.render();
-  await expectFilm(await maker.film());
-  expect(readFileSync(maker.path('index.html'), 'utf8')).toContain('>天快亮了。<');
-  expectNothingTwice();
-});
+test(
+  'a sentence becomes a film, with one change on the way',
+  async () => {
+    await maker.say(WISH);
+    await maker.approve('research.md');
+    await maker.judge('script.md', '把“天还没亮”改成“天快亮了”');
+    await maker.window.waitFor('.chat-list ::-p-text(天快亮了)');
+    await maker.approve('script.md', 'storyboard.md', 'assets-prompts.md', 'canvas.json');
+    await maker.answer('就按这个方案');
+    await maker.generate();
+    await maker.waitForCut();
+    await maker.render();
+    await expectFilm(await maker.film());
+    expect(readFileSync(maker.path('index.html'), 'utf8')).toContain('>天快亮了。<');
+    expectNothingTwice();
+  },
+  LONG_MS,
+);
 
-test('the film is made all the same when the program is killed while it plans, generates and renders', async () => {
-  const { gateway, files } = doubles;
-  // Each kill comes while an answer is on its way.
-  const planning = { path: '/v1/chat/completions', body: 'primitive=storyboardMaster' };
-  gateway.answer(planning, { hang: true });
-  await maker.say(WISH);
-  await maker.approve('research.md', 'script.md');
-  await gateway.waitFor(planning, 1, 60_000);
-  await maker.lose();
-  await maker.say('继续');
-  await maker.approve('storyboard.md', 'assets-prompts.md', 'canvas.json');
-  await maker.answer('就按这个方案');
+test(
+  'the film is made all the same when the program is killed while it plans, generates and renders',
+  async () => {
+    const { gateway, files } = doubles;
+    // Each kill comes while an answer is on its way.
+    const planning = { path: '/v1/chat/completions', body: 'primitive=storyboardMaster' };
+    gateway.answer(planning, { hang: true });
+    await maker.say(WISH);
+    await maker.approve('research.md', 'script.md');
+    await gateway.waitFor(planning, 1, 60_000);
+    await maker.lose();
+    await maker.say('继续');
+    await maker.approve('storyboard.md', 'assets-prompts.md', 'canvas.json');
+    await maker.answer('就按这个方案');
 
-  const film = /^\/results\/.+\.mp4$/;
-  files.answer({ path: film }, { hang: true });
-  await maker.generate();
-  await files.waitFor({ path: film }, 1, 60_000);
-  await maker.lose();
-  await maker.window.click('.canvas-ready button:enabled ::-p-text(继续生成)');
-  await maker.waitForCut();
+    const film = /^\/results\/.+\.mp4$/;
+    files.answer({ path: film }, { hang: true });
+    await maker.generate();
+    await files.waitFor({ path: film }, 1, 60_000);
+    await maker.lose();
+    await maker.window.click('.canvas-ready button:enabled ::-p-text(继续生成)');
+    await maker.waitForCut();
 
-  await maker.render();
-  await maker.window.waitFor('.status-bar__tasks ::-p-text(合成)');
-  await maker.lose();
-  await expectFilm(await maker.film());
-  expectNothingTwice();
-});
+    await maker.render();
+    await maker.window.waitFor('.status-bar__tasks ::-p-text(合成)');
+    await maker.lose();
+    await expectFilm(await maker.film());
+    expectNothingTwice();
+  },
+  LONG_MS,
+);
 
-test('the film is made all the same when the gateway fails one call in ten', async () => {
-  const { gateway } = doubles;
-  gateway.disturb = (request) => {
-    if (gateway.requests.length % 10 !== 0) return undefined;
-    refused.add(request);
-    return request.method === 'GET' ? { reset: true } : { status: refused.size % 2 ? 503 : 429 };
-  };
-  await maker.say(WISH);
-  await maker.approve('research.md', 'script.md', 'storyboard.md', 'assets-prompts.md', 'canvas.json');
-  await maker.answer('就按这个方案');
-  await maker.generate();
-  await maker.waitForCut();
-  await maker.render();
-  await expectFilm(await maker.film());
-  expect(refused.size).toBeGreaterThan(5);
-  expectNothingTwice();
-});
+test(
+  'the film is made all the same when the gateway fails one call in ten',
+  async () => {
+    const { gateway } = doubles;
+    gateway.disturb = (request) => {
+      if (gateway.requests.length % 10 !== 0) return undefined;
+      refused.add(request);
+      return request.method === 'GET' ? { reset: true } : { status: refused.size % 2 ? 503 : 429 };
+    };
+    await maker.say(WISH);
+    await maker.approve('research.md', 'script.md', 'storyboard.md', 'assets-prompts.md', 'canvas.json');
+    await maker.answer('就按这个方案');
+    await maker.generate();
+    await maker.waitForCut();
+    await maker.render();
+    await expectFilm(await maker.film());
+    expect(refused.size).toBeGreaterThan(5);
+    expectNothingTwice();
+  },
+  LONG_MS,
+);

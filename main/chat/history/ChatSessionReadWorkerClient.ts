@@ -10,7 +10,7 @@ type ReaderOps = {
 /** The thread in which histories are read, so that a long one does not hold up the main process. */
 export class ChatSessionReadWorkerClient extends WorkerClient<ReaderOps> {
   constructor() {
-    super({ script: new URL('./chat-session-read.worker.ts', import.meta.url), name: 'Chat session read' });
+    super({ script: new URL('./chatSessionRead.worker.ts', import.meta.url), name: 'Chat session read' });
   }
 
   /** A long history comes page by page; the answer is the whole. */

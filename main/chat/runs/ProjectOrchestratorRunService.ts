@@ -8,8 +8,7 @@ import type {
   StreamChunk,
   SuspendedRun,
 } from '../../../common/chat';
-import { messageOf } from '../../../common/errors';
-import { type sendToAllWindows, translateMain } from '../../requests';
+import { explainFailure, type sendToAllWindows, translateMain } from '../../requests';
 import type { OrchestratorReplies } from '../sessions/OrchestratorReplies';
 import { closingChunks } from '../supervisor/closingChunks';
 import type {
@@ -408,7 +407,7 @@ export class ProjectOrchestratorRunService {
       .catch((error): SupervisorStreamResult => {
         console.error('[chat] An orchestrator run failed:', error);
         const message = 'Orchestrator run failed';
-        return { status: 'failed', message, error: messageOf(error, message) };
+        return { status: 'failed', message, error: explainFailure(error, message) };
       })
       .then((result) => this.finish(bucket, run, result));
     return run.ended;

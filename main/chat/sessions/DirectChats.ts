@@ -10,7 +10,6 @@ import {
   type StoredToolCall,
   type StreamChunk,
 } from '../../../common/chat';
-import { messageOf } from '../../../common/errors';
 import { textOf } from '../../../common/json';
 import { SUB_AGENT_MAX_STEPS, stageDocumentFileName } from '../../../common/pipeline';
 import type { VisualSpec } from '../../../common/visualSpec';
@@ -26,7 +25,7 @@ import { readTextIfThere } from '../../../platform/files';
 import { applyEpisodeScopedRequestContext } from '../../canvas';
 import { buildProjectContextPrompt, type ProjectContextFields } from '../../instructions';
 import { getProjectDir, readProjectById, resolveSafePath } from '../../projects';
-import { translateMain } from '../../requests';
+import { explainFailure, translateMain } from '../../requests';
 import { buildInteractionDecisionText } from '../runs/interactionDecision';
 import { PendingResolverMap } from '../runs/PendingResolverMap';
 import { agentStatusTracker } from '../status/AgentStatusTracker';
@@ -101,7 +100,7 @@ export class DirectChats {
         agentStatusTracker.cancelRun(streamId, agentId);
         return;
       }
-      const content = messageOf(error, 'Unknown streaming error');
+      const content = explainFailure(error, 'Unknown streaming error');
       agentStatusTracker.failRun(streamId, agentId, content);
       window.streamMessage({ projectId, streamId, chunk: { type: 'error', content } });
       throw error;

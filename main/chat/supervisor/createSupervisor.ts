@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { type StreamChunk, toUiStreamChunk } from '../../../common/chat';
-import { messageOf } from '../../../common/errors';
 import { RequestContext, type RunStream } from '../../../platform/agents';
 import { migratePlanArtifactsToSingleVersion, readProjectById } from '../../projects';
+import { explainFailure } from '../../requests';
 import { agentStatusTracker } from '../status/AgentStatusTracker';
 import { buildTurnMessages } from './buildTurnMessages';
 import { resolveFinalRunStatus } from './finalStatus';
@@ -100,7 +100,7 @@ async function seeThrough(
     console.error('[supervisor] A run could not start:', error);
     result = callbacks.signal.aborted
       ? { status: 'aborted', message: 'Supervisor run aborted before its start' }
-      : { status: 'failed', message: 'Supervisor run could not start', error: messageOf(error) };
+      : { status: 'failed', message: 'Supervisor run could not start', error: explainFailure(error) };
   }
   const reply = run?.reply ?? begun;
   if (run) result = settle(run, result, callbacks.signal.reason);
@@ -111,7 +111,7 @@ async function seeThrough(
     return result;
   } catch (error) {
     console.error('[supervisor] A reply was not stored:', error);
-    return { ...result, status: 'failed', message: 'The reply was not stored', error: messageOf(error) };
+    return { ...result, status: 'failed', message: 'The reply was not stored', error: explainFailure(error) };
   }
 }
 

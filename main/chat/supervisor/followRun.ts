@@ -1,6 +1,5 @@
 import type { ContextMemoryNotice, StreamChunk } from '../../../common/chat';
 import { autoApproveResumeData, extractStreamErrorMessage, readStreamChunks } from '../../../common/chat';
-import { messageOf } from '../../../common/errors';
 import { isPlainObject, textOf } from '../../../common/json';
 import { findStageByAgentId, normalizeAgentId } from '../../../common/pipeline';
 import {
@@ -10,7 +9,7 @@ import {
   type StreamEvent,
   unlessAborted,
 } from '../../../platform/agents';
-import { translateMain } from '../../requests';
+import { explainFailure, translateMain } from '../../requests';
 import type { DelegationRun } from './delegation/DelegationRun';
 import { normalizeOmActivation } from './memoryNotices';
 import { readProjectAutoApprove } from './readProjectAutoApprove';
@@ -59,7 +58,7 @@ export async function followRun(run: RunAtWork, first: RunStream): Promise<Endin
   } catch (error) {
     if (signal.aborted) return ABORTED;
     console.error(`[supervisor:stream:fail] runId=${run.runId}`, error);
-    return { status: 'failed', message: 'Stream consumption failed', error: messageOf(error) };
+    return { status: 'failed', message: 'Stream consumption failed', error: explainFailure(error) };
   }
 }
 

@@ -5,7 +5,7 @@ import type { MemoryReadOps } from './runMemoryDbRead';
 export class MemoryDbReadClient extends WorkerClient<MemoryReadOps> {
   constructor() {
     super({
-      script: new URL('./memory-db-read.worker.ts', import.meta.url),
+      script: new URL('./memoryDbRead.worker.ts', import.meta.url),
       name: 'Memory DB read',
       restartsAfterTimeout: true,
     });

@@ -4,7 +4,7 @@ import { WorkerScan } from '../../../platform/workers';
 /** Measures the storage in a thread, and remembers the last result until a clean-up makes it wrong. */
 export class StorageBreakdownScanner {
   private readonly worker = new WorkerScan<Record<string, string>, StorageBreakdown>({
-    script: new URL('./storage-breakdown.worker.ts', import.meta.url),
+    script: new URL('./storageBreakdown.worker.ts', import.meta.url),
     texts: {
       failed: 'Storage breakdown failed',
       timedOut: 'Storage scan timed out',

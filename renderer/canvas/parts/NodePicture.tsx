@@ -1,6 +1,7 @@
 import { ImageOff } from 'lucide-react';
-import { useContext } from 'react';
-import { Thumbnail } from '../../widgets';
+import { type CSSProperties, useContext } from 'react';
+import { toThumbnailUrl } from '../../../common/assets';
+import { joinClassNames, Thumbnail } from '../../widgets';
 import { IsClose } from './distance';
 
 /** As wide as a node is drawn at the zoom with which a canvas opens, and from near. */
@@ -17,8 +18,13 @@ interface NodePictureProps {
 /** A picture, or a film's still, in the size in which it is drawn; one that cannot be loaded leaves its frame and a sign. */
 export function NodePicture({ url, alt, whole }: NodePictureProps) {
   const isClose = useContext(IsClose);
+  const small = toThumbnailUrl(url, USUAL_WIDTH * (globalThis.devicePixelRatio || 1));
   return (
-    <span className="canvas-node__picture">
+    <span
+      className={joinClassNames('canvas-node__picture', whole && 'canvas-node__picture--whole')}
+      // What is drawn from afar: as a ground it needs no edge that cuts it off.
+      style={{ '--picture': `url("${small}")` } as CSSProperties}
+    >
       <Thumbnail url={url} width={USUAL_WIDTH} alt={alt} whole={whole}>
         <ImageOff size={28} className="canvas-node__broken" />
       </Thumbnail>

@@ -7,11 +7,12 @@ import type {
   ToolApprovalRequest,
 } from '../../../common/chat';
 import { isPlainObject, textOf } from '../../../common/json';
-import { findStageByStageId } from '../../../common/pipeline';
+import { findStageByStageId, stageDocumentFileName } from '../../../common/pipeline';
 import { useTranslation } from '../../language';
-import { projectRoutes, useChatSessionStore } from '../../stores';
+import { projectRoutes, useChatSessionStore, useProjectStore } from '../../stores';
 import { Button, Notice, TextArea } from '../../widgets';
 import { isNothingInHand } from '../composer/isNothingInHand';
+import { openResultFile } from '../parts/FileActions';
 import { spellOutArgs } from '../parts/read/toolRecords';
 import { formatSuspendPayloadText } from './suspendText';
 import './InteractionBar.css';
@@ -85,6 +86,16 @@ function StageApprovalBar({ request }: { request: StageApprovalRequest }) {
   const { respondToStageApproval, openStageApprovalEditor } = useChatSessionStore.getState();
   const stage = findStageByStageId(stageId);
   const counts = { nodes: nodeCount, edges: edgeCount };
+  const project = useProjectStore((state) => state.activeProject);
+
+  async function openEditor(): Promise<void> {
+    // The stage editor knows the documents of a single film; an episode has its own, and a canvas its page.
+    const isStageDocument = fileName === stageDocumentFileName(stageId);
+    if (!isStageDocument && project && (await openResultFile(project, fileName, navigate))) return;
+    openStageApprovalEditor();
+    navigate(projectRoutes.stage(projectId));
+  }
+
   const isCounted = previewFormat === 'json' && nodeCount !== undefined;
   // Nobody approves past a wish that was just typed.
   const hasWish = feedback.trim() !== '';
@@ -120,13 +131,7 @@ function StageApprovalBar({ request }: { request: StageApprovalRequest }) {
           onChange={({ target }) => setFeedback(target.value)}
           onKeyDown={sendWith(() => hasWish && respondToStageApproval('revise', feedback.trim()))}
         />
-        <Button
-          size="large"
-          onClick={() => {
-            openStageApprovalEditor();
-            navigate(projectRoutes.stage(projectId));
-          }}
-        >
+        <Button size="large" onClick={openEditor}>
           {t('chat.stageApproval.openEditor')}
         </Button>
         <Button

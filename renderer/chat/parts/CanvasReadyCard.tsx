@@ -7,7 +7,7 @@ import type { MediaTaskItem } from '../../../common/tasks';
 import type { WorkflowRunSummary } from '../../../common/workflow';
 import { useTranslation } from '../../language';
 import {
-  getProjectCanvasRoute,
+  openCanvas,
   resumeAssetGeneration,
   selectCanvasMessage,
   selectInteractionGate,
@@ -93,6 +93,9 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
 
   const { fileName = 'canvas.json', nodeCount, edgeCount } = milestone;
   const size = edgeCount === undefined ? nodeCount : t('chat.canvasReady.summary', { nodeCount, edgeCount });
+  let detail = [fileName, nodeCount !== undefined && size].filter(Boolean).join(' · ');
+  if (isAsking) detail = t('chat.canvasReady.confirmBody');
+  else if (generation === 'running' && made.total > 0) detail = t('chat.canvasReady.making', made);
   const label = LABELS[generation ?? ''] ?? 'startGenerate';
   // While the user is asked something else, the press that answers it is the one to see.
   const tone = (generation && !isPaused) || isAsked ? 'plain' : 'primary';
@@ -102,11 +105,7 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
         tone="done"
         sign={generation === 'running' ? <Loader size={20} /> : <Check size={20} />}
         title={t('chat.canvasReady.title')}
-        detail={
-          isAsking
-            ? t('chat.canvasReady.confirmBody')
-            : [fileName, nodeCount !== undefined && size].filter(Boolean).join(' · ')
-        }
+        detail={detail}
       >
         {isAsking ? (
           <>
@@ -119,7 +118,7 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
           </>
         ) : (
           <>
-            <Button disabled={!project} onClick={() => project && navigate(getProjectCanvasRoute(project))}>
+            <Button disabled={!project} onClick={() => project && openCanvas(project, navigate)}>
               {t('chat.canvasReady.viewCanvas')}
             </Button>
             <Button

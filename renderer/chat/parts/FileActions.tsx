@@ -5,7 +5,7 @@ import { baseNameOf } from '../../../common/paths';
 import type { ProjectRecord } from '../../../common/project';
 import { openJsonDocument, openMarkdownDocument } from '../../frame';
 import { useTranslation } from '../../language';
-import { getProjectCanvasRoute, structuredFileKind, useProjectStore } from '../../stores';
+import { openCanvas, structuredFileKind, useProjectStore } from '../../stores';
 import { Button, useExpiry, useToastStore } from '../../widgets';
 
 interface FileActionsProps {
@@ -79,7 +79,7 @@ export async function openResultFile(
   if (isInside && /\.md$/i.test(relativePath)) return openMarkdownDocument(document);
   if (isInside && structuredFileKind(relativePath)) return openJsonDocument(document);
   if (isInside && baseNameOf(relativePath) === 'canvas.json') {
-    navigate(getProjectCanvasRoute(project));
+    openCanvas(project, navigate);
     return true;
   }
   const place = isInside ? { projectId: project.id, path: relativePath } : { path };

@@ -1,11 +1,19 @@
 import { Clapperboard, FolderOpen, RefreshCw } from 'lucide-react';
 import { projectFilePageUrl } from '../../../common/assets';
+import { isSeriesProject, resolveRoutableEpisodeId } from '../../../common/series';
 import { FilmButton, useFilmStep } from '../../frame';
 import { useTranslation } from '../../language';
 import { showInFolder, useProjectStore } from '../../stores';
 import { Button, EmptyState, UnifiedVideoPlayer } from '../../widgets';
 import { useExports } from './useExports';
 import './VideoPreview.css';
+
+/** The page of the open project: a series shows the episode that is worked on. */
+export function ProjectPreview() {
+  const project = useProjectStore((state) => state.activeProject);
+  const episodeId = project && isSeriesProject(project) ? resolveRoutableEpisodeId(project) : undefined;
+  return <VideoPreview episodeId={episodeId} />;
+}
 
 /** Plays the latest film of the open project, or of one of its episodes. */
 export function VideoPreview({ episodeId }: { episodeId?: string }) {

@@ -22,6 +22,7 @@ import { followPipeline } from './followPipeline';
 import { PipelineSummary, StopButton } from './PipelineBar';
 import { StageCard } from './StageCard';
 import { EyeIcon } from './stageIcons';
+import { useFinishedStages } from './useFinishedStages';
 import { useStageDocuments } from './useStageDocuments';
 
 /** The stages of a project as cards of the agents who work them. It follows their work while it is shown. */
@@ -32,6 +33,7 @@ export function PipelineBarExpanded({ project }: { project: ProjectRecord }) {
   const [dialog, setDialog] = useState<RenderDialogMode | null>(null);
   const error = useFollowedPipeline(project);
   const documents = useStageDocuments(project.id);
+  const finished = useFinishedStages(project, documents);
   const hiddenIds = useHiddenStagesStore((state) => state.hiddenIds);
   const pipeline = usePipelineStore((state) => state.pipelineStatus);
   const stepsAtWork = useStepsAtWork(project.pipelineKind);
@@ -40,7 +42,7 @@ export function PipelineBarExpanded({ project }: { project: ProjectRecord }) {
     .map((stage) => ({
       stage,
       isHidden: isStageHidden(stage, hiddenIds),
-      ...cardStateOf(stage, pipeline, stepsAtWork, documents),
+      ...cardStateOf(stage, pipeline, stepsAtWork, finished),
     }))
     .filter(({ isHidden }) => isEditing || !isHidden);
 

@@ -3,7 +3,7 @@ import { useLocation, useNavigate } from 'react-router';
 import type { ProjectRecord } from '../../../common/project';
 import { isSeriesProject } from '../../../common/series';
 import { useTranslation } from '../../language';
-import { getProjectCanvasRoute, SIDEBAR_VIEW_ROUTES, useProjectStore } from '../../stores';
+import { getProjectCanvasRoute, openCanvas, SIDEBAR_VIEW_ROUTES, useProjectStore } from '../../stores';
 import { RoomButton } from '../RoomButton';
 
 type SidebarView = keyof typeof SIDEBAR_VIEW_ROUTES;
@@ -39,7 +39,9 @@ export function SidebarNav({ views = SIDEBAR_VIEWS }: { views?: readonly Sidebar
             showsLabel={!isCollapsed}
             className="sidebar-row"
             aria-current={isActive(view, project, pathname) ? 'page' : undefined}
-            onClick={() => navigate(targetOf(view, project))}
+            onClick={() =>
+              view === 'canvas' ? openCanvas(project, navigate) : navigate(targetOf(view, project))
+            }
           >
             <Icon size={20} strokeWidth={1.6} />
             {!isCollapsed && <span className="sidebar-row__name">{t(labelKey)}</span>}

@@ -1,3 +1,4 @@
+import type { NavigateFunction } from 'react-router';
 import type { ProjectRecord } from '../../../common/project';
 import { isSeriesProject, resolveRoutableEpisodeId } from '../../../common/series';
 
@@ -53,4 +54,9 @@ export function isEpisodeCanvasPath(path: string, projectId: string, episodeId: 
 export function getProjectCanvasRoute(project: ProjectRecord): string {
   const episodeId = isSeriesProject(project) ? resolveRoutableEpisodeId(project) : undefined;
   return episodeId ? projectRoutes.episodeCanvas(project.id, episodeId) : projectRoutes.canvas(project.id);
+}
+
+/** Shows the canvas itself; the page of an episode would begin with its script. */
+export function openCanvas(project: ProjectRecord, navigate: NavigateFunction): void {
+  void navigate(getProjectCanvasRoute(project), { state: { tab: 'canvas' } });
 }

@@ -9,6 +9,8 @@ export interface Brief {
   isDrama: boolean;
   /** "720x1280" or "1280x720", or another frame. */
   size: string;
+  /** Kind, file, episodes and genre of a drama that is made from a text; else empty. */
+  source: string;
   /** Files that earlier steps have left, and what was found on the web. */
   read(name: string): string;
   found: { title: string; url: string }[];

@@ -1,13 +1,14 @@
 import { readCanvas } from '../../../common/canvas';
-import { isPlainObject, tryParseJson } from '../../../common/json';
 import { PLAN_PRIMITIVES, type PlanPrimitiveId } from '../../../common/storyboard';
 import type { ChatReply } from '../gateway';
+import { delegate, folderOf, projectOf } from './briefing';
+import { directSeries } from './series';
 import { subjectOf } from './story';
 import { type Call, readFiles, say, type Talk, use } from './Talk';
 
-const MAKES = /拍|制作|生成|做一|来一|写一|策划|开始创作/;
-const KINDS = /片|视频|影片|广告|短剧|故事|一集|本集/;
-const GOES_ON = /继续|续跑|重试|恢复/;
+const MAKES = /拍|制作|生成|做一|来一|写一|策划|开始创作|\b(make|shoot|create)\b/i;
+const KINDS = /片|视频|影片|广告|短剧|故事|一集|本集|\b(film|video|ad|story|episode)\b/i;
+const GOES_ON = /继续|续跑|重试|恢复|\bcontinue\b/i;
 const EDITS = /剪辑|组装|成片|字幕|时间线|配乐|音乐|导出|渲染|合成视频|MP4/i;
 const CHANGES = /改|换成|调整|重写|重做|更新|同步|加上|去掉|不要|补充/;
 
@@ -31,6 +32,7 @@ const FILES: Record<PlanPrimitiveId, string> = {
 /** The one who leads: hears what the user wants, and hands the work to whoever does it. */
 export function direct(talk: Talk): ChatReply {
   const { wish, calls } = talk;
+  if (wish.includes('策划全剧')) return directSeries(talk);
   const step = calls.findLast(({ name }) => isPlanStep(name));
   const wanted = /委派 (\w+)/.exec(talk.reminder)?.[1];
   if (wanted) return delegate(talk, wanted);
@@ -89,41 +91,6 @@ function goOn(talk: Talk, { name, arguments: given, answer, text }: Call): ChatR
   if (hasFailed) return say(`${FILES[done]} 没有完成：${said.slice(0, 200)}`);
   const next = PLAN_PRIMITIVES[PLAN_PRIMITIVES.indexOf(done) + 1];
   return next ? delegate(talk, next, isRedone ? 'full' : undefined) : summarize(talk);
-}
-
-/** The whole briefing: whoever gets it has not read the conversation. */
-function delegate(talk: Talk, key: string, mode?: 'incremental' | 'full', change?: string): ChatReply {
-  const project = projectOf(talk);
-  const folder = folderOf(project);
-  const size = project.aspectRatio === '9:16' ? '720x1280' : '1280x720';
-  const topic = String(project.topic ?? '');
-  const lines = [
-    `项目主题：${subjectOf(talk.wish, topic)}`,
-    `用户的原话：${talk.wish.split('\n')[0]}`,
-    `项目类型：${project.projectType ?? 'general'}`,
-    `工作目录：${folder || '项目根目录'}`,
-    `画幅：${size}`,
-    ...(mode ? [`mode: ${mode}`] : []),
-    ...(change ? [`修改要求：${change.split('\n')[0]}`] : []),
-  ];
-  const isFirst = !talk.calls.some(({ name }) => name.startsWith('agent-'));
-  return use(
-    `agent-${key}`,
-    { prompt: lines.join('\n') },
-    isFirst && !mode ? describePlan(subjectOf(talk.wish, topic)) : undefined,
-  );
-}
-
-const describePlan = (topic: string) =>
-  `这支片子我打算这样做：先调研「${topic}」，再写脚本、分镜和画面提示词，最后搭好素材画布。每一步都会请你看一眼。\n\n`;
-
-function projectOf(talk: Talk): Record<string, unknown> {
-  const project = tryParseJson(talk.read('project.json'));
-  return isPlainObject(project) ? project : {};
-}
-
-function folderOf({ seriesMode, activeEpisodeId }: Record<string, unknown>): string {
-  return seriesMode === 'multi' && activeEpisodeId ? `episodes/${activeEpisodeId}/` : '';
 }
 
 /** Tells the user what has been planned, and asks what only the user can decide. */

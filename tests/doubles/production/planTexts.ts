@@ -29,7 +29,20 @@ ${sources.length > 0 ? sources.join('\n') : '- 没有可用的联网结果，以
 
 ## 建议/下一步
 用一天的时间线串起全片，最后停在一盏亮着的灯上。
-`;
+${brief.source && proposeAdaptation(brief.source)}`;
+}
+
+function proposeAdaptation(source: string): string {
+  const [sourceKind, , episodeCount, genrePlaybookId] = source.split(' ');
+  const proposal = {
+    episodeCount: Number(episodeCount),
+    genrePlaybookId,
+    cutSummary: '保留码头和两位主角，删去回忆支线。',
+    conflicts: [],
+    sourceKind,
+    hasMaterialChanges: false,
+  };
+  return `\n\`\`\`adaptation-proposal\n${JSON.stringify(proposal, null, 2)}\n\`\`\`\n`;
 }
 
 export function writeScript(brief: Brief): string {

@@ -1,6 +1,7 @@
 import type { ChatReply } from '../gateway';
 import { type Brief, CHANGE, listChanges } from './Brief';
 import { titleOf, writePrompts, writeResearch, writeScript, writeStoryboard } from './planTexts';
+import { writeSeries } from './series';
 import { readFiles, say, type Talk, use } from './Talk';
 
 interface Planner {
@@ -28,6 +29,7 @@ export function plan(key: string, talk: Talk): ChatReply {
   const planner = PLANNERS[key];
   if (!planner) return say('这不是我的工作。');
   const { file, reads, write } = planner;
+  if (key === 'viralWriter' && /策划全剧/.test(talk.field('用户的原话'))) return writeSeries(talk);
   if (key === 'researcher' && talk.offers('web_search') && !talk.last('web_search')) {
     return use('web_search', { query: talk.field('项目主题') || talk.wish.slice(0, 60) });
   }
@@ -54,6 +56,7 @@ export function plan(key: string, talk: Talk): ChatReply {
     isDrama: talk.field('项目类型').startsWith('short-drama'),
     size: talk.field('画幅') || '1280x720',
     read: (name) => talk.read(pathOf(talk, name)),
+    source: talk.field('源材料'),
     found: (talk.last('web_search')?.answer.results ?? []) as Brief['found'],
     changes: [...new Set(change ? [...changes, change] : changes)],
   };

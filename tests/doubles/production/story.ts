@@ -103,6 +103,7 @@ export function tellStory(subject: string, isDrama: boolean): Beat[] {
 
 const KINDS = '(?:短片|视频|影片|片子|广告|宣传片|故事|文章|短剧)';
 const NAMED = [
+  /\babout (?:an? |the )?([^.!,]+)/i,
   new RegExp(`${KINDS}\\s*[:：，,]\\s*(?:讲|关于|主题是)?\\s*([^。！!，,]+)`),
   new RegExp(`(?:关于|讲|介绍)\\s*([^。！!，,]+?)的?${KINDS}`),
   new RegExp(
@@ -120,6 +121,6 @@ export function subjectOf(wish: string, topic: string): string {
 
 /** The length asked for, as seconds for each moment; three when nobody cares. */
 export function paceOf(wish: string, beats: number): number {
-  const seconds = Number(/(\d+)\s*秒/.exec(wish)?.[1] ?? beats * 3);
+  const seconds = Number(/(\d+)[\s-]*(?:秒|sec)/i.exec(wish)?.[1] ?? beats * 3);
   return Math.min(Math.max(Math.round(seconds / beats), 1), 10);
 }

@@ -1,4 +1,4 @@
-import type { ChildProcess } from 'node:child_process';
+import { type ChildProcess, spawnSync } from 'node:child_process';
 import { renameSync, writeFileSync } from 'node:fs';
 import { get, type IncomingMessage, request } from 'node:http';
 import { type AddressInfo, createServer } from 'node:net';
@@ -69,6 +69,13 @@ function ask(
       .end();
   });
 }
+
+// Only an administrator can play somebody else.
+test.runIf(process.platform === 'linux' && process.getuid?.() === 0)('another user gets nothing', () => {
+  const code = `fetch('http://127.0.0.1:${port}/notes.txt').then(() => process.exit(0), () => process.exit(7))`;
+  const askAs = (uid: number) => spawnSync(process.execPath, ['-e', code], { uid, cwd: '/' }).status;
+  expect([askAs(0), askAs(65_534)]).toEqual([0, 7]);
+});
 
 test('it answers this machine and no other site', async () => {
   expect(await ask('127.0.0.1', 'HEAD')).toBe(200);

@@ -3,6 +3,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import { join } from 'node:path';
 import { assetsFolder } from '../assets';
 import { messageOf, Problem } from '../Problem';
+import { isOfAnotherUser } from './isOfAnotherUser';
 import { refuse, type Site, send } from './Site';
 
 /**
@@ -53,6 +54,7 @@ export async function openPreviewServer(site: Site, port: number): Promise<{ cha
           else response.writeHead(500, { 'Content-Type': 'text/plain; charset=utf-8' }).end(messageOf(error));
         });
       })
+        //.on('connection', (socket) => void (isOfAnotherUser(socket) && socket.destroy()))
         .once('error', reject)
         .listen(port, host, resolve);
     });
