@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { FfmpegService, runFfmpeg } from '../../main/media';
 import { type Doubles, type RecordedRequest, startDoubles } from '../doubles';
@@ -155,3 +155,11 @@ test(
   },
   LONG_MS,
 );
+
+test('an article is written when one is asked for, and nothing else', async () => {
+  await maker.say('写一篇关于灯塔的文章');
+  await expect.poll(() => existsSync(maker.path('article.md')), { timeout: 60_000 }).toBe(true);
+  expect(readFileSync(maker.path('article.md'), 'utf8')).toContain('# 灯塔');
+  await maker.window.waitFor('.composer__text:enabled');
+  expect(existsSync(maker.path('research.md'))).toBe(false);
+});

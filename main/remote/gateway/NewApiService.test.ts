@@ -1,6 +1,5 @@
-import { existsSync, readdirSync } from 'node:fs';
+import { mkdtempSync, readdirSync } from 'node:fs';
 import { readFile, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { type Answer, clip, type Doubles, gate, picture, startDoubles, tone } from '../../../tests/doubles';
@@ -134,6 +133,8 @@ test.each([{ ok: true }, null])('speech answered as %j is a failure', async (jso
 test('a film is transcribed from its sound, and the converted file is gone', async () => {
   const film = join(doubles.home, 'clip.mp4');
   await writeFile(film, clip);
+  const scratch = mkdtempSync(join(doubles.home, 'scratch-'));
+  vi.stubEnv('TMPDIR', scratch);
   const { words } = await service.asr(film, 'asr-1', ' zh ');
   expect(words[0]).toEqual({ word: '你好', start: 0, end: 0.5 });
 
@@ -145,13 +146,14 @@ test('a film is transcribed from its sound, and the converted file is gone', asy
     ['timestamp_granularities[]', 'word'],
     ['language', 'zh'],
   ]);
-  const { name, bytes } = sound![1] as { name: string; bytes: Buffer };
+  const { bytes } = sound![1] as { bytes: Buffer };
   expect([bytes.toString('latin1', 8, 12), bytes.readUInt16LE(22), bytes.readUInt32LE(24)]).toEqual([
     'WAVE',
     1,
     16_000,
   ]);
-  expect(existsSync(join(tmpdir(), 'tessaloom', 'newapi', name))).toBe(false);
+  expect(readdirSync(scratch)).toEqual([]);
+  vi.unstubAllEnvs();
 });
 
 test('pictures arrive as data or from an address, which gets no key', async () => {

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { readFile, rm } from 'node:fs/promises';
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, extname, join } from 'node:path';
 import { isPlainObject, textOf } from '../../../common/json';
@@ -8,8 +8,6 @@ import { request } from '../request';
 import { saveBody } from '../saveBody';
 import { GatewayError, type GatewayRequests, readError } from './GatewayRequests';
 import { readOrderAnswer, readOrderBytes } from './placeOrder';
-
-const ASR_TEMP_DIR = join(tmpdir(), 'tessaloom', 'newapi');
 
 export interface SpeechOrder {
   text: string;
@@ -53,13 +51,15 @@ export async function downloadSpeech(url: string, file: string, signal?: AbortSi
 export async function readAsWav(source: string): Promise<[bytes: Uint8Array<ArrayBuffer>, name: string]> {
   if (extname(source).toLowerCase() === '.wav')
     return [new Uint8Array(await readFile(source)), basename(source)];
-  const wav = join(ASR_TEMP_DIR, `${Date.now()}-${randomUUID()}.wav`);
+  // Other users of this machine can neither listen nor stand in the way.
+  const folder = await mkdtemp(join(tmpdir(), 'tessaloom-speech-'));
+  const wav = join(folder, `${Date.now()}-${randomUUID()}.wav`);
   try {
     await new FfmpegService().convertToWav(source, wav).catch((error) => {
       throw new Error(`FFmpeg conversion failed: ${error.message}`);
     });
     return [new Uint8Array(await readFile(wav)), basename(wav)];
   } finally {
-    await rm(wav, { force: true });
+    await rm(folder, { recursive: true, force: true });
   }
 }

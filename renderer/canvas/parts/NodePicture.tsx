@@ -23,7 +23,7 @@ export function NodePicture({ url, alt, whole }: NodePictureProps) {
     <span
       className={joinClassNames('canvas-node__picture', whole && 'canvas-node__picture--whole')}
       // What is drawn from afar: as a ground it needs no edge that cuts it off.
-      style={{ '--picture': `url("${small}")` } as CSSProperties}
+      style={{ '--picture': `url(${JSON.stringify(small)})` } as CSSProperties}
     >
       <Thumbnail url={url} width={USUAL_WIDTH} alt={alt} whole={whole}>
         <ImageOff size={28} className="canvas-node__broken" />

@@ -81,7 +81,9 @@ export function ComposerTextarea(props: ComposerTextareaProps) {
   const box = useRef<HTMLTextAreaElement>(null);
   useImperativeHandle(props.ref, () => box.current!);
 
-  const canSend = !disabled && !isStreaming && (value.trim() !== '' || attachments.length > 0);
+  // While a reply comes the next thought can be written; what goes with it is chosen when it can be sent.
+  const isLocked = disabled || isStreaming === true;
+  const canSend = !isLocked && (value.trim() !== '' || attachments.length > 0);
   const hasTypewriter = props.typewriterEnabled === true && value === '';
 
   function handleKey(event: KeyboardEvent<HTMLTextAreaElement>): void {
@@ -97,13 +99,13 @@ export function ComposerTextarea(props: ComposerTextareaProps) {
     const image = props.onPasteImage && clipboardImageFile(event.clipboardData.items);
     if (!image) return;
     event.preventDefault();
-    props.onPasteImage?.(image);
+    if (!isLocked) props.onPasteImage?.(image);
   }
 
   function handleDrop(event: DragEvent): void {
     if (!props.onPasteImage || !event.dataTransfer.types.includes('Files')) return;
     event.preventDefault();
-    const files = event.type === 'drop' ? [...event.dataTransfer.files] : [];
+    const files = event.type === 'drop' && !isLocked ? [...event.dataTransfer.files] : [];
     for (const file of files) if (file.type.startsWith('image/')) props.onPasteImage(file);
   }
 
@@ -165,7 +167,7 @@ export function ComposerTextarea(props: ComposerTextareaProps) {
             <Button
               tone="quiet"
               aria-label={t('chat.attachment.addFromLibrary')}
-              disabled={disabled || !activeProjectId}
+              disabled={isLocked || !activeProjectId}
               onClick={() => setPicking(true)}
             >
               <Paperclip size={16} />
@@ -179,7 +181,7 @@ export function ComposerTextarea(props: ComposerTextareaProps) {
           <SkillPill key={skill.id} skill={skill} onRemove={() => onSkillRemove?.(skill.id)} />
         ))}
         {onSkillAdd && (
-          <Button tone="quiet" disabled={disabled} onClick={onSkillAdd}>
+          <Button tone="quiet" disabled={isLocked} onClick={onSkillAdd}>
             {t('chat.addSkill')}
           </Button>
         )}

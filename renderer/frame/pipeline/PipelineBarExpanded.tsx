@@ -15,6 +15,7 @@ import {
   useWorkflowRunStore,
 } from '../../stores';
 import { Button, Tooltip } from '../../widgets';
+import { useFilmStep } from '../film/useFilmStep';
 import type { RenderDialogMode } from '../render/lintReport';
 import { ZeravuraruRenderDialog } from '../render/ZeravuraruRenderDialog';
 import { agentsAtWork, cardStateOf, stepsOfAgents } from './cardState';
@@ -22,7 +23,6 @@ import { followPipeline } from './followPipeline';
 import { PipelineSummary, StopButton } from './PipelineBar';
 import { StageCard } from './StageCard';
 import { EyeIcon } from './stageIcons';
-import { useFinishedStages } from './useFinishedStages';
 import { useStageDocuments } from './useStageDocuments';
 
 /** The stages of a project as cards of the agents who work them. It follows their work while it is shown. */
@@ -33,7 +33,10 @@ export function PipelineBarExpanded({ project }: { project: ProjectRecord }) {
   const [dialog, setDialog] = useState<RenderDialogMode | null>(null);
   const error = useFollowedPipeline(project);
   const documents = useStageDocuments(project.id);
-  const finished = useFinishedStages(project, documents);
+  const { step } = useFilmStep(project);
+  // The editor's work is the cut, not a document.
+  const hasCut = step !== undefined && step !== 'none' && !documents.has('video-synthesis');
+  const finished = hasCut ? new Map(documents).set('video-synthesis', 'ready') : documents;
   const hiddenIds = useHiddenStagesStore((state) => state.hiddenIds);
   const pipeline = usePipelineStore((state) => state.pipelineStatus);
   const stepsAtWork = useStepsAtWork(project.pipelineKind);

@@ -54,7 +54,7 @@ export async function openPreviewServer(site: Site, port: number): Promise<{ cha
           else response.writeHead(500, { 'Content-Type': 'text/plain; charset=utf-8' }).end(messageOf(error));
         });
       })
-        //.on('connection', (socket) => void (isOfAnotherUser(socket) && socket.destroy()))
+        .on('connection', (socket) => void (isOfAnotherUser(socket) && socket.destroy()))
         .once('error', reject)
         .listen(port, host, resolve);
     });
