@@ -31,6 +31,7 @@ import { sendToAllWindows, setMainLanguage } from './requests';
 import {
   ensureBrowserControlEntry,
   getSettings,
+  keepProjectsDirWhile,
   modelService,
   refreshVoiceCatalogContext,
   resolveNewApiCredentials,
@@ -136,6 +137,8 @@ async function startServices(): Promise<void> {
   });
   void restoreAccount();
 
+  const countWork = () => agentStatusTracker.getActiveCount() + taskQueueService.countUnfinished();
+  keepProjectsDirWhile(() => countWork() > 0);
   appTray = new TrayMenu(join(app.folder('resources'), 'assets/tl-icon.png'), {
     mcpStatus: async () => {
       const { mcpServers, resolveMcp } = await getSettings();
@@ -145,7 +148,7 @@ async function startServices(): Promise<void> {
         .map(({ config: { name }, status }) => ({ name, status }));
       return summarizeMcpStatus({ genericServers: mcpServers, resolveEnabled, runtimeServers });
     },
-    backgroundCount: () => agentStatusTracker.getActiveCount() + taskQueueService.countUnfinished(),
+    backgroundCount: countWork,
     connectorStatus: () => ({ connected: 0, total: 2 }),
   });
   const refreshCount = () => appTray?.refreshBackgroundCount();

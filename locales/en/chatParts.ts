@@ -21,6 +21,7 @@ export default {
         'The task was stopped while it ran. {{completed}}/{{total}} tool calls were complete, {{names}} not.',
       separator: ', ',
       hint: 'Some results may have been saved already. Send a message again to go on.',
+      goOn: 'Continue',
       textAlone: 'The reply was stopped before it was finished. Send a message to go on.',
     },
     activity: {

@@ -88,6 +88,7 @@ export default {
     invalidAddress: 'Enter the full address, starting with https://',
     enterKeyAgain: 'Enter the API key again to use it with another address',
     projectDirNotWhole: 'Enter the full path of the projects folder',
+    projectDirAtWork: 'Tasks are still running. Change the projects folder when they are done',
     envHint: 'Set by an environment variable. Change it there.',
     themeLight: 'Light',
     themeDark: 'Dark',

@@ -20,6 +20,7 @@ export default {
       textPending: '任务在执行期间被停止。已完成 {{completed}}/{{total}} 个工具调用，{{names}} 未完成。',
       separator: '、',
       hint: '部分结果可能已写入磁盘。你可以重新发送消息以继续任务。',
+      goOn: '继续',
       textAlone: '回复还没写完就被停止。你可以重新发送消息以继续。',
     },
     activity: {

@@ -87,6 +87,7 @@ export default {
     invalidAddress: '请填写完整的地址，以 https:// 开头',
     enterKeyAgain: '更换地址后，请重新输入 API Key',
     projectDirNotWhole: '请填写项目文件夹的完整路径',
+    projectDirAtWork: '还有任务在进行，完成后才能更换项目文件夹',
     envHint: '此项由环境变量提供，请在环境变量中修改。',
     themeLight: '浅色',
     themeDark: '深色',

@@ -5,7 +5,7 @@ export { modelService } from './models/ModelService';
 export { registerModelHandlers } from './models/registerModelHandlers';
 export { registerValidationHandlers } from './preflight/registerValidationHandlers';
 export { registerSettingsHandlers } from './registerSettingsHandlers';
-export { getSettings, saveSettings, updateSettings } from './settingsFile';
+export { getSettings, keepProjectsDirWhile, saveSettings, updateSettings } from './settingsFile';
 export { withServerKeys } from './settingsKeys';
 export { registerVoiceHandlers } from './voices/registerVoiceHandlers';
 export { voiceService } from './voices/VoiceService';

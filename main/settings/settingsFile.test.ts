@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AppSettings } from '../../common/settings';
 import { secretStore } from '../account';
 import { getProjectsDir } from '../folders';
-import { getSettings, saveSettings, updateSettings, withServerKeys } from '.';
+import { getSettings, keepProjectsDirWhile, saveSettings, updateSettings, withServerKeys } from '.';
 import { withoutKeys } from './settingsKeys';
 
 let folder: string;
@@ -116,6 +116,13 @@ test('a projects folder applies at once; emptying it changes nothing in this run
   expect([getProjectsDir(), stored().projectDir]).toEqual([projectDir, projectDir]);
   await expect(saveSettings({ ...(await getSettings()), projectDir: 'films' })).rejects.toThrow();
   expect(getProjectsDir()).toBe(projectDir);
+  // A job under way would look for its project in the new folder.
+  keepProjectsDirWhile(() => true);
+  await expect(
+    saveSettings({ ...(await getSettings()), projectDir: join(folder, 'later') }),
+  ).rejects.toThrow();
+  keepProjectsDirWhile(() => false);
+  expect([getProjectsDir(), stored().projectDir]).toEqual([projectDir, projectDir]);
   await saveSettings({ ...(await getSettings()), projectDir: '' });
   expect(getProjectsDir()).toBe(projectDir);
 });

@@ -3,7 +3,7 @@ import { dirname, isAbsolute, join } from 'node:path';
 import { isPlainObject, textOf, tryParseJson } from '../../common/json';
 import { type AppSettings, DEFAULT_RESOLVE_MCP_SETTINGS, mergeChanges } from '../../common/settings';
 import { makeFolder, readTextIfThere, withKeyedLock, writeJsonAtomic } from '../../platform/files';
-import { ensureProjectDirs, getAppDir, setProjectsDir } from '../folders';
+import { ensureProjectDirs, getAppDir, getProjectsDir, setProjectsDir } from '../folders';
 import { translateMain } from '../requests';
 import { tellOfDamagedFile } from '../shell';
 import { buildDefaultSettings, defaultModelPath } from './defaultSettings';
@@ -15,6 +15,13 @@ type StoredSettings =
   | { state: 'not JSON' }
   /** There, but the system does not let us read it: never to be replaced. */
   | { state: 'unreadable'; error: Error };
+
+let projectsAreAtWork = () => false;
+
+/** Jobs find their project through the projects folder: while they work it cannot become another one. */
+export function keepProjectsDirWhile(isAtWork: () => boolean): void {
+  projectsAreAtWork = isAtWork;
+}
 
 /**
  * The settings as the file holds them now; keys show as placeholders. A missing file is written with the
@@ -72,6 +79,9 @@ export async function updateSettings(
       next.projectDir = expandHome(next.projectDir);
       // It would lie wherever the program happens to be started, perhaps in the folder that an update replaces.
       if (!isAbsolute(next.projectDir)) throw new Error(translateMain('settings.projectDirNotWhole'));
+      if (next.projectDir !== getProjectsDir() && projectsAreAtWork()) {
+        throw new Error(translateMain('settings.projectDirAtWork'));
+      }
       await makeFolder(next.projectDir);
     }
     applyProjectsDir(next);

@@ -1,8 +1,8 @@
 export { ChatCollapsedBar } from './ChatCollapsedBar';
 export { openJsonDocument, openMarkdownDocument } from './documentFiles';
-export { ProjectRunBadge } from './ProjectRunBadge';
 export { FilmButton } from './film/FilmButton';
 export { useFilmStep } from './film/useFilmStep';
+export { ProjectRunBadge } from './ProjectRunBadge';
 export { PipelineBar } from './pipeline/PipelineBar';
 export { PipelinePersona } from './pipeline/PipelinePersona';
 export { getStagePersona, STAGE_PERSONAS } from './pipeline/stagePersonas';

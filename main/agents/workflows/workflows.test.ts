@@ -251,7 +251,8 @@ test('when every job failed the run fails, and a resumed one orders only what is
   expect(nodesOf('again', canvas)).toMatchObject({ red: { status: 'done' }, blue: { status: 'error' } });
   // Its agents look for the files from the project's root.
   const asked = doubles.gateway.seen({ body: 'projectId: again' });
-  expect(asked.filter(({ body }) => !body.includes('lie in episodes/ep-002/'))).toEqual([]);
+  const isTold = new Set(asked.map(({ body }) => body.includes('lie in episodes/ep-002/')));
+  expect(isTold).toEqual(new Set([true]));
 });
 
 test('jobs outlive a suspension and a kill without a second order, and end when their run is cancelled', async () => {

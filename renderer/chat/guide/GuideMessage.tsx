@@ -37,6 +37,8 @@ interface GuideMessageProps {
   skillsCatalog: readonly SkillDoc[];
   /** Only for the last reply, when it has failed. */
   onRetry?: () => void;
+  /** Only for the last reply: it may have been broken off. */
+  onGoOn?: () => void;
   onRevert: (message: ChatMessage) => void;
   onDelete: (messageId: string) => void;
 }
@@ -114,7 +116,7 @@ function WorkNow({ parts }: ToolAtWorkProps) {
   );
 }
 
-function AgentWords({ message, isStreaming, isWaiting, onRetry }: GuideMessageProps) {
+function AgentWords({ message, isStreaming, isWaiting, onRetry, onGoOn }: GuideMessageProps) {
   const { t } = useTranslation();
   const { workflowAgentId: agentId, isInterrupted, streamSuperseded, timestamp, parts, content } = message;
   const shown = useMemo(() => getDisplayParts({ parts, content }), [parts, content]);
@@ -139,6 +141,7 @@ function AgentWords({ message, isStreaming, isWaiting, onRetry }: GuideMessagePr
           streamSuperseded={streamSuperseded || isWaiting}
           timestamp={timestamp}
           onRetry={onRetry}
+          onGoOn={onGoOn}
         />
       )}
     </>

@@ -2,7 +2,7 @@ import { CirclePause, MessageSquareWarning } from 'lucide-react';
 import { useCallback, useEffect, useState } from 'react';
 import type { ChatMessage } from '../../../common/chat';
 import type { SkillDoc } from '../../../common/skills';
-import { useTranslation } from '../../language';
+import { t, useTranslation } from '../../language';
 import {
   isFailedReply,
   loadSkillCatalog,
@@ -93,6 +93,7 @@ function Talk() {
             projectId={projectId}
             skillsCatalog={skillsCatalog}
             onRetry={message === last && !isBusy && isFailedReply(message) ? retry : undefined}
+            onGoOn={message === last && !isBusy ? goOn : undefined}
             onRevert={setReverted}
             onDelete={remove}
           />
@@ -101,6 +102,14 @@ function Talk() {
       {reverted && <RevertDialog message={reverted} onClose={() => setReverted(undefined)} />}
     </>
   );
+}
+
+/** Has work that was broken off taken up again. What stands half written in the composer stays there. */
+function goOn(): void {
+  const { draftInput, attachments, sendOrchestratorMessage } = useChatSessionStore.getState();
+  useChatSessionStore.setState({ draftInput: t('chat.interrupted.goOn'), attachments: [] });
+  void sendOrchestratorMessage();
+  useChatSessionStore.setState({ draftInput, attachments });
 }
 
 const NO_SKILLS: SkillDoc[] = [];

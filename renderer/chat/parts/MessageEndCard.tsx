@@ -29,10 +29,12 @@ export function explainEnd(text: string): string {
 interface MessageEndCardProps {
   end: MessageEnd;
   onRetry?: () => void;
+  /** For one that was broken off. */
+  onGoOn?: () => void;
 }
 
 /** Closes a message that has not ended well, and says what to do next. */
-export function MessageEndCard({ end, onRetry }: MessageEndCardProps) {
+export function MessageEndCard({ end, onRetry, onGoOn }: MessageEndCardProps) {
   useTranslation();
   const retry = onRetry && (
     <Button onClick={onRetry}>
@@ -59,7 +61,7 @@ export function MessageEndCard({ end, onRetry }: MessageEndCardProps) {
           )
         }
       >
-        {retry}
+        {retry ?? (onGoOn && <Button onClick={onGoOn}>{t('chat.interrupted.goOn')}</Button>)}
       </ResultCard>
     );
   }

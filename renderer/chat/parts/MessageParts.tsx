@@ -17,7 +17,7 @@ import './MessageParts.css';
 
 /** All that an agent said and did in one message: what happened in a few faint words, then text and results in order. */
 export const MessageParts = memo(function MessageParts(props: MessagePartsProps) {
-  const { parts, timestamp, onRetry, ...options } = props;
+  const { parts, timestamp, onRetry, onGoOn, ...options } = props;
   const { isStreaming = false, workflowAgentId } = options;
   const view = readMessage(parts, options);
   const urlTransform = useProjectAddresses();
@@ -45,6 +45,7 @@ export const MessageParts = memo(function MessageParts(props: MessagePartsProps)
           key={at}
           end={end}
           onRetry={at === 0 ? onRetry : undefined}
+          onGoOn={onGoOn}
         />
       ))}
     </div>

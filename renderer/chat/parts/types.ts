@@ -25,6 +25,8 @@ export interface MessagePartsProps {
   timestamp?: string;
   /** Asks for the reply again. There only when that is possible now; stands in the card of the failure. */
   onRetry?: () => void;
+  /** Takes up again what was broken off. */
+  onGoOn?: () => void;
 }
 
 /** What `ToolAtWork` shows beside the sender's name, so that the text does not move when a tool comes and goes. */

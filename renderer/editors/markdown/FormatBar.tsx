@@ -13,8 +13,7 @@ import {
   wrapInOrderedListCommand,
 } from '@milkdown/kit/preset/commonmark';
 import { insertTableCommand, toggleStrikethroughCommand } from '@milkdown/kit/preset/gfm';
-import { redoDepth, undoDepth } from '@milkdown/kit/prose/history';
-import type { EditorState } from '@milkdown/kit/prose/state';
+import type { Schema } from '@milkdown/kit/prose/model';
 import {
   Bold,
   ChevronDown,
@@ -38,33 +37,34 @@ import { Toolbar } from 'radix-ui';
 import { useTranslation } from '../../language';
 import { Button, IconButton, Menu } from '../../widgets';
 import type { RichMarkdownEditor } from './createRichMarkdownEditor';
+import type { Format } from './formatAt';
 
 interface Tool {
   key: string;
   Icon: LucideIcon;
   /** Has its key only once an editor is there. */
   command?: { key: CmdKey<never> };
-  payload?: (state: EditorState) => unknown;
+  payload?: (schema: Schema) => unknown;
   /** The mark it switches. */
   mark?: string;
   /** What it does to blocks: a new table stands behind what is selected and takes the place of nothing. */
   block?: 'change' | 'addTable';
   /** What it inserts, where there is no command. */
   markdown?: string;
-  isIdle?: (state: EditorState) => boolean;
+  isIdle?: (format: Format) => boolean;
 }
 
 const tool = <Payload,>(
   key: string,
   Icon: LucideIcon,
   command: { key: CmdKey<Payload> },
-  rest: Omit<Partial<Tool>, 'payload'> & { payload?: (state: EditorState) => Payload } = {},
+  rest: Omit<Partial<Tool>, 'payload'> & { payload?: (schema: Schema) => Payload } = {},
 ): Tool => ({ key, Icon, command: command as unknown as Tool['command'], ...rest });
 
 const GROUPS: Tool[][] = [
   [
-    tool('undo', Undo2, undoCommand, { isIdle: (state) => undoDepth(state) === 0 }),
-    tool('redo', Redo2, redoCommand, { isIdle: (state) => redoDepth(state) === 0 }),
+    tool('undo', Undo2, undoCommand, { isIdle: ({ canUndo }) => !canUndo }),
+    tool('redo', Redo2, redoCommand, { isIdle: ({ canRedo }) => !canRedo }),
   ],
   [
     tool('bold', Bold, toggleStrongCommand, { mark: 'strong' }),
@@ -78,7 +78,7 @@ const GROUPS: Tool[][] = [
     tool('orderedList', ListOrdered, wrapInOrderedListCommand, { block: 'change' }),
     tool('taskList', ListTodo, wrapInBlockTypeCommand, {
       block: 'change',
-      payload: ({ schema }) => ({ nodeType: schema.nodes.list_item!, attrs: { checked: false } }),
+      payload: (schema) => ({ nodeType: schema.nodes.list_item!, attrs: { checked: false } }),
     }),
     tool('quote', TextQuote, wrapInBlockquoteCommand, { block: 'change' }),
   ],
@@ -93,20 +93,18 @@ const GROUPS: Tool[][] = [
 const HEADINGS = ['paragraph', 'heading1', 'heading2', 'heading3'] as const;
 
 /** What can be done to the text at the caret, in reach of mouse and keyboard. */
-export function FormatBar({ editor, state }: { editor: RichMarkdownEditor; state: EditorState }) {
+export function FormatBar({ editor, format }: { editor: RichMarkdownEditor; format: Format }) {
   const { t } = useTranslation();
   const label = (key: string) => t(`fileEditor.markdown.${key}`);
-  const { parent } = state.selection.$from;
-  const level = parent.type.name === 'heading' ? Number(parent.attrs.level) : 0;
+  const { level, marks, isBlockSelected } = format;
 
   function use({ command, payload, block, markdown = '' }: Tool) {
     if (!command) {
       editor.insertMarkdown(markdown);
       return editor.focus();
     }
-    const isBlockSelected = 'node' in state.selection;
     if (block === 'addTable' || (block && isBlockSelected)) editor.leaveSelection();
-    editor.run(command.key, payload?.(state) as never);
+    editor.run(command.key, payload?.(editor.schema) as never);
     if (block === 'addTable') editor.enterNewTable();
   }
 
@@ -131,10 +129,10 @@ export function FormatBar({ editor, state }: { editor: RichMarkdownEditor; state
       {GROUPS.map((tools) => (
         <span key={tools[0]!.key} className="format-bar__group">
           {tools.map((entry) => (
-            <Toolbar.Button key={entry.key} asChild disabled={entry.isIdle?.(state)}>
+            <Toolbar.Button key={entry.key} asChild disabled={entry.isIdle?.(format)}>
               <IconButton
                 label={label(entry.key)}
-                aria-pressed={entry.mark ? hasMark(state, entry.mark) : undefined}
+                aria-pressed={entry.mark ? marks.includes(entry.mark) : undefined}
                 onClick={() => use(entry)}
               >
                 <entry.Icon size={16} />
@@ -145,12 +143,4 @@ export function FormatBar({ editor, state }: { editor: RichMarkdownEditor; state
       ))}
     </Toolbar.Root>
   );
-}
-
-function hasMark({ doc, schema, selection, storedMarks }: EditorState, name: string): boolean {
-  const mark = schema.marks[name];
-  if (!mark) return false;
-  const { from, to, empty, $from } = selection;
-  if (empty) return (storedMarks ?? $from.marks()).some(({ type }) => type === mark);
-  return doc.rangeHasMark(from, to, mark);
 }

@@ -1,14 +1,12 @@
-import type { EditorState } from '@milkdown/kit/prose/state';
 import { useEffect, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
 import { joinClassNames, Spinner } from '../../widgets';
 import { hearTyping } from '../documents/untoldTyping';
 import { createRichMarkdownEditor, type RichMarkdownEditor } from './createRichMarkdownEditor';
 import { FormatBar } from './FormatBar';
+import { type Format, formatAt, isSameFormat } from './formatAt';
 import type { MarkdownEditorProps } from './MarkdownEditor';
+import { keepPlace, returnToPlace } from './textPlaces';
 import './RichMarkdownEditorInner.css';
-
-/** How far each text was scrolled when it was last seen. */
-const lastPlaces = new Map<string, number>();
 
 /** The formatted editor in its frame. It is built once, with the text of that moment, and follows `content`. */
 export default function RichMarkdownEditorInner({
@@ -24,7 +22,7 @@ export default function RichMarkdownEditorInner({
 }: MarkdownEditorProps) {
   const root = useRef<HTMLDivElement>(null);
   const [editor, setEditor] = useState<RichMarkdownEditor>();
-  const [state, setState] = useState<EditorState>();
+  const [format, setFormat] = useState<Format>();
   const latest = useRef({ content, onChange, readOnly });
   latest.current = { content, onChange, readOnly };
 
@@ -37,7 +35,10 @@ export default function RichMarkdownEditorInner({
       enableFrontmatter,
       readOnly: latest.current.readOnly,
       onChange: (markdown) => latest.current.onChange(markdown),
-      onStateChange: setState,
+      onStateChange(state) {
+        const format = formatAt(state);
+        setFormat((shown) => (shown && isSameFormat(shown, format) ? shown : format));
+      },
     });
     let isGone = false;
     void making.then((made) => !isGone && setEditor(made));
@@ -48,8 +49,7 @@ export default function RichMarkdownEditorInner({
   }, []);
 
   useLayoutEffect(() => {
-    const place = lastPlaces.get(textKey);
-    if (editor && place) root.current!.scrollTop = place;
+    if (editor) returnToPlace(textKey, root.current!);
   }, [editor, textKey]);
   useEffect(() => editor?.setMarkdown(content), [editor, content]);
   useEffect(() => editor?.setReadOnly(readOnly), [editor, readOnly]);
@@ -72,7 +72,7 @@ export default function RichMarkdownEditorInner({
           onMouseDown={(event) => event.preventDefault()}
           onPointerDown={hearTyping}
         >
-          {editor && state && <FormatBar editor={editor} state={state} />}
+          {editor && format && <FormatBar editor={editor} format={format} />}
           {toolbarExtra && <div className="md-editor__toolbar-extra">{toolbarExtra}</div>}
         </div>
       )}
@@ -80,7 +80,7 @@ export default function RichMarkdownEditorInner({
       <div
         ref={root}
         className="md-editor__page"
-        onScroll={({ currentTarget }) => textKey && lastPlaces.set(textKey, currentTarget.scrollTop)}
+        onScroll={({ currentTarget }) => textKey && keepPlace(textKey, currentTarget)}
       />
     </div>
   );

@@ -134,6 +134,7 @@ export async function createRichMarkdownEditor(options: Options) {
   }
 
   return {
+    schema: view.state.schema,
     getMarkdown(): string {
       hearTyping();
       return snapshot;

@@ -12,11 +12,12 @@ export function NextStep({ project }: { project: ProjectRecord }) {
   const { t } = useTranslation();
   const navigate = useNavigate();
   const { pathname } = useLocation();
-  const { step, percent } = useFilmStep(project);
-  const hasCanvas = useChatSessionStore((chat) => selectCanvasMessage(chat) !== undefined);
+  const { step, percent, cutAt = '' } = useFilmStep(project);
+  // One that was planned anew after the cut waits as well.
+  const hasCanvas = useChatSessionStore((chat) => (selectCanvasMessage(chat)?.timestamp ?? '') > cutAt);
   const overview = projectRoutes.overview(project.id);
 
-  if (!step || step === 'none') {
+  if (!step || step === 'none' || (hasCanvas && step !== 'rendering')) {
     if (!step || !hasCanvas)
       return <p className="pipeline-bar__work pipeline-bar__work--idle">{t('pipeline.idle')}</p>;
     return (

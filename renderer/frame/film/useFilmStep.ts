@@ -13,6 +13,8 @@ interface Film {
   step?: FilmStep;
   /** How far the rendering is, of 100. */
   percent?: number;
+  /** When the cut was written, as an ISO time. */
+  cutAt?: string;
 }
 
 /** Of a project, or in a series of one episode: without a name of the one that is worked on. It changes with the files. */
@@ -22,7 +24,7 @@ export function useFilmStep(project: ProjectRecord | null, ofEpisode?: string): 
     project && isSeriesWorkspace(project) ? resolveRoutableEpisodeId(project) : undefined;
   const episodeId = ofEpisode ?? activeEpisodeId;
   const place = `${projectId}/${episodeId}`;
-  const [found, setFound] = useState<{ place: string; step: FilmStep }>();
+  const [found, setFound] = useState<{ place: string; film: Film }>();
   const rendering = useMediaTaskStore(({ tasks }) =>
     tasks.find(
       (task) =>
@@ -39,8 +41,8 @@ export function useFilmStep(project: ProjectRecord | null, ofEpisode?: string): 
     async function look(id: string) {
       const isLatest = beginLook();
       // What was seen stays when the files cannot be read for once.
-      const step = await findFilmStep(id, episodeId).catch(() => undefined);
-      if (step && isLatest()) setFound({ place, step });
+      const film = await findFilm(id, episodeId).catch(() => undefined);
+      if (film && isLatest()) setFound({ place, film });
     }
     void look(projectId);
     const stop = appBridge.file.onFileChanged(['tree', 'exports'], (change) => {
@@ -52,11 +54,11 @@ export function useFilmStep(project: ProjectRecord | null, ofEpisode?: string): 
     };
   }, [projectId, episodeId, place]);
 
-  if (rendering) return { step: 'rendering', percent: rendering.progress };
-  return { step: found?.place === place ? found.step : undefined };
+  const film = found?.place === place ? found.film : {};
+  return rendering ? { ...film, step: 'rendering', percent: rendering.progress } : film;
 }
 
-async function findFilmStep(projectId: string, episodeId?: string): Promise<FilmStep | undefined> {
+async function findFilm(projectId: string, episodeId?: string): Promise<Film | undefined> {
   const path = episodeId ? `episodes/${episodeId}` : '.';
   const folder = await appBridge.file.resolvePath({ projectId, path });
   if (!folder.success) return undefined;
@@ -65,10 +67,11 @@ async function findFilmStep(projectId: string, episodeId?: string): Promise<Film
     appBridge.file.readDir({ projectId, episodeId }),
     appBridge.file.readFile({ projectId, episodeId, path: 'index.html' }),
   ]);
-  if (!files.success || !page.success || isUntouchedComposition(page.data.content)) return 'none';
+  if (!files.success || !page.success || isUntouchedComposition(page.data.content)) return { step: 'none' };
   const cut = files.data.entries.find(({ name }) => name === 'index.html');
   const film = films.success
     ? films.data.entries.find(({ name }) => name === baseNameOf(DEFAULT_EXPORT_PATH))
     : undefined;
-  return film && cut && film.updatedAt >= cut.updatedAt ? 'film' : 'cut';
+  const isShown = film && cut && film.updatedAt >= cut.updatedAt;
+  return { step: isShown ? 'film' : 'cut', cutAt: cut?.updatedAt };
 }

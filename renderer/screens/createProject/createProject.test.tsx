@@ -194,3 +194,25 @@ test('Enter leads on from a choice and from a line of text, but not from a longe
   expect(step()).toContain('4 /');
   await page.close();
 });
+
+test('what was filled in does not go unasked', async () => {
+  setUiLanguage('en');
+  const close = vi.fn();
+  const page = await renderForTest(<CreateProjectWizard onClose={close} />);
+  const pressEscape = () =>
+    act(async () =>
+      document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true })),
+    );
+  await page.click(document.querySelector<HTMLElement>('[role="radio"]')!);
+  await page.click(page.button('Next'));
+  await page.click(page.button('Next'));
+  await page.type(document.querySelector('input[maxlength]')!, 'Sea');
+  await pressEscape();
+  await page.click(page.button('Keep editing'));
+  expect(document.querySelector<HTMLInputElement>('input[maxlength]')?.value).toBe('Sea');
+  expect(close).not.toHaveBeenCalled();
+  await page.click(page.button('Close'));
+  await page.click(page.button('Discard'));
+  expect(close).toHaveBeenCalledOnce();
+  await page.close();
+});

@@ -45,7 +45,9 @@ function isAnyStreaming(messages: ChatMessage[]): boolean {
 let lastCanvas: { messages: ChatMessage[]; message: ChatMessage | undefined } | undefined;
 
 /** The newest reply under which a canvas waits to be made into media. */
-export function selectCanvasMessage({ orchestratorMessages: messages }: ChatActivity): ChatMessage | undefined {
+export function selectCanvasMessage({
+  orchestratorMessages: messages,
+}: ChatActivity): ChatMessage | undefined {
   if (lastCanvas?.messages !== messages) {
     lastCanvas = { messages, message: messages.findLast(hasCanvas) };
   }

@@ -107,7 +107,8 @@ export function createQuestions(
     } else if (kind === 'supervisor_suspend') {
       set({ pendingSupervisorSuspend: payload });
     } else {
-      set({ pendingStageApproval: payload });
+      // The agent who has written it stands beside the question, also for who comes back to it.
+      set({ pendingStageApproval: payload, activeSubAgentStageId: payload.stageId });
       usePipelineStore.getState().updateWorkflowStepStatus(payload.stepId, 'awaiting_approval');
     }
     openGate();
