@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { messageOf } from '../common/errors';
 import { version as APP_VERSION } from '../package.json';
-import { app, CannotStart } from '../platform/desktop';
+import { app, CannotStart, notifications } from '../platform/desktop';
 
 // The program's first lines. The browser needs its time to start, and so do the modules of all the services: here
 // they start side by side. A second start ends before it has loaded any of them.
@@ -38,6 +38,8 @@ try {
     // What its user can help needs no trace of our calls.
     const isOutside = error instanceof CannotStart || reason !== messageOf(error);
     console.error('Tessaloom could not start:', isOutside ? reason : error);
+    // Who has started it from a menu sees no terminal.
+    await notifications.show({ title: APP_NAME, body: reason }).catch(() => undefined);
     app.quit(1);
   }
 }

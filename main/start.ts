@@ -129,6 +129,7 @@ async function startServices(): Promise<void> {
         await workflowRuns.endProject(projectId);
         await chats.directChats.endProject(projectId);
         await chats.runs.endProject(projectId);
+        await taskQueueService.endProject(projectId);
         forgetAgentWork(memoryDbClient, projectId);
       },
     },

@@ -5,20 +5,25 @@ import { ChatSessionWriter } from '../main/chat';
 import { openMemoryDatabase } from '../main/memory';
 
 /** Gives a project a talk of so many messages, `message-0` and so on, while the program runs or not. */
-export function fillChat(home: string, projectId: string, length: number): void {
+export function fillChat(home: string, projectId: string, length: number, textOf = ordinaryText): void {
   const folder = join(home, '.tessaloom');
   const file = readdirSync(folder).find((name) => name.endsWith('.db'));
   const database = openMemoryDatabase(join(folder, file ?? 'memory.db'));
   const writer = new ChatSessionWriter(database);
   database.transaction(() => {
-    for (let index = 0; index < length; index++) writer.upsertMessage(projectId, 'topic', message(index));
+    for (let index = 0; index < length; index++) {
+      writer.upsertMessage(projectId, 'topic', message(index, textOf(index)));
+    }
   });
   database.close();
 }
 
-function message(index: number): ChatMessage {
+function ordinaryText(index: number): string {
   const lines = Array.from({ length: index % 7 }, (_, line) => `- with line ${line}`);
-  const text = `${index}. A reply of an ordinary length, as people **write** them.\n\n${lines.join('\n')}`;
+  return `${index}. A reply of an ordinary length, as people **write** them.\n\n${lines.join('\n')}`;
+}
+
+function message(index: number, text: string): ChatMessage {
   const base = { id: `message-${index}`, content: text, timestamp: '2024-01-01T00:00:00.000Z' };
   if (index % 2 === 0) return { ...base, role: 'user' };
   const call = { toolName: 'read_file', toolCallId: '1', status: 'complete' };

@@ -9,19 +9,27 @@ import { fillChat } from './fillChat';
 const LENGTH = 10_000;
 const FRAME_MS = 1000 / 60;
 
+const SCENE =
+  '## 下一场\n\n灯塔下，**海浪**拍打礁石。他说：“天快亮了。”\n\n- 特写\n- 三秒\n\n| 镜 | 秒 |\n| - | - |\n| 1 | 3 |\n\n';
+const LONG_REPLIES = [50_000, 95_000];
+
 /** The talk in a real window: a chat of 10,000 messages is opened, written in and answered. */
 export async function bench(): Promise<Figure[]> {
   const doubles = await startDoubles();
   const studio = await startStudio({ home: doubles.home, environment: doubles.env });
   try {
     const window = await studio.window();
-    const [long = ''] = await addProjects(window, 'Long', 'Empty');
+    const [long = '', , wordy = ''] = await addProjects(window, 'Long', 'Empty', 'Wordy');
     fillChat(doubles.home, long, LENGTH);
+    const textOf = (index: number) => SCENE.repeat((LONG_REPLIES[index] ?? 0) / SCENE.length);
+    fillChat(doubles.home, wordy, LONG_REPLIES.length, textOf);
     const opened: number[] = [];
     const bare: number[] = [];
+    const longReplies: number[] = [];
     for (let round = 0; round < 5; round++) {
       opened.push(await open(window, 'Long', `message-${LENGTH - 1}`));
       bare.push(await open(window, 'Empty', ''));
+      longReplies.push(await open(window, 'Wordy', `message-${LONG_REPLIES.length - 1}`));
     }
     await open(window, 'Long', `message-${LENGTH - 1}`);
     // The older messages come in after those in sight.
@@ -44,6 +52,11 @@ export async function bench(): Promise<Figure[]> {
       {
         name: `Open a chat of ${LENGTH.toLocaleString('en')} messages (an empty one: ${Math.round(median(bare))} ms)`,
         value: `${Math.round(median(opened))} ms`,
+        aim: 'under 300 ms',
+      },
+      {
+        name: `Open a chat of two replies, ${LONG_REPLIES.map((length) => length.toLocaleString('en')).join(' and ')} letters`,
+        value: `${Math.round(median(longReplies))} ms`,
         aim: 'under 300 ms',
       },
       {

@@ -77,7 +77,11 @@ export interface ProjectRequests {
     };
     answer: IpcResult<{ stageId: string }>;
   };
-  'pipeline:listStageDocuments': { ask: { projectId: string }; answer: IpcResult<StageDocumentEntry[]> };
+  /** Of an episode: what it has written itself and what the series shares. */
+  'pipeline:listStageDocuments': {
+    ask: { projectId: string; episodeId?: string };
+    answer: IpcResult<StageDocumentEntry[]>;
+  };
   'pipeline:markStageStale': {
     ask: { projectId: string; stageId: string };
     answer: IpcResult<{ stageId: string }>;

@@ -61,6 +61,11 @@ export function resolveRoutableEpisodeId(project: SeriesFields, requestedId?: st
   return isValidEpisodeId(first) ? first : undefined;
 }
 
+/** The episode that is worked on in a series; nothing in any other project. */
+export function episodeAtWork(project: SeriesFields): string | undefined {
+  return isSeriesWorkspace(project) ? resolveRoutableEpisodeId(project) : undefined;
+}
+
 /** Throws "episodeIdRequired" or "invalidEpisodeRoute", which callers show as they are or look up as texts. */
 export function assertResolvableEpisodeId(project: SeriesFields, id: string | undefined): string {
   if (!id) throw new Error('episodeIdRequired');

@@ -114,6 +114,8 @@ export default {
       resumeGenerate: 'Go on generating',
       completed: 'Generated',
       making: '{{done}} of {{total}} media made. The cut follows by itself.',
+      missing: '{{missing}} media could not be made. You can have just these made again.',
+      generateMissing: 'Make what is missing',
       started: 'Asset generation started',
       startFailed: 'Failed to start asset generation',
       summary: '{{nodeCount}} nodes · {{edgeCount}} edges',

@@ -7,7 +7,8 @@ export default {
     stepLimit: 'The run became too long and stopped before its end. Write "continue" to go on.',
     replyCut: 'The answer was cut off at the model\'s greatest length. Write "continue" to go on.',
     workflowCanceled: 'The workflow was cancelled.',
-    nodesNotGenerated: 'These nodes could not be generated:',
+    nodesNotGenerated:
+      'These nodes could not be generated. To try again, use their own buttons on the canvas:',
     projectMissing: 'The project does not exist.',
     canvasNotReady: 'canvas.json is not ready yet, so the assets cannot be generated.',
     alreadyGenerating: 'The assets are being generated already.',

@@ -61,6 +61,7 @@ export default {
     statusStale: 'Stale',
     idle: 'No workflow running',
     nextStep: 'Next: {{step}}',
+    articleReady: 'The article is ready',
     film: {
       cut: 'The cut is ready',
       cutHint: 'Render it to see the film. To change something, just say so below.',

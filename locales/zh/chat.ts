@@ -113,6 +113,8 @@ export default {
       resumeGenerate: '继续生成',
       completed: '已生成',
       making: '素材已完成 {{done}} / {{total}}，全部完成后自动剪成影片',
+      missing: '有 {{missing}} 个素材没有生成成功，可以只补这些',
+      generateMissing: '补齐素材',
       started: '已开始生成资产',
       startFailed: '启动资产生成失败',
       summary: '{{nodeCount}} 个节点 · {{edgeCount}} 条边',

@@ -6,7 +6,7 @@ export default {
     stepLimit: '本次运行步骤过多，未完成就已停止。回复「继续」可接着执行。',
     replyCut: '回答达到模型的最大长度而被截断。回复「继续」可接着输出。',
     workflowCanceled: '工作流已取消。',
-    nodesNotGenerated: '以下节点没有生成成功：',
+    nodesNotGenerated: '以下节点没有生成成功，可在画布上打开节点重新生成：',
     projectMissing: '项目不存在',
     canvasNotReady: 'canvas.json 尚未就绪，无法启动资产生成',
     alreadyGenerating: '资产生成工作流已在运行中',

@@ -61,6 +61,7 @@ export default {
     statusStale: '过期',
     idle: '工作流未启动',
     nextStep: '下一步：{{step}}',
+    articleReady: '文章已写好',
     film: {
       cut: '影片已剪好',
       cutHint: '合成后就能看到成片。想改哪里，直接在下面说。',

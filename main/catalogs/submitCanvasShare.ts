@@ -93,7 +93,7 @@ async function uploadMedium(storage: OssService, address: string, folder: string
 async function uploadText(storage: OssService, text: string, key: string): Promise<void> {
   const file = join(tmpdir(), `canvas-share-${randomUUID()}.json`);
   try {
-    await writeFile(file, text);
+    await writeFile(file, text, { mode: 0o600 });
     await storage.putObject(file, key);
   } finally {
     await rm(file, { force: true });

@@ -48,14 +48,15 @@ test.runIf(process.platform === 'linux')(
 );
 
 test('what killed programs have left goes, what may still be written stays', async () => {
-  const [old, young] = [
+  const [old, film, young] = [
     '.0c6c7d0e-3f4b-4f6e-9a2c-3f1d2e4b5a6c.tmp',
+    '.0c6c7d0e-3f4b-4f6e-9a2c-3f1d2e4b5a6c.mp4',
     '.1c6c7d0e-3f4b-4f6e-9a2c-3f1d2e4b5a6c.tmp',
   ];
   const leftovers = join(folder, 'leftovers');
   await makeFolder(join(leftovers, 'assets'));
   const hourAgo = new Date(Date.now() - 3_700_000);
-  for (const name of [old!, young!, 'mine.tmp']) {
+  for (const name of [old!, film!, young!, 'mine.tmp']) {
     await writeFile(join(leftovers, 'assets', name), '');
     if (name !== young) await utimes(join(leftovers, 'assets', name), hourAgo, hourAgo);
   }

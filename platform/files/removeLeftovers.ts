@@ -1,8 +1,8 @@
 import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 
-/** As `putInPlace` names its temporary files. */
-const TEMPORARY_FILE = /^\.[0-9a-f-]{36}\.tmp$/;
+/** As `putInPlace` names its temporary files, and as media are called while they are made: `.<id>.mp4`. */
+const TEMPORARY_FILE = /^\.[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}\.\w+$/;
 /** A younger one may still be written. */
 const OLD_MS = 3_600_000;
 

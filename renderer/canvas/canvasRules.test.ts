@@ -4,7 +4,7 @@ import { type CanvasEdge, type CanvasNode, normalizeCanvasNode } from '../../com
 import { batchStateOf } from './batch/batchNodes';
 import { openingViewport } from './openingViewport';
 import { buildTreeSections, treeRows } from './tree/treeRows';
-import { pushInto } from './useReveal';
+import { pushInto, stepBack } from './useReveal';
 
 const node = (id: string, type: string, more: Record<string, unknown> = {}): CanvasNode =>
   normalizeCanvasNode({ id, type, position: { x: 0, y: 0 }, data: { label: id }, ...more });
@@ -87,4 +87,17 @@ test.each([
   ['longer than the room', 100, 2000, -68],
 ])('a node %s moves just so far', (_case, from, length, move) => {
   expect(pushInto(from, length, 800)).toBe(move);
+});
+
+test('under a dock the canvas steps back around the chosen node until it fits, as long as it can be read', () => {
+  const node = { x: 400, y: 600, width: 340, height: 200 };
+  const from = { x: 10, y: -300, zoom: 0.8 };
+  const under = (height: number) => stepBack(node, from, { width: 800, height });
+  expect(under(600)).toEqual(from);
+  const { x, y, zoom } = under(188);
+  expect(zoom).toBeCloseTo(0.6);
+  expect([570 * zoom + x, 700 * zoom + y]).toEqual(
+    [570 * 0.8 + 10, 700 * 0.8 - 300].map((at) => expect.closeTo(at)),
+  );
+  expect(under(100).zoom).toBe(0.45);
 });

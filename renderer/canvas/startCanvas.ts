@@ -1,5 +1,6 @@
 import { getPipelineStages, parseStageDocument } from '../../common/pipeline';
 import type { ProjectRecord } from '../../common/project';
+import { episodeAtWork } from '../../common/series';
 import { t } from '../language';
 import {
   collectEarlierStageAttachments,
@@ -22,16 +23,18 @@ export async function createBlankCanvas({ id: projectId, topic }: ProjectRecord)
 }
 
 /** Puts the order to build the canvas into the chat, with all that the stages before have left; the user sends it. */
-export async function parseFromStoryboard({ id: projectId, pipelineKind }: ProjectRecord): Promise<void> {
+export async function parseFromStoryboard(project: ProjectRecord): Promise<void> {
+  const { id: projectId, pipelineKind } = project;
+  const episodeId = episodeAtWork(project);
   const stages = getPipelineStages(pipelineKind);
   const stage = stages.find(({ stageId }) => stageId === 'assets');
-  const answer = await appBridge.pipeline.listStageDocuments({ projectId }).catch(() => undefined);
+  const answer = await appBridge.pipeline.listStageDocuments({ projectId, episodeId }).catch(() => undefined);
   const written = new Set(answer?.success ? answer.data.map(({ stageId }) => stageId) : []);
   const attachments = collectEarlierStageAttachments(
     'assets',
     usePipelineStore.getState().pipelineStatus.steps,
     pipelineKind,
-    { by: 'stageId', onlyWithDocs: written },
+    { by: 'stageId', onlyWithDocs: written, episodeId },
   );
   const { activeProject, setRightPanelMode, setChatActionTrigger } = useProjectStore.getState();
   if (activeProject?.id !== projectId) return;

@@ -8,3 +8,4 @@ export type { NodeDockProps, NodePanelProps } from './panelTypes';
 export { MediaTagSearchModal } from './stock/MediaTagSearchModal';
 export { StockMediaGrid, useStockSearch } from './stock/StockMediaGrid';
 export { addShot, deleteShot } from './storyboard/storyboardEdits';
+export { useCanvasOutline } from './useCanvasOutline';

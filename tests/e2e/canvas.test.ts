@@ -45,7 +45,13 @@ test('looking at a canvas leaves its file alone; what the user does to it arrive
   await main.click('.project-card');
   await main.click('.project-sidebar ::-p-text(画布)');
   await main.waitFor('.react-flow__edge');
+  // From afar all links are in one drawing.
+  for (let step = 0; step < 5; step++) await main.click('[aria-label="缩小"]');
+  await vi.waitFor(async () => {
+    expect(await main.page.$$('.far-edges .react-flow__edge')).toHaveLength(2);
+  }, WAIT_MS);
   await main.click('[aria-label="适应画布"]');
+  await main.waitFor('.react-flow__edges .react-flow__edge');
   await main.click('[aria-label="保存"]');
   await main.waitFor('[aria-label="已保存"]');
   expect(readFileSync(file, 'utf8')).toBe(text);
@@ -62,8 +68,14 @@ test('looking at a canvas leaves its file alone; what the user does to it arrive
   await main.click('[aria-label="撤销"]');
   await vi.waitFor(() => expect(stored().edges.map(({ id }) => id)).toEqual(['b']), WAIT_MS);
 
-  // What is added inside a group's frame belongs to the group.
+  // A group takes its members along, and the question says so.
   const head = await main.page.waitForSelector('[data-id="cast"] .node-group__header');
+  await head!.click({ offset: { x: 12, y: 12 } });
+  await main.page.keyboard.press('Delete');
+  await main.waitFor('[role="dialog"] ::-p-text(3 个节点)');
+  await main.page.keyboard.press('Escape');
+
+  // What is added inside a group's frame belongs to the group.
   const box = (await head!.boundingBox())!;
   await main.page.mouse.click(box.x + box.width / 2, box.y + box.height + 4, { button: 'right' });
   await main.click('[role="menu"] ::-p-text(添加故事板节点)');

@@ -1,7 +1,7 @@
-import { execFileSync } from 'node:child_process';
-import { existsSync, mkdtempSync } from 'node:fs';
+import { execFileSync, spawnSync } from 'node:child_process';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { delimiter, join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import type { TestProgram } from '../../platform/desktop/testing';
 import { programFile, startStudio } from './startStudio';
@@ -34,4 +34,20 @@ test('a closed window comes back with the next start, and the program ends when 
   await (await studio.window()).waitFor('.project-list-recent');
   startAgain('--quit');
   expect(await studio.waitForExit()).toBe(0);
+});
+
+test.runIf(process.platform === 'linux')('who starts it from a menu is told why it does not come', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'studio-'));
+  mkdirSync(join(folder, '.tessaloom/memory.db'), { recursive: true });
+  const notice = join(folder, 'notice');
+  writeFileSync(join(folder, 'notify-send'), `#!/bin/sh\necho "$@" > '${notice}'\n`, { mode: 0o755 });
+  const env = {
+    ...process.env,
+    HOME: folder,
+    PATH: [folder, process.env.PATH].join(delimiter),
+    TESSALOOM_HEADLESS: '1',
+  };
+  expect(spawnSync(process.execPath, [programFile], { env }).status).toBe(1);
+  expect(readFileSync(notice, 'utf8')).toContain('memory.db');
+  rmSync(folder, { recursive: true });
 });

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import {
   type Canvas,
   type CanvasNode,
+  isAiNodeType,
   nodeHasResult,
   readCanvas,
   settleGenerating,
@@ -71,6 +72,7 @@ async function finishJobs(work: StepAtWork, jobs: StepJobs): Promise<NodeFailure
   const last = jobs.listLast();
   const nodes = new Map((await readNodes(work.output)).map((node) => [node.id, node]));
   const nameOf = (nodeId: string) => textOf(nodes.get(nodeId)?.data.label)?.trim() || nodeId;
+  const toldOf = new Set(own.refusals.keys());
   const failed = last.flatMap((task) => {
     const { nodeId, label } = task.args;
     const reason = failureOf(task);
@@ -78,16 +80,22 @@ async function finishJobs(work: StepAtWork, jobs: StepJobs): Promise<NodeFailure
     // The user may have ordered it again by hand.
     const isMade = node && nodeHasResult(node.type, node.data) && !node.data.errorMessage;
     if (!reason || isMade) return [];
+    toldOf.add(String(nodeId));
     return { name: nameOf(textOf(nodeId) || textOf(label) || task.type), reason };
   });
   const refused = [...own.refusals].map(([nodeId, reason]) => ({ name: nameOf(nodeId), reason }));
-  const failures = [...failed, ...refused];
+  // Only the user may order again what may be paid for already, and it stays like this until then.
+  const left = [...nodes.values()].flatMap(({ id, type, data }) => {
+    const isLeft = isAiNodeType(type) && data.status === 'error' && !nodeHasResult(type, data);
+    return isLeft && !toldOf.has(id) ? [{ name: nameOf(id), reason: textOf(data.errorMessage) ?? '' }] : [];
+  });
+  const failures = [...failed, ...refused, ...left];
   if (failed.length > 0 && failed.length === last.length) throw new Error(listFailures(failures));
   return failures;
 }
 
 export function listFailures(failures: readonly NodeFailure[]): string {
-  return failures.map(({ name, reason }) => `- ${name}: ${reason}`).join('\n');
+  return failures.map(({ name, reason }) => `- ${[name, reason].filter(Boolean).join(': ')}`).join('\n');
 }
 
 /** The orders that the step places itself, each once in an attempt. */

@@ -287,6 +287,24 @@ test('jobs outlive a suspension and a kill without a second order, and end when 
   expect(doubles.gateway.tasks.jobs.length).toBe(before + 1);
 });
 
+test('a film whose order had no answer is named by each run, until the user orders it again', async () => {
+  const film = node('film', 'aiVideo', { prompt: 'A storm', model: 'film-1', width: 1280, height: 720 });
+  await canvasProject('cut', [picture('face'), film]);
+  const order = { path: '/v1/video/generations', body: 'A storm' };
+  doubles.gateway.answer(order, { reset: true });
+  for (const count of [1, 2]) {
+    says('asset-generator', orderDue('cut'), { text: 'Ordered.' });
+    says('video-editor', { text: 'Cut.' });
+    await generate('cut');
+    await expect
+      .poll(async () => (await runsOf('cut')).map((run) => run.status))
+      .toEqual(Array(count).fill('completed'));
+    const messages = await chat.sessions.getHistory('cut', 'assets');
+    expect(messages[count - 1]?.content).toMatch(/^Ordered\.\s+.+画布.+\s+- film: .+计费/);
+  }
+  expect(doubles.gateway.seen(order)).toHaveLength(1);
+});
+
 test('nothing is made any more, or paid, for a project that goes away', async () => {
   const film = { prompt: 'A walk', model: 'film-1', width: 1280, height: 720 };
   await canvasProject('gone', [node('film', 'aiVideo', film)]);

@@ -1,5 +1,4 @@
-import { randomUUID } from 'node:crypto';
-import { rmSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type AskOf, IPC_CHANNELS, type IpcFlat, ipcFail } from '../../../bridge';
@@ -17,8 +16,9 @@ process.on('exit', () => {
   for (const path of shown) rmSync(path, { recursive: true, force: true });
 });
 
+/** A folder that other users of this machine cannot read. */
 function newScratch(name: string): string {
-  const path = join(tmpdir(), name);
+  const path = mkdtempSync(join(tmpdir(), name));
   shown.add(path);
   return path;
 }
@@ -33,7 +33,7 @@ export function registerKeyframeHandlers({ toUrl }: { toUrl(path: string): strin
   registerIpcHandler(
     channels.extractThumbnails,
     flat(async ({ videoPath, segments, maxPerSegment }) => {
-      const folder = newScratch(`tl-thumbs-${randomUUID()}`);
+      const folder = newScratch('tl-thumbs-');
       const thumbnails = await extractThumbnailsToDisk(videoPath, segments, folder, maxPerSegment);
       return {
         thumbnails: thumbnails.map((thumbnail) => ({
@@ -47,7 +47,7 @@ export function registerKeyframeHandlers({ toUrl }: { toUrl(path: string): strin
     channels.getVideoPreview,
     flat(async ({ videoPath }) => {
       const [videoInfo, rotation] = [await getVideoInfo(videoPath), await getVideoRotation(videoPath)];
-      const preview = newScratch(`tl-preview-${randomUUID()}.jpg`);
+      const preview = join(newScratch('tl-preview-'), 'frame.jpg');
       return { videoInfo, previewUrl: toUrl(await extractFrame(videoPath, 0, preview, rotation)) };
     }),
   );

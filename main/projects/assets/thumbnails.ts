@@ -1,5 +1,5 @@
-import { createHash, randomUUID } from 'node:crypto';
-import { readdir, readFile, rm, stat, utimes } from 'node:fs/promises';
+import { createHash } from 'node:crypto';
+import { mkdtemp, readdir, readFile, rm, stat, utimes } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { extname, join, relative } from 'node:path';
 import { type AssetType, assetTypeOfFile } from '../../../common/assets';
@@ -83,9 +83,11 @@ const waiting: (() => void)[] = [];
 async function takeStill(film: string, signal?: AbortSignal): Promise<Buffer> {
   if (stillsUnderWay >= STILLS_AT_ONCE) await new Promise<void>((begin) => waiting.push(begin));
   else stillsUnderWay += 1;
-  const still = join(tmpdir(), `still-${randomUUID()}.png`);
+  let folder: string | undefined;
   try {
     signal?.throwIfAborted();
+    folder = await mkdtemp(join(tmpdir(), 'still-'));
+    const still = join(folder, 'still.png');
     const turned = await ffmpeg.getVideoRotation(film);
     // A film may be shorter than that.
     await ffmpeg
@@ -93,7 +95,7 @@ async function takeStill(film: string, signal?: AbortSignal): Promise<Buffer> {
       .catch(() => ffmpeg.extractFrame(film, 0, still, turned));
     return await readFile(still);
   } finally {
-    await rm(still, { force: true });
+    if (folder) await rm(folder, { recursive: true, force: true });
     const next = waiting.shift();
     if (next) next();
     else stillsUnderWay -= 1;

@@ -1,10 +1,13 @@
+import { basename } from 'node:path';
 import { IPC_CHANNELS, ipcFail, ipcOk } from '../../../bridge';
 import { getDownstreamStageIds, stageDocumentFileName } from '../../../common/pipeline';
+import { EPISODE_PLAN_FILE_SET } from '../../../common/storyboard';
 import { answer, registerIpcHandler } from '../../requests';
 import { getProjectDir, resolveSafePath } from '../record/projectPaths';
+import { resolveProjectFilePath } from '../record/projectRecord';
 import { listStageDocuments, markStageStale, readStageDocument, saveStageDocument } from './stageDocuments';
 
-/** The documents of the project folder; those of an episode go through the file requests. */
+/** The documents of the project folder; those of an episode are read and written through the file requests. */
 export function registerPipelineHandlers(): void {
   const channels = IPC_CHANNELS.pipeline;
   registerIpcHandler(
@@ -22,9 +25,15 @@ export function registerPipelineHandlers(): void {
   );
   registerIpcHandler(
     channels.listStageDocuments,
-    answer('Failed to read stage document', async ({ projectId }) =>
-      ipcOk(await listStageDocuments(resolveSafePath(projectId, ''))),
-    ),
+    answer('Failed to read stage document', async ({ projectId, episodeId }) => {
+      const shared = await listStageDocuments(resolveSafePath(projectId, ''));
+      if (!episodeId) return ipcOk(shared);
+      const ofEpisode = await listStageDocuments(await resolveProjectFilePath(projectId, '', episodeId));
+      return ipcOk([
+        ...shared.filter(({ path }) => !EPISODE_PLAN_FILE_SET.has(basename(path))),
+        ...ofEpisode.filter(({ contentPreview }) => !isHeadingAlone(contentPreview)),
+      ]);
+    }),
   );
   registerIpcHandler(
     channels.markStageStale,
@@ -48,6 +57,11 @@ export function registerPipelineHandlers(): void {
   registerIpcHandler(channels.getStatus, () =>
     ipcOk({ currentStep: '', totalSteps: 0, status: 'idle', progress: 0, steps: [] }),
   );
+}
+
+/** Each episode begins with such documents, and nobody has worked at them yet. */
+function isHeadingAlone(text: string): boolean {
+  return /^(#[^\n]*)?$/.test(text);
 }
 
 /** The project's folder, after a check that the stage's document would lie in it. */

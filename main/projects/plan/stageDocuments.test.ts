@@ -1,5 +1,7 @@
 import { readdirSync } from 'node:fs';
+import { relative } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
+import type { ProjectRecord } from '../../../common/project';
 import { ask, dataOf } from '../../../tests/askAsWindow';
 import { makeProject, putFile, readText, useFreshHome } from '../../../tests/projects';
 import { getProjectDir, registerPipelineHandlers } from '..';
@@ -75,6 +77,22 @@ test("a slide deck's storyboard is found until there is one", async () => {
     'ppt-pdf: slides',
     'storyboard: shots',
   ]);
+});
+
+test('an episode has documents of its own beside those of the series', async () => {
+  const episodes = ['ep-001', 'ep-002'].map((id) => ({ id, title: id, workspacePath: `episodes/${id}` }));
+  await makeProject({ seriesMode: 'multi', episodes } as Partial<ProjectRecord>);
+  putFile(projectId, 'research.md', 'sea');
+  putFile(projectId, 'script.md', 'of no episode');
+  putFile(projectId, 'episodes/ep-001/script.md', '# ep-001\n\nAct one');
+  putFile(projectId, 'episodes/ep-002/script.md', '# ep-002\n\n');
+  const listed = async (episodeId?: string) => {
+    const documents = await dataOf(ask('pipeline:listStageDocuments', { projectId, episodeId }));
+    return documents.map(({ path }) => relative(getProjectDir(projectId), path)).sort();
+  };
+  expect(await listed()).toEqual(['research.md', 'script.md']);
+  expect(await listed('ep-001')).toEqual(['episodes/ep-001/script.md', 'research.md']);
+  expect(await listed('ep-002')).toEqual(['research.md']);
 });
 
 test('a stage id is one name', async () => {

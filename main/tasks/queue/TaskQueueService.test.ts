@@ -126,6 +126,18 @@ test('a cancel that was answered holds, and the hooks hear of it once', async ()
   expect(queue.getTaskById(waiting)).toBeUndefined();
 });
 
+test('a deleted project takes its tasks with it, and no other', async () => {
+  const render = byHand('zeravuraru-render');
+  const { queue } = await start(render);
+  const ids = ['gone', 'gone', 'here'].map((projectId) => queue.enqueue('zeravuraru-render', { projectId }));
+  await turns();
+  await queue.endProject('gone');
+  render.runs[0]!.finish();
+  await turns();
+  expect(ids.map((id) => queue.getTaskById(id)?.status)).toEqual(['cancelled', 'cancelled', 'running']);
+  expect(render.runs).toHaveLength(2);
+});
+
 /** A job at a remote service: each call takes its next answer, an error is thrown. */
 function remote(answers: { poll: unknown[]; download?: unknown[] }): RemoteTaskHandler & { submits: number } {
   const next = async (list: unknown[]) => {

@@ -9,6 +9,7 @@ import {
   isTerminalStatus,
   type TaskStatus,
   type TaskType,
+  UNFINISHED,
 } from '../../../common/tasks';
 import type { Database } from '../../../platform/database';
 import { OrderUnanswered } from '../../remote';
@@ -187,6 +188,12 @@ export class TaskQueueService {
     if (running) running.abort(abortError());
     else await this.runTaskCompleteHooks(cancelled);
     return true;
+  }
+
+  /** Cancels all that waits or runs for a project: it has left the list, and would pay and render for nobody. */
+  async endProject(projectId: string): Promise<void> {
+    const tasks = this.getQueue({ projectId, status: UNFINISHED });
+    await Promise.all(tasks.map(({ id }) => this.cancel(id)));
   }
 
   /** Deletes a task that has ended. */

@@ -1,9 +1,8 @@
 import { Check, Play } from 'lucide-react';
 import { type BatchCategoryCounts, isBatchCategoryComplete } from '../../../common/canvas';
 import { useTranslation } from '../../language';
-import { NODE_KINDS, NodeSign } from '../../panels';
+import { NODE_KINDS, NodeSign, useCanvasOutline } from '../../panels';
 import { Button, Menu } from '../../widgets';
-import { useCanvasOutline } from '../useCanvasOutline';
 import { BATCH_KINDS, batchStateOf } from './batchNodes';
 import { runBatch } from './runBatch';
 

@@ -1,13 +1,11 @@
-import { useVirtualizer } from '@tanstack/react-virtual';
 import { ChevronDown, ListTree } from 'lucide-react';
-import { type CSSProperties, useMemo, useRef, useState } from 'react';
+import { type CSSProperties, useMemo, useState } from 'react';
 import { type CanvasNodeType, countAiNodeProgress, nodeDisplayLabel } from '../../../common/canvas';
 import { useTranslation } from '../../language';
-import { NODE_KINDS, NodeSign, PanelFrame } from '../../panels';
+import { NODE_KINDS, NodeSign, PanelFrame, useCanvasOutline } from '../../panels';
 import { useCanvasStore, useProjectStore } from '../../stores';
-import { Badge, Input } from '../../widgets';
+import { Badge, Input, RowsInSight } from '../../widgets';
 import { ExportAssetsButton } from '../export/ExportAssetsButton';
-import { useCanvasOutline } from '../useCanvasOutline';
 import { buildTreeSections, type TreeRow, treeRows } from './treeRows';
 import './CanvasNodeTreePanel.css';
 
@@ -57,31 +55,13 @@ export function CanvasNodeTreePanel() {
       {sections.length === 0 ? (
         <p className="node-tree__empty">{t('canvas.tree.empty')}</p>
       ) : (
-        <Rows rows={rows} onToggle={toggle} />
+        <nav className="node-tree">
+          <RowsInSight rows={rows} keyOf={({ key }) => key} height={ROW_HEIGHT}>
+            {(row) => <Row row={row} onToggle={toggle} />}
+          </RowsInSight>
+        </nav>
       )}
     </PanelFrame>
-  );
-}
-
-function Rows({ rows, onToggle }: { rows: readonly TreeRow[]; onToggle: (sectionId: string) => void }) {
-  const scroller = useRef<HTMLElement>(null);
-  const list = useVirtualizer({
-    count: rows.length,
-    getScrollElement: () => scroller.current,
-    getItemKey: (index) => rows[index]!.key,
-    estimateSize: () => ROW_HEIGHT,
-    overscan: 8,
-  });
-  return (
-    <nav ref={scroller} className="node-tree">
-      <div style={{ height: list.getTotalSize() }}>
-        {list.getVirtualItems().map(({ key, index, start }) => (
-          <div key={key} className="node-tree__place" style={{ transform: `translateY(${start}px)` }}>
-            <Row row={rows[index]!} onToggle={onToggle} />
-          </div>
-        ))}
-      </div>
-    </nav>
   );
 }
 

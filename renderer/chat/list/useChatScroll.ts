@@ -106,9 +106,11 @@ export function useChatScroll(messages: readonly ChatMessage[], box: RefObject<H
 interface Place {
   isAtEnd: boolean;
   scrollTop: number;
-  /** The topmost message in sight, and where it lay in the list. */
+  /** The topmost message in sight. */
   row?: HTMLElement;
-  rowTop?: number;
+  /** What is read of it, and where that lay in the list: a long reply is still being drawn above. */
+  mark?: HTMLElement;
+  markTop?: number;
 }
 
 function rowsOf(scroller: HTMLElement): HTMLElement[] {
@@ -119,28 +121,53 @@ function rowsOf(scroller: HTMLElement): HTMLElement[] {
 
 /** What the user's scrolling says. */
 function readPlace(scroller: HTMLElement, place: Place): void {
+  const hasLeft = scroller.scrollTop < place.scrollTop;
+  const hasComeNearer = scroller.scrollTop > place.scrollTop;
+  // The step was taken before what has been drawn above since.
+  const moved = movedBy(scroller, place);
+  if (moved !== 0) scroller.scrollTop += moved;
   const { scrollTop, scrollHeight, clientHeight } = scroller;
   const toEnd = scrollHeight - scrollTop - clientHeight;
   // The first step away from the end counts: who reads a growing reply from its start must not be pulled along.
   if (toEnd < 2) place.isAtEnd = true;
-  else if (scrollTop < place.scrollTop) place.isAtEnd = false;
-  else if (scrollTop > place.scrollTop && toEnd < NEAR_END) place.isAtEnd = true;
+  else if (hasLeft) place.isAtEnd = false;
+  else if (hasComeNearer && toEnd < NEAR_END) place.isAtEnd = true;
   place.scrollTop = scrollTop;
   place.row = rowsOf(scroller).find(
     (row) => row.offsetTop + row.offsetHeight > scrollTop && row.offsetTop < scrollTop + clientHeight,
   );
-  place.rowTop = place.row?.offsetTop;
+  place.mark = findMark(scroller, place.row);
+  place.markTop = place.mark && topOf(place.mark, scroller);
+}
+
+/** The paragraph under the upper edge, or between two paragraphs the next one. */
+function findMark(scroller: HTMLElement, row: HTMLElement | undefined): HTMLElement | undefined {
+  const { left, top, width } = scroller.getBoundingClientRect();
+  for (const below of [20, 36]) {
+    const found = document.elementFromPoint?.(left + width / 2, top + below)?.closest('.tl-markdown > *');
+    if (found instanceof HTMLElement && row?.contains(found)) return found;
+  }
+  return row;
+}
+
+function topOf(element: HTMLElement, scroller: HTMLElement): number {
+  return element.getBoundingClientRect().top - scroller.getBoundingClientRect().top + scroller.scrollTop;
+}
+
+/** How far what is read lies from where it was. */
+function movedBy(scroller: HTMLElement, { mark, markTop = 0 }: Place): number {
+  const moved = mark?.isConnected ? topOf(mark, scroller) - markTop : 0;
+  return Math.abs(moved) < 1 ? 0 : moved;
 }
 
 function holdPlace(scroller: HTMLElement, place: Place): void {
-  const { row, rowTop = 0, scrollTop } = place;
-  if (place.isAtEnd) {
-    scroller.scrollTop = scroller.scrollHeight;
-  } else if (row?.isConnected && row.offsetTop !== rowTop) {
-    // From where it was: a list that has become shorter may have been pushed up since.
-    scroller.scrollTop = scrollTop + row.offsetTop - rowTop;
-    place.rowTop = row.offsetTop;
-  }
+  const moved = movedBy(scroller, place);
+  if (place.isAtEnd) scroller.scrollTop = scroller.scrollHeight;
+  // From where it was: a list that has become shorter may have been pushed up since.
+  else if (moved !== 0) scroller.scrollTop = place.scrollTop + moved;
+  // A paragraph that was written anew is there no longer.
+  if (!place.mark?.isConnected) place.mark = place.row;
+  if (moved !== 0 || place.mark === place.row) place.markTop = place.mark && topOf(place.mark, scroller);
   place.scrollTop = scroller.scrollTop;
 }
 

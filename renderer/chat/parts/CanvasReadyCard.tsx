@@ -46,7 +46,7 @@ function findGeneration(
   );
 }
 
-/** How many of its media a run has made. */
+/** How many of its media a run has made, and how many nodes still lack theirs. */
 function useMadeMedia(projectId: string | undefined, run: WorkflowRunSummary | undefined) {
   const isOfRun = (task: MediaTaskItem) =>
     run !== undefined && task.projectId === projectId && task.createdAt >= run.createdAt;
@@ -54,7 +54,17 @@ function useMadeMedia(projectId: string | undefined, run: WorkflowRunSummary | u
   const done = useMediaTaskStore(
     ({ historyTasks }) => historyTasks.filter((task) => task.status === 'completed' && isOfRun(task)).length,
   );
-  return { done, total };
+  const missing = useMediaTaskStore(({ historyTasks }) => {
+    // The newest come first: a node counts by what became of it last, also by the user's hand.
+    const nodes = new Set<string>();
+    const last = historyTasks.filter((task) => {
+      const { nodeId } = task;
+      if (!nodeId || nodes.has(nodeId) || !isOfRun(task)) return false;
+      return nodes.add(nodeId);
+    });
+    return last.filter(({ status }) => status === 'failed').length;
+  });
+  return { done, total, missing };
 }
 
 interface CanvasReadyCardProps {
@@ -76,14 +86,16 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
   // A later canvas has its own card.
   const isNewest = useChatSessionStore((chat) => selectCanvasMessage(chat)?.timestamp === writtenAt);
   const isPaused = generation === 'suspended';
-  const isAsking = step !== 'ready' && !generation;
+  const lacksMedia = generation === 'completed' && made.missing > 0;
+  const canBegin = !generation || lacksMedia;
+  const isAsking = step !== 'ready' && canBegin;
 
   async function start(): Promise<void> {
-    if (!project || step === 'starting' || (run && !isPaused)) return;
+    if (!project || step === 'starting' || !(canBegin || isPaused)) return;
     setStep('starting');
     setFailure(undefined);
     try {
-      await (run ? resumeAssetGeneration(project.id, run.id) : startAssetGeneration(project.id));
+      await (run && isPaused ? resumeAssetGeneration(project.id, run.id) : startAssetGeneration(project.id));
       showNotification(t('chat.canvasReady.started'));
     } catch (error) {
       setFailure(messageOf(error, t('chat.canvasReady.startFailed')));
@@ -96,9 +108,10 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
   let detail = [fileName, nodeCount !== undefined && size].filter(Boolean).join(' · ');
   if (isAsking) detail = t('chat.canvasReady.confirmBody');
   else if (generation === 'running' && made.total > 0) detail = t('chat.canvasReady.making', made);
-  const label = LABELS[generation ?? ''] ?? 'startGenerate';
+  else if (lacksMedia) detail = t('chat.canvasReady.missing', made);
+  const label = lacksMedia ? 'generateMissing' : (LABELS[generation ?? ''] ?? 'startGenerate');
   // While the user is asked something else, the press that answers it is the one to see.
-  const tone = (generation && !isPaused) || isAsked ? 'plain' : 'primary';
+  const tone = !(canBegin || isPaused) || isAsked ? 'plain' : 'primary';
   return (
     <div className="canvas-ready">
       <ResultCard
@@ -123,7 +136,7 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
             </Button>
             <Button
               tone={tone}
-              disabled={!project || (generation !== undefined && !isPaused) || step === 'starting'}
+              disabled={!project || !(canBegin || isPaused) || step === 'starting'}
               onClick={() => {
                 setFailure(undefined);
                 // What was begun was confirmed then.

@@ -1,16 +1,17 @@
 import { Film } from 'lucide-react';
 import { useState } from 'react';
+import { useNavigate } from 'react-router';
 import type { ZeravuraruRenderReady } from '../../../common/chat';
 import { messageOf } from '../../../common/errors';
-import { RoomButton } from '../../frame';
 import { useTranslation } from '../../language';
-import { usePipelineStore } from '../../stores';
+import { isRoomClosed, projectRoutes, usePipelineStore } from '../../stores';
 import { Button, Notice, Spinner } from '../../widgets';
 import { ResultCard } from './ResultCard';
 
 /** A composition that can be looked at, or worked on further. */
 export function FilmProjectCard({ notice }: { notice: ZeravuraruRenderReady }) {
   const { t } = useTranslation();
+  const navigate = useNavigate();
   const [isOpening, setOpening] = useState(false);
   const [failure, setFailure] = useState<string>();
   const { projectId, episodeId, outputPath } = notice;
@@ -27,6 +28,10 @@ export function FilmProjectCard({ notice }: { notice: ZeravuraruRenderReady }) {
   }
 
   function preview(): void {
+    if (isRoomClosed('zeravuraru-preview')) {
+      void navigate(projectRoutes.preview(projectId));
+      return;
+    }
     const query = new URLSearchParams({ projectId, ...(outputPath && { outputPath }) });
     const [page] = location.href.split('#');
     window.open(`${page}#/zeravuraru-preview?${query}`, '_blank', 'noopener,noreferrer');
@@ -35,15 +40,7 @@ export function FilmProjectCard({ notice }: { notice: ZeravuraruRenderReady }) {
   return (
     <div className="film-project">
       <ResultCard sign={<Film size={20} />} title={t('chat.filmProject.title')} detail={`${projectId}/`}>
-        <RoomButton
-          className="tl-button"
-          room="zeravuraru-preview"
-          label={t('chat.filmProject.preview')}
-          showsLabel
-          onClick={preview}
-        >
-          {t('chat.filmProject.preview')}
-        </RoomButton>
+        <Button onClick={preview}>{t('chat.filmProject.preview')}</Button>
         <Button disabled={isOpening} onClick={edit}>
           {isOpening && <Spinner />}
           {t(isOpening ? 'chat.filmProject.opening' : 'chat.filmProject.edit')}

@@ -1,6 +1,7 @@
 import { CirclePause, RotateCw, TriangleAlert } from 'lucide-react';
 import { INCOMPLETE_DELEGATION, STREAM_IDLE_TIMEOUT, STREAM_INCOMPLETE_WARNING } from '../../../common/chat';
 import { ownValue } from '../../../common/json';
+import { findStageByAgentId, isSubAgentToolName, normalizeAgentId } from '../../../common/pipeline';
 import { t, useTranslation } from '../../language';
 import { Button } from '../../widgets';
 import { ResultCard } from './ResultCard';
@@ -26,6 +27,14 @@ export function explainEnd(text: string): string {
   return /^(408|429|5..)$/.test(status) ? t('failures.late', { message: text }) : text;
 }
 
+/** An agent goes by the name on its card. */
+function nameOfTool(name: string): string {
+  const stage = isSubAgentToolName(name)
+    ? findStageByAgentId(normalizeAgentId(name.replace(/^agent-/, '')))
+    : undefined;
+  return stage ? t(stage.labelKey) : name;
+}
+
 interface MessageEndCardProps {
   end: MessageEnd;
   onRetry?: () => void;
@@ -44,7 +53,7 @@ export function MessageEndCard({ end, onRetry, onGoOn }: MessageEndCardProps) {
   );
   if (end.kind === 'interrupted') {
     const { completed, total, pending } = end;
-    const names = [...new Set(pending)].slice(0, 3).join(t('chat.interrupted.separator'));
+    const names = [...new Set(pending.map(nameOfTool))].slice(0, 3).join(t('chat.interrupted.separator'));
     return (
       <ResultCard
         sign={<CirclePause size={20} />}

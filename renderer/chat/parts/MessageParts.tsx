@@ -63,7 +63,7 @@ interface RowProps {
 
 function Row({ row, isStreaming, isStopped, timestamp, urlTransform }: RowProps) {
   const text = (content: string) => (
-    <MarkdownView content={content} isAnimating={isStreaming} urlTransform={urlTransform} />
+    <MarkdownView content={content} isAnimating={isStreaming} readFrom="end" urlTransform={urlTransform} />
   );
   switch (row.kind) {
     case 'text':

@@ -8,7 +8,7 @@ import { WHOLE_WORKFLOW } from '../../../common/workflow';
 import { installTestBridge } from '../../installTestBridge';
 import { setUiLanguage } from '../../language';
 import { renderForTest } from '../../renderForTest';
-import { useProjectStore, useWorkflowRunStore } from '../../stores';
+import { useMediaTaskStore, useProjectStore, useWorkflowRunStore } from '../../stores';
 import { explainEnd } from './MessageEndCard';
 import { MessageParts } from './MessageParts';
 import { toImportItem } from './results/PexelsPickerModal';
@@ -69,6 +69,32 @@ test('from the plan to the film: one press, one question, and a refusal is said 
   expect(page.button('已生成').disabled).toBe(true);
 });
 
+test('media that failed can be made again; what was made since is not missing', async () => {
+  const task = (nodeId: string, status: string, minute: number) =>
+    ({
+      id: `${nodeId}${minute}`,
+      nodeId,
+      status,
+      projectId: 'p1',
+      createdAt: Date.parse(WRITTEN) + minute * 60_000,
+    }) as never;
+  useWorkflowRunStore.setState({ runs: [runAt('2027-01-01T09:30:00Z', 'completed')] });
+  useMediaTaskStore.setState({
+    historyTasks: [
+      task('a', 'completed', 9),
+      task('b', 'failed', 8),
+      task('a', 'failed', 7),
+      task('c', 'failed', 1),
+    ],
+  });
+  page = await renderForTest(<MessageParts parts={canvas} timestamp={WRITTEN} />);
+  expect(page.container.textContent).toContain('有 1 个素材没有生成成功');
+  await page.click(page.button('补齐素材'));
+  await page.click(page.button('确认开始'));
+  expect(bridge.asked.map(([channel]) => channel)).toContain('workflow:startVideoProductionGenerate');
+  useMediaTaskStore.setState({ historyTasks: [] });
+});
+
 test.each([
   ['2027-01-01T08:00:00Z', 'completed', '开始生成'],
   ['2027-01-01T09:30:00Z', 'completed', '已生成'],
@@ -78,6 +104,16 @@ test.each([
   useWorkflowRunStore.setState({ runs: [runAt(time, status)] });
   page = await renderForTest(<MessageParts parts={canvas} timestamp={WRITTEN} />);
   expect(page.button(label)).toBeDefined();
+});
+
+test('a message that was broken off names the agent who had not finished', async () => {
+  const parts: MessagePart[] = [
+    { type: 'tool-call', toolName: 'agent-researcher', status: 'complete', content: '{}' },
+    { type: 'tool-result', toolName: 'agent-researcher', status: 'complete', content: '{"success":true}' },
+    { type: 'tool-call', toolName: 'agent-viralWriter', status: 'running', content: '{}' },
+  ];
+  page = await renderForTest(<MessageParts parts={parts} persistedInterrupted />);
+  expect(page.container.textContent).toContain('创意写手 未完成');
 });
 
 test('a generation that was stopped goes on', async () => {

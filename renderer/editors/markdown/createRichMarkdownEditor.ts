@@ -18,7 +18,10 @@ import { addDocumentDialect } from './documentDialect';
 import { flattenPastedTables } from './flattenPastedTables';
 import { frontmatterPlugins } from './frontmatter';
 import { keepUntouchedBlocks } from './keepUntouchedBlocks';
+import { addListItems } from './ListItemNodeView';
 import { keepWidthsOfLongTables } from './longTables';
+import { spareLetters } from './spareLetters';
+import { createQuickReader } from './topBlocks';
 import { addTypedMarks } from './typedMarks';
 
 interface Options extends BuildOptions {
@@ -94,7 +97,11 @@ export async function createRichMarkdownEditor(options: Options) {
   editor.use(follow);
   editor.use(keepWidthsOfLongTables);
   addDocumentDialect(editor, options.content);
+  const reader = createQuickReader();
+  editor.use(reader.plugin);
   await addTypedMarks(editor);
+  await addListItems(editor);
+  spareLetters(editor);
   if (options.enableFrontmatter) editor.use(frontmatterPlugins);
   // An empty paragraph is no "<br />", least of all in the cells of a table that others read.
   await editor.remove(remarkPreserveEmptyLinePlugin);
@@ -123,9 +130,15 @@ export async function createRichMarkdownEditor(options: Options) {
 
   function remember(source: string): void {
     const { doc } = view.state;
+    const topBlocks = reader.topBlocksIn(withPlainEnds(source));
     let join: ReturnType<typeof keepUntouchedBlocks> | undefined;
     const prepare = () => {
-      join ??= keepUntouchedBlocks(source, blocksOf(doc), (one, other) => parse(one).eq(parse(other)));
+      join ??= keepUntouchedBlocks(
+        source,
+        blocksOf(doc),
+        (one, other) => parse(one).eq(parse(other)),
+        topBlocks,
+      );
       return join;
     };
     write = (later) => prepare()(blocksOf(later));

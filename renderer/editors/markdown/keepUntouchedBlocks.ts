@@ -4,6 +4,8 @@ import remarkGfm from 'remark-gfm';
 import remarkParse from 'remark-parse';
 import { unified } from 'unified';
 import { takeLineEnds, withPlainEnds } from '../documents/lineEnds';
+import { isOpenCode, readInParts } from './readInParts';
+import { type TopBlock, topBlocksOf } from './topBlocks';
 
 const reader = unified().use(remarkParse).use(remarkGfm).use(remarkFrontmatter);
 
@@ -16,19 +18,21 @@ export interface Block {
 /**
  * An editor writes Markdown in its own manner and would rewrite a whole file at its first letter. So: `blocks`
  * are those that it has read from `file`, and the answer joins later blocks to a text in which all that nobody
- * touched still reads as it did in the file. `isSame` tells whether two texts say the same.
+ * touched still reads as it did in the file. `isSame` tells whether two texts say the same. Who has just read the file
+ * can hand over where its blocks stand.
  */
 export function keepUntouchedBlocks(
   file: string,
   blocks: readonly Block[],
   isSame: (one: string, other: string) => boolean,
+  topBlocks?: readonly TopBlock[],
 ): (later: readonly Block[]) => string {
   // Some Windows programs begin a file with this sign. It is no part of the text, and no reader counts it.
   const mark = file.startsWith('\ufeff') ? '\ufeff' : '';
   const source = withPlainEnds(file.slice(mark.length));
   const isUntouched = (later: readonly Block[]) =>
     later.length === blocks.length && later.every((block, index) => isAt(index, block));
-  const { places, definitions } = readPlaces(source);
+  const { places, definitions } = readPlaces(source, topBlocks);
   // With other blocks than the editor's nothing tells which text is whose.
   const originals = places.length === blocks.length ? places : [];
   const knownPlaces = new WeakMap(blocks.map((block, index) => [block, index]));
@@ -82,11 +86,6 @@ export function keepUntouchedBlocks(
   return (later) => (isUntouched(later) ? file : mark + takeLineEnds(join(later), file.slice(mark.length)));
 }
 
-/** A file can be cut off within a block of code. All that is written behind it would belong to it. */
-function isOpenCode(text: string): boolean {
-  return /^ {0,3}(`{3,}(?!.*`)|~{3,})(?![\s\S]*\n *\1[`~]*\s*$)/.test(text);
-}
-
 /** A title made plain text is another block: it would run into a text right under it. */
 function kindOf({ text }: Block): string {
   return /^(?:[#>|`<]|\*{3}$|(?:[*+-]|\d+[.)]) (?=\S))?/m.exec(text)![0];
@@ -134,28 +133,27 @@ interface Place {
 }
 
 /** The texts of the blocks that an editor shows, and the link definitions, which it resolves and drops. */
-function readPlaces(source: string): { places: Place[]; definitions: string[] } {
+function readPlaces(
+  source: string,
+  topBlocks: readonly TopBlock[] = topBlocksOf(readInParts(source, (text) => reader.parse(text))),
+): { places: Place[]; definitions: string[] } {
   const places: Place[] = [];
   const definitions: string[] = [];
   let listBefore: boolean | null | undefined;
-  for (const node of reader.parse(source).children) {
-    // With the blank space before it: in a list, that says how deep it lies.
-    const start = node.position!.start.offset! - node.position!.start.column + 1;
-    const end = node.position!.end.offset!;
-    if (node.type === 'definition') {
+  for (const { type, ordered, start, end } of topBlocks) {
+    if (type === 'definition') {
       definitions.push(source.slice(start, end));
       continue;
     }
     const before = places.at(-1);
-    const list = node.type === 'list' ? node.ordered : undefined;
     // Two lists of one kind are one block to the editor.
-    if (before && list !== undefined && list === listBefore) {
+    if (before && ordered !== undefined && ordered === listBefore) {
       before.text += source.slice(before.end, end);
       before.end = end;
     } else {
       places.push({ gap: source.slice(before?.end ?? 0, start), text: source.slice(start, end), end });
     }
-    listBefore = list;
+    listBefore = ordered;
   }
   return { places, definitions };
 }

@@ -8,39 +8,40 @@ const LONG = 40;
 const [NARROWEST, WIDEST] = [6, 60];
 
 /** By the head of their table, which stays the same while others write below it. */
-const knownWidths = new WeakMap<Node, number[]>();
+const knownColumns = new WeakMap<Node, string>();
 
 /**
  * A table is as wide in each column as what is in it, for which the browser measures every cell at every letter. In a
- * long one the columns get their share from the length of their texts, and keep it while somebody writes.
+ * long one the columns get their share from the length of their texts, and keep it while somebody writes. So each row
+ * can be laid out for itself, and those out of sight not at all.
  */
-export const keepWidthsOfLongTables = $prose(
-  () =>
-    new Plugin({
-      props: {
-        decorations({ doc }) {
-          const found: Decoration[] = [];
-          doc.forEach((table, at) => {
-            if (table.type.name !== 'table' || table.childCount < LONG) return;
-            found.push(Decoration.node(at, at + table.nodeSize, { class: 'long-table' }));
-            const widths = widthsOf(table);
-            table.firstChild!.forEach((cell, offset, index) => {
-              const start = at + 2 + offset;
-              found.push(
-                Decoration.node(start, start + cell.nodeSize, { style: `width: ${widths[index]}%` }),
-              );
-            });
-          });
-          return DecorationSet.create(doc, found);
-        },
+export const keepWidthsOfLongTables = $prose(() => {
+  let known = { doc: undefined as Node | undefined, tables: DecorationSet.empty };
+  return new Plugin({
+    props: {
+      // The editor asks several times after each letter.
+      decorations({ doc }) {
+        if (known.doc !== doc) known = { doc, tables: DecorationSet.create(doc, findLongTables(doc)) };
+        return known.tables;
       },
-    }),
-);
+    },
+  });
+});
 
-/** In percent. */
-function widthsOf(table: Node): number[] {
+function findLongTables(doc: Node): Decoration[] {
+  const found: Decoration[] = [];
+  doc.forEach((table, at) => {
+    if (table.type.name !== 'table' || table.childCount < LONG) return;
+    const style = `--columns: ${columnsOf(table)}`;
+    found.push(Decoration.node(at, at + table.nodeSize, { class: 'long-table', style }));
+  });
+  return found;
+}
+
+/** As the tracks of a grid. */
+function columnsOf(table: Node): string {
   const head = table.firstChild!;
-  const known = knownWidths.get(head);
+  const known = knownColumns.get(head);
   if (known) return known;
   const letters = Array.from({ length: head.childCount }, () => 0);
   table.forEach((row) => {
@@ -48,8 +49,8 @@ function widthsOf(table: Node): number[] {
       letters[index]! += Math.min(WIDEST, Math.max(NARROWEST, cell.textContent.length));
     });
   });
-  const all = letters.reduce((sum, count) => sum + count, 0);
-  const widths = letters.map((count) => Math.round((count / all) * 100));
-  knownWidths.set(head, widths);
-  return widths;
+  const least = `min(var(--default-cell-min-width), ${100 / letters.length}%)`;
+  const columns = letters.map((count) => `minmax(${least}, ${count}fr)`).join(' ');
+  knownColumns.set(head, columns);
+  return columns;
 }

@@ -1,8 +1,10 @@
+import type { ReactNode } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import type { ProjectRecord } from '../../../common/project';
 import { useTranslation } from '../../language';
-import { projectRoutes, selectCanvasMessage, useChatSessionStore } from '../../stores';
+import { projectRoutes, selectCanvasMessage, useChatSessionStore, useWorkflowRunStore } from '../../stores';
 import { Button } from '../../widgets';
+import { openMarkdownDocument } from '../documentFiles';
 import { StatusDot } from '../StatusDot';
 import { FilmButton } from './FilmButton';
 import { useFilmStep } from './useFilmStep';
@@ -10,37 +12,71 @@ import { useFilmStep } from './useFilmStep';
 /** What comes next while nobody is at work, in the words of the button that does it. */
 export function NextStep({ project }: { project: ProjectRecord }) {
   const { t } = useTranslation();
-  const navigate = useNavigate();
-  const { pathname } = useLocation();
   const { step, percent, cutAt = '' } = useFilmStep(project);
   // One that was planned anew after the cut waits as well.
   const hasCanvas = useChatSessionStore((chat) => (selectCanvasMessage(chat)?.timestamp ?? '') > cutAt);
-  const overview = projectRoutes.overview(project.id);
+  const article = useWorkflowRunStore(({ runs }) =>
+    runs.find(({ workflowId, status }) => workflowId === 'article' && status === 'completed'),
+  );
+  const text = article?.plan.steps.at(-1)?.stepId;
 
-  if (!step || step === 'none' || (hasCanvas && step !== 'rendering')) {
-    if (!step || !hasCanvas)
-      return <p className="pipeline-bar__work pipeline-bar__work--idle">{t('pipeline.idle')}</p>;
+  if (step === 'rendering') {
+    return (
+      <Work look="running" name={t('pipeline.film.rendering')}>
+        {percent !== undefined && <span className="pipeline-bar__status tl-figures">{percent}%</span>}
+      </Work>
+    );
+  }
+  if (step && hasCanvas) return <GenerateNext projectId={project.id} />;
+  if (step && step !== 'none') {
     return (
       <>
-        <p className="pipeline-bar__work pipeline-bar__work--idle">
-          {t('pipeline.nextStep', { step: t('chat.canvasReady.startGenerate') })}
-        </p>
-        {pathname !== overview && (
-          <Button onClick={() => navigate(overview)}>{t('pipeline.openChat')}</Button>
-        )}
+        <Work look="done" name={t(`pipeline.film.${step}`)} />
+        <FilmButton project={project} step={step} />
       </>
     );
   }
+  if (text) return <ArticleReady projectId={project.id} fileName={`${text}.md`} />;
+  return <Idle>{t('pipeline.idle')}</Idle>;
+}
+
+const Idle = ({ children }: { children: ReactNode }) => (
+  <p className="pipeline-bar__work pipeline-bar__work--idle">{children}</p>
+);
+
+function Work({ look, name, children }: { look: 'running' | 'done'; name: string; children?: ReactNode }) {
+  return (
+    <p className="pipeline-bar__work">
+      <StatusDot look={look} />
+      <b className="tl-one-line">{name}</b>
+      {children}
+    </p>
+  );
+}
+
+/** The button itself stands under the plan, in the talk. */
+function GenerateNext({ projectId }: { projectId: string }) {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  const { pathname } = useLocation();
+  const overview = projectRoutes.overview(projectId);
   return (
     <>
-      <p className="pipeline-bar__work">
-        <StatusDot look={step === 'rendering' ? 'running' : 'done'} />
-        <b className="tl-one-line">{t(`pipeline.film.${step}`)}</b>
-        {step === 'rendering' && percent !== undefined && (
-          <span className="pipeline-bar__status tl-figures">{percent}%</span>
-        )}
-      </p>
-      <FilmButton project={project} step={step} />
+      <Idle>{t('pipeline.nextStep', { step: t('chat.canvasReady.startGenerate') })}</Idle>
+      {pathname !== overview && <Button onClick={() => navigate(overview)}>{t('pipeline.openChat')}</Button>}
+    </>
+  );
+}
+
+function ArticleReady({ projectId, fileName }: { projectId: string; fileName: string }) {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  const open = () =>
+    openMarkdownDocument({ projectId, relativePath: fileName, displayName: fileName, navigate });
+  return (
+    <>
+      <Work look="done" name={t('pipeline.articleReady')} />
+      <Button onClick={() => void open()}>{t('common.open')}</Button>
     </>
   );
 }

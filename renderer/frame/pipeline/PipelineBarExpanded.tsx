@@ -32,7 +32,7 @@ export function PipelineBarExpanded({ project }: { project: ProjectRecord }) {
   const [isEditing, setEditing] = useState(false);
   const [dialog, setDialog] = useState<RenderDialogMode | null>(null);
   const error = useFollowedPipeline(project);
-  const documents = useStageDocuments(project.id);
+  const documents = useStageDocuments(project);
   const { step } = useFilmStep(project);
   // The editor's work is the cut, not a document.
   const hasCut = step !== undefined && step !== 'none' && !documents.has('video-synthesis');

@@ -36,6 +36,11 @@ const chat = () => useChatSessionStore.getState();
 const steps = () =>
   usePipelineStore.getState().pipelineStatus.steps.map(({ id, status }) => `${id} ${status}`);
 
+const badges = () =>
+  [...document.querySelectorAll('.stage-card__badge svg')].map((badge) =>
+    badge.classList.value.split('--').at(-1),
+  );
+
 beforeEach(async () => {
   setUiLanguage('en');
   localStorage.clear();
@@ -71,6 +76,26 @@ test('the plan begins with the topic and its description', async () => {
   expect([chat().attachments, useProjectStore.getState().chatActionTrigger]).toEqual([[], null]);
 });
 
+test('in a series the cards stand for the open episode', async () => {
+  const episodes = ['ep-001', 'ep-002'].map((id) => ({ id, title: id }));
+  const series = { ...project, seriesMode: 'multi', episodes, activeEpisodeId: 'ep-002' } as ProjectRecord;
+  bridge.answer({
+    'pipeline:listStageDocuments': ({ episodeId }) =>
+      ipcOk(episodeId === 'ep-002' ? [written('topic', 'ready'), written('script', 'ready')] : []),
+    'file:readFile': ({ episodeId }) =>
+      ipcOk({ path: '', content: episodeId === 'ep-002' ? '{"nodes":[{}]}' : '{"nodes":[]}' }),
+  });
+  await act(async () => useProjectStore.setState({ activeProject: series }));
+  const finished = () => badges().filter((badge) => badge === 'done').length;
+  expect(finished()).toBe(3);
+  await shown.click(shown.button('Generate Storyboard Writer'));
+  expect(chat().attachments.map(({ path }) => path)).toEqual(['topic.md', 'episodes/ep-002/script.md']);
+  await act(async () =>
+    useProjectStore.setState({ activeProject: { ...series, activeEpisodeId: 'ep-001' } }),
+  );
+  expect(finished()).toBe(0);
+});
+
 test('a document that is missing is begun, with the header of a stage', async () => {
   const [research] = document.querySelectorAll<HTMLElement>(
     '.stage-card:nth-of-type(3) .stage-card__actions button',
@@ -84,13 +109,7 @@ test('a document that is missing is begun, with the header of a stage', async ()
 });
 
 test('a card tells whether its document is there, and up to date', () => {
-  const badges = [...document.querySelectorAll('.stage-card__badge svg')];
-  expect(badges.slice(0, 4).map((badge) => badge.classList.value.split('--').at(-1))).toEqual([
-    'done',
-    'pending',
-    'pending',
-    'stale',
-  ]);
+  expect(badges().slice(0, 4)).toEqual(['done', 'pending', 'pending', 'stale']);
 });
 
 test('a hidden stage comes back, and the choice is kept', async () => {

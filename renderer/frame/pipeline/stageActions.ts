@@ -1,6 +1,8 @@
 import type { NavigateFunction } from 'react-router';
 import { fillTopicPlaceholder, type PipelineStage, stageDocumentFileName } from '../../../common/pipeline';
 import type { ProjectRecord } from '../../../common/project';
+import { episodeAtWork } from '../../../common/series';
+import { EPISODE_PLAN_FILE_SET } from '../../../common/storyboard';
 import { t } from '../../language';
 import {
   type ChatAttachment,
@@ -58,6 +60,7 @@ function earlierDocuments({ project, stage, documents }: StageOnCard): ChatAttac
     by: 'stageId',
     skip: (earlier) => isStageHidden(earlier, hiddenIds),
     onlyWithDocs: documents,
+    episodeId: episodeAtWork(project),
   });
 }
 
@@ -70,7 +73,8 @@ export async function openStageResult({ project, stage, navigate }: StageOnCard)
   }
   const relativePath = stageDocumentFileName(stageId);
   const displayName = getDocumentDisplayName({ relativePath, translate: t });
-  const document = { projectId: project.id, relativePath, displayName, navigate };
+  const episodeId = EPISODE_PLAN_FILE_SET.has(relativePath) ? episodeAtWork(project) : undefined;
+  const document = { projectId: project.id, relativePath, episodeId, displayName, navigate };
   const { error } = await createStageDocument({ ...document, stageId });
   if (error || !(await openMarkdownDocument(document))) {
     useToastStore.getState().addToast({ message: error ?? t('common.loadFailed') });

@@ -10,16 +10,19 @@ import {
 import { NodeIdCopyButton } from '../../editors';
 import { useTranslation } from '../../language';
 import { useCanvasNode, useCanvasStore } from '../../stores';
-import { Badge, Button, Dialog, IconButton, Input } from '../../widgets';
+import { Badge, Button, Dialog, IconButton, Input, RowsInSight } from '../../widgets';
 import { PanelFrame, PanelTitle } from '../frame/PanelFrame';
 import { NODE_KINDS, NodeSign } from '../nodeKinds';
 import type { NodePanelProps } from '../panelTypes';
+import { useCanvasOutline } from '../useCanvasOutline';
 import './NodeGroupPropertiesPanel.css';
+
+const ROW_HEIGHT = 32;
 
 /** The name of a group, who is in it and who could be. */
 export function NodeGroupPropertiesPanel({ nodeId, data, onUpdate }: NodePanelProps<'nodeGroup'>) {
   const { t } = useTranslation();
-  const nodes = useCanvasStore((canvas) => canvas.nodes);
+  const nodes = useCanvasOutline();
   const { ungroupGroup, toggleGroupCollapse, addNodesToGroup, removeNodeFromGroup } =
     useCanvasStore.getState();
   const [search, setSearch] = useState('');
@@ -69,14 +72,11 @@ export function NodeGroupPropertiesPanel({ nodeId, data, onUpdate }: NodePanelPr
       </div>
       <section>
         <h3 className="group-panel__heading">{t('canvas.group.membersTitle')}</h3>
-        {shown.map(({ id }) => (
-          <GroupMemberRow
-            key={id}
-            nodeId={id}
-            action="remove"
-            onAction={() => removeNodeFromGroup(nodeId, id)}
-          />
-        ))}
+        <RowsInSight rows={shown} keyOf={({ id }) => id} height={ROW_HEIGHT}>
+          {({ id }) => (
+            <GroupMemberRow nodeId={id} action="remove" onAction={() => removeNodeFromGroup(nodeId, id)} />
+          )}
+        </RowsInSight>
         {shown.length === 0 && <p className="group-panel__none">{t('canvas.group.noMembers')}</p>}
       </section>
       <section>
@@ -90,15 +90,13 @@ export function NodeGroupPropertiesPanel({ nodeId, data, onUpdate }: NodePanelPr
           {t('canvas.group.availableTitle')}
           <span className="tl-figures">{available.length}</span>
         </button>
-        {isListOpen &&
-          available.map(({ id }) => (
-            <GroupMemberRow
-              key={id}
-              nodeId={id}
-              action="add"
-              onAction={() => addNodesToGroup(nodeId, [id])}
-            />
-          ))}
+        {isListOpen && (
+          <RowsInSight rows={available} keyOf={({ id }) => id} height={ROW_HEIGHT}>
+            {({ id }) => (
+              <GroupMemberRow nodeId={id} action="add" onAction={() => addNodesToGroup(nodeId, [id])} />
+            )}
+          </RowsInSight>
+        )}
         {isListOpen && available.length === 0 && (
           <p className="group-panel__none">{t('canvas.group.noAvailable')}</p>
         )}

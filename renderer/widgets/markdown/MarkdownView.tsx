@@ -3,13 +3,16 @@ import {
   type ImgHTMLAttributes,
   memo,
   type TableHTMLAttributes,
+  useMemo,
   useRef,
 } from 'react';
 import ReactMarkdown, { type Components } from 'react-markdown';
 import { toThumbnailUrl } from '../../../common/assets';
 import { joinClassNames } from '../joinClassNames';
+import { cutSections, SECTION_LENGTH } from './cutSections';
 import { MARKDOWN_DIALECT } from './dialect';
 import { closeOpenMarks, type MarkdownBlocks, splitMarkdown } from './markdownBlocks';
+import { useTurn } from './useTurn';
 import './MarkdownView.css';
 
 type AddressKind = 'link' | 'picture';
@@ -18,6 +21,8 @@ export interface MarkdownViewProps {
   content: string;
   /** The text still grows: only its last block is read again for each piece. */
   isAnimating?: boolean;
+  /** Where the reader begins: a long text is drawn from there on, bit by bit. */
+  readFrom?: 'start' | 'end';
   className?: string;
   /**
    * Says where an address leads; an empty answer takes it away. What it answers is held to the same rules: links go
@@ -33,6 +38,7 @@ export interface MarkdownViewProps {
 export const MarkdownView = memo(function MarkdownView({
   content,
   isAnimating = false,
+  readFrom = 'start',
   className,
   urlTransform,
   components,
@@ -41,9 +47,10 @@ export const MarkdownView = memo(function MarkdownView({
   return (
     <div className={joinClassNames('tl-markdown', className)}>
       {blocks.map((block, at) => (
-        <MarkdownBlock
+        <MarkdownSection
           // biome-ignore lint/suspicious/noArrayIndexKey: a text only grows at its end
           key={at}
+          distance={readFrom === 'start' ? at : blocks.length - 1 - at}
           content={isAnimating && at === blocks.length - 1 ? closeOpenMarks(block) : block}
           urlTransform={urlTransform}
           components={components}
@@ -56,17 +63,22 @@ export const MarkdownView = memo(function MarkdownView({
 /** One that has grown here keeps its blocks when it is finished, so that nothing on the page is replaced. */
 function useBlocks(content: string, isAnimating: boolean): readonly string[] {
   const known = useRef<MarkdownBlocks>(undefined);
-  if (!isAnimating && !known.current) return [content];
+  const sections = useMemo(() => (isAnimating ? [] : cutSections(content)), [content, isAnimating]);
+  if (!isAnimating && !known.current) return sections;
   known.current = splitMarkdown(content, known.current);
   const { blocks, hasReferences } = known.current;
-  return hasReferences && !isAnimating ? [content] : blocks;
+  return hasReferences && !isAnimating ? sections : blocks;
 }
 
-const MarkdownBlock = memo(function MarkdownBlock({
-  content,
-  urlTransform,
-  components,
-}: Pick<MarkdownViewProps, 'content' | 'urlTransform' | 'components'>) {
+type SectionProps = Pick<MarkdownViewProps, 'content' | 'urlTransform' | 'components'>;
+
+/** `distance` counts the sections between this one and the reader. */
+function MarkdownSection({ distance, ...section }: SectionProps & { distance: number }) {
+  const isDue = useTurn(distance === 0 || section.content.length < SECTION_LENGTH, distance);
+  return isDue && <MarkdownBlock {...section} />;
+}
+
+const MarkdownBlock = memo(function MarkdownBlock({ content, urlTransform, components }: SectionProps) {
   return (
     <ReactMarkdown
       remarkPlugins={MARKDOWN_DIALECT}

@@ -1,7 +1,11 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
+import { renderToStaticMarkup } from 'react-dom/server';
+import ReactMarkdown from 'react-markdown';
 import { expect, test } from 'vitest';
 import { renderForTest } from '../../renderForTest';
+import { cutSections } from './cutSections';
+import { MARKDOWN_DIALECT } from './dialect';
 import { MarkdownView } from './MarkdownView';
 import { closeOpenMarks, splitMarkdown } from './markdownBlocks';
 
@@ -76,4 +80,40 @@ test.each([
   ['完整的 **句子**。', '完整的 **句子**。'],
 ])('while it is written, %j looks like %j', (block, shown) => {
   expect(closeOpenMarks(block)).toBe(shown);
+});
+
+const SCENE =
+  '## 一场\n\n灯塔，**浪**。\n\n- 一\n\n  ```js\n  a\n\n  b\n  ```\n\n- 二\n\n~~~\na\n\n# b\n~~~\n\n| 镜 |\n| - |\n| 1 |\n\n> 问\n\n3. 三\n\n4. 四\n\n';
+
+test('the parts of a long text say together what it says in one', async () => {
+  const text = SCENE.repeat(200);
+  const sections = cutSections(text);
+  expect(sections.length).toBeGreaterThan(3);
+  expect(sections.join('')).toBe(text);
+  const parts: string[] = [];
+  for (const section of sections) parts.push(await draw(section));
+  const whole = renderToStaticMarkup(<ReactMarkdown remarkPlugins={MARKDOWN_DIALECT}>{text}</ReactMarkdown>);
+  const plain = (html: string) => html.replace(/<\/?div[^>]*>|\n/g, '').replaceAll('<br/>', '<br>');
+  expect(plain(parts.join(''))).toBe(plain(whole));
+});
+
+test.each(['[1]: https://example.com', '<!-- for\n\nnobody -->', '```\n'])(
+  'a long text with %j is not cut',
+  (part) => {
+    expect(cutSections(`${part}\n\n${'字\n\n'.repeat(10_000)}`)).toHaveLength(1);
+  },
+);
+
+test('of a long reply its end is there at once, and soon the rest', async () => {
+  const text = Array.from({ length: 3000 }, (_, at) => `第 ${at} 段。`).join('\n\n');
+  for (const isAnimating of [false, true]) {
+    const page = await renderForTest(
+      <MarkdownView content={text} readFrom="end" isAnimating={isAnimating} />,
+    );
+    const shown = () => page.container.textContent ?? '';
+    expect(shown()).toContain('第 2999 段');
+    expect(shown()).not.toContain('第 0 段');
+    await expect.poll(async () => act(async () => shown())).toContain('第 0 段');
+    await page.close();
+  }
 });

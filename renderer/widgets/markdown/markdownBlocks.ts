@@ -1,6 +1,7 @@
 import type { Root } from 'mdast';
 import remarkParse from 'remark-parse';
 import { unified } from 'unified';
+import { cutSections } from './cutSections';
 import { MARKDOWN_DIALECT } from './dialect';
 
 /** A growing text, cut where no later word can change what came before. */
@@ -25,8 +26,19 @@ export function splitMarkdown(text: string, before?: MarkdownBlocks): MarkdownBl
   if (/\p{L}{2}.*$/u.test(last) && rest.startsWith(last) && !rest.includes('\n', last.length)) {
     return { ...known!, blocks: known!.blocks.with(-1, rest) };
   }
-  const { children } = reader.parse(rest) as Root;
   const blocks = known ? known.blocks.slice(0, -1) : [];
+  // Much that came at once is not read at once.
+  const sections = cutSections(rest);
+  if (sections.length > 1) {
+    const done = sections.slice(0, -1);
+    const hasReferences = known?.hasReferences ?? false;
+    return splitMarkdown(text, {
+      blocks: [...blocks, ...done, ''],
+      finished: finished + done.join(''),
+      hasReferences,
+    });
+  }
+  const { children } = reader.parse(rest) as Root;
   let end = 0;
   // A bare number may be the next point of the list before it.
   const open = /(^|\n)\s*\d+$/.test(rest) ? 2 : 1;

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { rm } from 'node:fs/promises';
+import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { MIN_SEGMENT_SEC } from '../../../../common/generation';
@@ -23,7 +23,8 @@ export async function withSourcePiece<Result>(
 ): Promise<Result> {
   const seconds = lengthOfPiece(piece);
   if (!(seconds >= MIN_SEGMENT_SEC)) throw new Error('SEGMENT_TOO_SHORT');
-  const file = join(tmpdir(), `tl-segment-${randomUUID()}.mp4`);
+  const folder = await mkdtemp(join(tmpdir(), 'tl-segment-'));
+  const file = join(folder, `${randomUUID()}.mp4`);
   try {
     const ffmpeg = new FfmpegService();
     await ffmpeg.trimVideoAccurate(source, file, piece.start, seconds);
@@ -31,7 +32,7 @@ export async function withSourcePiece<Result>(
     if (!isTrimDurationWithinLimit(duration, longest)) throw new Error('TRIM_DURATION_EXCEEDS_MAX');
     return await use(file);
   } finally {
-    await rm(file, { force: true }).catch(() => undefined);
+    await rm(folder, { recursive: true, force: true }).catch(() => undefined);
   }
 }
 

@@ -142,6 +142,9 @@ test('an agent that failed says why, and one that was broken off does not run fo
   expect(delegation).toMatchObject({ state: 'error', reason: '没有网络' });
   const broken = readMessage([call('agent-researcher', {}, 'running')], { showDelegationBlocks: true });
   expect(broken.delegations[0]?.state).toBe('stopped');
+  // When a run fails, its end closes the call that was under way.
+  const cut = [call('agent-researcher'), { type: 'error', content: '磁盘已满' } as MessagePart];
+  expect(readMessage(cut, { showDelegationBlocks: true }).delegations[0]?.state).toBe('stopped');
 });
 
 const ready = milestone('assetGraphBuilder', { nodeCount: 48 });

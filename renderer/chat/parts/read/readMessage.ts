@@ -91,7 +91,8 @@ export function readMessage(parts: readonly MessagePart[], options: Options = {}
   );
 
   const sorted = isStreaming ? NOTHING_TOLD : sortResults(results, hasText, isSummary);
-  const delegations = options.showDelegationBlocks ? readDelegations(all, toCall) : [];
+  const isCutOff = ends.some(({ kind }) => kind !== 'warning');
+  const delegations = options.showDelegationBlocks ? readDelegations(all, toCall, isCutOff) : [];
   const inside = new Set(delegations.flatMap(({ parts: own }) => own));
   const rows = readRows(
     all.filter((part) => !inside.has(part)),
@@ -193,7 +194,11 @@ function stateOf(call: MessagePart, result: MessagePart | undefined, isStopped: 
 }
 
 /** A call, the milestones after it, and its result, which comes after the user's word on what was made. */
-function readDelegations(all: readonly MessagePart[], toCall: (call: MessagePart) => ToolCall) {
+function readDelegations(
+  all: readonly MessagePart[],
+  toCall: (call: MessagePart) => ToolCall,
+  isCutOff: boolean,
+) {
   return all.flatMap((call, at) => {
     if (call.type !== 'tool-call' || !isDelegation(call.toolName)) return [];
     const own = toCall(call);
@@ -206,7 +211,11 @@ function readDelegations(all: readonly MessagePart[], toCall: (call: MessagePart
       milestones.push(milestone);
     }
     const failed = milestones.findLast(({ status }) => status === 'error');
-    const state = own.state === 'complete' && failed ? 'error' : own.state;
+    const isMade = own.result !== undefined || milestones.some(({ status }) => status === 'complete');
+    let { state } = own;
+    if (state === 'complete' && failed) state = 'error';
+    // The end of a run closes all its calls, also the one it has broken off.
+    else if (state === 'complete' && isCutOff && !isMade) state = 'stopped';
     const reason =
       state === 'error' ? (failed?.errorMessage ?? (own.result && failureText(own.result))) : undefined;
     return [{ parts, delegation: { ...own, state, milestones, reason } satisfies Delegation }];

@@ -1,0 +1,41 @@
+import { $remark } from '@milkdown/kit/utils';
+import type { Root } from 'mdast';
+import type { Processor } from 'unified';
+import { readInParts } from './readInParts';
+
+/** Where a block of a text stands that lies in no other. */
+export interface TopBlock {
+  type: string;
+  /** Of a list. */
+  ordered?: boolean | null;
+  /** With the blank space before it: in a list, that says how deep it lies. */
+  start: number;
+  end: number;
+}
+
+export function topBlocksOf({ children }: Root): TopBlock[] {
+  return children.map((node) => {
+    const { start, end } = node.position!;
+    const ordered = node.type === 'list' ? node.ordered : undefined;
+    return { type: node.type, ordered, start: start.offset! - start.column + 1, end: end.offset! };
+  });
+}
+
+/** Makes an editor read long texts in parts. `topBlocksIn` tells what it has found, if `text` was the last it read. */
+export function createQuickReader() {
+  let last: { text: string; blocks: TopBlock[] } | undefined;
+
+  function readQuickly(this: Processor): void {
+    const read = this.parser!;
+    this.parser = (text, file) => {
+      const root = readInParts(text, (part) => read(part, file) as Root);
+      last = { text, blocks: topBlocksOf(root) };
+      return root;
+    };
+  }
+
+  return {
+    plugin: $remark('quickReader', () => readQuickly),
+    topBlocksIn: (text: string) => (last?.text === text ? last.blocks : undefined),
+  };
+}
