@@ -12,8 +12,11 @@ for (const file of findBenchmarks(root)) {
   if (!name.includes(wanted)) continue;
   console.log(`\n${name}`);
   const { bench } = (await import(pathToFileURL(file).href)) as { bench(): Promise<Figure[]> };
-  for (const figure of await bench()) {
-    console.log(`  ${figure.name.padEnd(62)} ${figure.value.padEnd(34)} aim: ${figure.aim}`);
+  const figures = await bench();
+  const widthOf = (column: 'name' | 'value') => Math.max(...figures.map((figure) => figure[column].length));
+  const [names, values] = [widthOf('name'), widthOf('value')];
+  for (const { name, value, aim } of figures) {
+    console.log(`  ${name.padEnd(names)}  ${value.padEnd(values)}  aim: ${aim}`);
   }
 }
 process.exit(0);

@@ -22,14 +22,14 @@ export async function bench(): Promise<Figure[]> {
     const [long = '', , wordy = ''] = await addProjects(window, 'Long', 'Empty', 'Wordy');
     fillChat(doubles.home, long, LENGTH);
     const textOf = (index: number) => SCENE.repeat((LONG_REPLIES[index] ?? 0) / SCENE.length);
-    fillChat(doubles.home, wordy, LONG_REPLIES.length, textOf);
+    fillChat(doubles.home, wordy, LONG_REPLIES.length, { name: 'long', textOf });
     const opened: number[] = [];
     const bare: number[] = [];
     const longReplies: number[] = [];
     for (let round = 0; round < 5; round++) {
       opened.push(await open(window, 'Long', `message-${LENGTH - 1}`));
       bare.push(await open(window, 'Empty', ''));
-      longReplies.push(await open(window, 'Wordy', `message-${LONG_REPLIES.length - 1}`));
+      longReplies.push(await open(window, 'Wordy', `long-${LONG_REPLIES.length - 1}`));
     }
     await open(window, 'Long', `message-${LENGTH - 1}`);
     // The older messages come in after those in sight.

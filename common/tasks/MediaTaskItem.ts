@@ -35,6 +35,8 @@ export interface MediaTaskItem {
   progress?: number;
   /** Whether the remote job may still be asked for, after time ran out. */
   canResumePoll: boolean;
+  /** Only when the order had no answer: it may have been carried out, and only the user may pay for it again. */
+  mayBePaid?: true;
   source: MediaTaskSource;
   createdAt: number;
   updatedAt: number;
@@ -78,11 +80,17 @@ export function toMediaTaskItem(task: BackgroundTask): MediaTaskItem | undefined
     error: errorOfTask(task),
     progress: task.progress,
     canResumePoll: generationKindOf(type)?.isRemoteJob === true && canResumePoll(task),
+    ...(mayBePaid(task) && { mayBePaid: true }),
     source: toMediaTaskSource(task),
     createdAt: task.createdAt,
     updatedAt: task.updatedAt,
     request: { ...args },
   };
+}
+
+/** Whether the order went out, and what became of it was never heard. */
+export function mayBePaid({ status, result }: Pick<BackgroundTask, 'status' | 'result'>): boolean {
+  return status === 'failed' && !!result?.orderedAt && !result.order;
 }
 
 /** Whether the remote job may still be asked for, after time ran out. */

@@ -217,6 +217,7 @@ export default {
       imageSlot: 'img{{index}}',
       moreReferences: 'More reference images',
       modeHint: 'Mode requirements',
+      tooManyImages: 'At most {{max}} reference images can be used. Take the others out.',
       imagesRepacked: 'Reference images shifted left — check imageN in your prompt',
       mode: {
         t2v: 'Text to Video',

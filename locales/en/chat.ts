@@ -115,6 +115,8 @@ export default {
       completed: 'Generated',
       making: '{{done}} of {{total}} media made. The cut follows by itself.',
       missing: '{{missing}} media could not be made. You can have just these made again.',
+      unanswered:
+        '{{unanswered}} orders had no answer and may be paid for. To make them again, use the canvas.',
       generateMissing: 'Make what is missing',
       started: 'Asset generation started',
       startFailed: 'Failed to start asset generation',

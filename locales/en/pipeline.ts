@@ -70,6 +70,8 @@ export default {
       film: 'The film is ready',
       filmHint: 'To change something, just say so below, then render again.',
       outdated: 'The cut has changed since: render it again',
+      newMedia: 'New media are not in the film yet',
+      cutAgain: 'Start editing',
       notCut: 'Nothing is cut yet: this would render an empty template.',
     },
     agentsAtWork: 'Agents at work — {{agent}}…',

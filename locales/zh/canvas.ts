@@ -217,6 +217,7 @@ export default {
       imageSlot: 'img{{index}}',
       moreReferences: '更多参考图',
       modeHint: '模式要求',
+      tooManyImages: '最多使用 {{max}} 张参考图，请移除多余的图片',
       imagesRepacked: '参考图已左移，请确认 prompt 中的 imageN',
       mode: {
         t2v: '文生视频',

@@ -114,6 +114,7 @@ export default {
       completed: '已生成',
       making: '素材已完成 {{done}} / {{total}}，全部完成后自动剪成影片',
       missing: '有 {{missing}} 个素材没有生成成功，可以只补这些',
+      unanswered: '有 {{unanswered}} 个素材下单后没有回应，可能已计费。要重做，请在画布上重新生成',
       generateMissing: '补齐素材',
       started: '已开始生成资产',
       startFailed: '启动资产生成失败',

@@ -70,6 +70,8 @@ export default {
       film: '成片已完成',
       filmHint: '想改哪里，直接在下面说，改好后重新合成。',
       outdated: '影片改过了，重新合成后更新',
+      newMedia: '有新素材还没剪进影片',
+      cutAgain: '开始剪辑',
       notCut: '还没有剪辑，现在合成的只是空白模板。',
     },
     agentsAtWork: '编排 agent 运行中 — {{agent}}…',

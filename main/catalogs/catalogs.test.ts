@@ -69,6 +69,15 @@ test('the gallery is read page by page', async () => {
   expect(await ask('prompts:getById', { id: 99 })).toEqual({ success: true, data: null });
 });
 
+test('all prompts are all, though the backend gives a thousand at once', async () => {
+  const table = doubles.hosted.table('prompt_gallery');
+  const prompt = { content: 'a cat', language: 'en', category_id: 1, featured: true, title: 'Cat' };
+  table.set(Array.from({ length: 1200 }, (_, id) => ({ ...prompt, id })));
+  for (const channel of ['prompts:getAll', 'prompts:getFeatured']) {
+    expect(await ask(channel, {})).toMatchObject({ success: true, data: { length: 1200 } });
+  }
+});
+
 test('signed out, the gallery and the storage say so without asking the backend', async () => {
   const before = doubles.hosted.seen({ path: /prompt|functions/ }).length;
   await ask('account:supabaseLogout');

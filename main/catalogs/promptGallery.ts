@@ -36,7 +36,7 @@ interface PageRequest {
 }
 
 /** Prompts without a category are not shown. */
-const WITH_CATEGORY: TableQuery = { select: '*, categories!inner(id, name)', order: ['id'] };
+const WITH_CATEGORY = { select: '*, categories!inner(id, name)', order: ['id'] } satisfies TableQuery;
 
 /** The gallery is for accounts only; asked before every query. */
 export async function requirePromptGalleryLogin(): Promise<void> {
@@ -88,19 +88,22 @@ export async function searchPromptGallery(
 }
 
 export async function queryAllPrompts(): Promise<PromptGalleryItem[]> {
-  const answer = await (await openGallery()).read<PromptRow>('prompt_gallery', WITH_CATEGORY);
+  const answer = await (await openGallery()).readAll<PromptRow>('prompt_gallery', WITH_CATEGORY);
   return rowsOf(answer, 'Failed to fetch prompts').map(mapPromptGalleryRow);
 }
 
 export async function queryFeaturedPrompts(): Promise<PromptGalleryItem[]> {
-  const query: TableQuery = { ...WITH_CATEGORY, where: [['featured', 'eq', true]] };
-  const answer = await (await openGallery()).read<PromptRow>('prompt_gallery', query);
+  const where: TableQuery['where'] = [['featured', 'eq', true]];
+  const answer = await (await openGallery()).readAll<PromptRow>('prompt_gallery', {
+    ...WITH_CATEGORY,
+    where,
+  });
   return rowsOf(answer, 'Failed to fetch featured prompts').map(mapPromptGalleryRow);
 }
 
 export async function queryPromptCategories(): Promise<{ id: number; name: string }[]> {
-  const query: TableQuery = { select: 'id, name', order: ['id'] };
-  const answer = await (await openGallery()).read<{ id: number; name: string }>('categories', query);
+  const query = { select: 'id, name', order: ['id'] };
+  const answer = await (await openGallery()).readAll<{ id: number; name: string }>('categories', query);
   return rowsOf(answer, 'Failed to fetch categories');
 }
 

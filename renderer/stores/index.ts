@@ -23,6 +23,7 @@ export type { GateKind } from './chat/chatSessionFacts';
 export { collapseWorkflowRunMessages } from './chat/collapseWorkflowRuns';
 export { formatChatTimestamp } from './chat/formatChatTimestamp';
 export * from './chat/mentions';
+export { sayInChat } from './chat/sayInChat';
 export { loadSkillCatalog } from './chat/skillCatalog';
 export * from './chat/stageReplies';
 export { isFailedReply, type RevertScope } from './chat/turns';

@@ -83,9 +83,9 @@ export class FilmMaker {
     await this.window.click('.canvas-ready button:enabled ::-p-text(确认开始)');
   }
 
-  /** Until the media are there, and the first cut. */
+  /** Until the first cut is there. Media whose orders were lost with the program may be missing. */
   async waitForCut(): Promise<void> {
-    await this.window.waitFor('.canvas-ready button ::-p-text(已生成)');
+    await this.window.waitFor('.canvas-ready ::-p-text(影片已剪好)');
   }
 
   async render(): Promise<void> {

@@ -62,6 +62,7 @@ test.each([
   [{ mode: 'v2v' }, 'MISSING_SOURCE'],
   [{ mode: 'v2v', source: image }, 'WRONG_SOURCE_KIND'],
   [{ mode: 'rv2v', source: film }, 'MISSING_IMAGES'],
+  [{ mode: 'r2v', images: compactImageSlots(Array(6).fill(image)) }, 'TOO_MANY_REFERENCE_IMAGES'],
   [{ mode: 'ads2v', source: film }, 'MISSING_REFERENCE_VIDEO'],
   [{ mode: 'ads2v', source: film, referenceVideo: image }, 'WRONG_SOURCE_KIND'],
   [{ mode: 'v2v', source: film, sourceSegments: pieces([0, 12]) }, 'SOURCE_SEGMENT_TOO_LONG'],

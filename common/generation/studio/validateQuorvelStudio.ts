@@ -1,5 +1,5 @@
 import type { QuorvelMediaSlot, QuorvelStudioNodeData } from '../../canvas/nodes/data';
-import { hasNoImageSlotGaps } from './imageSlots';
+import { hasNoImageSlotGaps, QUORVEL_MAX_REFERENCE_IMAGES } from './imageSlots';
 import { QUORVEL_MODES, type QuorvelStudioMode, withMediaOfMode } from './modes';
 import { QuorvelStudioValidationError } from './QuorvelStudioValidationError';
 import { validateSourceSegments } from './sourceSegments';
@@ -35,6 +35,7 @@ export function validateQuorvelStudioRequest(order: QuorvelStudioMedia): void {
 export function validateQuorvelStudioNode(data: QuorvelStudioNodeData): void {
   const { mode, prompt, source, referenceVideo, images, sourceSegments } = withMediaOfMode(data);
   if (!hasNoImageSlotGaps(images)) fail('SPARSE_IMAGE_SLOTS');
+  if (images.filter(Boolean).length > QUORVEL_MAX_REFERENCE_IMAGES) fail('TOO_MANY_REFERENCE_IMAGES');
   validateQuorvelStudioRequest({
     mode,
     prompt,

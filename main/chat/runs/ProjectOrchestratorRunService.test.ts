@@ -258,6 +258,17 @@ test('an adaptation is answered by its proposal, and by nothing that only looks 
   expect(await answered).toEqual(decision);
 });
 
+test('a stage that waits for approval ends with the program, while its reply can still be stored', async () => {
+  say('a', 'one');
+  const { callbacks } = await played('one');
+  const stage = { projectId: 'a', stageId: 'research', runId: 'run-of-one', streamId: 'one' };
+  const answered = callbacks.approveStage(stage as never).catch(() => 'ended');
+  await vi.waitFor(() => expect(services.runs.getState('a').awaitingKind).toBe('stage'));
+  await services.runs.close();
+  expect(await answered).toBe('ended');
+  expect(await history('a')).toContain('reply-one: reply of one: interrupted');
+});
+
 test('a plan file is approved only when it keeps its rules', async () => {
   say('a', 'one');
   const { callbacks, decisions } = await played('one');

@@ -130,8 +130,10 @@ export class ProjectOrchestratorRunService {
    */
   async close(): Promise<void> {
     this.isClosed = true;
+    // The approval of a stage is not in storage, and ends with its process.
+    const isStored = ({ question }: Run) => question !== undefined && question.gate.kind !== 'stage';
     const atWork = [...this.buckets.values()].flatMap(({ activeRun }) =>
-      activeRun && !activeRun.question ? activeRun : [],
+      activeRun && !isStored(activeRun) ? activeRun : [],
     );
     for (const run of atWork) this.stop(run);
     await Promise.race([

@@ -13,6 +13,7 @@ import {
   readCanvas,
 } from '../../../common/canvas';
 import { MODEL_SETTING_KEYS, MODEL_SETTING_TYPES, pickModelForSetting } from '../../../common/settings';
+import { mayBePaid } from '../../../common/tasks';
 import { locateCanvas } from '../../canvas';
 import {
   enqueueCanvasAudioTask,
@@ -105,7 +106,7 @@ function refuseSecondPayment({ projectId, episodeId, nodeId }: OrderPlace): void
   const job = taskQueueService
     .getQueue({ projectId })
     .findLast(({ args }) => args.nodeId === nodeId && (!args.episodeId || args.episodeId === episodeId));
-  if (job?.status !== 'failed' || !job.result?.orderedAt || job.result.order) return;
+  if (!job || !mayBePaid(job)) return;
   throw new Error(
     'The last order for this node had no answer, so it may be paid for already. Only the user may order it again, on the canvas.',
   );

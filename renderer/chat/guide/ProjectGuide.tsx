@@ -6,6 +6,7 @@ import { t, useTranslation } from '../../language';
 import {
   isFailedReply,
   loadSkillCatalog,
+  sayInChat,
   selectIsChatBusy,
   selectVisibleOrchestratorMessages,
   useChatSessionStore,
@@ -104,13 +105,8 @@ function Talk() {
   );
 }
 
-/** Has work that was broken off taken up again. What stands half written in the composer stays there. */
-function goOn(): void {
-  const { draftInput, attachments, sendOrchestratorMessage } = useChatSessionStore.getState();
-  useChatSessionStore.setState({ draftInput: t('chat.interrupted.goOn'), attachments: [] });
-  void sendOrchestratorMessage();
-  useChatSessionStore.setState({ draftInput, attachments });
-}
+/** Has work that was broken off taken up again. */
+const goOn = () => sayInChat(t('chat.interrupted.goOn'));
 
 const NO_SKILLS: SkillDoc[] = [];
 

@@ -47,24 +47,40 @@ function findGeneration(
 }
 
 /** How many of its media a run has made, and how many nodes still lack theirs. */
-function useMadeMedia(projectId: string | undefined, run: WorkflowRunSummary | undefined) {
+function useMadeMedia(
+  projectId: string | undefined,
+  run: WorkflowRunSummary | undefined,
+  writtenAt: string | undefined,
+) {
+  // A later run of the same canvas makes only what the earlier ones have left.
+  const begun = useWorkflowRunStore(({ runs }) => {
+    const since = writtenAt ? Date.parse(writtenAt) : 0;
+    const own = runs.filter(({ workflowId, createdAt }) => workflowId === GENERATION && createdAt >= since);
+    return Math.min(...own.map(({ createdAt }) => createdAt));
+  });
+  const isOfCanvas = (task: MediaTaskItem) => task.projectId === projectId && task.createdAt >= begun;
   const isOfRun = (task: MediaTaskItem) =>
     run !== undefined && task.projectId === projectId && task.createdAt >= run.createdAt;
   const total = useMediaTaskStore(({ historyTasks }) => historyTasks.filter(isOfRun).length);
   const done = useMediaTaskStore(
     ({ historyTasks }) => historyTasks.filter((task) => task.status === 'completed' && isOfRun(task)).length,
   );
-  const missing = useMediaTaskStore(({ historyTasks }) => {
-    // The newest come first: a node counts by what became of it last, also by the user's hand.
-    const nodes = new Set<string>();
-    const last = historyTasks.filter((task) => {
-      const { nodeId } = task;
-      if (!nodeId || nodes.has(nodeId) || !isOfRun(task)) return false;
-      return nodes.add(nodeId);
-    });
-    return last.filter(({ status }) => status === 'failed').length;
+  const missing = useMediaTaskStore(({ historyTasks }) => findFailed(historyTasks.filter(isOfCanvas)).length);
+  const unanswered = useMediaTaskStore(
+    ({ historyTasks }) =>
+      findFailed(historyTasks.filter(isOfCanvas)).filter(({ mayBePaid }) => mayBePaid).length,
+  );
+  return { done, total, missing, unanswered };
+}
+
+/** The nodes that lack their medium, by their last tasks. The newest task comes first; it may be the user's own. */
+function findFailed(tasks: readonly MediaTaskItem[]): MediaTaskItem[] {
+  const nodes = new Set<string>();
+  const last = tasks.filter(({ nodeId }) => {
+    if (!nodeId || nodes.has(nodeId)) return false;
+    return nodes.add(nodeId);
   });
-  return { done, total, missing };
+  return last.filter(({ status }) => status === 'failed');
 }
 
 interface CanvasReadyCardProps {
@@ -82,11 +98,13 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
   const isAsked = useChatSessionStore((chat) => selectInteractionGate(chat).active);
   const [step, setStep] = useState<'ready' | 'asking' | 'starting'>('ready');
   const [failure, setFailure] = useState<string>();
-  const made = useMadeMedia(project?.id, run);
+  const made = useMadeMedia(project?.id, run, writtenAt);
   // A later canvas has its own card.
   const isNewest = useChatSessionStore((chat) => selectCanvasMessage(chat)?.timestamp === writtenAt);
   const isPaused = generation === 'suspended';
-  const lacksMedia = generation === 'completed' && made.missing > 0;
+  const isIncomplete = generation === 'completed' && made.missing > 0;
+  // What may be paid for already is ordered again by the user alone, on the canvas.
+  const lacksMedia = isIncomplete && made.missing > made.unanswered;
   const canBegin = !generation || lacksMedia;
   const isAsking = step !== 'ready' && canBegin;
 
@@ -109,6 +127,7 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
   if (isAsking) detail = t('chat.canvasReady.confirmBody');
   else if (generation === 'running' && made.total > 0) detail = t('chat.canvasReady.making', made);
   else if (lacksMedia) detail = t('chat.canvasReady.missing', made);
+  else if (isIncomplete) detail = t('chat.canvasReady.unanswered', made);
   const label = lacksMedia ? 'generateMissing' : (LABELS[generation ?? ''] ?? 'startGenerate');
   // While the user is asked something else, the press that answers it is the one to see.
   const tone = !(canBegin || isPaused) || isAsked ? 'plain' : 'primary';
@@ -131,7 +150,11 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
           </>
         ) : (
           <>
-            <Button disabled={!project} onClick={() => project && openCanvas(project, navigate)}>
+            <Button
+              tone={isIncomplete && !lacksMedia ? 'primary' : 'plain'}
+              disabled={!project}
+              onClick={() => project && openCanvas(project, navigate)}
+            >
               {t('chat.canvasReady.viewCanvas')}
             </Button>
             <Button
@@ -149,7 +172,7 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
           </>
         )}
       </ResultCard>
-      {generation === 'completed' && isNewest && <FilmStepCard />}
+      {generation === 'completed' && isNewest && <FilmStepCard tone={isIncomplete ? 'plain' : 'primary'} />}
       {failure && (
         <Notice tone="danger">
           {t('chat.canvasReady.startFailed')}

@@ -5,7 +5,7 @@ import { useProjectStore } from '../../stores';
 import { ResultCard } from './ResultCard';
 
 /** Under a canvas whose media are made: what has become of them, and the way on to the film. */
-export function FilmStepCard() {
+export function FilmStepCard({ tone }: { tone: 'plain' | 'primary' }) {
   const { t } = useTranslation();
   const project = useProjectStore((state) => state.activeProject);
   const { step, percent } = useFilmStep(project);
@@ -19,7 +19,7 @@ export function FilmStepCard() {
       detail={t(`pipeline.film.${step}Hint`)}
       role="status"
     >
-      <FilmButton project={project} step={step} tone="primary" />
+      <FilmButton project={project} step={step} tone={tone} />
     </ResultCard>
   );
 }

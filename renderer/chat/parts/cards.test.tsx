@@ -95,6 +95,18 @@ test('media that failed can be made again; what was made since is not missing', 
   useMediaTaskStore.setState({ historyTasks: [] });
 });
 
+test('what may be paid for is made again on the canvas alone, also after a later run', async () => {
+  const lost = { id: 'a1', nodeId: 'a', status: 'failed', mayBePaid: true, projectId: 'p1' };
+  const createdAt = Date.parse('2027-01-01T09:31:00Z');
+  useMediaTaskStore.setState({ historyTasks: [{ ...lost, createdAt } as never] });
+  const runs = ['2027-01-01T09:40:00Z', '2027-01-01T09:30:00Z'].map((time) => runAt(time, 'completed'));
+  useWorkflowRunStore.setState({ runs });
+  page = await renderForTest(<MessageParts parts={canvas} timestamp={WRITTEN} />);
+  expect(page.container.textContent).toContain('有 1 个素材下单后没有回应');
+  expect(page.button('已生成').disabled).toBe(true);
+  useMediaTaskStore.setState({ historyTasks: [] });
+});
+
 test.each([
   ['2027-01-01T08:00:00Z', 'completed', '开始生成'],
   ['2027-01-01T09:30:00Z', 'completed', '已生成'],

@@ -123,6 +123,8 @@ export async function createRichMarkdownEditor(options: Options) {
   // no place for the caret: a click selects the header, and what is pasted replaces it.
   view.dispatch(view.state.tr.setMeta('addToHistory', false));
   leadOutOf(view.dom);
+  // At each of its changes React would walk through the whole text, to note a selection that the editor keeps itself.
+  Object.defineProperty(view.dom, 'contentEditable', { value: 'inherit', configurable: true });
   const parse = (markdown: string) => ctx.get(parserCtx)(withPlainEnds(markdown));
   const blocksOf = createBlockWriter(ctx.get(serializerCtx), parse);
   remember(options.content);

@@ -2,7 +2,13 @@ import type { ReactNode } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import type { ProjectRecord } from '../../../common/project';
 import { useTranslation } from '../../language';
-import { projectRoutes, selectCanvasMessage, useChatSessionStore, useWorkflowRunStore } from '../../stores';
+import {
+  projectRoutes,
+  sayInChat,
+  selectCanvasMessage,
+  useChatSessionStore,
+  useWorkflowRunStore,
+} from '../../stores';
 import { Button } from '../../widgets';
 import { openMarkdownDocument } from '../documentFiles';
 import { StatusDot } from '../StatusDot';
@@ -12,7 +18,7 @@ import { useFilmStep } from './useFilmStep';
 /** What comes next while nobody is at work, in the words of the button that does it. */
 export function NextStep({ project }: { project: ProjectRecord }) {
   const { t } = useTranslation();
-  const { step, percent, cutAt = '' } = useFilmStep(project);
+  const { step, percent, cutAt = '', hasNewMedia } = useFilmStep(project);
   // One that was planned anew after the cut waits as well.
   const hasCanvas = useChatSessionStore((chat) => (selectCanvasMessage(chat)?.timestamp ?? '') > cutAt);
   const article = useWorkflowRunStore(({ runs }) =>
@@ -28,6 +34,7 @@ export function NextStep({ project }: { project: ProjectRecord }) {
     );
   }
   if (step && hasCanvas) return <GenerateNext projectId={project.id} />;
+  if (hasNewMedia) return <CutNext projectId={project.id} />;
   if (step && step !== 'none') {
     return (
       <>
@@ -64,6 +71,25 @@ function GenerateNext({ projectId }: { projectId: string }) {
     <>
       <Idle>{t('pipeline.nextStep', { step: t('chat.canvasReady.startGenerate') })}</Idle>
       {pathname !== overview && <Button onClick={() => navigate(overview)}>{t('pipeline.openChat')}</Button>}
+    </>
+  );
+}
+
+/** The editor takes in what was made after the cut when he is told to. */
+function CutNext({ projectId }: { projectId: string }) {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  return (
+    <>
+      <Idle>{t('pipeline.film.newMedia')}</Idle>
+      <Button
+        onClick={() => {
+          sayInChat(t('pipeline.film.cutAgain'));
+          void navigate(projectRoutes.overview(projectId));
+        }}
+      >
+        {t('pipeline.film.cutAgain')}
+      </Button>
     </>
   );
 }

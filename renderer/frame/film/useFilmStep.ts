@@ -15,6 +15,8 @@ interface Film {
   percent?: number;
   /** When the cut was written, as an ISO time. */
   cutAt?: string;
+  /** Whether media were made since: music, say, which no cut has by itself. */
+  hasNewMedia?: boolean;
 }
 
 /** Of a project, or in a series of one episode: without a name of the one that is worked on. It changes with the files. */
@@ -55,7 +57,18 @@ export function useFilmStep(project: ProjectRecord | null, ofEpisode?: string): 
   }, [projectId, episodeId, place]);
 
   const film = found?.place === place ? found.film : {};
-  return rendering ? { ...film, step: 'rendering', percent: rendering.progress } : film;
+  const cutAt = film.cutAt ? Date.parse(film.cutAt) : Number.POSITIVE_INFINITY;
+  const hasNewMedia = useMediaTaskStore(({ historyTasks }) =>
+    historyTasks.some(
+      (task) =>
+        task.nodeId !== undefined &&
+        task.status === 'completed' &&
+        task.updatedAt > cutAt &&
+        task.projectId === projectId &&
+        (task.request.episodeId || undefined) === episodeId,
+    ),
+  );
+  return rendering ? { ...film, step: 'rendering', percent: rendering.progress } : { ...film, hasNewMedia };
 }
 
 async function findFilm(projectId: string, episodeId?: string): Promise<Film | undefined> {

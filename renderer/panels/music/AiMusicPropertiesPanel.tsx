@@ -73,6 +73,8 @@ export function AiMusicPropertiesPanel(props: Music) {
         onStart: generate,
       }}
     >
+      {/* Before anybody writes a song for nothing. */}
+      {isUnavailable && <Notice tone="warning">{text('modelUnavailable')}</Notice>}
       {/* Also of a fill that failed: the node is not at fault itself. */}
       {errorMessage && status !== 'error' && <Notice tone="danger">{errorMessage}</Notice>}
       <TypedText
@@ -144,7 +146,6 @@ export function AiMusicPropertiesPanel(props: Music) {
       <Settings>
         <ModelSetting type="sfx" model={data.model} onUpdate={onUpdate} label={text('model')} />
       </Settings>
-      {isUnavailable && <Notice tone="warning">{text('modelUnavailable')}</Notice>}
     </GenerationPanel>
   );
 }

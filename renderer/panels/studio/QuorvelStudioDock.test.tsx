@@ -48,6 +48,19 @@ test('pictures close up when one goes, and the user hears of it', async () => {
   expect(useToastStore.getState().toasts).toHaveLength(1);
 });
 
+test('only as many pictures are asked for as can be used, and surplus ones can go', async () => {
+  const tiles = () => page.container.querySelectorAll('.slot-tile').length;
+  await show({ mode: 'r2v', images: [image('a')] });
+  expect(tiles()).toBe(5);
+  await page.close();
+  await show({ mode: 'r2v', images: ['a', 'b', 'c', 'd', 'e', 'f'].map(image) });
+  expect(tiles()).toBe(6);
+  expect(page.container.textContent).toContain('At most 5 reference images');
+  await page.click(page.container.querySelectorAll<HTMLElement>('[aria-label="Clear"]')[5]!);
+  expect(tiles()).toBe(5);
+  expect(page.container.textContent).not.toContain('At most 5');
+});
+
 const SOURCE = { kind: 'video', assetUrl: 'asset://p/boat.mp4', fileName: 'boat.mp4' };
 
 test.each([

@@ -8,6 +8,7 @@ import {
   defaultQuorvelStudioData,
   QUORVEL_DOCK_DEFAULT_HEIGHT,
   QUORVEL_DOCK_MIN_HEIGHT,
+  QUORVEL_MAX_REFERENCE_IMAGES,
   QUORVEL_STUDIO_MODES,
   quorvelModeRequirements,
   quorvelSettingsFromSource,
@@ -76,6 +77,7 @@ export function QuorvelStudioDock({ data, onUpdate, onClose }: NodeDockProps<'qu
     }
   }
 
+  const hasTooMany = requiredImageCount > 0 && images.slice(QUORVEL_MAX_REFERENCE_IMAGES).some(Boolean);
   const needs = text(`modeWire.${mode}`);
   const head = useWidth();
   const modes = {
@@ -127,6 +129,11 @@ export function QuorvelStudioDock({ data, onUpdate, onClose }: NodeDockProps<'qu
             onChange={(sourceSegments) => onUpdate({ sourceSegments })}
           />
         )}
+        {hasTooMany && (
+          <Notice tone="danger">
+            {t('canvas.quorvelStudio.tooManyImages', { max: QUORVEL_MAX_REFERENCE_IMAGES })}
+          </Notice>
+        )}
         <div className="studio-dock__tiles">
           {showSource && !film && (
             <SlotTile
@@ -137,19 +144,23 @@ export function QuorvelStudioDock({ data, onUpdate, onClose }: NodeDockProps<'qu
             />
           )}
           {requiredImageCount > 0 &&
-            images.map((slot, index) => (
-              <SlotTile
-                // biome-ignore lint/suspicious/noArrayIndexKey: the place is the name
-                key={index}
-                label={t('canvas.quorvelStudio.imageSlot', { index })}
-                slot={slot}
-                onPick={() => {
-                  pickedSlot.current = index;
-                  pictures.openAssetPicker();
-                }}
-                onClear={() => setImage(index, null)}
-              />
-            ))}
+            images.map(
+              (slot, index) =>
+                // Older nodes may hold more than can be used: those can be taken out.
+                (slot || index < QUORVEL_MAX_REFERENCE_IMAGES) && (
+                  <SlotTile
+                    // biome-ignore lint/suspicious/noArrayIndexKey: the place is the name
+                    key={index}
+                    label={t('canvas.quorvelStudio.imageSlot', { index })}
+                    slot={slot}
+                    onPick={() => {
+                      pickedSlot.current = index;
+                      pictures.openAssetPicker();
+                    }}
+                    onClear={() => setImage(index, null)}
+                  />
+                ),
+            )}
           {showReferenceVideo && (
             <SlotTile
               label={text('referenceVideoSlot')}
