@@ -49,7 +49,8 @@ test('a picture that was arriving when the program was killed is there after the
     .poll(listed, { timeout: 30_000 })
     .toMatchObject({ tasks: [{ nodeId: 'door', status: 'completed' }] });
   const folder = join(doubles.home, '.tessaloom', 'projects', projectId, 'assets', 'images');
-  expect(readdirSync(folder)).toEqual(['door.png']);
+  // The half of it that had arrived is hidden, and goes when the project is opened.
+  expect(readdirSync(folder).filter((name) => !name.startsWith('.'))).toEqual(['door.png']);
   expect(readFileSync(join(folder, 'door.png'))).toEqual(bytes);
   expect(doubles.gateway.seen({ path: '/v1/images/generations' })).toHaveLength(1);
 });
