@@ -195,3 +195,29 @@ test('a long talk stays where it is read, and draws little of itself', async () 
     return scrollHeight - scrollTop - clientHeight < 2;
   });
 });
+
+test('who reads a long reply stays at its paragraph while the rest is drawn above', async () => {
+  await main.click('.top-bar__home');
+  const [wordy = ''] = await addProjects(main, 'Wordy');
+  const text = Array.from({ length: 6000 }, (_, at) => `- ${at}\n\n第 ${at} 段，**光**扫过海面。`).join(
+    '\n\n',
+  );
+  fillChat(doubles.home, wordy, 2, { name: 'wordy', textOf: (index) => (index === 1 ? text : '灯塔') });
+  await main.click('.project-card ::-p-text(Wordy)');
+  await main.waitFor('[data-id="wordy-1"] .tl-markdown p');
+  const moved = await main.evaluate(async () => {
+    const box = document.querySelector('.chat-scroll__box')!;
+    const paragraphs = () => [...document.querySelectorAll('[data-id="wordy-1"] .tl-markdown > p')];
+    box.scrollTop -= 500;
+    await new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));
+    const { top: edge } = box.getBoundingClientRect();
+    const read = paragraphs().find((one) => one.getBoundingClientRect().top > edge)!;
+    const place = read.getBoundingClientRect().top;
+    const count = paragraphs().length;
+    while (paragraphs().length < 6000) await new Promise((done) => setTimeout(done, 50));
+    await new Promise((done) => requestAnimationFrame(() => setTimeout(done, 50)));
+    return { drawnSince: paragraphs().length - count, by: read.getBoundingClientRect().top - place };
+  });
+  expect(moved.drawnSince).toBeGreaterThan(1000);
+  expect(moved.by).toBeCloseTo(0, -1);
+});

@@ -136,7 +136,8 @@ function readPlace(scroller: HTMLElement, place: Place): void {
   place.row = rowsOf(scroller).find(
     (row) => row.offsetTop + row.offsetHeight > scrollTop && row.offsetTop < scrollTop + clientHeight,
   );
-  place.mark = findMark(scroller, place.row);
+  // At the end one that was found before will do: looking for it is costly in a long reply.
+  if (!place.isAtEnd || !place.mark?.isConnected) place.mark = findMark(scroller, place.row);
   place.markTop = place.mark && topOf(place.mark, scroller);
 }
 

@@ -18,7 +18,7 @@ test.each([
   ['a note', 'Fog[^1]\n\n', false, '[^1]: Or mist\n'],
   ['a comment over several blocks', '<!-- one\n\ntwo\n\n', false, '-->\n\nEnd\n'],
 ])('%s in a long text say the same in parts', (_, markdown, isCut, end = '') => {
-  const text = `---\ntitle: Fog\n\n# ${PAGE.repeat(3)}stage: script\n---\n\n${`${PAGE}${PAGE}${PAGE}${markdown}`.repeat(3)}${end}`;
+  const text = `\ufeff---\ntitle: Fog\n\n# ${PAGE.repeat(3)}stage: script\n---\n\n${`${PAGE}${PAGE}${PAGE}${markdown}`.repeat(3)}${end}`;
   const read: string[] = [];
   const inParts = readInParts(text, (part) => {
     read.push(part);

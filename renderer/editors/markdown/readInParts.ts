@@ -4,11 +4,12 @@ import type { Nodes, Root } from 'mdast';
 const PART = 4000;
 
 /**
- * Reads a text as `read` does, in half the time if it is long. It is cut only where whatever stands before has come to
+ * Reads a text as `read` does, and quicker if it is long. It is cut only where whatever stands before has come to
  * its end, and not at all if one part could say what another means.
  */
 export function readInParts(text: string, read: (text: string) => Root): Root {
-  const parts = hasFarEffects(text) ? [text] : cut(text);
+  // No reader counts the sign with which some files begin.
+  const parts = hasFarEffects(text) ? [text] : cut(text.replace(/^\ufeff/, ''));
   if (parts.length < 2) return read(text);
   const root: Root = { type: 'root', children: [] };
   let [line, offset] = [0, 0];

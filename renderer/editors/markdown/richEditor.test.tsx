@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { undoCommand } from '@milkdown/kit/plugin/history';
-import { toggleStrongCommand } from '@milkdown/kit/preset/commonmark';
+import { splitListItemCommand, toggleStrongCommand } from '@milkdown/kit/preset/commonmark';
 import { insertTableCommand } from '@milkdown/kit/preset/gfm';
 import { act } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -151,6 +151,23 @@ test.each([
   page.innerHTML = flattenPastedTables(`<table><tr>${cells}</tr></table>`).replaceAll('<br>', '|');
   expect([...page.querySelectorAll('td')].map((cell) => cell.textContent)).toEqual(texts);
   expect(page.textContent).toBe(texts.join(''));
+});
+
+test('a click on the box of a task checks it', async () => {
+  const { heard } = await open('- [ ] fog\n- sea\n');
+  for (const label of document.querySelectorAll('.label-wrapper')) {
+    label.dispatchEvent(new Event('pointerdown', { bubbles: true, cancelable: true }));
+  }
+  expect(heard).toEqual(['- [x] fog\n- sea\n']);
+  expect(document.querySelectorAll('.label.checked')).toHaveLength(1);
+});
+
+test('the points of a list are numbered anew when one is added after some letters', async () => {
+  const { editor } = await open('1. one\n2. two\n');
+  for (const letter of 'fog') editor.insertMarkdown(letter);
+  editor.run(splitListItemCommand.key);
+  const labels = [...document.querySelectorAll('.label')].map((label) => label.textContent);
+  expect(labels).toEqual(['1.', '2.', '3.']);
 });
 
 test('a caption is stored at its last letter', async () => {

@@ -1,6 +1,6 @@
 import { Clapperboard, FolderOpen, RefreshCw } from 'lucide-react';
 import { projectFilePageUrl } from '../../../common/assets';
-import { isSeriesProject, resolveRoutableEpisodeId } from '../../../common/series';
+import { episodeAtWork } from '../../../common/series';
 import { FilmButton, useFilmStep } from '../../frame';
 import { useTranslation } from '../../language';
 import { showInFolder, useProjectStore } from '../../stores';
@@ -11,8 +11,7 @@ import './VideoPreview.css';
 /** The page of the open project: a series shows the episode that is worked on. */
 export function ProjectPreview() {
   const project = useProjectStore((state) => state.activeProject);
-  const episodeId = project && isSeriesProject(project) ? resolveRoutableEpisodeId(project) : undefined;
-  return <VideoPreview episodeId={episodeId} />;
+  return <VideoPreview episodeId={project ? episodeAtWork(project) : undefined} />;
 }
 
 /** Plays the latest film of the open project, or of one of its episodes. */

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { readFileSync } from 'node:fs';
 import { act } from 'react';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ipcOk } from '../../../bridge';
 import type { ProjectRecord } from '../../../common/project';
 import type { MediaTaskItem } from '../../../common/tasks';
@@ -40,7 +40,7 @@ function lay(page: string, cutAt: number, filmAt?: number) {
 beforeEach(() => {
   setUiLanguage('en');
   bridge = installTestBridge();
-  useMediaTaskStore.setState({ tasks: [] });
+  useMediaTaskStore.setState({ tasks: [], historyTasks: [] });
   useChatSessionStore.setState({ orchestratorMessages: [] });
 });
 afterEach(() => shown.close());
@@ -73,6 +73,30 @@ test('after a new plan its media come first, whatever film there is', async () =
     useChatSessionStore.setState({ orchestratorMessages: [reply('2027-01-01T00:00:05Z')] }),
   );
   expect(shown.container.textContent).toContain('Next: Start generatingView conversation');
+});
+
+test('music made after the cut gets in by a word in the talk, and what is being typed there stays', async () => {
+  lay('<video>', 1, 2);
+  const song = {
+    nodeId: 'n',
+    status: 'completed',
+    projectId: 'p',
+    request: {},
+    updatedAt: Date.parse('2027-02-01'),
+  };
+  useMediaTaskStore.setState({ historyTasks: [song as unknown as MediaTaskItem] });
+  const sendOrchestratorMessage = vi.fn(async () => {
+    sent = useChatSessionStore.getState().draftInput;
+  });
+  let sent = '';
+  useChatSessionStore.setState({ draftInput: 'Half a', sendOrchestratorMessage });
+  shown = await renderForTest(<NextStep project={project} />, '/project/p/canvas');
+  await shown.click(shown.button('Start editing'));
+  expect([sent, useChatSessionStore.getState().draftInput, shown.path()]).toEqual([
+    'Start editing',
+    'Half a',
+    '/project/p',
+  ]);
 });
 
 test('a film that is being rendered tells how far it is, and is not offered twice', async () => {

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { DEFAULT_EXPORT_PATH, isUntouchedComposition } from '../../../common/compositions';
 import { baseNameOf } from '../../../common/paths';
 import type { ProjectRecord } from '../../../common/project';
-import { isSeriesWorkspace, resolveRoutableEpisodeId } from '../../../common/series';
+import { episodeAtWork } from '../../../common/series';
 import { latestOnly, useMediaTaskStore } from '../../stores';
 
 /** How near the film is: nothing cut, a cut that no film shows yet, or a film of it. */
@@ -22,9 +22,7 @@ interface Film {
 /** Of a project, or in a series of one episode: without a name of the one that is worked on. It changes with the files. */
 export function useFilmStep(project: ProjectRecord | null, ofEpisode?: string): Film {
   const projectId = project?.id;
-  const activeEpisodeId =
-    project && isSeriesWorkspace(project) ? resolveRoutableEpisodeId(project) : undefined;
-  const episodeId = ofEpisode ?? activeEpisodeId;
+  const episodeId = ofEpisode ?? (project ? episodeAtWork(project) : undefined);
   const place = `${projectId}/${episodeId}`;
   const [found, setFound] = useState<{ place: string; film: Film }>();
   const rendering = useMediaTaskStore(({ tasks }) =>

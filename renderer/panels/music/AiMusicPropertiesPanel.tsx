@@ -30,10 +30,10 @@ export function AiMusicPropertiesPanel(props: Music) {
   const lyrics = usePrompt(data.lyrics, (lyrics) => onUpdate({ lyrics }));
   const unwanted = usePrompt(data.negativePrompt ?? '', (negativePrompt) => onUpdate({ negativePrompt }));
 
-  // As long as the list is not here, nobody knows.
+  // As long as the list is not here, nobody knows. Without an account it stays empty, and the gateway has the last word.
   const isUnavailable = useSettingsStore(
     ({ availableModels, modelsLoading }) =>
-      availableModels !== null && !modelsLoading && !isAiMusicModelAvailable(availableModels),
+      !!availableModels?.length && !modelsLoading && !isAiMusicModelAvailable(availableModels),
   );
 
   async function generate(): Promise<void> {

@@ -53,8 +53,12 @@ test('a piece that is not complete is not ordered, and the first thing missing i
   await page.type(page.field('Lyrics'), '[Instrumental]');
   await press();
   expect(generateNode).toHaveBeenCalledOnce();
-  await act(async () => useSettingsStore.setState({ availableModels: [] }));
-  expect(page.button('Generate Music').disabled).toBe(true);
+  // Without an account the list is empty, and tells nothing.
+  const other = { id: 'sfx-1', displayName: 'Sounds', type: 'sfx' as const, tags: [], sortOrder: 1 };
+  for (const [availableModels, isClosed] of [[[], false] as const, [[other], true] as const]) {
+    await act(async () => useSettingsStore.setState({ availableModels: [...availableModels] }));
+    expect(page.button('Generate Music').disabled).toBe(isClosed);
+  }
   await page.close();
 });
 

@@ -28,8 +28,6 @@ export function playProductions(
 ): void {
   gateway.chat.fallback = answer;
   gateway.makers = createMakers(options);
-  // The canvas asks for this one by name before it makes music.
-  gateway.models = [...gateway.models, { id: 'ace-step-1.5', owned_by: 'doubles' }];
   const file = join(home, '.tessaloom', 'settings.json');
   const settings = JSON.parse(readFileSync(file, 'utf8'));
   writeFileSync(file, JSON.stringify({ ...settings, newApi: { ...settings.newApi, ...MODELS } }));
