@@ -4,7 +4,10 @@ import type { ChatMessage } from '../common/chat';
 import { ChatSessionWriter } from '../main/chat';
 import { openMemoryDatabase } from '../main/memory';
 
-/** Gives a project a talk of so many messages, `message-0` and so on, while the program runs or not. Another talk needs another name. */
+/**
+ * Gives a project a talk of so many messages, `message-0` and so on, while the program runs or not. Ids are unique among
+ * all projects: a second talk needs a name of its own.
+ */
 export function fillChat(
   home: string,
   projectId: string,

@@ -9,6 +9,8 @@ export interface PhaseMilestone {
   stepIndex: number;
   agentId: string;
   fileName?: string;
+  /** Of a file that a series keeps by episode. */
+  episodeId?: string;
   status: 'running' | 'complete' | 'error';
   byteSize?: number;
   lineCount?: number;
@@ -42,8 +44,8 @@ export function buildCompleteMilestone(agentId: string): PhaseMilestone {
 }
 
 /** The milestone of a step whose file holds `content`. */
-export function buildFileMilestone(agentId: string, content: string): PhaseMilestone {
-  const milestone = buildCompleteMilestone(agentId);
+export function buildFileMilestone(agentId: string, content: string, episodeId?: string): PhaseMilestone {
+  const milestone = { ...buildCompleteMilestone(agentId), ...(episodeId && { episodeId }) };
   const byteSize = new TextEncoder().encode(content).length;
   if (milestone.agentId !== 'assetGraphBuilder') {
     return { ...milestone, byteSize, lineCount: content.split('\n').length };

@@ -6,6 +6,7 @@ export default {
       'The step "{{stage}}" failed several times, so the run has stopped. Write "continue" to try again.',
     stepLimit: 'The run became too long and stopped before its end. Write "continue" to go on.',
     replyCut: 'The answer was cut off at the model\'s greatest length. Write "continue" to go on.',
+    nothingEdited: 'The editor has not changed the film. Say exactly what should be different.',
     workflowCanceled: 'The workflow was cancelled.',
     nodesNotGenerated:
       'These nodes could not be generated. To try again, use their own buttons on the canvas:',

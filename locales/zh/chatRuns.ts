@@ -5,6 +5,7 @@ export default {
     stepNotFinished: '「{{stage}}」环节多次尝试后仍未完成，本次运行已停止。回复「继续」可重试。',
     stepLimit: '本次运行步骤过多，未完成就已停止。回复「继续」可接着执行。',
     replyCut: '回答达到模型的最大长度而被截断。回复「继续」可接着输出。',
+    nothingEdited: '剪辑师没有改动影片。请具体说明要改哪里。',
     workflowCanceled: '工作流已取消。',
     nodesNotGenerated: '以下节点没有生成成功，可在画布上打开节点重新生成：',
     projectMissing: '项目不存在',

@@ -10,8 +10,11 @@ const doubles = await startDoubles();
 playProductions(doubles);
 const { hosted, gateway } = doubles;
 console.log(`
-Create a project (开始创作), then type:   拍一支 10 秒的短片：海边的灯塔
-Approve each step (批准), then press 开始生成 on the canvas card, and 合成视频 when the first cut is there.
+Create a project (开始创作), then type one of these:
+  拍一支 10 秒的短片：海边的灯塔
+  Make a 10-second film: a lighthouse by the sea
+Approve each step (批准), then press 开始生成 (Start generating) on the canvas card, and 合成视频 (Render film) when the
+first cut is there.
 
 Your work lies in ${doubles.home}/.tessaloom/projects until you quit (Ctrl+C).
 An account, if you want one: ${hosted.user.email}, password "${hosted.user.password}".

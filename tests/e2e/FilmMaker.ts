@@ -75,7 +75,7 @@ export class FilmMaker {
   async answer(text: string): Promise<void> {
     await this.window.type('.interaction-bar [placeholder^="输入你的回复"]', text);
     await this.window.click('.interaction-bar button:enabled ::-p-text(回复并继续)');
-    await this.window.waitFor('.chat-list ::-p-text(方案摘要)');
+    await this.window.waitFor('.chat-list ::-p-text(方案摘要), .chat-list ::-p-text(The plan)');
   }
 
   async generate(): Promise<void> {

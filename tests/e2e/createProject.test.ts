@@ -41,7 +41,12 @@ const heading = (text: string) => main.waitFor(`[role="dialog"] h3 ::-p-text(${t
 
 async function pick(input: number, ...paths: string[]) {
   const inputs = await main.page.$$('[role="dialog"] input[type="file"]');
+  // The page hears of a choice once the places of the files are known: a moment later, on a busy machine.
+  const heard = main.page.evaluate(
+    () => new Promise<void>((resolve) => addEventListener('change', () => resolve(), { once: true })),
+  );
   await (inputs[input] as Awaited<ReturnType<typeof main.page.$<'input'>>>)!.uploadFile(...paths);
+  await heard;
 }
 
 /** From the home page to the details of a type; the field for the title has the focus. */

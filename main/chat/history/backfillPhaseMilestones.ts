@@ -80,7 +80,7 @@ export async function readDiskMilestoneParts(projectId: string, episodeId?: stri
       const file = await readPlanArtifact(projectId, fileName, { episodeIdHint: episodeId });
       if (file.content === undefined || (file.episodeId && file.episodeId !== episodeId)) return undefined;
       const { ok } = validatePlanArtifactContent(step, file.content, facts);
-      return ok ? toMilestonePart(buildFileMilestone(step, file.content)) : undefined;
+      return ok ? toMilestonePart(buildFileMilestone(step, file.content, file.episodeId)) : undefined;
     }),
   );
   return found.filter((part) => part !== undefined);

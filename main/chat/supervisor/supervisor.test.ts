@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
-import type { PendingGate, StreamChunk } from '../../../common/chat';
+import { type PendingGate, parsePhaseMilestone, type StreamChunk } from '../../../common/chat';
 import { until } from '../../../platform/agents/testing/studio';
 import { delegate, PLAN_TEXTS, startOrchestratorStudio } from '../../../tests/orchestratorStudio';
 import { readText } from '../../../tests/projects';
@@ -225,6 +225,17 @@ test('a run that was answered and then stopped does not ask again at the next st
   await studio.finish(projectId);
   await studio.restart();
   expect(studio.runs.getState(projectId).phase).toBe('idle');
+});
+
+test('an edit that changes nothing is told to the user in words of their own', async () => {
+  const projectId = await studio.project();
+  studio.script({ toolCalls: [delegate('videoEditor')] }, { text: '没有改动。' });
+  studio.says('videoEditor', { text: '剪好了。' });
+  const request = studio.say(projectId, '剪辑');
+  await studio.finish(projectId);
+  expect(toldBack()).toEqual([expect.stringContaining('缺少可信编辑 proof')]);
+  const shown = (await studio.reply(request)).parts?.findLast(({ type }) => type === 'phase-milestone');
+  expect(parsePhaseMilestone(shown!.content)?.errorMessage).toBe('剪辑师没有改动影片。请具体说明要改哪里。');
 });
 
 test('an edit has the steps of a whole piece of work', async () => {

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import type { ProjectRecord } from '../../../common/project';
+import { episodeAtWork } from '../../../common/series';
 import { useTranslation } from '../../language';
 import {
   projectRoutes,
@@ -20,7 +21,10 @@ export function NextStep({ project }: { project: ProjectRecord }) {
   const { t } = useTranslation();
   const { step, percent, cutAt = '', hasNewMedia } = useFilmStep(project);
   // One that was planned anew after the cut waits as well.
-  const hasCanvas = useChatSessionStore((chat) => (selectCanvasMessage(chat)?.timestamp ?? '') > cutAt);
+  const episodeId = episodeAtWork(project);
+  const hasCanvas = useChatSessionStore(
+    (chat) => (selectCanvasMessage(chat, episodeId)?.timestamp ?? '') > cutAt,
+  );
   const article = useWorkflowRunStore(({ runs }) =>
     runs.find(({ workflowId, status }) => workflowId === 'article' && status === 'completed'),
   );

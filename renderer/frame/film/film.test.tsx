@@ -56,16 +56,27 @@ test.each<[string, Parameters<typeof lay>, string]>([
   expect(shown.container.textContent).toContain(text);
 });
 
+/** Tells of a finished canvas. */
+function reply(timestamp: string, episodeId?: string) {
+  const canvas = { agentId: 'assetGraphBuilder', status: 'complete', stepIndex: 5, episodeId };
+  const parts = [{ type: 'phase-milestone' as const, content: JSON.stringify(canvas) }];
+  return { id: timestamp, role: 'assistant' as const, content: '', timestamp, parts };
+}
+
+test.each([
+  ['ep-001', 'Next: Start generating'],
+  ['ep-002', 'No workflow running'],
+])('only the first episode is planned, and %s is open', async (activeEpisodeId, text) => {
+  lay(template, 1);
+  useChatSessionStore.setState({ orchestratorMessages: [reply('2027-01-01T00:00:05Z', 'ep-001')] });
+  const episodes = ['ep-001', 'ep-002'].map((id) => ({ id })) as ProjectRecord['episodes'];
+  const series: ProjectRecord = { ...project, seriesMode: 'multi', episodes, activeEpisodeId };
+  shown = await renderForTest(<NextStep project={series} />, '/project/p');
+  expect(shown.container.textContent).toContain(text);
+});
+
 test('after a new plan its media come first, whatever film there is', async () => {
   lay('<video>', 1, 2);
-  const canvas = { agentId: 'assetGraphBuilder', status: 'complete', stepIndex: 5 };
-  const reply = (timestamp: string) => ({
-    id: timestamp,
-    role: 'assistant' as const,
-    content: '',
-    timestamp,
-    parts: [{ type: 'phase-milestone' as const, content: JSON.stringify(canvas) }],
-  });
   useChatSessionStore.setState({ orchestratorMessages: [reply('2027-01-01T00:00:00Z')] });
   shown = await renderForTest(<NextStep project={project} />, '/project/p/canvas');
   expect(shown.container.textContent).toContain('The film is ready');

@@ -42,22 +42,30 @@ function isAnyStreaming(messages: ChatMessage[]): boolean {
   return lastLook.isAny;
 }
 
-let lastCanvas: { messages: ChatMessage[]; message: ChatMessage | undefined } | undefined;
+let canvases: { messages: ChatMessage[]; newest: Map<string, ChatMessage | undefined> } | undefined;
 
-/** The newest reply under which a canvas waits to be made into media. */
-export function selectCanvasMessage({
-  orchestratorMessages: messages,
-}: ChatActivity): ChatMessage | undefined {
-  if (lastCanvas?.messages !== messages) {
-    lastCanvas = { messages, message: messages.findLast(hasCanvas) };
+/** The newest reply under which a canvas waits to be made into media: of this episode, or of any. */
+export function selectCanvasMessage(
+  { orchestratorMessages: messages }: ChatActivity,
+  episodeId = '',
+): ChatMessage | undefined {
+  if (canvases?.messages !== messages) canvases = { messages, newest: new Map() };
+  const { newest } = canvases;
+  if (!newest.has(episodeId)) {
+    newest.set(
+      episodeId,
+      messages.findLast((message) => hasCanvas(message, episodeId)),
+    );
   }
-  return lastCanvas.message;
+  return newest.get(episodeId);
 }
 
-function hasCanvas({ parts = [] }: ChatMessage): boolean {
+function hasCanvas({ parts = [] }: ChatMessage, episodeId: string): boolean {
   return parts.some(({ type, content }) => {
     const milestone = type === 'phase-milestone' ? parsePhaseMilestone(content) : undefined;
-    return milestone !== undefined && isFinishedCanvas(milestone);
+    if (!milestone || !isFinishedCanvas(milestone)) return false;
+    // Older replies do not name theirs.
+    return !episodeId || !milestone.episodeId || milestone.episodeId === episodeId;
   });
 }
 

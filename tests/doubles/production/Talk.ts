@@ -72,12 +72,20 @@ export class Talk {
     return (offered?.function as { description?: string } | undefined)?.description ?? '';
   }
 
+  /** In the language of the user, whose own words stand in the briefing of everyone who is delegated to. */
+  inWords(chinese: string, english: string): string {
+    return isEnglish(this.field('用户的原话') || this.wish) ? english : chinese;
+  }
+
   /** The rest of the line that begins with a name, in the wish and then in what the system says. */
   field(name: string): string {
     const line = new RegExp(`^(?:- )?${name}[:：]\\s*(.*)$`, 'm');
     return (line.exec(this.wish) ?? line.exec(this.system))?.[1]?.trim() ?? '';
   }
 }
+
+/** Whether the user has written English. */
+export const isEnglish = (text: string) => /[a-z]/i.test(text) && !/\p{Script=Han}/u.test(text);
 
 export const say = (text: string): ChatReply => ({ text });
 

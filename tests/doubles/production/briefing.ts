@@ -24,12 +24,15 @@ export function delegate(talk: Talk, key: string, mode?: 'incremental' | 'full',
   return use(
     `agent-${key}`,
     { prompt: lines.join('\n') },
-    isFirst && isFilm && !mode ? describePlan(subjectOf(talk.wish, topic)) : undefined,
+    isFirst && isFilm && !mode ? describePlan(talk, subjectOf(talk.wish, topic)) : undefined,
   );
 }
 
-const describePlan = (topic: string) =>
-  `这支片子我打算这样做：先调研「${topic}」，再写脚本、分镜和画面提示词，最后搭好素材画布。每一步都会请你看一眼。\n\n`;
+const describePlan = (talk: Talk, topic: string) =>
+  talk.inWords(
+    `这支片子我打算这样做：先调研「${topic}」，再写脚本、分镜和画面提示词，最后搭好素材画布。每一步都会请你看一眼。\n\n`,
+    `This is how I will make it: research on “${topic}” first, then the script, the storyboard and the prompts, and the canvas last. You will see each step.\n\n`,
+  );
 
 export function projectOf(talk: Talk): Record<string, unknown> {
   const project = tryParseJson(talk.read('project.json'));

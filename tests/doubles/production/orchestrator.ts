@@ -6,18 +6,24 @@ import { directSeries } from './series';
 import { subjectOf } from './story';
 import { type Call, readFiles, say, type Talk, use } from './Talk';
 
-const MAKES = /拍|制作|生成|做一|来一|写一|策划|开始创作|\b(make|shoot|create)\b/i;
-const KINDS = /片|视频|影片|广告|短剧|故事|一集|本集|\b(film|video|ad|story|episode)\b/i;
-const GOES_ON = /继续|续跑|重试|恢复|\bcontinue\b/i;
-const EDITS = /剪辑|组装|成片|字幕|时间线|配乐|音乐|导出|渲染|合成视频|MP4/i;
-const CHANGES = /改|换成|调整|重写|重做|更新|同步|加上|去掉|不要|补充/;
+const MAKES =
+  /拍|制作|生成|做一|来一|写一|策划|开始创作|\b(make|shoot|create|produce|write|plan)\b(?! (the|it|this|that|them)\b)/i;
+const KINDS = /片|视频|影片|广告|短剧|故事|一集|本集|\b(film|video|movie|clip|ad|story|episode)\b/i;
+const GOES_ON = /继续|续跑|重试|恢复|\b(continue|resume)\b/i;
+const EDITS =
+  /剪辑|组装|成片|字幕|时间线|配乐|音乐|导出|渲染|合成视频|MP4|\b(edit|editing|cut|captions?|subtitles?|timeline|music|export|render)\b/i;
+const RENDERS = /合成|导出|渲染|\b(export|render)\b/i;
+const CHANGES =
+  /改|换成|调整|重写|重做|更新|同步|加上|去掉|不要|补充|\b(change|replace|rewrite|redo|update|add|remove|shorter|longer)\b/i;
+/** The files that follow a changed one are wanted anew, too. */
+const UPDATES_REST = /同步|一并|\bupdate (the )?(others|rest)\b/i;
 
 /** Whose file a change belongs to, by the words for it. */
 const OWNERS: [word: RegExp, key: PlanPrimitiveId][] = [
-  [/调研|研究/, 'researcher'],
-  [/画布|节点|连线/, 'assetGraphBuilder'],
-  [/提示词|画风|画面/, 'promptMaster'],
-  [/分镜|镜头|第.+镜/, 'storyboardMaster'],
+  [/调研|研究|research/i, 'researcher'],
+  [/画布|节点|连线|canvas|node/i, 'assetGraphBuilder'],
+  [/提示词|画风|画面|prompt|style|picture/i, 'promptMaster'],
+  [/分镜|镜头|第.+镜|storyboard|\bshot\b/i, 'storyboardMaster'],
   [/./, 'viralWriter'],
 ];
 
@@ -38,17 +44,18 @@ export function direct(talk: Talk): ChatReply {
   if (wanted) return delegate(talk, wanted);
   if (talk.reminder) return summarize(talk);
   if (step) return goOn(talk, step);
-  if (/文章|公众号|长文/.test(wish)) return writeArticle(talk);
+  if (/文章|公众号|长文|\barticle\b/i.test(wish)) return writeArticle(talk);
 
   const isChange = CHANGES.test(wish) && !MAKES.test(wish);
-  const isEdit = EDITS.test(wish) && !(MAKES.test(wish) && !/合成|导出|渲染/.test(wish));
+  const isEdit = EDITS.test(wish) && !(MAKES.test(wish) && !RENDERS.test(wish));
   const isPlan = GOES_ON.test(wish) || (MAKES.test(wish) && KINDS.test(wish));
-  if (!isChange && !isEdit && !isPlan) return say(answerTo(wish));
+  if (!isChange && !isEdit && !isPlan) return say(answerTo(talk));
   if (!talk.last('workspace_read_file')) return readFiles('project.json');
   if (isEdit) return edit(talk);
   if (isChange) {
     // "Bring the others up to date" goes on where the last change has stopped.
-    const stale = /同步|一并/.test(wish) && /([\w.-]+)\S* 还是按旧版本/.exec(talk.before)?.[1];
+    const stale =
+      UPDATES_REST.test(wish) && /([\w.-]+)\S* (?:还是按旧版本|still follows)/.exec(talk.before)?.[1];
     const owner = PLAN_PRIMITIVES.find((key) => FILES[key] === stale);
     return delegate(talk, owner ?? OWNERS.find(([word]) => word.test(wish))![1], 'incremental', wish);
   }
@@ -60,9 +67,17 @@ export function direct(talk: Talk): ChatReply {
 
 const isPlanStep = (name: string) => PLAN_PRIMITIVES.some((key) => name === `agent-${key}`);
 
-function answerTo(wish: string): string {
-  if (/^(你好|您好|嗨|hi|hello)/i.test(wish)) return '你好！想拍一支什么样的片子？说一句话就可以开始。';
-  return '可以。你想好了就告诉我要拍什么，我来安排调研、脚本、分镜和素材；已经做好的部分，直接说要改哪里。';
+function answerTo(talk: Talk): string {
+  if (/^(你好|您好|嗨|hi\b|hello)/i.test(talk.wish)) {
+    return talk.inWords(
+      '你好！想拍一支什么样的片子？说一句话就可以开始。',
+      'Hello! What should the film be about? One sentence is enough to begin.',
+    );
+  }
+  return talk.inWords(
+    '可以。你想好了就告诉我要拍什么，我来安排调研、脚本、分镜和素材；已经做好的部分，直接说要改哪里。',
+    'Tell me what to film, and I will see to research, script, storyboard and media. Of what is there already, just say what to change.',
+  );
 }
 
 /** What comes after a step of the plan: its own correction, the next step, or the word to the user. */
@@ -76,11 +91,23 @@ function goOn(talk: Talk, { name, arguments: given, answer, text }: Call): ChatR
   if (/规划链已完成/.test(said) && MAKES.test(talk.wish) && !isRedone) return delegate(talk, done, 'full');
   const expected = /当前应委派 (\w+)/.exec(said)?.[1];
   if (expected) return delegate(talk, expected);
-  if (/请等待用户|停止继续委派|直接结束本轮/.test(said)) return say('好的，先停在这里。想继续的时候告诉我。');
+  if (/请等待用户|停止继续委派|直接结束本轮/.test(said)) {
+    return say(
+      talk.inWords(
+        '好的，先停在这里。想继续的时候告诉我。',
+        'All right, I stop here. Say “continue” to go on.',
+      ),
+    );
+  }
   const stale = /仍基于旧版本：(\S+?)。/.exec(said)?.[1];
   if (stale && !isRedone) {
-    if (!/同步|一并|全部|都/.test(talk.wish)) {
-      return say(`改好了。${stale} 还是按旧版本做的，要我一起更新吗？说“同步更新”就可以。`);
+    if (!UPDATES_REST.test(talk.wish) && !/全部|都/.test(talk.wish)) {
+      return say(
+        talk.inWords(
+          `改好了。${stale} 还是按旧版本做的，要我一起更新吗？说“同步更新”就可以。`,
+          `Done. ${stale} still follows the old version. Say “update the rest” to have it follow.`,
+        ),
+      );
     }
     const next = PLAN_PRIMITIVES.find((key) => FILES[key] === stale.split('、')[0]);
     if (next) return delegate(talk, next, 'incremental');
@@ -88,7 +115,12 @@ function goOn(talk: Talk, { name, arguments: given, answer, text }: Call): ChatR
   const tries = talk.calls.filter(({ name }) => name === `agent-${done}`).length;
   const hasFailed = answer.success === false || /校验失败|缺少 commit|遇到临时错误/.test(said);
   if (hasFailed && tries < 3) return delegate(talk, done, isRedone ? 'full' : undefined);
-  if (hasFailed) return say(`${FILES[done]} 没有完成：${said.slice(0, 200)}`);
+  if (hasFailed) {
+    const reason = said.slice(0, 200);
+    return say(
+      talk.inWords(`${FILES[done]} 没有完成：${reason}`, `${FILES[done]} was not finished: ${reason}`),
+    );
+  }
   const next = PLAN_PRIMITIVES[PLAN_PRIMITIVES.indexOf(done) + 1];
   return next ? delegate(talk, next, isRedone ? 'full' : undefined) : summarize(talk);
 }
@@ -98,20 +130,39 @@ function summarize(talk: Talk): ChatReply {
   if (!talk.read('project.json')) return readFiles('project.json');
   const path = `${folderOf(projectOf(talk))}canvas.json`;
   if (!talk.calls.some(({ arguments: given }) => given.relativePath === path)) return readFiles(path);
-  if (!talk.read(path)) return say('素材画布还没有做好。说“继续”，我从停下的地方接着做。');
+  if (!talk.read(path)) {
+    return say(
+      talk.inWords(
+        '素材画布还没有做好。说“继续”，我从停下的地方接着做。',
+        'The canvas is not ready yet. Say “continue”, and I go on from there.',
+      ),
+    );
+  }
   const { nodes } = readCanvas(talk.read(path));
   const types = [...new Set(nodes.map(({ type }) => type))];
   const counts = types.map((type) => `| ${type} | ${nodes.filter((node) => node.type === type).length} |`);
   const waiting = nodes.filter(({ data }) => data.status === 'idle').length;
   const asked = talk.last('confirm_creative_choices');
   if (!asked && !/^## 自动批准模式/m.test(talk.system)) {
-    return use('confirm_creative_choices', {
-      message: '方案都齐了。生成素材之前，有一件事想听你的：旁白和音效按现在的方案来吗？',
-      questions: ['旁白和音效按现在的方案来吗？'],
-    });
+    const question = talk.inWords('旁白和音效按现在的方案来吗？', 'Do you want voice and sounds as planned?');
+    const message = talk.inWords(
+      `方案都齐了。生成素材之前，有一件事想听你的：${question}`,
+      `The plan is complete. One thing is yours to decide before the media are made. ${question}`,
+    );
+    return use('confirm_creative_choices', { message, questions: [question] });
   }
   const answer = String(asked?.answer.userInput ?? '');
-  return say(`## 方案摘要
+  const english = `## The plan
+Files: research.md, script.md, storyboard.md, assets-prompts.md, canvas.json.
+
+| Node | Count |
+|---|---|
+${counts.join('\n')}
+
+Media to be made (待生成资产): ${waiting}. Left for you to decide (待你确认): nothing${answer && `; you said “${answer}”`}.
+
+Press “Start generating” on the card “Asset graph ready” to have them made.`;
+  const chinese = `## 方案摘要
 已生成文件：research.md、script.md、storyboard.md、assets-prompts.md、canvas.json。
 
 | 节点统计 | 数量 |
@@ -120,7 +171,8 @@ ${counts.join('\n')}
 
 待生成资产 ${waiting} 个。${answer ? `待你确认的部分已经定下：${answer}。` : '没有待你确认的事，按推荐方案执行。'}
 
-点「资产节点图已生成」卡片上的“开始生成”，素材就会开始制作。`);
+点「资产节点图已生成」卡片上的“开始生成”，素材就会开始制作。`;
+  return say(talk.inWords(chinese, english));
 }
 
 /** The cut needs its media: what is missing is told first. */
@@ -128,16 +180,40 @@ function edit(talk: Talk): ChatReply {
   const project = projectOf(talk);
   const path = `${folderOf(project)}canvas.json`;
   const done = talk.last('agent-videoEditor');
-  if (done) return say(String(done.answer.text ?? '剪辑没有完成，请再试一次。'));
+  if (done) {
+    const text = String(done.answer.text ?? '');
+    if (text && !/缺少.*proof/.test(text)) return say(text);
+    return say(
+      text
+        ? talk.inWords(
+            '影片没有变化：画布上没有新的内容。',
+            'The film stays as it is: the canvas holds nothing new.',
+          )
+        : talk.inWords('剪辑没有完成，请再试一次。', 'The cut was not finished. Please try again.'),
+    );
+  }
   if (!talk.calls.some(({ arguments: given }) => given.relativePath === path)) return readFiles(path);
   const text = talk.read(path);
-  if (!text) return say('还没有素材画布。先告诉我要拍什么，我来做方案。');
+  if (!text) {
+    return say(
+      talk.inWords(
+        '还没有素材画布。先告诉我要拍什么，我来做方案。',
+        'There is no canvas yet. Tell me first what to film, and I will plan it.',
+      ),
+    );
+  }
   const waiting = readCanvas(text).nodes.filter(({ data }) =>
     ['idle', 'error'].includes(String(data.status)),
   );
   const planned = waiting.filter(({ type }) => type !== 'aiMusic');
-  if (planned.length > 0)
-    return say(`还有 ${planned.length} 个素材没有生成。先在画布上生成它们，再开始剪辑。`);
+  if (planned.length > 0) {
+    return say(
+      talk.inWords(
+        `还有 ${planned.length} 个素材没有生成。先在画布上生成它们，再开始剪辑。`,
+        `${planned.length} media are not made yet. Make them on the canvas first, then the film can be cut.`,
+      ),
+    );
+  }
   const episode = folderOf(project) && `\nepisodeId: ${project.activeEpisodeId}`;
   return use('agent-videoEditor', {
     prompt: `projectId: ${project.id}${episode}\n工作目录：${folderOf(project) || '项目根目录'}\n用户的原话：${talk.wish}\n素材已就绪，请按画布组装 index.html。`,
@@ -146,8 +222,18 @@ function edit(talk: Talk): ChatReply {
 
 function writeArticle(talk: Talk): ChatReply {
   const started = talk.last('dispatch_workflow');
-  if (started?.answer.success === false) return say(`文章没有开始：${started.answer.message}`);
-  if (started) return say('文章已经开始写：先列要点，再写正文，写好后是项目里的 article.md。');
+  if (started?.answer.success === false) {
+    const reason = started.answer.message;
+    return say(talk.inWords(`文章没有开始：${reason}`, `The article was not begun: ${reason}`));
+  }
+  if (started) {
+    return say(
+      talk.inWords(
+        '文章已经开始写：先列要点，再写正文，写好后是项目里的 article.md。',
+        'The article is begun: notes first, then the text. It will be article.md in the project.',
+      ),
+    );
+  }
   if (!talk.last('workspace_read_file')) return readFiles('project.json');
   const { id, topic } = projectOf(talk);
   const about = subjectOf(talk.wish, String(topic ?? ''));

@@ -61,7 +61,7 @@ export function drawScene(prompt: string, width: number, height: number): Scene 
   const { sky, land } = pick(LOOKS);
   const isNight = sky === LOOKS[0]![1].sky;
   const isRaining = /雨(?!停)/.test(prompt);
-  const isSea = /海|码头|船|灯塔/.test(prompt);
+  const isSea = /海|码头|船|灯塔|\b(sea|harbou?r|lighthouse)\b/i.test(prompt);
   const unit = Math.min(width, height);
   // Upright films have their captions on the ground.
   const level = height > width ? 0.62 : 0.8;
@@ -89,7 +89,7 @@ export function drawScene(prompt: string, width: number, height: number): Scene 
 
   const isLit = isNight || /灯|傍晚/.test(prompt);
   const thing = pick(THINGS)(isLit ? '#ffd98a' : sky[2]);
-  const isBeaming = isNight && /灯塔|海|码头/.test(prompt);
+  const isBeaming = isNight && /灯塔|海|码头|lighthouse|harbou?r/i.test(prompt);
   const size = /近景/.test(prompt) ? 260 : 480;
   const people = /两个人/.test(prompt) ? [0.58, 0.7] : /人|林夏|沈舟/.test(prompt) ? [0.62] : [];
   const figures = people.map((x, at) =>

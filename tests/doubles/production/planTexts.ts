@@ -49,7 +49,7 @@ export function writeScript(brief: Brief): string {
   const { subject } = brief;
   const beats = tellStory(subject, brief.isDrama);
   const wishes = [...brief.changes].reverse();
-  const length = wishes.find((wish) => /\d+\s*秒/.test(wish));
+  const length = wishes.find((wish) => /\d+[\s-]*(?:秒|sec)/i.test(wish));
   const [kept] = readTable(brief.before, '段落', '时长');
   const pace = length || !kept ? paceOf(length ?? brief.wish, beats.length) : Number.parseInt(kept.时长!, 10);
   const rows = beats.map((beat, at) => ({

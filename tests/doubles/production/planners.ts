@@ -70,11 +70,15 @@ function shaOf(talk: Talk, path: string): string | undefined {
   return read?.answer.sha256 as string | undefined;
 }
 
+const REPLACEMENTS = [
+  /把\s*[“"「]?(.+?)[”"」]?\s*(?:改成|换成|改为)\s*[“"「]?([^”"」，。]+)/,
+  /\b(?:change|replace)\s+[“"]?(.+?)[”"]?\s+(?:to|into|with|by)\s+[“"]?([^”".,]+)/i,
+];
+
 /** "把 A 改成 B" is done to the letter; other wishes stand in the file, and the pictures follow them. */
 function withReplacements(text: string, changes: string[]): string {
   return changes.reduce((changed, wish) => {
-    const [, from, to] =
-      /把\s*[“"「]?(.+?)[”"」]?\s*(?:改成|换成|改为)\s*[“"「]?([^”"」，。]+)/.exec(wish) ?? [];
+    const [, from, to] = REPLACEMENTS.map((pattern) => pattern.exec(wish)).find(Boolean) ?? [];
     if (!from || !to) return changed;
     const lines = changed
       .split('\n')

@@ -1,3 +1,5 @@
+import { isEnglish } from './Talk';
+
 /** One moment of a film, as the script tells it. */
 export interface Beat {
   scene: string;
@@ -97,13 +99,25 @@ const drama = (): Beat[] => [
   },
 ];
 
+/** What is said in the course of the day to those who read English. */
+const ENGLISH_LINES = [
+  'It is not yet day.',
+  'The first light finds it.',
+  'Someone stops, and looks for a while.',
+  'It rains, and it is still there.',
+  'When you turn round, the light is on.',
+];
+
 export function tellStory(subject: string, isDrama: boolean): Beat[] {
-  return isDrama ? drama() : day(subject);
+  if (isDrama) return drama();
+  const beats = day(subject);
+  return isEnglish(subject) ? beats.map((beat, at) => ({ ...beat, line: ENGLISH_LINES[at]! })) : beats;
 }
 
 const KINDS = '(?:短片|视频|影片|片子|广告|宣传片|故事|文章|短剧)';
 const NAMED = [
   /\babout (?:an? |the )?([^.!,]+)/i,
+  /\b(?:film|video|movie|clip|ad|story|article)\b(?:[^:]*:| of| on| for)\s*(?:an? |the )?([^.!,]+)/i,
   new RegExp(`${KINDS}\\s*[:：，,]\\s*(?:讲|关于|主题是)?\\s*([^。！!，,]+)`),
   new RegExp(`(?:关于|讲|介绍)\\s*([^。！!，,]+?)的?${KINDS}`),
   new RegExp(

@@ -24,16 +24,30 @@ export function cut(talk: Talk): ChatReply {
 
   const checked = talk.last('zeravuraru_lint');
   if (!checked) return use('zeravuraru_lint', place);
-  const missing = gaps.length > 0 ? `还缺：${gaps.join('、')}。` : '';
+  const list = gaps.join('、');
+  const missing = gaps.length > 0 ? talk.inWords(`还缺：${list}。`, ` Still missing: ${list}.`) : '';
   if (checked.answer.canRender !== true)
     return say(`剪好了，但检查没有通过：${checked.answer.formattedText}`);
-  const wantsFilm = /导出|渲染|合成视频|MP4|出片/i.test(talk.field('用户的原话'));
-  if (!wantsFilm) return say(`剪好了：${seconds} 秒，字幕跟着旁白。${missing}点“合成视频”就能导出成片。`);
+  const wantsFilm = /导出|渲染|合成视频|MP4|出片|\b(export|render)\b/i.test(talk.field('用户的原话'));
+  if (!wantsFilm) {
+    return say(
+      talk.inWords(
+        `剪好了：${seconds} 秒，字幕跟着旁白。${missing}点“合成视频”就能导出成片。`,
+        `The cut is ready: ${seconds} seconds, with captions.${missing} “Render film” makes the film of it.`,
+      ),
+    );
+  }
   const render = talk.last('zeravuraru_render');
   if (!render) return use('zeravuraru_render', { ...place, quality: 'draft' });
   return say(
     render.answer.success
-      ? `剪好了：${seconds} 秒。成片正在导出到 exports/final.mp4。${missing}`
-      : `剪好了，但导出没有开始：${render.answer.message}`,
+      ? talk.inWords(
+          `剪好了：${seconds} 秒。成片正在导出到 exports/final.mp4。${missing}`,
+          `The cut is ready: ${seconds} seconds. The film is on its way to exports/final.mp4.${missing}`,
+        )
+      : talk.inWords(
+          `剪好了，但导出没有开始：${render.answer.message}`,
+          `The cut is ready, but the film was not begun: ${render.answer.message}`,
+        ),
   );
 }

@@ -1,10 +1,12 @@
 import { type ChatReply, messageText } from '../gateway';
 import { subjectOf } from './story';
-import { say, type Talk } from './Talk';
+import { isEnglish, say, type Talk } from './Talk';
 
 /** A step of the workflow "article": what is said becomes the file. */
 export function writeArticleStep(talk: Talk): ChatReply {
   const subject = talk.field('项目主题');
+  if (isEnglish(talk.field('用户的原话')))
+    return say(writeEnglishArticle(subject, /列出要点/.test(talk.wish)));
   if (/列出要点/.test(talk.wish)) {
     return say(`# ${subject}：要点
 
@@ -28,6 +30,29 @@ export function writeArticleStep(talk: Talk): ChatReply {
 想一想，你每天经过、从来没有认真看过的是什么？明天路过的时候，停下来，看一眼。
 `);
 }
+
+const writeEnglishArticle = (subject: string, isNotes: boolean) =>
+  isNotes
+    ? `# ${subject}: notes
+
+- Begin with a moment that everybody has seen.
+- What it does each day is worth more than its history.
+- Leave the end to the reader.
+`
+    : `# ${subject}
+
+Before it is day, it is there already.
+
+We seldom look at it. People in a hurry walk by; when it rains, someone stands under it for a while, and leaves with the rain. But if it were gone one day, the whole road would look wrong.
+
+## What it does each day
+
+It does not speak or explain itself. It stands where it should: it takes the first light in the morning, and puts a lamp on in the evening.
+
+## You have one too
+
+What do you pass each day without ever having looked at it? Tomorrow, stop and look.
+`;
 
 /** The fields of a song. */
 export function fillSong(talk: Talk): ChatReply {

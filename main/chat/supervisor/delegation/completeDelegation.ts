@@ -3,6 +3,7 @@ import { messageOf } from '../../../../common/errors';
 import { toSubAgentKey } from '../../../../common/pipeline';
 import { isPlanPrimitive } from '../../../../common/storyboard';
 import type { DelegationReport } from '../../../../platform/agents';
+import { translateMain } from '../../../requests';
 import { checkEditDelegationProof, listSuccessfulToolNames, selectDelegationProof } from '../../../tools';
 import { readProjectAutoApprove } from '../readProjectAutoApprove';
 import { completePlanStep, failPlanStep } from './completePlanStep';
@@ -66,8 +67,9 @@ async function judge(
     const proof = selectDelegationProof({ preferred, toolResults });
     const check = checkEditDelegationProof({ proof, text, toolNames: listSuccessfulToolNames(toolResults) });
     if (!check.ok) {
-      run.showMilestone(buildErrorMilestone(agentKey, check.reason));
-      return failed(check.reason);
+      const told = translateMain('chatRuns.nothingEdited');
+      run.showMilestone(buildErrorMilestone(agentKey, told));
+      return failed(told, check.reason);
     }
   }
   run.showMilestone(buildCompleteMilestone(agentKey));

@@ -171,7 +171,7 @@ function isUntouched({ goodFileHash }: BegunDelegation, { content }: PlanFile): 
 function leaveUnchanged(
   run: DelegationRun,
   key: PlanPrimitiveId,
-  { relativePath, content = '' }: PlanFile,
+  { relativePath, content = '', episodeId }: PlanFile,
 ): DelegationVerdict {
   const changes = changesOf(run, key);
   run.retries.delete(key);
@@ -183,7 +183,7 @@ function leaveUnchanged(
     return failed(feedback);
   }
   if (isInChain(run, key)) run.plan.settleUnchanged(key);
-  run.showMilestone(buildFileMilestone(key, content));
+  run.showMilestone(buildFileMilestone(key, content, episodeId));
   const feedback = buildUnchangedFeedback(relativePath);
   return { outcome: 'success', text: feedback, feedback };
 }
@@ -195,7 +195,7 @@ async function succeed(
   file: PlanFile,
 ): Promise<DelegationVerdict> {
   const { plan } = run;
-  const { content = '', relativePath } = file;
+  const { content = '', relativePath, episodeId } = file;
   if (isInChain(run, key)) {
     try {
       plan.markCommitted(key, proof);
@@ -210,7 +210,7 @@ async function succeed(
   run.retries.delete(key);
   Object.assign(changesOf(run, key), { isWanted: false, failures: 0 });
   logSuccess(run, key, proof);
-  run.showMilestone(buildFileMilestone(key, content));
+  run.showMilestone(buildFileMilestone(key, content, episodeId));
 
   const isCanvas = key === 'assetGraphBuilder';
   const canvasReport = isCanvas ? await checkCanvas(run) : '';
