@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isPlainObject } from '../../common/json';
+import { isPlainObject, parseJson } from '../../common/json';
 import type { ProjectRecord } from '../../common/project';
 import {
   type AdaptationDecision,
@@ -143,7 +143,7 @@ async function changeSeries(
   const folder = getProjectDir(project.id);
   const previousBible = await readTextIfThere(join(folder, 'series-bible.json'));
   const bible = rebuildSeriesBible(
-    previousBible && JSON.parse(previousBible),
+    previousBible && parseJson(previousBible),
     episodes,
     genre,
     genrePlaybookId,

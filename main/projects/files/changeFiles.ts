@@ -191,6 +191,10 @@ async function moveWithoutReplacing(path: string, newPath: string): Promise<void
   await withKeyedLock('file-moves', () => withKeyedLock(path, () => withKeyedLock(newPath, move)));
 }
 
+/** The folder of all projects, of one, or of an episode: its record would go with it. */
 function isRoot(path: string, projectId: string | undefined): boolean {
-  return path === getProjectsDir() || (projectId !== undefined && path === resolveSafePath(projectId, ''));
+  const projects = getProjectsDir();
+  if (path === projects || dirname(path) === projects) return true;
+  if (projectId !== undefined && path === resolveSafePath(projectId, '')) return true;
+  return existsSync(join(path, 'episode.json'));
 }

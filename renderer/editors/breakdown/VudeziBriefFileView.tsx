@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import { z } from 'zod';
 import { parseVudeziBrief, type VudeziBrief } from '../../../common/breakdown';
 import { messageOf } from '../../../common/errors';
+import { parseJson } from '../../../common/json';
 import { useTranslation } from '../../language';
 import { Notice } from '../../widgets';
 import { VudeziBriefViewer } from './VudeziBriefViewer';
@@ -22,7 +23,7 @@ export function VudeziBriefFileView({ content }: { content: string }) {
 
 function readBrief(content: string): { brief?: VudeziBrief; error?: string } {
   try {
-    return { brief: parseVudeziBrief(JSON.parse(content)) };
+    return { brief: parseVudeziBrief(parseJson(content)) };
   } catch (error) {
     return { error: error instanceof z.ZodError ? z.prettifyError(error) : messageOf(error, '') };
   }

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { parseJson } from '../../../common/json';
 import {
   parseVisualSpec,
   VISUAL_SPEC_PATCH_KEYS,
@@ -14,7 +15,7 @@ import { fileSource } from '../documents/TextSource';
 const draftSchema = visualSpecSchema.extend({ promptAnchor: z.string() });
 
 export function readVisualSpecDraft(text: string): VisualSpec {
-  return draftSchema.parse(JSON.parse(text));
+  return draftSchema.parse(parseJson(text));
 }
 
 export function writeVisualSpecText(spec: VisualSpec): string {
@@ -23,7 +24,7 @@ export function writeVisualSpecText(spec: VisualSpec): string {
 
 /** What a user may change; fails with a text that is no valid spec. */
 export function visualSpecPatchFromText(text: string): VisualSpecPatch {
-  const { aspectRatio, style, promptAnchor, notes } = parseVisualSpec(JSON.parse(text));
+  const { aspectRatio, style, promptAnchor, notes } = parseVisualSpec(parseJson(text));
   return { aspectRatio, style, promptAnchor, notes };
 }
 

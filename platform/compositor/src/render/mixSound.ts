@@ -86,9 +86,10 @@ function heardSpan({ span }: Media, start: number, duration: number): { from: nu
   };
 }
 
-export function isHeard(media: Media, start: number, duration: number): boolean {
+/** `canRise` says that the page changes volumes: a sound written as silent may fade in. */
+export function isHeard(media: Media, start: number, duration: number, canRise = false): boolean {
   const { from, to } = heardSpan(media, start, duration);
-  return to > from && media.volume > 0 && !(media.kind === 'video' && media.muted);
+  return to > from && (media.volume > 0 || canRise) && !(media.kind === 'video' && media.muted);
 }
 
 function asStereo({ audio }: MediaFacts): string {

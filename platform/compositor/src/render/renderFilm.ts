@@ -74,7 +74,9 @@ export async function renderFilm(options: RenderOptions): Promise<void> {
   const first = frames.next();
   first.catch(() => {});
   const { start, duration } = composition;
-  const heard = sources.filter(({ media, facts }) => facts.audio && isHeard(media, start, duration));
+  const heard = sources.filter(
+    ({ media, facts }) => facts.audio && isHeard(media, start, duration, page.movesVolumes),
+  );
   const voices =
     page.movesVolumes && heard.length > 0
       ? await withLevels(heard, sources, plan.frames, open).catch(failWith('The sound could not be mixed'))
