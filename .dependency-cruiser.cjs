@@ -33,14 +33,21 @@ module.exports = {
       to: { path: '^(main|renderer|bridge|common|tests|scripts)/' },
     },
     {
+      name: 'agent-framework-without-circles',
+      comment: 'Put what two files need of each other into a file below both.',
+      severity: 'error',
+      from: { path: '^platform/agents/' },
+      to: { circular: true },
+    },
+    {
       name: 'windows-ask-through-the-bridge',
       comment:
-        'Ask main/ through appBridge. Only the names of the agent framework, and how it counts, are for windows too.',
+        'Ask main/ through appBridge. For windows too are only the names of the agent framework, how it counts, and what is a secret.',
       severity: 'error',
       from: { path: '^renderer/' },
       to: {
         path: '^(main|platform|tests|scripts)/',
-        pathNot: '^platform/agents/(names|memory/tokens)\\.ts$',
+        pathNot: '^platform/(agents/(names|memory/tokens)|secrets/index)\\.ts$',
       },
     },
     {

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { IPC_CHANNELS } from '../bridge';
-import { app, type QuitEvent } from '../platform/desktop';
+import { app, type QuitEvent, updater } from '../platform/desktop';
 import { leaveEndingThreads } from '../platform/workers';
 import { supabaseAuthService } from './account';
 import { agentStatusTracker, chatSessionReadWorkerClient } from './chat';
@@ -66,7 +66,7 @@ let starting: Promise<void> | undefined;
 let appTray: TrayMenu | undefined;
 let isStopping = false;
 
-letMainWindowCloseWhen(() => app.isQuitting || updaterService.isInstallingUpdate());
+letMainWindowCloseWhen(() => app.isQuitting);
 ignoreServiceOverrides(app.isPackaged);
 initMonitoring({
   enable: app.isPackaged,
@@ -92,6 +92,10 @@ export async function startMainProcess(): Promise<void> {
   // Only now: a program started twice in a row is still on its way to its window.
   app.on('second-instance', () => void showMainWindow());
   app.on('activate', () => void createMainWindow());
+  // This version works, so the one before it can go.
+  updater
+    .removeOldVersions()
+    .catch((error) => console.error('[Main] The version before this one not removed:', error));
 }
 
 async function startServices(): Promise<void> {
@@ -130,7 +134,7 @@ async function startServices(): Promise<void> {
         await chats.directChats.endProject(projectId);
         await chats.runs.endProject(projectId);
         await taskQueueService.endProject(projectId);
-        forgetAgentWork(memoryDbClient, projectId);
+        await forgetAgentWork(memoryDbClient, projectId);
       },
     },
     personaService,
@@ -160,7 +164,10 @@ async function startServices(): Promise<void> {
       sendToAllWindows(IPC_CHANNELS.mcp.onStatusChange, {});
     }),
   );
-  await assetServer.start().catch((error) => console.error('[Main] Asset server failed to start:', error));
+  await assetServer
+    .start()
+    .catch(() => assetServer.start(0)) // any port will do
+    .catch((error) => console.error('[Main] Asset server failed to start:', error));
   running.push(() => assetServer.stop());
   setMainLanguage((await getSettings()).language);
   await recordBuiltInToolServers().catch((error) =>
@@ -194,7 +201,7 @@ async function restoreAccount(): Promise<void> {
 
 /** Holds the first quit until the services have stopped, and then quits again. */
 function handleBeforeQuit(event: QuitEvent): void {
-  if (isStopping || updaterService.isInstallingUpdate()) return;
+  if (isStopping) return;
   isStopping = true;
   event.cancel();
   chatSessionReadWorkerClient.shutdown();

@@ -12,6 +12,7 @@ import {
   followTheme,
   getHashRoutePath,
   isStandaloneWindowPath,
+  keepFocus,
   RootRouter,
 } from './shell';
 import { Toasts, Tooltips } from './widgets';
@@ -22,6 +23,7 @@ page.dataset.platform = readPlatform();
 page.dataset.standaloneWindow = String(isStandaloneWindowPath(getHashRoutePath()));
 followTheme();
 followInputDevice();
+keepFocus();
 bootstrapRenderer().catch((error) => console.error('App initialization failed:', error));
 
 createRoot(document.getElementById('root') as HTMLElement).render(

@@ -6,10 +6,5 @@ import { root, setUp } from './setup.mjs';
 
 setUp({ everything: true });
 buildIfChanged();
-const args = [
-  '--import',
-  join(root, 'scripts/tsx.mjs'),
-  join(root, 'scripts/bench.ts'),
-  ...process.argv.slice(2),
-];
+const args = ['--import', './scripts/tsx.mjs', join(root, 'scripts/bench.ts'), ...process.argv.slice(2)];
 process.exit(spawnSync(process.execPath, args, { cwd: root, stdio: 'inherit' }).status ?? 1);

@@ -7,7 +7,7 @@ import { root, setUp } from './setup.mjs';
 setUp();
 buildIfChanged();
 
-const args = ['--import', join(root, 'scripts/tsx.mjs'), join(root, 'tests/doubles/run.ts')];
+const args = ['--import', './scripts/tsx.mjs', join(root, 'tests/doubles/run.ts')];
 const program = spawn(process.execPath, args, { cwd: root, stdio: 'inherit' });
 // Ctrl+C reaches both; this one stays until the other has cleared away.
 process.on('SIGINT', () => undefined);

@@ -2,10 +2,11 @@
 // so it uses nothing but Node.js. What is there already is skipped, so that every start can call it.
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, lstatSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { basename, delimiter, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findBrowser } from '../platform/desktop/browser/findBrowser.js';
+import { refreshSearchPath } from '../platform/desktop/refreshSearchPath.js';
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const stamp = join(root, 'node_modules', '.cache', 'installed-lock');
@@ -20,7 +21,8 @@ const NEEDS = [
       dnf: ['chromium'],
       pacman: ['chromium'],
       zypper: ['chromium'],
-      brew: ['--cask', 'chromium'],
+      // macOS refuses to open Chromium itself, which nobody has signed.
+      brew: ['--cask', 'google-chrome'],
       winget: ['Google.Chrome'],
     },
     // For a system whose package manager has none that will do, as on Ubuntu.
@@ -114,7 +116,7 @@ function nodeHeaders() {
 }
 
 function installPrograms(isNeeded) {
-  const missing = NEEDS.filter((need) => !need.found());
+  const missing = findMissing();
   if (missing.length === 0) return;
   const [kind, manager] = Object.entries(MANAGERS).find(([, { command }]) => onPath(command)) ?? [];
   const isOwn = manager?.asUser || process.getuid?.() === 0;
@@ -135,7 +137,7 @@ function installPrograms(isNeeded) {
       if (extras?.[kind]) start(install(extras[kind]));
     }
   }
-  const left = missing.filter((need) => !need.found());
+  const left = findMissing();
   if (left.length === 0) return;
   const lines = left.flatMap(({ packages, fromMaker }) => {
     const names = packages[kind];
@@ -149,6 +151,12 @@ function installPrograms(isNeeded) {
     lines.length > 0 ? `Please type: ${lines.join(' && ')}` : 'Please install it, then start again.';
   console.error(`Tessaloom needs ${namesOf(left)}. ${way}`);
   if (left.some(isNeeded)) process.exit(1);
+}
+
+function findMissing() {
+  if (NEEDS.every((need) => need.found())) return [];
+  refreshSearchPath();
+  return NEEDS.filter((need) => !need.found());
 }
 
 const isOffered = (name) => /Candidate: \d/.test(run('apt-cache', ['policy', name]).stdout ?? '');
@@ -169,7 +177,16 @@ function onPath(program) {
   const endings = process.platform === 'win32' ? ['.exe', '.cmd', ''] : [''];
   return (process.env.PATH ?? '')
     .split(delimiter)
-    .some((folder) => folder && endings.some((ending) => existsSync(join(folder, program + ending))));
+    .some((folder) => folder && endings.some((ending) => isThere(join(folder, program + ending))));
+}
+
+/** Windows has links to programs of its store, winget among them, that can be started but not followed. */
+function isThere(file) {
+  try {
+    return existsSync(file) || (process.platform === 'win32' && lstatSync(file).isSymbolicLink());
+  } catch {
+    return false;
+  }
 }
 
 function run(command, args, options = {}) {

@@ -10,5 +10,8 @@ buildIfChanged();
 const program = spawn(process.execPath, [join(root, 'dist/main/start.js'), ...process.argv.slice(2)], {
   stdio: 'inherit',
 });
-for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => program.kill(signal));
+for (const signal of ['SIGINT', 'SIGTERM']) {
+  // On Windows Ctrl+C reaches both, and a signal from here would cut the other off while it saves.
+  process.on(signal, () => process.platform === 'win32' || program.kill(signal));
+}
 program.on('exit', (code, signal) => process.exit(code ?? (signal ? 1 : 0)));

@@ -10,19 +10,21 @@ import { type Figure, median } from './figures';
 const PICTURES = 40;
 const ROWS = 25;
 const COLUMNS = 20;
+const MANY_ROWS = 250;
 const STEP = { x: 300, y: 190 };
 const ROUNDS = 3;
 const OPENINGS = 20;
 const FRAMES = 120;
 
-/** A canvas of 500 nodes with pictures: how soon it is there, and how it answers the hand. */
+/** A canvas of 500 nodes with pictures, and one of 5,000: how soon they are there, and how they answer the hand. */
 export async function bench(): Promise<Figure[]> {
   const home = mkdtempSync(join(tmpdir(), 'bench-'));
   const studio = await startStudio({ home });
   const window = await studio.window();
   await window.page.setViewport({ width: 1440, height: 900 });
-  const [id] = await addProjects(window, 'Bench');
-  await fillProject(join(home, '.tessaloom/projects', id!), id!);
+  const [id, manyId] = await addProjects(window, 'Bench', 'Many');
+  await fillProject(join(home, '.tessaloom/projects', id!), id!, ROWS);
+  await fillProject(join(home, '.tessaloom/projects', manyId!), manyId!, MANY_ROWS);
   await window.click('.project-card ::-p-text(Bench)');
 
   // The small copies of the pictures are made once.
@@ -44,6 +46,14 @@ export async function bench(): Promise<Figure[]> {
   const after = await usedMemory(window);
 
   const bare = await measurePictures(window);
+
+  await window.page.reload();
+  await window.click('.project-card ::-p-text(Many)');
+  const standstills = await watchStandstills(window);
+  const manyOpening = await open(window);
+  await showAll(window);
+  const longest = await standstills();
+  const manyFar = await answers(window);
 
   await studio.quit();
   rmSync(home, { recursive: true, force: true });
@@ -67,6 +77,15 @@ export async function bench(): Promise<Figure[]> {
       figure(`500 nodes: ${gesture}, near`, near[gesture]),
       figure(`500 nodes: ${gesture}, far`, far[gesture]),
     ]),
+    { name: '5000 nodes: opening', value: `${Math.round(manyOpening)} ms`, aim: 'under 1000 ms' },
+    {
+      name: '5000 nodes: longest standstill, opening and all in view',
+      value: `${Math.round(longest)} ms`,
+      aim: 'under 200 ms',
+    },
+    ...(['panning', 'zooming'] as const).map((gesture) =>
+      figure(`5000 nodes: ${gesture}, far`, manyFar[gesture]),
+    ),
     {
       name: `Memory after ${OPENINGS} openings`,
       value: `${(after / before).toFixed(2)} times (${Math.round(after)} : ${Math.round(before)} MB)`,
@@ -75,7 +94,7 @@ export async function bench(): Promise<Figure[]> {
   ];
 }
 
-async function fillProject(folder: string, projectId: string): Promise<void> {
+async function fillProject(folder: string, projectId: string, rows: number): Promise<void> {
   mkdirSync(join(folder, 'assets/images'), { recursive: true });
   for (let index = 0; index < PICTURES; index++) {
     const noise = { type: 'gaussian' as const, mean: 60 + index * 3, sigma: 40 };
@@ -84,7 +103,7 @@ async function fillProject(folder: string, projectId: string): Promise<void> {
     writeFileSync(join(folder, `assets/images/${index}.jpg`), picture);
   }
   const url = (index: number) => `asset://${projectId}/images/${index % PICTURES}.jpg`;
-  const nodes = Array.from({ length: ROWS * COLUMNS }, (_, index) => ({
+  const nodes = Array.from({ length: rows * COLUMNS }, (_, index) => ({
     id: `n${index}`,
     type: index % 5 === 4 ? 'image' : 'aiImage',
     position: { x: (index % COLUMNS) * STEP.x, y: Math.floor(index / COLUMNS) * STEP.y },
@@ -143,6 +162,18 @@ async function reopen(window: TestWindow): Promise<number> {
     while (document.querySelector('.react-flow')) await new Promise(requestAnimationFrame);`,
   );
   return open(window);
+}
+
+/** Answers how long the page has stood still at most, since it was called. */
+async function watchStandstills(window: TestWindow): Promise<() => Promise<number>> {
+  await run(
+    window,
+    `window.standstills = [0];
+    new PerformanceObserver((list) => {
+      window.standstills.push(...list.getEntries().map(({ duration }) => duration));
+    }).observe({ type: 'longtask' });`,
+  );
+  return async () => Number(await run(window, 'return Math.max(...window.standstills);'));
 }
 
 async function showAll(window: TestWindow): Promise<void> {

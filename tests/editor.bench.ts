@@ -12,13 +12,13 @@ const DOCUMENTS = 5000;
 const PARAGRAPH =
   '夜里起了雾，**灯塔**的光扫过海面，远处传来汽笛声。The keeper counts the seconds between two flashes. ';
 const SCRIPT = Array.from(
-  { length: 700 },
+  { length: 1010 },
   (_, index) => `## Scene ${index}\n\n${PARAGRAPH.repeat(2)}\n\n- *Sound*: waves\n- Light: \`${index}\`\n`,
 ).join('\n');
 const TABLE = [
   '| Shot | Picture | Sound | Words |\n| --- | --- | --- | --- |',
   ...Array.from(
-    { length: 500 },
+    { length: 610 },
     (_, index) => `| ${index} | ${PARAGRAPH} | waves_${index} | 雾来了 #${index} |`,
   ),
 ].join('\n');

@@ -12,6 +12,7 @@ const FRAME_MS = 1000 / 60;
 const SCENE =
   '## 下一场\n\n灯塔下，**海浪**拍打礁石。他说：“天快亮了。”\n\n- 特写\n- 三秒\n\n| 镜 | 秒 |\n| - | - |\n| 1 | 3 |\n\n';
 const LONG_REPLIES = [50_000, 95_000];
+const ENDLESS = 1_000_000;
 
 /** The talk in a real window: a chat of 10,000 messages is opened, written in and answered. */
 export async function bench(): Promise<Figure[]> {
@@ -46,6 +47,14 @@ export async function bench(): Promise<Figure[]> {
     const work = await workOf(async () => {
       frames = await watchReply(window);
     });
+    // Forty times as fast as a model writes, so that it ends in half a minute.
+    const endless = SCENE.repeat(ENDLESS / SCENE.length);
+    doubles.gateway.chat.reply({ last: 'harbour' }, { text: endless, stream: { letters: 200, pause: 5 } });
+    await window.page.keyboard.type('What of the harbour?');
+    let streamed: number[] = [];
+    const endlessWork = await workOf(async () => {
+      streamed = await watchReply(window);
+    });
     const late = frames.filter((time) => time > FRAME_MS * 1.5);
     const drawn = frames.reduce((sum, time) => sum + time, 0) / FRAME_MS;
     return [
@@ -68,6 +77,11 @@ export async function bench(): Promise<Figure[]> {
         name: `Late frames while 200 pieces a second stream, of ${frames.length}`,
         value: `${late.length}; the page works ${(work / drawn).toFixed(1)} ms for each`,
         aim: 'none, under 16 ms',
+      },
+      {
+        name: `Work of the page for a frame while ${ENDLESS.toLocaleString('en')} letters stream`,
+        value: `${(endlessWork / streamed.length).toFixed(1)} ms, for ${Math.round(ENDLESS / streamed.length).toLocaleString('en')} letters`,
+        aim: 'under 50 ms',
       },
     ];
   } finally {

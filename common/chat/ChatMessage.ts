@@ -1,3 +1,5 @@
+import type { GatewayTrouble } from './gatewayTrouble';
+
 export type MessagePartType =
   | 'text'
   | 'tool-call'
@@ -51,6 +53,8 @@ export interface ChatMessage {
   orchestratorQueueStatus?: 'queued';
   /** While the reply streams. Not stored. */
   isStreaming?: boolean;
+  /** While it streams and the model's service fails. Not stored. */
+  gatewayTrouble?: GatewayTrouble;
   /** Another stream took the place of this one. Not stored. */
   streamSuperseded?: boolean;
   /** Its row cannot be read whole, and must stay as it is. Not stored. */

@@ -11,7 +11,9 @@ export interface ProjectRunSyncPayload {
   activeAssistantMessageId?: string;
   activeRunId?: string;
   /** All that the run has said and done by now. What it sends afterwards comes on top. */
-  activeReply?: Pick<ChatMessage, 'content' | 'parts'>;
+  activeReply?: Pick<ChatMessage, 'content' | 'parts' | 'gatewayTrouble'>;
+  /** The same of the agents that work for it now; `stage` names the chat of each. */
+  agentReplies?: ChatMessage[];
   /** The question that the project waits on, whether it was asked just now or before a restart. */
   pendingGate?: PendingGate;
   suspendedRun?: SuspendedRun;

@@ -1,5 +1,6 @@
 import { isPlainObject, truncateToolResult, tryParseJson } from '../json';
 import type { MessagePart, StoredToolCall } from './ChatMessage';
+import { toGatewayNotice } from './gatewayTrouble';
 import type { StreamChunk } from './StreamChunk';
 
 // From the events of an agent's stream to the chunks and parts of a chat.
@@ -74,7 +75,7 @@ export function mapAgentStreamEvent(
     case 'error':
       return { type: 'error', content: extractStreamErrorMessage(event) ?? UNKNOWN_ERROR };
     default:
-      return undefined;
+      return toGatewayNotice(event);
   }
 }
 

@@ -105,6 +105,15 @@ export function isDelegationToolName(toolName: string): boolean {
   );
 }
 
+/** The calls after which no agent began: the orchestrator was told why not, and what to do instead. */
+export function findRefusedDelegations(parts: readonly MessagePart[]): Set<string | undefined> {
+  const refused = parts.filter(
+    ({ type, toolCallId, content }) =>
+      type === 'tool-result' && toolCallId && /^{"text":"\[Delegation Rejected\]/.test(content),
+  );
+  return new Set(refused.map(({ toolCallId }) => toolCallId));
+}
+
 /** Whether a part tells of work that was handed to another agent. */
 export function showsDelegation({ type, toolName = '' }: MessagePart): boolean {
   if (type === 'phase-milestone') return true;

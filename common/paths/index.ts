@@ -7,3 +7,11 @@ export function toSlashes(path: string): string {
 export function baseNameOf(path: string): string {
   return path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1);
 }
+
+/**
+ * A name without what Windows cannot have: it drops dots and blanks at the end, and takes some words for devices,
+ * whatever their ending. Signs such as ":" are the caller's business.
+ */
+export function fitForWindows(name: string): string {
+  return name.replace(/[. ]+$/, '').replace(/^(con|prn|aux|nul|com\d|lpt\d)(?=\.|$)/i, '$1_');
+}

@@ -1,4 +1,5 @@
 export * from './BackgroundTask';
+export * from './explainTaskError';
 export * from './MediaTaskItem';
 export * from './normalizePollResponse';
 export * from './queueItems';

@@ -253,6 +253,7 @@ export default {
       },
     },
     imageReversePrompt: {
+      title: 'Reverse Prompt',
       chooseHint: 'Choose a picture of the project',
       copyPrompt: 'Copy Prompt',
       copy: 'Copy',
@@ -350,7 +351,7 @@ export default {
         done: 'Exported {{count}} files',
         skipped: 'Skipped {{count}} unavailable files',
         error: 'Export failed',
-        reveal: 'Show in Finder',
+        reveal: 'Show in folder',
         empty: 'No assets to export',
       },
       nodeType: {

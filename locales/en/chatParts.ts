@@ -25,8 +25,9 @@ export default {
       textAlone: 'The reply was stopped before it was finished. Send a message to go on.',
     },
     activity: {
-      calls: '{{calls}} tool calls',
-      research: '{{calls}} tool calls, {{results}} results',
+      calls: '{{count}} tool call',
+      calls_plural: '{{count}} tool calls',
+      research: '{{calls}}, {{results}}',
       keywords: '{{count}} keyword',
       keywords_plural: '{{count}} keywords',
       results: '{{count}} result',
@@ -53,7 +54,8 @@ export default {
       repeated: 'read {{count}} times',
       toolCall: 'Tool call',
       characters: '{{count}} characters',
-      earlier: '{{count}} earlier tool calls',
+      earlier: '{{count}} earlier tool call',
+      earlier_plural: '{{count}} earlier tool calls',
     },
     data: {
       research: 'Research',

@@ -5,7 +5,10 @@ export default {
     stepNotFinished:
       'The step "{{stage}}" failed several times, so the run has stopped. Write "continue" to try again.',
     stepLimit: 'The run became too long and stopped before its end. Write "continue" to go on.',
+    replyFiltered:
+      "The model's service has withheld the answer because of its content. Put it in other words.",
     replyCut: 'The answer was cut off at the model\'s greatest length. Write "continue" to go on.',
+    textNotFinished: 'The model has not finished the text. Ask for a shorter one.',
     nothingEdited: 'The editor has not changed the film. Say exactly what should be different.',
     workflowCanceled: 'The workflow was cancelled.',
     nodesNotGenerated:

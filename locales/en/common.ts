@@ -37,20 +37,23 @@ export default {
   },
   waitingToQuit: 'Waiting for {{count}} paid result(s), a minute at most. The studio then quits by itself',
   failures: {
-    diskFull: 'The disk is full. Free some space and try again ({{message}})',
+    diskFull: 'The disk is full. Free some space and try again',
     noAccess: 'No access. Check the permissions, and whether the disk is read-only ({{message}})',
+    inUse: 'Another program has the file open. Close it there and try again ({{message}})',
     databaseLocked:
       'No access to .tessaloom/memory.db in the home folder. Check its permissions, whether the disk is read-only, and whether another program uses it ({{message}})',
     unreachable: 'The service cannot be reached. Check the network and try again ({{message}})',
     late: 'The service did not answer in time. Try again later ({{message}})',
     nonsense: "The service's answer makes no sense. Try again later",
     notDownloaded: 'The file cannot be downloaded at the moment, try again later ({{message}})',
+    gatewayNotSetUp: 'The model gateway is not set up: sign in, or enter its address and key in the settings',
     keyRefused:
       'The model gateway refuses the key. Sign in again, or check the key in the settings ({{message}})',
     orderUnanswered:
       'No usable answer came from the service. This may have been made, and charged, all the same; generating again is charged again ({{message}})',
+    orderLost: 'What was made can no longer be fetched. Generating again is charged again',
     notAMedium:
-      'What arrived is no usable media file. The earlier file is untouched; a retry only downloads again ({{message}})',
+      'What arrived is no usable media file. The earlier file is untouched; a retry only downloads again',
   },
   player: {
     play: 'Play',

@@ -40,7 +40,7 @@ export default {
     folderMissing:
       'The projects folder {{folder}} cannot be used now. Connect its disk, or choose another folder in the settings ({{message}})',
     notMigrated:
-      'An older version made this project, and it cannot be brought up to date: {{reason}}. You can work on it as it is; the agents wait until that file is mended.',
+      'A file of this project is damaged: {{reason}}. You can work on the rest as it is; the agents wait until that file is mended.',
     openFailed: 'Could not open "{{name}}": {{reason}}',
     status: 'Status',
     allProjects: 'All Projects',

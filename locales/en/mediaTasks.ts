@@ -100,6 +100,11 @@ export default {
       title: 'Vudezi report',
       loadFailed: 'Failed to load vudezi report',
     },
+    ends: {
+      timedOut: 'No result after an hour. It may still be made: the task list can go on waiting for it',
+      cancelled: 'Cancelled',
+      failed: 'Generation failed',
+    },
     retryEphemeralReferenceLost:
       'Reference images were removed after this task ended. Regenerate from the canvas node or character editor.',
   },

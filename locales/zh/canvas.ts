@@ -253,6 +253,7 @@ export default {
       },
     },
     imageReversePrompt: {
+      title: '图片反推',
       chooseHint: '点击选择素材库图片',
       copyPrompt: '复制提示词',
       copy: '复制',
@@ -757,7 +758,7 @@ export default {
       noImage: '暂无图片',
     },
     scene: {
-      addAiText: '添加AI文本节点',
+      addAiText: '添加 AI 文本节点',
       properties: '场景属性',
       label: '标题',
       labelPlaceholder: '输入场景标题...',

@@ -24,8 +24,9 @@ export default {
       textAlone: '回复还没写完就被停止。你可以重新发送消息以继续。',
     },
     activity: {
-      calls: '调用了 {{calls}} 次工具',
-      research: '调用了 {{calls}} 次工具，获取 {{results}} 条数据',
+      calls: '调用了 {{count}} 次工具',
+      calls_plural: '调用了 {{count}} 次工具',
+      research: '{{calls}}，获取 {{results}}数据',
       keywords: '{{count}} 个关键词',
       keywords_plural: '{{count}} 个关键词',
       results: '{{count}} 条',
@@ -53,6 +54,7 @@ export default {
       toolCall: '工具调用',
       characters: '{{count}} 字符',
       earlier: '此前 {{count}} 次工具调用',
+      earlier_plural: '此前 {{count}} 次工具调用',
     },
     data: {
       research: '调研结果',

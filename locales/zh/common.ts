@@ -37,17 +37,20 @@ export default {
   },
   waitingToQuit: '正在等待 {{count}} 个已下单的生成返回结果，最多一分钟，之后自动退出',
   failures: {
-    diskFull: '磁盘空间不足，请清理后重试（{{message}}）',
+    diskFull: '磁盘空间不足，请清理后重试',
     noAccess: '无法读写，请检查权限，以及磁盘是否只读（{{message}}）',
+    inUse: '文件正被其他程序打开，请在那里关闭后重试（{{message}}）',
     databaseLocked:
       '无法读写用户目录下的 .tessaloom/memory.db，请检查权限、磁盘是否只读，以及是否被其他程序占用（{{message}}）',
     unreachable: '连接不上服务，请检查网络后重试（{{message}}）',
     late: '服务没有及时回应，请稍后重试（{{message}}）',
     nonsense: '服务的回答无法识别，请稍后重试',
     notDownloaded: '文件暂时无法下载，请稍后重试（{{message}}）',
+    gatewayNotSetUp: '还不能使用模型网关：请登录，或在设置中填写它的地址和密钥',
     keyRefused: '模型网关拒绝了密钥，请重新登录，或在设置中检查密钥（{{message}}）',
     orderUnanswered: '没有收到服务的有效回应，这次生成可能已经完成并计费；再次生成会重新计费（{{message}}）',
-    notAMedium: '收到的文件不是可用的媒体，原来的文件没有改动；重试只会重新下载（{{message}}）',
+    orderLost: '生成好的文件已经取不到了；再次生成会重新计费',
+    notAMedium: '收到的文件不是可用的媒体，原来的文件没有改动；重试只会重新下载',
   },
   player: {
     play: '播放',

@@ -39,7 +39,7 @@ export default {
     gone: '找不到该项目的文件夹：它已被移走或删除，或所在的磁盘没有连接。',
     folderMissing: '项目目录 {{folder}} 现在无法使用。请连接它所在的磁盘，或在设置中更换目录（{{message}}）',
     notMigrated:
-      '该项目由旧版本创建，现在无法升级：{{reason}}。您可以照常打开和编辑；修复该文件之前，智能体暂不处理此项目。',
+      '项目中有文件已损坏：{{reason}}。您可以照常打开和编辑；修复该文件之前，智能体暂不处理此项目。',
     openFailed: '无法打开「{{name}}」：{{reason}}',
     status: '状态',
     allProjects: '全部项目',

@@ -100,6 +100,11 @@ export default {
       title: '拉片报告',
       loadFailed: '无法加载拉片报告',
     },
+    ends: {
+      timedOut: '等了一小时仍没有结果。生成可能仍在继续，可在任务列表中接着等待',
+      cancelled: '已取消',
+      failed: '生成失败',
+    },
     retryEphemeralReferenceLost: '该任务的参考图已在结束后清理，请从画布节点或角色编辑弹窗重新生成。',
   },
   vudezi: {

@@ -1,7 +1,7 @@
 export default {
   settings: {
     memory: {
-      title: 'Memory',
+      title: '记忆',
       navLabel: '数据存储',
       connected: '已连接',
       noData: '无数据',

@@ -4,6 +4,7 @@ import { homedir, hostname, userInfo } from 'node:os';
 import { join } from 'node:path';
 import { type KeyStore, keyStore } from '../../platform/desktop';
 import { readTextIfThere, withKeyedLock, writeFileAtomic } from '../../platform/files';
+import { rememberSecret } from '../../platform/secrets';
 import { getAppDir } from '../folders';
 import { tellOfDamagedFile } from '../shell';
 
@@ -26,6 +27,7 @@ export class SecretStore {
       await this.deleteKey(service, account);
       return;
     }
+    rememberSecret(secret);
     const isStored = this.tryNative((store) => {
       store.set(service, account, secret);
       return true;
@@ -44,7 +46,10 @@ export class SecretStore {
     // The file holds an entry only while the key store refused it, so that one is the newer of the two.
     const secrets = await readFallbackSecrets().catch((): Secrets => ({}));
     if (!secrets) this.tellOfUnreadableFile();
-    return secrets?.[service]?.[account] ?? (this.tryNative((store) => store.get(service, account)) || null);
+    const secret = secrets?.[service]?.[account] ?? this.tryNative((store) => store.get(service, account));
+    if (!secret) return null;
+    rememberSecret(secret);
+    return secret;
   }
 
   /** Whether there was something to delete. */

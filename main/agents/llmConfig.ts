@@ -8,7 +8,7 @@ import {
   toCustomModelId,
 } from '../memory';
 import { trimTrailingSlashes } from '../remote';
-import { getSettings, modelService, resolveNewApiCredentials } from '../settings';
+import { getSettings, modelService, renewNewApiCredentials, resolveNewApiCredentials } from '../settings';
 
 /** The gateway and model with which agents think. Fields are missing where nothing is set up. */
 export interface LlmConfig {
@@ -78,6 +78,7 @@ export function buildModelEndpoint({ model = '', key = '', baseUrl = '' }: LlmCo
     id: toCustomModelId(model),
     url: root && !root.endsWith('/v1') ? `${root}/v1` : root,
     apiKey: key,
+    renewKey: async (refused) => (await renewNewApiCredentials(refused)).apiKey,
   };
 }
 

@@ -57,7 +57,7 @@ export async function startAgents(services: AgentServices): Promise<Agents> {
   const runtime = createAgentRuntime({
     agents: Object.fromEntries(offered),
     tools: { ...tools, ...fileTools, ...createFurtherTools() },
-    storage: memory.storage,
+    memory,
     workflows: Object.fromEntries(workflows.map((workflow) => [workflow.id, workflow])),
     ...(isRecorded && {
       spans: {

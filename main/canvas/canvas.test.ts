@@ -117,16 +117,17 @@ test('results that come together reach their node in order', async () => {
 });
 
 test.each([
-  ['a node of another kind', 'rain', ['asset://p/videos/b.mp4']],
-  ['a node that is gone', 'gone', ['asset://p/videos/b.mp4']],
-])('%s is left alone', async (_, nodeId, paths) => {
-  const { patches } = await run('generate-video', nodeId, { paths });
-  expect(patches).toEqual([]);
+  ['a node of another kind is left alone', 'rain', 0],
+  // A window may hold it all the same: its deletion was just undone.
+  ['of a node that is gone only the windows hear', 'gone', 1],
+])('%s', async (_, nodeId, heard) => {
+  const { patches } = await run('generate-video', nodeId, { paths: ['asset://p/videos/b.mp4'] });
+  expect(patches).toHaveLength(heard);
 });
 
 test('a task that made nothing has failed: the node can be tried again', async () => {
   const { data } = await run('generate-video', 'film', { paths: [] });
-  expect(data).toMatchObject({ status: 'done', errorMessage: 'Generation failed' });
+  expect(data).toMatchObject({ status: 'done', errorMessage: '生成失败' });
 });
 
 test.each([
@@ -155,7 +156,7 @@ test('a cancelled task frees its node, unless another has taken its place', asyn
     const next = hasNext ? order() : undefined;
     await taskQueueService.cancel(first);
     const data = () => JSON.parse(readText('p', 'canvas.json')).nodes[1].data;
-    const expected = hasNext ? { status: 'generating' } : { status: 'done', errorMessage: 'Cancelled' };
+    const expected = hasNext ? { status: 'generating' } : { status: 'done', errorMessage: '已取消' };
     await vi.waitFor(() => expect(data()).toMatchObject(expected));
     if (next) await taskQueueService.cancel(next);
   }

@@ -2,9 +2,10 @@ import type { CanvasNodePatch } from '../../bridge';
 import { type CanvasNode, type NodeResult, takesResult, withTaskResult } from '../../common/canvas';
 import { generationKindOf, type MediaTaskType } from '../../common/generation';
 import { textOf } from '../../common/json';
-import { type BackgroundTask, UNFINISHED } from '../../common/tasks';
+import { type BackgroundTask, explainTaskError, UNFINISHED } from '../../common/tasks';
 import { endOfLongFilm } from '../generation';
 import { changeCanvasNode } from '../projects';
+import { translateMain } from '../requests';
 import {
   broadcastAiAudioPatched,
   broadcastAiMultiDialoguePatched,
@@ -68,14 +69,22 @@ async function patchNodeOnTaskComplete(task: BackgroundTask): Promise<void> {
   // A cancelled task may end after the one that followed it.
   const hasOthers = hasOtherTask(task, place);
   if (hasOthers && result.status !== 'done') return;
+  const { nodeId, ...canvas } = place;
+  const tellWindows = () =>
+    BROADCASTS[task.type as MediaTaskType]?.({ ...canvas, patch: { nodeId, ...result } });
+  // A node that only a window holds yet, such as one whose deletion was just undone, hears of it there.
+  let isStored = false;
   const isChanged = await changeCanvasNode(place, (node) => {
+    isStored = true;
     if (!kind.types.includes(node.type) || !takesResult(node, result)) return undefined;
     const changed = withTaskResult(node, result);
     return hasOthers ? { ...changed, data: { ...changed.data, status: 'generating' } } : changed;
+  }).catch((error) => {
+    // The disk is full, as a rule: who looks at the node learns it all the same.
+    if (!hasOthers) tellWindows();
+    throw error;
   });
-  if (!isChanged || hasOthers) return;
-  const { nodeId, ...canvas } = place;
-  BROADCASTS[task.type as MediaTaskType]?.({ ...canvas, patch: { nodeId, ...result } });
+  if ((isChanged || !isStored) && !hasOthers) tellWindows();
 }
 
 function hasOtherTask(
@@ -92,11 +101,14 @@ function resultOf(
   { type, status, error, result = {} }: BackgroundTask,
   fieldsOf: (result: Record<string, unknown>) => object | undefined,
 ): NodeResult | undefined {
+  const failure = (message: string): NodeResult => ({
+    status: 'error',
+    errorMessage: explainTaskError(message, translateMain),
+  });
   if (status === 'cancelled') {
-    const isPrompt = type === 'generate-reverse-prompt';
-    return isPrompt ? { status: 'cancelled' } : { status: 'error', errorMessage: 'Cancelled' };
+    return type === 'generate-reverse-prompt' ? { status: 'cancelled' } : failure('Cancelled');
   }
   const fields = status === 'completed' ? fieldsOf(result) : undefined;
   if (fields) return { status: 'done', ...fields };
-  return { status: 'error', errorMessage: error || 'Generation failed' };
+  return failure(error || 'Generation failed');
 }

@@ -10,6 +10,7 @@ import { notifyOrchestratorAwaitingUser, notifyOrchestratorRunFinished } from '.
 import type { AgentAccess } from './sessions/agentAccess';
 import { ChatService } from './sessions/ChatService';
 import { DirectChats } from './sessions/DirectChats';
+import { abortSupervisorSteps } from './sessions/runSteps';
 import { createSupervisor } from './supervisor/createSupervisor';
 import type { SupervisorServices } from './supervisor/types';
 
@@ -37,7 +38,10 @@ export function createChatServices(
       const rows = await memory.storage.workflows.list({ workflowName: AGENT_LOOP_WORKFLOW });
       return [...new Set(rows.map(({ resourceId }) => resourceId))].filter(Boolean);
     },
-    giveUp: (runId) => agents.getOrchestrator().giveUp(runId),
+    giveUp: async (runId) => {
+      await agents.getOrchestrator().giveUp(runId);
+      abortSupervisorSteps(database, runId);
+    },
     getMediaTaskCount: (projectId) => projectMediaActivityService.getCount(projectId),
     notifyAwaitingUser: (projectId) => void notifyOrchestratorAwaitingUser(projectId),
   });

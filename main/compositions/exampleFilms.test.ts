@@ -1,9 +1,9 @@
 import { readdirSync, readFileSync } from 'node:fs';
-import { join, relative } from 'node:path';
+import { extname, join, relative } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { buildCompositor } from '../../platform/compositor/build';
 import { ffmpeg } from '../../platform/compositor/test/program';
-import { clip, tone } from '../../tests/doubles';
+import { clip, picture, tone } from '../../tests/doubles';
 import { putFile } from '../../tests/projects';
 import { FfmpegService } from '../media';
 import { openMemoryDatabase } from '../memory';
@@ -31,7 +31,8 @@ beforeAll(async () => {
 async function projectWith(page: string): Promise<string> {
   const { id } = await createProject({ topic: 'Tea', aspectRatio: '16:9' }, workspaceFiles);
   for (const [path = ''] of page.matchAll(/assets\/[\w./-]+/g)) {
-    putFile(id, path, path.endsWith('.mp4') ? clip : tone(1));
+    const kind = extname(path);
+    putFile(id, path, kind === '.mp4' ? clip : /^\.(png|jpg)$/.test(kind) ? await picture() : tone(1));
   }
   putFile(id, 'index.html', page);
   return id;

@@ -1,10 +1,9 @@
 export { memoryDbReadClient } from './inspector/MemoryDbReadClient';
 export { runMemoryDbRead } from './inspector/runMemoryDbRead';
+export { deleteSpansForCleanup } from './inspector/spans/cleanupSpans';
 export { registerMemoryHandlers } from './registerMemoryHandlers';
-export {
-  deleteProjectMemory,
-  deleteProjectWorkflowSnapshots,
-  forgetAgentWork,
-} from './storage/deleteProjectData';
+export { clearWholeMemory } from './storage/clearAllTables';
+export { forgetAgentWork } from './storage/deleteProjectData';
 export { scanOrphanData } from './storage/orphanData';
 export { computeStorageBreakdown } from './storage/storageBreakdown';
+export { deleteWorkflowSnapshots } from './storage/workflowSnapshots';

@@ -9,11 +9,8 @@ import { getSettings, updateSettings } from '../settings';
 import { memoryDbReadClient } from './inspector/MemoryDbReadClient';
 import { listProjectIds, listProjects, listThreads } from './inspector/projectThreads';
 import type { MemoryReadOps } from './inspector/runMemoryDbRead';
-import {
-  deleteSpans,
-  deleteSpansForCleanup,
-  normalizeSpanCleanupRequest,
-} from './inspector/spans/cleanupSpans';
+import { deleteSpans, normalizeSpanCleanupRequest } from './inspector/spans/cleanupSpans';
+import { memoryCleanupClient } from './storage/memoryCleanupClient';
 import { registerStorageHandlers } from './storage/registerStorageHandlers';
 
 const channels = IPC_CHANNELS.memory;
@@ -96,14 +93,13 @@ function registerSpanHandlers(): void {
   );
   registerIpcHandler(
     channels.cleanupSpans,
-    answer('Failed to cleanup spans', async (request) => {
-      const which = normalizeSpanCleanupRequest(request);
-      return ipcOk(await deleteSpansForCleanup(memoryDbClient, which, { memoryDbPath: memoryDatabasePath }));
-    }),
+    answer('Failed to cleanup spans', async (request) =>
+      ipcOk(await memoryCleanupClient.run('deleteSpans', normalizeSpanCleanupRequest(request))),
+    ),
   );
   // The next two fail as requests.
   registerIpcHandler(channels.deleteSpans, async (which) =>
-    ipcOk({ deleted: deleteSpans(memoryDbClient, which) }),
+    ipcOk({ deleted: await deleteSpans(memoryDbClient, which) }),
   );
   registerIpcHandler(channels.getObservabilityStatus, async () =>
     ipcOk({ enabled: (await getSettings()).observabilityEnabled === true }),

@@ -1,4 +1,4 @@
-import { type FileHandle, open } from 'node:fs/promises';
+import { type FileHandle, open, readFile } from 'node:fs/promises';
 
 export type Medium = 'image' | 'audio' | 'video';
 
@@ -11,7 +11,8 @@ const HEAD_LENGTH = 64;
 
 /** Beginnings of sound and film files, with the place where each stands. */
 const BEGINNINGS: readonly [offset: number, bytes: string, medium: 'audio' | 'video' | 'both'][] = [
-  [0, 'RIFF', 'both'],
+  [8, 'WAVE', 'audio'],
+  [8, 'AVI ', 'video'],
   [0, 'OggS', 'both'],
   [0, '\x1a\x45\xdf\xa3', 'both'],
   [4, 'ftyp', 'both'],
@@ -30,9 +31,12 @@ const BEGINNINGS: readonly [offset: number, bytes: string, medium: 'audio' | 'vi
 export async function checkMedium(file: string, medium: Medium): Promise<void> {
   if (medium === 'image') {
     const { default: sharp } = await import('sharp');
+    // The library keeps files open that it reads itself, and Windows renames none that is.
+    const picture = await readFile(file);
     // Drawn small, but read to its end: half a picture has a good beginning too.
-    const read = sharp(file, { failOn: 'truncated', limitInputPixels: false }).resize(8).raw().toBuffer();
-    await read.catch(({ message }) => {
+    const read = async () =>
+      sharp(picture, { failOn: 'truncated', limitInputPixels: false }).resize(8).raw().toBuffer();
+    await read().catch(({ message }) => {
       throw new NotAMedium(`No picture: ${message}`);
     });
     return;
@@ -55,8 +59,20 @@ async function findFault(handle: FileHandle, medium: 'audio' | 'video'): Promise
   // The frames of MP3 and AAC begin with eleven set bits.
   const isFrames = medium === 'audio' && head.charCodeAt(0) === 0xff && (head.charCodeAt(1) & 0xe0) === 0xe0;
   if (!known && !isFrames) return `it begins with ${JSON.stringify(head.slice(0, 16))}`;
-  const isBoxes = known?.[0] === 4;
-  return isBoxes && !(await holdsWholeBoxes(handle)) ? 'a part of it is missing' : undefined;
+  const isWhole =
+    known?.[0] === 4
+      ? await holdsWholeBoxes(handle)
+      : known?.[0] !== 8 || isWholeRiff(buffer, (await handle.stat()).size);
+  return isWhole ? undefined : 'a part of it is missing';
+}
+
+/**
+ * WAV and AVI files tell their length. Some count a little too much, and a service that sends one while it is made
+ * writes a huge number there.
+ */
+function isWholeRiff(head: Buffer, size: number): boolean {
+  const length = head.readUInt32LE(4);
+  return length > 2 ** 30 || size > 0.9 * length;
 }
 
 /** An MP4 file is a row of boxes. Each begins with its length and its name; "moov" tells where the pictures are in "mdat". */

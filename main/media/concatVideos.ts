@@ -68,7 +68,7 @@ async function joinByCopy(inputs: string[], output: string, options: FfmpegOptio
     const args = ['-f', 'concat', '-safe', '0', '-i', list, '-c', 'copy'];
     await writeWithFfmpeg(args, output, { timeoutMs: 300_000, ...options });
   } finally {
-    await rm(folder, { recursive: true, force: true });
+    await rm(folder, { recursive: true, force: true, maxRetries: 5 });
   }
 }
 

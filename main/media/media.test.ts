@@ -1,12 +1,14 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdtempSync, readdirSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readlinkSync, statSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import sharp from 'sharp';
 import { beforeAll, expect, test } from 'vitest';
-import { FfmpegService, isTrimDurationWithinLimit, recordLiveStream } from '.';
+import { tone } from '../../tests/doubles';
+import { checkMedium, FfmpegService, isTrimDurationWithinLimit, recordLiveStream } from '.';
 import { buildConcatList } from './concatVideos';
 import { isAppFfmpegPath, listFfmpegCandidates, verifyFfmpegBinaries } from './ffmpegPrograms';
 import { parseFrameRate, probeMedia, rotationOf } from './probeMedia';
@@ -201,4 +203,36 @@ async function broadcast(stream: Buffer) {
   await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready));
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/live.flv`;
   return { url, close: () => void server.close().closeAllConnections() };
+}
+
+// Windows renames no file that is open, and this one is on its way to its place.
+test.runIf(process.platform === 'linux')('a picture that was looked at is closed again', async () => {
+  const picture = at('sea.webp');
+  await sharp({ create: { width: 640, height: 360, channels: 3, background: 'teal' } }).toFile(picture);
+  await checkMedium(picture, 'image');
+  const open = readdirSync('/proc/self/fd').map((number) => {
+    try {
+      return readlinkSync(`/proc/self/fd/${number}`);
+    } catch {
+      return ''; // that of the listing itself
+    }
+  });
+  expect(open).not.toContain(picture);
+});
+
+test.each<[string, (sound: Buffer) => Buffer, 'audio' | 'video', RegExp | undefined]>([
+  ['a whole sound', (sound) => sound, 'audio', undefined],
+  ['half a sound', (sound) => sound.subarray(0, sound.length / 2), 'audio', /a part of it is missing/],
+  ['a sound that was sent while it was made', endless, 'audio', undefined],
+  ['a sound in place of a film', (sound) => sound, 'video', /No film/],
+])('%s', async (name, change, medium, refusal) => {
+  const file = at(`${name}.wav`);
+  writeFileSync(file, change(tone(1)));
+  const check = checkMedium(file, medium);
+  await (refusal ? expect(check).rejects.toThrow(refusal) : check);
+});
+
+function endless(sound: Buffer): Buffer {
+  sound.writeUInt32LE(0xffffffff, 4);
+  return sound;
 }

@@ -1,8 +1,9 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { rmSync } from 'node:fs';
-import { mkdir, rename, rm } from 'node:fs/promises';
+import { mkdir, rm } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
+import { renameWhenFree } from '../../platform/files';
 import { resolveWorkingFfmpegProgram } from './ffmpegPrograms';
 
 // The only file that starts ffmpeg and ffprobe.
@@ -61,7 +62,7 @@ export async function writeWithFfmpeg(
   unfinishedFiles.add(unfinished);
   try {
     await runFfmpeg([...args, unfinished], options);
-    await rename(unfinished, output);
+    await renameWhenFree(unfinished, output);
     return output;
   } catch (error) {
     await rm(unfinished, { force: true });

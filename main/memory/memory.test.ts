@@ -1,10 +1,12 @@
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import SqliteDatabase from 'better-sqlite3';
 import { expect, test, vi } from 'vitest';
 import { openDatabase } from '../../platform/database';
 import { seedWorkspaceInstructionFiles } from '../instructions';
 import { keepLogShort, memory, memoryDbClient, openMemoryDatabase, startMemoryDatabase } from '.';
+import { rewriteDatabase } from './rewriteDatabase';
 
 const home = mkdtempSync(join(tmpdir(), 'memory-'));
 vi.stubEnv('HOME', home);
@@ -49,6 +51,27 @@ test('what was written moves from the log into the file while the program goes o
   await vi.waitFor(() => expect(readFileSync(file).includes('a word to keep')).toBe(true), 20_000);
   stop();
   database.close();
+});
+
+test('a database of an older version is written anew, or stays as it is', async () => {
+  const file = join(home, 'large.db');
+  new SqliteDatabase(file).exec('CREATE TABLE said (text TEXT)').close();
+  const database = openMemoryDatabase(file);
+  database.script(
+    "INSERT INTO said VALUES (hex(zeroblob(5000000))), ('kept'); DELETE FROM said WHERE rowid = 1",
+  );
+  const before = () => statSync(file).size > 5_000_000;
+  // Somebody still uses it.
+  await rewriteDatabase(file, 100, new AbortController().signal);
+  expect(before()).toBe(true);
+  database.close();
+  await rewriteDatabase(file, 100, AbortSignal.abort());
+  await rewriteDatabase(file, Number.MAX_SAFE_INTEGER, new AbortController().signal);
+  expect(before()).toBe(true);
+  await rewriteDatabase(file, 100, new AbortController().signal);
+  expect(before()).toBe(false);
+  expect(openDatabase(file).execute('SELECT * FROM said').rows).toEqual([{ text: 'kept' }]);
+  expect(readdirSync(home).filter((name) => name.endsWith('.compact'))).toEqual([]);
 });
 
 test('a damaged database is kept aside, and the program starts with a new one', () => {

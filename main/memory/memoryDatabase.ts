@@ -1,12 +1,14 @@
 import { existsSync, mkdirSync, renameSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { createAgentStorage, createMemory, type Memory } from '../../platform/agents';
-import { type Database, isDamage, openDatabase } from '../../platform/database';
+import { type Database, isDamage, openDatabase, sizeWhenRewritten } from '../../platform/database';
+import { app } from '../../platform/desktop';
 import { ensureAppDirSync, getAppDir } from '../folders';
 import { tellOfDamagedFile } from '../shell';
 import { initChatSchema } from './initChatSchema';
 import { keepLogShort } from './keepLogShort';
 import { buildMemoryOptions } from './memoryOptions';
+import { removeHalfCopy, rewriteDatabase } from './rewriteDatabase';
 
 /** The name by which the agents' memory calls its storage. */
 export const MEMORY_STORE_ID = 'tessaloom-memory-store';
@@ -25,6 +27,7 @@ export let memory: Memory;
 export function startMemoryDatabase(): () => void {
   ensureAppDirSync();
   memoryDatabasePath = join(getAppDir(), 'memory.db');
+  void removeHalfCopy(memoryDatabasePath);
   try {
     return connect(memoryDatabasePath);
   } catch (error) {
@@ -36,14 +39,16 @@ export function startMemoryDatabase(): () => void {
 
 function connect(file: string): () => void {
   const database = openMemoryDatabase(file);
-  const storage = createAgentStorage({ db: database, id: MEMORY_STORE_ID });
+  const storage = orClose(database, () => createAgentStorage({ db: database, id: MEMORY_STORE_ID }));
   memoryDbClient = database;
   memory = createMemory({ storage, options: buildMemoryOptions() });
   const stopMoving = keepLogShort(database, file);
   return () => {
     stopMoving();
     storage.close();
+    const newSize = sizeWhenRewritten(database);
     database.close();
+    if (newSize !== undefined) app.whenQuit((signal) => rewriteDatabase(file, newSize, signal));
   };
 }
 
@@ -60,6 +65,16 @@ function putAside(file: string): string {
 export function openMemoryDatabase(file: string): Database {
   mkdirSync(dirname(file), { recursive: true });
   const database = openDatabase(file);
-  initChatSchema(database);
+  orClose(database, () => initChatSchema(database));
   return database;
+}
+
+/** Windows lets nobody move a file that is open, and a damaged one is to be put aside. */
+function orClose<Result>(database: Database, work: () => Result): Result {
+  try {
+    return work();
+  } catch (error) {
+    database.close();
+    throw error;
+  }
 }

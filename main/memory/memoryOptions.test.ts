@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { createMemory } from '../../platform/agents';
+import { createAgentRuntime, createMemory } from '../../platform/agents';
 import { newPlace, read, Studio, startGateway, until, user } from '../../platform/agents/testing/studio';
 import {
   buildMemoryOptions,
@@ -24,6 +24,7 @@ test('a memory condenses with the model that is set by now, none with half an en
   onTestFinished(() => studio.stop());
   const options = buildMemoryOptions();
   const memory = createMemory({ storage: studio.memory.storage, options });
+  const runtime = createAgentRuntime({ agents: {}, workflows: {}, tools: {}, memory });
   const reader = studio.agent({ id: 'reader', memory });
   const chat = async (answer: string) => {
     gateway.chat.reply({ model: 'reader' }, { text: answer });
@@ -45,4 +46,8 @@ test('a memory condenses with the model that is set by now, none with half an en
   await until(() => gateway.asked('watcher').length > 0, 'the thread was condensed');
   expect(gateway.asked('watcher')[0]?.messages[0]?.content).toContain('storyboard.md');
   expect(gateway.requests).toHaveLength(4);
+
+  // Another runtime over the same storage does not end with this one.
+  await runtime.shutdown();
+  expect(await (await studio.agent({ id: 'neighbour' }).stream(user('Hi'))).text()).toBe('好的。');
 });

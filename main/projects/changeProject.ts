@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ProjectRecord } from '../../common/project';
-import type { Database } from '../../platform/database';
+import { type Database, deleteRows } from '../../platform/database';
 import type { ProjectServices } from './ProjectServices';
 import { assertSafeProjectId, getProjectDir, getProjectJsonPath } from './record/projectPaths';
 import {
@@ -62,7 +62,7 @@ export async function deleteProject(
   await services.closeStudios(projectId).catch((error) => console.error('[Projects] previews:', error));
   // First the snapshots: part of them is found through the run index.
   await services.forgetAgentWork(projectId).catch((error) => console.error('[Projects] agent work:', error));
-  deleteProjectRows(services.database(), projectId);
+  await deleteProjectRows(services.database(), projectId);
   if (!request.permanent) return projectId;
 
   // Under the lock: a change that is still being written would bring the folder back.
@@ -86,11 +86,20 @@ async function markDeleted(projectId: string): Promise<void> {
 }
 
 /** Deletes the chats and workflow runs of a project. Some tables appear with the first use of their subsystem. */
-export function deleteProjectRows(database: Database, projectId: string): void {
-  const { rows } = database.execute<{ name: string }>(
-    "SELECT name FROM sqlite_master WHERE type = 'table' AND name IN ('chat_sessions', 'supervisor_run_steps', 'workflow_run_index')",
-  );
-  for (const { name } of rows) {
-    database.execute({ sql: `DELETE FROM ${name} WHERE project_id = ?`, args: [projectId] });
+export async function deleteProjectRows(database: Database, projectId: string): Promise<void> {
+  const tables = {
+    // Before the chats, which would take thousands of them along at once and so hold up the program.
+    chat_messages: 'session_id IN (SELECT id FROM chat_sessions WHERE project_id = ?)',
+    chat_sessions: 'project_id = ?',
+    supervisor_run_steps: 'project_id = ?',
+    workflow_run_index: 'project_id = ?',
+  };
+  const there = database.execute<{ name: string }>(
+    "SELECT name FROM sqlite_master WHERE type = 'table'",
+  ).rows;
+  for (const [table, sql] of Object.entries(tables)) {
+    if (there.some(({ name }) => name === table)) {
+      await deleteRows(database, table, { sql, args: [projectId] });
+    }
   }
 }

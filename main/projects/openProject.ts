@@ -11,6 +11,7 @@ import {
 import type { ProjectServices } from './ProjectServices';
 import { getProjectDir } from './record/projectPaths';
 import {
+  assertProjectFolder,
   readNormalizedProject,
   withBumpedUpdatedAt,
   withProjectLock,
@@ -26,6 +27,7 @@ export async function openProject(
   projectId: string,
   { deleteRenderWorkDirs }: Pick<ProjectServices, 'deleteRenderWorkDirs'>,
 ): Promise<OpenedProject> {
+  await assertProjectFolder(projectId);
   await readNormalizedProject(projectId);
   const warnings = [await migratePlans(projectId)];
   await readProjectTypeAndAspectRatio(projectId); // gives an older project its visual spec

@@ -1,8 +1,14 @@
-export { GatewayError, readError } from './gateway/GatewayRequests';
+export { GatewayError } from './gateway/GatewayError';
 export { gatewayRoot } from './gateway/gatewayRoot';
 export { NewApiService, VUDEZI_BATCH_MAX_FRAMES } from './gateway/NewApiService';
-export { OrderUnanswered, placeOrder, readOrderAnswer } from './gateway/placeOrder';
-export { downloadSpeech } from './gateway/speech';
+export {
+  emptyAnswer,
+  LARGEST_ORDER_ANSWER,
+  OrderUnanswered,
+  placeOrder,
+  readOrderAnswer,
+} from './gateway/placeOrder';
+export { readError } from './gateway/readError';
 export { FunctionHttpError, formatEdgeFunctionError } from './hosted/functionErrors';
 export {
   type HostedAnswer,

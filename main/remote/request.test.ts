@@ -123,3 +123,11 @@ test('a failure of the wrapped fetch is told as it is', async () => {
   );
   fetching.mockRestore();
 });
+
+test('a body that never ends keeps nobody waiting, also when fetch overlooks the signal', async () => {
+  const silent = new ReadableStream({ pull: () => new Promise(() => undefined) });
+  const fetch = vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(new Response(silent));
+  const response = await request('http://gateway.example', { within: 20 });
+  await expect(response.text()).rejects.toThrow('timed out');
+  fetch.mockRestore();
+});

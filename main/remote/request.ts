@@ -1,7 +1,8 @@
 import { isIP } from 'node:net';
 import { Agent, buildConnector } from 'undici';
 import { AddressRefused, isPrivateAddress, lookupPublic } from '../../platform/network';
-import { parseAnswer } from './parseAnswer';
+import { rememberSecret } from '../../platform/secrets';
+import { NonsenseAnswer, parseAnswer } from './parseAnswer';
 import { serviceConfig } from './service-config';
 
 export interface RequestOptions {
@@ -65,7 +66,7 @@ export async function request(address: string | URL, options: RequestOptions = {
 
   try {
     const answer = await follow(new URL(address), options, signal);
-    const response = watchBody(answer, options.maxBytes, () => clearTimeout(bodyTimer));
+    const response = watchBody(answer, signal, options.maxBytes, () => clearTimeout(bodyTimer));
     response.json = async () => parseAnswer(await response.text());
     return response;
   } catch (error) {
@@ -111,6 +112,7 @@ async function follow(start: URL, options: RequestOptions, signal: AbortSignal):
 }
 
 function setSecret(headers: Headers, name: string, value: string): void {
+  rememberSecret(value);
   try {
     headers.set(name, value);
   } catch {
@@ -134,7 +136,12 @@ async function send(url: URL, init: RequestInit & { dispatcher: Agent }): Promis
 }
 
 /** The same response with its bytes counted; `done` is called once nothing more will come. */
-function watchBody(response: Response, maxBytes = Number.POSITIVE_INFINITY, done: () => void): Response {
+function watchBody(
+  response: Response,
+  signal: AbortSignal,
+  maxBytes = Number.POSITIVE_INFINITY,
+  done: () => void,
+): Response {
   if (!response.body) {
     done();
     return response;
@@ -142,6 +149,10 @@ function watchBody(response: Response, maxBytes = Number.POSITIVE_INFINITY, done
   const reader = response.body.getReader();
   let received = 0;
   const body = new ReadableStream<Uint8Array>({
+    start(stream) {
+      // A body that broke before anybody read it keeps its reader waiting, and fetch then overlooks the signal.
+      signal.addEventListener('abort', () => stream.error(signal.reason), { once: true });
+    },
     async pull(stream) {
       try {
         const { done: ended, value } = await reader.read();
@@ -150,7 +161,7 @@ function watchBody(response: Response, maxBytes = Number.POSITIVE_INFINITY, done
           return stream.close();
         }
         received += value.byteLength;
-        if (received > maxBytes) throw new Error(`The answer is larger than ${maxBytes} bytes`);
+        if (received > maxBytes) throw new NonsenseAnswer(`The answer is larger than ${maxBytes} bytes`);
         stream.enqueue(value);
       } catch (error) {
         done();

@@ -1,4 +1,4 @@
-import { createWriteStream } from 'node:fs';
+import { open } from 'node:fs/promises';
 import { Readable, Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { putInPlace } from '../../platform/files';
@@ -28,8 +28,10 @@ export function saveBody(
   });
   const giveUp = () => count.destroy(new RequestTimeout('Nothing more of the file came'));
   const silence = setTimeout(giveUp, LONGEST_SILENCE_MS);
-  return putInPlace(file, (temporary) => {
+  return putInPlace(file, async (temporary) => {
+    // Open before anything can go wrong: a stream of its own may make the file after it was given up.
+    const handle = await open(temporary, 'w');
     const body = Readable.fromWeb((response.body ?? new Blob([]).stream()) as never);
-    return pipeline(body, count, createWriteStream(temporary));
+    await pipeline(body, count, handle.createWriteStream()).finally(() => handle.close());
   }).finally(() => clearTimeout(silence));
 }

@@ -1,4 +1,5 @@
 import { messageOf } from '../../common/errors';
+import { hideSecrets } from '../../platform/secrets';
 import { translateMain } from './language';
 
 /** Failures that lie in the user's surroundings, by the codes of system, database and network. */
@@ -6,15 +7,18 @@ const SURROUNDINGS: readonly [codes: RegExp, text: string][] = [
   // The database needs room for a file of its own before it reads anything.
   [/^(ENOSPC|EDQUOT|SQLITE_FULL|SQLITE_IOERR_SHMSIZE)$/, 'failures.diskFull'],
   [/^(EACCES|EPERM|EROFS)$/, 'failures.noAccess'],
+  [/^EBUSY$/, 'failures.inUse'],
   [/^SQLITE_(READONLY|CANTOPEN|BUSY)/, 'failures.databaseLocked'],
   [/^(ECONN|ENOTFOUND|EAI_AGAIN|ENETUNREACH|EHOSTUNREACH|ETIMEDOUT|UND_ERR_)/, 'failures.unreachable'],
   [/^TimeoutError$/, 'failures.late'],
   [/^OrderUnanswered$/, 'failures.orderUnanswered'],
-  [/^DOWNLOAD_FAILED$/, 'failures.notDownloaded'],
+  [/^OrderLost$/, 'failures.orderLost'],
+  [/^(DOWNLOAD_FAILED|NotDownloaded)$/, 'failures.notDownloaded'],
+  [/^GATEWAY_NOT_SET_UP$/, 'failures.gatewayNotSetUp'],
   [/^KeyRefused$/, 'failures.keyRefused'],
   [/^NotAMedium$/, 'failures.notAMedium'],
   // The parser's own words ("Unexpected token '<'") are for the log.
-  [/^NonsenseAnswer$/, 'failures.nonsense'],
+  [/^(NonsenseAnswer|Z_[A-Z]+_ERROR)$/, 'failures.nonsense'],
 ];
 
 /**
@@ -22,7 +26,7 @@ const SURROUNDINGS: readonly [codes: RegExp, text: string][] = [
  * what to do about it; the error's own words follow in brackets.
  */
 export function explainFailure(error: unknown, fallback?: string): string {
-  const message = messageOf(error, fallback);
+  const message = hideSecrets(messageOf(error, fallback));
   for (let cause = error; cause instanceof Error; cause = cause.cause) {
     const { code, name } = cause as NodeJS.ErrnoException;
     const [, text] = SURROUNDINGS.find(([codes]) => codes.test(typeof code === 'string' ? code : name)) ?? [];

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import type { ProjectRecord } from '../../common/project';
 import type { EpisodeSummary } from '../../common/series';
 import { resolveProjectAspectRatio } from '../../common/visualSpec';
-import { resolveInside } from '../../platform/files';
+import { renameWhenFree, resolveInside } from '../../platform/files';
 import { getProjectDir, scaffoldEpisodeWorkspace, type WorkspaceFiles } from '../projects';
 
 /**
@@ -45,7 +45,7 @@ export async function changeEpisodeFolders(
       await writeFile(join(folder, UNSETTLED), '');
     }
     for (const { id } of added) {
-      await rename(join(staging, id), join(home, id));
+      await renameWhenFree(join(staging, id), join(home, id));
       newFolders.push(join(home, id));
     }
     // One that is gone already needs no mark.
@@ -80,12 +80,13 @@ async function removeTogether(home: string, folders: string[]): Promise<void> {
   const bin = join(home, `.removed-${randomUUID()}`);
   await mkdir(bin, { recursive: true }).catch(() => undefined);
   for (const [at, folder] of folders.entries()) {
-    await rename(folder, join(bin, String(at))).catch(() => undefined);
+    // Windows moves no folder while something in it is open or watched.
+    await rename(folder, join(bin, String(at))).catch(() => remove(folder));
   }
   await remove(bin);
 }
 
 /** What cannot be deleted stays unseen. */
 async function remove(path: string): Promise<void> {
-  await rm(path, { recursive: true, force: true }).catch(() => undefined);
+  await rm(path, { recursive: true, force: true, maxRetries: 5 }).catch(() => undefined);
 }

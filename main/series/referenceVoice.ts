@@ -1,4 +1,4 @@
-import { copyFile, mkdir, rename, rm } from 'node:fs/promises';
+import { copyFile, mkdir, rm } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
 import {
   characterAudioAssetUrl,
@@ -8,7 +8,7 @@ import {
   type ReferenceAudioImport,
   type SeriesCharacter,
 } from '../../common/series';
-import { withKeyedLock } from '../../platform/files';
+import { renameWhenFree, withKeyedLock } from '../../platform/files';
 import { FfmpegService } from '../media';
 import {
   assertSafePathSegment,
@@ -119,10 +119,10 @@ async function replaceFile<Result>(
     },
   );
   try {
-    await rename(incoming, target);
+    await renameWhenFree(incoming, target);
     return await then();
   } catch (error) {
-    await (hadOne ? rename(backup, target) : rm(target, { force: true }));
+    await (hadOne ? renameWhenFree(backup, target) : rm(target, { force: true }));
     throw error;
   } finally {
     await removeFiles([backup]);

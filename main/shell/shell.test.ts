@@ -50,11 +50,12 @@ test.each([
 });
 
 test.each([
-  [{ code: 'ENOSPC' }, /^磁盘空间不足.*（no way）$/],
+  [{ code: 'ENOSPC' }, /^磁盘空间不足[^（]*$/],
   [{ cause: Object.assign(new Error(), { code: 'ENOTFOUND' }) }, /^连接不上服务.*（no way）$/],
   [{ code: 'SQLITE_READONLY_DIRECTORY' }, /memory\.db.*（no way）$/],
   [{ name: 'TimeoutError' }, /^服务没有及时回应.*（no way）$/],
   [{ code: 'ENOENT' }, /^no way$/],
+  [{ message: 'refused: API_KEY=abc' }, /^refused: API_KEY=\*\*\*$/],
 ])('a failure with %o is told in words that help', async (facts, words) => {
   vi.spyOn(console, 'error').mockImplementationOnce(() => undefined);
   const fail = answer('It failed', () => {

@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { messageOf } from '../../common/errors';
 import type { McpServerConfig } from '../../common/settings';
 import { McpClient, type McpServerDefinition, type McpTool } from '../../platform/agents';
+import { hideSecrets } from '../../platform/secrets';
 import { withServerKeys } from '../settings';
 
 export type McpServerStatus = 'connecting' | 'connected' | 'error';
@@ -207,7 +208,7 @@ export class McpServerManager {
 }
 
 function note(log: string[], line: string): void {
-  log.push(line);
+  log.push(hideSecrets(line));
   if (log.length > MCP_SERVER_LOG_LIMIT) log.shift();
 }
 

@@ -1,3 +1,4 @@
+import { homedir, tmpdir } from 'node:os';
 import { z } from 'zod';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { pathIsDirectory, resolveInside } from '../../platform/files';
@@ -90,13 +91,15 @@ export function createExecTool(): AgentTool {
 
 /** The folder itself must lie there, after all links and "..". */
 function resolveWorkingFolder(cwd: string): string | undefined {
-  const path = cwd.replace(/^~(?=[/\\]|$)/, () => process.env.HOME ?? '~');
-  return resolveInside(getProjectsDir(), path) ?? resolveInside('/tmp', path);
+  const path = cwd.replace(/^~(?=[/\\]|$)/, () => process.env.HOME || homedir());
+  return [getProjectsDir(), '/tmp', tmpdir()].map((root) => resolveInside(root, path)).find(Boolean);
 }
 
 const PASSED_ON = [
   ...['PATH', 'HOME', 'USER', 'LOGNAME', 'LANG', 'LC_ALL', 'LC_CTYPE', 'TZ', 'TERM', 'TMPDIR'],
   ...['SystemRoot', 'ComSpec', 'PATHEXT', 'TEMP', 'TMP', 'USERPROFILE', 'APPDATA', 'LOCALAPPDATA'],
+  // The renderer looks for browsers there.
+  ...['ProgramFiles', 'ProgramFiles(x86)'],
 ];
 
 /** What programs need to run. Ours holds keys, which are no business of a command that a model writes. */

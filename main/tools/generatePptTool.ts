@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { z } from 'zod';
 import { messageOf } from '../../common/errors';
+import { fitForWindows } from '../../common/paths';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { writeFileAtomic } from '../../platform/files';
 import { getProjectDir } from '../projects';
@@ -51,6 +52,5 @@ export function createGeneratePptTool(): AgentTool {
 /** The name as one entry of a folder, on every system. */
 function toFileName(name: string, fallback: string): string {
   const safe = [...name.replace(/[<>:"/\\|?*\p{Cc}]/gu, '-').trim()].slice(0, LONGEST_NAME).join('');
-  // Windows drops dots and blanks at the end, and nothing but dots is another folder.
-  return safe.replace(/[. ]+$/, '') || fallback;
+  return fitForWindows(safe) || fallback;
 }

@@ -5,6 +5,7 @@ import { assertProjectFolder } from '../projects';
 import { describeTool } from './context/describeTool';
 import { resolveToolPath } from './context/guardPath';
 import { answerForProject } from './context/projectContext';
+import { searchWithoutGrep } from './files/searchWithoutGrep';
 import { TOOL_IDS } from './toolIds';
 
 const LONGEST_SEARCH_MS = 10_000;
@@ -29,10 +30,8 @@ export function createWorkspaceGrepTool(): AgentTool {
     execute: (search, context) =>
       answerForProject(context, '搜索失败: ', async (projectId) => {
         await assertProjectFolder(projectId);
-        const output = await runGrep(resolveToolPath(projectId, '.'), search, context.abortSignal);
-        if (output === 'no-grep') {
-          return { success: false as const, message: 'grep 命令不可用，请检查系统环境' };
-        }
+        const where = [resolveToolPath(projectId, '.'), search, context.abortSignal] as const;
+        const output = (await runGrep(...where)) ?? (await searchWithoutGrep(...where));
         const matches = output
           .split('\n')
           .filter(Boolean)
@@ -49,11 +48,12 @@ export function createWorkspaceGrepTool(): AgentTool {
   });
 }
 
+/** Nothing where the system has no grep. */
 function runGrep(
   root: string,
   search: { pattern: string; include?: string; maxResults: number; useRegex: boolean },
   signal: AbortSignal,
-): Promise<string | 'no-grep'> {
+): Promise<string | undefined> {
   const { pattern, include, maxResults, useRegex } = search;
   const args = [
     // Films and pictures are passed over: reading them through would take up the whole time. "s" keeps silent about
@@ -76,7 +76,7 @@ function runGrep(
       // More was found than anybody reads, or a file could not be read: the other matches count all the same.
       const isPartial = code === 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER' || (code === '2' && !stderr);
       if (!error || code === '1' || isPartial) return resolve(stdout);
-      if (code === 'ENOENT') return resolve('no-grep');
+      if (code === 'ENOENT') return resolve(undefined);
       reject(error);
     });
   });

@@ -1,6 +1,8 @@
 import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { strFromU8, unzipSync } from 'fflate';
+import { PDFDocument } from 'pdf-lib';
+import sharp from 'sharp';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { openDatabase } from '../../platform/database';
 import { app } from '../../platform/desktop';
@@ -107,12 +109,19 @@ test('the length of a sound', async () => {
 });
 
 test('pages of a PDF come in their order from whatever converter there is', async () => {
-  putFile(projectId, '产品 介绍.pdf', '%PDF');
+  const pdf = await PDFDocument.create();
+  for (const width of [300, 200]) pdf.addPage([width, 100]).drawCircle({ x: 100, y: 50, size: 30 });
+  putFile(projectId, '产品 介绍.pdf', await pdf.save());
   const convert = () => callTool(createPdfToImagesTool(), { projectId, pdfPath: '产品 介绍.pdf', dpi: 72 });
   const programs = join(home, 'bin');
   mkdirSync(programs);
   vi.stubEnv('PATH', programs);
-  expect((await convert()).message).toMatch(/^未找到可用的 PDF 转图片工具/);
+  const drawn = await convert();
+  expect(drawn).toMatchObject({ success: true, totalPages: 2 });
+  const second = sharp(join(getProjectDir(projectId), 'assets', drawn.images[1].path));
+  expect(await second.metadata()).toMatchObject({ format: 'png', width: 200, height: 100 });
+  const [red] = (await second.stats()).channels;
+  expect([red!.min, red!.max]).toEqual([0, 255]);
 
   // Writes its own arguments into the pages.
   const program = (name: string, script: string) => {
@@ -130,7 +139,7 @@ test('pages of a PDF come in their order from whatever converter there is', asyn
   expect(readText(projectId, `assets/${made.images[0].path}`)).toContain('-O resolution=72 ');
   program('pdftoppm', 'echo half > page-1.png; echo "Syntax Error" >&2; exit 1');
   expect((await convert()).message).toBe('PDF 转换失败: Syntax Error');
-  expect(readdirSync(join(getProjectDir(projectId), 'assets/images/pdf-pages'))).toHaveLength(1);
+  expect(readdirSync(join(getProjectDir(projectId), 'assets/images/pdf-pages'))).toHaveLength(2);
   vi.unstubAllEnvs();
 });
 

@@ -1,7 +1,7 @@
 import { z } from 'zod';
-import { messageOf } from '../../common/errors';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { editProjectImage } from '../generation';
+import { explainFailure } from '../requests';
 import { resolveToolPath } from './context/guardPath';
 import { getContextProjectId, NO_PROJECT } from './context/projectContext';
 import { TOOL_IDS } from './toolIds';
@@ -32,7 +32,7 @@ export function createModifyImageTool(): AgentTool {
         const made = await editProjectImage({ ...edit, projectId, file, signal: context.abortSignal });
         return { success: true as const, ...made };
       } catch (error) {
-        return { success: false as const, error: messageOf(error) };
+        return { success: false as const, error: explainFailure(error) };
       }
     },
   });

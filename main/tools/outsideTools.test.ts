@@ -75,6 +75,11 @@ test('long output is cut, failures are told, and nothing outlives its time', asy
     duration_ms: 1000,
   });
   expect(await node(`${child}.unref()`)).toMatchObject({ success: true });
+  // One in a session of its own cannot be found and ended with the rest.
+  const apart = child.replace('}', ', detached: true }');
+  const left = await node(`const c = ${apart}; c.unref(); console.log(c.pid)`);
+  expect(left).toMatchObject({ success: true, stdout: expect.stringMatching(/^\d+\n$/) });
+  process.kill(Number(left.stdout));
 });
 
 test('a page is read as text with its title', async () => {

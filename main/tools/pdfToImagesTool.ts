@@ -3,6 +3,7 @@ import { basename, extname, join } from 'node:path';
 import { z } from 'zod';
 import { messageOf, succeeds } from '../../common/errors';
 import { type AgentTool, defineTool } from '../../platform/agents';
+import { runProcess } from '../../platform/workers';
 import { runCommand } from './command/runCommand';
 import { describeTool } from './context/describeTool';
 import { resolveToolOutput, resolveToolPath } from './context/guardPath';
@@ -10,16 +11,20 @@ import { toAssetsPath } from './files/toAssetsPath';
 import { TOOL_IDS } from './toolIds';
 
 const CONVERT_MS = 60_000;
+const DRAWING = {
+  script: new URL('./pdf/drawPdfPages.worker.ts', import.meta.url),
+  timeLimitMs: CONVERT_MS,
+  texts: {
+    failed: '无法读取 PDF',
+    timedOut: `${CONVERT_MS / 1000} 秒内未完成`,
+    exited: 'PDF 转换进程已退出',
+  },
+};
 
-/** In the order of preference. Each runs in the output folder and names its pictures "page-<number>.png". */
+/** They are quicker than we are. Each runs in the output folder and names its pictures "page-<number>.png". */
 const CONVERTERS: [program: string, args: (pdf: string, dpi: number) => string[]][] = [
   ['pdftoppm', (pdf, dpi) => ['-png', '-r', String(dpi), pdf, 'page']],
   ['mutool', (pdf, dpi) => ['convert', '-o', 'page-%03d.png', '-O', `resolution=${dpi}`, pdf]],
-  // It knows no resolution, but the longer side in pixels: a page is about eleven inches high.
-  [
-    'sips',
-    (pdf, dpi) => ['-s', 'format', 'png', '-Z', String(Math.round(dpi * 11)), pdf, '--out', 'page-001.png'],
-  ],
 ];
 
 export function createPdfToImagesTool(): AgentTool {
@@ -30,7 +35,7 @@ export function createPdfToImagesTool(): AgentTool {
         '将 PDF 逐页转换为 PNG 图片，可指定分辨率和输出目录。按优先级使用以下工具：',
         '- pdftoppm（poppler-utils，推荐，支持多页）',
         '- mutool（mupdf-tools，支持多页）',
-        '- sips（macOS 自带，仅第一页）',
+        '- 内置转换（无需安装，支持多页）',
       ].join('\n'),
       ['将演示文稿导出的 PDF 转为幻灯片图片', '将文档页面作为视频背景'],
       '需要提供 projectId 和 pdfPath。',
@@ -62,16 +67,11 @@ export function createPdfToImagesTool(): AgentTool {
         if (!(await succeeds(stat(pdf)))) return refuse(`PDF 文件不存在: ${pdfPath}`);
         const folder = join(base, buildPdfPagesFolderName(pdf, Date.now()));
         await mkdir(folder, { recursive: true });
-        let pages: Awaited<ReturnType<typeof convert>>;
+        let pages: Awaited<ReturnType<typeof convert>> | undefined;
         try {
           pages = await convert(pdf, folder, dpi, abortSignal);
         } finally {
           if (!pages?.length) await rm(folder, { recursive: true, force: true });
-        }
-        if (!pages) {
-          return refuse(
-            '未找到可用的 PDF 转图片工具。请安装 poppler-utils（brew install poppler）或 mupdf-tools（brew install mupdf-tools）。',
-          );
         }
         const shownFolder = toAssetsPath(projectId, folder);
         if (pages.length === 0) return refuse('转换完成但未生成图片文件，请检查 PDF 是否有效。', shownFolder);
@@ -95,19 +95,27 @@ function buildPdfPagesFolderName(pdf: string, now: number): string {
   return `${name.slice(0, 40)}_${now}`;
 }
 
-/** The pages in their order; nothing when the machine has no converter. */
+/** The pages in their order. */
 async function convert(pdf: string, folder: string, dpi: number, signal: AbortSignal) {
+  if (!(await convertOutside(pdf, folder, dpi, signal))) {
+    await runProcess(DRAWING, { pdf, folder, dpi }, signal);
+  }
+  const pages = (await readdir(folder)).map((name) => ({
+    page: Number(/^page-(\d+)\.png$/.exec(name)?.[1] ?? Number.NaN),
+    name,
+  }));
+  return pages.filter(({ page }) => page > 0).sort((a, b) => a.page - b.page);
+}
+
+/** False when the machine has no converter. */
+async function convertOutside(pdf: string, folder: string, dpi: number, signal: AbortSignal) {
   for (const [program, args] of CONVERTERS) {
     const options = { cwd: folder, env: process.env, timeoutMs: CONVERT_MS, signal };
     const { exitCode, ended, failure, stderr } = await runCommand(program, args(pdf, dpi), options);
     if (failure?.includes('ENOENT')) continue;
     if (ended === 'timeout') throw new Error(`${program} 超过 ${CONVERT_MS / 1000} 秒未完成`);
     if (exitCode !== 0) throw new Error(stderr.text.trim() || failure || `${program}: exit code ${exitCode}`);
-    const pages = (await readdir(folder)).map((name) => ({
-      page: Number(/^page-(\d+)\.png$/.exec(name)?.[1] ?? Number.NaN),
-      name,
-    }));
-    return pages.filter(({ page }) => page > 0).sort((a, b) => a.page - b.page);
+    return true;
   }
-  return undefined;
+  return false;
 }

@@ -7,18 +7,17 @@ import { sendToAllWindows } from '../requests';
 import { checkVersion } from './checkVersion';
 
 type UpdaterEvent = EventPayload<'updater:event'>;
-export type ReleaseSource = Pick<Updater, 'isAvailable' | 'check' | 'download' | 'installOnQuit'>;
+export type ReleaseSource = Pick<Updater, 'isAvailable' | 'check' | 'download' | 'install'>;
 
 /**
- * Brings a new release onto this machine: downloads it from the feed that the last version check named, and
- * installs it when the program quits. Windows and listeners hear of every step.
+ * Brings a new release onto this machine, from the feed that the last version check named; the next start opens it.
+ * Windows and listeners hear of every step.
  */
 export class UpdaterService {
   private readonly events = new EventEmitter();
   private feedUrl: string | undefined;
   private downloading: Promise<void> | undefined;
   private installReady = false;
-  private installingUpdate = false;
 
   constructor(
     private readonly source: ReleaseSource = updater,
@@ -55,20 +54,11 @@ export class UpdaterService {
     return this.installReady;
   }
 
-  isInstallingUpdate(): boolean {
-    return this.installingUpdate;
-  }
-
   async ensureReadyToInstall(): Promise<void> {
     if (!this.installReady) throw new Error('No update has been downloaded');
   }
 
-  /** From now on the quit waits for nothing. */
-  markInstallingUpdate(): void {
-    this.installingUpdate = true;
-  }
-
-  /** Quits, and starts the new version in place of this one. */
+  /** Quits as always, with what a quit waits for, and starts the new version. */
   quitAndInstall(): void {
     this.program.restart();
   }
@@ -97,10 +87,10 @@ export class UpdaterService {
       const release = await this.findRelease(feedUrl);
       if (!release) throw new Error('No update available from feed');
       await this.source.download((payload) => this.tell({ event: 'progress', payload }));
-      // Whoever does not want to restart now gets it with the next start.
-      this.source.installOnQuit();
-      this.installReady = true;
       this.tell({ event: 'update-downloaded', payload: release });
+      // Whoever does not want to restart now gets it with the next start.
+      await this.source.install();
+      this.installReady = true;
       this.tell({ event: 'install-ready', payload: release });
     } catch (error) {
       this.tell({ event: 'error', payload: { message: messageOf(error, 'Unknown updater error') } });

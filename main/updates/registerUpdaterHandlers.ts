@@ -21,7 +21,6 @@ export function registerUpdaterHandlers(service: UpdaterService = updaterService
     answer('Failed to install update', async () => {
       try {
         await service.ensureReadyToInstall();
-        service.markInstallingUpdate();
         service.quitAndInstall();
         return ipcOk({ restarted: true as const });
       } catch (error) {

@@ -18,10 +18,10 @@ class PlayedUpdater implements ReleaseSource {
   isPackaged = true;
   isAvailable = () => this.isPackaged;
   check = vi.fn(async (): Promise<Release | undefined> => release);
+  install = vi.fn(async () => {});
   download = vi.fn(async (onProgress?: (progress: DownloadProgress) => void) => {
     onProgress?.({ percent: 50, transferred: 1, total: 2 });
   });
-  installOnQuit = vi.fn();
 }
 
 beforeAll(async () => {
@@ -85,7 +85,7 @@ test('the newest published release of the channel counts, with the package of th
   await expect(checkVersion('1.4.2')).rejects.toThrow('Failed to fetch latest version');
 });
 
-test('an update comes only from the feed of the last check, and is installed when the program ends', async () => {
+test('an update comes only from the feed of the last check, and starts the program again when asked to', async () => {
   const source = new PlayedUpdater();
   const restart = vi.fn();
   const service = new UpdaterService(source, { version: '1.4.2', restart });
@@ -118,10 +118,9 @@ test('an update comes only from the feed of the last check, and is installed whe
   await ask('updater:download', { feedUrl: feed });
   expect(source.download).toHaveBeenCalledTimes(2);
   expect(heard).toEqual(['update-available', 'progress', 'update-downloaded', 'install-ready']);
-  expect(source.installOnQuit).toHaveBeenCalledOnce();
 
   expect(await ask('updater:install')).toEqual({ success: true, data: { restarted: true } });
-  expect([service.isInstallingUpdate(), restart.mock.calls.length]).toEqual([true, 1]);
+  expect(restart).toHaveBeenCalledOnce();
 
   source.isPackaged = false;
   expect(await ask('updater:check')).toMatchObject({

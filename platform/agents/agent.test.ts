@@ -2,7 +2,14 @@ import { AsyncLocalStorage } from 'node:async_hooks';
 import { expect, test } from 'vitest';
 import { z } from 'zod';
 import type { ChatRequest } from '../../tests/doubles/gateway';
-import { type AgentTool, defineTool, RESOURCE_ID_KEY, RequestContext, THREAD_ID_KEY } from '.';
+import {
+  type AgentTool,
+  defineTool,
+  estimateTokens,
+  RESOURCE_ID_KEY,
+  RequestContext,
+  THREAD_ID_KEY,
+} from '.';
 import { newPlace, outline, read, startGateway, startStudio, user } from './testing/studio';
 
 const gateway = startGateway();
@@ -66,23 +73,69 @@ test('results that are too long are cut for the model, and embedded pictures lef
   const open = defineTool({
     id: 'open',
     description: '',
-    inputSchema: z.object({ file: z.string() }),
-    execute: async ({ file }) => results[file],
+    inputSchema: z.object({ file: z.string() }).loose(),
+    execute: async ({ file, like }) => like === picture && results[file],
   });
-  const toolCalls = Object.keys(results).map((file) => ({ name: 'open', arguments: { file } }));
-  gateway.chat.reply({ model: 'opener' }, { toolCalls });
+  const why = 'I wonder. '.repeat(5_000);
+  const toolCalls = Object.keys(results).map((file) => ({
+    name: 'open',
+    arguments: { file, why, like: picture },
+  }));
+  gateway.chat.reply(
+    { model: 'opener' },
+    { text: `I drew ${picture}`, toolCalls, stream: { letters: 50_000 } },
+  );
   const memory = newPlace();
   const opener = studio.agent({ id: 'opener', tools: { open } });
-  await read(await opener.stream(user(`Look: ${picture}`), { memory }));
+  const events = await read(await opener.stream(user(`Look: ${picture}`), { memory }));
+  expect(outline(events)[0]).toBe(`text I drew ${picture}`);
   const messages = gateway.asked('opener')[1]?.messages.map(({ content }) => String(content)) ?? [];
-  expect(messages[1]).toBe(`Look: ${leftOut}`);
+  expect(messages.slice(1, 3)).toEqual([`Look: ${leftOut}`, `I drew ${leftOut}`]);
   const [whole, long, markdown] = messages.slice(-3);
+  expect(JSON.stringify(gateway.asked('opener')[1]).includes('iVBORw0KGgo')).toBe(false);
   expect(whole).toBe(JSON.stringify(results.whole));
   expect(long).toMatch(/^"Begin 漫长+.*\[19\d{5} of 2000012 characters are left out here.*漫长 End"$/s);
   expect(markdown).toBe(
     JSON.stringify({ text: `Before ${leftOut} after`, nested: JSON.stringify({ picture: leftOut }) }),
   );
-  expect(JSON.stringify(studio.memory.recall(memory.thread))).not.toContain('iVBORw0KGgo'.repeat(2));
+  const recalled = studio.memory.recall(memory.thread);
+  expect(JSON.stringify(recalled)).not.toContain('iVBORw0KGgo'.repeat(2));
+  // The memory keeps less, and says so.
+  const note = expect.stringMatching(/^.{1000,40000}\n\[\d+ of \d+ characters are left out here/s);
+  expect(recalled[1]?.calls?.slice(0, 2)).toMatchObject([
+    { args: { file: 'whole', why: note }, phase: { output: note } },
+    { args: { file: 'long', why: note }, phase: { output: note } },
+  ]);
+});
+
+test('ten long results of one step fit into a request together', async () => {
+  const book = { ...weather, execute: async () => 'word '.repeat(40_000) };
+  const toolCalls = Array(10).fill({ name: 'weather', arguments: { city: 'Bonn' } });
+  gateway.chat.reply({ model: 'reader' }, { toolCalls });
+  await read(await studio.agent({ id: 'reader', tools: { book } }).stream(user('Read')));
+  const results =
+    gateway
+      .asked('reader')[1]
+      ?.messages.slice(-10)
+      .map(({ content }) => String(content)) ?? [];
+  expect(Math.min(...results.map(estimateTokens))).toBeGreaterThan(3_900);
+  expect(estimateTokens(results.join(''))).toBeLessThan(65_000);
+});
+
+test('pictures that an older version has stored stay in the database', async () => {
+  const { thread: threadId, resource: resourceId } = newPlace();
+  const text = `![](data:image/png;base64,${'iVBORw0KGgo'.repeat(40_000)})`;
+  const content = JSON.stringify({
+    parts: [{ type: 'text', text }],
+    toolInvocations: [{ toolName: 'draw', status: 'complete', input: { text }, output: { text } }],
+  });
+  for (const role of ['user', 'assistant'])
+    studio.memory.storage.addMessage({ threadId, resourceId, role, content });
+  const heir = studio.agent({ id: 'heir' });
+  await read(await heir.stream(user('And?'), { memory: { thread: threadId, resource: resourceId } }));
+  const messages = JSON.stringify(gateway.asked('heir')[0]?.messages);
+  expect(messages.match(/\[left out\]/g)).toHaveLength(6);
+  expect(messages?.includes('iVBORw0KGgo')).toBe(false);
 });
 
 test('what the model does wrong is told to the model', async () => {

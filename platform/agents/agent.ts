@@ -1,14 +1,15 @@
 import { randomUUID } from 'node:crypto';
+import type { Agent, AgentConfig } from './AgentConfig';
 import { RESOURCE_ID_KEY, THREAD_ID_KEY } from './names';
+import type { Parking } from './RunRegistry';
 import { AgentRun, onGivenUp } from './run/AgentRun';
 import { closeDelegations } from './run/delegation';
-import { describeParked, dropParked, findParked, type Parking, park, parkedRun, unpark } from './run/parking';
-import { liveRuns } from './run/registry';
-import { type Answer, type MemoryPlace, newRunState, type RunEntry, type RunState } from './run/state';
+import { describeParked, dropParked, findParked, giveUpParked, park, parkedRun, unpark } from './run/parking';
 import { prepareTurn, type Turn } from './run/turn';
-import { withoutMedia } from './spans/redact';
 import { startSpan } from './spans/spans';
-import type { Agent, AgentConfig, InputMessage, RunOptions, RunStream } from './types';
+import { type Answer, type MemoryPlace, newRunState, type RunEntry, type RunState } from './state';
+import type { InputMessage, RunOptions, RunStream } from './types/runs';
+import { withoutLargeMedia } from './withoutMedia';
 
 /** An agent serves any number of runs at once; all that belongs to one request comes with the call. */
 export function createAgent(config: AgentConfig): Agent {
@@ -25,11 +26,7 @@ export function createAgent(config: AgentConfig): Agent {
       const parking = parkedRun(config, runId);
       return parking && describeParked(parking);
     },
-    giveUp: async (runId, { delegation } = {}) => {
-      const parking = parkedRun(config, runId);
-      if (parking) dropParked(config.memory.storage, parking, delegation);
-      return parking !== undefined;
-    },
+    giveUp: async (runId, { delegation } = {}) => giveUpParked(config, runId, delegation),
   };
 }
 
@@ -41,7 +38,7 @@ async function start(
   const state = newRunState();
   state.thread = memoryPlace(options);
   state.ownHistory = options.ownHistory ?? messages.filter(({ role }) => role !== 'system').length > 1;
-  const run = new AgentRun(randomUUID(), config.memory.storage, options);
+  const run = new AgentRun(randomUUID(), config.memory.runs, options);
   try {
     const turn = await prepare(config, run, state, options);
     const recalled = state.thread && !state.ownHistory ? config.memory.recall(state.thread.threadId) : [];
@@ -63,13 +60,13 @@ type GivenAnswer =
 
 /** Takes the parked state, and everything else from this call: the callbacks of the earlier one belong to a dead turn. */
 async function goOn(config: AgentConfig, given: GivenAnswer, options: RunOptions = {}): Promise<RunStream> {
-  const { storage } = config.memory;
-  const { answering, closing } = liveRuns(storage);
+  const { memory } = config;
+  const { answering, closing } = memory.runs;
   const parking = findParked(config, given);
   const { runId, state, question } = parking;
   if (answering.has(runId)) throw new Error(`The question of run ${runId} is being answered already.`);
   answering.add(runId);
-  const run = new AgentRun(runId, storage, options);
+  const run = new AgentRun(runId, memory.runs, options);
   const { requestContext } = run.scope;
   for (const [key, value] of Object.entries(parking.requestContext)) {
     if (!requestContext.has(key)) requestContext.set(key, value);
@@ -81,7 +78,7 @@ async function goOn(config: AgentConfig, given: GivenAnswer, options: RunOptions
     // Somebody else may have given the run up meanwhile, and with it the question.
     if (!run.scope.signal.aborted) findParked(config, given);
     state.thread = memoryPlace(options) ?? state.thread;
-    unpark(storage, parking);
+    unpark(memory, parking);
     work(run, turn, options, { ...given, toolCallId: question.toolCallId });
     return run.stream(state);
   } catch (error) {
@@ -108,7 +105,7 @@ function prepare(config: AgentConfig, run: AgentRun, state: RunState, options: R
 }
 
 function work(run: AgentRun, turn: Turn, options: RunOptions, answer?: Answer): void {
-  const { working } = liveRuns(turn.config.memory.storage);
+  const { working } = run.runs;
   const atWork = {
     threadId: turn.state.thread?.threadId,
     signal: run.scope.signal,
@@ -120,7 +117,7 @@ function work(run: AgentRun, turn: Turn, options: RunOptions, answer?: Answer): 
 /** Works by itself, in the asynchronous context of the call that started it. Never rejects. */
 async function drive(run: AgentRun, turn: Turn, options: RunOptions, answer?: Answer): Promise<void> {
   const { config, state, scope } = turn;
-  const { storage } = config.memory;
+  const { memory } = config;
   const span = startSpan(scope.recorder, 'agent_run', state.thread, () => ({
     agent: config.id,
     request: state.transcript.find((entry) => entry.kind === 'request')?.text,
@@ -138,7 +135,7 @@ async function drive(run: AgentRun, turn: Turn, options: RunOptions, answer?: An
         requestContext: scope.requestContext.texts(),
         asker: {
           delegation: options.delegation,
-          release: onGivenUp(storage, options, () => dropParked(storage, parking)),
+          release: onGivenUp(run.runs, options, () => dropParked(memory, parking)),
         },
       };
       park(config, parking);
@@ -149,10 +146,10 @@ async function drive(run: AgentRun, turn: Turn, options: RunOptions, answer?: An
   } catch (error) {
     failure = error;
     run.fail(error);
-    if (!liveRuns(storage).closing.signal.aborted) closeDelegations(state, scope.runId, options.delegation);
+    if (!run.runs.closing.signal.aborted) closeDelegations(state, scope.runId, options.delegation);
   } finally {
     span.end({ output: state.reply, error: failure });
-    config.memory.idle(state);
+    memory.idle(state);
   }
 }
 
@@ -166,7 +163,7 @@ function memoryPlace({ memory, requestContext }: RunOptions): MemoryPlace | unde
 /** The messages as given, with what the thread holds before the first that is no system message. */
 function openTranscript(messages: InputMessage[], recalled: RunEntry[]): RunEntry[] {
   const transcript = messages.map(({ role, content, reasoning_content }): RunEntry => {
-    const entry: RunEntry = { role, text: withoutMedia(content ?? '') };
+    const entry: RunEntry = { role, text: withoutLargeMedia(content ?? '') };
     return reasoning_content === undefined ? entry : { ...entry, reasoning: reasoning_content };
   });
   const request = transcript.findLast((entry) => entry.role === 'user');

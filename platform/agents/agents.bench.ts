@@ -5,13 +5,24 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Figure, median } from '../../tests/figures';
 import { openDatabase } from '../database';
-import { createAgent, createAgentRuntime, createAgentStorage, createMemory, type ModelEndpoint } from '.';
+import {
+  AGENT_LOOP_WORKFLOW,
+  createAgent,
+  createAgentRuntime,
+  createAgentStorage,
+  createMemory,
+  type ModelEndpoint,
+} from '.';
+import { park } from './run/parking';
+import { type Call, newRunState, type Question, questionOf, type RunState } from './state';
 
 const PIECES = 10_000;
 const MESSAGES = 10_000;
+const WAITING = 200;
+const LONGEST_ARGUMENT = 1_000_000;
 const ROUNDS = 5;
 
-/** What a run adds to each streamed piece of text, and how long it takes to recall a long thread. */
+/** What a run adds to each streamed piece of text, and how long a long thread and many waiting runs hold up the program. */
 export async function bench(): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), 'agents-bench-'));
   const db = openDatabase(join(folder, 'memory.db'));
@@ -44,7 +55,7 @@ export async function bench(): Promise<Figure[]> {
       },
     },
   });
-  const runtime = createAgentRuntime({ agents: {}, tools: {}, workflows: {}, storage });
+  const runtime = createAgentRuntime({ agents: {}, tools: {}, workflows: {}, memory });
   const agent = createAgent({ id: 'bench', name: 'Bench', instructions: '', model: endpoint, memory });
   try {
     const raw = await timeOf(async () => {
@@ -71,6 +82,28 @@ export async function bench(): Promise<Figure[]> {
     const recall = await timeOf(async () => {
       if (memory.recall('long').length < 20) throw new Error('The thread was not recalled.');
     });
+
+    const call: Call = {
+      id: 'call',
+      name: 'write',
+      args: { text: 'x'.repeat(LONGEST_ARGUMENT) },
+      phase: { at: 'approval' },
+    };
+    const thread = { threadId: 'waiting', resourceId: 'bench' };
+    const state = {
+      ...newRunState(),
+      thread,
+      transcript: [{ role: 'assistant', text: '', calls: [call] }],
+    } as RunState;
+    for (let run = 0; run < WAITING; run += 1) {
+      const question = questionOf(call) as Question;
+      const parking = { runId: String(run), agentId: 'bench', state, question, requestContext: {} };
+      park({ ...agent.config, resumeSuspendedTools: true }, parking);
+    }
+    const list = await timeOf(async () => {
+      const runs = storage.listSnapshots(AGENT_LOOP_WORKFLOW, 'bench');
+      if (runs.length !== WAITING) throw new Error(`${runs.length} of ${WAITING} runs were listed.`);
+    });
     return [
       {
         name: `Agent run, ${PIECES} streamed pieces: time per piece beyond the raw stream`,
@@ -81,6 +114,11 @@ export async function bench(): Promise<Figure[]> {
         name: `Agent memory: recall from a thread of ${MESSAGES} messages`,
         value: `${recall.toFixed(1)} ms`,
         aim: 'under 20 ms',
+      },
+      {
+        name: `Agents: list ${WAITING} runs that wait with arguments of ${LONGEST_ARGUMENT / 1_000_000} MB each`,
+        value: `${list.toFixed(1)} ms`,
+        aim: 'under 50 ms',
       },
     ];
   } finally {

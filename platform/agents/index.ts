@@ -1,3 +1,7 @@
+// Each stands on those before it: types, storage, model, spans, memory, run and workflow side by side, then agents and
+// their runtime. The border rules keep it so.
+
+export type * from './AgentConfig';
 export { createAgent } from './agent';
 export { RequestContext } from './context';
 export { McpClient, type McpLogRecord, type McpServerDefinition, type McpTool } from './mcp/client';
@@ -15,17 +19,16 @@ export {
   type SnapshotStore,
 } from './storage/storage';
 export { defineTool, toolInputSchema } from './tool';
-export type * from './types';
+export type * from './types/memory';
+export type * from './types/models';
+export type * from './types/runs';
+export type * from './types/tools';
+export type * from './types/workspace';
 export { unlessAborted } from './unlessAborted';
 export { WorkflowInterrupted } from './workflow/Attempt';
 export type { WorkflowOutcome, WorkflowRun } from './workflow/run';
-export {
-  defineWorkflow,
-  type StepContext,
-  type StepWriter,
-  type Workflow,
-  type WorkflowStep,
-} from './workflow/workflow';
+export type { StepContext, StepWriter, WorkflowStep } from './workflow/step';
+export { defineWorkflow, type Workflow } from './workflow/workflow';
 export { readFrontMatter, readSkills } from './workspace/readSkills';
 export { skillSearch } from './workspace/skillSearch';
 export { createWorkspace } from './workspace/workspace';

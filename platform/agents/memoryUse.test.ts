@@ -1,7 +1,7 @@
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { expect, test } from 'vitest';
-import { EventQueue } from './run/EventQueue';
+import { EventQueue } from './EventQueue';
 import { unlessAborted } from './unlessAborted';
 
 setFlagsFromString('--expose-gc');

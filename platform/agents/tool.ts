@@ -1,6 +1,6 @@
 import Ajv, { type ValidateFunction } from 'ajv';
 import { type ZodType, z } from 'zod';
-import type { AgentTool, JsonSchema } from './types';
+import type { AgentTool, JsonSchema } from './types/tools';
 
 /** A tool whose `execute` takes its input type from the schema. */
 export function defineTool<Schema extends ZodType, Result>(

@@ -1,34 +1,54 @@
-import { stat, statfs } from 'node:fs/promises';
-import { dirname } from 'node:path';
-import { setImmediate as breathe } from 'node:timers/promises';
-import type { Database } from './openDatabase';
+import { inShortTransactions } from './inShortTransactions';
+import { type Database, openDatabase } from './openDatabase';
 
 /** Few enough that nobody notices a step. */
-const PAGES = 500;
+const PAGES = 100;
 const INCREMENTAL = 2;
 
 /**
- * Gives the disk back what deleted rows took, in small steps between which others work. A file of an older version
- * must be written anew as a whole, once; where the disk has no room for that, its free pages are kept for new rows.
+ * Gives the disk back what deleted rows took, while others write. A file of an older version keeps its free pages for
+ * new rows, until it is written anew as a whole.
  */
-export async function giveBackSpace(database: Database, file: string): Promise<void> {
-  if (readNumber(database, 'auto_vacuum') === INCREMENTAL) {
-    for (let free = readNumber(database, 'freelist_count'), left = 0; free > 0; free = left) {
-      database.script(`PRAGMA incremental_vacuum(${PAGES})`);
-      left = readNumber(database, 'freelist_count');
-      if (left >= free) break;
-      await breathe();
-    }
-  } else {
-    const [{ size }, { bavail, bsize }] = await Promise.all([stat(file), statfs(dirname(file))]);
-    if (bavail * bsize < size * 2) return;
-    database.execute('VACUUM');
-  }
+export async function giveBackSpace(database: Database): Promise<void> {
+  if (readNumber(database, 'auto_vacuum') !== INCREMENTAL) return;
+  let free = readNumber(database, 'freelist_count');
+  await inShortTransactions(database, () => {
+    const before = free;
+    database.script(`PRAGMA incremental_vacuum(${PAGES})`);
+    free = readNumber(database, 'freelist_count');
+    return free > 0 && free < before;
+  });
   // Until now the smaller database stands in the log, and the file is as large as before.
+  database.execute('PRAGMA wal_checkpoint(PASSIVE)');
+  // Emptying the log, too, must not wait for a long reader: nobody could write meanwhile.
+  const patience = readNumber(database, 'busy_timeout', 'timeout');
+  database.script('PRAGMA busy_timeout = 0');
   database.execute('PRAGMA wal_checkpoint(TRUNCATE)');
+  database.script(`PRAGMA busy_timeout = ${patience}`);
 }
 
-function readNumber(database: Database, pragma: string): number {
+/**
+ * The bytes that the file would have if it were written anew; nothing where that is not worth it. An older file cannot
+ * give back its free pages in any other way.
+ */
+export function sizeWhenRewritten(database: Database): number | undefined {
+  if (readNumber(database, 'auto_vacuum') === INCREMENTAL) return undefined;
+  const pages = readNumber(database, 'page_count');
+  const free = readNumber(database, 'freelist_count');
+  return free > pages / 10 ? (pages - free) * readNumber(database, 'page_size') : undefined;
+}
+
+/** Writes what `file` holds into a new file, without its free pages and in the present form. */
+export function writeCompactCopy(file: string, copy: string): void {
+  const database = openDatabase(file);
+  try {
+    database.execute({ sql: 'VACUUM INTO ?', args: [copy] });
+  } finally {
+    database.close();
+  }
+}
+
+function readNumber(database: Database, pragma: string, column = pragma): number {
   const [row] = database.execute<Record<string, number>>(`PRAGMA ${pragma}`).rows;
-  return row?.[pragma] ?? 0;
+  return row?.[column] ?? 0;
 }

@@ -1,3 +1,4 @@
 export { countChanges } from './countChanges';
-export { giveBackSpace } from './giveBackSpace';
+export { deleteRows } from './deleteRows';
+export { giveBackSpace, sizeWhenRewritten, writeCompactCopy } from './giveBackSpace';
 export * from './openDatabase';

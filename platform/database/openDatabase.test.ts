@@ -3,7 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import SqliteDatabase from 'better-sqlite3';
 import { expect, test } from 'vitest';
-import { giveBackSpace } from './giveBackSpace';
+import { deleteRows } from './deleteRows';
+import { giveBackSpace, sizeWhenRewritten, writeCompactCopy } from './giveBackSpace';
 import { escapeLike, openDatabase } from './openDatabase';
 
 test('a failed transaction leaves nothing behind, and readers see only what was committed', () => {
@@ -47,21 +48,40 @@ test('a transaction that reads first is not overtaken by another writer', () => 
   expect(database.execute('SELECT * FROM note').rows).toHaveLength(2);
 });
 
-test.each([['new'], ['older']])(
-  'the disk gets back what rows of a %s file took, while others write',
-  async (age) => {
-    const file = join(mkdtempSync(join(tmpdir(), 'database-')), 'memory.db');
-    if (age === 'older') new SqliteDatabase(file).exec('CREATE TABLE first (id)').close();
-    const database = openDatabase(file);
-    database.script('CREATE TABLE note (text TEXT)');
-    const add = { sql: 'INSERT INTO note VALUES (?)', args: ['x'.repeat(10_000_000)] };
-    database.execute(add);
-    database.execute('DELETE FROM note');
-    const given = giveBackSpace(database, file);
-    database.execute({ ...add, args: ['kept'] });
-    await given;
-    expect(statSync(file).size).toBeLessThan(100_000);
-    expect(database.execute('SELECT * FROM note').rows).toEqual([{ text: 'kept' }]);
-    expect(database.execute('PRAGMA auto_vacuum').rows).toEqual([{ auto_vacuum: 2 }]);
-  },
-);
+test('many rows go, and their room with them, while another connection writes', async () => {
+  const file = join(mkdtempSync(join(tmpdir(), 'database-')), 'memory.db');
+  const [database, other] = [openDatabase(file), openDatabase(file)];
+  database.script(`CREATE TABLE note (text TEXT, old INTEGER);
+    WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 1000)
+    INSERT INTO note SELECT hex(zeroblob(5000)), 1 FROM n`);
+  let overtake = () =>
+    other.script("DELETE FROM note WHERE rowid = 500; INSERT INTO note (rowid, text) VALUES (500, 'kept')");
+  const transaction: typeof database.transaction = (work) => {
+    overtake();
+    overtake = () => undefined;
+    return database.transaction(work);
+  };
+  const where = { sql: 'old = ?', args: [1] };
+  expect(await deleteRows({ ...database, transaction }, 'note', where)).toBe(999);
+  const giving = giveBackSpace(database);
+  other.script("INSERT INTO note (text) VALUES ('kept too')");
+  await giving;
+  expect(statSync(file).size).toBeLessThan(100_000);
+  expect(database.execute('SELECT text FROM note').rows).toEqual([{ text: 'kept' }, { text: 'kept too' }]);
+});
+
+test('a file of an older version gives back its room when it is written anew', async () => {
+  const file = join(mkdtempSync(join(tmpdir(), 'database-')), 'memory.db');
+  new SqliteDatabase(file).exec('CREATE TABLE note (text TEXT)').close();
+  const database = openDatabase(file);
+  database.script("INSERT INTO note VALUES (hex(zeroblob(5000000))), ('kept')");
+  expect(sizeWhenRewritten(database)).toBeUndefined();
+  database.script('DELETE FROM note WHERE rowid = 1');
+  await giveBackSpace(database);
+  expect(sizeWhenRewritten(database)).toBeLessThan(100_000);
+  writeCompactCopy(file, `${file}.copy`);
+  expect(statSync(`${file}.copy`).size).toBeLessThan(100_000);
+  const copy = openDatabase(`${file}.copy`);
+  expect(copy.execute('SELECT * FROM note').rows).toEqual([{ text: 'kept' }]);
+  expect(sizeWhenRewritten(copy)).toBeUndefined();
+});

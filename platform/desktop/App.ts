@@ -65,6 +65,11 @@ export interface App {
   folder(kind: AppFolder): string;
   /** Asks the listeners of `before-quit`, closes every window, ends the browser and then this process. */
   quit(exitCode?: number): void;
+  /**
+   * Runs `task` when every window is closed, just before this process ends. The signal tells it that the program has
+   * been started again, which waits for the end: what can be done another time should be left.
+   */
+  whenQuit(task: (signal: AbortSignal) => Promise<void>): void;
   /** As `quit`, and starts the program again. */
   restart(): void;
 }

@@ -16,6 +16,7 @@ import { findBrowser } from './browser/findBrowser';
 import { chooserPage } from './chooser/chooserPage';
 import { Emitter } from './Emitter';
 import type { Ipc } from './Ipc';
+import { installedFile, installedStarter } from './installation';
 import { holdInstanceLock, type InstanceLock } from './instanceLock';
 import type { Schemes } from './Schemes';
 import type { System } from './System';
@@ -45,7 +46,9 @@ export class DesktopApp implements App {
   private quitting: Promise<void> | undefined;
   private exitCode = 0;
   private restarts = false;
-  private readonly beforeExit: (() => Promise<void>)[] = [];
+  private readonly beforeExit: ((signal: AbortSignal) => Promise<void>)[] = [];
+  /** Somebody waits for the end of this process. */
+  private readonly awaited = new AbortController();
   private reportReady = () => {};
   private readonly ready = new Promise<void>((resolve) => {
     this.reportReady = resolve;
@@ -71,7 +74,7 @@ export class DesktopApp implements App {
   }
 
   get isPackaged(): boolean {
-    return existsSync(join(this.folder('program'), 'installed.json'));
+    return existsSync(installedFile(this.folder('program')));
   }
 
   identify(identity: AppIdentity): void {
@@ -82,7 +85,10 @@ export class DesktopApp implements App {
     const { args } = this.parts;
     const asksToQuit = args.includes('--quit');
     this.lock = await holdInstanceLock(this.folder('data'), args, (message) => {
-      if (this.isQuitting) return false;
+      if (this.isQuitting) {
+        this.awaited.abort();
+        return false;
+      }
       if (message.includes('--quit')) {
         this.quit();
       } else {
@@ -132,6 +138,7 @@ export class DesktopApp implements App {
       onPopup: (address) => this.windows.openOutside(address),
       onPageGone: (id) => this.windows.pageGone(id),
       onCrash: () => this.windows.browserGone(),
+      onQuit: () => this.quit(),
     });
     this.browser.warmUp();
     this.windows.setStage({ browser: this.browser, server: this.server, bridgeScript: page.bridgeScript });
@@ -183,11 +190,11 @@ export class DesktopApp implements App {
 
   restart(): void {
     this.restarts = true;
+    this.awaited.abort();
     this.quit();
   }
 
-  /** Runs when every window is closed, just before the process ends. */
-  whenQuit(task: () => Promise<void>): void {
+  whenQuit(task: (signal: AbortSignal) => Promise<void>): void {
     this.beforeExit.push(task);
   }
 
@@ -198,15 +205,18 @@ export class DesktopApp implements App {
       await Promise.all([...this.windows.windows].map((window) => window.close()));
       await this.browser?.end();
       await this.server?.close();
-      for (const task of this.beforeExit) await task();
+      for (const task of this.beforeExit) await task(this.awaited.signal);
     } catch (error) {
       console.error('[Desktop] Quitting was not clean:', error);
       this.browser?.kill();
     }
     this.lock?.release();
     if (this.restarts) {
-      const args = [...process.execArgv, ...this.parts.args];
-      spawn(process.execPath, args, { detached: true, stdio: 'ignore' }).unref();
+      const [script = '', ...rest] = this.parts.args;
+      // After an update it is another version that starts.
+      const start = this.isPackaged ? installedStarter(this.folder('program')) : script;
+      const args = [...process.execArgv, start, ...rest];
+      spawn(process.execPath, args, { detached: true, stdio: 'ignore', windowsHide: true }).unref();
     }
     this.parts.exit(this.exitCode);
   }
@@ -256,9 +266,9 @@ function debuggingPort(environment: NodeJS.ProcessEnv): number | undefined {
 
 /** The home folder alone decides, so that a test with a home of its own never meets the user's data. */
 function dataFolder(environment: NodeJS.ProcessEnv): string {
-  if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support');
   if (process.platform === 'win32') return environment.APPDATA ?? join(homedir(), 'AppData', 'Roaming');
-  return join(environment.HOME ?? homedir(), '.config');
+  const home = environment.HOME ?? homedir();
+  return join(home, process.platform === 'darwin' ? 'Library/Application Support' : '.config');
 }
 
 /**

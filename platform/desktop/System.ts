@@ -1,6 +1,7 @@
 import { execFile, spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { existsSync, statSync } from 'node:fs';
-import { dirname } from 'node:path';
+import { dirname, normalize } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { promisify } from 'node:util';
 
@@ -28,7 +29,7 @@ export const system: System = {
 
   async openPath(path) {
     if (!existsSync(path)) throw new Error(`There is no file or folder "${path}"`);
-    await open(path);
+    await open(normalize(path));
   },
 
   async showInFolder(path) {
@@ -36,11 +37,13 @@ export const system: System = {
     if (process.platform === 'darwin') {
       await run('open', ['-R', path]);
     } else if (process.platform === 'win32') {
-      // The file manager reads its command line in its own way, and always reports a failure.
-      spawn('explorer.exe', [`/select,"${path}"`], {
+      // The file manager reads its command line in its own way, knows no "/" in paths, and always reports a failure.
+      const explorer = spawn('explorer.exe', [`/select,"${normalize(path)}"`], {
         windowsVerbatimArguments: true,
         stdio: 'ignore',
-      }).unref();
+      });
+      await once(explorer, 'spawn');
+      explorer.unref();
     } else {
       await showWithFileManager(path).catch(() => open(statSync(path).isDirectory() ? path : dirname(path)));
     }

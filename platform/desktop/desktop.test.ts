@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { createServer, type IncomingMessage, request } from 'node:http';
 import { type AddressInfo, connect } from 'node:net';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, posix, win32 } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { DesktopApp } from './DesktopApp';
@@ -10,7 +10,7 @@ import type { DesktopWindow } from './DesktopWindow';
 import { Ipc } from './Ipc';
 import { Schemes } from './Schemes';
 import { refusalFor, windowCookie } from './server/guard';
-import { PAGE_HOST, PageServer } from './server/PageServer';
+import { fileOfPage, PAGE_HOST, PageServer } from './server/PageServer';
 import { processesWith } from './testing';
 
 // One real browser for the whole file, without a display.
@@ -217,6 +217,18 @@ test('only our windows may read the page and its content', async () => {
   await server.close();
 });
 
+test.each([
+  ['/assets/page.js', '/app/assets/page.js', 'C:\\app\\assets\\page.js'],
+  ['//assets//a%20b.js', '/app/assets/a b.js', 'C:\\app\\assets\\a b.js'],
+  ['/..%5c..%5csecret/of/mine', '/app/..\\..\\secret/of/mine', undefined],
+  ['/C:/secret', '/app/C:/secret', undefined],
+  ['/%2e%2e/secret', undefined, undefined],
+  ['/%', undefined, undefined],
+])('the page finds %s at %s, on Windows at %s', (path, place, windowsPlace) => {
+  expect(fileOfPage('/app', path, posix)).toBe(place);
+  expect(fileOfPage('C:\\app', path, win32)).toBe(windowsPlace);
+});
+
 test('links go to the system, and the page stays where it is and lives on', async () => {
   await page(
     `document.body.insertAdjacentHTML('beforeend', '<a id=out href="https://example.com/link">x</a><iframe>')`,
@@ -404,6 +416,16 @@ async function startOther(otherHome: string, environment: NodeJS.ProcessEnv = {}
   await other.start({ folder, bridgeScript: '' });
   return { other, exit, last: other.windows.create({ width: 300, height: 200 }) };
 }
+
+test('"Quit" in the menu of a Mac ends the program, not the browser alone', async () => {
+  const { other, exit, last } = await startOther(join(home, 'mac'));
+  await last.loadRoute();
+  const platform = vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin');
+  const connection = await other.browser!.connection();
+  connection.send('Browser.close').catch(() => {});
+  await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(0), PATIENCE);
+  platform.mockRestore();
+});
 
 test('a browser that hangs does not keep the program from quitting', async () => {
   const browser = join(home, 'hanging-browser');

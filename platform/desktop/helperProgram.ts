@@ -14,6 +14,7 @@ export function startHelper(
   { program, args, environment }: HelperProgram,
   onEnd: (error: ExecFileException | null, output: string) => void,
 ) {
-  const options = { env: { ...process.env, ...environment }, maxBuffer: LONGEST_OUTPUT };
+  // On Windows a program like this one would bring a terminal of its own.
+  const options = { env: { ...process.env, ...environment }, maxBuffer: LONGEST_OUTPUT, windowsHide: true };
   return execFile(program, args, options, onEnd);
 }

@@ -15,6 +15,7 @@ export { Ipc, type IpcHandler, ipc, type Requester } from './Ipc';
 export { type KeyStore, keyStore } from './KeyStore';
 export type * from './Notifications';
 export type { DesktopPage } from './page/DesktopPage';
+export { refreshSearchPath } from './refreshSearchPath';
 export type * from './Schemes';
 export { type System, system } from './System';
 export { type Refusal, refusalFor, windowCookie } from './server/guard';
@@ -45,7 +46,6 @@ export const updater = new Updater({
   programFolder: () => app.folder('program'),
   isPackaged: () => app.isPackaged,
   version: () => app.version,
-  whenQuit: (task) => desktop.whenQuit(task),
 });
 
 export function createWindow(options: WindowOptions): Window {

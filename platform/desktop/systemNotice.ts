@@ -26,7 +26,8 @@ function helperFor(title: string, body: string): HelperProgram {
     return {
       program: 'powershell.exe',
       args: ['-NoProfile', '-STA', '-Command', POWERSHELL_SCRIPT],
-      environment: { NOTICE_TITLE: title, NOTICE_BODY: body },
+      // Windows shows no notice without a text.
+      environment: { NOTICE_TITLE: title, NOTICE_BODY: body || title },
     };
   }
   const plain = body.replaceAll('&', '&amp;').replaceAll('<', '&lt;');

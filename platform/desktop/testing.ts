@@ -17,6 +17,8 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { type Browser, connect, type Page } from 'puppeteer-core';
 import { PAGE_ORIGIN } from './server/PageServer';
 
+/** Where programs keep their data, by system. */
+const DATA_FOLDERS = { linux: '.config', darwin: 'Library/Application Support', win32: 'AppData/Roaming' };
 const WAIT_MS = 30_000;
 const QUIT_MS = 30_000;
 
@@ -56,6 +58,9 @@ export class TestProgram {
       env: {
         ...process.env,
         HOME: this.home,
+        // The same for Windows.
+        USERPROFILE: this.home,
+        APPDATA: join(this.home, DATA_FOLDERS.win32),
         PATH: [this.makeOpener(), process.env.PATH].join(delimiter),
         TESSALOOM_HEADLESS: '1',
         ENABLE_REMOTE_DEBUGGING: 'true',
@@ -144,7 +149,7 @@ export class TestProgram {
   }
 
   private findPortFile(): string | undefined {
-    const data = join(this.home, '.config');
+    const data = join(this.home, DATA_FOLDERS[process.platform as keyof typeof DATA_FOLDERS]);
     const folders = existsSync(data) ? readdirSync(data) : [];
     return folders.map((folder) => join(data, folder, 'browser/DevToolsActivePort')).find(existsSync);
   }

@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs';
-import { readdir, readFile, utimes, writeFile } from 'node:fs/promises';
+import { readdir, readFile, rename, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, win32 } from 'node:path';
 import { expect, test } from 'vitest';
 import {
   copyFileAtomic,
@@ -9,6 +9,7 @@ import {
   getDirectorySizeExcluding,
   makeFolder,
   removeLeftovers,
+  renameWhenFree,
   resolveInside,
   withKeyedLock,
   writeFileAtomic,
@@ -23,6 +24,32 @@ test('a failed write keeps the old file and leaves no temporary one', async () =
   await expect(copyFileAtomic(join(folder, 'gone'), file)).rejects.toThrow('ENOENT');
   expect(await readFile(file, 'utf8')).toBe('old');
   expect(readdirSync(join(folder, 'kept'))).toEqual(['a.txt']);
+});
+
+/** Windows while a file is held open: for good by one of our players, which lets it be renamed, or for two looks. */
+const heldBy = {
+  player: (to: string) => to.endsWith('final.mp4'),
+  scanner: (_: string, look: number) => look < 2,
+};
+
+test.each([
+  ['scanner', 'win32', 'new'],
+  ['player', 'win32', 'new'],
+  ['player', 'linux', 'old'],
+] as const)('a film that a %s holds open on %s is the %s one', async (holder, platform, content) => {
+  const films = join(folder, `${holder}-${platform}`);
+  const [render, film] = [join(films, 'render.mp4'), join(films, 'final.mp4')];
+  await writeFileAtomic(render, 'new');
+  await writeFileAtomic(film, 'old');
+  let looks = 0;
+  const move: typeof rename = async (from, to) => {
+    const isHeld = readdirSync(films).includes('final.mp4') && heldBy[holder](String(to), looks++);
+    if (isHeld) throw Object.assign(new Error('in use'), { code: 'EPERM' });
+    await rename(from, to);
+  };
+  await renameWhenFree(render, film, { platform, move }).catch((error) => expect(error.code).toBe('EPERM'));
+  expect(await readFile(film, 'utf8')).toBe(content);
+  expect(readdirSync(films)).toEqual(content === 'new' ? ['final.mp4'] : ['final.mp4', 'render.mp4']);
 });
 
 test('a name may be as long as the disk allows', async () => {
@@ -103,4 +130,16 @@ test('a named path stays inside its root, links included', () => {
   for (const path of [...outside, 'broken/a', 'a\0b']) {
     expect(resolveInside(root, path), path).toBeUndefined();
   }
+});
+
+test.each<[path: string, place?: string]>([
+  ['assets/a.png', 'D:\\Films\\one\\assets\\a.png'],
+  ['d:/films/ONE/a.md', 'd:\\films\\ONE\\a.md'],
+  ['..\\two\\a.md'],
+  ['C:\\Films\\one\\a.md'],
+  ['\\\\server\\share\\a.md'],
+  ['canvas.json::$DATA'],
+  ['Episode 1: the sea.md'],
+])('on Windows a project has "%s" at %s', (path, place) => {
+  expect(resolveInside('D:\\Films\\one', path, win32)).toBe(place);
 });

@@ -15,6 +15,7 @@ export {
 export { makeFolder } from './makeFolder';
 export { readTextIfThere } from './readTextIfThere';
 export { removeLeftovers } from './removeLeftovers';
+export { renameWhenFree } from './renameWhenFree';
 export { isPathInside, resolveInside } from './resolveInside';
 export { withKeyedLock } from './withKeyedLock';
 export {

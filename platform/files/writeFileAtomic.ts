@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { constants } from 'node:fs';
-import { copyFile, open, rename, rm } from 'node:fs/promises';
+import { copyFile, open, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { makeFolder } from './makeFolder';
+import { renameWhenFree } from './renameWhenFree';
 
 export interface AtomicWriteOptions {
   mode?: number;
@@ -52,7 +53,7 @@ export async function putInPlace(file: string, fill: (temporary: string) => Prom
   const temporary = join(dirname(file), `.${randomUUID()}.tmp`);
   try {
     await fill(temporary);
-    await rename(temporary, file);
+    await renameWhenFree(temporary, file);
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => undefined);
     // Nobody knows the temporary file, least of all the user who reads this.

@@ -1,5 +1,5 @@
 import { createRequire } from 'node:module';
-import { join } from 'node:path';
+import { basename, dirname } from 'node:path';
 
 export interface AsrWord {
   word: string;
@@ -51,26 +51,41 @@ export type Recognise = (wavPath: string) => AsrResult;
 /** Loads the speech model in `modelPath`; `language` is "auto" or one of the model's codes. */
 export function openRecogniser(modelPath: string, language = 'auto'): Recognise {
   const { OfflineRecognizer, readWave } = loadRuntime();
-  const recogniser = new OfflineRecognizer({
+  const config = {
     featConfig: { sampleRate: 16_000, featureDim: 80 },
     modelConfig: {
       senseVoice: {
-        model: join(modelPath, 'model.int8.onnx'),
+        model: 'model.int8.onnx',
         useInverseTextNormalization: 1,
         language: language === 'auto' ? '' : language,
       },
-      tokens: join(modelPath, 'tokens.txt'),
+      tokens: 'tokens.txt',
       numThreads: 2,
       provider: 'cpu',
       debug: 0,
     },
-  });
+  };
+  const recogniser = within(modelPath, () => new OfflineRecognizer(config));
   return (wavPath) => {
     const stream = recogniser.createStream();
-    stream.acceptWaveform(readWave(wavPath));
+    stream.acceptWaveform(within(dirname(wavPath), () => readWave(basename(wavPath))));
     recogniser.decode(stream);
     return toAsrResult(recogniser.getResult(stream));
   };
+}
+
+/**
+ * The library may not find a file when its path has letters outside the system's own, such as a Chinese user's name on
+ * an English Windows. So it gets bare names, and works in their folder.
+ */
+function within<Result>(folder: string, work: () => Result): Result {
+  const before = process.cwd();
+  process.chdir(folder);
+  try {
+    return work();
+  } finally {
+    process.chdir(before);
+  }
 }
 
 /** Tokens without text or time are no words. */

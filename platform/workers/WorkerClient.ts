@@ -1,6 +1,6 @@
 import type { Worker } from 'node:worker_threads';
 import { findWorkerScript } from './findWorkerScript';
-import type { WorkerAnswer, WorkerRequest } from './messages';
+import { errorOf, type WorkerAnswer, type WorkerRequest } from './messages';
 import { startThread } from './threads';
 
 interface Waiting {
@@ -103,7 +103,7 @@ export class WorkerClient<Ops extends { [Op in keyof Ops]: { args: unknown; data
     }
     const waiting = this.take(answer.requestId);
     if (answer.success) waiting?.resolve(answer.data);
-    else waiting?.reject(new Error(answer.error ?? `${this.options.name} failed`));
+    else waiting?.reject(errorOf(answer, `${this.options.name} failed`));
   }
 
   private timeOut(requestId: number, op: string): void {

@@ -28,7 +28,7 @@ async function settle(failure: string, work: () => unknown): Promise<WorkerOutco
   try {
     return { success: true, data: await work() };
   } catch (error) {
-    return { success: false, error: messageOf(error, failure) };
+    return { success: false, error: messageOf(error, failure), code: (error as { code?: unknown })?.code };
   }
 }
 

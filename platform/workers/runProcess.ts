@@ -1,7 +1,7 @@
 import { fork } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
 import { findWorkerScript } from './findWorkerScript';
-import type { WorkerOutcome } from './messages';
+import { errorOf, type WorkerOutcome } from './messages';
 import type { WorkerJob } from './WorkerJob';
 import { withinLimits } from './withinLimits';
 
@@ -34,7 +34,7 @@ export async function runProcess<Result>(
       child.on('error', reject);
       child.on('message', (outcome: WorkerOutcome) => {
         if (outcome.success) resolve(outcome.data as Result);
-        else reject(new Error(outcome.error || job.texts.failed));
+        else reject(errorOf(outcome, job.texts.failed));
       });
       child.on('close', (code) => {
         const reason = lastWords.trim().split('\n').at(-1);

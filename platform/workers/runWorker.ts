@@ -1,5 +1,5 @@
 import { findWorkerScript } from './findWorkerScript';
-import type { WorkerOutcome } from './messages';
+import { errorOf, type WorkerOutcome } from './messages';
 import { startThread } from './threads';
 import type { WorkerJob } from './WorkerJob';
 import { withinLimits } from './withinLimits';
@@ -16,8 +16,9 @@ export async function runWorker<Result>(
   try {
     return await withinLimits<Result>(job, signal, (resolve, reject) => {
       worker.on('message', (outcome: WorkerOutcome) => {
-        if (outcome.success && outcome.data !== undefined) resolve(outcome.data as Result);
-        else reject(new Error((!outcome.success && outcome.error) || job.texts.failed));
+        if (!outcome.success) reject(errorOf(outcome, job.texts.failed));
+        else if (outcome.data === undefined) reject(new Error(job.texts.failed));
+        else resolve(outcome.data as Result);
       });
       worker.on('error', reject);
       worker.on('exit', (code) => reject(new Error(`${job.texts.exited} with code ${code}`)));

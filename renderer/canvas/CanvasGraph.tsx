@@ -25,13 +25,14 @@ import { useCanvasStore, useProjectStore } from '../stores';
 import { isEditableTarget } from '../widgets';
 import { leaveNode } from './CanvasDock';
 import { CanvasMap } from './CanvasMap';
-import { drawnEdges } from './drawnEdges';
+import { type DrawnEdge, drawnEdges } from './drawnEdges';
 import { FarEdges } from './FarEdges';
 import { canvasNodeTypes } from './nodeTypes';
 import { openingViewport } from './openingViewport';
 import { IsFar } from './parts/distance';
 import { useFocusWishes } from './useFocusWishes';
 import { useKeepsAll } from './useKeepsAll';
+import { useWidgetNodes } from './useWidgetNodes';
 import '@xyflow/react/dist/base.css';
 
 const NO_EDGES: Edge[] = [];
@@ -47,7 +48,7 @@ interface CanvasGraphProps {
 
 /** The graph itself. Gestures become verbs of the store. */
 export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
-  const nodes = useCanvasStore((canvas) => canvas.nodes);
+  const nodes = useWidgetNodes(useCanvasStore((canvas) => canvas.nodes));
   const edges = useCanvasStore(drawnEdges);
   const { applyNodeChanges, applyEdgeChanges, connectNodes } = useCanvasStore.getState();
   const graph = useStoreApi();
@@ -56,6 +57,8 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
   const isFar = useContext(IsFar);
   // Not in the middle of a turn of the wheel.
   const isMap = useDeferredValue(isFar);
+  // The nodes are there first.
+  const links = useDeferredValue(edges, NO_EDGES as DrawnEdge[]);
   useFocusWishes();
   useLayoutEffect(() => {
     const { clientWidth: width, clientHeight: height } = box.current!;
@@ -129,12 +132,13 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
   }
 
   return (
+    // A press on the empty canvas gives it the focus, and a closed menu gives it back, so that the keys go on working.
     // biome-ignore lint/a11y/noStaticElementInteractions: the graph in it has the focus
-    <div ref={box} className="canvas-graph__pane" onKeyDown={press} onClick={click}>
+    <div ref={box} className="canvas-graph__pane" tabIndex={-1} onKeyDown={press} onClick={click}>
       {opening && (
         <ReactFlow
-          nodes={nodes as Node[]}
-          edges={isMap ? NO_EDGES : (edges as Edge[])}
+          nodes={nodes}
+          edges={isMap ? NO_EDGES : (links as Edge[])}
           nodeTypes={canvasNodeTypes as unknown as NodeTypes}
           defaultEdgeOptions={DEFAULT_EDGE_OPTIONS}
           defaultViewport={opening}
@@ -155,7 +159,7 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
           onMoveEnd={endMove}
         >
           {!isFar && <Background variant={BackgroundVariant.Dots} gap={24} size={1.2} />}
-          {isMap && <FarEdges edges={edges} />}
+          {isMap && <FarEdges edges={links} />}
           {nodes.length > 0 && <CanvasMap />}
         </ReactFlow>
       )}

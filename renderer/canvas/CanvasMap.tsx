@@ -1,5 +1,5 @@
 import { Panel, type ReactFlowState, useReactFlow, useStore, useStoreApi } from '@xyflow/react';
-import { type PointerEvent, useEffect, useMemo, useRef } from 'react';
+import { type PointerEvent, useDeferredValue, useEffect, useMemo, useRef } from 'react';
 import { useTranslation } from '../language';
 import { type Box, boxOf } from './openingViewport';
 
@@ -14,7 +14,8 @@ export function CanvasMap() {
   const { t } = useTranslation();
   const graph = useStoreApi();
   const { getViewport, setViewport, zoomTo } = useReactFlow();
-  const nodes = useStore((state) => state.nodes);
+  // While thousands are dragged, they come first.
+  const nodes = useDeferredValue(useStore((state) => state.nodes));
   const [x, y, zoom] = useStore((state) => state.transform);
   const view = {
     x: -x / zoom,

@@ -5,6 +5,7 @@ import { type CanvasFacts, useCanvasStore } from '../stores';
 import { Button, Dialog, IconButton, joinClassNames, Spinner } from '../widgets';
 import { BatchRunMenu } from './batch/BatchRunMenu';
 import { ShareCanvasButton } from './share/ShareCanvasButton';
+import { useShowAll } from './useShowAll';
 import { undoDeletion } from './useUndoKey';
 
 const SAVED_MS = 2000;
@@ -16,6 +17,13 @@ export function CanvasToolbar() {
   const hasNodes = useCanvasStore((canvas) => canvas.nodes.length > 0);
   const { refreshCanvas, layOutNodes, clearCanvas } = useCanvasStore.getState();
   const [isClearing, setClearing] = useState(false);
+  const showAll = useShowAll();
+
+  async function arrange() {
+    await layOutNodes('auto');
+    // The nodes may have gone out of sight. The graph widget learns their new places with the next frame.
+    requestAnimationFrame(showAll);
+  }
 
   return (
     <div className="canvas-toolbar" role="toolbar" aria-label={t('canvas.tools')}>
@@ -49,7 +57,7 @@ export function CanvasToolbar() {
         className="canvas-dock-button"
         label={t('canvas.autoLayout')}
         disabled={!hasNodes}
-        onClick={() => void layOutNodes('auto')}
+        onClick={() => void arrange()}
       >
         <Workflow />
       </IconButton>

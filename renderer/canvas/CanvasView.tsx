@@ -1,6 +1,6 @@
 import { LayoutGrid } from 'lucide-react';
-import { useEffect } from 'react';
-import { useParams } from 'react-router';
+import { useDeferredValue, useEffect } from 'react';
+import { useNavigate, useParams } from 'react-router';
 import { findEpisode, isSeriesProject } from '../../common/series';
 import { useTranslation } from '../language';
 import { useCanvasStore, useProjectStore } from '../stores';
@@ -12,6 +12,7 @@ import './canvas.css';
 /** The canvas of the open project, or of the episode in view. */
 export function CanvasView() {
   const { t } = useTranslation();
+  const navigate = useNavigate();
   const project = useProjectStore((state) => state.activeProject);
   const routed = useParams().episodeId;
   const projectId = project?.id;
@@ -33,6 +34,8 @@ export function CanvasView() {
   const isShown = useCanvasStore(
     (canvas) => canvas.loadedProjectId === projectId && canvas.loadedEpisodeId === episodeId,
   );
+  // Reading thousands of nodes and drawing the first are two pieces of work, with room for others between them.
+  const isReady = useDeferredValue(isShown) && isShown;
   const error = useCanvasStore((canvas) => canvas.error);
   const loading = useCanvasStore((canvas) => canvas.loading);
   const isMissing = useCanvasStore((canvas) => canvas.hasCanvasFile === false && canvas.nodes.length === 0);
@@ -52,7 +55,7 @@ export function CanvasView() {
       />
     );
   }
-  if (!isShown) {
+  if (!isReady) {
     return (
       <div className="canvas-view">
         <Spinner label={t('canvas.loading')} />
@@ -70,7 +73,7 @@ export function CanvasView() {
             <Button size="main" onClick={() => void createBlankCanvas(project)}>
               {t('canvas.createBlankCanvas')}
             </Button>
-            <Button size="main" tone="primary" onClick={() => void parseFromStoryboard(project)}>
+            <Button size="main" tone="primary" onClick={() => void parseFromStoryboard(project, navigate)}>
               {t('canvas.parseFromStoryboard')}
             </Button>
           </div>

@@ -1,15 +1,13 @@
-import { useReactFlow, useStoreApi } from '@xyflow/react';
+import { useReactFlow } from '@xyflow/react';
 import { Maximize, Minus, Plus } from 'lucide-react';
 import { useTranslation } from '../language';
 import { IconButton } from '../widgets';
-import { fitPadding } from './openingViewport';
-
-const MOVE = { duration: 150 };
+import { MOVE, useShowAll } from './useShowAll';
 
 export function CanvasZoom() {
   const { t } = useTranslation();
-  const { zoomIn, zoomOut, fitView } = useReactFlow();
-  const graph = useStoreApi();
+  const { zoomIn, zoomOut } = useReactFlow();
+  const showAll = useShowAll();
   return (
     <div className="canvas-zoom">
       <IconButton className="canvas-dock-button" label={t('canvas.zoomIn')} onClick={() => void zoomIn(MOVE)}>
@@ -22,11 +20,7 @@ export function CanvasZoom() {
       >
         <Minus />
       </IconButton>
-      <IconButton
-        className="canvas-dock-button"
-        label={t('canvas.fit')}
-        onClick={() => void fitView({ ...MOVE, padding: fitPadding(graph.getState().height), maxZoom: 1 })}
-      >
+      <IconButton className="canvas-dock-button" label={t('canvas.fit')} onClick={showAll}>
         <Maximize />
       </IconButton>
     </div>

@@ -9,7 +9,7 @@ import { CanvasGraph } from './CanvasGraph';
 import { CanvasToolbar } from './CanvasToolbar';
 import { CanvasZoom } from './CanvasZoom';
 import { CanvasMenu } from './menus/CanvasMenu';
-import { distanceOf, IsClose, IsFar } from './parts/distance';
+import { distanceOf, IsClose, IsCrowd, IsFar, isCrowdAt } from './parts/distance';
 import { useReveal } from './useReveal';
 import { useUndoKey } from './useUndoKey';
 
@@ -57,22 +57,25 @@ function CanvasRoot({ children }: { children: ReactNode }) {
   const distance = useStore(({ transform }) => distanceOf(transform[2]));
   const graph = useRef<HTMLDivElement>(null);
   useReveal(graph);
+  const isCrowd = useStore(({ transform, nodes }) => isCrowdAt(transform[2], nodes.length));
   const isFar = distance === 'far' || distance === 'farther';
   return (
     <IsFar value={isFar}>
       <IsClose value={distance === 'close'}>
-        <div
-          className={joinClassNames(
-            'canvas-view',
-            isFar && 'canvas-view--far',
-            distance === 'farther' && 'canvas-view--farther',
-          )}
-        >
-          <div ref={graph} className="canvas-graph">
-            {children}
+        <IsCrowd value={isCrowd}>
+          <div
+            className={joinClassNames(
+              'canvas-view',
+              isFar && 'canvas-view--far',
+              distance === 'farther' && 'canvas-view--farther',
+            )}
+          >
+            <div ref={graph} className="canvas-graph">
+              {children}
+            </div>
+            <CanvasDock />
           </div>
-          <CanvasDock />
-        </div>
+        </IsCrowd>
       </IsClose>
     </IsFar>
   );

@@ -1,9 +1,11 @@
+import type { NavigateFunction } from 'react-router';
 import { getPipelineStages, parseStageDocument } from '../../common/pipeline';
 import type { ProjectRecord } from '../../common/project';
 import { episodeAtWork } from '../../common/series';
 import { t } from '../language';
 import {
   collectEarlierStageAttachments,
+  projectRoutes,
   useCanvasStore,
   useChatSessionStore,
   usePipelineStore,
@@ -23,7 +25,7 @@ export async function createBlankCanvas({ id: projectId, topic }: ProjectRecord)
 }
 
 /** Puts the order to build the canvas into the chat, with all that the stages before have left; the user sends it. */
-export async function parseFromStoryboard(project: ProjectRecord): Promise<void> {
+export async function parseFromStoryboard(project: ProjectRecord, navigate: NavigateFunction): Promise<void> {
   const { id: projectId, pipelineKind } = project;
   const episodeId = episodeAtWork(project);
   const stages = getPipelineStages(pipelineKind);
@@ -36,14 +38,14 @@ export async function parseFromStoryboard(project: ProjectRecord): Promise<void>
     pipelineKind,
     { by: 'stageId', onlyWithDocs: written, episodeId },
   );
-  const { activeProject, setRightPanelMode, setChatActionTrigger } = useProjectStore.getState();
+  const { activeProject, setChatActionTrigger } = useProjectStore.getState();
   if (activeProject?.id !== projectId) return;
   if (attachments.length > 0) useChatSessionStore.getState().addAttachments(attachments);
-  setRightPanelMode('chat');
   setChatActionTrigger({
     stageId: 'assets',
     stageName: t('pipeline.stepAssetGraphBuilder'),
     autoSend: false,
     autoSelectSkillId: stage?.defaultSkillDocIds?.[0],
   });
+  navigate(projectRoutes.overview(projectId));
 }

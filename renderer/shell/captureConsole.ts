@@ -1,4 +1,4 @@
-import { maskSecrets } from '../../common/secrets';
+import { maskSecrets } from '../../platform/secrets';
 import { installConsoleCapture } from './installConsoleCapture';
 
 /** What the page uses of the crash monitoring that the main process places on it; most builds have none. */

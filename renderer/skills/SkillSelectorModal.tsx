@@ -20,7 +20,7 @@ export function SkillSelectorModal<Skill extends ListedSkill>(props: SkillSelect
   const { t } = useTranslation();
   const offered = skills.filter(({ id }) => !activeSkillIds.has(id));
   return (
-    <Dialog title={t('chat.addSkill')} width={600} onClose={onClose}>
+    <Dialog title={t('canvas.aiText.addSkill')} width={600} onClose={onClose}>
       {offered.length === 0 ? (
         <EmptyState title={t('chat.allSkillsActive')} />
       ) : (

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { Dialog as Radix } from 'radix-ui';
-import { type CSSProperties, type ReactNode, useState } from 'react';
+import { type CSSProperties, type KeyboardEvent, type ReactNode, useState } from 'react';
 import { t } from '../language';
 import { IconButton } from './Button';
 import { joinClassNames } from './joinClassNames';
@@ -47,6 +47,8 @@ export function Dialog({
             onCloseAutoFocus={() => opener?.focus()}
             // Escape also drops a Chinese word that is being composed, which is no wish to leave.
             onEscapeKeyDown={(event) => event.isComposing && event.preventDefault()}
+            // One that came by itself may meet a key that was meant for something else.
+            onKeyDown={opener instanceof HTMLButtonElement ? doMainAction : undefined}
             style={width ? ({ '--tl-dialog-width': `${width}px` } as CSSProperties) : undefined}
           >
             <header className="tl-dialog__head">
@@ -81,6 +83,14 @@ function focusFirstField(event: Event): void {
   // Of several choices it is the one that holds.
   const chosen = first.closest('[role="radiogroup"]')?.querySelector<HTMLElement>('[aria-checked="true"]');
   (chosen ?? first).focus();
+}
+
+/** Enter, where nothing in the dialog has the focus. The press that opened it, held a little longer, answers nothing. */
+function doMainAction(event: KeyboardEvent<HTMLElement>): void {
+  if (event.key !== 'Enter' || event.repeat || event.target !== event.currentTarget) return;
+  event.currentTarget
+    .querySelector<HTMLElement>('.tl-dialog__foot .tl-button--primary:not([disabled])')
+    ?.click();
 }
 
 /** Where the focus goes back to. The entry of a menu is gone by then, the button of the menu is not. */

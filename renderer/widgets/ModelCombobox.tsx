@@ -5,10 +5,14 @@ import type { ModelCatalogEntry } from '../../common/settings';
 import { type t as translate, useTranslation } from '../language';
 import { Input } from './Field';
 import { joinClassNames } from './joinClassNames';
+import { RowsInSight } from './RowsInSight';
 import { Badge } from './Status';
 import { Tooltip } from './Tooltip';
 import './Menu.css';
 import './ModelCombobox.css';
+
+/** With a line of description. */
+const ROW_HEIGHT = 72;
 
 interface ModelComboboxProps {
   value: string;
@@ -121,36 +125,37 @@ export function ModelCombobox({ value, onChange, models, loading, label }: Model
           }}
         >
           <div role="listbox" id={listId} aria-label={label}>
-            {models.map((model, index) => (
-              // biome-ignore lint/a11y/useKeyWithClickEvents: the field above has the keys
-              // biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the field
-              <div
-                key={model.id}
-                id={`${listId}-${index}`}
-                ref={index === marked ? showInList : undefined}
-                role="option"
-                aria-selected={model.id === value}
-                className={joinClassNames(
-                  'model-combobox__model',
-                  index === marked && 'model-combobox__model--marked',
-                )}
-                onPointerMove={() => setMarked(index)}
-                // The field keeps the focus.
-                onPointerDown={(event) => event.preventDefault()}
-                onClick={() => choose(model.id)}
-              >
-                <span className="model-combobox__title">
-                  {model.displayName}
-                  {model.tags.map((tag) => (
-                    <Badge key={tag} tone={tag === 'recommended' ? 'accent' : 'plain'}>
-                      {modelTagLabel(tag, t)}
-                    </Badge>
-                  ))}
-                </span>
-                {model.description && <span className="model-combobox__text">{model.description}</span>}
-                <code>{model.id}</code>
-              </div>
-            ))}
+            <RowsInSight rows={models} keyOf={({ id }) => id} height={ROW_HEIGHT} active={marked}>
+              {(model, index) => (
+                // biome-ignore lint/a11y/useKeyWithClickEvents: the field above has the keys
+                // biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the field
+                <div
+                  id={`${listId}-${index}`}
+                  ref={index === marked ? showInList : undefined}
+                  role="option"
+                  aria-selected={model.id === value}
+                  className={joinClassNames(
+                    'model-combobox__model',
+                    index === marked && 'model-combobox__model--marked',
+                  )}
+                  onPointerMove={() => setMarked(index)}
+                  // The field keeps the focus.
+                  onPointerDown={(event) => event.preventDefault()}
+                  onClick={() => choose(model.id)}
+                >
+                  <span className="model-combobox__title">
+                    {model.displayName}
+                    {model.tags.map((tag) => (
+                      <Badge key={tag} tone={tag === 'recommended' ? 'accent' : 'plain'}>
+                        {modelTagLabel(tag, t)}
+                      </Badge>
+                    ))}
+                  </span>
+                  {model.description && <span className="model-combobox__text">{model.description}</span>}
+                  <code>{model.id}</code>
+                </div>
+              )}
+            </RowsInSight>
           </div>
         </Popover.Content>
       </Popover.Portal>

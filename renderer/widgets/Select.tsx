@@ -1,10 +1,11 @@
 import { Check, ChevronDown } from 'lucide-react';
 import { Select as Radix } from 'radix-ui';
 import type { ReactNode } from 'react';
+import { LongSelect } from './LongSelect';
 import './Field.css';
 import './Menu.css';
 
-interface SelectOption<Value extends string> {
+export interface SelectOption<Value extends string> {
   value: Value;
   label: string;
   hint?: ReactNode;
@@ -13,7 +14,7 @@ interface SelectOption<Value extends string> {
   group?: string;
 }
 
-interface SelectProps<Value extends string> {
+export interface SelectProps<Value extends string> {
   value: Value | undefined;
   options: readonly SelectOption<Value>[];
   onChange: (value: Value) => void;
@@ -22,10 +23,15 @@ interface SelectProps<Value extends string> {
   disabled?: boolean;
 }
 
+/** More cost the kit a noticeable time, even while the list is closed. */
+const MANY = 200;
+
 // The list gives the empty value a meaning of its own, so it travels under another name.
 const EMPTY = '\u0000';
 
 export function Select<Value extends string>(props: SelectProps<Value>) {
+  const groups = groupsOf(props.options);
+  if (props.options.length > MANY) return <LongSelect {...props} groups={groups} />;
   return (
     <Radix.Root
       value={props.value === '' ? EMPTY : (props.value ?? '')}
@@ -41,7 +47,7 @@ export function Select<Value extends string>(props: SelectProps<Value>) {
       <Radix.Portal>
         <Radix.Content className="tl-menu" position="popper" sideOffset={4} collisionPadding={8}>
           <Radix.Viewport>
-            {groupsOf(props.options).map(([group, options]) => {
+            {groups.map(([group, options]) => {
               const items = options.map((option) => (
                 <Radix.Item
                   key={option.value}
@@ -74,6 +80,10 @@ export function Select<Value extends string>(props: SelectProps<Value>) {
 /** In the order in which their names come up. */
 function groupsOf<Option extends { group?: string }>(options: readonly Option[]) {
   const groups = new Map<string | undefined, Option[]>();
-  for (const option of options) groups.set(option.group, [...(groups.get(option.group) ?? []), option]);
+  for (const option of options) {
+    const known = groups.get(option.group);
+    if (known) known.push(option);
+    else groups.set(option.group, [option]);
+  }
   return [...groups];
 }

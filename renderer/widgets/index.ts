@@ -10,6 +10,7 @@ export { joinClassNames } from './joinClassNames';
 export { ContextMenu, Menu, type MenuEntry } from './Menu';
 export { ModelCombobox, modelTagLabel } from './ModelCombobox';
 export { MarkdownView, type MarkdownViewProps } from './markdown/MarkdownView';
+export { useTurn } from './markdown/useTurn';
 export {
   type AspectBucket,
   classifyAspectBucket,

@@ -136,17 +136,17 @@ test('a switch of project right after an edit loses nothing, and mixes nothing u
 
 test('opening and drawing a canvas changes no byte of its file; a lost job frees its node', async () => {
   const text = JSON.stringify({
-    nodes: [image('a', { status: 'generating' }), image('b')],
+    nodes: [image('lost', { status: 'generating' }), image('b')],
     edges: [],
     zoom: 2,
   });
   putFile('p1', 'canvas.json', text);
   await canvas().loadCanvas('p1');
   canvas().applyNodeChanges([
-    { id: 'a', type: 'dimensions', dimensions: { width: 260, height: 311 } },
+    { id: 'lost', type: 'dimensions', dimensions: { width: 260, height: 311 } },
     { id: 'b', type: 'select', selected: true },
   ]);
-  expect(dataOf('a')).toMatchObject({ status: 'idle' });
+  expect(dataOf('lost')).toMatchObject({ status: 'idle' });
   expect(canvas().isDirty).toBe(false);
   await canvas().saveCanvas();
   expect(readText('p1', 'canvas.json')).toBe(text);
@@ -154,5 +154,5 @@ test('opening and drawing a canvas changes no byte of its file; a lost job frees
   canvas().patchNodeData('b', { prompt: 'typed' });
   await canvas().saveCanvas();
   expect(JSON.parse(readText('p1', 'canvas.json'))).toMatchObject({ zoom: 2 });
-  expect(storedData('a')).toMatchObject({ status: 'idle' });
+  expect(storedData('lost')).toMatchObject({ status: 'idle' });
 });

@@ -65,6 +65,8 @@ export async function startDoubles(): Promise<Doubles> {
 
   const env = {
     HOME: home,
+    // Windows keeps there what other systems keep in the home folder.
+    APPDATA: join(home, 'AppData/Roaming'),
     TESSALOOM_SERVICES_FILE: servicesFile,
     NEW_API_BASE_URL: services.gateway.url,
     SEARXNG_URL: services.search.url,

@@ -32,7 +32,10 @@ for (const service of Object.values(doubles)) {
 const display = process.env.XAUTHORITY ?? join(homedir(), '.Xauthority');
 const env = { ...process.env, XAUTHORITY: display, ...doubles.env };
 const studio = spawn(process.execPath, [programFile, ...process.argv.slice(2)], { env, stdio: 'inherit' });
-for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => studio.kill('SIGTERM'));
+for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+  // On Windows Ctrl+C reaches both, and a signal from here would cut the studio off.
+  process.on(signal, () => process.platform === 'win32' || studio.kill('SIGTERM'));
+}
 studio.once('exit', async (code) => {
   await doubles.stop().catch((error) => console.log(`\n${error.message}`));
   process.exit(code ?? 0);

@@ -48,7 +48,10 @@ test('looking at a canvas leaves its file alone; what the user does to it arrive
   // From afar all links are in one drawing.
   for (let step = 0; step < 5; step++) await main.click('[aria-label="缩小"]');
   await vi.waitFor(async () => {
-    expect(await main.page.$$('.far-edges .react-flow__edge')).toHaveLength(2);
+    const lines = await main.page.$$eval('.far-edges .react-flow__edge-path', (paths) =>
+      paths.flatMap((path) => path.getAttribute('d')!.match(/M/g)),
+    );
+    expect(lines).toHaveLength(2);
   }, WAIT_MS);
   await main.click('[aria-label="适应画布"]');
   await main.waitFor('.react-flow__edges .react-flow__edge');

@@ -140,6 +140,30 @@ test('the caret stays in sight behind a long text that is pasted', async () => {
   await main.page.waitForFunction(() => document.querySelector('.md-editor__page')!.scrollTop > 1000);
 });
 
+test('in a long text the caret goes on from where it stands, however far the page has moved', async () => {
+  const lines = Array.from({ length: 130 }, (_, index) => `Line ${index}`);
+  writeFileSync(join(harbour, 'publish.md'), `${lines.join('\n\n')}\n`);
+  await main.click('.project-documents ::-p-text(发布稿)');
+  await main.waitFor('.ProseMirror ::-p-text(Line 0)');
+  for (const [line, key, next] of [
+    [63, 'ArrowDown', 'Line 64'],
+    [64, 'ArrowUp', 'Line 63'],
+    [70, 'End', 'Line 129'],
+  ] as const) {
+    await main.click(`.ProseMirror p ::-p-text(Line ${line})`);
+    await main.page.$eval('.md-editor__page', (page) => page.scrollTo(0, 0));
+    await main.evaluate('new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn, 100)))');
+    if (key === 'End') await main.page.keyboard.down('Control');
+    await main.page.keyboard.press(key);
+    await main.page.keyboard.up('Control');
+    await main.page.waitForFunction(
+      (next) => getSelection()?.focusNode?.parentElement?.closest('p')?.textContent === next,
+      {},
+      next,
+    );
+  }
+});
+
 test('every kind of file shows what is in it', async () => {
   const paper = await PDFDocument.create();
   paper.addPage([300, 200]).drawRectangle({ width: 300, height: 200 });

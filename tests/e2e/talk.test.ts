@@ -207,7 +207,7 @@ test('who reads a long reply stays at its paragraph while the rest is drawn abov
   await main.waitFor('[data-id="wordy-1"] .tl-markdown p');
   const moved = await main.evaluate(async () => {
     const box = document.querySelector('.chat-scroll__box')!;
-    const paragraphs = () => [...document.querySelectorAll('[data-id="wordy-1"] .tl-markdown > p')];
+    const paragraphs = () => [...document.querySelectorAll('[data-id="wordy-1"] .tl-markdown p')];
     box.scrollTop -= 500;
     await new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));
     const { top: edge } = box.getBoundingClientRect();

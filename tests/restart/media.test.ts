@@ -37,7 +37,7 @@ afterEach(async () => {
 /** Asks for these channels once the queue is open. */
 function startProgram(...requests: [channel: string, payload: object][]): ChildProcess {
   const script = join(import.meta.dirname, 'mediaQueue.ts');
-  const loader = join(import.meta.dirname, '../../scripts/tsx.mjs');
+  const loader = new URL('../../scripts/tsx.mjs', import.meta.url).href;
   const { email, password } = doubles.hosted.user;
   const args = ['--import', loader, script, email, password, JSON.stringify(requests)];
   const child = spawn(process.execPath, args, {

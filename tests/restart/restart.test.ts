@@ -21,7 +21,7 @@ afterEach(async () => {
 
 function startProgram() {
   const script = join(import.meta.dirname, 'pictureQueue.ts');
-  const loader = join(import.meta.dirname, '../../scripts/tsx.mjs');
+  const loader = new URL('../../scripts/tsx.mjs', import.meta.url).href;
   const child = spawn(process.execPath, ['--import', loader, script], {
     env: { ...process.env, ...doubles.env },
     stdio: ['ignore', 'pipe', 'inherit'],

@@ -44,6 +44,8 @@ export function createGroup(
   nodes: CanvasNode[],
   nodeIds: readonly string[],
   groupId: string,
+  /** Its number follows. */
+  name = '分组',
 ): CanvasNode[] | undefined {
   const wanted = new Set(nodeIds);
   const chosen = nodes.filter(({ id }) => wanted.has(id));
@@ -59,7 +61,7 @@ export function createGroup(
     type: 'nodeGroup',
     position,
     data: {
-      label: `分组 ${nodes.filter(isGroup).length + 1}`,
+      label: `${name} ${nodes.filter(isGroup).length + 1}`,
       collapsed: false,
       childCount: members.length,
     },

@@ -3,7 +3,8 @@ import { isPlainObject, presentFields } from '../../json';
 import type { CanvasEdge, CanvasNode } from '../CanvasDocument';
 import { type Canvas, createCanvasEdge } from '../canvasText';
 import { groupOfNewChild, placeNewNodeInGroup } from '../groups/editGroups';
-import type { Point } from './boxes';
+import { estimateNodeHeight, estimateNodeWidth } from '../layout/nodeSize';
+import { DEFAULT_NODE_HEIGHT, type Point } from './boxes';
 import type { CanvasNodeType } from './kinds';
 import { type CanvasSurroundings, newNodeData, newNodeStyle } from './newNodeData';
 import { normalizeNodeData } from './normalizeNodeData';
@@ -14,6 +15,8 @@ const CHILD_OFFSET = 300;
 const SIBLING_OFFSET = 120;
 const SCENE_OFFSET = 200;
 const PANE_STEP = 50;
+/** Between a new child and what it would have covered. */
+const FREE = 40;
 
 export interface NewCanvasNode {
   id: string;
@@ -54,6 +57,7 @@ export function addCanvasNode(
     sourcePosition: 'right',
     targetPosition: 'left',
   };
+  if (parent) node.position = besideOthers(node, parent, nodes);
   const group = groupOfNewChild(nodes, parent, groupId);
   const edge = parent && edgeToChild(parent, node, sourceHandle);
   return {
@@ -123,6 +127,26 @@ export function childNodePosition(
 ): Point {
   if (!parent) return otherwise;
   return { x: parent.position.x + CHILD_OFFSET, y: parent.position.y + SIBLING_OFFSET * index };
+}
+
+/** Nothing is covered: neither a parent that is wide, as a storyboard is, nor the children that it has. */
+function besideOthers(node: CanvasNode, parent: CanvasNode, nodes: CanvasNode[]): Point {
+  let { x, y } = node.position;
+  const edge = parent.position.x + estimateNodeWidth(parent);
+  if (x > parent.position.x && x < edge) x = edge + FREE;
+  const right = x + estimateNodeWidth(node);
+  const inColumn = nodes.filter(
+    (other) =>
+      other.parentId === parent.parentId &&
+      other.position.x < right &&
+      other.position.x + estimateNodeWidth(other) > x,
+  );
+  for (const other of inColumn.sort((a, b) => a.position.y - b.position.y)) {
+    const bottom = other.position.y + estimateNodeHeight(other);
+    // As low as an empty node may be: it should find a place between two rows.
+    if (other.position.y < y + DEFAULT_NODE_HEIGHT && bottom > y) y = bottom + FREE;
+  }
+  return { x, y };
 }
 
 function placeOfChildScene(parent: CanvasNode, edges: CanvasEdge[]): Point {

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { MULTI_DIALOGUE_MODEL_ID } from '../../generation/dialogue/multiDialogue';
+import { type DialogueCastMember, MULTI_DIALOGUE_MODEL_ID } from '../../generation/dialogue/multiDialogue';
 import type { LtxDirectorScalars } from '../../generation/director/scalars';
 import type { LtxDirectorTimeline } from '../../generation/director/timeline';
 import {
@@ -52,16 +52,6 @@ const skill = z
   .optional()
   .catch(undefined)
   .transform((id) => (id?.trim() ? resolveSkillId(id.trim()) : undefined));
-
-/** One speaker of a dialogue, with the voice to speak in. */
-export type DialogueCastMember = {
-  characterId: string;
-  name: string;
-  avatarUrl?: string;
-  /** 1 to 8, as in the script's "[s1]". */
-  speakerIndex: number;
-  referenceAudioUrl: string;
-};
 
 /** A column that the user added to a shot table; its values are in the shots' `customFields`. */
 export type StoryboardColumn = { key: string; label: string };

@@ -6,7 +6,7 @@ import {
 } from '../../generation/director/validateLtxDirectorRequest';
 import { validateAiMusicParams } from '../../generation/music/aiMusic';
 import { quorvelSecondsFromFrames } from '../../generation/studio/frames';
-import { QUORVEL_STUDIO_MODEL_ID, withMediaOfMode } from '../../generation/studio/modes';
+import { QUORVEL_STUDIO_MODEL_ID } from '../../generation/studio/modes';
 import { QuorvelStudioValidationError } from '../../generation/studio/QuorvelStudioValidationError';
 import {
   QUORVEL_MAX_SEGMENT_SECONDS,
@@ -15,6 +15,7 @@ import {
 } from '../../generation/studio/sourceSegments';
 import { buildQuorvelStudioRequest } from '../../generation/studio/studioRequest';
 import { validateQuorvelStudioNode } from '../../generation/studio/validateQuorvelStudio';
+import { withMediaOfMode } from '../../generation/studio/withMediaOfMode';
 import { textOf } from '../../json';
 import { isValidReferenceAudioDuration } from '../../series/referenceVoice';
 import type { ModelType } from '../../settings/models';

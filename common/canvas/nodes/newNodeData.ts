@@ -165,7 +165,7 @@ export function newNodeData(
       return { label, shots: [], customColumns: [], ...given };
     case 'imageReversePrompt':
       return {
-        label: '图片反推',
+        label: titled('imageReversePrompt'),
         sourceImageUrl: null,
         sourceImagePath: null,
         generatedPrompt: null,

@@ -58,6 +58,7 @@ test('children lie beside their parent, one below the other, and take what it of
       { id: 'second', shotNumber: 2 },
     ],
   });
+  board.position.y = 2000;
   const start = canvasOf(
     [scene, board],
     [link('board', 'scene'), link('board', 'scene', { targetHandle: 'b' })],
@@ -70,10 +71,11 @@ test('children lie beside their parent, one below the other, and take what it of
     position: { x: 300, y: 0 },
     data: { prompt: 'Look  here', sourceImageUrls: ['a.png'], size: '720x1280', model: 'image-model' },
   });
-  expect(add(image, 'next', 'aiText', 'scene').nodes.at(-1)?.position).toEqual({ x: 300, y: 120 });
+  // Nothing is covered: no earlier child, and no wide parent.
+  expect(add(image, 'next', 'aiText', 'scene').nodes.at(-1)?.position).toEqual({ x: 300, y: 380 });
   expect(add(image, 'next', 'canvasScene', 'scene').nodes.at(-1)?.position).toEqual({ x: 0, y: 320 });
   const row = add(start, 'new', 'aiImage', 'board', 'shot-third');
-  expect(row.nodes.at(-1)?.position).toEqual({ x: 300, y: 480 });
+  expect(row.nodes.at(-1)?.position).toEqual({ x: 824, y: 2480 });
   expect(row.edges.at(-1)).toMatchObject({ sourceHandle: 'shot-third', targetHandle: 'target' });
   expect(add(start, 'new', 'aiVoiceClone', 'scene').edges.at(-1)).toMatchObject({ targetHandle: 'audio' });
   expect(add(start, 'new', 'aiMultiDialogue', 'scene').edges).toBe(start.edges);

@@ -1,10 +1,18 @@
-import type { DialogueCastMember } from '../../canvas/nodes/data';
-
 export const MULTI_DIALOGUE_MODEL_ID = 'indextts2-mc';
 export const MAX_DIALOGUE_SPEAKERS = 8;
 
 /** "[s1] Hello": one digit, in lower case. Every other line is a note that nobody speaks. */
 const SPEAKER_TAG_LINE = /^(\s*)\[s([1-8])\](.*)$/;
+
+/** One speaker of a dialogue, with the voice to speak in. */
+export type DialogueCastMember = {
+  characterId: string;
+  name: string;
+  avatarUrl?: string;
+  /** 1 to 8, as in the script's "[s1]". */
+  speakerIndex: number;
+  referenceAudioUrl: string;
+};
 
 export interface DialogueLine {
   speakerIndex: number;

@@ -8,3 +8,4 @@ export * from './sourceSegments';
 export * from './studioNode';
 export * from './studioRequest';
 export * from './validateQuorvelStudio';
+export * from './withMediaOfMode';

@@ -1,6 +1,3 @@
-import type { QuorvelStudioNodeData } from '../../canvas/nodes/data';
-import { compactImageSlots } from './imageSlots';
-
 export const QUORVEL_STUDIO_MODEL_ID = 'quorvel-studio';
 
 interface StudioMode {
@@ -49,17 +46,6 @@ export function quorvelModeRequirements(mode: QuorvelStudioMode) {
     showReferenceVideo: referenceVideo,
     requiredImageCount: images ? 1 : 0,
     optionalImageIndices: images ? [1, 2, 3, 4, 5, 6, 7] : [],
-  };
-}
-
-/** The node with the media that its mode works with. Those of other modes wait in it unseen, and are no part of the film. */
-export function withMediaOfMode(data: QuorvelStudioNodeData): QuorvelStudioNodeData {
-  const { needs } = QUORVEL_MODES[data.mode];
-  return {
-    ...data,
-    ...(!needs.source && { source: null, sourceSegments: null }),
-    ...(!needs.images && { images: compactImageSlots([]) }),
-    ...(!needs.referenceVideo && { referenceVideo: null }),
   };
 }
 

@@ -2,7 +2,8 @@ import { z } from 'zod';
 import type { QuorvelStudioNodeData } from '../../canvas/nodes/data';
 import { QUORVEL_FPS_MAX, QUORVEL_FPS_MIN, QUORVEL_LENGTH_LIMITS } from './frames';
 import { QUORVEL_IMAGE_SLOT_COUNT } from './imageSlots';
-import { QUORVEL_STUDIO_MODES, withMediaOfMode } from './modes';
+import { QUORVEL_STUDIO_MODES } from './modes';
+import { withMediaOfMode } from './withMediaOfMode';
 
 const { min, max } = QUORVEL_LENGTH_LIMITS;
 const lengthRule = `length must be an integer in ${min}..${max}`;

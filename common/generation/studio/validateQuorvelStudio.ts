@@ -1,8 +1,9 @@
 import type { QuorvelMediaSlot, QuorvelStudioNodeData } from '../../canvas/nodes/data';
 import { hasNoImageSlotGaps, QUORVEL_MAX_REFERENCE_IMAGES } from './imageSlots';
-import { QUORVEL_MODES, type QuorvelStudioMode, withMediaOfMode } from './modes';
+import { QUORVEL_MODES, type QuorvelStudioMode } from './modes';
 import { QuorvelStudioValidationError } from './QuorvelStudioValidationError';
 import { validateSourceSegments } from './sourceSegments';
+import { withMediaOfMode } from './withMediaOfMode';
 
 export interface QuorvelStudioMedia {
   mode: QuorvelStudioMode;

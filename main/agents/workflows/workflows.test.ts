@@ -279,7 +279,7 @@ test('jobs outlive a suspension and a kill without a second order, and end when 
   await isTold('Still.');
 
   expect(await ask('workflow:cancel', runId)).toEqual({ success: true });
-  await expect.poll(() => nodesOf('long').film).toMatchObject({ status: 'error', errorMessage: 'Cancelled' });
+  await expect.poll(() => nodesOf('long').film).toMatchObject({ status: 'error', errorMessage: '已取消' });
   expect(taskQueueService.getQueue({ runId })).toMatchObject([{ status: 'cancelled' }]);
   expect(await runsOf('long')).toMatchObject([{ status: 'canceled' }]);
   expect(await chat.sessions.getHistory('long', 'assets')).toEqual([]);

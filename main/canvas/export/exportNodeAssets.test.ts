@@ -34,6 +34,8 @@ test('files lie in a folder for each group, under names that every system takes,
     node('3', ' ', undefined, 'plain', 'my%20pic.jpeg?v=1'),
     node('4', 'x', 'up', '.env'),
     node('5', '海'.repeat(500), 'ring', '1.png'),
+    group('end', 'The end...'),
+    node('6', 'Aux', 'end', '1.png'),
   ];
   const paths = planAssetExport(nodes, ' My: files ').map(({ zipPath }) => zipPath);
   expect(paths).toEqual([
@@ -45,6 +47,7 @@ test('files lie in a folder for each group, under names that every system takes,
     'My_ files/3_2.jpeg',
     '_/x.bin',
     `Ring/${'海'.repeat(73)}.png`,
+    'The end/Aux_.png',
   ]);
 });
 

@@ -1,5 +1,6 @@
 import type { AssetExportRequest } from '../../../bridge';
 import { findMediaAddresses, nodeDisplayLabel } from '../../../common/canvas';
+import { fitForWindows } from '../../../common/paths';
 
 type ExportedNode = AssetExportRequest['nodes'][number];
 
@@ -43,7 +44,7 @@ export function toFileName(text: string): string {
   const letters = [...plain].slice(0, LONGEST_NAME);
   while (Buffer.byteLength(letters.join('')) > LONGEST_NAME) letters.pop();
   // Names of dots alone lead out of the folder.
-  return letters.join('').trim().replace(/^\.+$/, '_') || 'untitled';
+  return fitForWindows(letters.join('').trim().replace(/^\.+$/, '_')) || 'untitled';
 }
 
 /** The outermost first. */

@@ -16,6 +16,11 @@ const onDisk = async () =>
 
 const running = toMilestonePart(buildRunningMilestone('viral-writer'));
 const failed = toMilestonePart(buildErrorMilestone('viral-writer', 'too short'));
+const refusal = JSON.stringify({ text: '[Delegation Rejected] Not now.' });
+const turnedDown: MessagePart[] = [
+  { ...call('agent-viralWriter'), toolCallId: '1' },
+  { type: 'tool-result', toolName: 'agent-viralWriter', toolCallId: '1', content: refusal },
+];
 
 test.each<[string, MessagePart[], (disk: MessagePart[]) => MessagePart[]]>([
   ['in place of a step that was cut off', [running, text('b')], ([, script]) => [script!, text('b')]],
@@ -30,6 +35,7 @@ test.each<[string, MessagePart[], (disk: MessagePart[]) => MessagePart[]]>([
     [call('agent-viralWriter'), failed],
     () => [call('agent-viralWriter'), failed],
   ],
+  ['nothing of a step that was not allowed to begin', turnedDown, () => turnedDown],
   [
     'nothing when it had an article written',
     [{ ...call('dispatch_workflow'), content: '{"workflowId":"article"}' }],
@@ -44,7 +50,7 @@ test.each<[string, MessagePart[], (disk: MessagePart[]) => MessagePart[]]>([
 
 test('what the chat shows already is not shown again', async () => {
   const [research] = await onDisk();
-  const sessionFingerprints = new Set([milestoneFingerprint(research!)!]);
-  const parts = await backfillPhaseMilestones('p', [call('delegate')], { onDisk, sessionFingerprints });
+  const readKnown = () => new Set([milestoneFingerprint(research!)!]);
+  const parts = await backfillPhaseMilestones('p', [call('delegate')], { onDisk, readKnown });
   expect(parts).toHaveLength(2);
 });

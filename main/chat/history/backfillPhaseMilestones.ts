@@ -1,5 +1,6 @@
 import {
   buildFileMilestone,
+  findRefusedDelegations,
   type MessagePart,
   milestoneFingerprint,
   parsePhaseMilestone,
@@ -11,8 +12,8 @@ import { getPlanArtifactSpec, PLAN_PRIMITIVES } from '../../../common/storyboard
 import { readPlanArtifact, readProjectTypeAndAspectRatio, validatePlanArtifactContent } from '../../projects';
 
 interface BackfillOptions {
-  /** Milestones that the session shows already: they are not added again. */
-  sessionFingerprints?: ReadonlySet<string>;
+  /** The fingerprints of what other messages of the chat show: those files are not this reply's doing. */
+  readKnown?(): Promise<ReadonlySet<string>> | ReadonlySet<string>;
   /** For who asks for many replies of one project at once. */
   onDisk?(): Promise<MessagePart[]>;
 }
@@ -24,13 +25,14 @@ interface BackfillOptions {
 export async function backfillPhaseMilestones(
   projectId: string,
   parts: MessagePart[],
-  { sessionFingerprints = new Set(), onDisk = () => readDiskMilestoneParts(projectId) }: BackfillOptions = {},
+  { readKnown, onDisk = () => readDiskMilestoneParts(projectId) }: BackfillOptions = {},
 ): Promise<MessagePart[]> {
   const isOpen = findOpenSteps(parts);
   if (!isOpen) return parts;
-  return (await onDisk())
-    .filter((part) => isOpen(stepOf(part)) && !sessionFingerprints.has(milestoneFingerprint(part)!))
-    .reduce(withMilestone, parts);
+  const found = (await onDisk()).filter((part) => isOpen(stepOf(part)));
+  if (found.length === 0) return parts;
+  const known = await readKnown?.();
+  return found.filter((part) => !known?.has(milestoneFingerprint(part)!)).reduce(withMilestone, parts);
 }
 
 /** Tells the steps that the reply has begun and not ended; nothing when there can be none. */
@@ -38,9 +40,10 @@ function findOpenSteps(parts: readonly MessagePart[]): ((step: string | undefine
   const begun = new Set<string>();
   const ended = new Set<string>();
   let isAnyBegun = false;
+  const refused = findRefusedDelegations(parts);
   for (const part of parts) {
     const { type, content, toolName = '' } = part;
-    if (!showsDelegation(part)) continue;
+    if (!showsDelegation(part) || refused.has(part.toolCallId)) continue;
     const milestone = type === 'phase-milestone' ? parsePhaseMilestone(content) : undefined;
     if (milestone) (milestone.status === 'running' ? begun : ended).add(milestone.agentId);
     else if (/^agent[-_]/i.test(toolName)) begun.add(toSubAgentKey(toolName.slice('agent-'.length)));

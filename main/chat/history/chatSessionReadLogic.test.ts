@@ -115,4 +115,7 @@ test('a reply gains what its agents wrote meanwhile, and keeps it', async () => 
   expect(JSON.stringify(before)).toContain('phase-milestone');
   expect(await milestones()).toEqual([[], ['researcher'], [], [], []]);
   expect(stored()).toEqual(before);
+  // A later reply, whose agent was stopped, has not written the file again.
+  say('topic', 'e', { parts: delegated, workflowAgentId: 'orchestrator', isInterrupted: true });
+  expect(await milestones()).toEqual([[], ['researcher'], [], [], []]);
 });

@@ -1,5 +1,6 @@
 import {
   type ChatMessage,
+  collectMilestoneFingerprints,
   isQueueMarker,
   type MessagePart,
   normalizeMessageParts,
@@ -58,19 +59,26 @@ export async function runChatSessionReadOp<Op extends keyof ChatReadOps>(
     const sql = `${MESSAGE_SELECT} WHERE s.project_id = ? AND s.stage_id IN (${stages}) ${last}
       ORDER BY s.stage_id, m.sort_order`;
     const values = [projectId, ...stageIds, ...(newest ? [newest] : [])];
-    return assemble(projectId, database.execute({ sql, args: values }).rows, {}, onPage);
+    return assemble(database, projectId, database.execute({ sql, args: values }).rows, {}, onPage);
   }
   if (op === 'loadSession' || op === 'loadSessionSince') {
     const { projectId, stageId = 'topic', afterSortOrder = -1 } = args as ChatReadOps['loadSessionSince'];
     const since = op === 'loadSessionSince' ? 'AND m.sort_order > ?' : '';
     const sql = `${MESSAGE_SELECT} WHERE s.project_id = ? AND s.stage_id = ? ${since} ORDER BY m.sort_order`;
     const values = [projectId, stageId, ...(since ? [afterSortOrder] : [])];
-    return assemble(projectId, database.execute({ sql, args: values }).rows, { [stageId]: [] }, onPage);
+    return assemble(
+      database,
+      projectId,
+      database.execute({ sql, args: values }).rows,
+      { [stageId]: [] },
+      onPage,
+    );
   }
   throw new Error(`Unknown chat session read op: ${op}`);
 }
 
 async function assemble(
+  database: Database,
   projectId: string,
   rows: SqlRow[],
   histories: Record<string, ChatMessage[]>,
@@ -80,6 +88,7 @@ async function assemble(
   // The files are the same for every message of the read.
   let milestones: Promise<MessagePart[]> | undefined;
   const onDisk = () => (milestones ??= readDiskMilestoneParts(projectId));
+  const withMilestones: Record<string, ChatMessage[]> = {};
 
   for (const [index, row] of rows.entries()) {
     if (row.msg_id === null) continue;
@@ -96,12 +105,26 @@ async function assemble(
     // A run that is at work, or waits, tells its progress itself.
     const isOver = isOrchestratorReply(message) && !message.workflowRunId;
     if (!message.parts || message.isDamaged || !isOver) continue;
-    const parts = await backfillPhaseMilestones(projectId, message.parts, { onDisk });
+    const readKnown = () => {
+      withMilestones[stage] ??= readMessagesWithMilestones(database, projectId, stage);
+      return collectMilestoneFingerprints(withMilestones[stage].filter(({ id }) => id !== message.id));
+    };
+    const parts = await backfillPhaseMilestones(projectId, message.parts, { onDisk, readKnown });
     if (parts === message.parts) continue;
     message.parts = parts;
     page.dirty.push({ messageId: message.id, parts });
   }
   return page;
+}
+
+/** All of a chat, whichever part of it is asked for. */
+function readMessagesWithMilestones(database: Database, projectId: string, stageId: string): ChatMessage[] {
+  const { rows } = database.execute({
+    sql: `${MESSAGE_SELECT}
+          WHERE s.project_id = ? AND s.stage_id = ? AND m.parts_json LIKE '%"phase-milestone"%'`,
+    args: [projectId, stageId],
+  });
+  return rows.map(rowToChatMessage);
 }
 
 function isOrchestratorReply({ role, workflowAgentId }: ChatMessage): boolean {

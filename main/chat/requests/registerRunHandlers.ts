@@ -47,7 +47,11 @@ export function registerRunHandlers(services: ChatServices): void {
     const ids = new Set([...runs.getKnownProjectIds(), ...mediaActivity.getActiveProjectIds()]);
     return ipcOk({ states: [...ids].map((id) => runs.getState(id)) });
   });
-  registerIpcHandler(channels.syncProjectRunState, ({ projectId }) => ipcOk(runs.getSyncPayload(projectId)));
+  registerIpcHandler(channels.syncProjectRunState, ({ projectId }) => {
+    const sync = runs.getSyncPayload(projectId);
+    const agentReplies = sync?.activeRunId ? chat.workflowMessages.listOpen(sync.activeRunId) : [];
+    return ipcOk(sync && { ...sync, agentReplies });
+  });
   registerIpcHandler(
     channels.estimateContextUsage,
     answer('Failed to estimate context usage', async (request) =>

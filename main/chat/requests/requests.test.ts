@@ -78,7 +78,9 @@ test('a damaged message does not lock its chat', async () => {
   expect(await ids()).toEqual(['x']);
   await dataOf(ask('chat:deleteMessage', { ...place, messageId: 'x' }));
   expect(await ids()).toEqual([]);
+  memory.storage.addMessage({ threadId: 'p/damaged', resourceId: 'p', role: 'user', content: 'x' });
   await dataOf(ask('chat:delete', place));
+  expect(memory.recall('p/damaged')).toEqual([]);
 });
 
 test('chats are uploaded once, and again when they have grown', async () => {

@@ -5,9 +5,12 @@ import {
   type RevertPlan,
   type RevertScope,
 } from '../sessions/revertMessages';
+import { memoryThreadsOf } from '../supervisor/resolveMemoryThread';
 import type { ChatServices } from './ChatServices';
 
 type Services = Pick<ChatServices, 'chat' | 'runs' | 'directChats' | 'memory'>;
+
+const BEGINNING_OF_TIME = new Date(0).toISOString();
 
 interface MessagePlace {
   projectId: string;
@@ -31,7 +34,7 @@ export async function revertChat(
     // The run that was ended has had its last word by now.
     const plan = planRevert(database, place);
     // A run that goes on is older than all that is taken back, and nothing of this has begun.
-    if (!spared) await forget(memory, place, plan);
+    if (!spared) await forget(memory, place, plan, scope);
     applyRevert(database, plan, scope, spared?.runId);
   });
 }
@@ -40,14 +43,16 @@ async function forget(
   memory: Services['memory'],
   { projectId, stageId }: MessagePlace,
   { threadId, since, keepsRequest }: RevertPlan,
+  scope: RevertScope,
 ): Promise<void> {
-  const thread = `${projectId}/${stageId}`;
-  for (const id of [thread, `${thread}:safe`, threadId]) {
+  // The agents keep in mind what stays in their chats.
+  const withSubAgents = scope === 'all';
+  for (const id of [...memoryThreadsOf(projectId, stageId), threadId]) {
     // A reply is taken back, and its question stays: the agent must know it as well.
     const [first] = keepsRequest
       ? memory.storage.messagesBetween(id, justBefore(since), '~', { from: 'oldest', limit: 1 })
       : [];
-    await memory.forget(id, first?.role === 'user' ? justAfter(first.createdAt) : since);
+    await memory.forget(id, first?.role === 'user' ? justAfter(first.createdAt) : since, { withSubAgents });
   }
 }
 
@@ -56,7 +61,7 @@ function justBefore(time: string): string {
 }
 
 export async function deleteChat(
-  { chat, runs, directChats }: Services,
+  { chat, runs, directChats, memory }: Services,
   projectId: string,
   stageId: string,
 ): Promise<void> {
@@ -68,7 +73,8 @@ export async function deleteChat(
   });
   const messageIds = rows.map(({ id }) => id);
   await directChats.endChatsOf(messageIds);
-  await runs.withoutRunsOf(projectId, messageIds, () => {
+  await runs.withoutRunsOf(projectId, messageIds, async () => {
+    for (const id of memoryThreadsOf(projectId, stageId)) await memory.forget(id, BEGINNING_OF_TIME);
     sessions.deleteSession(projectId, stageId);
   });
 }

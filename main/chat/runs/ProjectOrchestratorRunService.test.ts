@@ -426,3 +426,20 @@ test('a revert ends what works on the messages, and the agents forget them', asy
     error: 'Chat message not found: gone',
   });
 });
+
+test.each([
+  { scope: 'all' as const, kept: 0 },
+  { scope: 'orchestrator-only' as const, kept: 1 },
+])('with the scope $scope agents remember what their chats keep', async ({ scope, kept }) => {
+  say('a', 'one');
+  const agent = services.chat.workflowMessages.create('a', 'script', 'run-of-one', 'writer', 'viral-writer');
+  await services.chat.workflowMessages.complete(agent.streamId);
+  for (const threadId of ['a/topic', 'a/topic/viralWriter-1'])
+    memory.storage.addMessage({ threadId, resourceId: 'a', role: 'user', content: 'write' });
+  const place = { projectId: 'a', stageId: 'topic', messageId: 'question-a-one' };
+  await dataOf(ask('chat:revert', { ...place, scope }));
+  expect(await history('a')).toEqual([]);
+  expect(memory.recall('a/topic')).toEqual([]);
+  expect(await services.chat.sessions.getHistory('a', 'script')).toHaveLength(kept);
+  expect(memory.recall('a/topic/viralWriter-1')).toHaveLength(kept);
+});

@@ -322,7 +322,11 @@ export class ProjectOrchestratorRunService {
       activeStreamId: state.activeStreamId,
       activeAssistantMessageId: state.activeAssistantMessageId,
       activeRunId: state.activeRunId,
-      activeReply: reply && { content: reply.text, parts: reply.parts },
+      activeReply: reply && {
+        content: reply.text,
+        parts: reply.parts,
+        gatewayTrouble: reply.gatewayTrouble,
+      },
       pendingGate: gateOf(bucket),
       suspendedRun: bucket.activeRun ? undefined : bucket.waiting[0]?.run,
     };

@@ -1,6 +1,6 @@
 import { readProjectById } from '../../projects';
 import { getSettings } from '../../settings';
-import { showProjectNotification } from '../../shell';
+import { getMainWindow, showProjectNotification } from '../../shell';
 import { isForegroundProject } from './foregroundProject';
 import type { RunFinishedEvent } from './ProjectOrchestratorRunService';
 
@@ -19,9 +19,9 @@ export function notifyOrchestratorRunFinished({ projectId, outcome }: RunFinishe
   return notify(projectId, ENDINGS[outcome]);
 }
 
-/** The project in front needs no notice: its window shows what happens. Never rejects. */
+/** The project in front needs no notice: its window shows what happens, unless it is hidden. Never rejects. */
 async function notify(projectId: string, key: string): Promise<void> {
-  if (isForegroundProject(projectId)) return;
+  if (isForegroundProject(projectId) && getMainWindow()?.isVisible()) return;
   try {
     if (!(await getSettings()).notifications?.enabled) return;
     const topic = (await readProjectById(projectId))?.topic || projectId;

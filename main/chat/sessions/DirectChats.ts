@@ -26,6 +26,7 @@ import { applyEpisodeScopedRequestContext } from '../../canvas';
 import { buildProjectContextPrompt, type ProjectContextFields } from '../../instructions';
 import { getProjectDir, readProjectById, resolveSafePath } from '../../projects';
 import { explainFailure, translateMain } from '../../requests';
+import { explainCut } from '../explainCut';
 import { buildInteractionDecisionText } from '../runs/interactionDecision';
 import { PendingResolverMap } from '../runs/PendingResolverMap';
 import { agentStatusTracker } from '../status/AgentStatusTracker';
@@ -106,6 +107,8 @@ export class DirectChats {
       throw error;
     } finally {
       this.chats.delete(streamId);
+      // The window may show it at work, or its question.
+      if (controller.signal.aborted) window.streamMessage({ projectId, streamId, chunk: { type: 'done' } });
     }
   }
 
@@ -156,6 +159,8 @@ class DirectTurn {
   private parts: MessagePart[] = [];
   private readonly toolCalls = new Map<string, StoredToolCall>();
   private reasoning = '';
+  /** Where that of the model's newest step begins. */
+  private stepStart = 0;
   private error: string | undefined;
 
   constructor(
@@ -195,11 +200,11 @@ class DirectTurn {
   }
 
   private take(event: StreamEvent): void {
-    if (event.type === 'reasoning-delta') {
-      this.reasoning += textOf(event.payload.text) ?? '';
-      return;
-    }
-    const chunk = mapAgentStreamEvent(event, [], [], this.toolCalls);
+    this.keepReasoning(event);
+    const cut = explainCut(event);
+    const chunk: StreamChunk | undefined = cut
+      ? { type: 'error', content: cut }
+      : mapAgentStreamEvent(event, [], [], this.toolCalls);
     if (!chunk) return;
     if (chunk.type === 'error') {
       if (isBenignStreamError(chunk.content ?? '', this.parts)) return;
@@ -208,6 +213,13 @@ class DirectTurn {
       this.parts = appendStreamChunk(this.parts, chunk);
     }
     this.send(chunk);
+  }
+
+  private keepReasoning({ type, payload }: StreamEvent): void {
+    if (type === 'reasoning-delta') this.reasoning += textOf(payload.text) ?? '';
+    if (type === 'step-start') this.stepStart = this.reasoning.length;
+    // The step begins anew after a wait, and thinks it all again.
+    if (type === 'gateway-wait') this.reasoning = this.reasoning.slice(0, this.stepStart);
   }
 
   private async askForApproval({ payload }: StreamEvent): Promise<boolean> {

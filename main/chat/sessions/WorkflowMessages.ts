@@ -3,6 +3,8 @@ import type { EventPayload } from '../../../bridge';
 import {
   appendStreamChunk,
   type ChatMessage,
+  type GatewayTrouble,
+  gatewayTroubleAfter,
   type MessagePart,
   type StreamChunk,
 } from '../../../common/chat';
@@ -21,6 +23,7 @@ interface OpenMessage {
   messageId: string;
   parts: MessagePart[];
   text: string;
+  gatewayTrouble?: GatewayTrouble;
   isStored: boolean;
 }
 
@@ -56,8 +59,9 @@ export class WorkflowMessages {
         : given;
     if (chunk.type === 'text') message.text += chunk.content ?? '';
     message.parts = appendStreamChunk(message.parts, chunk);
+    message.gatewayTrouble = gatewayTroubleAfter(message.gatewayTrouble, chunk);
     if (chunk.type === 'text') this.scheduler.schedule(streamId);
-    else this.scheduler.soon(streamId);
+    else if (chunk.type !== 'stream-notice') this.scheduler.soon(streamId);
     this.tell(message, chunk);
   }
 
@@ -122,6 +126,7 @@ export class WorkflowMessages {
         timestamp: new Date().toISOString(),
         stage: message.stageId,
         isStreaming: true,
+        gatewayTrouble: message.gatewayTrouble,
         workflowRunId: runId,
         workflowStepId: message.stepId,
         workflowAgentId: message.agentId,

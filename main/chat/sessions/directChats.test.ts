@@ -85,12 +85,31 @@ test('a reply that breaks off is kept with its error, and one that is stopped is
   expect(seen.at(-1)).toBe('error');
   expect((await replyIn('broken')).parts!.at(-1)!.type).toBe('error');
 
+  gateway.chat.reply({ model: 'researcher' }, { text: 'Half a', finishReason: 'length' });
+  expect((await talk('cut', { agentId: 'researcher' })).at(-1)).toBe('error');
+  expect(await replyIn('cut')).toMatchObject({ content: 'Half a', parts: [{}, { type: 'error' }] });
+
   gateway.chat.reply(
     { model: 'researcher' },
     { toolCalls: [{ name: 'write_it', arguments: { path: 'c' } }] },
   );
-  await talk('stopped', { agentId: 'researcher' }, () => chats.abort('stream-stopped'));
+  const stopped = await talk('stopped', { agentId: 'researcher' }, () => chats.abort('stream-stopped'));
+  expect(stopped.at(-1)).toBe('done');
   expect(await replyIn('stopped')).toMatchObject({ role: 'user' });
+});
+
+test('a wait for the model is told, and what it thought before does not count', async () => {
+  const thought = (text: string) => ({ choices: [{ delta: { reasoning_content: text } }] });
+  const answer = (...data: object[]) => ({
+    headers: { 'content-type': 'text/event-stream' },
+    body: data.map((one) => `data: ${JSON.stringify(one)}\n\n`).join(''),
+  });
+  const end = { choices: [{ delta: { content: 'Tea.' }, finish_reason: 'stop' }] };
+  gateway.answer({ body: { model: 'researcher' } }, answer(thought('Half a')));
+  gateway.answer({ body: { model: 'researcher' } }, answer(thought('A whole thought'), end));
+  const seen = await talk('waits', { agentId: 'researcher' });
+  expect(seen).toEqual(['stream-notice', 'stream-notice', 'text', 'done waits']);
+  expect(await replyIn('waits')).toMatchObject({ content: 'Tea.', reasoningContent: 'A whole thought' });
 });
 
 test('a text is written in one go, or not at all', async () => {
@@ -102,4 +121,6 @@ test('a text is written in one go, or not at all', async () => {
   expect(await write('late', AbortSignal.abort())).toEqual({ success: false, error: 'Aborted' });
   gateway.chat.reply({ model: 'text-generator' }, broken);
   expect(await write('another')).toMatchObject({ success: false });
+  gateway.chat.reply({ model: 'text-generator' }, { text: 'Half a', finishReason: 'length' });
+  expect(await write('a novel')).toMatchObject({ success: false, error: expect.stringContaining('改短') });
 });

@@ -5,6 +5,7 @@ import { RequestContext } from '../../../platform/agents';
 import { applyEpisodeScopedRequestContext } from '../../canvas';
 import { buildProjectContextPrompt } from '../../instructions';
 import { getProjectDir, readProjectById } from '../../projects';
+import { explainCutText } from '../explainCut';
 import type { AgentAccess } from './agentAccess';
 
 export interface GenerateTextRequest {
@@ -76,6 +77,8 @@ async function write(access: AgentAccess, request: GenerateTextRequest): Promise
     if (event.type === 'text-delta') text += textOf(event.payload.text) ?? '';
     // A text that broke off must not pass for a whole one.
     if (event.type === 'error') throw new Error(extractStreamErrorMessage(event));
+    const cut = explainCutText(event);
+    if (cut) throw new Error(cut);
   }
   signal?.throwIfAborted();
   return text;

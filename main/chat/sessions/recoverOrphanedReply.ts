@@ -31,14 +31,18 @@ export async function recoverOrphanedReply(
   return reply;
 }
 
-/** Whether the user had the last word with the orchestrator. */
+/**
+ * Whether the user had the last word with the orchestrator. A chat that has changed since lacks its reply because the
+ * user has deleted it.
+ */
 function waitsForReply({ database }: ChatSessions, projectId: string): boolean {
-  const { rows } = database.execute<{ role: string }>({
-    sql: `SELECT m.role FROM chat_messages m JOIN chat_sessions s ON s.id = m.session_id
+  const { rows } = database.execute<{ role: string; isChanged: number }>({
+    sql: `SELECT m.role, s.updated_at > m.timestamp AS isChanged
+          FROM chat_messages m JOIN chat_sessions s ON s.id = m.session_id
           WHERE s.project_id = ? AND s.stage_id = 'topic' AND (m.role = 'user' OR
             m.role = 'assistant' AND COALESCE(m.workflow_agent_id, '') IN ('', 'orchestrator', 'supervisor'))
           ORDER BY m.sort_order DESC LIMIT 1`,
     args: [projectId],
   });
-  return rows[0]?.role === 'user';
+  return rows[0]?.role === 'user' && !rows[0].isChanged;
 }

@@ -25,6 +25,14 @@ export function persistSupervisorStep(database: Database, step: SupervisorRunSte
   }
 }
 
+/** For a run that was given up while it waited in storage: nothing of it is at work any more. */
+export function abortSupervisorSteps(database: Database, runId: string): void {
+  database.execute({
+    sql: `UPDATE supervisor_run_steps SET status = 'aborted', completed_at = ? WHERE run_id = ? AND status = 'running'`,
+    args: [databaseTime(), runId],
+  });
+}
+
 function writeStep(database: Database, step: SupervisorRunStep): void {
   const { runId, agentKey } = step;
   const id = `${runId}:${agentKey}`;

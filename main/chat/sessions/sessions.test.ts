@@ -137,6 +137,9 @@ test.each([
     ]);
     expect([found, again].filter(Boolean)).toMatchObject([{ parts: [{ type: 'phase-milestone' }] }]);
     expect(await history('topic')).toHaveLength(2);
+    // What the user deletes stays away.
+    chat.sessions.deleteMessage('p', 'topic', (found ?? again)!.id);
+    expect(await chat.recoverOrphanedReply('p')).toBeUndefined();
   },
 );
 

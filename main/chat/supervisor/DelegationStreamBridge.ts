@@ -50,9 +50,13 @@ export class DelegationStreamBridge {
     return this.mirrors.get(toolCallId)?.text ?? '';
   }
 
+  /** The agent has had its last word; again for the same call does nothing. Never rejects. */
   async close(toolCallId: string, error?: string): Promise<void> {
     const mirror = this.mirrors.get(toolCallId);
     this.mirrors.delete(toolCallId);
-    if (mirror) await this.messages.complete(mirror.streamId, error);
+    if (!mirror) return;
+    await this.messages
+      .complete(mirror.streamId, error)
+      .catch((failure) => console.error('[supervisor:delegate:close-bridge]', failure));
   }
 }

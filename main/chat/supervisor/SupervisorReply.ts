@@ -1,4 +1,10 @@
-import { appendStreamChunk, type MessagePart, type StreamChunk } from '../../../common/chat';
+import {
+  appendStreamChunk,
+  type GatewayTrouble,
+  gatewayTroubleAfter,
+  type MessagePart,
+  type StreamChunk,
+} from '../../../common/chat';
 import type { ReplyContent } from './types';
 
 const SHORTEST_PAUSE_MS = 400;
@@ -9,6 +15,7 @@ const SHARE_OF_TIME = 1 / 50;
 export class SupervisorReply {
   parts: MessagePart[];
   text: string;
+  gatewayTrouble: GatewayTrouble | undefined;
   private timer: NodeJS.Timeout | undefined;
   private isDue = false;
   private isClosed = false;
@@ -24,6 +31,7 @@ export class SupervisorReply {
   add(chunk: StreamChunk): void {
     if (this.isClosed) return;
     this.parts = appendStreamChunk(this.parts, chunk);
+    this.gatewayTrouble = gatewayTroubleAfter(this.gatewayTrouble, chunk);
     if (chunk.type === 'text') this.text += chunk.content ?? '';
   }
 

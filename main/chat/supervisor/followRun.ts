@@ -1,6 +1,11 @@
 import type { ContextMemoryNotice, StreamChunk } from '../../../common/chat';
-import { autoApproveResumeData, extractStreamErrorMessage, readStreamChunks } from '../../../common/chat';
-import { isPlainObject, textOf } from '../../../common/json';
+import {
+  autoApproveResumeData,
+  extractStreamErrorMessage,
+  readStreamChunks,
+  toGatewayNotice,
+} from '../../../common/chat';
+import { isPlainObject } from '../../../common/json';
 import { findStageByAgentId, normalizeAgentId } from '../../../common/pipeline';
 import {
   type Agent,
@@ -10,6 +15,7 @@ import {
   unlessAborted,
 } from '../../../platform/agents';
 import { explainFailure, translateMain } from '../../requests';
+import { explainCut } from '../explainCut';
 import type { DelegationRun } from './delegation/DelegationRun';
 import { normalizeOmActivation } from './memoryNotices';
 import { readProjectAutoApprove } from './readProjectAutoApprove';
@@ -90,7 +96,7 @@ function handleEvent(run: RunAtWork, event: StreamEvent): Ending | Question | un
       const output = payload.output as StreamEvent | undefined;
       if (!isPlainObject(output)) return undefined;
       run.delegations.bridge.push(String(payload.toolCallId), output);
-      return handleGatewayEvent(run, output);
+      return showGatewayNotice(run, output);
     }
     case 'data-om-activation': {
       const notice = normalizeOmActivation(payload);
@@ -108,24 +114,25 @@ function handleEvent(run: RunAtWork, event: StreamEvent): Ending | Question | un
     case 'abort':
       return ABORTED;
     case 'finish':
-      return findCut(run, payload.finishReason);
+      return findCut(run, event);
     default:
-      return handleGatewayEvent(run, event);
+      return showGatewayNotice(run, event);
   }
 }
 
 /** A run that ends in the middle of its work, or of its words, has not completed. */
-function findCut({ delegations }: RunAtWork, reason: unknown): Ending | undefined {
-  const end = (error: string): Ending => ({ status: 'failed', message: 'Supervisor run was cut', error });
-  if (reason === 'length') return end(translateMain('chatRuns.replyCut'));
-  if (reason !== 'tool-calls') return undefined;
+function findCut({ delegations }: RunAtWork, event: StreamEvent): Ending | undefined {
+  const cut = explainCut(event);
+  if (!cut) return undefined;
   const { failedStep } = delegations;
-  const labelKey = failedStep && findStageByAgentId(normalizeAgentId(failedStep))?.labelKey;
-  return end(
-    labelKey
-      ? translateMain('chatRuns.stepNotFinished', { stage: translateMain(labelKey) })
-      : translateMain('chatRuns.stepLimit'),
-  );
+  const labelKey =
+    event.payload.finishReason === 'tool-calls' &&
+    failedStep &&
+    findStageByAgentId(normalizeAgentId(failedStep))?.labelKey;
+  const error = labelKey
+    ? translateMain('chatRuns.stepNotFinished', { stage: translateMain(labelKey) })
+    : cut;
+  return { status: 'failed', message: 'Supervisor run was cut', error };
 }
 
 /** One that was sent back to go on begins right after its own last word. */
@@ -134,11 +141,10 @@ function asNewParagraph({ parts }: SupervisorReply, chunk: StreamChunk): StreamC
   return isContinued ? { ...chunk, content: `\n\n${chunk.content}` } : chunk;
 }
 
-/** While the gateway fails and is asked again, the user sees why nothing happens. */
-function handleGatewayEvent({ callbacks }: RunAtWork, { type, payload }: StreamEvent): undefined {
-  if (type === 'gateway-wait')
-    callbacks.sendChunk({ type: 'stream-notice', content: textOf(payload.message) });
-  if (type === 'gateway-back') callbacks.sendChunk({ type: 'stream-notice', content: '' });
+/** The orchestrator's reply also tells of the waits of those who work for it. */
+function showGatewayNotice(run: RunAtWork, event: StreamEvent): undefined {
+  const notice = toGatewayNotice(event);
+  if (notice) showChunk(run, notice);
 }
 
 /** Puts a chunk into the reply and before the user. */

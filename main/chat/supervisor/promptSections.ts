@@ -1,9 +1,12 @@
+import { isSubAgentToolName } from '../../../common/pipeline';
 import { TOOL_IDS } from '../../tools';
 
 // What the orchestrator is told beside the project's facts.
 
 /** For a message that names agents: whom to hand the work to, and how far it goes. */
-export function buildMentionedAgentsHint(agentIds: readonly string[] = []): string | undefined {
+export function buildMentionedAgentsHint(mentioned: readonly string[] = []): string | undefined {
+  // An "@" also stands in mail addresses, and before the names of people in a pasted text.
+  const agentIds = mentioned.filter((id) => isSubAgentToolName(`agent-${id}`));
   if (agentIds.length === 0) return undefined;
   const mentions = (...ids: string[]) => ids.some((id) => agentIds.includes(id));
   const names = agentIds.map((id) => `@${id}`).join(', ');

@@ -4,7 +4,6 @@ import {
   dropKnownMilestones,
   type MessagePart,
   normalizeMessageParts,
-  showsDelegation,
 } from '../../../common/chat';
 import { backfillPhaseMilestones, readDiskMilestoneParts } from '../history/backfillPhaseMilestones';
 import type { ReplyContent, SupervisorChat, SupervisorStreamResult } from './types';
@@ -83,7 +82,10 @@ function verdictParts({
   return [{ type: 'error', content: errorCode ?? error ?? message, status: 'failed' }];
 }
 
-/** Completes the lines of progress by what lies on the disk, without those that earlier replies show. */
+/**
+ * Completes the lines of progress by what lies on the disk, without those that earlier replies show. The reply's own
+ * stay, also when a step has failed with the very words of an earlier one.
+ */
 async function withMilestones(
   { projectId, episodeId }: ReplyPlace,
   { parts, text }: ReplyContent,
@@ -94,11 +96,8 @@ async function withMilestones(
     const found = await onDisk();
     return found.length > 0 ? dropKnownMilestones(await readOthers(), found) : [];
   }
-  if (!parts.some(showsDelegation)) return parts;
-  const others = await readOthers();
-  const sessionFingerprints = collectMilestoneFingerprints(others);
-  const filled = await backfillPhaseMilestones(projectId, parts, { sessionFingerprints, onDisk });
-  return dropKnownMilestones(others, filled);
+  const readKnown = async () => collectMilestoneFingerprints(await readOthers());
+  return backfillPhaseMilestones(projectId, parts, { readKnown, onDisk });
 }
 
 /** A finished reply says at least that something was done. */

@@ -24,9 +24,10 @@ test('a greeting costs one model call', async () => {
   const projectId = await studio.project();
   studio.script({ text: '你好！想做什么？' });
   const before = studio.told('orchestrator').length;
-  const request = studio.say(projectId, '你好');
+  const request = studio.say(projectId, '你好，我是 me@harbour.org', { mentionedAgentIds: ['harbour'] });
   await studio.finish(projectId);
   expect(await studio.reply(request)).toMatchObject({ content: '你好！想做什么？', isInterrupted: false });
+  expect(studio.told('orchestrator').at(-1)).not.toContain('explicitly mentioned');
   expect(studio.told('orchestrator')).toHaveLength(before + 1);
 });
 
@@ -97,18 +98,20 @@ test.each([
   'an agent without a write is sent back, and the run of a %s ends with its attempts',
   async (_, episodes) => {
     const projectId = await studio.project({}, episodes);
-    studio.script(
-      { toolCalls: [delegate('researcher')] },
-      { toolCalls: [delegate('researcher')] },
-      { text: '没有人听到。' },
-    );
-    studio.says('researcher', { text: '调研报告已完成。' }, { text: '真的完成了。' });
-    const request = studio.say(projectId, '做一支广告');
-    await studio.finish(projectId);
+    const produce = async () => {
+      studio.script({ toolCalls: [delegate('researcher')] }, { toolCalls: [delegate('researcher')] });
+      studio.says('researcher', { text: '调研报告已完成。' }, { text: '真的完成了。' });
+      const asked = studio.say(projectId, '做一支广告');
+      await studio.finish(projectId);
+      return asked;
+    };
+    await produce();
+    // What fails with the same words a second time has failed all the same.
+    const request = await produce();
     expect(studio.told('researcher').at(-1)).toContain('上次校验失败（missing）：缺少 commit_plan_artifact');
     const reply = await studio.reply(request);
     expect(reply.parts?.find(({ type }) => type === 'phase-milestone')).toMatchObject({ status: 'error' });
-    expect(JSON.stringify(reply)).not.toContain('没有人听到');
+    expect(JSON.stringify(reply)).not.toContain('好的。');
     expect(reply.parts?.at(-1)).toMatchObject({
       type: 'error',
       content: expect.stringContaining('多次尝试'),
@@ -214,6 +217,20 @@ test('a question of a delegated agent outlives the process, and what was written
   expect(toldBack()).toEqual([expect.stringContaining('用户已批准「调研」环节产出')]);
 });
 
+test('a waiting run that is given up after a restart leaves no step at work', async () => {
+  const projectId = await studio.project();
+  studio.script({ toolCalls: [delegate('researcher')] });
+  studio.says('researcher', { toolCalls: [question] });
+  studio.say(projectId, '只做调研');
+  const steps = () =>
+    studio.studio.rows('SELECT status FROM supervisor_run_steps WHERE project_id = ?', projectId);
+  await studio.question(projectId);
+  await studio.restart({ killed: true });
+  expect(steps()).toEqual([{ status: 'running' }]);
+  await studio.runs.abort((await studio.question(projectId)).payload.streamId);
+  expect([studio.runs.getState(projectId).phase, steps()]).toEqual(['idle', [{ status: 'aborted' }]]);
+});
+
 test('a run that was answered and then stopped does not ask again at the next start', async () => {
   const projectId = await studio.project();
   studio.script({ toolCalls: [question] });
@@ -314,4 +331,16 @@ test('while the gateway is away the user sees why nothing happens', async () => 
   });
   expect(notices).toEqual([expect.stringContaining('Overloaded'), '']);
   expect((await studio.reply(request)).parts).toEqual([{ type: 'text', content: '回来了。' }]);
+});
+
+test.each([
+  ['length', '最大长度'],
+  ['content_filter', '内容审核'],
+])('an answer that ends by %s has failed, and says why', async (finishReason, words) => {
+  const projectId = await studio.project();
+  studio.script({ text: '说到一半', finishReason });
+  const request = studio.say(projectId, '你好');
+  await studio.finish(projectId);
+  const end = (await studio.reply(request)).parts?.at(-1);
+  expect(end).toMatchObject({ type: 'error', content: expect.stringContaining(words) });
 });

@@ -1,9 +1,10 @@
-import type { StreamChunk } from '../../../common/chat';
+import { type StreamChunk, toGatewayNotice } from '../../../common/chat';
 import { textOf, truncateToolResult } from '../../../common/json';
 import type { StreamEvent } from '../../../platform/agents';
 
 /** What an agent says or does, as the chat shows it; nothing for its other events. Long results are cut. */
-export function toStreamChunk({ type, payload }: StreamEvent): StreamChunk | undefined {
+export function toStreamChunk(event: StreamEvent): StreamChunk | undefined {
+  const { type, payload } = event;
   const toolName = textOf(payload.toolName) ?? 'unknown';
   const toolCallId = textOf(payload.toolCallId);
   switch (type) {
@@ -16,7 +17,7 @@ export function toStreamChunk({ type, payload }: StreamEvent): StreamChunk | und
     case 'tool-result':
       return { type, toolName, toolCallId, content: truncateToolResult(toJsonText(payload.result)) };
     default:
-      return undefined;
+      return toGatewayNotice(event);
   }
 }
 

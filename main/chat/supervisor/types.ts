@@ -1,4 +1,5 @@
 import type {
+  ChatMessage,
   MessagePart,
   StageApprovalAnswer,
   StageApprovalRequest,
@@ -83,7 +84,7 @@ export interface LiveRun {
   /** The memory thread. */
   threadId: string;
   /** What it has said and done so far. */
-  reply: Readonly<ReplyContent>;
+  reply: Readonly<ReplyContent & Pick<ChatMessage, 'gatewayTrouble'>>;
   /** Records an answer of the user in the reply; resolves when it is stored and sent. A blank text records nothing. */
   addDecision(text: string, toolCallId?: string): Promise<void>;
 }

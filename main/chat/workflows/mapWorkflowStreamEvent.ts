@@ -14,7 +14,7 @@ export type WorkflowStreamEvent =
 export const STEP_START_KIND = 'tessaloom-step-start';
 
 /** What the rest of a step's stream shows in a chat. */
-const SHOWN = ['text', 'tool-call', 'tool-result'];
+const SHOWN = ['text', 'tool-call', 'tool-result', 'stream-notice'];
 
 /** What an event of a run's stream means for the chats; nothing for most of them. */
 export function mapWorkflowStreamEvent({ type, payload }: StreamEvent): WorkflowStreamEvent | undefined {

@@ -4,13 +4,14 @@ import {
   type AgentRuntime,
   createAgentRuntime,
   createAgentStorage,
+  createMemory,
   defineWorkflow,
   RequestContext,
   type StepContext,
   type ToolContext,
 } from '../../../platform/agents';
 import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
-import { openMemoryDatabase } from '../../memory';
+import { buildMemoryOptions, openMemoryDatabase } from '../../memory';
 import { createDispatchWorkflowTool } from '../../tools';
 import { ChatService } from '../sessions/ChatService';
 import { dispatchWorkflow } from './dispatchWorkflow';
@@ -50,7 +51,10 @@ beforeAll(async () => {
   runtime = createAgentRuntime({
     agents: {},
     tools: {},
-    storage: createAgentStorage({ db: database, id: 'workflows' }),
+    memory: createMemory({
+      storage: createAgentStorage({ db: database, id: 'workflows' }),
+      options: buildMemoryOptions(),
+    }),
     workflows: {
       article: defineWorkflow({
         id: 'article',
@@ -123,6 +127,7 @@ test('each step of a run has a message in the chat of its stage', async () => {
 test('a cancelled run is no completed one', async () => {
   work = async (step) => {
     await begin(step, 'research', 'researcher');
+    await step.writer!.write({ type: 'gateway-wait', payload: { message: 'Overloaded' } });
     await new Promise((_, reject) =>
       step.abortSignal.addEventListener('abort', () => reject(new Error('stop'))),
     );
@@ -130,7 +135,11 @@ test('a cancelled run is no completed one', async () => {
   const { runId } = await start();
   await vi.waitFor(() =>
     expect(relays.listActive('p', 'topic')).toMatchObject([
-      { runId, activeStepId: 'research', messages: [{ stage: 'research', isStreaming: true }] },
+      {
+        runId,
+        activeStepId: 'research',
+        messages: [{ stage: 'research', gatewayTrouble: { reason: 'Overloaded' } }],
+      },
     ]),
   );
   await (await runtime.getWorkflow('article')!.restoreRun(runId)).cancel();

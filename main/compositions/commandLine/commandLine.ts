@@ -11,6 +11,11 @@ type RunMode = 'production' | 'development';
 
 const ENTRY = join('platform', 'compositor', 'dist', 'cli.js');
 const FORCE_MS = 5000;
+/** On Windows these would be folders that any user of the machine can make, with any program in them. */
+const PACKAGE_FOLDERS =
+  process.platform === 'win32'
+    ? []
+    : ['/opt/homebrew/bin', '/usr/local/bin', '/opt/homebrew/sbin', '/usr/local/sbin'];
 
 /** The program's entry script among the built files, or unpacked beside them. Throws with both places. */
 export function findZeravurarusCliPath(appPath: string, exists: (path: string) => boolean): string {
@@ -41,10 +46,7 @@ export function joinSearchPath(inherited = process.env.PATH): string {
   const folders = [
     inherited,
     join(app.folder('resources'), 'ffmpeg', 'bin'),
-    '/opt/homebrew/bin',
-    '/usr/local/bin',
-    '/opt/homebrew/sbin',
-    '/usr/local/sbin',
+    ...PACKAGE_FOLDERS,
     folderOfOwnFfmpeg(),
   ];
   return [...new Set(folders)].filter(Boolean).join(delimiter);

@@ -3,6 +3,7 @@ import { promisify } from 'node:util';
 import type { DependencyInstallProgress } from '../../../bridge/events/compositions';
 import type { InstallAnswer } from '../../../bridge/requests/dependencies';
 import { succeeds } from '../../../common/errors';
+import { refreshSearchPath } from '../../../platform/desktop';
 import { joinSearchPath } from '../commandLine/commandLine';
 
 const FFMPEG_INSTALL_TIMEOUT_MS = 300_000;
@@ -30,6 +31,7 @@ export async function installFfmpeg(report: Report): Promise<InstallAnswer> {
     env,
     stdio: ['ignore', 'pipe', 'pipe'],
     timeout: FFMPEG_INSTALL_TIMEOUT_MS,
+    windowsHide: true,
   });
   child.stdout.setEncoding('utf8').on('data', (text: string) => {
     console.log('[FFmpeg stdout]', text);
@@ -47,6 +49,7 @@ export async function installFfmpeg(report: Report): Promise<InstallAnswer> {
     child.once('exit', (_, signal) => signal && fail(`安装进程退出码: ${signal}`));
     child.once('close', (code) => {
       if (code !== 0) return fail(`安装进程退出码: ${code}`);
+      refreshSearchPath();
       tell('finishing', 'FFmpeg 安装完成！');
       resolve({ success: true });
     });

@@ -4,7 +4,7 @@ import { basename, dirname, extname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { openPromise } from 'yauzl';
 import { succeeds } from '../../../common/errors';
-import { withKeyedLock } from '../../../platform/files';
+import { renameWhenFree, withKeyedLock } from '../../../platform/files';
 import { getAppDir } from '../../folders';
 import { request, saveBody } from '../../remote';
 import { FontCatalogError } from './FontCatalogError';
@@ -118,7 +118,7 @@ export function replaceFolder(target: string, fill: (folder: string) => Promise<
       await mkdir(fresh, { recursive: true });
       await fill(fresh);
       const hadOld = await succeeds(rename(target, old));
-      await rename(fresh, target).catch(async (error) => {
+      await renameWhenFree(fresh, target).catch(async (error) => {
         if (hadOld) await rename(old, target);
         throw error;
       });

@@ -95,7 +95,8 @@ test('a job is ordered and followed; an answer that says nothing of it is a lost
   }
   expect(await pollGatewayJob(id)).toEqual({ status: 'in_progress' });
   expect(await pollGatewayJob(id)).toEqual({ status: 'failed', error: { message: 'no cats' } });
-  expect((await pollGatewayJob('stranger')).status).toBe('failed');
+  // Perhaps the job of another account: it is kept for a second look.
+  await expect(pollGatewayJob('stranger')).rejects.toMatchObject({ status: 404 });
 });
 
 test.each([

@@ -8,6 +8,7 @@ import {
 import { putInPlace } from '../../../platform/files';
 import { checkMedium, type Medium } from '../../media';
 import {
+  emptyAnswer,
   GatewayError,
   isSameOrigin,
   placeOrder,
@@ -17,16 +18,26 @@ import {
   saveBody,
 } from '../../remote';
 import { isPassingStatus, LostAnswer } from '../../tasks';
-import { type Gateway, withGateway } from './openGateway';
+import { type Gateway, KeyRefused, withGateway } from './openGateway';
 import { ProxyRouter } from './ProxyRouter';
 
 const ENDPOINT = '/video/generations';
 const JSON_ANSWER_MS = 60_000;
 const ORDER_MS = 5 * 60_000;
+const LARGEST_JSON = 16 * 1024 * 1024;
 /** A connection that has died in silence must not hold a task for ever; a long film takes its time. */
 const DOWNLOAD_MS = 30 * 60_000;
-/** It may be a whole page. */
-const LONGEST_REASON = 500;
+
+/** What was made cannot be had now. */
+export class NotDownloaded extends Error {
+  override readonly name = 'NotDownloaded';
+  constructor(
+    message: string,
+    readonly status: number,
+  ) {
+    super(message);
+  }
+}
 
 /** Orders a job at the gateway's asynchronous endpoint and answers its id. `kind` begins the error texts: "Video". */
 export function submitGatewayJob(job: {
@@ -45,38 +56,46 @@ export function submitGatewayJob(job: {
         auth: gateway.auth,
         signal: job.signal,
         within: ORDER_MS,
+        maxBytes: LARGEST_JSON,
       });
     const response = await placeOrder(send, job.signal);
     if (!response.ok) {
       const reason = await readError(response, `${job.kind} task creation failed`);
-      throw new GatewayError(reason.slice(0, LONGEST_REASON), response.status);
+      throw new GatewayError(reason, response.status);
     }
     const answer = await readOrderAnswer(response);
     const taskId = String((isPlainObject(answer) && answer.task_id) || '').trim();
-    if (!taskId) throw new Error(`${job.kind} task creation returned no task_id`);
+    if (!taskId) throw emptyAnswer(answer, `${job.kind} task creation returned no task_id`);
     return taskId;
   });
 }
 
-/** What the gateway says of a job. Fails with `LostAnswer` when it says nothing: the job may still be under way. */
+/**
+ * What the gateway says of a job. Fails with `LostAnswer` when it says nothing: the job may still be under way. One that
+ * it does not know fails with status 404.
+ */
 export async function pollGatewayJob(jobId: string, signal?: AbortSignal): Promise<NormalizedPollResponse> {
   return unlessRefused(() =>
     withGateway(async (gateway) => {
       const router = routesOf(gateway);
       const address = router.getTaskUrl(router.resolve(ENDPOINT, {})!.route, jobId);
-      const response = await request(address, { auth: gateway.auth, signal, within: JSON_ANSWER_MS });
+      const limits = { signal, within: JSON_ANSWER_MS, maxBytes: LARGEST_JSON };
+      const response = await request(address, { auth: gateway.auth, ...limits });
       const answer = tryParseJson(await response.text());
       const message = `The gateway answered ${response.status} without the state of the job`;
       if ([401, 403].includes(response.status)) throw new GatewayError(message, response.status);
       if (isPassingStatus(response.status) || answer === undefined) throw new LostAnswer(message);
-      return normalizePollResponse(answer);
+      const state = normalizePollResponse(answer);
+      // It may be the job of another account.
+      if (response.status === 404) throw new NotDownloaded(state.error?.message ?? message, response.status);
+      return state;
     }),
   );
 }
 
 /**
- * Writes the finished file of a job to `file`, in place of an earlier one once it has proved to be of its kind. The
- * key goes to the gateway's own origin only. A refused link is a lost answer: the job has a fresh one when asked again.
+ * Writes the finished file of a job to `file`, in place of an earlier one once it has proved to be of its kind. A refused
+ * link is a lost answer: the job has a fresh one when asked again.
  */
 export async function downloadGatewayFile(download: {
   kind: string;
@@ -85,32 +104,43 @@ export async function downloadGatewayFile(download: {
   medium: Medium;
   signal?: AbortSignal;
 }): Promise<void> {
-  const { kind, file, medium, signal } = download;
+  const { file, medium, signal } = download;
   await unlessRefused(() =>
-    withGateway(async ({ root, auth }) => {
-      const url = toGatewayContentUrl(download.url);
-      const options = { auth, signal, within: DOWNLOAD_MS };
-      let response = await request(url, options);
-      if ([401, 403].includes(response.status) && isGatewayTaskUrl(url) && !isSameOrigin(url, root)) {
-        // The gateway under another of its names: the same path at the address we know may have the key.
-        await response.body?.cancel();
-        const { pathname, search } = new URL(url);
-        response = await request(new URL(pathname + search, root), options);
-      }
-      if (!response.ok) {
-        await response.body?.cancel();
-        const message = `${kind} download failed (HTTP ${response.status})`;
-        throw isPassingStatus(response.status)
-          ? new LostAnswer(message)
-          : new GatewayError(message, response.status);
-      }
-      await putInPlace(file, async (temporary) => {
-        await saveBody(response, temporary);
-        await checkMedium(temporary, medium);
-        signal?.throwIfAborted();
-      });
+    putInPlace(file, async (temporary) => {
+      await fetchMade({ ...download, file: temporary });
+      await checkMedium(temporary, medium);
+      signal?.throwIfAborted();
     }),
   );
+}
+
+/** Fetches what was made, as it comes. The key goes to the gateway's own origin only. */
+export async function fetchMade(made: {
+  kind: string;
+  url: string;
+  file: string;
+  signal?: AbortSignal;
+}): Promise<void> {
+  const { kind, signal } = made;
+  const fetching = withGateway(async ({ root, auth }) => {
+    const url = toGatewayContentUrl(made.url);
+    const options = { auth, signal, within: DOWNLOAD_MS };
+    let response = await request(url, options);
+    if ([401, 403].includes(response.status) && isGatewayTaskUrl(url) && !isSameOrigin(url, root)) {
+      // The gateway under another of its names: the same path at the address we know may have the key.
+      await response.body?.cancel();
+      const { pathname, search } = new URL(url);
+      response = await request(new URL(pathname + search, root), options);
+    }
+    if (!response.ok) {
+      await response.body?.cancel();
+      throw new NotDownloaded(`${kind} download failed (HTTP ${response.status})`, response.status);
+    }
+    await saveBody(response, made.file);
+  });
+  await fetching.catch((error) => {
+    throw error instanceof KeyRefused ? new NotDownloaded(error.message, error.status) : error;
+  });
 }
 
 /** A job is paid for: a key or link that is refused now ends nothing. */

@@ -30,11 +30,16 @@ export async function openGateway(refusedKey?: string): Promise<Gateway> {
     getSettings(),
   ]);
   const apiKey = credentials.apiKey || (await resolveLocalNewApiKey(settings).catch(() => ''));
-  if (!apiKey) throw new LostAnswer('No API key configured. Please log in or configure New API settings.');
+  if (!apiKey) throw notSetUp('No API key configured. Please log in or configure New API settings.');
   const baseUrl = credentials.baseUrl || settings.newApi.baseUrl || '';
   const root = gatewayRoot(baseUrl);
-  if (!root) throw new LostAnswer('Please configure NewApi Base URL in settings');
+  if (!root) throw notSetUp('Please configure NewApi Base URL in settings');
   return { baseUrl, apiKey, root, auth: { value: `Bearer ${apiKey}`, origin: root } };
+}
+
+/** A job that is under way waits until somebody signs in again. */
+function notSetUp(message: string): Error {
+  return Object.assign(new LostAnswer(message), { code: 'GATEWAY_NOT_SET_UP' });
 }
 
 /**

@@ -1,13 +1,21 @@
 import { randomUUID } from 'node:crypto';
-import { readFile, stat, writeFile } from 'node:fs/promises';
+import { open, readFile, stat } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
-import { isPlainObject, textOf, tryParseJson } from '../../../common/json';
-import { maskSecrets } from '../../../common/secrets';
-import { putInPlace } from '../../../platform/files';
-import { checkMedium } from '../../media';
+import { isPlainObject, textOf } from '../../../common/json';
+import { renameWhenFree } from '../../../platform/files';
 import { getProjectDir } from '../../projects';
-import { GatewayError, OrderUnanswered, request } from '../../remote';
+import {
+  emptyAnswer,
+  GatewayError,
+  LARGEST_ORDER_ANSWER,
+  placeOrder,
+  readError,
+  readOrderAnswer,
+  request,
+} from '../../remote';
+import { taskQueueService } from '../../tasks';
 import { type Gateway, withGateway } from '../gateway/openGateway';
+import { type MadeFile, orderFile } from '../orderFile';
 
 const EDIT_MS = 5 * 60_000;
 const IMAGE_TYPES: Readonly<Record<string, string>> = {
@@ -41,52 +49,53 @@ export async function editProjectImage(
   const type = IMAGE_TYPES[extname(file).toLowerCase()] ?? 'image/png';
   form.set('image', new Blob([await readFile(file)], { type }), basename(file));
 
-  const made = await withGateway((gateway) => order(gateway, form, signal));
-  const bytes = await readPicture(made, signal);
-  const ending = bytes[0] === 0xff ? 'jpg' : 'png';
-  const name = `${randomUUID().slice(0, 8)}.${ending}`;
-  const imagePath = join(getProjectDir(projectId), 'assets', 'images', name);
-  await putInPlace(imagePath, async (temporary) => {
-    await writeFile(temporary, bytes);
-    await checkMedium(temporary, 'image').catch((cause) => {
-      throw new OrderUnanswered(cause.message, { cause });
-    });
-  });
-  return { imagePath, revisedPrompt: textOf(made.revised_prompt) };
+  const name = randomUUID().slice(0, 8);
+  const imageAt = (ending: string) => join(getProjectDir(projectId), 'assets', 'images', `${name}.${ending}`);
+  let revisedPrompt: string | undefined;
+  await orderFile(
+    // The program ends after it.
+    { signal, order: (send) => taskQueueService.letFinish(send()) },
+    {
+      kind: 'Image',
+      file: imageAt('png'),
+      medium: 'image',
+      async send() {
+        const made = await withGateway((gateway) => order(gateway, form, signal));
+        revisedPrompt = textOf(made.revised_prompt);
+        return readPicture(made);
+      },
+    },
+  );
+  if (!(await isJpeg(imageAt('png')))) return { imagePath: imageAt('png'), revisedPrompt };
+  await renameWhenFree(imageAt('png'), imageAt('jpg'));
+  return { imagePath: imageAt('jpg'), revisedPrompt };
 }
 
-/** Sent once only: an order costs money. */
 async function order({ root, auth }: Gateway, body: FormData, signal: AbortSignal) {
-  const response = await request(`${root}/v1/images/edits`, {
-    method: 'POST',
-    body,
-    auth,
-    signal,
-    within: EDIT_MS,
-  });
-  const text = await response.text();
-  if (!response.ok) {
-    const reason = maskSecrets(text || response.statusText);
-    throw new GatewayError(`图片编辑失败 (HTTP ${response.status}): ${reason}`, response.status);
-  }
-  const head = text.slice(0, 80);
-  if (!response.headers.get('content-type')?.includes('application/json')) {
-    throw new Error(`New API 图片编辑返回了非 JSON 响应: ${head}`);
-  }
-  const answer = tryParseJson(text);
-  if (!isPlainObject(answer)) throw new Error(`New API 图片编辑返回了无效的 JSON: ${head}`);
-  const [made] = Array.isArray(answer.data) ? answer.data : [];
-  if (!isPlainObject(made)) throw new Error('图片编辑返回了空结果');
+  const limits = { signal, within: EDIT_MS, maxBytes: LARGEST_ORDER_ANSWER };
+  const send = () => request(`${root}/v1/images/edits`, { method: 'POST', body, auth, ...limits });
+  const response = await placeOrder(send, signal);
+  if (!response.ok) throw new GatewayError(await readError(response, '图片编辑失败'), response.status);
+  const answer = await readOrderAnswer(response);
+  const [made] = (isPlainObject(answer) && Array.isArray(answer.data) && answer.data) || [];
+  if (!isPlainObject(made)) throw emptyAnswer(answer, '图片编辑返回了空结果');
   return made;
 }
 
 /** It comes with the answer, or lies at an address. */
-async function readPicture(made: Record<string, unknown>, signal: AbortSignal): Promise<Buffer> {
+function readPicture(made: Record<string, unknown>): MadeFile {
   const encoded = textOf(made.b64_json);
-  if (encoded) return Buffer.from(encoded, 'base64');
+  if (encoded) return { bytes: Buffer.from(encoded, 'base64') };
   const url = textOf(made.url);
-  if (!url) throw new Error('图片编辑返回了无图片数据');
-  const response = await request(url, { signal, within: EDIT_MS });
-  if (!response.ok) throw new Error(`Failed to download edited image (HTTP ${response.status})`);
-  return Buffer.from(await response.arrayBuffer());
+  if (!url) throw emptyAnswer(made, '图片编辑返回了无图片数据');
+  return { url };
+}
+
+async function isJpeg(file: string): Promise<boolean> {
+  const handle = await open(file);
+  try {
+    return (await handle.read(Buffer.alloc(1), 0, 1, 0)).buffer[0] === 0xff;
+  } finally {
+    await handle.close();
+  }
 }

@@ -42,6 +42,7 @@ export async function generateProjectImage(
   );
   const { signal } = context;
   await orderFile(context, {
+    kind: 'Image',
     file,
     medium: 'image',
     async send() {
@@ -59,10 +60,6 @@ export async function generateProjectImage(
         }),
       );
     },
-    fetch: (url, temporary) =>
-      withGateway(({ baseUrl, apiKey }) =>
-        new NewApiService(baseUrl, apiKey).downloadPicture(url, temporary, signal),
-      ).then(() => undefined),
   });
 
   const folder = join(getProjectDir(request.projectId), episodeId ? '' : 'assets');

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { type AnswerOf, type AskOf, IPC_CHANNELS, ipcFail, ipcOk } from '../../../bridge';
 import { UNFINISHED } from '../../../common/tasks';
 import { answer, registerIpcHandler } from '../../requests';
@@ -21,14 +22,12 @@ export async function enqueueCanvasImageTask(
   options?: EnqueueOptions,
 ): Promise<AnswerOf<'image:generate'>> {
   const { referenceImageDataUrls = [], referenceImageDataUrl = '' } = ask;
-  const pictures = referenceImageDataUrls.filter(Boolean);
+  const several = referenceImageDataUrls.filter(Boolean);
+  const pictures = several.length > 0 ? several : [referenceImageDataUrl].filter(Boolean);
   let stored: string[] = [];
   try {
     const makeArgs = async () => {
-      const references = await persistReferenceImagesForTask(
-        ask.projectId,
-        pictures.length > 0 ? pictures : [referenceImageDataUrl],
-      );
+      const references = await persistReferenceImagesForTask(ask.projectId, pictures);
       stored = references.ephemeralReferenceImageUrls;
       return {
         prompt: ask.prompt,
@@ -37,13 +36,20 @@ export async function enqueueCanvasImageTask(
         quality: ask.quality ?? '',
         ...placeArgs('generate-image', ask),
         ...toReferenceArgs(references),
+        ...(pictures.length > 0 && { referencesHash: hashOf(pictures) }),
       };
     };
-    return await enqueueForNode('generate-image', ask, makeArgs, options);
+    const node = { ...ask, newEachTime: ['referenceImageDataUrls', 'ephemeralReferenceImageUrls'] };
+    return await enqueueForNode('generate-image', node, makeArgs, options);
   } catch (error) {
     await cleanupEphemeralReferenceImages(stored);
     throw error;
   }
+}
+
+/** Tells the same pictures by what they are, wherever they were stored for a task. */
+function hashOf(pictures: readonly string[]): string {
+  return createHash('sha256').update(pictures.join('\n')).digest('hex');
 }
 
 function enqueueCanvasReversePromptTask(

@@ -1,5 +1,5 @@
 import { textOf } from '../../../common/json';
-import { downloadSpeech, NewApiService } from '../../remote';
+import { NewApiService } from '../../remote';
 import type { RunTaskHandler } from '../../tasks';
 import { withGateway } from '../gateway/openGateway';
 import { measureSound } from '../measureSound';
@@ -17,6 +17,7 @@ export const generateAudioHandler: RunTaskHandler = {
     const format = textOf(args.responseFormat) ?? DEFAULT_SPEECH_FORMAT;
     const { file, address } = await placeResult(args, { mediaDir: 'audio', extension: format, destDir });
     await orderFile(context, {
+      kind: 'Speech',
       file,
       medium: 'audio',
       async send() {
@@ -29,7 +30,6 @@ export const generateAudioHandler: RunTaskHandler = {
         };
         return withGateway(({ baseUrl, apiKey }) => new NewApiService(baseUrl, apiKey).orderSpeech(speech));
       },
-      fetch: (url, temporary) => downloadSpeech(url, temporary, signal),
     });
     return { result: { duration: await measureSound(file), audioUrl: address }, paths: [address] };
   },

@@ -6,8 +6,6 @@ import { withGateway } from '../gateway/openGateway';
 import { readImageAsCompressedDataUrl } from '../images/compressImage';
 import { modelFor } from '../modelFor';
 
-const LONGEST_LOOK_MS = 5 * 60_000;
-
 /** Has a model describe a picture of the project, and write the prompt that would make it. */
 export const generateReversePromptHandler: RunTaskHandler = {
   type: 'generate-reverse-prompt',
@@ -18,10 +16,11 @@ export const generateReversePromptHandler: RunTaskHandler = {
     if (!model) {
       throw new Error('Please configure a vision or chat model in Settings for image understanding');
     }
-    const signal = AbortSignal.any([context.signal, AbortSignal.timeout(LONGEST_LOOK_MS)]);
     const picture = await readImageAsCompressedDataUrl(assetUrlToProjectFilePath(imageUrl));
-    const { analysis, prompt } = await withGateway(({ baseUrl, apiKey }) =>
-      new NewApiService(baseUrl, apiKey).vision(picture, model, signal),
+    const { analysis, prompt } = await context.order(() =>
+      withGateway(({ baseUrl, apiKey }) =>
+        new NewApiService(baseUrl, apiKey).vision(picture, model, context.signal),
+      ),
     );
     return { result: { analysis, prompt, text: prompt }, paths: [] };
   },

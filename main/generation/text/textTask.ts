@@ -14,18 +14,21 @@ export type WriteText = (request: {
 export function createTextHandler(writeText: WriteText | undefined): RunTaskHandler {
   return {
     type: 'generate-text',
-    async run(args, _destDir, { signal }) {
+    async run(args, _destDir, { signal, order }) {
       if (!writeText) throw new Error('Text handler not initialized');
-      const answer = await writeText({
-        prompt: textOf(args.prompt) ?? '',
-        projectId: textOf(args.projectId) ?? '',
-        skillId: textOf(args.skillId),
-        model: textOf(args.model),
-        signal,
+      const { text } = await order(async () => {
+        const answer = await writeText({
+          prompt: textOf(args.prompt) ?? '',
+          projectId: textOf(args.projectId) ?? '',
+          skillId: textOf(args.skillId),
+          model: textOf(args.model),
+          signal,
+        });
+        if (!answer.success) throw new Error(answer.error || 'Text generation failed');
+        if (!answer.text) throw new Error('Text generation failed');
+        return { text: answer.text };
       });
-      if (!answer.success) throw new Error(answer.error || 'Text generation failed');
-      if (!answer.text) throw new Error('Text generation failed');
-      return { result: { text: answer.text }, paths: [] };
+      return { result: { text }, paths: [] };
     },
   };
 }

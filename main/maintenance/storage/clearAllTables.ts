@@ -1,4 +1,5 @@
-import type { Database } from '../../../platform/database';
+import { AGENT_TABLES } from '../../../platform/agents';
+import { type Database, deleteRows, giveBackSpace } from '../../../platform/database';
 
 /** Empties every table. A search index is emptied through itself: SQLite keeps the tables behind it. */
 export function clearAllTables(database: Database): void {
@@ -7,4 +8,11 @@ export function clearAllTables(database: Database): void {
      WHERE schema = 'main' AND type IN ('table', 'virtual') AND name NOT LIKE 'sqlite\\_%' ESCAPE '\\'`,
   );
   for (const { statement } of rows) database.execute(statement);
+}
+
+/** The same while others write: what can be large goes bit by bit, and the disk gets its room back. */
+export async function clearWholeMemory(database: Database): Promise<void> {
+  for (const table of Object.values(AGENT_TABLES)) await deleteRows(database, table, { sql: 'TRUE' });
+  clearAllTables(database);
+  await giveBackSpace(database);
 }

@@ -1,10 +1,9 @@
 import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { setImmediate as yieldToOthers } from 'node:timers/promises';
 import type { OrphanDataStats, OrphanPurgeResult } from '../../../bridge';
 import { AGENT_TABLES } from '../../../platform/agents';
-import type { Database } from '../../../platform/database';
+import { type Database, deleteRows } from '../../../platform/database';
 import { DELETED_MARKER } from '../../projects';
 import { deleteProjectChatData } from './deleteProjectData';
 import { measureRows, rowsIfThere } from './measureRows';
@@ -68,7 +67,7 @@ export async function scanOrphanData(database: Database, projectsDir: string): P
   };
 }
 
-/** Deletes those rows. A project that cannot be deleted stays whole, and the others go all the same. */
+/** Deletes those rows. Where one project cannot be deleted, the others go all the same. */
 export async function purgeOrphanData(
   database: Database,
   projectsDir: string,
@@ -78,17 +77,16 @@ export async function purgeOrphanData(
   const result = { deletedProjects: 0, deletedWorkflowSnapshots: 0, deletedDetachedObservationalMemory: 0 };
   for (const projectId of await listOrphanProjectIds(database, projectsDir)) {
     try {
-      const { deletedWorkflowSnapshots } = deleteProjectChatData(database, projectId);
+      const { deletedWorkflowSnapshots } = await deleteProjectChatData(database, projectId);
       result.deletedWorkflowSnapshots += deletedWorkflowSnapshots;
       result.deletedProjects++;
     } catch (error) {
       console.error(`[Maintenance] Rows of project ${projectId} stay:`, error);
     }
-    await yieldToOthers();
   }
   try {
-    const detached = database.execute(`DELETE FROM ${observations} WHERE ${DETACHED}`);
-    result.deletedDetachedObservationalMemory = detached.rowsAffected;
+    const detached = await deleteRows(database, observations, { sql: DETACHED });
+    result.deletedDetachedObservationalMemory = detached;
   } catch (error) {
     console.error('[Maintenance] Observations without a thread stay:', error);
   }

@@ -6,19 +6,19 @@ import { cleanupZeravurarusCache, scanZeravurarusCache } from '../../composition
 import { getAppDir, getProjectsDir } from '../../folders';
 import { memoryDatabasePath, memoryDbClient } from '../../memory';
 import { answer, registerIpcHandler } from '../../requests';
-import { clearAllTables } from './clearAllTables';
 import { deleteProjectChatData, listProjectThreadIds } from './deleteProjectData';
 import { measureRows } from './measureRows';
+import { memoryCleanupClient } from './memoryCleanupClient';
 import { OrphanDataScanner } from './OrphanDataScanner';
 import { purgeOrphanData } from './orphanData';
 import { StorageBreakdownScanner } from './StorageBreakdownScanner';
-import { deleteWorkflowSnapshots } from './workflowSnapshots';
 
 const storageBreakdownScanner = new StorageBreakdownScanner();
 const orphanDataScanner = new OrphanDataScanner();
 
 /** What the memory database and the folders of the studio take, and ways to clear it away. */
 export function registerStorageHandlers(): void {
+  memoryCleanupClient.configure(memoryDatabasePath);
   const channels = IPC_CHANNELS.memory;
   registerIpcHandler(
     channels.getDiskUsage,
@@ -63,17 +63,17 @@ export function registerStorageHandlers(): void {
     channels.cleanupWorkflowSnapshots,
     answer('Failed to cleanup workflow snapshots', async (request) => {
       const before = storageBreakdownScanner.getLastResult()?.workflowSnapshots;
-      const cleanup = deleteWorkflowSnapshots(memoryDbClient, memoryDatabasePath, request, before);
+      const cleanup = memoryCleanupClient.run('deleteSnapshots', { request, before });
       return ipcOk(await thenForget(cleanup));
     }),
   );
-  registerIpcHandler(channels.deleteProject, ({ projectId }) => {
+  registerIpcHandler(channels.deleteProject, async ({ projectId }) => {
     const deleted = { deletedThreads: 0, deletedSessions: 0 };
     try {
       const sessions = 'chat_sessions WHERE project_id = ?';
       deleted.deletedSessions = measureRows(memoryDbClient, sessions, [], [projectId]).count;
       deleted.deletedThreads = listProjectThreadIds(memoryDbClient, projectId).length;
-      deleteProjectChatData(memoryDbClient, projectId);
+      await deleteProjectChatData(memoryDbClient, projectId);
     } catch (error) {
       // The project itself is gone by now; what stays here counts as left over.
       console.error(`[Maintenance] Rows of project ${projectId} stay:`, error);
@@ -82,9 +82,9 @@ export function registerStorageHandlers(): void {
   });
   registerIpcHandler(
     channels.clearAll,
-    answer('Failed to clear all memory', ({ confirmToken }) => {
+    answer('Failed to clear all memory', async ({ confirmToken }) => {
       if (confirmToken !== 'CLEAR') throw new Error('Invalid confirmation token');
-      clearAllTables(memoryDbClient);
+      await memoryCleanupClient.run('clearAll', undefined);
       return ipcOk({ success: true });
     }),
   );

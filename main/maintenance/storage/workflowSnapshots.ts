@@ -81,10 +81,13 @@ export async function deleteWorkflowSnapshots(
   before = computeWorkflowSnapshotStats(database),
   reclaimSpace = true,
 ): Promise<WorkflowSnapshotCleanupResult> {
-  const { sql, args } = snapshotsOf(request);
-  const deletion = { sql: `DELETE FROM ${snapshots} WHERE ${sql}`, args };
   const file = reclaimSpace ? memoryDbPath : undefined;
-  const { deleted, reclaimedFileBytes } = await deleteAndCompact(database, deletion, file);
+  const { deleted, reclaimedFileBytes } = await deleteAndCompact(
+    database,
+    snapshots,
+    snapshotsOf(request),
+    file,
+  );
   return {
     deletedCount: deleted,
     deletedBytes: estimateShareBytes(before.totalBytes, deleted, before.totalCount),

@@ -9,6 +9,8 @@ import { createLocalFileResponse, type FileAnswer, resolveInside } from '../../.
 
 const FIRST_PORT = 12308;
 const LAST_PORT = 12320;
+/** Windows keeps whole ranges of ports for itself, and refuses them with the second. */
+const BUSY = ['EADDRINUSE', 'EACCES'];
 /** What the tools leave in the system's temporary folder to be shown: thumbnails, previews, frames of a breakdown. */
 const SCRATCH_NAMES = /^(tl-thumbs-|tl-preview-|tessaloom-vudezi\b)/;
 const IMAGE_EXTENSIONS = ['.png', '.jpg', '.jpeg', '.gif', '.webp', '.svg'];
@@ -37,7 +39,7 @@ export class AssetServer {
         server.listen(port, '127.0.0.1', done);
       });
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE' || port >= last) throw error;
+      if (!BUSY.includes((error as NodeJS.ErrnoException).code ?? '') || port >= last) throw error;
       return this.start(port + 1, last);
     }
     this.server = server;

@@ -84,6 +84,7 @@ test('file names of generated media', () => {
   expect(resolveCanvasMediaFileName({ targetFileName: ' b.png ', nodeId: 'n', extension: 'png' })).toBe(
     'b.png',
   );
+  expect(resolveCanvasMediaFileName({ nodeId: 'scene:1', extension: 'png' })).toBe('scene-1.png');
   expect(resolveCanvasMediaFileName({ extension: 'png' })).toBeUndefined();
 });
 

@@ -116,7 +116,8 @@ export function resolveCanvasMediaFileName(wish: {
 }): string | undefined {
   const nodeId = wish.nodeId?.trim();
   const fromNode = nodeId ? `${nodeId}.${wish.extension.trim().replace(/^\./, '')}` : undefined;
-  return wish.targetFileName?.trim() || fromNode;
+  // Agents make up ids and names, and Windows refuses these signs: after the medium has been paid for.
+  return (wish.targetFileName?.trim() || fromNode)?.replace(/[<>:"|?*]/g, '-');
 }
 
 /** A sound file for analysis: an address of this project, or a path; it must lie in the workspace. */

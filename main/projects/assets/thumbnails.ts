@@ -69,7 +69,8 @@ async function makeThumbnail(file: string, type: AssetType, width: number, signa
   signal?.throwIfAborted();
   // Large, and nothing that a start should wait for.
   const { default: sharp } = await import('sharp');
-  const picture = type === 'video' ? await takeStill(file, signal) : file;
+  // The library keeps files open that it reads itself, and Windows lets nobody replace or delete one that is.
+  const picture = type === 'video' ? await takeStill(file, signal) : await readFile(file);
   return sharp(picture, { failOn: 'none' })
     .rotate()
     .resize({ width, withoutEnlargement: true })
@@ -95,7 +96,7 @@ async function takeStill(film: string, signal?: AbortSignal): Promise<Buffer> {
       .catch(() => ffmpeg.extractFrame(film, 0, still, turned));
     return await readFile(still);
   } finally {
-    if (folder) await rm(folder, { recursive: true, force: true });
+    if (folder) await rm(folder, { recursive: true, force: true, maxRetries: 5 });
     const next = waiting.shift();
     if (next) next();
     else stillsUnderWay -= 1;

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
-import { readFile, rename, rm, stat } from 'node:fs/promises';
-import { basename, dirname, isAbsolute, join, parse } from 'node:path';
+import { readFile, rm, stat } from 'node:fs/promises';
+import { basename, dirname, isAbsolute, join, normalize, parse } from 'node:path';
 import type { AskOf } from '../../../bridge';
 import { mergeCanvasTexts } from '../../../common/canvas';
 import { isProtectedProjectFile } from '../../../common/project';
@@ -9,13 +9,14 @@ import { dialogs } from '../../../platform/desktop';
 import {
   copyFileAtomic,
   isPathInside,
+  renameWhenFree,
   resolveInside,
   withKeyedLock,
   writeFileAtomic,
 } from '../../../platform/files';
 import { getProjectsDir } from '../../folders';
 import { resolveAssetUrlToPath } from '../assets/assetUrls';
-import { assertSafePathSegment, resolveSafePath } from '../record/projectPaths';
+import { assertSafePathSegment, PROJECT_FILE_NAME, resolveSafePath } from '../record/projectPaths';
 import { assertProjectFolder, resolveProjectFilePath } from '../record/projectRecord';
 import { fileWatcher } from '../watching/watchers';
 
@@ -69,8 +70,9 @@ async function saveText(request: AskOf<'file:save'>): Promise<SavedFile> {
   const { path, content = '', base, projectId, episodeId } = request;
   if (!projectId) {
     assertAbsolute(path);
-    await writeFileAtomic(path, content); // a place the user chose
-    return { path };
+    const place = normalize(path); // the user chose the folder, and a window added the name with "/"
+    await writeFileAtomic(place, content);
+    return { path: place };
   }
   const target = await resolveProjectFilePath(projectId, path, episodeId);
   if (basename(target) === VISUAL_SPEC_FILE_NAME) {
@@ -122,6 +124,9 @@ function findFreePlace(folder: string, fileName: string): string {
   }
 }
 
+/** Without them a project or an episode is gone from every list. */
+const RECORDS = [PROJECT_FILE_NAME, 'episode.json'];
+
 /** Deletes a file or folder strictly inside its project or episode; says whether it is still there. */
 export async function removeFile(file: {
   path: string;
@@ -131,6 +136,7 @@ export async function removeFile(file: {
   const target = await resolveProjectFilePath(file.projectId, file.path, file.episodeId);
   const root = await resolveProjectFilePath(file.projectId, '', file.episodeId);
   if (target === root || !isPathInside(root, target)) return false;
+  if (RECORDS.includes(basename(target)) || isRoot(target, file.projectId)) return existsSync(target);
   await rm(target, { recursive: true, force: true }).catch(() => undefined);
   return existsSync(target);
 }
@@ -180,12 +186,13 @@ const NAME_TAKEN = 'A file with the same name already exists in the target direc
 async function moveWithoutReplacing(path: string, newPath: string): Promise<void> {
   if (newPath === path) throw new Error(NAME_TAKEN);
   const move = async () => {
-    const there = await stat(newPath).catch(() => undefined);
-    const own = there && (await stat(path).catch(() => undefined));
+    // Windows numbers its files beyond what an ordinary number can tell apart.
+    const there = await stat(newPath, { bigint: true }).catch(() => undefined);
+    const own = there && (await stat(path, { bigint: true }).catch(() => undefined));
     // A change of letter case alone finds the file itself on some systems.
     const isItself = there?.ino === own?.ino && there?.dev === own?.dev;
     if (there && !isItself) throw new Error(NAME_TAKEN);
-    await rename(path, newPath);
+    await renameWhenFree(path, newPath);
   };
   // One move at a time, so that no two take the same free name; each after the saves that are under way at both places.
   await withKeyedLock('file-moves', () => withKeyedLock(path, () => withKeyedLock(newPath, move)));
@@ -196,5 +203,7 @@ function isRoot(path: string, projectId: string | undefined): boolean {
   const projects = getProjectsDir();
   if (path === projects || dirname(path) === projects) return true;
   if (projectId !== undefined && path === resolveSafePath(projectId, '')) return true;
+  // With the folder they lie in, all episodes would be gone.
+  if (/^episodes$/i.test(basename(path)) && isRoot(dirname(path), projectId)) return true;
   return existsSync(join(path, 'episode.json'));
 }

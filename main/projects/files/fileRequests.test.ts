@@ -165,7 +165,7 @@ test('removing asks for a project and spares its folder', async () => {
   expect(existsSync(file)).toBe(true);
   expect(await remove({ path: 'temp', projectId })).toBe(false);
   expect(existsSync(file)).toBe(false);
-  expect(await dataOf(ask('file:exists', { path: 'project.json', projectId }))).toEqual({ exists: true });
+  expect(await remove({ path: 'project.json', projectId })).toBe(true);
   expect(await dataOf(ask('file:exists', { path: '../..', projectId }))).toEqual({ exists: false });
 });
 
@@ -182,6 +182,12 @@ test('neither renaming nor moving replaces a file', async () => {
   await expect(rename('Project.JSON', 'c.txt')).rejects.toThrow('cannot be renamed');
   await expect(rename('', 'p2')).rejects.toThrow('cannot be renamed');
   await expect(move('project.json', 'folder')).rejects.toThrow('cannot be moved');
+  putFile(projectId, 'episodes/ep-001/episode.json', '{}');
+  await expect(move('episodes', 'folder')).rejects.toThrow('cannot be moved');
+  await expect(rename('episodes', 'old')).rejects.toThrow('cannot be renamed');
+  expect(await dataOf(ask('file:exists', { projectId, path: 'episodes', remove: true }))).toEqual({
+    exists: true,
+  });
   await expect(move('gone.txt')).rejects.toThrow('Source file not found');
   await expect(move('a.txt', 'b.txt')).rejects.toThrow('Target is not a valid directory');
   await expect(move('folder', 'folder')).rejects.toThrow('into its own subdirectory');

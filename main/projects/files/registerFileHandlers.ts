@@ -11,7 +11,7 @@ import { contentTypeOf } from '../../../platform/files';
 import { getAppDir } from '../../folders';
 import { answer, registerIpcHandler } from '../../requests';
 import { resolveSafePath } from '../record/projectPaths';
-import { resolveProjectFilePath } from '../record/projectRecord';
+import { assertProjectFolder, resolveProjectFilePath } from '../record/projectRecord';
 import { deleteFile, moveFile, removeFile, renameFile, resolveRequestedPath, saveFile } from './changeFiles';
 import { flattenTree, listDirectory, listMarkdownDocuments, readDirectoryTree } from './directoryTree';
 
@@ -107,6 +107,7 @@ async function openFile(request: AskOf<'file:open'>): Promise<{ path: string; co
   const path = request.reveal && !request.projectId ? request.path : await resolveRequestedPath(request);
   if (request.resolveOnly) return { path, content: '' };
   if (!request.reveal) return { path, content: await readText(path) };
+  if (request.projectId) await assertProjectFolder(request.projectId);
   await reveal(path, ['', '.'].includes(request.path));
   return { path, content: '' };
 }

@@ -98,7 +98,7 @@ test('an episode has documents of its own beside those of the series', async () 
 test('a stage id is one name', async () => {
   await expect(read('../p2/script')).rejects.toThrow('Path traversal detected');
   await expect(save('a/b', '')).rejects.toThrow('Invalid stage id');
-  await expect(save('script', '', { projectId: 'gone' })).rejects.toThrow('ENOENT');
+  await expect(save('script', '', { projectId: 'gone' })).rejects.toThrow('找不到该项目的文件夹');
   expect(readText(projectId, 'project.json')).toContain('"p1"');
 });
 

@@ -1,4 +1,4 @@
-import { access, readdir, readFile } from 'node:fs/promises';
+import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { StageDocumentEntry } from '../../../bridge';
 import {
@@ -12,6 +12,7 @@ import {
 } from '../../../common/pipeline';
 import { withKeyedLock, writeFileAtomic } from '../../../platform/files';
 import { assertSafePathSegment } from '../record/projectPaths';
+import { assertFolder } from '../record/projectRecord';
 
 /** Slide-deck projects keep their storyboard here. */
 const SLIDE_DECK_STORYBOARD = 'ppt-pdf.md';
@@ -43,7 +44,7 @@ export function writeStageDocument(
 
 async function writeDocument(folder: string, stageId: string, text: string): Promise<void> {
   const name = stageDocumentFileName(assertSafePathSegment(stageId, 'stage id'));
-  await access(folder); // a project that is gone is not brought back as an empty folder
+  await assertFolder(folder);
   await writeFileAtomic(join(folder, name), text);
 }
 

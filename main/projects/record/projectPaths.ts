@@ -1,5 +1,5 @@
-import { basename, isAbsolute, join, relative, resolve, sep } from 'node:path';
-import { toSlashes } from '../../../common/paths';
+import { isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { fitForWindows, toSlashes } from '../../../common/paths';
 import { type EpisodeSummary, isSeriesWorkspace, type SeriesMode } from '../../../common/series';
 import { resolveInside } from '../../../platform/files';
 import { getProjectsDir } from '../../folders';
@@ -24,10 +24,15 @@ export function assertSafeProjectId(projectId: string): void {
   }
 }
 
-/** A name that becomes one part of a path; throws "Invalid <what>" for anything that could be more than that. */
-export function assertSafePathSegment(value: unknown, what: string): string {
+/**
+ * A name that becomes one part of a path; throws "Invalid <what>" for anything that could be more than that, and for
+ * what the system cannot have as a name.
+ */
+export function assertSafePathSegment(value: unknown, what: string, platform = process.platform): string {
   const segment = typeof value === 'string' ? value.trim() : '';
-  if (['', '.', '..'].includes(segment) || /[/\\\0]/.test(segment) || basename(segment) !== segment) {
+  const isPossible =
+    platform !== 'win32' || (!/[<>:"|?*\p{Cc}]/u.test(segment) && fitForWindows(segment) === segment);
+  if (['', '.', '..'].includes(segment) || /[/\\\0]/.test(segment) || !isPossible) {
     throw new Error(`Invalid ${what}`);
   }
   return segment;

@@ -4,7 +4,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { buildEpisodeSummaries } from '../../../common/series';
 import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
 import { getProjectsDir } from '../../folders';
-import { resolveSafePath, resolveScopedSafePath } from './projectPaths';
+import { assertSafePathSegment, resolveSafePath, resolveScopedSafePath } from './projectPaths';
 import {
   readNormalizedProject,
   readProjectById,
@@ -42,6 +42,24 @@ test('a path that leaves the project is refused', () => {
     expect(() => resolveSafePath(id, 'a'), id).toThrow(`Invalid projectId: ${id}`);
   }
   expect(() => resolveSafePath('  ', 'a')).toThrow('Invalid projectId: empty');
+});
+
+test.each([
+  ['第1集 开场.md', true, true],
+  ['Why?.md', true, false],
+  ['con.md', true, false],
+  ['the end.', true, false],
+  ['a\\b', false, false],
+  ['..', false, false],
+])('a file may be called "%s": %s, on Windows %s', (name, ...expected) => {
+  const isPossible = (platform: NodeJS.Platform) => {
+    try {
+      return assertSafePathSegment(name, 'file name', platform) === name;
+    } catch {
+      return false;
+    }
+  };
+  expect([isPossible('linux'), isPossible('win32')]).toEqual(expected);
 });
 
 test("an episode's paths stay in its folder, but may name the series' files absolutely", () => {

@@ -71,8 +71,13 @@ export async function readProjectIfNotDeleted(projectId: string): Promise<Projec
 }
 
 /** For whoever writes late: a file must not bring the folder of a deleted project back. */
-export async function assertProjectFolder(projectId: string): Promise<void> {
-  await access(getProjectDir(projectId)).catch(() => {
+export function assertProjectFolder(projectId: string): Promise<void> {
+  return assertFolder(getProjectDir(projectId));
+}
+
+/** The same for the folder of a project or an episode. */
+export async function assertFolder(folder: string): Promise<void> {
+  await access(folder).catch(() => {
     throw new Error(translateMain('projects.gone'));
   });
 }

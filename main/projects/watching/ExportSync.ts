@@ -1,15 +1,12 @@
 import { existsSync, readdirSync, statSync } from 'node:fs';
-import { mkdir, rename, rm, utimes } from 'node:fs/promises';
+import { mkdir, rm, utimes } from 'node:fs/promises';
 import { basename, dirname, extname, join, relative } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import { type FSWatcher, watch } from 'chokidar';
 import { toSlashes } from '../../../common/paths';
-import { copyFileAtomic } from '../../../platform/files';
+import { copyFileAtomic, renameWhenFree } from '../../../platform/files';
 
 const RENDER_VIDEO_EXTENSIONS = ['.mp4', '.webm', '.mov'];
 const FINAL_EXPORT_NAMES = RENDER_VIDEO_EXTENSIONS.map((extension) => `final${extension}`);
-const ATTEMPTS = 5;
-const PAUSE_MS = 150;
 
 export type DeleteRenderWorkDirs = (
   rendersFolder: string,
@@ -106,15 +103,10 @@ function isRender(path: string): boolean {
 
 /** In one step, so that at any moment the film is either where it was rendered or where it belongs. */
 async function putInPlaceOf(target: string, render: string): Promise<void> {
-  for (let attempt = 1; ; attempt++) {
-    try {
-      return await rename(render, target);
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code === 'EXDEV') break;
-      // A player may still hold the old export open for a moment.
-      if (attempt === ATTEMPTS || !existsSync(render)) throw error;
-      await wait(PAUSE_MS);
-    }
+  try {
+    return await renameWhenFree(render, target);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error;
   }
   // One of the folders may be a link to another disk.
   await copyFileAtomic(render, target);

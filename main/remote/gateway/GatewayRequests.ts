@@ -1,20 +1,10 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { messageOf } from '../../../common/errors';
-import { textOf } from '../../../common/json';
-import { maskSecrets } from '../../../common/secrets';
+import { maskSecrets } from '../../../platform/secrets';
 import { NoAnswer, type RequestOptions, request } from '../request';
-import { placeOrder } from './placeOrder';
-
-/** The gateway refused a request, or failed at it. */
-export class GatewayError extends Error {
-  override readonly name = 'GatewayError';
-  constructor(
-    message: string,
-    readonly status?: number,
-  ) {
-    super(message);
-  }
-}
+import { GatewayError } from './GatewayError';
+import { LARGEST_ORDER_ANSWER, placeOrder } from './placeOrder';
+import { readError } from './readError';
 
 export interface GatewayCall extends RequestOptions {
   /** What the request is called in "<label> failed: <reason>". */
@@ -70,6 +60,7 @@ export class GatewayRequests {
     const isOwn = path.startsWith('/');
     return request(isOwn ? this.root + path : path, {
       within: call.headersWithin === undefined ? WHOLE_ANSWER_MS : undefined,
+      maxBytes: isOwn ? LARGEST_ORDER_ANSWER : undefined,
       ...call,
       auth: isOwn ? { value: `Bearer ${this.apiKey}`, origin: this.root } : undefined,
     });
@@ -135,21 +126,4 @@ function retryPlan(error: unknown, retries: number): { limit: number; pause: num
   if (!(error instanceof GatewayError) || error.status === undefined) return undefined;
   if (error.status === 429) return { limit: MAX_RETRIES, pause: 1000 * 2 ** retries };
   return { limit: error.status >= 500 ? 2 : 0, pause: 500 * 2 ** retries };
-}
-
-/** What a refused answer says, without secrets. */
-export async function readError(response: Response, fallback: string): Promise<string> {
-  const body = (await response.text().catch(() => '')).trim();
-  const head = `${fallback} (HTTP ${response.status})`;
-  console.warn(`[gateway] ${head}:`, maskSecrets(body).slice(0, 1000));
-  return body ? maskSecrets(`${head}: ${messageIn(body) ?? body}`) : head;
-}
-
-function messageIn(body: string): string | undefined {
-  try {
-    const answer = JSON.parse(body);
-    return textOf(answer?.error?.message) ?? textOf(answer?.message);
-  } catch {
-    return undefined;
-  }
 }

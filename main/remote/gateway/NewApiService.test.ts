@@ -46,7 +46,7 @@ describe('failures', () => {
       'out of order',
       [{ status: 503, body: '<h1>down</h1>', times: 3 }],
       [500, 1000],
-      'Chat completion request failed after 2 retries: Chat completion API call failed (HTTP 503): <h1>down</h1>',
+      'Chat completion request failed after 2 retries: Chat completion API call failed (HTTP 503)',
     ],
     [
       'refused',

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { readFile, rename } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { GatewayUsageSummary } from '../../../common/account';
 import { getAgentDefinition } from '../../../common/instructions';
-import { writeFileAtomic } from '../../../platform/files';
+import { renameWhenFree, writeFileAtomic } from '../../../platform/files';
 import { FfmpegService } from '../../media';
 import {
   askModel,
@@ -163,7 +163,7 @@ export class NewApiService {
     } else {
       const fetched = join(folder, name);
       ending = await this.downloadPicture(made.url, fetched, wanted.signal);
-      if (imagePath(ending) !== fetched) await rename(fetched, imagePath(ending));
+      if (imagePath(ending) !== fetched) await renameWhenFree(fetched, imagePath(ending));
     }
     return { imagePath: imagePath(ending) };
   }
@@ -186,6 +186,7 @@ export class NewApiService {
         label: 'Vision analysis request',
         fallback: 'Vision API call failed',
         noContent: 'Vision API returned no content',
+        isOrder: true,
         signal,
         onRefusal(reason) {
           if (!reason.includes('image_url') || !reason.includes('expected `text`')) return;

@@ -1,4 +1,6 @@
+import { NonsenseAnswer } from '../parseAnswer';
 import type { GatewayCall, GatewayRequests } from './GatewayRequests';
+import { readOrderAnswer } from './placeOrder';
 import { readChatStream } from './readChatStream';
 
 const PATH = '/v1/chat/completions';
@@ -11,7 +13,7 @@ export interface ChatRequest {
   messages: { role: string; content: unknown }[];
 }
 
-interface ChatCall extends Pick<GatewayCall, 'label' | 'fallback' | 'onRefusal' | 'signal'> {
+interface ChatCall extends Pick<GatewayCall, 'label' | 'fallback' | 'onRefusal' | 'signal' | 'isOrder'> {
   /** The error for an answer without text. */
   noContent: string;
   /** Streams the answer where it is given. */
@@ -25,15 +27,16 @@ export async function askModel(
   { noContent, onDelta, ...call }: ChatCall,
 ): Promise<string> {
   if (onDelta) return streamChatCompletion(gateway, chat, call.label, call.signal, onDelta);
-  return extractChatCompletionContent(await (await gateway.post(PATH, chat, call)).json(), noContent);
+  const response = await gateway.post(PATH, chat, call);
+  const answer = await (call.isOrder ? readOrderAnswer(response) : response.json());
+  return extractChatCompletionContent(answer as ChatAnswer, noContent);
 }
 
-function extractChatCompletionContent(
-  answer: { choices?: { message?: { content?: unknown } }[] } | null,
-  noContent: string,
-): string {
+type ChatAnswer = { choices?: { message?: { content?: unknown } }[] } | null;
+
+function extractChatCompletionContent(answer: ChatAnswer, noContent: string): string {
   const content = answer?.choices?.[0]?.message?.content;
-  if (typeof content !== 'string' || !content.trim()) throw new Error(noContent);
+  if (typeof content !== 'string' || !content.trim()) throw new NonsenseAnswer(noContent);
   return content.trim();
 }
 
@@ -69,11 +72,13 @@ export function readImageAnalysis(answer: string): { analysis: string; prompt: s
   try {
     fields = JSON.parse(json);
   } catch {
-    throw new Error(`Failed to parse vision API response as JSON: ${json.slice(0, 200)}`);
+    throw new NonsenseAnswer(`Failed to parse vision API response as JSON: ${json.slice(0, 200)}`);
   }
   const [analysis, prompt] = [fields?.analysis, fields?.prompt].map((text) =>
     typeof text === 'string' ? text.trim() : '',
   );
-  if (!analysis || !prompt) throw new Error('Vision API response missing required fields (analysis/prompt)');
+  if (!analysis || !prompt) {
+    throw new NonsenseAnswer('Vision API response missing required fields (analysis/prompt)');
+  }
   return { analysis, prompt };
 }

@@ -2,7 +2,7 @@ import { extname } from 'node:path';
 import { isPlainObject, textOf } from '../../../common/json';
 import { saveBody } from '../saveBody';
 import type { GatewayRequests } from './GatewayRequests';
-import { readOrderAnswer } from './placeOrder';
+import { emptyAnswer, readOrderAnswer } from './placeOrder';
 
 export interface PictureOrder {
   prompt: string;
@@ -39,9 +39,10 @@ export async function orderPicture(
 
   const answer = await readOrderAnswer(response);
   const [image] = (isPlainObject(answer) && Array.isArray(answer.data) && answer.data) || [];
-  if (!isPlainObject(image)) throw new Error('New API image generation returned no image data');
+  if (!isPlainObject(image)) throw emptyAnswer(answer, 'New API image generation returned no image data');
   if (textOf(image.b64_json)) return { bytes: Buffer.from(String(image.b64_json), 'base64') };
-  if (!URL.canParse(String(image.url))) throw new Error('New API image generation returned no image URL');
+  if (!URL.canParse(String(image.url)))
+    throw emptyAnswer(answer, 'New API image generation returned no image URL');
   return { url: String(image.url) };
 }
 

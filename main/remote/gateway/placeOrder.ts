@@ -1,17 +1,21 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { messageOf } from '../../../common/errors';
+import { tryParseJson } from '../../../common/json';
 import { NoAnswer, RequestTimeout } from '../request';
+import { GatewayError } from './GatewayError';
+import { readError, refusalIn } from './readError';
 
 /** Nobody knows whether a paid order was taken: its answer never came, or makes no sense. */
 export class OrderUnanswered extends Error {
   override readonly name = 'OrderUnanswered';
 }
 
+/** The answer is held in memory, at most with a large picture in it. In bytes. */
+export const LARGEST_ORDER_ANSWER = 256 * 1024 * 1024;
+
 const MAX_RETRIES = 3;
 /** With these the gateway says that it has not taken the order. */
 const REFUSED_FOR_NOW = [429, 503];
-/** With these something on the way gave up waiting for the gateway. */
-const CUT_OFF = [408, 502, 504, 520, 522, 524];
 /** What failed before a connection stood. */
 const NEVER_CONNECTED =
   /^(ECONNREFUSED|ENOTFOUND|EAI_AGAIN|ENETUNREACH|ENETDOWN|EHOSTUNREACH|EHOSTDOWN|UND_ERR_CONNECT_TIMEOUT)$/;
@@ -39,14 +43,24 @@ export async function placeOrder(
       await pause(500 * 2 ** retries, signal);
       continue;
     }
-    if (CUT_OFF.includes(response.status)) {
-      await response.body?.cancel();
-      throw new OrderUnanswered(`HTTP ${response.status}`);
+    const isRefusedForNow = REFUSED_FOR_NOW.includes(response.status);
+    if (!isRefusedForNow && (await isCutOff(response))) {
+      throw new OrderUnanswered(await readError(response, 'The order was cut off'));
     }
-    if (isLast || !REFUSED_FOR_NOW.includes(response.status)) return response;
+    if (isLast || !isRefusedForNow) return response;
     await response.body?.cancel();
     await pause(1000 * 2 ** retries, signal);
   }
+}
+
+/** Whether something broke, or gave up waiting, after the order had left. Some gateways refuse with 500, and say why. */
+async function isCutOff(response: Response): Promise<boolean> {
+  if (response.status !== 500) return response.status === 408 || response.status > 500;
+  const text = await response
+    .clone()
+    .text()
+    .catch(() => '');
+  return refusalIn(tryParseJson(text)) === undefined;
 }
 
 /** Reads what an accepted order says. */
@@ -57,6 +71,12 @@ export function readOrderAnswer(response: Response): Promise<unknown> {
 /** Reads what an accepted order has made. */
 export async function readOrderBytes(response: Response): Promise<Buffer> {
   return Buffer.from(await unlessLost(response.arrayBuffer()));
+}
+
+/** For an accepted order whose answer holds nothing that was ordered, unless the gateway says there why it refuses. */
+export function emptyAnswer(answer: unknown, message: string): Error {
+  const refusal = refusalIn(answer);
+  return refusal ? new GatewayError(`${message}: ${refusal}`) : new OrderUnanswered(message);
 }
 
 async function unlessLost<Answer>(answer: Promise<Answer>): Promise<Answer> {

@@ -6,8 +6,10 @@ import { isPlainObject, textOf } from '../../../common/json';
 import { FfmpegService } from '../../media';
 import { request } from '../request';
 import { saveBody } from '../saveBody';
-import { GatewayError, type GatewayRequests, readError } from './GatewayRequests';
-import { readOrderAnswer, readOrderBytes } from './placeOrder';
+import { GatewayError } from './GatewayError';
+import type { GatewayRequests } from './GatewayRequests';
+import { emptyAnswer, readOrderAnswer, readOrderBytes } from './placeOrder';
+import { readError } from './readError';
 
 export interface SpeechOrder {
   text: string;
@@ -33,7 +35,8 @@ export async function orderSpeech(
   const { data, audio, url } = isPlainObject(answer) ? answer : {};
   const encoded = textOf(data) ?? textOf(audio);
   if (encoded) return { bytes: Buffer.from(encoded, 'base64') };
-  if (!URL.canParse(String(url))) throw new Error('New API TTS returned an unexpected JSON payload');
+  if (!URL.canParse(String(url)))
+    throw emptyAnswer(answer, 'New API TTS returned an unexpected JSON payload');
   return { url: String(url) };
 }
 
@@ -60,6 +63,6 @@ export async function readAsWav(source: string): Promise<[bytes: Uint8Array<Arra
     });
     return [new Uint8Array(await readFile(wav)), basename(wav)];
   } finally {
-    await rm(folder, { recursive: true, force: true });
+    await rm(folder, { recursive: true, force: true, maxRetries: 5 });
   }
 }

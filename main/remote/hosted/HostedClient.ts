@@ -1,5 +1,6 @@
 import { messageOf } from '../../../common/errors';
 import { textOf } from '../../../common/json';
+import { hideSecrets } from '../../../platform/secrets';
 import { parseAnswer } from '../parseAnswer';
 import { NoAnswer, request } from '../request';
 import { serviceConfig } from '../service-config';
@@ -215,7 +216,7 @@ export class HostedClient {
 }
 
 function fail(error: HostedError): HostedAnswer<never> {
-  return { data: null, error, count: null };
+  return { data: null, error: { ...error, message: hideSecrets(error.message) }, count: null };
 }
 
 function readError(text: string, status: number): HostedError {

@@ -1,4 +1,4 @@
-import { maskSecrets } from '../../../common/secrets';
+import { maskSecrets } from '../../../platform/secrets';
 import { serviceConfig } from '../../remote';
 
 /** What the program needs of a crash-monitoring service. None is chosen yet. */

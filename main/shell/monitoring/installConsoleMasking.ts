@@ -1,5 +1,5 @@
 import { formatWithOptions } from 'node:util';
-import { maskSecrets } from '../../../common/secrets';
+import { maskSecrets } from '../../../platform/secrets';
 
 const METHODS = ['debug', 'error', 'info', 'log', 'warn'] as const;
 

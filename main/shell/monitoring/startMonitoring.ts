@@ -1,7 +1,7 @@
 import { format } from 'node:util';
 import { IPC_CHANNELS, ipcOk } from '../../../bridge';
-import { maskSecrets } from '../../../common/secrets';
 import { app } from '../../../platform/desktop';
+import { maskSecrets } from '../../../platform/secrets';
 import { serviceConfig } from '../../remote';
 import { registerIpcHandler } from '../../requests';
 import { loadMonitoringSdk, sendMonitoringEvent, sendMonitoringTestError } from './MonitoringSdk';

@@ -41,6 +41,11 @@ export class QueueUpdates {
     else queueMicrotask(() => this.announce());
   }
 
+  /** What subscribers will hear next, for whoever cannot wait for it. */
+  get next(): TaskQueueUpdate {
+    return { changedIds: this.isAllNew ? undefined : this.changedIds };
+  }
+
   /** Forgets an update that is due. */
   stop(): void {
     clearTimeout(this.pause);
@@ -51,7 +56,7 @@ export class QueueUpdates {
   private announce(): void {
     if (!this.isDue) return;
     this.isDue = false;
-    const update = { changedIds: this.isAllNew ? undefined : this.changedIds };
+    const update = this.next;
     this.changedIds = new Set();
     this.isAllNew = false;
     const start = performance.now();

@@ -12,6 +12,7 @@ import {
   UNFINISHED,
 } from '../../../common/tasks';
 import type { Database } from '../../../platform/database';
+import { NotAMedium } from '../../media';
 import { OrderUnanswered } from '../../remote';
 import { explainFailure } from '../../requests';
 import { externalTaskIdOf, followRemoteJob, JobFailed } from './followRemoteJob';
@@ -37,6 +38,13 @@ interface PaidOrder {
   order?: Record<string, unknown>;
   orderedAt?: number;
   externalTaskId?: string;
+  /** Its file was looked for in vain. */
+  isMissed?: boolean;
+}
+
+/** What was paid for is gone for good. */
+class OrderLost extends Error {
+  override readonly name = 'OrderLost';
 }
 
 type TaskCompleteHook = (task: BackgroundTask) => Promise<void> | void;
@@ -89,8 +97,8 @@ export class TaskQueueService {
    * from its start, unless its handler refuses that.
    */
   planRetry({ type, args, status, result }: BackgroundTask): { paid?: PaidOrder; refusal?: string } {
-    const { order, externalTaskId } = (result ?? {}) as PaidOrder;
-    if (order && status !== 'completed') return { paid: { order, externalTaskId } };
+    const { order, orderedAt, externalTaskId, isMissed } = (result ?? {}) as PaidOrder;
+    if (order && status !== 'completed') return { paid: { order, orderedAt, externalTaskId, isMissed } };
     const refusal = this.handlers.get(type)?.refuseRetry?.(args);
     return refusal ? { refusal } : {};
   }
@@ -121,6 +129,11 @@ export class TaskQueueService {
   /** Told soon after every change; changes that follow each other closely are told together. */
   subscribe(listener: (update: TaskQueueUpdate) => void): () => void {
     return this.updates.subscribe(listener);
+  }
+
+  /** What subscribers are still to be told. */
+  get untold(): TaskQueueUpdate {
+    return this.updates.next;
   }
 
   /** Stores a task and answers its id; it starts as soon as its lane has room. */
@@ -235,7 +248,13 @@ export class TaskQueueService {
     return this.table?.countUnfinished() ?? 0;
   }
 
-  /** How many paid orders are on their way: quitting waits for their answers. */
+  /** For a paid order: quitting waits for its answer. A task's own goes through `order`. */
+  letFinish<Result>(order: Promise<Result>): Promise<Result> {
+    this.orders.add(order);
+    return order.finally(() => this.orders.delete(order));
+  }
+
+  /** How many paid orders are on their way. */
   countOrders(): number {
     return this.orders.size;
   }
@@ -334,10 +353,7 @@ export class TaskQueueService {
       (error): TaskChanges => {
         if (signal.aborted || error?.name === 'AbortError') return { status: 'cancelled', error: 'Aborted' };
         console.error(`[task-queue] Task ${task.id} (type=${task.type}) failed:`, error);
-        // What its service has given up, or lost, cannot be fetched: a retry orders anew. One miss may be passing.
-        const isLost = error instanceof JobFailed || (task.result?.order && isGone(error));
-        const result = isLost ? { ...this.resultOf(task.id), order: undefined } : undefined;
-        return { status: 'failed', error: explainFailure(error), ...(result && { result }) };
+        return { status: 'failed', ...endOfFailure(error, this.resultOf(task.id)) };
       },
     );
     // The program is ending: the task goes on at the next start, and nobody may take it for gone.
@@ -370,7 +386,10 @@ export class TaskQueueService {
         const { order, orderedAt } = this.resultOf(task.id) as PaidOrder;
         if (order && isGood(order)) return order;
         // The program died before the answer came, or with all that it held of it.
-        if (orderedAt) throw new OrderUnanswered('The program ended before the answer was kept');
+        if (orderedAt) {
+          remember({ order: undefined });
+          throw new OrderUnanswered('The program ended before the answer was kept');
+        }
         // What is ordered while the program ends would be paid for, and its answer lost.
         if (!this.isDispatching) await endOf(signal);
         remember({ orderedAt: Date.now(), order: undefined });
@@ -412,29 +431,26 @@ export class TaskQueueService {
     this.lateWrites.unref();
   }
 
-  private letFinish<Result>(order: Promise<Result>): Promise<Result> {
-    this.orders.add(order);
-    return order.finally(() => this.orders.delete(order));
-  }
-
-  private async runTaskCompleteHooks(task: BackgroundTask): Promise<void> {
+  private async runTaskCompleteHooks(task: BackgroundTask, hooks = [...this.hooks]): Promise<void> {
     this.endsBeingTold.set(task.id, task);
-    let left = [...this.hooks];
-    while (left.length > 0) {
-      const late: TaskCompleteHook[] = [];
-      for (const hook of left) {
-        try {
-          await hook(task);
-        } catch (error) {
-          console.error('[task-queue] taskCompleteHook failed:', error);
-          if (isDiskFull(error)) late.push(hook);
-        }
-        if (this.endsBeingTold.get(task.id) !== task) return;
+    const isTakenBack = () => this.endsBeingTold.get(task.id) !== task;
+    const late: TaskCompleteHook[] = [];
+    for (const hook of hooks) {
+      try {
+        await hook(task);
+      } catch (error) {
+        console.error('[task-queue] taskCompleteHook failed:', error);
+        if (isDiskFull(error)) late.push(hook);
       }
-      left = late;
-      // Else a node would wait for ever for what has ended.
-      if (left.length > 0) await new Promise((go) => setTimeout(go, PAUSE_BEFORE_LATE_WRITES_MS).unref());
-      if (!this.table) return;
+      if (isTakenBack()) return;
+    }
+    if (late.length > 0) {
+      // Else a node would wait for ever for what has ended. The next task need not wait for the disk.
+      const tellAgain = () => {
+        if (this.table && !isTakenBack()) void this.runTaskCompleteHooks(task, late);
+      };
+      setTimeout(tellAgain, PAUSE_BEFORE_LATE_WRITES_MS).unref();
+      return;
     }
     this.endsBeingTold.delete(task.id);
     this.table?.endWasTold(task.id);
@@ -456,9 +472,23 @@ function endOf(signal: AbortSignal): Promise<never> {
   });
 }
 
-/** Whether a service answered that it no longer has what was asked for. */
+/** How a failure is told, and what it leaves of the paid order: a retry goes on from there. */
+function endOfFailure(error: unknown, result: PaidOrder): TaskChanges {
+  // The service has made nothing.
+  if (error instanceof JobFailed) {
+    return { error: explainFailure(error), result: { ...result, order: undefined, orderedAt: undefined } };
+  }
+  if (!result.order || !isGone(error)) return { error: explainFailure(error) };
+  // One miss may be passing. After the second the user may order anew, and must know what that means.
+  if (!result.isMissed) return { error: explainFailure(error), result: { ...result, isMissed: true } };
+  const lost = new OrderLost(messageOf(error));
+  return { error: explainFailure(lost), result: { ...result, order: undefined, orderedAt: Date.now() } };
+}
+
+/** Whether a service no longer has what was asked for, or gives something else in its place. */
 function isGone(error: unknown): boolean {
-  return [404, 410].includes((error as { status?: number } | undefined)?.status ?? 0);
+  const { status = 0 } = (error ?? {}) as { status?: number };
+  return error instanceof NotAMedium || [401, 403, 404, 410].includes(status);
 }
 
 function abortError(): Error {

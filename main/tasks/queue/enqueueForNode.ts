@@ -12,6 +12,8 @@ interface OrderingNode {
   nodeId?: unknown;
   episodeId?: unknown;
   batchId?: unknown;
+  /** Arguments that are new each time, such as the addresses of uploads. Others must tell which media are meant. */
+  newEachTime?: readonly string[];
 }
 
 /**
@@ -35,7 +37,7 @@ export async function enqueueForNode(
     const busy = generationKindOf(type)?.busyText;
     if (busy && hasUnfinishedTask(type, node)) return { success: false, error: busy };
     const args = await makeArgs();
-    return enqueue(args, options.paid ?? paidOrderOf(lastTaskOf(type, node), args));
+    return enqueue(args, options.paid ?? paidOrderOf(lastTaskOf(type, node), args, node.newEachTime));
   });
 }
 

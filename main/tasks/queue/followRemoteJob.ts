@@ -44,8 +44,9 @@ export async function followRemoteJob(
 }
 
 /** The job at the remote service, when the task has one. */
-export function externalTaskIdOf(task: BackgroundTask): string {
-  const id = task.result?.externalTaskId;
+export function externalTaskIdOf({ result }: BackgroundTask): string {
+  const order = result?.order as { externalTaskId?: unknown } | undefined;
+  const id = result?.externalTaskId ?? order?.externalTaskId;
   return typeof id === 'string' ? id.trim() : '';
 }
 

@@ -28,17 +28,24 @@ test('each list holds the tasks of its kind and goes to every window once a chan
   });
   ipc.connect(window);
   await taskQueueService.init(openMemoryDatabase(':memory:'));
+  let lists: (() => unknown[])[] = [];
   for (let registration = 0; registration < 2; registration++) {
-    followQueue(broadcastVideoQueue, toVideoQueueItem);
-    followQueue(broadcastSfxQueue, toSfxQueueItem);
-    followQueue(broadcastVoiceCloneQueue, toVoiceCloneQueueItem);
-    followQueue(broadcastAudioQueueUpdate, toAudioQueueItem);
+    lists = [
+      followQueue(broadcastVideoQueue, toVideoQueueItem),
+      followQueue(broadcastSfxQueue, toSfxQueueItem),
+      followQueue(broadcastVoiceCloneQueue, toVoiceCloneQueueItem),
+      followQueue(broadcastAudioQueueUpdate, toAudioQueueItem),
+    ];
   }
 
+  const lengths = () => lists.map((list) => list().length);
+  expect(lengths()).toEqual([0, 0, 0, 0]);
   for (const type of MEDIA_TASK_TYPES) {
     taskQueueService.registerHandler({ type, run: () => new Promise(() => undefined) });
     taskQueueService.enqueue(type, { prompt: type });
   }
+  // Who asks right after an order finds it there, told or not.
+  expect(lengths()).toEqual([2, 1, 1, 1]);
   await new Promise<void>((told) => void taskQueueService.subscribe(() => told()));
   expect(heard).toEqual([
     ['video:onQueueUpdated', ['generate-voice-clone', 'generate-video']],
@@ -46,4 +53,5 @@ test('each list holds the tasks of its kind and goes to every window once a chan
     ['voice-clone:onQueueUpdated', ['generate-voice-clone']],
     ['audio:onQueueUpdated', ['generate-audio']],
   ]);
+  expect(lengths()).toEqual([2, 1, 1, 1]);
 });

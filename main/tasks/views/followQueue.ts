@@ -36,6 +36,13 @@ export function followQueue<Item>(
       }),
     );
 
+  const put = (list: Map<string, Item>, id: string, task: BackgroundTask | undefined) => {
+    const item = task && itemOf(task);
+    if (item === undefined) list.delete(id);
+    else list.set(id, item);
+    return item !== undefined;
+  };
+
   const stop = taskQueueService.subscribe(({ changedIds }) => {
     // The queue was just opened: windows ask for what it holds.
     if (!changedIds) {
@@ -47,18 +54,22 @@ export function followQueue<Item>(
     let isShown = items.size > 0;
     for (const id of changedIds) {
       const task = taskQueueService.getTaskById(id);
-      const item = task && itemOf(task);
       // Of a task that is gone nobody knows the kind, unless it was listed.
       if (!task) isShown ||= isChanged;
-      isChanged ||= item !== undefined || items.has(id);
-      if (item === undefined) items.delete(id);
-      else items.set(id, item);
+      const wasListed = items.has(id);
+      const isListed = put(items, id, task);
+      isChanged ||= isListed || wasListed;
     }
     if (isChanged && (items.size > 0 || isShown)) send({ tasks: [...items.values()] });
   });
   followers.set(send, stop);
   return () => {
+    const { changedIds } = taskQueueService.untold;
+    if (!changedIds) items = undefined;
     items ??= readAll();
-    return [...items.values()];
+    // Whoever has just ordered looks for the task at once.
+    const current = new Map(items);
+    for (const id of changedIds ?? []) put(current, id, taskQueueService.getTaskById(id));
+    return [...current.values()];
   };
 }

@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import type { Readable } from 'node:stream';
 
 const MOST_CHARACTERS = 50_000;
@@ -35,6 +35,7 @@ export function runCommand(
     let ended: CommandRun['ended'] = 'by-itself';
     let failure: string | undefined;
     let force: NodeJS.Timeout | undefined;
+    let lastWords: NodeJS.Timeout | undefined;
 
     const stop = (reason: CommandRun['ended']) => {
       ended = reason;
@@ -51,10 +52,13 @@ export function runCommand(
     child.once('error', ({ message }) => {
       failure = message;
     });
-    // Whatever it left running would keep the streams open.
-    child.once('exit', killNow);
+    // Whatever it left running would keep the streams open, and some of that cannot be found any more.
+    child.once('exit', () => {
+      killNow();
+      lastWords = setTimeout(() => [child.stdout, child.stderr].map((stream) => stream.destroy()), FORCE_MS);
+    });
     child.once('close', (code, killedBy) => {
-      for (const wait of [timer, force]) clearTimeout(wait);
+      for (const wait of [timer, force, lastWords]) clearTimeout(wait);
       signal?.removeEventListener('abort', abort);
       process.off('exit', killNow);
       if (killedBy) failure ??= `Command was ended by ${killedBy}`;
@@ -74,11 +78,16 @@ function collect(stream: Readable): CommandOutput {
   return output;
 }
 
-function kill(child: ChildProcess, isGroup: boolean, signal: NodeJS.Signals): void {
-  if (!child.pid) return;
+function kill({ pid, exitCode }: ChildProcess, isGroup: boolean, signal: NodeJS.Signals): void {
+  if (!pid) return;
+  if (!isGroup) {
+    // Windows finds the children of a program as long as that runs. Later its number may be another's.
+    if (exitCode === null)
+      execFile('taskkill', ['/pid', `${pid}`, '/t', '/f'], { windowsHide: true }).unref();
+    return;
+  }
   try {
-    if (isGroup) process.kill(-child.pid, signal);
-    else child.kill(signal);
+    process.kill(-pid, signal);
   } catch {
     // Everything in it has ended already.
   }

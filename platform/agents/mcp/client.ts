@@ -3,7 +3,7 @@ import type { Readable } from 'node:stream';
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import { messageOf } from '../../errors';
-import type { JsonSchema } from '../types';
+import type { JsonSchema } from '../types/tools';
 import { unlessAborted } from '../unlessAborted';
 
 export interface McpLogRecord {

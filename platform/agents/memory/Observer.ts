@@ -1,11 +1,13 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { streamModelStep } from '../model/client';
-import { liveRuns } from '../run/registry';
-import type { MemoryPlace } from '../run/state';
+import { GatewayError } from '../model/errors';
+import type { MemoryPlace } from '../state';
 import type { AgentStorage, MessageRow, ObservationRow } from '../storage/storage';
-import type { MemoryOptions, ModelEndpoint } from '../types';
+import type { MemoryOptions } from '../types/memory';
+import type { ModelEndpoint } from '../types/models';
 import { marksAfterReflection, withMark } from './marks';
 import { readMessage } from './messages';
+import { shorten } from './shorten';
 import { estimateTokens } from './tokens';
 
 const PAGE = 200;
@@ -17,16 +19,24 @@ const PAUSE_AFTER_FAILURE_MS = 60_000;
 const LONGEST_PAUSE_MS = 60 * 60_000;
 /** Short faults of the gateway are sat out; the pauses after a failure take care of the long ones. */
 const PATIENCE_MS = 5_000;
-/** Tool results repeat what is on disk; their beginning tells the observer what happened. */
-const LONGEST_VALUE = 2_000;
+/** In tokens. Tool results repeat what is on disk; a part of them tells the observer what happened. */
+const LONGEST_VALUE = 500;
+/** Models refuse a request that is too long, and the thread would never be condensed. */
+const LONGEST_TEXT = 20_000;
 
 const OBSERVE = `You keep the notes of a long conversation between a user and an AI agent. Later the agent reads your notes in place of the messages. Write down, in the language of the conversation and as short list items, what it must still know: what the user wants and decided, what was done with which result, file names and ids exactly as written, and what is still open. Leave out small talk. Answer with the new notes only; never repeat earlier ones.`;
 
 const REFLECT = `These are the notes of a long conversation between a user and an AI agent. Rewrite them to at most a third of their length: join what belongs together, drop what has been settled or overtaken, and keep decisions, open tasks, file names and ids exactly. Answer with the rewritten notes only.`;
 
 interface Job {
+  model: string;
   done: Promise<void>;
   since: number;
+}
+
+interface Failures {
+  times: number;
+  last: number;
 }
 
 /**
@@ -36,12 +46,18 @@ interface Job {
 export class Observer {
   readonly #storage: AgentStorage;
   readonly #options: MemoryOptions;
+  /** Aborted at the end of the runtime. */
+  readonly #closing: () => AbortSignal;
   readonly #jobs = new Map<string, Job>();
-  readonly #failures = new Map<string, { times: number; at: number }>();
+  /** Since the last success, by model: a dead one fails every thread. By thread when only what is said there is refused. */
+  readonly #failures = new Map<string, Failures>();
+  /** Models that failed or let a run wait in vain. No run waits for them before they have answered in time again. */
+  readonly #unreliable = new Set<string>();
 
-  constructor(storage: AgentStorage, options: MemoryOptions) {
+  constructor(storage: AgentStorage, options: MemoryOptions, closing: () => AbortSignal) {
     this.#storage = storage;
     this.#options = options;
+    this.#closing = closing;
   }
 
   /** Undefined without a model that can be called. */
@@ -72,10 +88,12 @@ export class Observer {
   }
 
   /** Resolves when nothing is condensed any more in the thread, or when a run has waited long enough for that. */
-  async settled(thread: MemoryPlace): Promise<void> {
-    const job = this.#jobs.get(thread.threadId);
-    const left = job ? job.since + LONGEST_WAIT_MS - performance.now() : 0;
-    if (job && left > 0) await Promise.race([job.done, pause(left, undefined, { ref: false })]);
+  async settled({ threadId }: MemoryPlace): Promise<void> {
+    const job = this.#jobs.get(threadId);
+    if (!job || this.#unreliable.has(job.model)) return;
+    const left = Math.max(0, job.since + LONGEST_WAIT_MS - performance.now());
+    await Promise.race([job.done, pause(left, undefined, { ref: false })]);
+    if (this.#jobs.get(threadId) === job) this.#unreliable.add(job.model);
   }
 
   /** Lets the buffered observations take the place of their messages. Undefined when there are none. */
@@ -116,24 +134,41 @@ export class Observer {
   /** One job a thread, and none in the pause after a failure. */
   #work({ threadId }: MemoryPlace, work: (endpoint: ModelEndpoint) => Promise<void>): void {
     const endpoint = this.endpoint();
-    if (!endpoint || this.#jobs.has(threadId) || this.#pauses(threadId)) return;
+    if (!endpoint || this.#jobs.has(threadId)) return;
+    const model = nameOf(endpoint);
+    if (this.#pauses(model) || this.#pauses(threadId)) return;
+    const closing = this.#closing();
+    const since = performance.now();
     const done = work(endpoint)
-      .then(() => void this.#failures.delete(threadId))
+      .then(() => {
+        this.#failures.delete(model);
+        this.#failures.delete(threadId);
+      })
       .catch((error) => {
-        if (liveRuns(this.#storage).closing.signal.aborted) return;
-        const times = (this.#failures.get(threadId)?.times ?? 0) + 1;
-        this.#failures.set(threadId, { times, at: performance.now() });
+        if (closing.aborted) return;
+        if (isAboutTheText(error)) {
+          this.#failed(threadId, since);
+        } else {
+          this.#failed(model, since);
+          this.#unreliable.add(model);
+        }
         console.warn(`[agents] Thread ${threadId} could not be condensed:`, error);
       })
       .finally(() => this.#jobs.delete(threadId));
-    this.#jobs.set(threadId, { done, since: performance.now() });
+    this.#jobs.set(threadId, { model, done, since });
   }
 
-  #pauses(threadId: string): boolean {
-    const failure = this.#failures.get(threadId);
-    if (!failure) return false;
-    const length = Math.min(PAUSE_AFTER_FAILURE_MS * 2 ** (failure.times - 1), LONGEST_PAUSE_MS);
-    return performance.now() - failure.at < length;
+  /** Jobs that were at work side by side meet the same fault, which counts once. */
+  #failed(name: string, since: number): void {
+    const { times, last } = this.#failures.get(name) ?? { times: 0, last: 0 };
+    if (since >= last) this.#failures.set(name, { times: times + 1, last: performance.now() });
+  }
+
+  #pauses(name: string): boolean {
+    const failures = this.#failures.get(name);
+    if (!failures) return false;
+    const length = Math.min(PAUSE_AFTER_FAILURE_MS * 2 ** (failures.times - 1), LONGEST_PAUSE_MS);
+    return performance.now() - failures.last < length;
   }
 
   #observedUpTo(thread: MemoryPlace): string {
@@ -189,7 +224,7 @@ export class Observer {
   }
 
   async #ask(endpoint: ModelEndpoint, [system, user]: [string, string]): Promise<string> {
-    const { closing } = liveRuns(this.#storage);
+    const asked = performance.now();
     let notes = '';
     const parts = streamModelStep({
       endpoint,
@@ -197,13 +232,14 @@ export class Observer {
         { role: 'system', content: system },
         { role: 'user', content: user },
       ],
-      signal: AbortSignal.any([closing.signal, AbortSignal.timeout(LONGEST_CALL_MS)]),
+      signal: AbortSignal.any([this.#closing(), AbortSignal.timeout(LONGEST_CALL_MS)]),
       patienceMs: PATIENCE_MS,
     });
     for await (const part of parts) {
       if (part.type === 'text') notes += part.text;
     }
     if (notes.trim() === '') throw new Error('The observer model answered nothing.');
+    if (performance.now() - asked < LONGEST_WAIT_MS) this.#unreliable.delete(nameOf(endpoint));
     return notes.trim();
   }
 
@@ -211,13 +247,23 @@ export class Observer {
   readonly #config = () => JSON.stringify(this.#options);
 }
 
+/** With another key it may do what it refused before. */
+function nameOf({ id, url, apiKey }: ModelEndpoint): string {
+  return [url, id, apiKey].join(' ');
+}
+
+/** The model is well, but refuses what is said in this thread, or its length. */
+function isAboutTheText(error: unknown): boolean {
+  return error instanceof GatewayError && [400, 413, 422].includes(error.status ?? 0);
+}
+
 function describe(row: MessageRow): string {
   const { role, text, calls = [] } = readMessage(row);
   const tools = calls.map(
     ({ name, args, phase }) =>
-      `[tool ${name} ${JSON.stringify(args).slice(0, LONGEST_VALUE)} → ${(phase.at === 'end' ? phase.output : 'interrupted').slice(0, LONGEST_VALUE)}]`,
+      `[tool ${name} ${shorten(JSON.stringify(args), LONGEST_VALUE)} → ${shorten(phase.at === 'end' ? phase.output : 'interrupted', LONGEST_VALUE)}]`,
   );
-  return [`${role}: ${text}`, ...tools].join('\n');
+  return [`${role}: ${shorten(text, LONGEST_TEXT)}`, ...tools].join('\n');
 }
 
 /** Messages of a thread are a millisecond apart at least. */

@@ -4,6 +4,17 @@ import type { ChatRequest } from '../../../tests/doubles/gateway';
 import { AGENT_TABLES, defineTool, estimateTokens } from '..';
 import { newPlace, outline, read, Studio, startGateway, until, user } from '../testing/studio';
 
+/** Long waits are over at once. */
+const waits = vi.hoisted((): number[] => []);
+vi.mock('node:timers/promises', async (load) => {
+  const timers = await load<typeof import('node:timers/promises')>();
+  const setTimeout: typeof timers.setTimeout = (ms = 0, ...rest) => {
+    waits.push(ms);
+    return timers.setTimeout(ms > 10_000 ? 0 : ms, ...rest);
+  };
+  return { ...timers, setTimeout };
+});
+
 const gateway = startGateway();
 
 /** A studio of one test, with memory options of its own. */
@@ -99,6 +110,20 @@ test('without an observer that works, the oldest messages are left out', async (
   log.mockRestore();
 });
 
+test('one run waits for a silent observer, and no other after it', async () => {
+  const studio = open({ messageTokens: 300 });
+  studio.observer = 'observer-j';
+  gateway.answer({ body: { model: 'observer-j' } }, { hang: true, times: 99 });
+  waits.length = 0;
+  for (const model of ['reader-j', 'reader-k']) {
+    gateway.chat.reply({ model }, ...[1, 2, 3, 4, 5, 6].map(turnTo), { text: 'The end.' });
+    const reader = studio.agent({ id: model, tools: { page } });
+    const events = await read(await reader.stream(user('Read'), { memory: newPlace() }));
+    expect(outline(events).at(-1)).toBe('finish');
+  }
+  expect(waits.filter((ms) => ms > 10_000)).toHaveLength(1);
+});
+
 test('a long result counts whole, though it is stored shortened', async () => {
   const studio = open();
   gateway.chat.reply({ model: 'reader-f' }, ...[1, 2, 3, 4].map(turnTo), { text: 'The end.' });
@@ -141,6 +166,34 @@ test('an idle thread is condensed ahead, and its notes are condensed again', asy
   expect(texts(gateway.asked('friend').at(-1))?.[1]).toMatch(/\n\nTea\./);
 });
 
+test('a run goes on when the database takes nothing more', async () => {
+  const studio = open({ messageTokens: 200 });
+  studio.observer = 'observer-l';
+  gateway.chat.reply({ model: 'observer-l' }, { text: 'Tea.', times: 9 });
+  const memory = newPlace();
+  const friend = studio.agent({ id: 'friend-l' });
+  const say = async (text: string) => outline(await read(await friend.stream(user(text), { memory })));
+  await say('Tea! '.repeat(200));
+  const buffered = `SELECT bufferedObservations FROM ${AGENT_TABLES.observations}`;
+  await until(() => studio.rows(buffered).length > 0, 'the thread is condensed');
+  studio.database.execute('PRAGMA query_only = 1');
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  expect((await say('Well?')).at(-1)).toBe('finish');
+
+  // What cannot be stored gives way in a long run all the same, and is stored once there is room.
+  gateway.chat.reply({ model: 'reader-l' }, ...[1, 2, 3, 4, 5, 6].map(turnTo), { text: 'The end.' });
+  const reader = studio.agent({ id: 'reader-l', tools: { page } });
+  const place = newPlace();
+  const pages = await read(await reader.stream(user('Read'), { memory: place }), ({ type }) => {
+    if (type === 'tool-call' && gateway.asked('reader-l').length === 6)
+      studio.database.execute('PRAGMA query_only = 0');
+  });
+  expect(outline(pages).at(-1)).toBe('finish');
+  expect(texts(gateway.asked('reader-l').at(-1))?.join()).not.toContain('Page 1');
+  expect(JSON.stringify(studio.memory.recall(place.thread))).toContain('Page 6');
+  log.mockRestore();
+});
+
 test('a long answer is not forgotten by the next question', async () => {
   const studio = open({ messageTokens: 300, blockFactor: 1.5 });
   const memory = newPlace();
@@ -152,8 +205,13 @@ test('a long answer is not forgotten by the next question', async () => {
   );
   await read(await teller.stream(user('Tell a story'), { memory }));
   await read(await teller.stream(user('Is it over?'), { memory }));
-  const remembered = texts(gateway.asked('teller').at(-1))?.at(-2);
-  expect(remembered).toMatch(/^assistant: Once .* characters are left out here\].*the end$/s);
+  const remembered = () => texts(gateway.asked('teller').at(-1))?.at(-2);
+  expect(remembered()).toMatch(/^assistant: Once .* characters are left out here\].*the end$/s);
+  // Nor the long text before a short answer.
+  await read(await teller.stream(user('Why?'), { memory }));
+  expect(texts(gateway.asked('teller').at(-1))?.[2]).toMatch(
+    /^assistant: Once .*characters are left out here/s,
+  );
 });
 
 test('without a model for it, the last messages are recalled, from a user message on', async () => {
@@ -242,6 +300,8 @@ test('a thread forgets from a time on, and its notes keep what stands for the ti
   expect(recalled()[0]?.text).toMatch(/Note 1\n\nNote 2/);
 
   await studio.memory.forget(memory.thread, String(marks[1]?.upTo));
+  expect(studio.memory.recall(below.thread)).toHaveLength(2);
+  await studio.memory.forget(memory.thread, String(marks[1]?.upTo), { withSubAgents: true });
   expect(recalled()[0]?.text).toMatch(/:\n\nNote 1$/);
   expect(recalled().every(({ at = '' }) => at < String(marks[1]?.upTo))).toBe(true);
   expect(studio.memory.recall(below.thread)).toEqual([]);

@@ -1,17 +1,36 @@
-import { shorten } from '../run/forModel';
-import { liveRuns } from '../run/registry';
-import type { MemoryPlace, RunEntry, RunState } from '../run/state';
-import type { Turn } from '../run/turn';
+import type { RunRegistry } from '../RunRegistry';
+import type { MemoryPlace, RunEntry, RunState } from '../state';
 import type { AgentStorage, MessageRow } from '../storage/storage';
-import type { MemoryOptions, MemoryThread } from '../types';
+import type { MemoryOptions, MemoryThread } from '../types/memory';
 import { notesBefore } from './marks';
-import { readMessage, writeMessage } from './messages';
+import { readMessage, withShorterText, writeMessage } from './messages';
 import { Observer } from './Observer';
 import { estimateTokens } from './tokens';
+import {
+  dropMessages,
+  dropOldest,
+  droppable,
+  newestStored,
+  notesEntry,
+  pendingTokens,
+  replaceNotes,
+  shortenMessages,
+  tokensIn,
+} from './transcript';
 
 const END_OF_TIME = '~';
 const PAGE = 50;
-const OBSERVATIONS_HEADING = 'Notes on the earlier part of this conversation:';
+
+/** The part of a run that its memory works on. */
+interface RunWithMemory {
+  state: RunState;
+  scope: {
+    signal: AbortSignal;
+    /** The result of `work`, or a rejection as soon as the run is aborted. */
+    wait<T>(work: Promise<T>): Promise<T>;
+  };
+  emit(type: string, payload: Record<string, unknown>): void;
+}
 
 export function createMemory(c: { storage: AgentStorage; options: MemoryOptions }): Memory {
   return new Memory(c.storage, c.options);
@@ -25,11 +44,24 @@ export class Memory {
   readonly storage: AgentStorage;
   readonly #options: MemoryOptions;
   readonly #observer: Observer;
+  #runs: RunRegistry | undefined;
 
   constructor(storage: AgentStorage, options: MemoryOptions) {
     this.storage = storage;
     this.#options = options;
-    this.#observer = new Observer(storage, options);
+    this.#observer = new Observer(storage, options, () => this.runs.closing.signal);
+  }
+
+  /** What is going on in the runtime that the memory serves. */
+  get runs(): RunRegistry {
+    if (!this.#runs) throw new Error('Agents can run only after a runtime was made over their memory.');
+    return this.#runs;
+  }
+
+  /** Puts the memory into the service of a runtime. One that it served before ends, as at the end of its process. */
+  serve(runs: RunRegistry): void {
+    void this.#runs?.end();
+    this.#runs = runs;
   }
 
   async listThreads(f: { resourceId: string }): Promise<MemoryThread[]> {
@@ -42,16 +74,16 @@ export class Memory {
   }
 
   /**
-   * Forgets what was remembered at `from` (an ISO time) and later, in the thread and in those of its sub-agents, with the
-   * notes that rest on it. Aborted runs of the thread have written their last by then; others must be ended before.
+   * Forgets what was remembered at `from` (an ISO time) and later, with the notes that rest on it; where wanted, also in
+   * the threads of its sub-agents. Aborted runs of the thread have written their last by then; others must be ended before.
    */
-  async forget(threadId: string, from: string): Promise<void> {
-    const ending = [...liveRuns(this.storage).working].filter(
+  async forget(threadId: string, from: string, { withSubAgents = false } = {}): Promise<void> {
+    const ending = [...(this.#runs?.working ?? [])].filter(
       (run) => run.threadId === threadId && run.signal.aborted,
     );
     await Promise.all(ending.map(({ done }) => done));
     const time = new Date(from).toISOString();
-    const threads = [threadId, ...this.storage.threadsBelow(threadId)];
+    const threads = withSubAgents ? [threadId, ...this.storage.threadsBelow(threadId)] : [threadId];
     this.storage.deleteMessagesFrom(threads, time, (row) => notesBefore(row, time));
   }
 
@@ -71,7 +103,7 @@ export class Memory {
   recall(threadId: string): RunEntry[] {
     const notes = this.storage.observations(threadId)?.activeObservations;
     const messages = this.#recent(threadId).map(readMessage);
-    return notes ? [observationsEntry(notes), ...messages] : messages;
+    return notes ? [notesEntry(notes), ...messages] : messages;
   }
 
   /** Stores a message or a step, or brings a stored one up to date. A run goes on when that fails. */
@@ -79,22 +111,43 @@ export class Memory {
     if (!thread || !(entry.text || entry.calls)) return;
     try {
       const content = writeMessage(entry);
-      if (entry.at) this.storage.updateMessage({ threadId: thread.threadId, createdAt: entry.at, content });
-      else entry.at = this.storage.addMessage({ ...thread, role: entry.role, content });
+      if (entry.at && !entry.isUnstored) {
+        this.storage.updateMessage({ threadId: thread.threadId, createdAt: entry.at, content });
+      } else {
+        entry.at = this.storage.addMessage({ ...thread, role: entry.role, content });
+        entry.isUnstored = undefined;
+      }
     } catch (error) {
+      if (!entry.at) {
+        entry.at = new Date().toISOString();
+        entry.isUnstored = true;
+      }
       console.error(`[agents] A message of thread ${thread.threadId} was not stored:`, error);
     }
   }
 
   /** Before a model step: lets observations take the place of messages when the thread has grown too long. */
-  async makeRoom({ state, scope, emit }: Turn): Promise<void> {
-    const { thread } = state;
-    if (!thread) return;
+  async makeRoom(run: RunWithMemory): Promise<void> {
+    const { state, scope } = run;
+    if (!state.thread) return;
+    try {
+      await this.#makeRoomWithNotes(run, state.thread);
+    } catch (error) {
+      scope.signal.throwIfAborted();
+      console.error(`[agents] The notes on thread ${state.thread.threadId} could not be taken up:`, error);
+    }
+    // Without an observer that works, long messages are shortened, and the oldest left out.
+    const { limit } = this.#limits();
+    if (pendingTokens(state) > limit) shortenMessages(state, limit / 4);
+    dropOldest(state, pendingTokens(state) - limit);
+  }
+
+  async #makeRoomWithNotes({ state, scope, emit }: RunWithMemory, thread: MemoryPlace): Promise<void> {
     const { budget, limit } = this.#limits();
     if (pendingTokens(state) >= budget) this.#takeUpNotes(state, thread, emit);
     if (pendingTokens(state) >= budget) {
       // What the prompt has lost already needs no notes: after an outage that could be thousands of messages.
-      const oldest = state.transcript.find((entry) => isDroppable(state, entry))?.at ?? '';
+      const oldest = droppable(state)[0]?.at ?? '';
       this.#observer.condense(thread, oldest, newestStored(state)?.at ?? END_OF_TIME);
       if (pendingTokens(state) >= limit) {
         await scope.wait(this.#observer.settled(thread));
@@ -104,7 +157,7 @@ export class Memory {
     const hasNotes = state.transcript.some((entry) => entry.kind === 'observations');
     const reflection = hasNotes && this.#observer.activateReflection(thread);
     if (reflection) {
-      replaceObservations(state, reflection.row.activeObservations);
+      replaceNotes(state, reflection.row.activeObservations);
       emit('data-om-activation', {
         operationType: 'reflection',
         messagesActivated: 0,
@@ -113,21 +166,14 @@ export class Memory {
         activatedAt: new Date().toISOString(),
       });
     }
-    // Without an observer that works, long messages are shortened, and the oldest left out.
-    if (pendingTokens(state) > limit) shortenMessages(state, limit / 4);
-    while (pendingTokens(state) > limit) {
-      const oldest = state.transcript.find((entry) => isDroppable(state, entry))?.at;
-      if (!oldest) break;
-      dropMessages(state, oldest);
-    }
   }
 
   /** Also takes up what another run on the thread has activated: its observations stand for this run's messages too. */
-  #takeUpNotes(state: RunState, thread: MemoryPlace, emit: Turn['emit']): void {
+  #takeUpNotes(state: RunState, thread: MemoryPlace, emit: RunWithMemory['emit']): void {
     const row = this.#observer.activate(thread) ?? this.storage.observations(thread.threadId);
     if (!row?.activeObservations) return;
     const dropped = dropMessages(state, row.condensedUpTo);
-    replaceObservations(state, row.activeObservations);
+    replaceNotes(state, row.activeObservations);
     if (dropped.length === 0) return;
     emit('data-om-activation', {
       operationType: 'observation',
@@ -173,15 +219,20 @@ export class Memory {
   /** The uncondensed messages that fit into a prompt, oldest first. */
   #recent(threadId: string): MessageRow[] {
     const after = this.storage.observations(threadId)?.condensedUpTo ?? '';
-    const { limit } = this.#limits();
+    const { budget, limit } = this.#limits();
     const observed = this.#observer.endpoint() !== undefined;
     const rows: MessageRow[] = [];
     let tokens = 0;
     for (let before = END_OF_TIME; ; before = rows.at(-1)?.createdAt ?? '') {
       const page = this.storage.messagesBetween(threadId, after, before, { from: 'newest', limit: PAGE });
       for (const row of page) {
+        const room = budget - tokens;
         tokens += estimateTokens(row.content);
-        if (rows.length > 0 && tokens > limit) return rows.reverse();
+        if (tokens > limit) {
+          // What was said since may be about this very text, so a long one does not vanish as a whole.
+          if (rows.length === 0 || room > limit / 4) rows.push(withShorterText(row, room));
+          return rows.reverse();
+        }
         rows.push(row);
         if (!observed && rows.length >= this.#options.lastMessages && row.role === 'user')
           return rows.reverse();
@@ -189,51 +240,4 @@ export class Memory {
       if (page.length === 0) return rows.reverse();
     }
   }
-}
-
-function observationsEntry(notes: string): RunEntry {
-  return { role: 'system', kind: 'observations', text: `${OBSERVATIONS_HEADING}\n\n${notes}` };
-}
-
-function replaceObservations(state: RunState, notes: string): void {
-  const present = state.transcript.findIndex((entry) => entry.kind === 'observations');
-  const first = state.transcript.findIndex((entry) => entry.role !== 'system');
-  const place = present >= 0 ? present : Math.max(first, 0);
-  state.transcript.splice(place, present >= 0 ? 1 : 0, observationsEntry(notes));
-}
-
-/** Only what could be dropped counts: condensing again and again would not make a long request shorter. */
-function pendingTokens(state: RunState): number {
-  return tokensIn(state.transcript.filter((entry) => isDroppable(state, entry)));
-}
-
-/** Results are counted as long as the run sends them: they may be stored shortened. */
-function tokensIn(entries: RunEntry[]): number {
-  return estimateTokens(JSON.stringify(entries));
-}
-
-/** The message that the run answers and its newest step stay whatever happens. */
-function isDroppable(state: RunState, entry: RunEntry): boolean {
-  return entry.at !== undefined && entry.kind !== 'request' && entry !== newestStored(state);
-}
-
-function newestStored(state: RunState): RunEntry | undefined {
-  return state.transcript.findLast((entry) => entry.at !== undefined);
-}
-
-/** What the user says next is often about the long text just before it. */
-function shortenMessages(state: RunState, room: number): void {
-  state.transcript = state.transcript.map((entry) =>
-    isDroppable(state, entry) ? { ...entry, text: shorten(entry.text, room) } : entry,
-  );
-}
-
-/** Takes the messages up to a time out of the prompt, with the feedback between them, and answers them. */
-function dropMessages(state: RunState, upTo: string): RunEntry[] {
-  const dropped = state.transcript.filter((entry) => isDroppable(state, entry) && (entry.at ?? '') <= upTo);
-  const last = state.transcript.indexOf(dropped.at(-1) as RunEntry);
-  state.transcript = state.transcript.filter(
-    (entry, place) => !dropped.includes(entry) && !(place < last && entry.kind === 'feedback'),
-  );
-  return dropped;
 }

@@ -1,9 +1,12 @@
 import { randomUUID } from 'node:crypto';
-import type { Call, CallPhase, CallStatus, RunEntry } from '../run/state';
-import { jsonWithoutMedia } from '../spans/redact';
+import type { Call, CallPhase, CallStatus, RunEntry } from '../state';
 import type { MessageRow } from '../storage/storage';
+import { jsonWithoutMedia, withoutMedia } from '../withoutMedia';
+import { shorten } from './shorten';
+import { estimateTokens } from './tokens';
 
-const LONGEST_VALUE = 32_768;
+/** In tokens. Less than a running agent is given: what it has seen is on disk, and it can look again. */
+const LONGEST_VALUE = 8_000;
 
 /** A stored message, as the memory viewer reads it too. */
 interface StoredMessage {
@@ -20,14 +23,15 @@ interface StoredInvocation {
 }
 
 export function writeMessage(entry: RunEntry): string {
-  const message: StoredMessage = { parts: entry.text ? [{ type: 'text', text: entry.text }] : [] };
+  const text = withoutMedia(entry.text);
+  const message: StoredMessage = { parts: text ? [{ type: 'text', text }] : [] };
   if (entry.calls?.length) {
     message.toolInvocations = entry.calls.map(({ id, name, args, phase }) => ({
       toolCallId: id,
       toolName: name,
-      input: shortened(jsonWithoutMedia(args)),
+      input: shortenArgs(args),
       ...(phase.at === 'end'
-        ? { status: phase.status, output: shortened(phase.output) }
+        ? { status: phase.status, output: shortened(withoutMedia(phase.output)) }
         : { status: 'interrupted' }),
     }));
   }
@@ -44,6 +48,12 @@ export function readMessage(row: MessageRow): RunEntry {
   entry.text = parts.map((part) => part.text).join('\n');
   if (toolInvocations.length > 0) entry.calls = toolInvocations.map(readInvocation);
   return entry;
+}
+
+/** The message with a text of at most so many tokens. */
+export function withShorterText(row: MessageRow, room: number): MessageRow {
+  const entry = readMessage(row);
+  return { ...row, content: writeMessage({ ...entry, text: shorten(entry.text, room) }) };
 }
 
 function parse(content: string): Partial<StoredMessage> {
@@ -69,12 +79,19 @@ function readPhase(status: StoredInvocation['status'], output: unknown): CallPha
   return { at: 'end', status, output: typeof output === 'string' ? output : JSON.stringify(output) };
 }
 
-/** The value of a JSON text, or its beginning as text when it is long. */
+/** The value of a JSON text, or a shorter text when it is long. */
 function shortened(json: string): unknown {
-  if (json.length > LONGEST_VALUE) return json.slice(0, LONGEST_VALUE);
+  if (estimateTokens(json) > LONGEST_VALUE) return shorten(json, LONGEST_VALUE);
   try {
     return JSON.parse(json);
   } catch {
     return json;
   }
+}
+
+/** Cuts long texts within the arguments first: an agent should meet its calls in the form in which it made them. */
+export function shortenArgs(args: Call['args']): unknown {
+  const cut = (_: string, member: unknown) =>
+    typeof member === 'string' ? shorten(member, LONGEST_VALUE / 2) : member;
+  return shortened(JSON.stringify(JSON.parse(jsonWithoutMedia(args), cut)));
 }

@@ -1,18 +1,33 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import type { Answer } from '../../../tests/doubles/kit';
 import { startGateway } from '../testing/studio';
 import { type ModelPart, streamModelStep } from './client';
 
 const gateway = startGateway();
 
-async function step(model: string, { url = `${gateway.url}/v1`, patienceMs = 0 } = {}): Promise<ModelPart[]> {
-  const parts: ModelPart[] = [];
+/** No time passes while the step waits: the clock is put forward instead. */
+async function step(
+  model: string,
+  { url = `${gateway.url}/v1`, patienceMs = 0, apiKey = gateway.key } = {},
+  parts: ModelPart[] = [],
+): Promise<ModelPart[]> {
+  let pauseMs = 0;
+  vi.useFakeTimers({ toFake: ['performance'] });
   const request = {
-    endpoint: { id: model, url, apiKey: gateway.key },
+    endpoint: { id: model, url, apiKey, renewKey: async () => gateway.key },
     messages: [{ role: 'user' as const, content: 'Go' }],
     signal: AbortSignal.timeout(30_000),
     patienceMs,
+    clock: { touch() {}, pause: async () => void vi.advanceTimersByTime(pauseMs) },
   };
-  for await (const part of streamModelStep(request)) parts.push(part);
+  try {
+    for await (const part of streamModelStep(request)) {
+      if (part.type === 'wait') ({ pauseMs } = part);
+      parts.push(part);
+    }
+  } finally {
+    vi.useRealTimers();
+  }
   return parts;
 }
 
@@ -70,31 +85,91 @@ test.each([
   );
 });
 
-test('passing faults are sat out, but never after the first output', async () => {
-  const busy = { status: 429, headers: { 'retry-after': '0' }, json: { error: { message: 'rate limit' } } };
-  const thinking = 'data: {"choices":[{"delta":{"reasoning_content":"Hm."}}]}\n\n';
-  gateway.answer({ body: { model: 'busy' } }, { ...events(), body: thinking }, busy, {
-    ...busy,
-    status: 503,
-  });
-  const parts = await step('busy', { patienceMs: 60_000 });
-  expect(parts.map(({ type }) => type)).toEqual([
-    'reasoning',
-    'wait',
-    'wait',
-    'wait',
-    'back',
-    'text',
-    'finish',
-  ]);
-  expect(parts[2]).toMatchObject({ message: 'Model gateway answered HTTP 429: rate limit', pauseMs: 0 });
-  expect(text(parts)).toBe('好的。');
-  gateway.answer({ body: { model: 'busy' } }, { ...busy, times: 2 });
-  await expect(step('busy', { patienceMs: 800 })).rejects.toThrow('HTTP 429: rate limit');
-  expect(gateway.seen({ body: { model: 'busy' } })).toHaveLength(6);
+const PATIENCE = { patienceMs: 300_000 };
+const outline = (parts: ModelPart[]) =>
+  parts.map((part) => (part.type === 'wait' ? part.pauseMs / 1000 : part.type)).join(' ');
+const said = (error: object) => ({ json: { error } });
+const streamed = (...data: string[]) => ({
+  headers: { 'content-type': 'text/event-stream' },
+  body: data.map((one) => `data: ${one}\n\n`).join(''),
+});
+const delta = (delta: object) => JSON.stringify({ choices: [{ delta }] });
+const thought = delta({ reasoning_content: 'Hm.' });
+const begunCall = delta(call(0, 'a', 'one', '{"x":'));
 
+test.each<[string, Answer]>([
+  ['a status that passes', { status: 529, json: {} }],
+  ['a line that is cut before the answer', { reset: true }],
+  ['an answer that is cut in the middle of a record', { ...streamed(thought), cutAfter: 30 }],
+  [
+    'an answer that ends in the middle of a record',
+    { ...streamed(thought), body: `data: ${thought.slice(0, 30)}` },
+  ],
+  ['an end after mere reasoning', streamed(thought)],
+  ['an end within a call', streamed(thought, begunCall)],
+  ['an empty stream', streamed()],
+  ['an empty answer', { body: '' }],
+  ['an end before the beginning', streamed('[DONE]')],
+  ['a model that breaks off', streamed('{"choices":[{"delta":{},"finish_reason":"error"}]}')],
+  ['words for a passing fault', said({ type: 'overloaded_error', message: 'Overloaded' })],
+  ['the code of one', said({ code: 'rate_limit_exceeded', message: 'Slow down' })],
+  ['one in the stream', streamed(thought, '{"error":{"type":"server_error","message":"Sorry"}}')],
+  ['one in plain text', streamed('upstream error: do request failed')],
+  ['one that speaks of payment', said({ message: 'Limit: 3 per minute. Add a payment method to get more.' })],
+  ['one in Chinese', { json: { code: 1305, msg: '当前访问量过大，请稍后再试' } }],
+])('%s is sat out', async (_, answer) => {
+  gateway.answer({ body: { model: 'passing' } }, answer);
+  expect(outline(await step('passing', PATIENCE))).toMatch(/^(reasoning )?0.5 back text finish$/);
+});
+
+test.each<[string, Answer]>([
+  ['a wrong key', { status: 500, ...said({ message: 'Incorrect API key provided' }) }],
+  ['an unknown model', { status: 503, ...said({ code: 'model_not_found', message: 'No channel' }) }],
+  ['used up quota', { status: 429, ...said({ type: 'insufficient_quota', message: 'Too many requests' }) }],
+  ['an empty account', { json: { code: 1113, msg: '您的账户已欠费，请充值后重试' } }],
+  ['refused content', streamed('{"error":{"code":"content_policy_violation","message":"Try again"}}')],
+  ['a wish beyond all patience', { status: 429, headers: { 'retry-after': '301' }, json: {} }],
+  ['anything else', said({ message: 'context too long' })],
+])('%s ends the step at once', async (_, answer) => {
+  gateway.answer({ body: { model: 'lasting' } }, answer);
+  await expect(step('lasting', PATIENCE)).rejects.toThrow('Model gateway');
+});
+
+test('a key that was replaced elsewhere is renewed once', async () => {
+  gateway.chat.reply({ model: 'renewed' }, { text: 'Yes' });
+  expect(text(await step('renewed', { apiKey: 'sk-replaced' }))).toBe('Yes');
+  gateway.answer({ body: { model: 'refused' } }, { status: 401, times: 9 });
+  await expect(step('refused', { apiKey: 'sk-replaced' })).rejects.toThrow('401');
+  expect(gateway.seen({ body: { model: 'refused' } })).toHaveLength(2);
+});
+
+test('pauses grow, and the gateway may only lengthen them', async () => {
+  const busy = (wish: string) => ({ status: 429, headers: { 'retry-after': wish }, json: {} });
+  gateway.answer({ body: { model: 'busy' } }, busy('0'));
+  gateway.answer({ body: { model: 'busy' } }, busy('0'));
+  gateway.answer({ body: { model: 'busy' } }, busy('90'));
+  gateway.answer({ body: { model: 'busy' } }, busy('no number'));
+  expect(outline(await step('busy', PATIENCE))).toBe('0.5 1 90 4 back text finish');
+});
+
+test('a gateway that stays away is given up after five minutes', async () => {
+  gateway.answer({ body: { model: 'away' } }, { status: 502, body: '<html>Bad gateway</html>', times: 99 });
+  await expect(step('away', PATIENCE)).rejects.toThrow(/HTTP 502: Bad Gateway$/);
+  // After pauses of 0.5, 1, 2, 4, 8 and 16 seconds, eight of 30, and one for what is left.
+  expect(gateway.seen({ body: { model: 'away' } })).toHaveLength(16);
+});
+
+test('a wait has an end also when the gateway is given up', async () => {
+  gateway.answer({ body: { model: 'barred' } }, { reset: true });
+  gateway.answer({ body: { model: 'barred' } }, { status: 403, json: {} });
+  const parts: ModelPart[] = [];
+  await expect(step('barred', PATIENCE, parts)).rejects.toThrow('HTTP 403');
+  expect(outline(parts)).toBe('0.5 back');
+});
+
+test('nothing is asked again once there is output', async () => {
   gateway.chat.reply({ model: 'torn' }, { text: 'A long answer', stream: { letters: 2, breakAfter: 3 } });
-  await expect(step('torn')).rejects.toThrow(/^Network error/);
+  await expect(step('torn', PATIENCE)).rejects.toThrow(/^Network error/);
   expect(gateway.seen({ body: { model: 'torn' } })).toHaveLength(1);
 });
 

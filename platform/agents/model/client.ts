@@ -1,7 +1,15 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import { maskSecrets } from '../spans/redact';
-import type { GatewayWait, ModelEndpoint } from '../types';
-import { findMessage, GatewayError, gatewayError, NetworkError, networkError } from './errors';
+import { rememberSecret } from '../../secrets';
+import type { GatewayWait, ModelEndpoint } from '../types/models';
+import {
+  findMessage,
+  GatewayError,
+  lineFault,
+  networkError,
+  recordedError,
+  refusal,
+  unreadable,
+} from './errors';
 import { readEvents } from './sse';
 import { type AssembledCall, type CallFragment, ToolCallAssembler } from './ToolCallAssembler';
 import { toWireModel, type WireMessage, type WireTool } from './wire';
@@ -15,8 +23,13 @@ export interface ModelRequest {
   signal: AbortSignal;
   /** How long passing faults are sat out, counted from the first one. Five minutes by default. */
   patienceMs?: number;
-  /** Told of every sign of life. */
-  onData?(): void;
+  clock?: StepClock;
+}
+
+/** Hears of every sign of life, and stands still while the step waits by its own choice. */
+export interface StepClock {
+  touch(): void;
+  pause(work: () => Promise<void>): Promise<void>;
 }
 
 export type ModelPart =
@@ -26,63 +39,73 @@ export type ModelPart =
   | { type: 'finish'; reason: string }
   /** The step begins anew after a pause: what it has thought so far does not count. */
   | ({ type: 'wait' } & GatewayWait)
-  /** The gateway answers again after a wait. */
+  /** Ends a wait: the gateway answers again, or is given up. */
   | { type: 'back' };
 
 const PATIENCE_MS = 5 * 60_000;
 const FIRST_PAUSE_MS = 500;
 const LONGEST_PAUSE_MS = 30_000;
 
+/** Reasons by which gateways say that the answer did not come to its own end. */
+const BROKEN_OFF = /error|insufficient/;
+
 /** One model step. Passing faults are sat out as long as neither text nor a call has come out of the step. */
 export async function* streamModelStep(request: ModelRequest): AsyncGenerator<ModelPart> {
-  const { endpoint, signal, patienceMs = PATIENCE_MS } = request;
+  const { endpoint, signal, clock, patienceMs = PATIENCE_MS } = request;
   if (!endpoint.url) throw new Error('No model gateway is set up: its address is missing in the settings.');
+  rememberSecret(endpoint.apiKey);
   let firstFault: number | undefined;
   let nextPause = FIRST_PAUSE_MS;
+  let waits = false;
+  let hasRenewed = false;
   for (;;) {
     let answered = false;
     try {
-      let back = firstFault === undefined;
       for await (const part of tryModelStep(request)) {
-        if (!back) yield { type: 'back' };
-        back = true;
+        if (waits) yield { type: 'back' };
+        waits = false;
         answered ||= part.type !== 'reasoning';
         yield part;
       }
       return;
     } catch (error) {
-      if (answered || signal.aborted) throw error;
-      if (request.jsonObject && error instanceof GatewayError && error.status === 400) {
+      if (answered || signal.aborted || !(error instanceof GatewayError)) throw error;
+      if (request.jsonObject && error.status === 400) {
         // Many models know no JSON mode. When something else was wrong, the plain request fails the same way.
         request.jsonObject = false;
         continue;
       }
+      if (error.status === 401 && endpoint.renewKey && !hasRenewed) {
+        hasRenewed = true;
+        const apiKey = await endpoint.renewKey(endpoint.apiKey);
+        rememberSecret(apiKey);
+        request.endpoint = { ...endpoint, apiKey };
+        if (apiKey !== endpoint.apiKey) continue;
+      }
       firstFault ??= performance.now();
       const waitedMs = Math.round(performance.now() - firstFault);
-      if (!isPassing(error) || waitedMs + nextPause > patienceMs) throw error;
-      const pauseMs = Math.min(error.retryAfterMs ?? nextPause, LONGEST_PAUSE_MS);
+      const leftMs = patienceMs - waitedMs;
+      // The gateway's wish may lengthen a pause, never shorten it.
+      const pauseMs = Math.max(Math.min(nextPause, leftMs), error.retryAfterMs ?? 0);
+      if (!error.passing || leftMs <= 0 || pauseMs > leftMs) {
+        if (waits) yield { type: 'back' };
+        throw error;
+      }
       nextPause = Math.min(nextPause * 2, LONGEST_PAUSE_MS);
+      waits = true;
       yield { type: 'wait', message: error.message, pauseMs, waitedMs };
-      await pause(pauseMs, undefined, { signal });
+      const rest = () => pause(pauseMs, undefined, { signal });
+      await (clock?.pause(rest) ?? rest());
     }
   }
 }
 
-type PassingFault = (GatewayError | NetworkError) & { retryAfterMs?: number };
-
-function isPassing(error: unknown): error is PassingFault {
-  if (error instanceof GatewayError) return [408, 429].includes(error.status) || error.status >= 500;
-  return error instanceof NetworkError && error.passing;
-}
-
 async function* tryModelStep(request: ModelRequest): AsyncGenerator<ModelPart> {
-  const { endpoint, signal, onData = () => {} } = request;
+  const { signal, clock } = request;
+  const onData = () => clock?.touch();
   const response = await send(request);
   onData();
-  if (!response.ok) {
-    const retryAfterMs = readRetryAfter(response.headers.get('retry-after'));
-    throw Object.assign(await gatewayError(response, endpoint.apiKey), { retryAfterMs });
-  }
+  if (!response.ok) throw await refusal(response);
   const calls = new ToolCallAssembler();
   let finishReason: string | undefined;
   let begun = false;
@@ -93,31 +116,33 @@ async function* tryModelStep(request: ModelRequest): AsyncGenerator<ModelPart> {
         if (begun) finishReason ??= 'stop';
         break;
       }
-      const choice = readChoice(data, endpoint.apiKey);
+      const choice = readChoice(data);
       if (!choice) continue;
       begun = true;
       const delta = choice.delta ?? choice.message ?? {};
       const reasoning = firstText(delta.reasoning_content, delta.reasoning, delta.thinking);
       if (reasoning) yield { type: 'reasoning', text: reasoning };
-      const text = contentText(delta.content);
+      const text = contentText(delta.content) || contentText(delta.refusal);
       if (text) yield { type: 'text', text };
       for (const fragment of delta.tool_calls ?? []) {
         for (const call of calls.add(fragment)) yield { type: 'call', ...call };
       }
       finishReason = choice.finish_reason ?? finishReason;
     }
+    if (finishReason && BROKEN_OFF.test(finishReason)) {
+      throw lineFault(`the model was broken off (${finishReason}).`);
+    }
   } catch (error) {
     if (signal.aborted || error instanceof GatewayError) throw error;
-    throw networkError(error, endpoint.apiKey);
+    throw networkError(error);
   }
-  if (!begun && !isEventStream(response)) {
+  const type = response.headers.get('content-type');
+  if (!begun && type && !type.includes('event-stream')) {
     // A sign-in page, say, or another service under this address: it will say the same again.
-    const type = response.headers.get('content-type') ?? 'without a type';
-    throw new GatewayError(0, `Model gateway sent an unreadable answer: no chat completion (${type}).`);
+    const text = `Model gateway sent an unreadable answer: no chat completion (${type}).`;
+    throw new GatewayError(text, { passing: false });
   }
-  if (finishReason === undefined) {
-    throw new NetworkError('the answer ended early.', { passing: true });
-  }
+  if (finishReason === undefined) throw lineFault('the answer ended early.');
   for (const call of calls.finish()) yield { type: 'call', ...call };
   yield {
     type: 'finish',
@@ -151,7 +176,7 @@ async function send({ endpoint, messages, tools, jsonObject, signal }: ModelRequ
       init as RequestInit,
     );
   } catch (error) {
-    throw signal.aborted ? error : networkError(error, endpoint.apiKey);
+    throw signal.aborted ? error : networkError(error);
   }
 }
 
@@ -178,14 +203,12 @@ interface Choice {
 
 interface Delta {
   content?: unknown;
+  /** Why the model does not answer, in its own words. */
+  refusal?: unknown;
   reasoning_content?: unknown;
   reasoning?: unknown;
   thinking?: unknown;
   tool_calls?: CallFragment[] | null;
-}
-
-function isEventStream(response: Response): boolean {
-  return response.headers.get('content-type')?.includes('event-stream') ?? false;
 }
 
 /** Some gateways answer in one piece although a stream was asked for. */
@@ -198,27 +221,16 @@ async function* readAnswer(response: Response, onData: () => void): AsyncGenerat
   }
 }
 
-function readChoice(data: string, apiKey: string): Choice | undefined {
+function readChoice(data: string): Choice | undefined {
   if (data.trim() === '') return undefined;
   let chunk: { choices?: Choice[]; error?: unknown };
   try {
-    chunk = JSON.parse(data);
+    chunk = JSON.parse(data) ?? {};
   } catch {
-    throw new GatewayError(
-      0,
-      `Model gateway sent an unreadable answer: ${maskSecrets(data.slice(0, 200), [apiKey])}`,
-    );
+    throw unreadable(data);
   }
   // Some gateways answer 200 and tell the refusal in a record of their own.
-  if (chunk.error || (!chunk.choices && findMessage(chunk))) {
-    const { code } = (chunk.error ?? chunk) as { code?: unknown };
-    const message = findMessage(chunk) ?? 'unknown error';
-    const status = Number(code) || 0;
-    throw new GatewayError(
-      status,
-      maskSecrets(`Model gateway reported an error${status ? ` (${status})` : ''}: ${message}`, [apiKey]),
-    );
-  }
+  if (chunk.error || (!chunk.choices && findMessage(chunk))) throw recordedError(chunk);
   return chunk.choices?.[0];
 }
 
@@ -230,11 +242,4 @@ function contentText(content: unknown): string {
   if (typeof content === 'string') return content;
   if (!Array.isArray(content)) return '';
   return content.map((part) => (typeof part?.text === 'string' ? part.text : '')).join('');
-}
-
-function readRetryAfter(value: string | null): number | undefined {
-  if (!value) return undefined;
-  const seconds = Number(value);
-  const ms = Number.isNaN(seconds) ? Date.parse(value) - Date.now() : seconds * 1000;
-  return Number.isNaN(ms) ? undefined : Math.max(0, ms);
 }

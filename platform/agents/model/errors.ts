@@ -1,37 +1,77 @@
-import { maskSecrets } from '../spans/redact';
+import { hideSecrets } from '../../secrets';
+import { isPassing } from './isPassing';
 
 const LONGEST_MESSAGE = 1000;
 
-/** A gateway's refusal, told with its status: callers recognise passing faults by words such as "429" and "rate limit". */
+interface Fault {
+  /** The same request may succeed in a while. */
+  passing: boolean;
+  /** HTTP status, where there is one. */
+  status?: number;
+  /** How long the gateway wants to be left alone. */
+  retryAfterMs?: number;
+  cause?: unknown;
+}
+
+/** Why a model step failed. Callers recognise passing faults by words such as "429" and "rate limit". */
 export class GatewayError extends Error {
-  readonly status: number;
+  readonly passing: boolean;
+  readonly status: number | undefined;
+  readonly retryAfterMs: number | undefined;
 
-  constructor(status: number, message: string) {
-    super(message);
+  constructor(message: string, { passing, status, retryAfterMs, cause }: Fault) {
+    super(message, { cause });
     this.name = 'GatewayError';
+    this.passing = passing;
     this.status = status;
+    this.retryAfterMs = retryAfterMs;
   }
 }
 
-export async function gatewayError(response: Response, apiKey: string): Promise<GatewayError> {
-  const body = await response.text().catch(() => '');
-  const message = readMessage(body) ?? response.statusText;
-  const text = `Model gateway answered HTTP ${response.status}${message ? `: ${message}` : ''}`;
-  return new GatewayError(response.status, maskSecrets(text, [apiKey]));
+/** An answer with the status of an error. */
+export async function refusal(response: Response): Promise<GatewayError> {
+  const { status, statusText, headers } = response;
+  const record = readRecord(await response.text().catch(() => ''));
+  const said = hideSecrets((findMessage(record) ?? asText(record)).trim());
+  const message = said.slice(0, LONGEST_MESSAGE) || statusText;
+  return new GatewayError(`Model gateway answered HTTP ${status}${message ? `: ${message}` : ''}`, {
+    status,
+    passing: isPassing(status, wordsOf(record)),
+    retryAfterMs: readRetryAfter(headers.get('retry-after')),
+  });
 }
 
-/** The message in a gateway's error record, whatever its shape; a page of HTML tells the user nothing. */
-export function readMessage(body: string): string | undefined {
-  let text = body;
+/** An error that a gateway tells in a record of its own, under status 200 or in the middle of the answer. */
+export function recordedError(record: object): GatewayError {
+  const status = findStatus(record);
+  const message = hideSecrets(findMessage(record) ?? 'unknown error').slice(0, LONGEST_MESSAGE);
+  const text = `Model gateway reported an error${status ? ` (${status})` : ''}: ${message}`;
+  return new GatewayError(text, { status, passing: isPassing(status, wordsOf(record)) });
+}
+
+/** What is neither a chat completion nor the record of an error. */
+export function unreadable(data: string): GatewayError {
+  const said = hideSecrets(data).slice(0, 200);
+  // A record that cannot be read was cut on its way.
+  const passing = data.trimStart().startsWith('{') || isPassing(undefined, data);
+  return new GatewayError(`Model gateway sent an unreadable answer: ${said}`, { passing });
+}
+
+/** A page of HTML tells the user nothing. */
+function readRecord(body: string): unknown {
   try {
-    text = findMessage(JSON.parse(body)) ?? (body.length > 2 ? body : '');
+    return JSON.parse(body);
   } catch {
-    if (/^\s*</.test(body)) return undefined;
+    return /^\s*</.test(body) ? undefined : body;
   }
-  text = text.trim();
-  return text === '' ? undefined : text.slice(0, LONGEST_MESSAGE);
 }
 
+function asText(record: unknown): string {
+  const text = JSON.stringify(record) ?? '';
+  return text.length > 2 ? text : '';
+}
+
+/** The message in a gateway's error record, whatever its shape. */
 export function findMessage(value: unknown): string | undefined {
   if (typeof value === 'string') return value;
   if (typeof value !== 'object' || value === null) return undefined;
@@ -39,15 +79,25 @@ export function findMessage(value: unknown): string | undefined {
   return findMessage(error) ?? findMessage(message) ?? findMessage(msg) ?? findMessage(detail);
 }
 
-/** The gateway could not be reached, or the connection to it broke. */
-export class NetworkError extends Error {
-  /** A fault of the line, not of the address or the key: worth another try. */
-  readonly passing: boolean;
+/** Services number their errors in ways of their own, too. */
+function findStatus(record: object): number | undefined {
+  const { error, code, status } = record as Record<string, unknown>;
+  const found = [code, status].map(Number).find((number) => number >= 400 && number < 600);
+  return found ?? (typeof error === 'object' && error !== null ? findStatus(error) : undefined);
+}
 
-  constructor(message: string, options: { passing: boolean; cause?: unknown }) {
-    super(`Network error while calling the model gateway: ${message}`, { cause: options.cause });
-    this.passing = options.passing;
-  }
+/** All that says what kind of error it is. */
+function wordsOf(value: unknown): string {
+  if (typeof value !== 'object' || value === null) return String(value ?? '');
+  const { error, type, code, status, message, msg, detail } = value as Record<string, unknown>;
+  return [error, type, code, status, message, msg, detail].map(wordsOf).join(' ');
+}
+
+function readRetryAfter(value: string | null): number | undefined {
+  if (!value) return undefined;
+  const seconds = Number(value);
+  const ms = Number.isNaN(seconds) ? Date.parse(value) - Date.now() : seconds * 1000;
+  return Number.isNaN(ms) ? undefined : Math.max(0, ms);
 }
 
 /** Codes of the system and of `fetch` for a line that is down, busy or cut. */
@@ -55,7 +105,7 @@ const LINE_FAULT =
   /^(UND_ERR_\w+|ECONN\w+|ENOTFOUND|EAI_AGAIN|ETIMEDOUT|EPIPE|EHOSTUNREACH|EHOSTDOWN|ENETUNREACH|ENETDOWN|ENETRESET|EADDRNOTAVAIL)$/;
 
 /** `fetch` only says "fetch failed"; the reason is the code of one of its causes. */
-export function networkError(error: unknown, apiKey: string): NetworkError {
+export function networkError(error: unknown): GatewayError {
   const reasons: string[] = [];
   let passing = false;
   for (let cause: unknown = error; cause instanceof Error; cause = cause.cause) {
@@ -65,5 +115,10 @@ export function networkError(error: unknown, apiKey: string): NetworkError {
     reasons.push(reason.filter(Boolean).join(' '));
   }
   const text = reasons.length > 0 ? reasons.reverse().join(', ') : String(error);
-  return new NetworkError(maskSecrets(text, [apiKey]), { passing, cause: error });
+  return lineFault(hideSecrets(text), passing, error);
+}
+
+/** The gateway could not be reached, or the connection to it broke. */
+export function lineFault(reason: string, passing = true, cause?: unknown): GatewayError {
+  return new GatewayError(`Network error while calling the model gateway: ${reason}`, { passing, cause });
 }

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { toolInputSchema } from '../tool';
-import type { AgentTool } from '../types';
+import type { AgentTool } from '../types/tools';
+import { withoutLargeMedia } from '../withoutMedia';
 
 /** One message of a run's conversation, as the run, its snapshot and the memory keep it. Plain JSON. */
 export interface Entry {
@@ -44,7 +45,7 @@ export function toWireMessages(entries: readonly Entry[]): WireMessage[] {
     message.tool_calls = entry.calls.map(({ id, name, args }) => ({
       id,
       type: 'function',
-      function: { name: toWireName(name), arguments: JSON.stringify(args) },
+      function: { name: toWireName(name), arguments: withoutLargeMedia(JSON.stringify(args)) },
     }));
     // Gateways refuse a call without a result.
     const results = entry.calls.map(

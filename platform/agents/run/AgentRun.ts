@@ -1,15 +1,14 @@
 import { setMaxListeners } from 'node:events';
 import { asError } from '../../errors';
 import { RequestContext } from '../context';
-import type { AgentStorage } from '../storage/storage';
-import type { RunOptions, RunStream, StreamEvent } from '../types';
+import { EventQueue } from '../EventQueue';
+import type { RunRegistry } from '../RunRegistry';
+import type { Question, RunState } from '../state';
+import type { RunOptions, RunStream, StreamEvent } from '../types/runs';
 import { unlessAborted } from '../unlessAborted';
-import { workflowSignal } from '../workflow/scope';
-import { EventQueue } from './EventQueue';
+import { workflowSignal } from '../workflowSignal';
 import { IdleClock } from './IdleClock';
-import { runSteps } from './loop';
-import { liveRuns } from './registry';
-import type { Question, RunState } from './state';
+import { runSteps } from './runSteps';
 import type { RunScope } from './turn';
 
 const DEFAULT_IDLE_MS = 30 * 60_000;
@@ -23,6 +22,8 @@ class StreamIdle extends Error {
 /** One stream of a run: its events, its clock and signal, and the ways it can end. */
 export class AgentRun {
   readonly scope: RunScope;
+  /** All that goes on in the runtime to which the run belongs. */
+  readonly runs: RunRegistry;
   readonly #queue: EventQueue<StreamEvent>;
   readonly #controller = new AbortController();
   readonly #sources: AbortSignal[];
@@ -31,12 +32,13 @@ export class AgentRun {
   /** Why `text()` rejects. */
   #failure: Error | undefined;
 
-  constructor(runId: string, storage: AgentStorage, options: RunOptions) {
+  constructor(runId: string, runs: RunRegistry, options: RunOptions) {
     const { signal } = this.#controller;
     const abort = (reason: Error) => this.#controller.abort(reason);
 
     this.#queue = new EventQueue(() => abort(new Error('The reader has left.')));
-    this.#sources = signalsOf(storage, options);
+    this.runs = runs;
+    this.#sources = [...callersSignals(options), runs.closing.signal];
     setMaxListeners(0, signal, ...this.#sources);
     this.#ended = new Promise((done) => {
       this.#end = done;
@@ -48,7 +50,7 @@ export class AgentRun {
       idle: new IdleClock(options.maxIdleMs ?? DEFAULT_IDLE_MS, (ms) => abort(new StreamIdle(ms))),
       patienceMs: options.patienceMs,
       questions: options.questions ?? 'ask',
-      recorder: liveRuns(storage).spans,
+      recorder: runs.spans,
       wait: (work) => unlessAborted(signal, work),
       work: runSteps,
     };
@@ -122,19 +124,17 @@ export class AgentRun {
   }
 }
 
-/** What can end a run from outside: its caller, the workflow step that started it, and the end of the runtime. */
-function signalsOf(storage: AgentStorage, options: RunOptions): AbortSignal[] {
-  const signals = [options.abortSignal, workflowSignal.getStore(), liveRuns(storage).closing.signal];
-  return signals.filter((signal) => signal !== undefined);
+/** Those of the caller and of the workflow step that started the run. */
+function callersSignals(options: RunOptions): AbortSignal[] {
+  return [options.abortSignal, workflowSignal.getStore()].filter((signal) => signal !== undefined);
 }
 
 /** Calls `listener` when the caller or the workflow gives up a run that waits for the user; answers how to stop listening. */
-export function onGivenUp(storage: AgentStorage, options: RunOptions, listener: () => void): () => void {
-  const { signal: closing } = liveRuns(storage).closing;
-  const sources = signalsOf(storage, options).filter((signal) => signal !== closing);
+export function onGivenUp({ closing }: RunRegistry, options: RunOptions, listener: () => void): () => void {
+  const sources = callersSignals(options);
   const givenUp = () => {
     try {
-      if (!closing.aborted) listener();
+      if (!closing.signal.aborted) listener();
     } catch (error) {
       // Nobody catches what a signal's listener raises: it would end the process.
       console.error('[agents] A waiting run was not cleaned up:', error);

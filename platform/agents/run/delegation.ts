@@ -1,20 +1,29 @@
 import { randomUUID } from 'node:crypto';
 import { asError, messageOf } from '../../errors';
+import type { Agent } from '../AgentConfig';
 import { DELEGATION_TOOL_PREFIX } from '../names';
-import { jsonWithoutMedia, withoutMedia } from '../spans/redact';
-import type { Agent, ConversationMessage, DelegationHooks } from '../types';
-import type { DelegationInput } from './delegationTool';
 import {
   type Answer,
   type Call,
   type DelegationState,
   newRunState,
   openStep,
+  type Question,
   type RunEntry,
   type RunState,
-} from './state';
-import { type CallsOutcome, finishCall } from './tools';
+} from '../state';
+import type { ConversationMessage, DelegationHooks } from '../types/runs';
+import { jsonWithoutLargeMedia, withoutLargeMedia } from '../withoutMedia';
+import type { DelegationInput } from './delegationTool';
+import { finishCall } from './finishCall';
 import { callHook, prepareTurn, type Turn } from './turn';
+
+/** How far the calls of a step have come. */
+export interface CallsOutcome {
+  question?: Question;
+  /** A delegation has ended the run. */
+  stopped?: boolean;
+}
 
 /** Those that the hooks of this process know; one that an earlier process began is not among them. */
 const announced = new WeakSet<DelegationState>();
@@ -63,7 +72,7 @@ async function begin(turn: Turn, call: Call, key: string): Promise<DelegationSta
   if (!verdict.proceed) return { refusal: verdict.reason };
 
   const state = subAgentState(turn, key, input);
-  const text = withoutMedia(verdict.prompt ?? input.prompt);
+  const text = withoutLargeMedia(verdict.prompt ?? input.prompt);
   const prompt: RunEntry = { role: 'user', text, kind: 'request' };
   for (const { role, content } of context) {
     state.transcript.push({ role: role === 'assistant' ? 'assistant' : 'user', text: content });
@@ -200,7 +209,7 @@ async function complete(
   const forModel = feedback
     ? { ...result, text: [result.text, feedback].filter(Boolean).join('\n\n') }
     : result;
-  finishCall(turn, call, result, 'complete', jsonWithoutMedia(forModel));
+  finishCall(turn, call, result, 'complete', jsonWithoutLargeMedia(forModel));
   return { stopped };
 }
 

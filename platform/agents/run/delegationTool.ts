@@ -1,5 +1,5 @@
 import { DELEGATION_TOOL_PREFIX } from '../names';
-import type { AgentTool } from '../types';
+import type { AgentTool } from '../types/tools';
 
 /** Input of the tools "agent-<key>", through which an agent delegates to its sub-agents. */
 export const SUBAGENT_DELEGATION_INPUT_SCHEMA = {

@@ -224,6 +224,16 @@ test('callbacks do not wait for a stream that nobody reads', async () => {
   expect(seen).toEqual(['好的。']);
 });
 
+test('a new runtime over the same memory ends the runs of the one before', async () => {
+  gateway.answer({ body: { model: 'old' } }, { hang: true });
+  const old = studio.agent({ id: 'old' });
+  const events = read(await old.stream(user('Go')));
+  await until(() => gateway.asked('old').length === 1, 'the model is asked');
+  studio.start();
+  expect(outline(await events)).toEqual(['abort']);
+  expect(outline(await read(await old.stream(user('Go')))).at(-1)).toBe('finish');
+});
+
 test('a reader that leaves ends the run', async () => {
   gateway.answer({ body: { model: 'lonely' } }, { hang: true });
   const run = await studio.agent({ id: 'lonely' }).stream(user('Go'));

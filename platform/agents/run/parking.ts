@@ -1,57 +1,58 @@
+import type { AgentConfig } from '../AgentConfig';
+import type { Memory } from '../memory/memory';
+import { shortenArgs } from '../memory/messages';
 import { AGENT_LOOP_WORKFLOW, SNAPSHOT_AGENT_KEY, SNAPSHOT_STREAM_KEY } from '../names';
+import type { Parking } from '../RunRegistry';
+import { type Answer, openQuestions } from '../state';
 import type { AgentStorage, Snapshot } from '../storage/storage';
-import type { AgentConfig, DelegationHooks, WaitingRun } from '../types';
+import type { DelegationHooks, WaitingRun } from '../types/runs';
 import { closeDelegations } from './delegation';
-import { liveRuns } from './registry';
-import { type Answer, openQuestions, type Question, type RunState } from './state';
-
-/** A run that waits for the user. */
-export interface Parking {
-  runId: string;
-  agentId: string;
-  state: RunState;
-  question: Question;
-  /** The text entries of its request context. */
-  requestContext: Record<string, string>;
-  /** The live side of the stream that asked; a run that an earlier process stored has none. */
-  asker?: {
-    delegation: DelegationHooks | undefined;
-    /** Stops listening to the stream's signals. */
-    release(): void;
-  };
-}
 
 /**
- * Keeps a run until its question is answered. A run that may outlive the process is stored first, so that nobody sees
- * a question that could get lost.
+ * Keeps a run until its question is answered. A run that may outlive the process is stored first; on a full disk the
+ * user can answer it as long as the process lives.
  */
 export function park(config: AgentConfig, parking: Parking): void {
-  const { storage } = config.memory;
+  const { storage, runs } = config.memory;
   if (config.resumeSuspendedTools) {
     const { runId, agentId, state, question } = parking;
     const key = { workflowName: AGENT_LOOP_WORKFLOW, runId, resourceId: state.thread?.resourceId };
     const stored: StoredLoop = { agentId, state, question };
-    storage.saveSnapshot(key, JSON.stringify(toSnapshot(parking)), JSON.stringify(stored));
+    try {
+      storage.saveSnapshot(key, JSON.stringify(toSnapshot(parking)), JSON.stringify(stored));
+    } catch (error) {
+      console.error(`[agents] The waiting run ${runId} was not stored:`, error);
+    }
   }
-  liveRuns(storage).parked.set(parking.runId, parking);
+  runs.parked.set(parking.runId, parking);
 }
 
-export function unpark(storage: AgentStorage, { runId, asker }: Parking): void {
-  asker?.release();
-  liveRuns(storage).parked.delete(runId);
+export function unpark({ storage, runs }: Memory, { runId, asker }: Parking): void {
+  // First, because it can fail: what stays stored would be carried out again by the next process.
   storage.deleteSnapshot(AGENT_LOOP_WORKFLOW, runId);
+  asker?.release();
+  runs.parked.delete(runId);
 }
 
 /** Drops the run with its question, and tells the hooks of the end of its delegations. */
-export function dropParked(storage: AgentStorage, parking: Parking, hooks?: DelegationHooks): void {
-  unpark(storage, parking);
+export function dropParked(memory: Memory, parking: Parking, hooks?: DelegationHooks): void {
+  unpark(memory, parking);
   closeDelegations(parking.state, parking.runId, parking.asker ? parking.asker.delegation : hooks);
+}
+
+/** Answers whether the run was waiting. One that cannot be restored does not, and nobody must be asked for it again. */
+export function giveUpParked(config: AgentConfig, runId: string, hooks?: DelegationHooks): boolean {
+  const { memory } = config;
+  const parking = parkedRun(config, runId);
+  if (parking) dropParked(memory, parking, hooks);
+  else if (!restore(memory.storage, runId)) memory.storage.deleteSnapshot(AGENT_LOOP_WORKFLOW, runId);
+  return parking !== undefined;
 }
 
 /** The run that waits under this id for an answer to the agent, in memory or stored by an earlier process. */
 export function parkedRun(config: AgentConfig, runId: string): Parking | undefined {
-  const { storage } = config.memory;
-  const parking = liveRuns(storage).parked.get(runId) ?? restore(storage, runId);
+  const { storage, runs } = config.memory;
+  const parking = runs.parked.get(runId) ?? restore(storage, runId);
   return parking?.agentId === config.id ? parking : undefined;
 }
 
@@ -86,13 +87,13 @@ function restore(storage: AgentStorage, runId: string): Parking | undefined {
   return loop && { runId, ...loop, requestContext: row.snapshot.requestContext ?? {} };
 }
 
-/** One entry for each call that waits. */
+/** One entry for each call that waits. Long arguments are shortened: whoever lists many runs reads all of it. */
 function toSnapshot({ agentId, state, requestContext }: Parking): Snapshot {
   const entries = openQuestions(state).map((waiting) => {
     const { toolCallId, toolName } = waiting;
     const asked =
       waiting.type === 'tool-call-approval'
-        ? { requireToolApproval: { toolCallId, toolName, args: waiting.args } }
+        ? { requireToolApproval: { toolCallId, toolName, args: shortenArgs(waiting.args) } }
         : { toolCallSuspended: waiting.suspendPayload };
     const suspendPayload = {
       [SNAPSHOT_AGENT_KEY]: agentId,

@@ -1,6 +1,13 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { z } from 'zod';
-import { AGENT_LOOP_WORKFLOW, type DelegationHooks, defineTool, RequestContext, type StreamEvent } from '..';
+import {
+  AGENT_LOOP_WORKFLOW,
+  AGENT_TABLES,
+  type DelegationHooks,
+  defineTool,
+  RequestContext,
+  type StreamEvent,
+} from '..';
 import { newPlace, outline, read, startGateway, startStudio, until, user } from '../testing/studio';
 
 const gateway = startGateway();
@@ -200,6 +207,57 @@ test('a question outlives the process, and the tool may ask again', async () => 
   expect(waiting(memory.resource)).toEqual([]);
   const [, step] = studio.memory.recall(memory.thread);
   expect(step?.calls?.[0]?.phase).toMatchObject({ at: 'end', output: '{"ok":true}' });
+});
+
+test('whoever lists many runs reads little of each, and whoever answers one finds it whole', async () => {
+  const memory = newPlace();
+  const args = { file: 'word '.repeat(40_000) };
+  const toolCalls = [{ name: 'render', arguments: args }];
+  gateway.chat.reply({ model: 'bulky' }, { toolCalls, stream: { letters: 50_000 } });
+  const bulky = () => studio.agent({ id: 'bulky', tools: { render }, resumeSuspendedTools: true });
+  const { runId, ...run } = await bulky().stream(user('Start'), { memory });
+  await read({ runId, ...run });
+  await studio.restart();
+  expect(JSON.stringify(waiting(memory.resource)).length).toBeLessThan(20_000);
+  expect(bulky().waitingRun(runId)?.question.payload.args).toEqual(args);
+});
+
+test.each(['NULL', "'{'"])(
+  'a stored run whose state is %s is found by nobody, and can be given up',
+  async (state) => {
+    const memory = newPlace();
+    gateway.chat.reply(
+      { model: 'torn' },
+      { toolCalls: [{ name: 'confirm', arguments: { question: 'Go?' } }] },
+    );
+    const torn = () => studio.agent({ id: 'torn', tools: { confirm }, resumeSuspendedTools: true });
+    const run = await torn().stream(user('Start'), { memory });
+    await read(run);
+    await studio.restart();
+    studio.database.execute(`UPDATE ${AGENT_TABLES.snapshots} SET state = ${state}`);
+    await expect(torn().resume({}, { runId: run.runId })).rejects.toThrow('unknown');
+    expect(waiting(memory.resource)).toHaveLength(1);
+    expect(await torn().giveUp(run.runId)).toBe(false);
+    expect(waiting(memory.resource)).toEqual([]);
+  },
+);
+
+test('on a full disk the user is asked all the same', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const limit = (pages: number) => studio.database.execute(`PRAGMA max_page_count = ${pages}`);
+  const toolCalls = [{ name: 'confirm', arguments: { question: 'Go on? '.repeat(20_000) } }];
+  gateway.chat.reply({ model: 'crowded' }, { toolCalls, stream: { letters: 50_000 } }, { text: 'Fine.' });
+  const crowded = studio.agent({ id: 'crowded', tools: { confirm }, resumeSuspendedTools: true });
+  const memory = newPlace();
+  // SQLite takes the present size when it is asked for less.
+  limit(1);
+  const run = await crowded.stream(user('Start'), { memory });
+  expect(last(await read(run)).type).toBe('tool-call-suspended');
+  expect(waiting(memory.resource)).toEqual([]);
+  const end = await crowded.resume({ yes: true }, { runId: run.runId }, { memory });
+  expect(outline(await read(end)).at(-1)).toBe('finish');
+  limit(1_000_000);
+  log.mockRestore();
 });
 
 test('an answer that the end of the program cuts short leaves the question waiting', async () => {

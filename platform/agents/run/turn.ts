@@ -1,23 +1,16 @@
+import { rememberSecret } from '../../secrets';
+import type { Agent, AgentConfig, Per } from '../AgentConfig';
 import type { RequestContext } from '../context';
 import { toWireName, toWireTool, type WireTool } from '../model/wire';
 import { DELEGATION_TOOL_PREFIX } from '../names';
-import { withoutMedia } from '../spans/redact';
 import { type SpanRecorder, startSpan } from '../spans/spans';
-import type {
-  Agent,
-  AgentConfig,
-  AgentTool,
-  CompletionScorer,
-  DelegationHooks,
-  ModelEndpoint,
-  Per,
-  RunOptions,
-  ToolMap,
-  ToolResultRecord,
-} from '../types';
+import type { Answer, Question, RunState } from '../state';
+import type { ModelEndpoint } from '../types/models';
+import type { CompletionScorer, DelegationHooks, RunOptions, ToolResultRecord } from '../types/runs';
+import type { AgentTool, ToolMap } from '../types/tools';
+import { withoutLargeMedia } from '../withoutMedia';
 import { delegationTool } from './delegationTool';
 import type { IdleClock } from './IdleClock';
-import type { Answer, Question, RunState } from './state';
 
 /** What a run and its sub-agents share. */
 export interface RunScope {
@@ -80,7 +73,8 @@ export async function prepareTurn(
   await config.workspace?.open(requestContext);
   const instructions = [await per(config.instructions, requestContext), c.moreInstructions];
   const endpoint = await per(config.model, requestContext);
-  recorder?.hide(endpoint.apiKey);
+  // Before the first span: the user may have written it into the request.
+  rememberSecret(endpoint.apiKey);
 
   const tools = new Map<string, AgentTool>();
   const add = (map: ToolMap = {}) => {
@@ -108,7 +102,7 @@ export async function prepareTurn(
   return {
     ...c,
     config,
-    instructions: withoutMedia(instructions.filter(Boolean).join('\n\n')),
+    instructions: withoutLargeMedia(instructions.filter(Boolean).join('\n\n')),
     endpoint,
     tools,
     subAgents,

@@ -16,7 +16,9 @@ test('spans tell what a run did, without its secrets and pictures', async () => 
       header: 'Bearer abcdefghijklmnop',
       botToken: 'TOKEN',
       service: { apiKey: 'APIKEY', accessKeySecret: 'KEYSECRET', maxTokens: 5 },
-      more: { key: 'SHORTKEY', pwd: 'PWD', apiKeys: ['APIKEYS'] },
+      more: { key: 'SHORTKEY', pwd: 'PWD', apiKeys: ['APIKEYS'], args: ['--token', 'ARGUMENT'] },
+      cut: `It says ${JSON.stringify(JSON.stringify({ apiKey: 'NESTED', note: 'long' })).slice(0, -8)}`,
+      icon: '![](data:image/png;base64,ICON)',
       log: `export OPEN_API_KEY="ASSIGNED"; password = ASSIGNED; asked with plain0key0of0an0account`,
       ok: true,
     }),
@@ -31,14 +33,14 @@ test('spans tell what a run did, without its secrets and pictures', async () => 
   const agent = studio.agent({ id: 'clerk', model, tools: { login } });
   const memory = newPlace();
 
-  await read(await agent.stream(user('Unrecorded'), { memory }));
+  await read(await studio.agent({ id: 'clerk' }).stream(user('Unrecorded'), { memory }));
   studio.start({ agents: [agent], spans: { serviceName: 'tessaloom', exporters: [exporter] } });
   gateway.chat.reply(
     { model: 'clerk' },
     { toolCalls: [{ name: 'login', arguments: { password: 'PASSWORD' } }] },
     { text: 'In.' },
   );
-  await read(await agent.stream(user('Log in'), { memory }));
+  await read(await agent.stream(user(`Log in with ${apiKey}`), { memory }));
   await studio.restart();
 
   const sql = `SELECT * FROM ${AGENT_TABLES.spans} ORDER BY createdAt, rowid`;
@@ -51,7 +53,7 @@ test('spans tell what a run did, without its secrets and pictures', async () => 
   for (const text of [JSON.stringify(rows), exported.join()]) {
     expect(text).toMatch(/login.*maxTokens\W+5/);
     expect(text).not.toMatch(
-      /PASSWORD|PICTURE|TOKEN|APIKEY|KEYSECRET|SHORTKEY|PWD|ASSIGNED|abcdefghijklmnop|plain0key/,
+      /PASSWORD|PICTURE|ARGUMENT|NESTED|ICON|TOKEN|APIKEY|KEYSECRET|SHORTKEY|PWD|ASSIGNED|abcdefghijklmnop|plain0key/,
     );
   }
 });

@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { messageOf } from '../../errors';
-import type { MemoryPlace } from '../run/state';
+import { hideKnown, hideMember, hideSecrets } from '../../secrets';
+import type { MemoryPlace } from '../state';
 import type { AgentStorage, SpanRow } from '../storage/storage';
-import { hideSecretMembers, jsonWithoutMedia, maskSecrets } from './redact';
+import { jsonWithoutMedia, withoutMedia } from '../withoutMedia';
 
 export type SpanType =
   'processor_run' | 'model_step' | 'model_generation' | 'tool_call' | 'model_chunk' | 'agent_run';
@@ -41,7 +42,6 @@ export interface Span {
 const BATCH = 100;
 const BATCH_DELAY_MS = 2_000;
 const LONGEST_TEXT = 65_536;
-const LONGEST_SECRET = 4_096;
 const NO_SPAN: Span = { end: () => {} };
 
 /** Starts a span, or a dummy when nothing is recorded. `input` is only looked at when it is. */
@@ -58,8 +58,6 @@ export function startSpan(
 export class SpanRecorder {
   readonly #storage: AgentStorage;
   readonly #config: SpanConfig;
-  /** Keys of the gateways in use, which may look like any other text. */
-  readonly #secrets = new Set<string>();
   #ended: SpanRow[] = [];
   #timer: NodeJS.Timeout | undefined;
   #exporting: Promise<unknown> = Promise.resolve();
@@ -67,11 +65,6 @@ export class SpanRecorder {
   constructor(storage: AgentStorage, config: SpanConfig) {
     this.#storage = storage;
     this.#config = config;
-  }
-
-  /** Keeps a secret out of all spans from now on. */
-  hide(secret: string): void {
-    if (secret) this.#secrets.add(secret);
   }
 
   start(type: SpanType, place: MemoryPlace | undefined, input: unknown): Span {
@@ -90,7 +83,7 @@ export class SpanRecorder {
           endedAt: new Date().toISOString(),
           input: written,
           output: this.#write(output),
-          error: error === undefined ? null : maskSecrets(messageOf(error), [...this.#secrets]),
+          error: error === undefined ? null : clean(withoutMedia(messageOf(error)), LONGEST_TEXT),
           resourceId: place?.resourceId ?? null,
           threadId: place?.threadId ?? null,
         });
@@ -121,12 +114,21 @@ export class SpanRecorder {
     await this.#exporting;
   }
 
+  /** The beginning of the value as JSON: what is cut off anyway costs the run no time. */
   #write(value: unknown): string | null {
     if (value === undefined) return null;
-    const safe = JSON.stringify(JSON.parse(jsonWithoutMedia(value)), hideSecretMembers);
-    // A secret that is cut in two could not be found any more.
-    const text = safe.slice(0, LONGEST_TEXT + LONGEST_SECRET);
-    return maskSecrets(text, [...this.#secrets]).slice(0, LONGEST_TEXT);
+    let room = LONGEST_TEXT;
+    const json = jsonWithoutMedia(value, (name, member) => {
+      if (room <= 0) return undefined;
+      room -= name.length + 1;
+      if (Array.isArray(member)) return hideMember(name, member.slice(0, room));
+      const shown = hideMember(name, member);
+      if (typeof shown !== 'string') return shown;
+      const text = clean(shown, room);
+      room -= text.length;
+      return text;
+    });
+    return hideKnown(json).slice(0, LONGEST_TEXT);
   }
 
   #add(span: SpanRow): void {
@@ -134,4 +136,9 @@ export class SpanRecorder {
     if (this.#ended.length >= BATCH) void this.flush();
     else this.#timer ??= setTimeout(() => void this.flush(), BATCH_DELAY_MS).unref();
   }
+}
+
+/** The beginning of a text without secrets. A known one that is cut in two could not be found any more. */
+function clean(text: string, room: number): string {
+  return hideSecrets(hideKnown(text).slice(0, Math.max(room, 0)));
 }

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import type { Database } from '../../database';
 import { AGENT_TABLES } from '../names';
-import type { MemoryThread } from '../types';
+import type { MemoryThread } from '../types/memory';
+import { withoutMedia } from '../withoutMedia';
 import { AGENT_SCHEMA, LATER_COLUMNS } from './schema';
 
 const { threads, messages, observations, snapshots, spans } = AGENT_TABLES;
@@ -66,7 +67,7 @@ export interface SpanRow {
   threadId: string | null;
 }
 
-/** Makes the tables of the agent framework in `db` at once. Everything built on one storage belongs to one runtime. */
+/** Makes the tables of the agent framework in `db` at once. */
 export function createAgentStorage(c: { db: Database; id: string }): AgentStorage {
   return new AgentStorage(c.db, c.id);
 }
@@ -192,7 +193,8 @@ export class AgentStorage {
       `SELECT role, content, createdAt FROM ${messages} WHERE thread_id = ? AND createdAt > ? AND createdAt < ?
        ORDER BY createdAt ${from === 'newest' ? 'DESC' : 'ASC'} LIMIT ?`,
       [threadId, after, before, limit],
-    );
+      // Older versions stored pictures as well.
+    ).map((row) => ({ ...row, content: withoutMedia(row.content) }));
   }
 
   hasMessage(threadId: string, createdAt: string): boolean {
@@ -260,13 +262,13 @@ export class AgentStorage {
     return rows.flatMap(readSnapshot)[0];
   }
 
-  /** What the run itself needs to go on. */
+  /** What the run itself needs to go on. Undefined when it is damaged, or of a version that stored it otherwise. */
   loadState(workflowName: string, runId: string): unknown {
     const [row] = this.#read<{ state: string | null }>(
       `SELECT state FROM ${snapshots} WHERE workflow_name = ? AND run_id = ?`,
       [workflowName, runId],
     );
-    return row?.state ? JSON.parse(row.state) : undefined;
+    return row?.state ? readJson(row.state) : undefined;
   }
 
   /** Without a resource, the runs of all. */
@@ -372,12 +374,19 @@ interface StoredSnapshot {
 }
 
 function readSnapshot(row: StoredSnapshot): SnapshotRow[] {
+  const snapshot = readJson(row.snapshot) as Snapshot | undefined;
+  const { createdAt, updatedAt } = row;
+  return snapshot
+    ? [{ runId: row.run_id, resourceId: row.resourceId ?? '', snapshot, createdAt, updatedAt }]
+    : [];
+}
+
+/** Undefined for a damaged text. */
+function readJson(text: string): unknown {
   try {
-    const snapshot = JSON.parse(row.snapshot) as Snapshot;
-    const { createdAt, updatedAt } = row;
-    return [{ runId: row.run_id, resourceId: row.resourceId ?? '', snapshot, createdAt, updatedAt }];
+    return JSON.parse(text);
   } catch {
-    return [];
+    return undefined;
   }
 }
 

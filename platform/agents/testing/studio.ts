@@ -107,7 +107,7 @@ export class Studio {
       agents: byId(c.agents),
       workflows: byId(c.workflows),
       tools: {},
-      storage: this.memory.storage,
+      memory: this.memory,
       spans: c.spans,
     });
     return this.runtime;
@@ -115,20 +115,24 @@ export class Studio {
 
   async restart({ killed = false } = {}): Promise<void> {
     if (killed) this.memory.storage.close();
-    await this.runtime.shutdown();
-    this.database.close();
+    await this.#end();
     this.database = openDatabase(this.#file);
     this.#open();
   }
 
   async stop(): Promise<void> {
-    await this.runtime.shutdown();
-    this.database.close();
+    await this.#end();
     rmSync(join(this.#file, '..'), { recursive: true, force: true });
   }
 
   rows<Row = Record<string, unknown>>(sql: string, ...args: string[]): Row[] {
     return this.database.execute<Row>({ sql, args }).rows;
+  }
+
+  async #end(): Promise<void> {
+    await this.runtime.shutdown();
+    this.memory.storage.close();
+    this.database.close();
   }
 
   #open(): void {

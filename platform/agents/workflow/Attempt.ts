@@ -1,9 +1,9 @@
 import { setMaxListeners } from 'node:events';
 import { setTimeout as pause } from 'node:timers/promises';
-import type { StreamEvent } from '../types';
+import type { StreamEvent } from '../types/runs';
 import { unlessAborted } from '../unlessAborted';
-import { workflowSignal } from './scope';
-import type { StepWriter } from './workflow';
+import { workflowSignal } from '../workflowSignal';
+import type { StepWriter } from './step';
 
 /** How long an interrupted step may take to unwind before its run goes on without waiting for it. */
 const UNWIND_MS = 5_000;

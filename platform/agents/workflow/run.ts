@@ -1,11 +1,10 @@
 import { asError } from '../../errors';
 import { RequestContext } from '../context';
-import { EventQueue } from '../run/EventQueue';
-import { liveRuns } from '../run/registry';
-import type { AgentRuntime } from '../runtime';
-import type { StreamEvent } from '../types';
+import { EventQueue } from '../EventQueue';
+import type { RunRegistry } from '../RunRegistry';
+import type { StreamEvent } from '../types/runs';
 import { Attempt } from './Attempt';
-import type { StepContext, WorkflowStep } from './workflow';
+import type { StepContext, StepRuntime, WorkflowStep } from './step';
 
 /** What a run needs to go on, beside the outputs of its finished steps. */
 export interface StoredRun {
@@ -37,7 +36,8 @@ interface StartOptions {
 export class WorkflowRun {
   readonly runId: string;
   readonly workflowId: string;
-  readonly #runtime: AgentRuntime;
+  readonly #runtime: StepRuntime;
+  readonly #runs: RunRegistry;
   readonly #steps: WorkflowStep[];
   readonly #resourceId: string | undefined;
   #status: string;
@@ -52,12 +52,19 @@ export class WorkflowRun {
   #unwound: Promise<void> | undefined;
 
   constructor(
-    c: { runtime: AgentRuntime; workflowId: string; steps: WorkflowStep[]; runId: string },
+    c: {
+      runtime: StepRuntime;
+      runs: RunRegistry;
+      workflowId: string;
+      steps: WorkflowStep[];
+      runId: string;
+    },
     known: KnownRun,
   ) {
     this.runId = c.runId;
     this.workflowId = c.workflowId;
     this.#runtime = c.runtime;
+    this.#runs = c.runs;
     this.#steps = c.steps;
     this.#resourceId = known.resourceId;
     this.#status = known.status;
@@ -132,7 +139,7 @@ export class WorkflowRun {
 
   /** Executes the steps that are not finished. Never rejects. */
   #work(resumeData?: unknown): Promise<WorkflowOutcome> {
-    const { workflows } = liveRuns(this.#runtime.storage);
+    const { workflows } = this.#runs;
     const other = workflows.get(this.runId);
     if (other && other !== this) throw new Error(`Workflow run ${this.runId} is at work already.`);
     workflows.set(this.runId, this);
@@ -235,7 +242,7 @@ export class WorkflowRun {
   #close(error?: Error): void {
     if (error) this.#events?.fail(error);
     else this.#events?.end();
-    const { workflows } = liveRuns(this.#runtime.storage);
+    const { workflows } = this.#runs;
     if (workflows.get(this.runId) === this) workflows.delete(this.runId);
   }
 }

@@ -1,37 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import type { RequestContext } from '../context';
-import { liveRuns } from '../run/registry';
-import type { AgentRuntime } from '../runtime';
-import type { StreamEvent } from '../types';
+import type { RunRegistry } from '../RunRegistry';
 import { type KnownRun, type StoredRun, WorkflowRun } from './run';
-
-export interface StepContext<State> {
-  /** The run's input for the first step, then what the step before answered. */
-  input: unknown;
-  /** One object for the whole run: it always holds what was set last. */
-  state: State;
-  /** Stores the state at once. */
-  setState(next: State): Promise<void>;
-  runId: string;
-  requestContext: RequestContext;
-  runtime: AgentRuntime;
-  /** Aborted when the run is suspended or cancelled; agents started in the step follow it by themselves. */
-  abortSignal: AbortSignal;
-  resumeData?: unknown;
-  writer?: StepWriter;
-}
-
-export interface StepWriter {
-  write(chunk: object): Promise<void>;
-  /** Passes on an agent's events. Rejects when the agent failed, was interrupted or asked the user. */
-  pipe(events: ReadableStream<StreamEvent>): Promise<void>;
-}
-
-export interface WorkflowStep {
-  id: string;
-  // biome-ignore lint/suspicious/noExplicitAny: each step knows the type of its state
-  execute(step: StepContext<any>): Promise<unknown>;
-}
+import type { StepRuntime, WorkflowStep } from './step';
 
 export interface Workflow {
   readonly id: string;
@@ -49,15 +19,15 @@ export function defineWorkflow(c: { id: string; steps: WorkflowStep[] }): Workfl
 export class DefinedWorkflow implements Workflow {
   readonly id: string;
   readonly #steps: WorkflowStep[];
-  #runtime: AgentRuntime | undefined;
+  #owner: { runtime: StepRuntime; runs: RunRegistry } | undefined;
 
   constructor(id: string, steps: WorkflowStep[]) {
     this.id = id;
     this.#steps = steps;
   }
 
-  belongTo(runtime: AgentRuntime): void {
-    this.#runtime = runtime;
+  belongTo(runtime: StepRuntime, runs: RunRegistry): void {
+    this.#owner = { runtime, runs };
     // Whatever is stored as running was left behind by a process that has ended.
     runtime.storage.pauseRunning(this.id);
   }
@@ -74,9 +44,10 @@ export class DefinedWorkflow implements Workflow {
   }
 
   #known(runId: string): WorkflowRun | undefined {
-    const { storage } = this.#owner();
-    const live = liveRuns(storage).workflows.get(runId);
-    if (live?.workflowId === this.id) return live;
+    const { runtime, runs } = this.#belongsTo();
+    const { storage } = runtime;
+    const live = runs.workflows.get(runId);
+    if (live instanceof WorkflowRun && live.workflowId === this.id) return live;
     const row = storage.loadSnapshot(this.id, runId);
     const stored = row && (storage.loadState(this.id, runId) as StoredRun | undefined);
     if (!stored) return undefined;
@@ -90,11 +61,11 @@ export class DefinedWorkflow implements Workflow {
   }
 
   #open(runId: string, known: KnownRun): WorkflowRun {
-    return new WorkflowRun({ runtime: this.#owner(), workflowId: this.id, steps: this.#steps, runId }, known);
+    return new WorkflowRun({ ...this.#belongsTo(), workflowId: this.id, steps: this.#steps, runId }, known);
   }
 
-  #owner(): AgentRuntime {
-    if (!this.#runtime) throw new Error(`Workflow "${this.id}" does not belong to a runtime yet.`);
-    return this.#runtime;
+  #belongsTo() {
+    if (!this.#owner) throw new Error(`Workflow "${this.id}" does not belong to a runtime yet.`);
+    return this.#owner;
   }
 }

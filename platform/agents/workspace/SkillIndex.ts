@@ -1,4 +1,4 @@
-import type { Skill, SkillHit } from '../types';
+import type { Skill, SkillHit } from '../types/workspace';
 
 export interface SearchRules {
   /** How much a repeated word adds (BM25). */

@@ -1,6 +1,6 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import type { Skill } from '../types';
+import type { Skill } from '../types/workspace';
 
 const MANIFEST = 'SKILL.md';
 const ANY_DEPTH = `/**/${MANIFEST}`;

@@ -6,7 +6,8 @@ import { resolveInside } from '../../files';
 import type { RequestContext } from '../context';
 import { SKILL_TOOL_IDS } from '../names';
 import { defineTool } from '../tool';
-import type { InputProcessor, Skill, Workspace } from '../types';
+import type { InputProcessor } from '../types/runs';
+import type { Skill, Workspace } from '../types/workspace';
 
 const MOST_FILES = 200;
 const LONGEST_FILE = 512 * 1024;

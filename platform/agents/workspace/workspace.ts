@@ -1,7 +1,8 @@
 import { isAbsolute, join } from 'node:path';
 import type { RequestContext } from '../context';
 import { WORKSPACE_TOOL_PREFIX } from '../names';
-import type { Skill, ToolMap, Workspace, WorkspaceFiles } from '../types';
+import type { ToolMap } from '../types/tools';
+import type { Skill, Workspace, WorkspaceFiles } from '../types/workspace';
 import { readSkills } from './readSkills';
 import { type SearchRules, SkillIndex } from './SkillIndex';
 

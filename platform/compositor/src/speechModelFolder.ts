@@ -4,11 +4,14 @@ import { join } from 'node:path';
 
 /** The folder that the studio's settings name. */
 export async function speechModelFolder(): Promise<string> {
-  const home = join(homedir(), '.tessaloom');
+  const user = process.env.HOME || homedir();
+  const home = join(user, '.tessaloom');
   try {
-    const settings = JSON.parse(await readFile(join(home, 'settings.json'), 'utf8'));
+    const text = await readFile(join(home, 'settings.json'), 'utf8');
+    // The sign with which some editors begin a file.
+    const settings = JSON.parse(text.replace(/^\uFEFF/, ''));
     const path = settings.localAsr?.modelPath;
-    if (typeof path === 'string' && path.trim()) return path.replace(/^~(?=[/\\]|$)/, homedir());
+    if (typeof path === 'string' && path.trim()) return path.replace(/^~(?=[/\\]|$)/, () => user);
   } catch {
     // No settings yet.
   }

@@ -27,6 +27,8 @@ export interface BrowserOptions {
   onPageGone(id: string): void;
   /** The browser ended without being asked, and every page with it. */
   onCrash(): void;
+  /** The same by the user's wish. */
+  onQuit(): void;
 }
 
 interface Started {
@@ -255,6 +257,8 @@ export class BrowserProcess {
       this.current = undefined;
       this.running = undefined;
       if (this.ending) return;
+      // On a Mac every window has its program's "Quit" in the menu, and on Command+Q.
+      if (code === 0 && process.platform === 'darwin') return this.options.onQuit();
       this.options.log(`The browser ended (${code ?? 'killed'})`);
       this.options.onCrash();
     });

@@ -1,6 +1,7 @@
 // Plain JavaScript: the set-up asks it too, before anything is installed.
 import { accessSync, constants, readFileSync, realpathSync, statSync } from 'node:fs';
-import { basename, delimiter, join } from 'node:path';
+import { homedir } from 'node:os';
+import { basename, delimiter, join, win32 } from 'node:path';
 
 const LINUX_NAMES = [
   'chromium',
@@ -23,7 +24,7 @@ export function findBrowser(environment = process.env) {
     if (isProgram(named)) return named;
     throw new Error(`TESSALOOM_BROWSER names "${named}", which is not a program that can be started.`);
   }
-  const found = usualPlaces(environment).find((path) => isProgram(path) && !isSnap(path));
+  const found = listBrowserPlaces(environment).find((path) => isProgram(path) && !isSnap(path));
   if (found) return found;
   throw new Error(
     'No browser was found to show the windows. Install Chromium, Google Chrome or Microsoft Edge, ' +
@@ -31,13 +32,19 @@ export function findBrowser(environment = process.env) {
   );
 }
 
-function usualPlaces(environment) {
-  if (process.platform === 'darwin') {
-    return MAC_NAMES.map((name) => `/Applications/${name}.app/Contents/MacOS/${name}`);
+export function listBrowserPlaces(environment = process.env, platform = process.platform) {
+  if (platform === 'darwin') {
+    // Who may not change the first folder has programs in the second.
+    const folders = ['/Applications', join(environment.HOME || homedir(), 'Applications')];
+    return MAC_NAMES.flatMap((name) =>
+      folders.map((folder) => `${folder}/${name}.app/Contents/MacOS/${name}`),
+    );
   }
-  if (process.platform === 'win32') {
-    const folders = [environment.PROGRAMFILES, environment['PROGRAMFILES(X86)'], environment.LOCALAPPDATA];
-    return WINDOWS_PATHS.flatMap((path) => folders.filter(Boolean).map((folder) => join(folder, path)));
+  if (platform === 'win32') {
+    // Spelled as Windows does: a copy of the environment tells capitals apart.
+    const { ProgramFiles, 'ProgramFiles(x86)': olderPrograms, LOCALAPPDATA } = environment;
+    const folders = [ProgramFiles, olderPrograms, LOCALAPPDATA].filter(Boolean);
+    return WINDOWS_PATHS.flatMap((path) => folders.map((folder) => win32.join(folder, path)));
   }
   const folders = [...(environment.PATH ?? '').split(delimiter).filter(Boolean), '/usr/bin'];
   return LINUX_NAMES.flatMap((name) => folders.map((folder) => join(folder, name)));

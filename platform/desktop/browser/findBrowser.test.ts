@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { expect, test } from 'vitest';
-import { findBrowser } from './findBrowser';
+import { findBrowser, listBrowserPlaces } from './findBrowser';
 
 test.runIf(process.platform === 'linux')('browsers that cannot show our windows are passed over', () => {
   const root = mkdtempSync(join(tmpdir(), 'browsers-'));
@@ -17,4 +17,21 @@ test.runIf(process.platform === 'linux')('browsers that cannot show our windows 
   program(snapByScript!, 'exec /snap/bin/chromium "$@"');
   program(usable!, 'exec /usr/lib/chromium/chromium "$@"');
   expect(findBrowser({ PATH: folders.join(delimiter) })).toBe(usable);
+});
+
+test.each([
+  ['darwin', { HOME: '/Users/li' }, '/Users/li/Applications/Google Chrome.app/Contents/MacOS/Google Chrome'],
+  ['darwin', {}, '/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge'],
+  [
+    'win32',
+    { ProgramFiles: 'C:\\Program Files', LOCALAPPDATA: 'C:\\Users\\li\\AppData\\Local' },
+    'C:\\Users\\li\\AppData\\Local\\Google\\Chrome\\Application\\chrome.exe',
+  ],
+  [
+    'win32',
+    { 'ProgramFiles(x86)': 'C:\\Program Files (x86)' },
+    'C:\\Program Files (x86)\\Microsoft\\Edge\\Application\\msedge.exe',
+  ],
+] as const)('on %s with %o a browser may be %s', (platform, environment, place) => {
+  expect(listBrowserPlaces(environment, platform)).toContain(place);
 });

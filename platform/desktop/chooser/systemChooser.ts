@@ -64,6 +64,8 @@ const APPLE_SCRIPT = `function run([json]) {
   if (title) options.withPrompt = title;
   if (folder) options.defaultLocation = Path(folder);
   try {
+    // Else the dialog may open behind our window.
+    app.activate();
     if (kind === 'folder') return String(app.chooseFolder(options));
     if (kind === 'save') return String(app.chooseFileName(name ? { ...options, defaultName: name } : options));
     if (extensions.length) options.ofType = extensions;
@@ -99,7 +101,9 @@ if ($ask.kind -eq 'folder') {
   $dialog.Filter = $ask.filter
   if ($ask.multiple) { $dialog.Multiselect = $true }
 }
-$owner = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true }
+# Windows hides the first window of a program that was started without one: let it be this, which brings the dialog to the front.
+$owner = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true; Opacity = 0; ShowInTaskbar = $false }
+$owner.Show()
 if ($dialog.ShowDialog($owner) -eq 'OK') {
   if ($ask.kind -eq 'folder') { $dialog.SelectedPath } else { $dialog.FileNames }
 }`;

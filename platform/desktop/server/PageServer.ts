@@ -1,10 +1,11 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { extname, join, normalize } from 'node:path';
+import type systemPaths from 'node:path';
+import { extname, join } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { type WebSocket, WebSocketServer } from 'ws';
-import { createLocalFileResponse } from '../../files';
+import { createLocalFileResponse, resolveInside } from '../../files';
 import type { SchemeAnswer, Schemes } from '../Schemes';
 import { refusalFor } from './guard';
 
@@ -150,27 +151,32 @@ export class PageServer {
     request: IncomingMessage,
     response: ServerResponse,
   ): Promise<void> {
-    let file: string;
-    try {
-      // Joined to the root first, so that no ".." can leave the folder.
-      file = join(this.options.folder, normalize(`/${decodeURIComponent(path)}`));
-    } catch {
-      response.writeHead(400).end();
-      return;
-    }
+    let file = fileOfPage(this.options.folder, path);
     if (path === '/') {
       await this.pageReady;
       file = join(this.options.folder, 'index.html');
     }
     if (path === '/favicon.ico' && this.options.icon) file = this.options.icon;
-    const answer = await createLocalFileResponse({ headers: {} }, file).catch(() => undefined);
-    if (answer?.status !== 200) {
+    const answer = file
+      ? await createLocalFileResponse({ headers: {} }, file).catch(() => undefined)
+      : undefined;
+    if (!file || answer?.status !== 200) {
       response.writeHead(404).end();
       return;
     }
     const type = PAGE_TYPES[extname(file)];
     const headers = { ...answer.headers, ...(type && { 'Content-Type': type }), 'Cache-Control': 'no-cache' };
     await send({ ...answer, headers }, request, response);
+  }
+}
+
+/** The file of the built page that an address names; nothing for one that leads out of its folder. */
+export function fileOfPage(folder: string, path: string, paths?: typeof systemPaths): string | undefined {
+  try {
+    // Windows takes "//assets/page.js" for a folder that another computer shares.
+    return resolveInside(folder, decodeURIComponent(path).replace(/^\/+/, ''), paths);
+  } catch {
+    return undefined;
   }
 }
 

@@ -60,7 +60,7 @@ test('the export tells how far it is, and at its end where the files are and how
   for (const text of ['Exported 2 files', 'Skipped 1 unavailable files', zipPath]) {
     expect(dialog()).toContain(text);
   }
-  await shown.click(shown.button('Show in Finder'));
+  await shown.click(shown.button('Show in folder'));
   expect(bridge.asked.at(-1)).toEqual(['file:open', { path: zipPath, reveal: true }]);
   await shown.click(shown.button('Close'));
   expect(dialog()).toBeUndefined();

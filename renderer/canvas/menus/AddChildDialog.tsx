@@ -4,7 +4,7 @@ import { parseStageDocument } from '../../../common/pipeline';
 import { useTranslation } from '../../language';
 import { dataOf, useCanvasStore, useLoaded, useProjectStore } from '../../stores';
 import { Button, Dialog, Field, Input, Notice, Spinner, Tabs, TextArea } from '../../widgets';
-import type { NewNodePlace } from './CanvasMenu';
+import type { NewNodePlace } from './NewNodePlace';
 import './AddChildDialog.css';
 
 /** A text of the user's own, or one of the project's documents, as a new scene. */

@@ -7,23 +7,16 @@ import {
   findGroupAtPoint,
   isCollapsed,
   nodeDisplayLabel,
-  type Point,
 } from '../../../common/canvas';
 import { hasQuorvelStudioModel } from '../../../common/generation';
 import { t } from '../../language';
 import { NodeSign } from '../../panels';
-import { useCanvasStore, useSettingsStore } from '../../stores';
+import { useCanvasStore, useProjectStore, useSettingsStore } from '../../stores';
 import { ContextMenu, isEditableTarget, type MenuEntry, useToastStore } from '../../widgets';
 import { CanvasMediaNodePickerModal } from '../picker/CanvasMediaNodePickerModal';
 import { AddChildDialog } from './AddChildDialog';
+import type { NewNodePlace } from './NewNodePlace';
 import { ADD_SECTIONS, LAYOUT_ENTRIES, MENU_SIGNS } from './nodeActions';
-
-/** Where a new node goes: under a node or at a place of the empty canvas, maybe into a group. */
-export interface NewNodePlace {
-  parentId?: string;
-  groupId?: string;
-  position?: Point;
-}
 
 type Target = { node: CanvasNode } | { chosen: CanvasNode[] } | { place: NewNodePlace };
 
@@ -44,7 +37,7 @@ export function CanvasMenu({ children, onDelete }: CanvasMenuProps) {
     const element = event.target as HTMLElement;
     const { nodes } = useCanvasStore.getState();
     const found = findTarget(element, nodes);
-    // Edges, the map and texts being typed have no menu of the canvas.
+    // The map and texts being typed have no menu of the canvas.
     if (!found) return event.stopPropagation();
     if (found !== 'pane') return setTarget(found);
     const position = screenToFlowPosition({ x: event.clientX, y: event.clientY });
@@ -67,7 +60,8 @@ export function CanvasMenu({ children, onDelete }: CanvasMenuProps) {
 }
 
 function findTarget(element: HTMLElement, nodes: CanvasNode[]): Target | 'pane' | undefined {
-  if (element.matches('.react-flow__pane')) return 'pane';
+  // Edges run all over it, and answer on a broad strip.
+  if (element.matches('.react-flow__pane') || element.closest('.react-flow__edge')) return 'pane';
   if (isEditableTarget(element)) return undefined;
   const chosen = nodes.filter(({ selected }) => selected);
   if (element.matches('.react-flow__nodesselection-rect')) {
@@ -126,13 +120,13 @@ function addEntries(place: NewNodePlace, { onDialog }: Doings): MenuEntry[] {
       onSelect: () => {
         if (kind === 'canvasScene') onDialog({ is: 'text', place });
         else if (kind === 'assets') onDialog({ is: 'assets', place });
-        else void addNode(kind, place, titleKey);
+        else void addAndOpen(kind, place, titleKey);
       },
     })),
   ]);
 }
 
-async function addNode(kind: CanvasNodeType, place: NewNodePlace, titleKey?: string): Promise<void> {
+async function addAndOpen(kind: CanvasNodeType, place: NewNodePlace, titleKey?: string): Promise<void> {
   if (kind === 'quorvelStudio') {
     await useSettingsStore.getState().ensureModelsLoaded();
     if (!hasQuorvelStudioModel(useSettingsStore.getState().availableModels)) {
@@ -141,7 +135,13 @@ async function addNode(kind: CanvasNodeType, place: NewNodePlace, titleKey?: str
       return;
     }
   }
-  useCanvasStore.getState().addNode({ kind, ...place, data: titleKey ? { label: t(titleKey) } : {} });
+  const { addNode, markNodes, selectNode } = useCanvasStore.getState();
+  const nodeId = addNode({ kind, ...place, data: titleKey ? { label: t(titleKey) } : {} });
+  if (!nodeId) return;
+  // It has nothing to show yet: what it is to make comes next.
+  markNodes([nodeId]);
+  selectNode(nodeId);
+  useProjectStore.getState().setRightPanelMode('node-properties');
 }
 
 function entriesOfChosen(chosen: readonly CanvasNode[], { onDelete }: Doings): MenuEntry[] {

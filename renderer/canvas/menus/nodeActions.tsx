@@ -84,7 +84,7 @@ export const LAYOUT_ENTRIES: readonly { layout: CanvasLayout; labelKey: string; 
 ];
 
 export const MENU_SIGNS = {
-  assets: <Images size={16} />,
+  assets: <Images size={16} className="node-sign tl-sense--seen" />,
   delete: <Trash2 size={16} />,
   group: <Group size={16} />,
   ungroup: <Ungroup size={16} />,

@@ -23,7 +23,7 @@ export const DigitalHumanNode = canvasNode<'digitalHuman'>(({ data, selected }) 
 
 function HeadAndShoulders() {
   return (
-    <svg className="human-idle" viewBox="0 0 100 130" aria-hidden="true">
+    <svg className="human-idle" viewBox="0 0 100 130" preserveAspectRatio="xMidYMax" aria-hidden="true">
       <path
         d="M50 14c-17 0-25 13-25 29 0 17 10 32 25 32s25-15 25-32c0-16-8-29-25-29ZM4 130c2-26 16-38 35-42 7 6 15 6 22 0 19 4 33 16 35 42"
         fill="none"

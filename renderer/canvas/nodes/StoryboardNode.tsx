@@ -218,13 +218,12 @@ function useTableWidth(nodeId: string, width: number) {
   }, [nodeId, width]);
 }
 
-/** Rows move when texts wrap otherwise or shots go, and the graph widget only sees the outside of the node. */
+/**
+ * The graph widget only sees the outside of the node: it looks at the rows anew when the node comes into sight, when
+ * texts wrap otherwise and when shots go.
+ */
 function useRowPlaces(nodeId: string, { shots, customColumns, columnWidths }: CanvasNodeData['storyboard']) {
   const update = useUpdateNodeInternals();
-  const [first] = useState({ shots, customColumns, columnWidths });
-  useEffect(() => {
-    const isFirst =
-      first.shots === shots && first.customColumns === customColumns && first.columnWidths === columnWidths;
-    if (!isFirst) update(nodeId);
-  }, [nodeId, shots, customColumns, columnWidths, first, update]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what moves the rows
+  useEffect(() => update(nodeId), [nodeId, shots, customColumns, columnWidths, update]);
 }

@@ -32,7 +32,7 @@ import {
   useIsMounted,
   useToastStore,
 } from '../../widgets';
-import type { NewNodePlace } from '../menus/CanvasMenu';
+import type { NewNodePlace } from '../menus/NewNodePlace';
 import { buildDuplicatePlan } from './duplicates';
 import './CanvasMediaNodePickerModal.css';
 

@@ -1,5 +1,6 @@
 import { X } from 'lucide-react';
 import { toProjectAssetUrl } from '../../../common/assets';
+import { getPipelineStages } from '../../../common/pipeline';
 import { useTranslation } from '../../language';
 import type { MessageAttachment } from '../../stores';
 import { Thumbnail } from '../../widgets';
@@ -44,11 +45,7 @@ export function AttachmentCards<Attachment extends MessageAttachment>(
             )}
             <span className="attachment-card__name">
               <span className="tl-one-line">{name}</span>
-              {sourceLabel && (
-                <small className="tl-one-line">
-                  {sourceLabel === 'File library' ? t('chat.attachment.fileLibrary') : sourceLabel}
-                </small>
-              )}
+              {sourceLabel && <small className="tl-one-line">{t(sourceKey(sourceLabel), sourceLabel)}</small>}
             </span>
             {onRemove && (
               <button
@@ -65,4 +62,10 @@ export function AttachmentCards<Attachment extends MessageAttachment>(
       })}
     </ul>
   );
+}
+
+/** What the agents read is English: the stage, or the library, by its name in the message. */
+function sourceKey(sourceLabel: string): string {
+  if (sourceLabel === 'File library') return 'chat.attachment.fileLibrary';
+  return getPipelineStages().find(({ stepName }) => stepName === sourceLabel)?.labelKey ?? '';
 }

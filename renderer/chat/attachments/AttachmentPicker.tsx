@@ -4,7 +4,7 @@ import { type ProjectAsset, toProjectAssetUrl } from '../../../common/assets';
 import { messageOf } from '../../../common/errors';
 import { useTranslation } from '../../language';
 import type { ChatAttachment } from '../../stores';
-import { Dialog, Input, Notice, Spinner, Thumbnail } from '../../widgets';
+import { Dialog, Input, Notice, RowsInSight, Spinner, Thumbnail } from '../../widgets';
 import {
   assetToAttachment,
   attachmentKindBadge,
@@ -12,6 +12,9 @@ import {
   stageDocumentToAttachment,
 } from './attachments';
 import './AttachmentPicker.css';
+
+/** Of `.attachment-picker__file`. */
+const ROW_HEIGHT = 56;
 
 interface AttachmentPickerProps {
   projectId: string;
@@ -67,13 +70,13 @@ export function AttachmentPicker({
           </p>
         )}
         {found?.length === 0 && <p className="attachment-picker__note">{t('chat.attachment.empty')}</p>}
-        <ul className="attachment-picker__files">
-          {found?.map((option) => {
-            const attached = attachedAs(option);
-            const { id, name, path, kind } = option;
-            const badge = attachmentKindBadge(kind);
-            return (
-              <li key={id}>
+        <div className="attachment-picker__files">
+          <RowsInSight rows={found ?? []} keyOf={({ id }) => id} height={ROW_HEIGHT}>
+            {(option) => {
+              const attached = attachedAs(option);
+              const { name, path, kind } = option;
+              const badge = attachmentKindBadge(kind);
+              return (
                 <button
                   type="button"
                   className="attachment-picker__file"
@@ -100,10 +103,10 @@ export function AttachmentPicker({
                     {t(attached ? 'chat.attachment.added' : 'chat.attachment.add')}
                   </span>
                 </button>
-              </li>
-            );
-          })}
-        </ul>
+              );
+            }}
+          </RowsInSight>
+        </div>
       </div>
     </Dialog>
   );

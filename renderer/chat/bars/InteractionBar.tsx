@@ -56,6 +56,12 @@ function keyOf({ runId, stageId, byteSize }: StageApprovalRequest): string {
   return `${runId}/${stageId}/${byteSize}`;
 }
 
+function useAnswerDraft(to: string) {
+  const text = useChatSessionStore(({ answerDraft }) => (answerDraft?.to === to ? answerDraft.text : ''));
+  const { setAnswerDraft } = useChatSessionStore.getState();
+  return [text, (next: string) => setAnswerDraft(to, next)] as const;
+}
+
 interface SummaryProps {
   Icon: LucideIcon;
   children: ReactNode;
@@ -81,7 +87,7 @@ function StageApprovalBar({ request }: { request: StageApprovalRequest }) {
   const { t } = useTranslation();
   const navigate = useNavigate();
   const [isExpanded, setExpanded] = useState(false);
-  const [feedback, setFeedback] = useState('');
+  const [feedback, setFeedback] = useAnswerDraft(keyOf(request));
   const { projectId, stageId, preview, previewFormat, nodeCount, edgeCount = 0, fileName } = request;
   const { respondToStageApproval, openStageApprovalEditor } = useChatSessionStore.getState();
   const stage = findStageByStageId(stageId);
@@ -188,14 +194,14 @@ function SuspendBar({ request }: { request: SupervisorSuspendRequest }) {
         {name} · {t('chat.interactionGate.suspendSummary')}
       </Summary>
       <p className="interaction-bar__text">{formatSuspendPayloadText(suspendPayload)}</p>
-      {isAdaptation ? <AdaptationAnswer request={request} /> : <ReplyAnswer />}
+      {isAdaptation ? <AdaptationAnswer request={request} /> : <ReplyAnswer to={request.toolCallId} />}
     </>
   );
 }
 
-function ReplyAnswer() {
+function ReplyAnswer({ to }: { to: string }) {
   const { t } = useTranslation();
-  const [reply, setReply] = useState('');
+  const [reply, setReply] = useAnswerDraft(to);
   const send = () => reply.trim() && useChatSessionStore.getState().respondToSupervisorSuspend(reply);
   return (
     <div className="interaction-bar__answer">

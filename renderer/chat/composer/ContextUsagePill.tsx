@@ -71,7 +71,11 @@ function askForEstimate(): void {
  * of it, and stands in only when that fails.
  */
 function useContextPercent(): number | undefined {
-  const countedFor = useChatSessionStore((chat) => (selectIsChatBusy(chat) ? null : chat.projectId));
+  const countedFor = useChatSessionStore((chat) => {
+    // Whoever comes into a running reply has no earlier count to look at.
+    const canWait = chat.isReattachingOrchestrator || chat.contextUsageEstimate !== null;
+    return canWait && selectIsChatBusy(chat) ? null : chat.projectId;
+  });
   useEffect(() => {
     if (countedFor) askForEstimate();
   }, [countedFor]);

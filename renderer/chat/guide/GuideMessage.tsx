@@ -11,13 +11,11 @@ import {
   parseAttachmentBlock,
   splitMentionSegments,
   stripAttachmentBlock,
-  useChatSessionStore,
 } from '../../stores';
 import { IconButton, joinClassNames } from '../../widgets';
 import { AttachmentCards } from '../attachments/AttachmentCards';
 import { ActiveSkillPills } from '../list/SkillPill';
-import { MessageParts, ToolAtWork } from '../parts/MessageParts';
-import type { ToolAtWorkProps } from '../parts/types';
+import { MessageParts, WorkNow } from '../parts/MessageParts';
 import '../list/ChatMessage.css';
 
 /** The names under which the agents sign beside the director; others sign with their id. */
@@ -104,18 +102,6 @@ function OwnWords({ message, projectId, skillsCatalog }: GuideMessageProps) {
   );
 }
 
-/** What the wait is for. */
-function WorkNow({ parts }: ToolAtWorkProps) {
-  const { t } = useTranslation();
-  const trouble = useChatSessionStore((chat) => chat.gatewayTrouble);
-  if (!trouble) return <ToolAtWork parts={parts} />;
-  return (
-    <span className="tool-at-work" title={trouble.reason} role="status">
-      {t('chat.streamRetrying', { attempt: trouble.attempt })}
-    </span>
-  );
-}
-
 function AgentWords({ message, isStreaming, isWaiting, onRetry, onGoOn }: GuideMessageProps) {
   const { t } = useTranslation();
   const { workflowAgentId: agentId, isInterrupted, streamSuperseded, timestamp, parts, content } = message;
@@ -125,7 +111,7 @@ function AgentWords({ message, isStreaming, isWaiting, onRetry, onGoOn }: GuideM
       {agentId && (
         <span className="chat-message__sender">
           {agentId === 'orchestrator' ? t('pipeline.stepPlan') : (ownValue(AGENT_LABELS, agentId) ?? agentId)}
-          {isStreaming && !isWaiting && <WorkNow parts={shown} />}
+          {isStreaming && !isWaiting && <WorkNow parts={shown} trouble={message.gatewayTrouble} />}
         </span>
       )}
       {message.orchestratorQueueStatus === 'queued' ? (

@@ -144,8 +144,9 @@ function readPlace(scroller: HTMLElement, place: Place): void {
 /** The paragraph under the upper edge, or between two paragraphs the next one. */
 function findMark(scroller: HTMLElement, row: HTMLElement | undefined): HTMLElement | undefined {
   const { left, top, width } = scroller.getBoundingClientRect();
+  const blocks = ':is(.tl-markdown, .tl-markdown__chapter) > :not(.tl-markdown__chapter)';
   for (const below of [20, 36]) {
-    const found = document.elementFromPoint?.(left + width / 2, top + below)?.closest('.tl-markdown > *');
+    const found = document.elementFromPoint?.(left + width / 2, top + below)?.closest(blocks);
     if (found instanceof HTMLElement && row?.contains(found)) return found;
   }
   return row;

@@ -7,7 +7,7 @@ import { useTranslation } from '../../language';
 import { formatChatTimestamp, getDisplayParts } from '../../stores';
 import { Button, IconButton, joinClassNames } from '../../widgets';
 import { ActiveSkillPills } from '../list/SkillPill';
-import { MessageParts, ToolAtWork } from '../parts/MessageParts';
+import { MessageParts, WorkNow } from '../parts/MessageParts';
 import { StageIcon } from '../StageIcon';
 import '../list/ChatMessage.css';
 
@@ -45,7 +45,7 @@ export function StageMessage({
       {workflowAgentId && (
         <span className="chat-message__sender">
           <AgentBadge agentId={workflowAgentId} stageId={stageId} />
-          {isStreaming && <ToolAtWork parts={shown} />}
+          {isStreaming && <WorkNow parts={shown} trouble={message.gatewayTrouble} />}
         </span>
       )}
       {isOwn ? (

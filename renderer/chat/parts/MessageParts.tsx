@@ -1,7 +1,7 @@
-import { memo, useMemo } from 'react';
+import { type ComponentProps, memo, useMemo } from 'react';
 import { useTranslation } from '../../language';
 import { useProjectStore } from '../../stores';
-import { MarkdownView, type MarkdownViewProps } from '../../widgets';
+import { MarkdownView, type MarkdownViewProps, useTurn } from '../../widgets';
 import { CanvasReadyCard } from './CanvasReadyCard';
 import { ContextMemoryNoticeView } from './ContextMemoryNoticeView';
 import { FilmProjectCard } from './FilmProjectCard';
@@ -11,7 +11,7 @@ import { toResultUrl } from './read/resultKinds';
 import { ResultView } from './results/ResultView';
 import { StructuredResultCard } from './StructuredResultCard';
 import { ToolCallLines, ToolLines } from './ToolLines';
-import type { MessagePartsProps, ToolAtWorkProps } from './types';
+import type { MessagePartsProps, WorkNowProps } from './types';
 import { DelegationList, StepList } from './WorkList';
 import './MessageParts.css';
 
@@ -28,10 +28,11 @@ export const MessageParts = memo(function MessageParts(props: MessagePartsProps)
       <ToolLines view={view} />
       <DelegationList delegations={view.delegations} />
       <ToolCallLines calls={view.calls} agentId={workflowAgentId} />
-      {rows.map((row) => (
+      {rows.map((row, at) => (
         <Row
           key={row.key}
           row={row}
+          distance={rows.length - 1 - at}
           isStreaming={isStreaming && row === rows.at(-1)}
           isStopped={isStopped}
           timestamp={timestamp}
@@ -54,6 +55,8 @@ export const MessageParts = memo(function MessageParts(props: MessagePartsProps)
 
 interface RowProps {
   row: MessageRow;
+  /** How many rows are below it. */
+  distance: number;
   isStreaming: boolean;
   /** Nothing of it goes on any more. */
   isStopped: boolean;
@@ -61,7 +64,7 @@ interface RowProps {
   urlTransform: MarkdownViewProps['urlTransform'];
 }
 
-function Row({ row, isStreaming, isStopped, timestamp, urlTransform }: RowProps) {
+function Row({ row, distance, isStreaming, isStopped, timestamp, urlTransform }: RowProps) {
   const text = (content: string) => (
     <MarkdownView content={content} isAnimating={isStreaming} readFrom="end" urlTransform={urlTransform} />
   );
@@ -75,7 +78,7 @@ function Row({ row, isStreaming, isStopped, timestamp, urlTransform }: RowProps)
     case 'canvas':
       return <CanvasReadyCard milestone={row.milestone} writtenAt={timestamp} />;
     case 'result':
-      return <ResultView part={row.part} call={row.call} count={row.count} />;
+      return <ResultInTurn distance={distance} part={row.part} call={row.call} count={row.count} />;
     case 'decision':
       return <p className="user-decision">{row.text}</p>;
     case 'memory':
@@ -83,6 +86,15 @@ function Row({ row, isStreaming, isStopped, timestamp, urlTransform }: RowProps)
     case 'film':
       return <FilmProjectCard notice={row.notice} />;
   }
+}
+
+/** So many results are drawn at once. */
+const RESULTS_AT_ONCE = 40;
+
+/** A message may have thousands: the last are there at once, where the reader begins. */
+function ResultInTurn({ distance, ...result }: ComponentProps<typeof ResultView> & { distance: number }) {
+  const isDue = useTurn(distance < RESULTS_AT_ONCE, distance, 1 / RESULTS_AT_ONCE);
+  return isDue && <ResultView {...result} />;
 }
 
 /** An agent names the project's pictures by their paths. */
@@ -95,7 +107,15 @@ function useProjectAddresses(): MarkdownViewProps['urlTransform'] {
 }
 
 /** Stands beside the sender's name. */
-export function ToolAtWork({ parts }: ToolAtWorkProps) {
+export function WorkNow({ parts, trouble }: WorkNowProps) {
+  const { t } = useTranslation();
+  if (trouble) {
+    return (
+      <span className="tool-at-work" title={trouble.reason} role="status">
+        {t('chat.streamRetrying', { attempt: trouble.attempt })}
+      </span>
+    );
+  }
   const name = toolAtWork(parts);
   return name ? <span className="tool-at-work">▸ {name}</span> : null;
 }

@@ -18,7 +18,7 @@ export function DelegationList({ delegations }: { delegations: readonly Delegati
   return (
     <section className="work">
       <h4 className="work__kind">{t('chat.delegation.cardKind')}</h4>
-      <ul className="work-list">
+      <ul className="work-list work-list--columns">
         {delegations.map((delegation, at) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: in the order of their calls
           <DelegationRow key={at} delegation={delegation} />

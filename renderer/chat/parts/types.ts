@@ -1,4 +1,4 @@
-import type { MessagePart } from '../../../common/chat';
+import type { GatewayTrouble, MessagePart } from '../../../common/chat';
 
 /** How much of the tools' work a message shows. */
 export type ToolDetailMode = 'summary' | 'expanded';
@@ -29,7 +29,8 @@ export interface MessagePartsProps {
   onGoOn?: () => void;
 }
 
-/** What `ToolAtWork` shows beside the sender's name, so that the text does not move when a tool comes and goes. */
-export interface ToolAtWorkProps {
+/** What `WorkNow` shows beside the sender's name, so that the text does not move when a tool comes and goes. */
+export interface WorkNowProps {
+  trouble: GatewayTrouble | undefined;
   parts: readonly MessagePart[];
 }

@@ -2,8 +2,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ipcFail, ipcOk } from '../../../bridge';
 import { installTestBridge } from '../../installTestBridge';
+import { createTextView } from './createTextView';
 import { isUnsaved, type TextDocument, withChosenText, withFileText, withoutTyping } from './TextDocument';
 import type { TextSource } from './TextSource';
+// What it needs is read here: on a busy machine that takes longer than a test may.
+import './useTextDocuments';
 
 /** Long enough for a machine with other things to do. */
 const WAIT_MS = 15_000;
@@ -239,4 +242,23 @@ test('a failed save keeps the text and says why; typing during a save is for the
   await first;
   expect(window.textOf(file)).toMatchObject({ content: 'ab', savedContent: 'a' });
   expect([await second, file.text]).toEqual([true, 'ab']);
+});
+
+test('a plain text keeps its line ends, and its page hears of typing in time', () => {
+  const heard: string[] = [];
+  const text = `one\r\n${'-'.repeat(10_000)}\r\ntwo`;
+  const parent = window.document.body;
+  const editor = createTextView({ parent, text, extensions: [], onChange: (text) => heard.push(text) });
+  const type = (letter: string) => editor.view.dispatch(editor.view.state.replaceSelection(letter));
+  editor.view.dispatch({ selection: { anchor: 3 } });
+  for (const letter of '!?') type(letter);
+  expect(heard).toEqual([]);
+  expect(editor.getText()).toBe(text.replace('one', 'one!?'));
+
+  // Others write: the caret stays in its place, and nothing is reported.
+  editor.setText(`zero, ${text.replace('one', 'one!?')}`);
+  type('\n');
+  editor.destroy();
+  const last = `zero, ${text.replace('one', 'one!?\r\n')}`;
+  expect(heard).toEqual([text.replace('one', 'one!?'), last]);
 });

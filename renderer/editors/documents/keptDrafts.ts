@@ -2,6 +2,7 @@ import { tryParseJson } from '../../../common/json';
 import { t } from '../../language';
 import { dataOf, storeText } from '../../stores';
 import { useToastStore } from '../../widgets';
+import { differenceOf, type TextDifference } from './differenceOf';
 import type { TextDocument } from './TextDocument';
 import { fileSource, type TextSource } from './TextSource';
 import { hearTyping } from './untoldTyping';
@@ -19,12 +20,9 @@ interface WholeDraft extends Draft {
   stamp: string;
 }
 
-interface DraftChange {
+interface DraftChange extends TextDifference {
   /** Of the whole draft that it changes. */
   stamp: string;
-  start: number;
-  end: number;
-  text: string;
 }
 
 /** The whole drafts that this window has written. */
@@ -118,14 +116,8 @@ async function writeDraft(key: string, draft: Draft): Promise<void> {
 /** Nothing where the whole draft had better be written anew. */
 function changeOf(whole: WholeDraft, { content, savedContent }: Draft): DraftChange | undefined {
   if (savedContent !== whole.savedContent) return undefined;
-  const before = whole.content;
-  const shorter = Math.min(before.length, content.length);
-  let start = 0;
-  while (start < shorter && before[start] === content[start]) start++;
-  let same = 0;
-  while (same < shorter - start && before.at(-1 - same) === content.at(-1 - same)) same++;
-  const text = content.slice(start, content.length - same);
-  return text.length > LONG_TEXT ? undefined : { stamp: whole.stamp, start, end: before.length - same, text };
+  const change = differenceOf(whole.content, content);
+  return change.text.length > LONG_TEXT ? undefined : { stamp: whole.stamp, ...change };
 }
 
 function withChange(content: string, { start, end, text }: DraftChange): string {

@@ -7,6 +7,7 @@ import {
   BASIC_INFO_PATH,
   BASIC_INFO_PROJECT_TYPES,
   getProjectTypeLabelKey,
+  isRoomClosed,
   projectTypeOrGeneral,
   textKey,
   useProjectStore,
@@ -134,9 +135,10 @@ function BasicInfoPage({ project, ...place }: { project: ProjectRecord } & FileP
                   key={type}
                   value={type}
                   className={`basic-info__type project-type-tone--${type}`}
-                  disabled={isSaving}
+                  disabled={isSaving || (isRoomClosed(type) && type !== stored.projectType)}
                 >
                   {t(getProjectTypeLabelKey(type) ?? type)}
+                  {isRoomClosed(type) && ` · ${t('rooms.notYet')}`}
                 </RadioGroup.Item>
               ))}
             </RadioGroup.Root>

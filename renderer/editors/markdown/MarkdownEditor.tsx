@@ -1,10 +1,10 @@
 import { lazy, type ReactNode, type Ref, Suspense, useImperativeHandle, useRef } from 'react';
 import { Spinner } from '../../widgets';
-import { SourceMarkdownEditor } from './SourceMarkdownEditor';
 import './MarkdownEditor.css';
 
-// The formatted editor is large, and most windows never show one.
+// The editors are large, and most windows never show one.
 const RichMarkdownEditorInner = lazy(() => import('./RichMarkdownEditorInner'));
+const SourceMarkdownEditor = lazy(() => import('./SourceMarkdownEditor'));
 
 /** What a page can do with an editor besides giving it its text. Nothing happens before the editor is there. */
 export interface MarkdownEditorHandle {
@@ -49,10 +49,10 @@ export function MarkdownEditor({
     }),
     [],
   );
-  if (mode === 'source') return <SourceMarkdownEditor {...props} ref={editor} />;
+  const Editor = mode === 'source' ? SourceMarkdownEditor : RichMarkdownEditorInner;
   return (
     <Suspense fallback={<Spinner />}>
-      <RichMarkdownEditorInner {...props} ref={editor} />
+      <Editor {...props} ref={editor} />
     </Suspense>
   );
 }

@@ -1,45 +1,64 @@
-import { useImperativeHandle, useRef } from 'react';
+import { defaultKeymap, history, historyKeymap } from '@codemirror/commands';
+import { Compartment, EditorState } from '@codemirror/state';
+import { EditorView, keymap } from '@codemirror/view';
+import { useEffect, useImperativeHandle, useRef } from 'react';
 import { useTranslation } from '../../language';
 import { joinClassNames } from '../../widgets';
+import { createTextView, type TextView } from '../documents/createTextView';
+import { codeBlockTheme } from './codeBlockTheme';
 import type { MarkdownEditorProps } from './MarkdownEditor';
 
-export function SourceMarkdownEditor({
+/** Markdown as it is, without line numbers or colours. */
+export default function SourceMarkdownEditor({
   content,
   onChange,
-  readOnly,
+  readOnly = false,
   contentClassName,
   ref,
 }: MarkdownEditorProps) {
   const { t } = useTranslation();
-  const input = useRef<HTMLTextAreaElement>(null);
+  const place = useRef<HTMLDivElement>(null);
+  const editor = useRef<TextView>(undefined);
+  const settings = useRef(new Compartment()).current;
+  const latest = useRef({ content, onChange });
+  latest.current = { content, onChange };
+
+  useEffect(() => {
+    const made = createTextView({
+      parent: place.current!,
+      text: latest.current.content,
+      extensions: [
+        history(),
+        keymap.of([...defaultKeymap, ...historyKeymap]),
+        codeBlockTheme,
+        settings.of([]),
+      ],
+      onChange: (text) => latest.current.onChange(text),
+    });
+    // What is added before the user has chosen a place comes to stand behind the text.
+    made.view.dispatch({ selection: { anchor: made.view.state.doc.length } });
+    editor.current = made;
+    return () => made.destroy();
+  }, [settings]);
+  useEffect(() => {
+    const label = EditorView.contentAttributes.of({ 'aria-label': t('fileEditor.markdown.source') });
+    const chosen = [label, EditorState.readOnly.of(readOnly)];
+    editor.current?.view.dispatch({ effects: settings.reconfigure(chosen) });
+  }, [readOnly, settings, t]);
+  useEffect(() => editor.current?.setText(content), [content]);
+
   useImperativeHandle(
     ref,
     () => ({
-      getMarkdown: () => input.current?.value ?? '',
-      setMarkdown(markdown) {
-        if (input.current) input.current.value = markdown;
-      },
+      getMarkdown: () => editor.current?.getText() ?? '',
+      setMarkdown: (markdown) => editor.current?.setText(markdown),
       insertMarkdown(markdown) {
-        const area = input.current;
-        if (!area) return;
-        const end = area.value.length;
-        const isFocused = document.activeElement === area;
-        const [from, to] = isFocused ? [area.selectionStart, area.selectionEnd] : [end, end];
-        area.setRangeText(markdown, from, to, 'end');
-        onChange(area.value);
+        const view = editor.current?.view;
+        view?.dispatch(view.state.replaceSelection(markdown));
+        editor.current?.getText();
       },
     }),
-    [onChange],
+    [],
   );
-  return (
-    <textarea
-      ref={input}
-      className={joinClassNames('md-editor__source-input', contentClassName)}
-      aria-label={t('fileEditor.markdown.source')}
-      spellCheck={false}
-      readOnly={readOnly}
-      value={content}
-      onChange={(event) => onChange(event.target.value)}
-    />
-  );
+  return <div ref={place} className={joinClassNames('md-editor__source', contentClassName)} />;
 }

@@ -20,6 +20,7 @@ import { frontmatterPlugins } from './frontmatter';
 import { keepUntouchedBlocks } from './keepUntouchedBlocks';
 import { addListItems } from './ListItemNodeView';
 import { keepWidthsOfLongTables } from './longTables';
+import { showInSections } from './showInSections';
 import { spareLetters } from './spareLetters';
 import { createQuickReader } from './topBlocks';
 import { addTypedMarks } from './typedMarks';
@@ -96,6 +97,7 @@ export async function createRichMarkdownEditor(options: Options) {
   const { editor } = builder;
   editor.use(follow);
   editor.use(keepWidthsOfLongTables);
+  editor.use(showInSections);
   addDocumentDialect(editor, options.content);
   const reader = createQuickReader();
   editor.use(reader.plugin);
@@ -125,6 +127,8 @@ export async function createRichMarkdownEditor(options: Options) {
   leadOutOf(view.dom);
   // At each of its changes React would walk through the whole text, to note a selection that the editor keeps itself.
   Object.defineProperty(view.dom, 'contentEditable', { value: 'inherit', configurable: true });
+  // The kit notes at the first key that nothing is dragged, and the browser would style every block of the text anew.
+  view.dom.dataset.dragging = 'false';
   const parse = (markdown: string) => ctx.get(parserCtx)(withPlainEnds(markdown));
   const blocksOf = createBlockWriter(ctx.get(serializerCtx), parse);
   remember(options.content);

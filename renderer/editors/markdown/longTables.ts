@@ -5,7 +5,9 @@ import { $prose } from '@milkdown/kit/utils';
 
 const LONG = 40;
 /** In letters. */
-const [NARROWEST, WIDEST] = [6, 60];
+const [NARROWEST, WIDEST, LONGEST_WORD, LEAST_LINE] = [6, 60, 12, 24];
+/** Of a cell, at its sides. */
+const PADDING = '25px';
 
 /** By the head of their table, which stays the same while others write below it. */
 const knownColumns = new WeakMap<Node, string>();
@@ -44,13 +46,20 @@ function columnsOf(table: Node): string {
   const known = knownColumns.get(head);
   if (known) return known;
   const letters = Array.from({ length: head.childCount }, () => 0);
+  const words = letters.slice();
   table.forEach((row) => {
     row.forEach((cell, _, index) => {
-      letters[index]! += Math.min(WIDEST, Math.max(NARROWEST, cell.textContent.length));
+      const text = cell.textContent;
+      letters[index]! += Math.min(WIDEST, Math.max(NARROWEST, text.length));
+      for (const [word] of text.matchAll(/[A-Za-z]+/g)) words[index] = Math.max(words[index]!, word.length);
     });
   });
-  const least = `min(var(--default-cell-min-width), ${100 / letters.length}%)`;
-  const columns = letters.map((count) => `minmax(${least}, ${count}fr)`).join(' ');
-  knownColumns.set(head, columns);
-  return columns;
+  const columns = letters.map((count, index) => {
+    // Words stay whole, and sentences get no column of single words: rather is the table moved sideways.
+    const word = Math.min(LONGEST_WORD, words[index]! + 1);
+    const line = Math.min(LEAST_LINE, Math.round(count / table.childCount / 2));
+    return `minmax(calc(${Math.max(word, line)}ch + ${PADDING}), ${count}fr)`;
+  });
+  knownColumns.set(head, columns.join(' '));
+  return columns.join(' ');
 }

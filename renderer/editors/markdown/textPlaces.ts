@@ -10,10 +10,13 @@ const lastPlaces = new Map<string, Place>();
 
 /** Notes where the text of this name was last seen. */
 export function keepPlace(textKey: string, page: Element): void {
-  const blocks = page.querySelector('.ProseMirror')?.children ?? [];
-  const block = findTopBlock(page, blocks);
-  const distance = blocks[block] ? distanceTo(blocks[block], page) : 0;
-  lastPlaces.set(textKey, { top: page.scrollTop, block, distance });
+  const text = page.querySelector('.ProseMirror');
+  // By sections first: to measure one block, the browser lays out its whole section.
+  const section = findTop(page, text?.shadowRoot?.children as HTMLCollectionOf<HTMLSlotElement> | undefined);
+  const block = findTop(page, section?.assignedElements());
+  if (!text || !block) return;
+  const place = { block: [...text.children].indexOf(block), distance: distanceTo(block, page) };
+  lastPlaces.set(textKey, { top: page.scrollTop, ...place });
 }
 
 export function returnToPlace(textKey: string, page: Element): void {
@@ -24,16 +27,16 @@ export function returnToPlace(textKey: string, page: Element): void {
   if (block) page.scrollTop += distanceTo(block, page) - place.distance;
 }
 
-/** The first block that reaches into the page. */
-function findTopBlock(page: Element, blocks: ArrayLike<Element>): number {
+/** The first of these elements that reaches into the page. */
+function findTop<Found extends Element>(page: Element, elements: ArrayLike<Found> = []): Found | undefined {
   const { top } = page.getBoundingClientRect();
-  let [first, last] = [0, blocks.length - 1];
+  let [first, last] = [0, elements.length - 1];
   while (first < last) {
     const middle = (first + last) >> 1;
-    if (blocks[middle]!.getBoundingClientRect().bottom > top) last = middle;
+    if (elements[middle]!.getBoundingClientRect().bottom > top) last = middle;
     else first = middle + 1;
   }
-  return first;
+  return elements[first];
 }
 
 function distanceTo(block: Element, page: Element): number {

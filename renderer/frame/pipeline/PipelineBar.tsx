@@ -1,4 +1,5 @@
 import { ChevronUp, Square } from 'lucide-react';
+import { useEffect, useRef } from 'react';
 import { findEpisode, isSeriesProject } from '../../../common/series';
 import { useTranslation } from '../../language';
 import {
@@ -23,9 +24,19 @@ export function PipelineBar() {
   const project = useProjectStore((state) => state.activeProject);
   const isExpanded = usePipelineStore((state) => state.pipelineExpanded);
   const isPointedAt = useProjectStore((state) => state.guideHighlight === 'bottom');
+  const bar = useRef<HTMLElement>(null);
+  const shown = useRef(isExpanded);
+  useEffect(() => {
+    if (shown.current === isExpanded) return;
+    shown.current = isExpanded;
+    // The button that was pressed is gone; another one leads back.
+    if (document.activeElement === document.body) {
+      bar.current?.querySelector<HTMLElement>('button[aria-expanded]')?.focus({ preventScroll: true });
+    }
+  }, [isExpanded]);
   if (!project) return null;
   return (
-    <section className="pipeline-bar" data-highlight={isPointedAt || undefined}>
+    <section ref={bar} className="pipeline-bar" data-highlight={isPointedAt || undefined}>
       {isExpanded ? <PipelineBarExpanded key={project.id} project={project} /> : <PipelineLine />}
     </section>
   );

@@ -50,7 +50,8 @@ export function runStage(card: StageOnCard): void {
   useChatSessionStore.getState().addAttachments(earlierDocuments(card));
   const { stageId, labelKey } = stage;
   useProjectStore.getState().setChatActionTrigger({ stageId, stageName: t(labelKey), autoSend: false });
-  navigate(stageId === 'assets' ? getProjectCanvasRoute(project) : projectRoutes.overview(project.id));
+  // Where the composer is.
+  navigate(projectRoutes.overview(project.id));
 }
 
 function earlierDocuments({ project, stage, documents }: StageOnCard): ChatAttachment[] {

@@ -2,13 +2,14 @@ import { Ban, RotateCw, Trash2, X } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { findEpisode } from '../../../common/series';
-import type { MediaTaskItem } from '../../../common/tasks';
+import { explainTaskError, type MediaTaskItem } from '../../../common/tasks';
 import { t, useTranslation } from '../../language';
 import { useMediaTaskStore, useProjectStore } from '../../stores';
 import { DeleteDialog, IconButton, Tooltip, useEscape, useToastStore } from '../../widgets';
 import { RoomButton } from '../RoomButton';
 import { StatusDot } from '../StatusDot';
 import { isActiveTask, TaskTimeLabel } from './TaskTimeLabel';
+import { taskName } from './taskName';
 import './TaskHistory.css';
 
 function reportFailure(): void {
@@ -80,12 +81,12 @@ function TaskRow({ task, onDelete }: { task: MediaTaskItem; onDelete: () => void
     <li className="task-row">
       <StatusDot look={DOTS[task.status]} />
       <div className="task-row__text">
-        <Tooltip text={task.label}>
-          <span className="task-row__label tl-one-line">{task.label}</span>
+        <Tooltip text={taskName(task)}>
+          <span className="task-row__label tl-one-line">{taskName(task)}</span>
         </Tooltip>
         {task.error && (
-          <Tooltip text={task.error}>
-            <span className="task-row__error">{task.error}</span>
+          <Tooltip text={explainTaskError(task.error, t)}>
+            <span className="task-row__error">{explainTaskError(task.error, t)}</span>
           </Tooltip>
         )}
         <span className="task-row__foot tl-one-line">

@@ -2,6 +2,7 @@ import type { MediaTaskItem } from '../../../common/tasks';
 import { useTranslation } from '../../language';
 import { Tooltip } from '../../widgets';
 import { StatusDot } from '../StatusDot';
+import { taskName } from './taskName';
 
 interface VideoTaskIndicatorProps {
   activeTasks: readonly MediaTaskItem[];
@@ -16,7 +17,7 @@ export function VideoTaskIndicator(props: VideoTaskIndicatorProps) {
   const { t } = useTranslation();
   const [first, ...others] = activeTasks;
   let text = t('statusBar.viewHistory');
-  if (first && others.length === 0) text = t('statusBar.videoRunning', { label: first.label });
+  if (first && others.length === 0) text = t('statusBar.videoRunning', { label: taskName(first) });
   else if (first) text = t('statusBar.videoCount', { text: `${activeTasks.length} ${t('statusBar.tasks')}` });
   const look = first ? 'running' : recentTasks[0]?.status === 'failed' ? 'failed' : 'idle';
 

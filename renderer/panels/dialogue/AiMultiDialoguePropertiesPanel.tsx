@@ -1,7 +1,7 @@
 import { X } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import type { DialogueCastMember } from '../../../common/canvas';
 import {
+  type DialogueCastMember,
   MAX_DIALOGUE_SPEAKERS,
   removeDialogueCastMember,
   validateMultiDialogue,

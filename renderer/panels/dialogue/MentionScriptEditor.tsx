@@ -1,6 +1,5 @@
 import { type KeyboardEvent, useId, useLayoutEffect, useRef, useState } from 'react';
-import type { DialogueCastMember } from '../../../common/canvas';
-import { addDialogueCastMember } from '../../../common/generation';
+import { addDialogueCastMember, type DialogueCastMember } from '../../../common/generation';
 import type { SeriesCharacter } from '../../../common/series';
 import { useTranslation } from '../../language';
 import { MarkedTextarea, type MentionOption, MentionPopover, useMentionChoice } from '../fields';

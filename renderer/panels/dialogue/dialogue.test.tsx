@@ -2,7 +2,7 @@
 import { act } from 'react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { ipcOk } from '../../../bridge';
-import type { DialogueCastMember } from '../../../common/canvas';
+import type { DialogueCastMember } from '../../../common/generation';
 import { normalizeCharacter } from '../../../common/series';
 import { installTestBridge } from '../../installTestBridge';
 import { useCanvasStore, useProjectStore, useSettingsStore } from '../../stores';

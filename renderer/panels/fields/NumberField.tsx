@@ -19,7 +19,8 @@ interface NumberFieldProps<Basis> {
 export function NumberField<Basis = undefined>(props: NumberFieldProps<Basis>) {
   const { label, value, min = -Infinity, max = Infinity, step = 1, basis, onChange, disabled } = props;
   const field = useTypedField({
-    shown: String(value),
+    // What was worked out from other numbers has more places than the field.
+    shown: String(Number(value.toFixed(2))),
     basis: { value, basis: basis as Basis },
     onType(text, before) {
       const typed = text.trim() === '' ? Number.NaN : Number(text);

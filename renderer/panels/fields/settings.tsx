@@ -14,7 +14,7 @@ export function Settings({ children }: { children: ReactNode }) {
 export function Setting({ label, children }: { label: string; children: ReactNode }) {
   return (
     <div className="node-setting">
-      <span>{label}</span>
+      <span className="node-setting__name">{label}</span>
       <div>{children}</div>
     </div>
   );

@@ -39,6 +39,8 @@ export function TagHighlightTextarea({
         if (tag) onHashtagClick?.(tag.keyword);
       }}
     >
+      {/* An empty field is as high as its placeholder. */}
+      {autoResize && !value && placeholder}
       {tokenizeHashtags(value).map((token, at) =>
         token.keyword === undefined ? (
           token.value

@@ -25,7 +25,10 @@ export function NotificationsSection({ localSettings, setLocalSettings }: Sectio
       </Card>
       <Card icon={<GlobeIcon />} title={t('settings.notificationPermission')}>
         <Row label={t('settings.browserPermission')} hint={t(permissionKey)}>
-          <Button onClick={async () => setPermission(await requestNotificationPermission())}>
+          <Button
+            disabled={permission === 'granted'}
+            onClick={async () => setPermission(await requestNotificationPermission())}
+          >
             {t('settings.requestPermission')}
           </Button>
         </Row>

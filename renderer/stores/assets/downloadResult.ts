@@ -1,4 +1,5 @@
 import type { IpcResult } from '../../../bridge';
+import { fitForWindows } from '../../../common/paths';
 import { pickFolder } from '../folders';
 
 export type DownloadResult =
@@ -22,14 +23,15 @@ export async function downloadResultText(text: string, fileName = ''): Promise<D
 
 export function safeDownloadFileName(fileName: string, fallback = 'result.md'): string {
   const last = fileName.trim().split(/[/\\]/).filter(Boolean).at(-1) ?? '';
-  return last.replace(/[<>:"|?*\u0000-\u001f]/g, '-').trim() || fallback;
+  return fitForWindows(last.replace(/[<>:"|?*\u0000-\u001f]/g, '-').trim()) || fallback;
 }
 
 function localPathOf(address: string): string | undefined {
   if (!address.startsWith('file://'))
     return /^(asset:\/\/|\/|[a-z]:[/\\])/i.test(address) ? address : undefined;
   try {
-    return decodeURIComponent(address.slice('file://'.length));
+    // On Windows a path begins with its drive: "file:///C:/film.mp4".
+    return decodeURIComponent(address.slice('file://'.length)).replace(/^\/(?=[a-z]:\/)/i, '');
   } catch {
     return undefined;
   }

@@ -38,7 +38,9 @@ export function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
  */
 export class CanvasFile {
   /** "" while there is no file. */
-  private known = '';
+  private text = '';
+  /** What has been heard of it since: many jobs may end before the text is needed again. */
+  private changes: NodeChange[] = [];
   private underWay: string | undefined;
   /** What has been heard of the file since the last request went out: its answer may be older. */
   private heard: NodeChange[] = [];
@@ -55,7 +57,7 @@ export class CanvasFile {
     const { content } = dataOf(await appBridge.file.open(file), t('canvas.unreadable'));
     if (!content) throw new Error(t('canvas.unreadable'));
     if (content === known) return { hasFile: true };
-    return { hasFile: true, news: { before: read(known), now: readCanvas(content), content } };
+    return { hasFile: true, news: { before: read(known), now: this.upToDate(content), content } };
   }
 
   /** Throws when nothing could be written. */
@@ -67,7 +69,7 @@ export class CanvasFile {
       const { content: written = content } = dataOf(answer, t('common.saveFailed'));
       this.know(content);
       if (written === content) return undefined;
-      return { before: readCanvas(content), now: readCanvas(written), content: written };
+      return { before: read(content), now: this.upToDate(written), content: written };
     } finally {
       this.underWay = undefined;
     }
@@ -82,21 +84,43 @@ export class CanvasFile {
   /** The file's node has changed in this way, as the main process tells. */
   hear(change: NodeChange): void {
     this.heard.push(change);
-    this.known = applyChange(this.known, change);
+    this.changes.push(change);
   }
 
   /** From now on the nodes hold all that is in this text. */
   know(content: string): void {
-    this.known = this.heard.reduce(applyChange, content);
+    this.text = content;
+    this.changes = [...this.heard];
+  }
+
+  /** An answer with what was heard while it was on its way. */
+  private upToDate(content: string): Canvas {
+    return read(this.heard.length > 0 ? applyChanges(content, this.heard) : content);
+  }
+
+  private get known(): string {
+    if (this.changes.length > 0) this.text = applyChanges(this.text, this.changes);
+    this.changes = [];
+    return this.text;
   }
 }
 
+let last: { text: string; canvas: Canvas } | undefined;
+
+/** What was read last is mostly what the next news are compared with. */
 function read(text: string): Canvas {
-  return text ? readCanvas(text) : { nodes: [], edges: [] };
+  if (!text) return { nodes: [], edges: [] };
+  if (last?.text !== text) last = { text, canvas: readCanvas(text) };
+  return last.canvas;
 }
 
-function applyChange(text: string, { nodeId, change }: NodeChange): string {
+function applyChanges(text: string, changes: readonly NodeChange[]): string {
   const { nodes, edges } = read(text);
-  const changed = mapNodes(nodes, (node) => (node.id === nodeId ? change(node) : node));
+  const concerned = new Set(changes.map(({ nodeId }) => nodeId));
+  const changed = mapNodes(nodes, (node) =>
+    concerned.has(node.id)
+      ? changes.reduce((now, { nodeId, change }) => (nodeId === node.id ? change(now) : now), node)
+      : node,
+  );
   return changed === nodes ? text : serializeCanvasDocument(changed, edges);
 }

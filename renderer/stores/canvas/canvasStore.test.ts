@@ -134,6 +134,35 @@ test('undoing a deletion brings back what it took, and leaves what came since', 
   expect(canvas().undo()).toBe(0);
 });
 
+test('a node that was deleted while its job ended is given the result when it comes back', async () => {
+  write([image('a', { status: 'generating' })]);
+  const job = { id: 't', queueType: 'generate-image', nodeId: 'a', projectId: 'p', request: {} };
+  let status = 'generating';
+  bridge.answer({
+    'mediaTask:getQueue': (ask) => {
+      const task = { ...job, status, assetUrl: 'asset://p/images/a.png' } as MediaTaskItem;
+      return { success: true, tasks: ask?.status && !ask.status.includes(task.status) ? [] : [task] };
+    },
+  });
+  await canvas().loadCanvas('p');
+  canvas().deleteNodes(['a']);
+  status = 'completed';
+  canvas().undo();
+  await vi.waitFor(() => expect(dataOf('a')?.status).toBe('done'));
+  expect(dataOf('a')?.resultImageUrl).toBe('asset://p/images/a.png');
+});
+
+test('a new group leaves room for its lowest member, which would be pushed out of place', async () => {
+  const size = { width: 260, height: 140 };
+  const at = (y: number) => ({ position: { x: 0, y }, measured: size });
+  write([image('a', {}, at(0)), image('b', {}, at(500))]);
+  await canvas().loadCanvas('p');
+  canvas().applyNodeChanges(['a', 'b'].map((id) => ({ id, type: 'dimensions', dimensions: size })));
+  const groupId = canvas().createGroup(['a', 'b']);
+  const [group, lowest] = [groupId, 'b'].map((wanted) => canvas().nodes.find(({ id }) => id === wanted)!);
+  expect(lowest!.position.y + size.height).toBeLessThan(Number(group!.style?.height ?? group!.height));
+});
+
 test('only what the user drags or resizes is an edit', async () => {
   await canvas().loadCanvas('p');
   const untouched = canvas().nodes[1];
@@ -180,6 +209,7 @@ const job = (status: MediaTaskItem['status'], more: Partial<MediaTaskItem> = {})
     nodeId: 'a',
     projectId: 'p',
     request: {},
+    updatedAt: Date.now(),
     ...more,
   }) as MediaTaskItem;
 const tellQueue = (...tasks: MediaTaskItem[]) => bridge.send('mediaTask:onQueueUpdated', { tasks });
@@ -188,7 +218,7 @@ test('a job that ends fills the node that waits for it, and old jobs change noth
   await canvas().loadCanvas('p');
   for (const nodeId of ['a', 'b']) canvas().patchNodeData(nodeId, { status: 'generating' });
   const other = { id: 'other', projectId: 'q', nodeId: 'b' };
-  tellQueue(job('completed', { id: 'old', assetUrl: 'asset://p/images/old.png' }));
+  tellQueue(job('completed', { id: 'old', updatedAt: 1, assetUrl: 'asset://p/images/old.png' }));
   tellQueue(job('generating'), job('generating', other));
   const done = job('completed', { assetUrl: 'asset://p/images/new.png' });
   tellQueue(done, job('completed', { ...other, assetUrl: 'asset://q/images/b.png' }));
@@ -199,6 +229,27 @@ test('a job that ends fills the node that waits for it, and old jobs change noth
   canvas().patchNodeData('a', { status: 'generating' });
   tellQueue(done);
   expect(dataOf('a')).toMatchObject({ status: 'generating' });
+});
+
+test('the end of a job that comes while the file is being read is newer than what was read', async () => {
+  await canvas().loadCanvas('p');
+  write([image('a', { status: 'generating' })]);
+  const older = file;
+  let arrive = () => {};
+  const arrives = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  const open = vi.fn(async () => {
+    await arrives;
+    return ipcOk({ path: '', content: older });
+  });
+  bridge.answer({ 'file:open': open });
+  bridge.send('file:watcher:changed', { projectId: 'p', scopes: ['canvas'] });
+  await vi.waitFor(() => expect(open).toHaveBeenCalled());
+  tellQueue(job('completed', { assetUrl: 'asset://p/images/new.png' }));
+  arrive();
+  await canvas().saveCanvas();
+  expect(dataOf('a')).toMatchObject({ status: 'done', resultImageUrl: 'asset://p/images/new.png' });
 });
 
 test('a node is saved as generating before its order goes out', async () => {

@@ -21,6 +21,7 @@ import { t } from '../../language';
 import { useToastStore } from '../../widgets';
 import type { CanvasFacts, EditVerbs, FileVerbs, StoreAccess } from './canvasFacts';
 import type { OpenCanvas } from './fileVerbs';
+import { findPlaces } from './findPlaces';
 import { concernsInputs, type InputSync } from './InputSync';
 import { rememberCanvas } from './rememberCanvas';
 
@@ -100,18 +101,19 @@ export function createEditVerbs(
     },
     async layOutNodes(layout, nodeIds) {
       const isOpen = rememberCanvas(get);
+      const { nodes, edges } = get();
+      const chosen = new Set(nodeIds ?? nodes.map(({ id }) => id));
+      const question = {
+        layout,
+        nodes: nodes.filter(({ id }) => chosen.has(id)),
+        edges: edges.filter(({ source, target }) => chosen.has(source) && chosen.has(target)),
+      };
       // With the graph layout behind it, which only this needs.
-      const { applyCanvasLayout, moveToLayout } = await import('../../../common/canvas/layout');
-      if (!isOpen()) return;
-      edit(({ nodes, edges }) => {
-        const chosen = new Set(nodeIds ?? nodes.map(({ id }) => id));
-        const placed = applyCanvasLayout(
-          layout,
-          nodes.filter(({ id }) => chosen.has(id)),
-          edges.filter(({ source, target }) => chosen.has(source) && chosen.has(target)),
-        );
-        return { nodes: moveToLayout(nodes, placed), edges };
-      });
+      const [{ moveToLayout }, placed] = await Promise.all([
+        import('../../../common/canvas/layout'),
+        findPlaces(question),
+      ]);
+      if (isOpen()) editNodes((now) => moveToLayout(now, placed));
     },
 
     deleteNodes(nodeIds) {
@@ -145,12 +147,14 @@ export function createEditVerbs(
 
     createGroup(nodeIds) {
       const groupId = `group-${Date.now()}-${Math.random().toString(36).slice(2, 8)}`;
-      const grouped = createGroup(get().nodes, nodeIds, groupId);
+      const name = t('canvas.multiSelect.groupGroup');
+      const grouped = createGroup(get().nodes, nodeIds, groupId, name);
       if (!grouped) {
         useToastStore.getState().addToast({ message: t('canvas.group.createFailed'), tone: 'warning' });
         return undefined;
       }
-      editNodes(() => grouped, { selectedNodeId: groupId });
+      // The graph widget keeps members inside: a frame that does not fit yet would push the lowest ones out of place.
+      editNodes(() => refitExpandedGroups(grouped), { selectedNodeId: groupId });
       return groupId;
     },
     ungroupGroup: (groupId) => editNodes((nodes) => ungroupGroup(nodes, groupId), { selectedNodeId: null }),

@@ -15,8 +15,9 @@ import { t } from '../../language';
 import { useToastStore } from '../../widgets';
 import { CanvasFile, type CanvasNews, inTurn } from './CanvasFile';
 import { type CanvasPlace, type FileVerbs, NO_CANVAS, type StoreAccess } from './canvasFacts';
-import { findBusyNodes, followJobs } from './followJobs';
+import { findBusyNodes, findLastResults, followJobs } from './followJobs';
 import type { InputSync } from './InputSync';
+import { withKnownSizes } from './knownNodeSize';
 
 const SAVE_AFTER_MS = 2000;
 const LONGEST_PAUSE_MS = 60_000;
@@ -107,7 +108,14 @@ export function createFileVerbs(
     open(own);
     const { projectId, episodeId } = own.place;
     const isDirty = { isDirty: true, changeVersion: get().changeVersion + 1 };
-    set({ ...readCanvas(text), ...isDirty, loadedProjectId: projectId, loadedEpisodeId: episodeId });
+    const { nodes, edges } = readCanvas(text);
+    set({
+      nodes: withKnownSizes(nodes),
+      edges,
+      ...isDirty,
+      loadedProjectId: projectId,
+      loadedEpisodeId: episodeId,
+    });
     await readAgain().catch(stayAsKnown);
     await freeLostNodes();
   }
@@ -145,14 +153,16 @@ export function createFileVerbs(
     own.know(content);
     const { nodes, edges, selectedNodeId, selectedShotId } = get();
     const merged = mergeCanvases(inputs.fill(before), { nodes, edges }, inputs.fill(now));
+    const sized = withKnownSizes(merged.nodes);
     // Before the first draw the frames in the file are better than a guess.
-    const isDrawn = nodes.some(({ type, measured }) => measured && type !== 'nodeGroup');
+    const isDrawn =
+      nodes.length > 0 && nodes.every(({ parentId, hidden, measured }) => !parentId || hidden || measured);
     const holdsShot = merged.nodes.some(
       ({ type, data }) =>
         type === 'storyboard' && (data.shots as { id: string }[]).some(({ id }) => id === selectedShotId),
     );
     set({
-      nodes: isDrawn ? refitExpandedGroups(merged.nodes) : merged.nodes,
+      nodes: isDrawn ? refitExpandedGroups(sized) : sized,
       edges: merged.edges,
       selectedNodeId: merged.nodes.some(({ id }) => id === selectedNodeId) ? selectedNodeId : null,
       selectedShotId: holdsShot ? selectedShotId : null,
@@ -218,9 +228,15 @@ export function createFileVerbs(
         .map(({ id }) => id),
     );
     if (doubtful.size === 0) return;
-    const busy = await findBusyNodes(own.place);
+    const [busy, results] = await Promise.all([findBusyNodes(own.place), findLastResults(own.place)]);
     if (!busy || own !== file) return;
-    set({ nodes: settleGenerating(get().nodes, (nodeId) => busy.has(nodeId) || !doubtful.has(nodeId)) });
+    const isFree = (nodeId: string) => doubtful.has(nodeId) && !busy.has(nodeId);
+    const settled = settleGenerating(get().nodes, (nodeId) => !isFree(nodeId));
+    const withResult = (node: CanvasNode) => {
+      const result = isFree(node.id) && node.data.status === 'idle' ? results.get(node.id) : undefined;
+      return result ? withTaskResult(node, result) : node;
+    };
+    set({ nodes: mapNodes(settled, withResult) });
   }
 
   // Whatever waits for its turn would never get it.

@@ -1,7 +1,8 @@
 import type { CanvasNodePatch } from '../../../bridge';
 import type { NodeResult } from '../../../common/canvas';
 import { generationKindOf } from '../../../common/generation';
-import type { MediaTaskItem } from '../../../common/tasks';
+import { explainTaskError, type MediaTaskItem } from '../../../common/tasks';
+import { t } from '../../language';
 import type { CanvasPlace } from './canvasFacts';
 
 /** Tells what the jobs for the nodes of one canvas have made, whoever has ordered them. The answer ends it. */
@@ -9,16 +10,21 @@ export function followJobs(
   place: CanvasPlace,
   ended: (nodeId: string, result: NodeResult) => void,
 ): () => void {
-  const underWay = new Set<string>();
+  const start = Date.now();
+  const told = new Set<string>();
 
   function hear(task: MediaTaskItem): void {
     if (!task.nodeId || !isOfCanvas(task, place)) return;
     if (isUnfinished(task)) {
-      underWay.add(task.id);
+      told.delete(task.id);
       return;
     }
-    // Only an end that comes now: the list also tells of jobs that were done long ago.
-    const result = underWay.delete(task.id) ? resultOf(task) : undefined;
+    // Only an end that comes now: the list also tells of jobs that were done long ago. A quick one is never seen at work.
+    if (told.has(task.id) || task.updatedAt < start) return;
+    told.add(task.id);
+    // Of the others an event of their own says more.
+    if (generationKindOf(task.queueType)?.isRemoteJob) return;
+    const result = resultOf(task);
     if (result) ended(task.nodeId, result);
   }
 
@@ -52,6 +58,18 @@ export async function findBusyNodes(place: CanvasPlace): Promise<ReadonlySet<str
   );
 }
 
+/** How the last job of each node has ended, for nodes that were not there to hear of it. */
+export async function findLastResults(place: CanvasPlace): Promise<ReadonlyMap<string, NodeResult>> {
+  const answer = await appBridge.mediaTask.getQueue({ projectId: place.projectId }).catch(() => undefined);
+  const results = new Map<string, NodeResult>();
+  // The newest comes first.
+  for (const task of answer?.success ? answer.tasks.toReversed() : []) {
+    const result = task.request.episodeId === place.episodeId && !isUnfinished(task) && resultOf(task);
+    if (task.nodeId && result) results.set(task.nodeId, result);
+  }
+  return results;
+}
+
 const isUnfinished = ({ status }: MediaTaskItem) => status === 'queued' || status === 'generating';
 
 /** Jobs of older versions do not name their episode; the one that is open is the likeliest. */
@@ -59,14 +77,16 @@ function isOfCanvas({ projectId, request }: MediaTaskItem, place: CanvasPlace): 
   return projectId === place.projectId && (!request.episodeId || request.episodeId === place.episodeId);
 }
 
-/** Nothing for the kinds whose nodes are told by an event of their own: that one says more. */
+/** Nothing for a job that no node orders, or that has made nothing. */
 function resultOf(task: MediaTaskItem): NodeResult | undefined {
   const { queueType, status, error = '', assetUrl, resultText, analysisText } = task;
   const kind = generationKindOf(queueType);
-  if (!kind?.node || kind.isRemoteJob) return undefined;
+  if (!kind?.node) return undefined;
   if (status === 'failed') {
     const isCancelled = queueType === 'generate-reverse-prompt' && /cancel|abort/i.test(error);
-    return isCancelled ? { status: 'cancelled' } : { status: 'error', errorMessage: error };
+    return isCancelled
+      ? { status: 'cancelled' }
+      : { status: 'error', errorMessage: explainTaskError(error, t) };
   }
   const fields = kind.node.fieldsOf({
     paths: [assetUrl],

@@ -7,9 +7,17 @@ import {
   type ChatSessionFacts,
   type ChatStoreAccess,
   messagesOfStage,
+  type PendingMerge,
   withStageMessages,
 } from './chatSessionFacts';
 import { inStoredOrder, normalizeHistory, splitHistoryByAgent } from './foldStream';
+
+/** What the user has deleted here: a read that began before must not bring it back. */
+export const deletedMessageIds = new Set<string>();
+
+function kept(messages: readonly ChatMessage[] | undefined): ChatMessage[] {
+  return normalizeHistory(messages).filter(({ id }) => !deletedMessageIds.has(id));
+}
 
 /** The kind of the open project, which says which stages it has. */
 export function pipelineKindOf(projectId: string | null): string | undefined {
@@ -34,37 +42,32 @@ export async function readHistories(
   });
   const { histories } = dataOf(answer, 'Failed to load project chat histories');
   const { orchestratorMessages, subAgentMessagesByStage } = splitHistoryByAgent(
-    normalizeHistory(histories.topic),
+    kept(histories.topic),
     pipelineKindOf(projectId),
   );
   const subAgentMessages = Object.fromEntries(
-    stageIds.map((id) => [
-      id,
-      mergeMessagesById(normalizeHistory(histories[id]), subAgentMessagesByStage[id] ?? []),
-    ]),
+    stageIds.map((id) => [id, mergeMessagesById(kept(histories[id]), subAgentMessagesByStage[id] ?? [])]),
   );
   return { orchestratorMessages, subAgentMessages };
 }
 
-/**
- * Brings a stage's messages up to date with what is stored; `changedId` names a message that is known but was
- * finished since. Never rejects.
- */
+/** Brings a stage's messages up to date with what is stored; `settle` shows before what has streamed. Never rejects. */
 export async function mergeStored(
   { get, set }: ChatStoreAccess,
-  stageId: string,
-  changedId?: string,
+  { stageId, changedIds }: PendingMerge,
+  settle: () => void,
 ): Promise<void> {
   const { projectId } = get();
   if (!projectId) return;
   const known = messagesOfStage(get(), stageId);
-  const changed = known.find(({ id }) => id === changedId)?.sortOrder;
   const last = known.reduce((highest, { sortOrder = -1 }) => Math.max(highest, sortOrder), -1);
-  const afterSortOrder = changed === undefined ? last : Math.min(last, changed - 1);
+  const changed = known.filter(({ id }) => changedIds.includes(id));
+  const afterSortOrder = Math.min(last, ...changed.map(({ sortOrder = last + 1 }) => sortOrder - 1));
   try {
     const answer = await appBridge.chat.getHistorySince({ projectId, stageId, afterSortOrder });
     if (!answer.success || answer.data.length === 0 || get().projectId !== projectId) return;
-    const stored = shownIn(stageId, normalizeHistory(answer.data), projectId);
+    const stored = shownIn(stageId, kept(answer.data), projectId);
+    settle();
     set((chat) => {
       const messages = appendMessageDelta(messagesOfStage(chat, stageId), stored);
       return withStageMessages(chat, stageId, inStoredOrder(messages));

@@ -108,6 +108,7 @@ test('a stage document holds no paths of this computer', () => {
     '# Script',
     '~/.tessaloom/projects/p/script.md',
     '/home/me/projects/p/a.png',
+    'C:\\Users\\me\\.tessaloom\\projects\\p\\a.png',
     'Tool result: ok',
     '/tmp/script.md',
     '  /home/me/projects/p/a.png',

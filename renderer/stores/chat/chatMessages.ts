@@ -49,14 +49,16 @@ export function analyzeToolCallInterruption(parts: readonly MessagePart[], hasFi
  */
 export function mergeMessageCopy(stored: ChatMessage, live: ChatMessage): ChatMessage {
   const hasMoreParts = countMessageParts(live) > countMessageParts(stored);
+  const saysMore = countLetters(live) > countLetters(stored);
   const isStreaming = !hasErrorOrWarningPart(stored.parts) && !hasErrorOrWarningPart(live.parts);
   const content = live.content || stored.content;
   let merged = stored;
   if (live.isStreaming) {
     // While a text grows its stored copy is some moments behind, with as many parts.
-    const isAhead = hasMoreParts || live.content.length > stored.content.length;
-    merged = isAhead ? { ...stored, parts: live.parts, content, isStreaming } : { ...stored, isStreaming };
-  } else if (hasMoreParts || live.content.length > stored.content.length) {
+    const isAhead = hasMoreParts || saysMore;
+    const { gatewayTrouble } = live;
+    merged = { ...stored, isStreaming, gatewayTrouble, ...(isAhead && { parts: live.parts, content }) };
+  } else if (hasMoreParts || saysMore) {
     merged = { ...stored, parts: live.parts?.length ? live.parts : stored.parts, content };
   }
   if (!isSameCopy(merged, live)) return merged;
@@ -65,6 +67,12 @@ export function mergeMessageCopy(stored: ChatMessage, live: ChatMessage): ChatMe
 
 function countMessageParts({ parts, content }: ChatMessage): number {
   return parts?.length || (content ? 1 : 0);
+}
+
+/** Of what shows. Beside the parts an agent's finished message has only the summary of its words. */
+function countLetters({ parts, content }: ChatMessage): number {
+  if (!parts?.length) return content.length;
+  return parts.reduce((sum, part) => sum + (part.type === 'text' ? part.content.length : 0), 0);
 }
 
 function isSameCopy(a: ChatMessage, b: ChatMessage): boolean {

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type AskOf, ipcOk } from '../../../bridge';
-import type { ChatMessage, ToolApprovalRequest } from '../../../common/chat';
+import type { ChatMessage, ProjectRunState, StreamChunk, ToolApprovalRequest } from '../../../common/chat';
 import type { ProjectRecord } from '../../../common/project';
 import { installTestBridge } from '../../installTestBridge';
 import { playRun, readRecordedRun } from '../../recordedRuns';
@@ -130,7 +130,7 @@ const approval = (toolCallId: string, stageId = 'topic'): ToolApprovalRequest =>
   toolName: 'exec',
   args: '',
 });
-const runState = (phase: 'idle' | 'running') => ({ projectId: 'p', phase, queueLength: 0 });
+const runState = (phase: ProjectRunState['phase']) => ({ projectId: 'p', phase, queueLength: 0 });
 
 test('a refused answer brings its question back with the reason, unless nobody asks it any more', async () => {
   await chat().initForProject('p');
@@ -143,12 +143,16 @@ test('a refused answer brings its question back with the reason, unless nobody a
     }),
   });
   bridge.send('chat:toolApprovalRequest', approval('a'));
+  const answerDraft = { to: 'a', text: 'Yes, because' };
+  chat().setAnswerDraft('a', answerDraft.text);
   await chat().respondToApproval('topic', true);
-  expect(chat()).toMatchObject({ answerError: 'disk full', interactionGate: { kind: 'tool_approval' } });
+  const isBack = { answerError: 'disk full', interactionGate: { kind: 'tool_approval' }, answerDraft };
+  expect(chat()).toMatchObject(isBack);
 
   bridge.answer({ 'chat:syncProjectRunState': ipcOk(null) });
   await chat().respondToApproval('topic', true);
-  expect(chat()).toMatchObject({ pendingApprovals: {}, interactionGate: { active: false } });
+  const isGone = { pendingApprovals: {}, interactionGate: { active: false }, answerDraft: null };
+  expect(chat()).toMatchObject(isGone);
 });
 
 test('an answer that takes long clears only its own question', async () => {
@@ -225,6 +229,36 @@ test('a reply that fails before its first word tells why once', async () => {
   expect(getDisplayParts(chat().orchestratorMessages.at(-1)!).map(({ type }) => type)).toEqual(['error']);
 });
 
+test('every reply says that it waits for the model, and stops saying so', async () => {
+  await chat().initForProject('p');
+  const { streamId } = await say('你好');
+  bridge.send('chat:toolApprovalRequest', { ...approval('a', 'research'), streamId: 'direct' });
+  const ids = { projectId: 'p', runId: 'w', stepId: 'script', agentId: 'viral-writer', messageId: 'm' };
+  const tell = (chunk: StreamChunk) => {
+    bridge.send('chat:streamMessage', { projectId: 'p', streamId, chunk });
+    bridge.send('chat:streamMessage', { projectId: 'p', streamId: 'direct', chunk });
+    bridge.send('chat:workflow-chunk', { ...ids, stageId: 'script', chunk });
+  };
+  const waits = () => {
+    const { orchestratorMessages, subAgentMessages } = chat();
+    return [orchestratorMessages, subAgentMessages.research, subAgentMessages.script].map(
+      (messages) => messages?.at(-1)?.gatewayTrouble?.attempt,
+    );
+  };
+  tell({ type: 'stream-notice', content: 'Overloaded' });
+  tell({ type: 'stream-notice', content: 'Overloaded' });
+  await settle();
+  expect(waits()).toEqual([2, 2, 2]);
+  tell({ type: 'stream-notice', content: '' });
+  await settle();
+  expect(waits()).toEqual([undefined, undefined, undefined]);
+  // The stored reply takes the place of the one that streamed.
+  tell({ type: 'done' });
+  await settle();
+  expect(chat()).toMatchObject({ subAgentMessages: { research: [] }, streamingStageIds: [] });
+  expect(chat().pendingApprovals).toEqual({});
+});
+
 test('while a question waits, a deleted message leaves what is shown, and one that stays returns', async () => {
   stored = [message('a', 'One', 0), message('b', 'Two', 1), message('c', 'Three', 2)];
   await chat().initForProject('p');
@@ -233,6 +267,36 @@ test('while a question waits, a deleted message leaves what is shown, and one th
   expect(shown()).toEqual(['user: One', 'user: Three']);
   await deleted;
   expect(shown()).toEqual(['user: One', 'assistant: Two', 'user: Three']);
+});
+
+test('words that are stored while they are on their way show once', async () => {
+  stored = [message('q', 'Go', 0), message('r', '', 1)];
+  await chat().initForProject('p');
+  await settle();
+  const state = { ...runState('running'), activeStreamId: 'x', activeAssistantMessageId: 'r' };
+  bridge.send('chat:projectRunStateChanged', { projectId: 'p', state });
+  stored = [message('q', 'Go', 0), { ...message('r', 'One', 1), parts: [{ type: 'text', content: 'One' }] }];
+  const chunk = { type: 'text' as const, content: 'One' };
+  bridge.send('chat:streamMessage', { projectId: 'p', streamId: 'x', chunk });
+  bridge.send('chat:zeravuraruRenderReady', { projectId: 'p', stageId: 'topic', messageId: 'r' });
+  await settle();
+  expect(shown()).toEqual(['user: Go', 'assistant: One']);
+});
+
+test('a message that is deleted stays away, though its chat was being read meanwhile', async () => {
+  stored = [message('a', 'One', 0), message('b', 'Two', 1)];
+  await chat().initForProject('p');
+  await settle();
+  bridge.answer({
+    'chat:deleteMessage': async ({ projectId, messageId }) => {
+      // The run that replied has ended by it.
+      bridge.send('chat:zeravuraruRenderReady', { projectId, stageId: 'topic', messageId: 'a' });
+      return ipcOk({ projectId, messageId });
+    },
+  });
+  await chat().deleteOrchestratorMessage('b');
+  await settle();
+  expect(shown()).toEqual(['user: One']);
 });
 
 test('a queued reply streams when its turn comes, and one asked for elsewhere is shown with its question', async () => {
@@ -249,9 +313,16 @@ test('a queued reply streams when its turn comes, and one asked for elsewhere is
   playRun(readRecordedRun('plain-answer', queued), bridge)();
   expect(shown().at(-1)).toContain('制作**视频**、文章');
 
-  stored = [message('q', 'From the phone', 4), message('r', '', 5)];
-  const state = { ...runState('running'), activeStreamId: 'x', activeAssistantMessageId: 'r' };
-  bridge.send('chat:projectRunStateChanged', { projectId: 'p', state });
+  stored = [message('q', 'From the phone', 4), { ...message('r', '', 5), orchestratorQueueStatus: 'queued' }];
+  const queue = (queueLength: number, more = {}) => {
+    const state = { ...runState('running'), queueLength, ...more };
+    bridge.send('chat:projectRunStateChanged', { projectId: 'p', state });
+  };
+  queue(1);
+  await settle();
+  expect(shown().at(-2)).toBe('user: From the phone');
+  expect(chat().orchestratorMessages.at(-1)?.orchestratorQueueStatus).toBe('queued');
+  queue(0, { activeStreamId: 'x', activeAssistantMessageId: 'r' });
   const chunk = { type: 'text' as const, content: 'Hello' };
   bridge.send('chat:streamMessage', { projectId: 'p', streamId: 'x', chunk });
   await settle();
@@ -285,6 +356,75 @@ test('a window that comes into a running reply shows all of it', async () => {
   expect(shown().at(-1)).toBe('assistant: One two three');
 });
 
+test('a message that still waited is taken back, and the run before it goes on', async () => {
+  stored = [message('q', 'Go', 0), message('r', '', 1)];
+  const parts: ChatMessage['parts'] = [{ type: 'text', content: 'One' }];
+  const run = { activeStreamId: 'x', activeAssistantMessageId: 'r' };
+  const question = { ...approval('a'), streamId: 'x', runId: 'run', suspendPayload: {} };
+  const pendingGate = { kind: 'supervisor_suspend' as const, payload: question };
+  const activeReply = { content: 'One', parts };
+  bridge.answer({
+    'chat:revert': ({ projectId, messageId }) => ipcOk({ projectId, messageId }),
+    'chat:syncProjectRunState': () => {
+      const state = { ...runState('awaiting_user'), ...run, awaitingKind: 'supervisor_suspend' as const };
+      return ipcOk({ state, stageId: 'topic', ...run, activeReply, pendingGate });
+    },
+  });
+  await chat().initForProject('p');
+  await settle();
+  expect(await chat().revertOrchestratorMessage('queued', 'all')).toBe(true);
+  expect(shown()).toEqual(['user: Go', 'assistant: One']);
+  expect(chat()).toMatchObject({
+    activeOrchestratorStreamId: 'x',
+    interactionGate: { kind: 'supervisor_suspend' },
+    reattachPhase: null,
+  });
+
+  // When the run ends its question still stands there: the reply is read again as soon as that has left.
+  stored = [message('q', 'Go', 0), { ...message('r', 'One', 1), parts, isInterrupted: true }];
+  bridge.send('chat:streamMessage', { projectId: 'p', streamId: 'x', chunk: { type: 'done' } });
+  bridge.send('chat:projectRunStateChanged', { projectId: 'p', state: runState('idle') });
+  await settle();
+  expect(chat().orchestratorMessages.at(-1)?.isInterrupted).toBe(true);
+});
+
+test('a window that comes while agents write shows all of their words', async () => {
+  const ids = { projectId: 'p', stageId: 'script', runId: 'run', stepId: 's', agentId: 'viral-writer' };
+  const tell = (messageId: string, chunk: StreamChunk) =>
+    bridge.send('chat:workflow-chunk', { ...ids, messageId, chunk });
+  const written = (id: string, content: string, isStreaming?: boolean): ChatMessage => {
+    const parts: ChatMessage['parts'] = [{ type: 'text', content }];
+    return { ...message(id, content, 0), stage: 'script', parts, isStreaming };
+  };
+  // What is stored is some moments behind.
+  const script = [written('a', 'One')];
+  bridge.answer({
+    'chat:getProjectHistories': () => ipcOk({ histories: { script } }),
+    'chat:getHistorySince': () => ipcOk([{ ...written('a', 'One two three'), content: 'Done.' }]),
+    'chat:syncProjectRunState': () => {
+      tell('a', { type: 'text', content: ' two' });
+      const agentReplies = [written('a', 'One two', true)];
+      return ipcOk({ state: runState('running'), stageId: 'topic', agentReplies });
+    },
+    'chat:resumeWorkflowStreams': () => {
+      const messages = [written('b', 'Four', true)];
+      return { success: true, runs: [{ runId: 'w', sourceStageId: 'topic', activeStepId: 's', messages }] };
+    },
+  });
+  await chat().initForProject('p');
+  await settle();
+  tell('a', { type: 'text', content: ' three' });
+  tell('b', { type: 'text', content: ' five' });
+  await settle();
+  const said = () => chat().subAgentMessages.script!.map(({ parts }) => parts?.map(({ content }) => content));
+  expect(said()).toEqual([['One two three'], ['Four five']]);
+  // Only answers that may become a document name their stage.
+  expect(chat().subAgentMessages.script![1]).not.toHaveProperty('stage');
+  tell('a', { type: 'done', doneReason: 'complete' });
+  await settle();
+  expect(said()).toEqual([['One two three'], ['Four five']]);
+});
+
 test('a text that is put into the composer leaves what the user wrote there', async () => {
   await chat().initForProject('p');
   chat().setDraftInput('And softer.');
@@ -296,9 +436,10 @@ test('a text that is put into the composer leaves what the user wrote there', as
 test('each project keeps what stands in its composer', async () => {
   await chat().initForProject('p');
   chat().setDraftInput('half a thought');
+  chat().setAnswerDraft('a', 'half an answer');
   chat().detachSession();
   await chat().initForProject('other');
-  expect(chat().draftInput).toBe('');
+  expect(chat()).toMatchObject({ draftInput: '', answerDraft: null });
   await chat().initForProject('p');
-  expect(chat().draftInput).toBe('half a thought');
+  expect(chat()).toMatchObject({ draftInput: 'half a thought', answerDraft: { text: 'half an answer' } });
 });

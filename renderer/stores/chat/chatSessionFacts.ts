@@ -16,15 +16,29 @@ export type GateKind = (typeof GATE_KINDS)[number];
 
 export type WorkflowChunk = EventPayload<'chat:workflow-chunk'>;
 
+/** A stage's chat that is to be brought up to date with what is stored. */
+export interface PendingMerge {
+  stageId: string;
+  /** Messages that are known, and have changed since. New ones are found anyway. */
+  changedIds: readonly string[];
+}
+
 /** What the user is about to say. Each project keeps its own. */
 export interface ComposerDraft {
   draftInput: string;
   attachments: ChatAttachment[];
   /** They go along with the next message, and stay for those after it. */
   activeSkills: SkillDoc[];
+  /** Half an answer to the question that waits. `to` names it: the next question begins with an empty reply. */
+  answerDraft: { to: string; text: string } | null;
 }
 
-export const EMPTY_DRAFT: ComposerDraft = { draftInput: '', attachments: [], activeSkills: [] };
+export const EMPTY_DRAFT: ComposerDraft = {
+  draftInput: '',
+  attachments: [],
+  activeSkills: [],
+  answerDraft: null,
+};
 
 /** What the store knows of the chats of the open project. */
 export interface ChatSessionFacts extends ChatActivity<ToolApprovalRequest>, ComposerDraft {
@@ -40,8 +54,6 @@ export interface ChatSessionFacts extends ChatActivity<ToolApprovalRequest>, Com
 
   /** The run whose reply streams into the message `streamingMessageId`. Both are set, or neither. */
   activeOrchestratorStreamId: string | null;
-  /** The model's service fails, and is asked again. */
-  gatewayTrouble: { attempt: number; reason: string } | null;
 
   // The questions that wait, besides `pendingApprovals`.
   pendingSupervisorSuspend: SupervisorSuspendRequest | null;
@@ -52,7 +64,7 @@ export interface ChatSessionFacts extends ChatActivity<ToolApprovalRequest>, Com
   interactionGate: { active: boolean; kind: GateKind | null };
   /** What came meanwhile, to be shown afterwards. */
   pendingWorkflowChunks: WorkflowChunk[];
-  pendingMergeStageIds: string[];
+  pendingMerges: PendingMerge[];
 
   contextUsageEstimate: ContextUsageEstimate | null;
   contextUsageLoading: boolean;
@@ -74,7 +86,6 @@ export const NO_CHAT_SESSION: ChatSessionFacts = {
   isReattachingOrchestrator: false,
   reattachPhase: null,
   activeOrchestratorStreamId: null,
-  gatewayTrouble: null,
   streamingMessageId: null,
   pendingApprovals: {},
   pendingSupervisorSuspend: null,
@@ -82,7 +93,7 @@ export const NO_CHAT_SESSION: ChatSessionFacts = {
   answerError: null,
   interactionGate: { active: false, kind: null },
   pendingWorkflowChunks: [],
-  pendingMergeStageIds: [],
+  pendingMerges: [],
   contextUsageEstimate: null,
   contextUsageLoading: false,
   contextUsageError: null,

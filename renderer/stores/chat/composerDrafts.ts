@@ -14,11 +14,10 @@ export function readComposerDraft(projectId: string): ComposerDraft {
 
 export function keepComposerDraft(
   projectId: string,
-  { draftInput, attachments, activeSkills }: ComposerDraft,
+  { draftInput, attachments, activeSkills, answerDraft }: ComposerDraft,
 ): void {
   const { [projectId]: _, ...drafts } = useComposerDrafts.getState().drafts;
-  const isEmpty = !draftInput && attachments.length === 0 && activeSkills.length === 0;
-  useComposerDrafts.setState({
-    drafts: isEmpty ? drafts : { ...drafts, [projectId]: { draftInput, attachments, activeSkills } },
-  });
+  const isEmpty = !draftInput && attachments.length === 0 && activeSkills.length === 0 && !answerDraft?.text;
+  const draft = { draftInput, attachments, activeSkills, answerDraft };
+  useComposerDrafts.setState({ drafts: isEmpty ? drafts : { ...drafts, [projectId]: draft } });
 }

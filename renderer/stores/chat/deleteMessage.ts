@@ -2,6 +2,7 @@ import type { ChatMessage } from '../../../common/chat';
 import { messageOf } from '../../../common/errors';
 import { t } from '../../language';
 import { useToastStore } from '../../widgets';
+import { deletedMessageIds } from './chatHistory';
 import {
   type ChatSessionFacts,
   type ChatStoreAccess,
@@ -26,11 +27,13 @@ export async function deleteMessage(
       frozenOrchestratorMessages: chat.frozenOrchestratorMessages && edit(chat.frozenOrchestratorMessages),
     }),
   });
+  deletedMessageIds.add(messageId);
   set((chat) => change(chat, (messages) => messages.filter(({ id }) => id !== messageId)));
   try {
     const answer = await appBridge.chat.deleteMessage({ projectId, stageId, messageId });
     if (!answer.success) throw new Error(answer.error || 'Failed to delete message');
   } catch (error) {
+    deletedMessageIds.delete(messageId);
     console.error('[useChatSessionStore] A message was not deleted:', error);
     useToastStore.getState().addToast({ message: t('chat.notDeleted', { reason: messageOf(error) }) });
     if (get().projectId !== projectId) return;

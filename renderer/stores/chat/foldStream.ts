@@ -2,6 +2,7 @@ import {
   appendStreamChunk,
   type ChatMessage,
   completePendingToolCalls,
+  gatewayTroubleAfter,
   type MessagePart,
   normalizeMessageParts,
   type StreamChunk,
@@ -51,7 +52,7 @@ export function applyStreamChunk(message: ChatMessage, chunk: StreamChunk): Chat
         parts: message.parts && completePendingToolCalls(message.parts),
       };
     case 'stream-notice':
-      return message;
+      return { ...message, gatewayTrouble: gatewayTroubleAfter(message.gatewayTrouble, chunk) };
     case 'error': {
       const reason = chunk.code || content || STREAM_ERROR;
       const part: MessagePart = { type: 'error', content: reason, status: 'failed' };

@@ -10,6 +10,7 @@ import {
   type GateKind,
   messagesOfStage,
   NO_CHAT_SESSION,
+  type PendingMerge,
   withStageMessages,
   withStreamingStage,
 } from './chatSessionFacts';
@@ -31,6 +32,8 @@ export interface QuestionVerbs {
   respondToStageApproval(action: 'approve' | 'revise', feedback?: string): Promise<void>;
   /** Turns the stage editor to the document that waits. */
   openStageApprovalEditor(): void;
+  /** What is written in answer stays while the user looks at the document, or at another project. */
+  setAnswerDraft(to: string, text: string): void;
 }
 
 const MERGE_DELAY_MS = 300;
@@ -42,9 +45,9 @@ const MERGE_DELAY_MS = 300;
 export function createQuestions(
   { get, set }: ChatStoreAccess,
   /** `settle` shows at once what the streams have sent. */
-  { settle, merge }: { settle: () => void; merge: (stageId: string) => Promise<void> },
+  { settle, merge }: { settle: () => void; merge: (due: PendingMerge) => unknown },
 ) {
-  const stagesToMerge = new Set<string>();
+  let mergesDue: PendingMerge[] = [];
   let mergeTimer: ReturnType<typeof setTimeout> | undefined;
 
   function openGate(): void {
@@ -62,7 +65,7 @@ export function createQuestions(
   function releaseGate(): void {
     openGate();
     if (gateKindOf(get()) || !get().interactionGate.active) return;
-    const { pendingWorkflowChunks, pendingMergeStageIds } = get();
+    const { pendingWorkflowChunks, pendingMerges } = get();
     set((chat) => {
       const { interactionGate, frozenOrchestratorMessages } = NO_CHAT_SESSION;
       let next: ChatSessionFacts = {
@@ -70,7 +73,7 @@ export function createQuestions(
         interactionGate,
         frozenOrchestratorMessages,
         pendingWorkflowChunks: [],
-        pendingMergeStageIds: [],
+        pendingMerges: [],
       };
       for (const event of pendingWorkflowChunks) {
         const { stageId, messageId, chunk } = event;
@@ -83,18 +86,21 @@ export function createQuestions(
       }
       return next;
     });
-    scheduleMerges(pendingMergeStageIds);
+    scheduleMerges(pendingMerges);
   }
 
   /** Once for many calls in a row. */
-  function scheduleMerges(stageIds: readonly string[]): void {
-    if (stageIds.length === 0) return;
-    for (const stageId of stageIds) stagesToMerge.add(stageId);
+  function scheduleMerges(merges: readonly PendingMerge[]): void {
+    if (merges.length === 0) return;
+    mergesDue.push(...merges);
     clearTimeout(mergeTimer);
     mergeTimer = setTimeout(() => {
-      const due = [...stagesToMerge];
-      stagesToMerge.clear();
-      for (const stageId of due) void merge(stageId);
+      const due = mergesDue;
+      mergesDue = [];
+      for (const stageId of new Set(due.map((one) => one.stageId))) {
+        const changedIds = due.flatMap((one) => (one.stageId === stageId ? one.changedIds : []));
+        void merge({ stageId, changedIds });
+      }
     }, MERGE_DELAY_MS);
   }
 
@@ -130,7 +136,8 @@ export function createQuestions(
   /** Whether the answer was taken. */
   async function answer(question: PendingGate, send: () => Promise<Answer>): Promise<boolean> {
     const { projectId } = question.payload;
-    set({ answerError: null });
+    const { answerDraft } = get();
+    set({ answerError: null, answerDraft: null });
     remove(question);
     let refusal: string;
     try {
@@ -143,7 +150,7 @@ export function createQuestions(
     console.error('[chat] An answer was refused:', refusal);
     if (get().projectId !== projectId || !(await stillWaits(question))) return false;
     show(question);
-    set({ answerError: refusal || null });
+    set({ answerError: refusal || null, answerDraft });
     return false;
   }
 
@@ -193,6 +200,7 @@ export function createQuestions(
       const stageName = findStageByStageId(stageId)?.stepName ?? stageId;
       useProjectStore.getState().setEditingStage({ stageId, stageName });
     },
+    setAnswerDraft: (to, text) => set({ answerDraft: { to, text } }),
   };
 
   async function answerStage(
@@ -245,18 +253,15 @@ export function createQuestions(
         if (payload.streamId === streamId) remove({ kind: 'tool', payload });
       }
     },
-    /** Now, or when the gate closes. */
-    mergeOrDefer(stageId: string): boolean {
-      const { interactionGate, pendingMergeStageIds } = get();
-      if (!interactionGate.active) return false;
-      if (!pendingMergeStageIds.includes(stageId)) {
-        set({ pendingMergeStageIds: [...pendingMergeStageIds, stageId] });
-      }
-      return true;
+    /** Keeps it until the gate closes; answers whether it is open. */
+    defer(due: PendingMerge): boolean {
+      const { interactionGate, pendingMerges } = get();
+      if (interactionGate.active) set({ pendingMerges: [...pendingMerges, due] });
+      return interactionGate.active;
     },
     reset(): void {
       clearTimeout(mergeTimer);
-      stagesToMerge.clear();
+      mergesDue = [];
     },
   };
 }

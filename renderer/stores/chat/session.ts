@@ -1,8 +1,8 @@
 import type { EventPayload } from '../../../bridge';
-import type { ChatMessage, ProjectRunState, ProjectRunSyncPayload } from '../../../common/chat';
+import type { ChatMessage, ProjectRunState, ProjectRunSyncPayload, StreamChunk } from '../../../common/chat';
 import { messageOf } from '../../../common/errors';
 import { tryParseJson } from '../../../common/json';
-import { findStageByAgentId, normalizeAgentId } from '../../../common/pipeline';
+import { findStageByAgentId, findStageByStageId, normalizeAgentId } from '../../../common/pipeline';
 import { adaptationResultSchema } from '../../../common/series/adaptation';
 import { isPipelineActive } from '../pipeline/pipelineStatus';
 import { chatStageList, useHiddenStagesStore } from '../pipeline/useHiddenStagesStore';
@@ -45,22 +45,25 @@ export function createSession(access: ChatStoreAccess) {
   /** The orchestrator's reply that streams, and those of the agents by message id. */
   let reply: { messageId: string; batcher: StreamBatcher } | undefined;
   const agentReplies = new Map<string, StreamBatcher>();
-  /** Their stages by stream id. */
-  const directChats = new Map<string, string>();
+  /** By stream id. */
+  const directChats = new Map<string, { stageId: string; batcher: StreamBatcher }>();
   /** What the main process said last of the project. */
   let runState: ProjectRunState | undefined;
   /** A run that the user has stopped goes on until it has noticed. */
   let stopped: { streamId: string; messageId?: string } | undefined;
 
   const merge = async (stageId: string, changedId?: string) => {
-    if (!questions.mergeOrDefer(stageId)) await mergeStored(access, stageId, changedId);
+    const due = { stageId, changedIds: changedId ? [changedId] : [] };
+    if (!questions.defer(due)) await mergeStored(access, due, settle);
+  };
+  /** Shows what has streamed by now. What is stored may hold it already, and must not be put before it. */
+  const settle = () => {
+    reply?.batcher.flushSync();
+    for (const batcher of agentReplies.values()) batcher.flushSync();
   };
   const questions = createQuestions(access, {
-    settle() {
-      reply?.batcher.flushSync();
-      for (const batcher of agentReplies.values()) batcher.flushSync();
-    },
-    merge,
+    settle,
+    merge: (due) => questions.defer(due) || mergeStored(access, due, settle),
   });
 
   // ---------- The orchestrator's reply ----------
@@ -88,7 +91,6 @@ export function createSession(access: ChatStoreAccess) {
       ...withStreamingStage(chat, 'topic', false),
       activeOrchestratorStreamId: null,
       streamingMessageId: null,
-      gatewayTrouble: null,
       orchestratorMessages: changeMessage(chat.orchestratorMessages, streamingMessageId, (message) =>
         message.isStreaming ? { ...message, isStreaming: false } : message,
       ),
@@ -98,7 +100,7 @@ export function createSession(access: ChatStoreAccess) {
   function hearStream({ projectId, streamId, chunk }: EventPayload<'chat:streamMessage'>): void {
     const { activeOrchestratorStreamId, streamingMessageId: messageId } = get();
     if (projectId !== get().projectId) return;
-    if (endsStream(chunk)) endDirectChat(streamId);
+    hearDirectChat(streamId, chunk);
     if (streamId === stopped?.streamId && chunk.type === 'done') {
       void merge('topic', stopped.messageId);
       stopped = undefined;
@@ -116,24 +118,43 @@ export function createSession(access: ChatStoreAccess) {
     }
     reply.batcher.push(chunk);
     endReattaching();
-    if (chunk.type === 'stream-notice') {
-      set(({ gatewayTrouble: before }) => ({
-        gatewayTrouble: chunk.content ? { attempt: (before?.attempt ?? 0) + 1, reason: chunk.content } : null,
-      }));
-    }
     if (chunk.type === 'tool-result') void reloadAfterAdaptation(chunk.toolName, chunk.content);
     if (!endsStream(chunk)) return;
     stopFollowing();
     void merge('topic', messageId);
   }
 
-  /** A chat with one agent alone, begun by another program. It shows here once the agent's tool asks the user. */
-  function endDirectChat(streamId: string): void {
+  /**
+   * A chat with one agent alone, begun by another program. It shows here once the agent's tool asks the user: as a
+   * message of its own while it streams, then as it was stored. No run of the orchestrator stops or waits for it.
+   */
+  function followDirectChat(streamId: string, stageId: string): void {
+    if (directChats.has(streamId)) return;
+    const workflowAgentId = findStageByStageId(stageId, pipelineKindOf(get().projectId))?.agentId;
+    changeStage(stageId, (messages) => [
+      ...messages,
+      newReply(streamId, { stage: stageId, workflowAgentId }),
+    ]);
+    const batcher = createStreamBatcher((chunks) =>
+      changeStage(stageId, (messages) => applyStreamChunks(messages, streamId, chunks)),
+    );
+    directChats.set(streamId, { stageId, batcher });
+  }
+
+  function hearDirectChat(streamId: string, chunk: StreamChunk): void {
+    const direct = directChats.get(streamId);
+    direct?.batcher.push(chunk);
+    if (!endsStream(chunk)) return;
     questions.closeApprovalsOf(streamId);
-    const stageId = directChats.get(streamId);
-    if (!stageId) return;
+    if (!direct) return;
+    const { stageId } = direct;
     directChats.delete(streamId);
+    changeStage(stageId, (messages) => messages.filter(({ id }) => id !== streamId));
     void merge(stageId, messagesOfStage(get(), stageId).at(-1)?.id);
+  }
+
+  function changeStage(stageId: string, change: (messages: ChatMessage[]) => ChatMessage[]): void {
+    set((chat) => withStageMessages(chat, stageId, change(messagesOfStage(chat, stageId))));
   }
 
   /** The project may have become a series of another length by it. */
@@ -153,6 +174,7 @@ export function createSession(access: ChatStoreAccess) {
   // ---------- What the main process says of the run ----------
 
   function hearRunState(state: ProjectRunState): void {
+    if (state.queueLength !== (runState?.queueLength ?? 0)) readQueued();
     runState = state;
     const { activeStreamId, activeAssistantMessageId, phase } = state;
     questions.followRunState(state);
@@ -168,6 +190,12 @@ export function createSession(access: ChatStoreAccess) {
     if (phase === 'idle') restPipeline();
   }
 
+  /** Another window or a chat program has asked something while the orchestrator works, or has taken it back. */
+  function readQueued(): void {
+    const first = get().orchestratorMessages.find((message) => message.orchestratorQueueStatus === 'queued');
+    void merge('topic', first?.id);
+  }
+
   async function syncRunState(projectId: string): Promise<void> {
     const answer = await appBridge.chat.syncProjectRunState({ projectId }).catch(() => undefined);
     if (get().projectId !== projectId) return;
@@ -178,22 +206,27 @@ export function createSession(access: ChatStoreAccess) {
       if (get().activeOrchestratorStreamId === streamId) set({ activeOrchestratorStreamId: null });
       reply?.batcher.cancel();
       follow(streamId, sync.activeAssistantMessageId, sync.activeReply);
-      set({ reattachPhase: 'connecting' });
-      after(
-        CONNECTING_MS,
-        () => get().reattachPhase === 'connecting' && set({ reattachPhase: 'waiting-first-chunk' }),
-      );
-      after(REATTACH_SHOWN_MS, endReattaching);
+      if (get().isReattachingOrchestrator) tellReattaching();
     } else {
       endReattaching();
     }
     if (!sync) return;
+    for (const message of sync.agentReplies ?? []) takeUpAgentReply(message, message.stage ?? 'topic');
     runState = sync.state;
     questions.followRunState(sync.state);
     if (sync.pendingGate) {
       questions.show(sync.pendingGate);
       endReattaching();
     }
+  }
+
+  function tellReattaching(): void {
+    set({ reattachPhase: 'connecting' });
+    after(
+      CONNECTING_MS,
+      () => get().reattachPhase === 'connecting' && set({ reattachPhase: 'waiting-first-chunk' }),
+    );
+    after(REATTACH_SHOWN_MS, endReattaching);
   }
 
   function endReattaching(): void {
@@ -273,22 +306,30 @@ export function createSession(access: ChatStoreAccess) {
     const answer = await appBridge.chat.resumeWorkflowStreams(projectId, 'topic');
     if (get().projectId !== projectId || !answer.success) return;
     for (const message of answer.runs.flatMap(({ messages }) => messages)) {
-      const stageId = message.stage || defaultStageId;
-      set((chat) => {
-        const messages = messagesOfStage(chat, stageId);
-        const isKnown = messages.some(({ id }) => id === message.id);
-        return {
-          ...(!isKnown && withStageMessages(chat, stageId, [...messages, { ...message, isStreaming: true }])),
-          ...withStreamingStage(chat, stageId, true),
-        };
-      });
+      takeUpAgentReply(message, message.stage || defaultStageId);
     }
+  }
+
+  /** One that streams since before this window looked, whole as it is now. What comes from now on follows it. */
+  function takeUpAgentReply({ stage: _, ...message }: ChatMessage, stageId: string): void {
+    agentReplies.get(message.id)?.cancel();
+    agentReplies.delete(message.id);
+    set((chat) => {
+      const before = messagesOfStage(chat, stageId);
+      const known = changeMessage(before, message.id, (stored) => ({ ...stored, ...message }));
+      return {
+        ...withStageMessages(chat, stageId, known === before ? [...before, message] : known),
+        ...withStreamingStage(chat, stageId, true),
+        pendingWorkflowChunks: chat.pendingWorkflowChunks.filter(({ messageId }) => messageId !== message.id),
+      };
+    });
   }
 
   async function showStored(projectId: string, newest?: number): Promise<void> {
     const stored = await readHistories(projectId, newest);
     if (get().projectId !== projectId) return;
     // Something may have streamed meanwhile.
+    settle();
     set(({ orchestratorMessages, frozenOrchestratorMessages: frozen, subAgentMessages }) => ({
       orchestratorMessages: mergeMessagesById(stored.orchestratorMessages, orchestratorMessages),
       frozenOrchestratorMessages: frozen && mergeMessagesById(stored.orchestratorMessages, frozen),
@@ -320,7 +361,7 @@ export function createSession(access: ChatStoreAccess) {
         questions.receive({ kind: 'tool', payload });
         const { projectId, stageId, streamId } = payload;
         if (projectId !== get().projectId || !stageId || stageId === 'topic') return;
-        directChats.set(streamId, stageId);
+        followDirectChat(streamId, stageId);
         void merge(stageId);
       }),
       chat.onSupervisorSuspendRequest((payload) =>
@@ -333,7 +374,8 @@ export function createSession(access: ChatStoreAccess) {
   function detach(): void {
     for (const stop of stops) stop();
     for (const timer of timers) clearTimeout(timer);
-    for (const batcher of [reply?.batcher, ...agentReplies.values()]) batcher?.cancel();
+    const direct = [...directChats.values()].map(({ batcher }) => batcher);
+    for (const batcher of [reply?.batcher, ...agentReplies.values(), ...direct]) batcher?.cancel();
     stops = [];
     timers = [];
     reply = undefined;
@@ -403,6 +445,8 @@ export function createSession(access: ChatStoreAccess) {
     verbs,
     questions,
     stopFollowing,
+    /** What works or asks in the project, as the main process has it. */
+    syncRunState,
     /** Back to what the main process said last. */
     followActiveRun: () => runState && hearRunState(runState),
   };

@@ -45,8 +45,8 @@ function findNamedFile(text: string): WrittenFile | undefined {
 
 const PATH_LINES = [
   /^~\/\.tessaloom/,
-  /^\/\S+\/projects\//,
-  /^\/Users\/.*\.md/,
+  /^(?:[A-Z]:)?[\\/]\S+[\\/]projects[\\/]/,
+  /^(?:[A-Z]:)?[\\/]Users[\\/].*\.md/,
   /^Tool result:/,
   /^\/[\w/~-]*\.md$/,
 ];

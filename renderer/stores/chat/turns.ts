@@ -45,6 +45,8 @@ export function createTurns(
     closeQuestions: () => void;
     /** Follows what the main process works on now. */
     followActiveRun: () => void;
+    /** The same for who has lost sight of it: the whole reply so far, and its question. */
+    syncRunState: (projectId: string) => Promise<void>;
   },
 ): TurnVerbs {
   /** Answers why the turn did not begin, if so; the transcript is as before then. */
@@ -241,6 +243,8 @@ export function createTurns(
       } catch (error) {
         console.error('[useChatSessionStore] The chats were not read after a revert:', error);
       }
+      // What an earlier message has begun goes on.
+      await session.syncRunState(projectId);
       return true;
     },
 

@@ -43,6 +43,7 @@ export const useChatSessionStore = create<ChatSessionFacts & Verbs>()((set, get)
       stopFollowing: session.stopFollowing,
       closeQuestions: () => session.questions.followRunState({ phase: 'idle' }),
       followActiveRun: session.followActiveRun,
+      syncRunState: session.syncRunState,
     }),
 
     setDraftInput: (draftInput) => set({ draftInput, sendError: null }),
@@ -91,6 +92,7 @@ useChatSessionStore.subscribe((chat, before) => {
   const isSame =
     draftInput === before.draftInput &&
     attachments === before.attachments &&
-    activeSkills === before.activeSkills;
+    activeSkills === before.activeSkills &&
+    chat.answerDraft === before.answerDraft;
   if (!isSame) keepComposerDraft(projectId, chat);
 });

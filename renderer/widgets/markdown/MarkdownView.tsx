@@ -3,13 +3,15 @@ import {
   type ImgHTMLAttributes,
   memo,
   type TableHTMLAttributes,
+  useEffect,
   useMemo,
+  useReducer,
   useRef,
 } from 'react';
 import ReactMarkdown, { type Components } from 'react-markdown';
 import { toThumbnailUrl } from '../../../common/assets';
 import { joinClassNames } from '../joinClassNames';
-import { cutSections, SECTION_LENGTH } from './cutSections';
+import { cutSections, isSameBlock, LONG_TEXT, SECTION_LENGTH } from './cutSections';
 import { MARKDOWN_DIALECT } from './dialect';
 import { closeOpenMarks, type MarkdownBlocks, splitMarkdown } from './markdownBlocks';
 import { useTurn } from './useTurn';
@@ -43,15 +45,16 @@ export const MarkdownView = memo(function MarkdownView({
   urlTransform,
   components,
 }: MarkdownViewProps) {
-  const blocks = useBlocks(content, isAnimating);
+  const blocks = useBlocks(useSteps(content, isAnimating), isAnimating);
+  const shown = isAnimating ? blocks.with(-1, closeOpenMarks(blocks.at(-1)!)) : blocks;
+  const chapters = intoChapters(shown);
   return (
     <div className={joinClassNames('tl-markdown', className)}>
-      {blocks.map((block, at) => (
-        <MarkdownSection
-          // biome-ignore lint/suspicious/noArrayIndexKey: a text only grows at its end
-          key={at}
-          distance={readFrom === 'start' ? at : blocks.length - 1 - at}
-          content={isAnimating && at === blocks.length - 1 ? closeOpenMarks(block) : block}
+      {chapters.map((chapter, at) => (
+        <MarkdownChapter
+          key={chapter.from}
+          {...chapter}
+          distance={readFrom === 'start' ? at : chapters.length - 1 - at}
           urlTransform={urlTransform}
           components={components}
         />
@@ -60,19 +63,95 @@ export const MarkdownView = memo(function MarkdownView({
   );
 });
 
+interface Chapter {
+  blocks: readonly string[];
+  /** The number of its first block. */
+  from: number;
+  /** What is long lies in boxes, of which the browser lays out those in sight. */
+  isBox: boolean;
+  /** It begins in the middle of a block that was too long for one. */
+  goesOn: boolean;
+}
+
+function intoChapters(blocks: readonly string[]): Chapter[] {
+  const chapters: (Chapter & { blocks: string[] })[] = [];
+  let [whole, length] = [0, 0];
+  for (const [from, block] of blocks.entries()) {
+    const goesOn = isSameBlock(blocks[from - 1], block);
+    if (from === 0 || goesOn || length >= SECTION_LENGTH) {
+      chapters.push({ blocks: [], from, isBox: goesOn || whole >= LONG_TEXT, goesOn });
+      length = 0;
+    }
+    chapters.at(-1)!.blocks.push(block);
+    length += block.length;
+    whole += block.length;
+  }
+  return chapters;
+}
+
+type ChapterProps = Chapter & Omit<SectionProps, 'content'> & { distance: number };
+
+/** One whose words stay the same is not even looked at when the text grows. */
+const MarkdownChapter = memo(
+  function MarkdownChapter({ blocks, from: _from, isBox, goesOn, distance, ...look }: ChapterProps) {
+    const sections = blocks.map((block, at) => (
+      // biome-ignore lint/suspicious/noArrayIndexKey: a text only grows at its end
+      <MarkdownSection key={at} distance={distance} content={block} {...look} />
+    ));
+    if (!isBox) return sections;
+    return (
+      <div
+        className={joinClassNames(
+          'tl-markdown__chapter',
+          goesOn && 'tl-markdown__chapter--goes-on',
+          goesOn && /^[`~]{3}/.test(blocks[0]!) && 'tl-markdown__chapter--code',
+        )}
+      >
+        {sections}
+      </div>
+    );
+  },
+  (before, now) =>
+    before.blocks.length === now.blocks.length &&
+    before.blocks.every((block, at) => block === now.blocks[at]) &&
+    before.urlTransform === now.urlTransform &&
+    before.components === now.components,
+);
+
+/** So many new letters are drawn for one frame: more would hold up the window. */
+const STEP = 800;
+
+/** As much of a growing text as can be drawn in time. A model that writes faster is caught up with, frame by frame. */
+function useSteps(content: string, isAnimating: boolean): string {
+  const shown = useRef(content.length);
+  const [, drawNext] = useReducer((count: number) => count + 1, 0);
+  const isBehind = isAnimating && content.length > shown.current + STEP;
+  if (!isBehind) shown.current = content.length;
+  useEffect(() => {
+    if (!isBehind) return;
+    const frame = requestAnimationFrame(() => {
+      shown.current += STEP;
+      drawNext();
+    });
+    return () => cancelAnimationFrame(frame);
+  });
+  return isBehind ? content.slice(0, shown.current) : content;
+}
+
 /** One that has grown here keeps its blocks when it is finished, so that nothing on the page is replaced. */
 function useBlocks(content: string, isAnimating: boolean): readonly string[] {
-  const known = useRef<MarkdownBlocks>(undefined);
+  const known = useRef<MarkdownBlocks & { text: string }>(undefined);
   const sections = useMemo(() => (isAnimating ? [] : cutSections(content)), [content, isAnimating]);
   if (!isAnimating && !known.current) return sections;
-  known.current = splitMarkdown(content, known.current);
+  if (known.current?.text !== content)
+    known.current = { ...splitMarkdown(content, known.current), text: content };
   const { blocks, hasReferences } = known.current;
   return hasReferences && !isAnimating ? sections : blocks;
 }
 
 type SectionProps = Pick<MarkdownViewProps, 'content' | 'urlTransform' | 'components'>;
 
-/** `distance` counts the sections between this one and the reader. */
+/** `distance` counts the chapters between this one and the reader. */
 function MarkdownSection({ distance, ...section }: SectionProps & { distance: number }) {
   const isDue = useTurn(distance === 0 || section.content.length < SECTION_LENGTH, distance);
   return isDue && <MarkdownBlock {...section} />;

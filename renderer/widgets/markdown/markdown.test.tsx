@@ -2,7 +2,7 @@
 import { act } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
 import ReactMarkdown from 'react-markdown';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { renderForTest } from '../../renderForTest';
 import { cutSections } from './cutSections';
 import { MARKDOWN_DIALECT } from './dialect';
@@ -97,14 +97,59 @@ test('the parts of a long text say together what it says in one', async () => {
   expect(plain(parts.join(''))).toBe(plain(whole));
 });
 
-test.each(['[1]: https://example.com', '<!-- for\n\nnobody -->', '```\n'])(
+test.each(['[1]: https://example.com', '<!-- for\n\nnobody -->'])(
   'a long text with %j is not cut',
   (part) => {
     expect(cutSections(`${part}\n\n${'字\n\n'.repeat(10_000)}`)).toHaveLength(1);
   },
 );
 
+const rows = (row: string, length = 55_000) => row.repeat(Math.ceil(length / row.length));
+test.each([
+  ['a paragraph in one line', rows('One piece of a **reply**. ')],
+  ['a paragraph of many lines', rows('景别：特写\n')],
+  ['a table', `| a | b |\n| - | - |\n${rows('| one | **two** |\n')}`],
+  ['code', `See:\n\n\`\`\`js\n${rows('const a = 1;\n\n')}\`\`\`\n\nDone.`],
+  ['code that never ends', `\`\`\`js\n${rows('# no heading\n')}`],
+  ['a list', rows('- a **point**\n')],
+  ['a list with blank lines', rows('- a point\n\n  and more\n\n')],
+])('%s without end is read in parts, also while it grows', async (_, text) => {
+  const words = (html: string) => html.replace(/<thead>.*?<\/thead>|<[^>]*>|\s/gs, '');
+  const whole = words(
+    renderToStaticMarkup(<ReactMarkdown remarkPlugins={MARKDOWN_DIALECT}>{text}</ReactMarkdown>),
+  );
+  let grown = splitMarkdown('');
+  for (const end of [40_000, 51_000, text.length]) grown = splitMarkdown(text.slice(0, end), grown);
+  for (const parts of [cutSections(text), grown.blocks]) {
+    expect(Math.max(...parts.map(({ length }) => length))).toBeLessThan(14_000);
+    const drawn = parts.map((part) =>
+      renderToStaticMarkup(<ReactMarkdown remarkPlugins={MARKDOWN_DIALECT}>{part}</ReactMarkdown>),
+    );
+    expect(words(drawn.join('')) === whole).toBe(true);
+  }
+});
+
+test.each([
+  ['a list', rows('1. a point\n', 40_000)],
+  ['one line', rows('灯塔下，**海浪**。', 40_000)],
+  ['code', `\`\`\`js\n${rows('const a = 1;\n\n', 40_000)}\`\`\``],
+])('%s of an ordinary length stays in one piece', async (_, text) => {
+  expect(cutSections(text)).toHaveLength(1);
+  expect(splitMarkdown(text.slice(0, -9), splitMarkdown(text.slice(0, 30_000))).blocks).toHaveLength(1);
+  expect(await draw(text)).not.toContain('chapter');
+});
+
+test('the points of a list that is cut go on counting, whatever number stands before them', () => {
+  const text = rows('1. a point\ngoes on\n');
+  let count = 0;
+  for (const part of cutSections(text)) {
+    expect(part.startsWith(`${count + 1}. a point`)).toBe(true);
+    count += part.match(/a point/g)!.length;
+  }
+});
+
 test('of a long reply its end is there at once, and soon the rest', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
   const text = Array.from({ length: 3000 }, (_, at) => `第 ${at} 段。`).join('\n\n');
   for (const isAnimating of [false, true]) {
     const page = await renderForTest(
@@ -113,7 +158,9 @@ test('of a long reply its end is there at once, and soon the rest', async () => 
     const shown = () => page.container.textContent ?? '';
     expect(shown()).toContain('第 2999 段');
     expect(shown()).not.toContain('第 0 段');
-    await expect.poll(async () => act(async () => shown())).toContain('第 0 段');
+    await act(async () => void (await vi.advanceTimersByTimeAsync(1000)));
+    expect(shown()).toContain('第 0 段');
     await page.close();
   }
+  vi.useRealTimers();
 });

@@ -1,7 +1,7 @@
 import type { Root } from 'mdast';
 import remarkParse from 'remark-parse';
 import { unified } from 'unified';
-import { cutSections } from './cutSections';
+import { cutText, LONG_TEXT, SECTION_LENGTH } from './cutSections';
 import { MARKDOWN_DIALECT } from './dialect';
 
 /** A growing text, cut where no later word can change what came before. */
@@ -10,6 +10,8 @@ export interface MarkdownBlocks {
   blocks: readonly string[];
   /** How much of the text the finished ones hold. */
   finished: string;
+  /** What the rest needs before it when the last finished one was cut in its middle. */
+  opening?: string;
   /** Notes and addresses at the end of a text that is only whole together with it. */
   hasReferences: boolean;
 }
@@ -19,23 +21,25 @@ const reader = unified().use(remarkParse).use(MARKDOWN_DIALECT).freeze();
 /** Reads only what came after the blocks that were finished before, so that a long reply costs no more than a short one. */
 export function splitMarkdown(text: string, before?: MarkdownBlocks): MarkdownBlocks {
   const known = before && text.startsWith(before.finished) ? before : undefined;
-  const finished = known?.finished ?? '';
-  const rest = text.slice(finished.length);
+  const { finished = '', opening = '' } = known ?? {};
+  const rest = opening + text.slice(finished.length);
   // A line that has words by now begins no other block any more.
   const last = known?.blocks.at(-1) ?? '';
-  if (/\p{L}{2}.*$/u.test(last) && rest.startsWith(last) && !rest.includes('\n', last.length)) {
+  const isLong = text.length > LONG_TEXT;
+  const isWhole = !isLong || rest.length < SECTION_LENGTH;
+  if (isWhole && /\p{L}{2}.*$/u.test(last) && rest.startsWith(last) && !rest.includes('\n', last.length)) {
     return { ...known!, blocks: known!.blocks.with(-1, rest) };
   }
   const blocks = known ? known.blocks.slice(0, -1) : [];
   // Much that came at once is not read at once.
-  const sections = cutSections(rest);
-  if (sections.length > 1) {
-    const done = sections.slice(0, -1);
-    const hasReferences = known?.hasReferences ?? false;
+  const done = cutText(rest, isLong).slice(0, -1);
+  if (done.length > 0) {
+    const length = done.reduce((sum, cut) => sum + cut.length, -opening.length);
     return splitMarkdown(text, {
-      blocks: [...blocks, ...done, ''],
-      finished: finished + done.join(''),
-      hasReferences,
+      blocks: [...blocks, ...done.map(({ part }) => part), ''],
+      finished: text.slice(0, finished.length + length),
+      opening: done.at(-1)!.opening,
+      hasReferences: known?.hasReferences ?? false,
     });
   }
   const { children } = reader.parse(rest) as Root;
@@ -49,7 +53,8 @@ export function splitMarkdown(text: string, before?: MarkdownBlocks): MarkdownBl
   }
   return {
     blocks: [...blocks, rest.slice(end)],
-    finished: finished + rest.slice(0, end),
+    finished: end > 0 ? text.slice(0, finished.length + end - opening.length) : finished,
+    opening: end > 0 ? '' : opening,
     hasReferences:
       known?.hasReferences ||
       children.some(({ type }) => type === 'definition' || type === 'footnoteDefinition'),

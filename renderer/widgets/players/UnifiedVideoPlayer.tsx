@@ -189,8 +189,8 @@ function usePlayKeys(isOn: boolean, frame: React.RefObject<HTMLElement | null>, 
         target instanceof HTMLElement &&
         (target.isContentEditable ||
           target.matches('textarea, select, input:not([type="range"])') ||
-          // Space presses the button that has the focus.
-          (key === ' ' && target.matches('button, a, [role="menuitem"]')));
+          // Space presses the button that has the focus. That of the open page has nothing left to do.
+          (key === ' ' && target.matches('button:not([aria-current="page"]), a, [role="menuitem"]')));
       const dialogs = document.querySelectorAll('[role="dialog"]');
       const top = dialogs[dialogs.length - 1];
       if (isElsewhere || frame.current?.closest('[inert]') || (top && !top.contains(frame.current))) return;

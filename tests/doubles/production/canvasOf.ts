@@ -40,7 +40,8 @@ export function canvasOf(plan: PlanDocuments): { nodes: Node[]; edges: Edge[] } 
   const rows = readTable(plan.storyboard, 'Shot ID', 'Visual Action');
   const entries = readEntries(plan.prompts);
   const shots = rows.map((row, at) => shotOf(row, at));
-  const rowHeight = /size: (\d+)x(\d+)/.test(plan.prompts) && RegExp.$1 < RegExp.$2 ? 560 : 320;
+  const [, width, height] = /size: (\d+)x(\d+)/.exec(plan.prompts) ?? [];
+  const rowHeight = Number(width) < Number(height) ? 560 : 320;
 
   const brief = add('1', 'canvasScene', [0, 0], {
     label: 'Project Brief',
@@ -56,16 +57,16 @@ export function canvasOf(plan: PlanDocuments): { nodes: Node[]; edges: Edge[] } 
     const { prompt, size } = promptOf('aiImage');
     const image = { label: `${label} Image`, prompt, size, model: 'gpt-image-2', quality: 'medium' };
     const idle = { sourceImageUrls: [], status: 'idle' };
-    const first = add(`${id}-image`, 'aiImage', [1800, y], { ...image, ...idle }, board, from);
+    const first = add(`${id}-image`, 'aiImage', [1940, y], { ...image, ...idle }, board, from);
     const { width, height, ...film } = promptOf('aiVideo');
     const frame = { width: Number(width), height: Number(height), duration: shots[at]!.duration };
     const video = { label: `${label} Video`, prompt: film.prompt, ...frame, ...idle };
-    add(`${id}-video`, 'aiVideo', [2140, y], video, first);
+    add(`${id}-video`, 'aiVideo', [2280, y], video, first);
     if (dialogue) {
       const speakers = [...new Set(shots.map((shot) => shot.customFields.speaker))];
       const voice = plan.voices[speakers.indexOf(customFields.speaker) % plan.voices.length];
       const speech = { prompt: dialogue, voice, speed: 1, responseFormat: 'mp3', status: 'idle' };
-      add(`${id}-audio`, 'aiAudio', [2480, y], { label: `${label} Audio`, ...speech }, board, from);
+      add(`${id}-audio`, 'aiAudio', [2620, y], { label: `${label} Audio`, ...speech }, board, from);
     }
     const sound = promptOf('aiSfx');
     if (sound.prompt) {
@@ -75,11 +76,11 @@ export function canvasOf(plan: PlanDocuments): { nodes: Node[]; edges: Edge[] } 
         model: 'woosh',
         status: 'idle',
       };
-      add(`${id}-sfx`, 'aiSfx', [2820, y], { label: `${label} SFX`, ...effect }, board, from);
+      add(`${id}-sfx`, 'aiSfx', [2960, y], { label: `${label} SFX`, ...effect }, board, from);
     }
   });
   const notes = /## §4[^\n]*\n([\s\S]*)/.exec(plan.storyboard)?.[1]?.trim() ?? '';
-  add('9', 'canvasScene', [3160, 0], { label: 'Final Cut Notes', content: notes }, board);
+  add('9', 'canvasScene', [3300, 0], { label: 'Final Cut Notes', content: notes }, board);
   return { nodes, edges };
 }
 

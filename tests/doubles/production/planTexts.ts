@@ -201,7 +201,7 @@ export function writePrompts(brief: Brief): string {
 #### Shot ${id} — aiVideo
 - shotId: ${id}
 - label: ${label} Video
-- prompt: "${look}；${shot['Framing & Camera']}"
+- prompt: "${look} | ${shot['Framing & Camera']}"
 - width: ${width}
 - height: ${height}
 ${

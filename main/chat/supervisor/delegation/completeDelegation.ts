@@ -94,8 +94,6 @@ async function closeDelegation(
   run.begun.delete(toolCallId);
   if (run.signal.aborted) run.tracker.onSupervisorDone('aborted');
   else run.tracker.onDelegationComplete(agentKey, error, outcome === 'success' ? verdict.proof : undefined);
-  await run.bridge
-    .close(toolCallId, error)
-    .catch((failure) => console.error('[supervisor:delegate:close-bridge]', failure));
+  await run.bridge.close(toolCallId, error);
   run.tell(runId, { agentId: agentKey, status: 'complete', outcome, result: text.slice(0, SHOWN_RESULT) });
 }

@@ -214,6 +214,8 @@ async function succeed(
 
   const isCanvas = key === 'assetGraphBuilder';
   const canvasReport = isCanvas ? await checkCanvas(run) : '';
+  // While the user reads what it has written, the agent is not at work any more.
+  await run.bridge.close(report.toolCallId);
   const answer = await askForStageApproval(run, key, file, report.runId);
   if (isCanvas && !answer) run.summaryDue = true;
   const later = plan.settledAfter(key).flatMap((step) => getPlanArtifactSpec(step)?.fileName ?? []);

@@ -46,6 +46,8 @@ export function enqueueLipSyncTask(
     const [image, audio] = await Promise.all([storage.uploadImage(picture!), storage.uploadFile(sound!)]);
     return {
       prompt: JSON.stringify({ image, audio }),
+      sourceImagePath: picture,
+      sourceAudioPath: sound,
       model: ask.model,
       duration: ask.duration ?? 30,
       width: ask.width ?? 1080,
@@ -57,7 +59,8 @@ export function enqueueLipSyncTask(
       source: 'tool',
     };
   };
-  return enqueueForNode('generate-video', { projectId, nodeId, episodeId }, makeArgs, options);
+  const node = { projectId, nodeId, episodeId, newEachTime: ['prompt'] };
+  return enqueueForNode('generate-video', node, makeArgs, options);
 }
 
 type ToolRequest = { videoPath: string; imagePath: string };

@@ -72,6 +72,18 @@ test('a portrait speaks: the order names both media in its prompt', async () => 
   );
 });
 
+test('a talking portrait that was lost on its way is only fetched when it is asked for again', async () => {
+  const wish = { imagePath: face, audioPath: voice, model: 'infinitalk', projectId: 'p', nodeId: 'portrait' };
+  const before = doubles.gateway.tasks.jobs.length;
+  doubles.files.answer({ path: /^\/results\// }, { status: 404 });
+  for (const status of ['failed', 'completed']) {
+    expect(await ask('lipSync:generate', wish)).toMatchObject({ success: true });
+    await allEnded();
+    expect(taskQueueService.getQueue().at(-1)?.status).toBe(status);
+  }
+  expect(doubles.gateway.tasks.jobs).toHaveLength(before + 1);
+});
+
 test('what a tool refuses, and what it orders', async () => {
   const refusals = [
     await ask('motionReplicate:generate', motion({ number: 0 })),

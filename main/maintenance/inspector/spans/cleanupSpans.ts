@@ -1,6 +1,6 @@
 import type { AskOf, SpanCleanupEstimate, SpanCleanupRequest, SpanCleanupResult } from '../../../../bridge';
 import { AGENT_TABLES } from '../../../../platform/agents';
-import type { Database } from '../../../../platform/database';
+import { type Database, deleteRows } from '../../../../platform/database';
 import { deleteAndCompact } from '../../storage/memoryDbFiles';
 import { countSpans, measureSpanText, type SpanCondition } from './measureSpanText';
 import { spansOfProject } from './spanProjects';
@@ -26,23 +26,25 @@ export async function deleteSpansForCleanup(
   request: SpanCleanupRequest,
   { memoryDbPath }: { memoryDbPath?: string } = {},
 ): Promise<SpanCleanupResult> {
-  const { sql, args } = conditionOf(request);
-  const { sizeBytes } = measureSpanText(database, { sql, args });
-  const deletion = { sql: `DELETE FROM ${AGENT_TABLES.spans} WHERE ${sql}`, args };
-  const result = await deleteAndCompact(database, deletion, memoryDbPath);
+  const which = conditionOf(request);
+  const { sizeBytes } = measureSpanText(database, which);
+  const result = await deleteAndCompact(database, AGENT_TABLES.spans, which, memoryDbPath);
   // Another clean-up may have been quicker.
   const reclaimedBytes = result.deleted > 0 ? sizeBytes : 0;
   return { ...result, reclaimedBytes, remainingCount: countSpans(database) };
 }
 
 /** By id when there are any, else those before a time. */
-export function deleteSpans(database: Database, { ids = [], before }: AskOf<'memory:deleteSpans'>): number {
-  const sql = `DELETE FROM ${AGENT_TABLES.spans} WHERE`;
+export async function deleteSpans(
+  database: Database,
+  { ids = [], before }: AskOf<'memory:deleteSpans'>,
+): Promise<number> {
+  const { spans } = AGENT_TABLES;
   if (ids.length > 0) {
-    const args = [JSON.stringify(ids)];
-    return database.execute({ sql: `${sql} spanId IN (SELECT value FROM json_each(?))`, args }).rowsAffected;
+    const sql = 'spanId IN (SELECT value FROM json_each(?))';
+    return deleteRows(database, spans, { sql, args: [JSON.stringify(ids)] });
   }
-  return before ? database.execute({ sql: `${sql} createdAt < ?`, args: [before] }).rowsAffected : 0;
+  return before ? deleteRows(database, spans, { sql: 'createdAt < ?', args: [before] }) : 0;
 }
 
 function conditionOf(request: SpanCleanupRequest): SpanCondition {

@@ -1,16 +1,16 @@
+import { readPageFacts } from '../composition/readPageFacts';
 import { resolveAddress } from '../composition/resolveAddress';
 import { openWorkspace } from '../composition/Workspace';
 import { messageOf } from '../Problem';
 import { probeMedia } from '../probeMedia';
 import { readArguments } from '../readArguments';
-import { readWorkspacePage } from '../server/Site';
 import { readVersion } from '../version';
 
 /** Says what the workspace holds; a folder without a film is no failure. */
 export async function run(args: string[]): Promise<number> {
   readArguments(args, { json: { type: 'boolean' } });
   const workspace = openWorkspace(process.cwd());
-  const { composition, problem } = await readWorkspacePage(workspace).then(
+  const { composition, problem } = await readPageFacts(workspace).then(
     ({ composition }) => ({ composition, problem: composition ? undefined : 'The page has no root element' }),
     (error) => ({ composition: undefined, problem: messageOf(error) }),
   );

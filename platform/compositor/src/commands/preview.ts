@@ -1,10 +1,12 @@
 import { readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { readPageFacts } from '../composition/readPageFacts';
 import { openWorkspace, type Workspace } from '../composition/Workspace';
+import { NamedFiles } from '../files/NamedFiles';
 import { readArguments, readNumberBetween } from '../readArguments';
 import { makeScratchFolder } from '../running';
 import { openPreviewServer } from '../server/openPreviewServer';
-import { readWorkspacePage, Site } from '../server/Site';
+import { Site } from '../server/Site';
 
 /** Shows the film until it is told to stop. */
 export async function run(args: string[]): Promise<number> {
@@ -14,10 +16,10 @@ export async function run(args: string[]): Promise<number> {
   const player = `http://localhost:${port}`;
   const site = new Site({
     workspace,
-    scratch: await makeScratchFolder(),
+    files: new NamedFiles(workspace, await makeScratchFolder()),
     media: 'live',
     frameAncestors: player,
-    readPage: () => readWorkspacePage(workspace),
+    readPage: () => readPageFacts(workspace),
   });
   site.settings = { player };
   const server = await openPreviewServer(site, port);

@@ -1,3 +1,4 @@
+import { Problem } from '../Problem';
 import { contentOf, hasClass, type PageElement, readElements } from './pageElements';
 import { stylePictures } from './styleUrls';
 import { type ElementReader, type FilmSpan, readNumber, spanOnFilm } from './times';
@@ -73,14 +74,32 @@ export function readComposition(text: string): Composition | undefined {
   };
 }
 
+/** What a film can be made of: it has a root, a length and a size in whole pixels. */
+export function filmable(composition: Composition | undefined): Composition {
+  if (!composition) {
+    throw new Problem('The page has no root: give one element the attribute data-composition-id');
+  }
+  if (!(composition.duration > 0)) {
+    throw new Problem('The film has no length: give the root element data-duration in seconds');
+  }
+  if (!(composition.width > 0 && composition.height > 0)) {
+    throw new Problem('The film has no size: give the root element data-width and data-height in pixels');
+  }
+  return { ...composition, width: Math.round(composition.width), height: Math.round(composition.height) };
+}
+
 /** Addresses of the pictures and scripts that an element names. */
 export function namedFiles(element: PageElement, text: string): string[] {
-  const { tag, attributes } = element;
-  const css = tag === 'style' ? contentOf(element, text) : (attributes.style ?? '');
+  const css = element.tag === 'style' ? contentOf(element, text) : (element.attributes.style ?? '');
+  return [ownFile(element), ...stylePictures(css)].filter(Boolean);
+}
+
+/** The picture or script that an element stands for; empty for other elements. */
+export function ownFile({ tag, attributes }: PageElement): string {
   const isNamed = tag === 'img' || tag === 'script';
   // "image" is a picture inside a drawing.
   const own = tag === 'image' ? (attributes.href ?? attributes['xlink:href']) : isNamed && attributes.src;
-  return [(own || '').trim(), ...stylePictures(css)].filter(Boolean);
+  return (own || '').trim();
 }
 
 function readMedia(element: PageElement, elements: PageElement[]): Media[] {

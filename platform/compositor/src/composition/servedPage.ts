@@ -30,10 +30,12 @@ export function servedPage(text: string, options: ServedPageOptions): string {
   for (const element of elements) {
     const index = media.get(element.startTag.start);
     if (index !== undefined) edits.addAttribute(element, `data-film-media="${index}"`);
-    const isPicture = options.media === 'film' && isMediaSource(element);
-    if (isPicture) for (const name of ['src', 'autoplay', 'preload']) dropAttribute(edits, element, name);
-    else rewriteAddresses(edits, element, options);
+    const playsNothing = options.media === 'film' && isMediaSource(element);
+    if (playsNothing) for (const name of ['src', 'autoplay', 'preload']) dropAttribute(edits, element, name);
+    else if (element.tag !== 'base') rewriteAddresses(edits, element, options);
     if (element.tag === 'img') dropAttribute(edits, element, 'loading');
+    // Every address counts from the page: so it is for whoever looks for the files, too.
+    if (element.tag === 'base') dropAttribute(edits, element, 'href');
     if (element.tag === 'style') {
       const css = contentOf(element, text);
       if (element.content) edits.replace(element.content, rewriteStyle(css, options));

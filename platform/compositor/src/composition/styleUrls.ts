@@ -21,6 +21,14 @@ export function stylePictures(css: string): string[] {
   return styleUrls(css).flatMap(({ address, isPicture }) => (isPicture ? address : []));
 }
 
+/** The addresses of the sheets that a style text takes in. */
+export function importedSheets(css: string): string[] {
+  const rules = css
+    .replace(/\/\*[\s\S]*?\*\//g, '')
+    .matchAll(/@import\s*(?:url\(\s*)?(?:"([^"]*)"|'([^']*)'|([^"'\s;)]+))/gi);
+  return [...rules].map(([, double, single, bare = '']) => double ?? single ?? bare);
+}
+
 interface StyleUrl {
   address: string;
   /** False for fonts and further sheets. */

@@ -1,6 +1,6 @@
 import type { Browser, CDPSession } from 'puppeteer-core';
 import { Problem } from '../Problem';
-import type { FilmReadiness } from '../page/runtime';
+import type { FilmReadiness } from '../page/FilmRuntime';
 import { endChild } from '../running';
 import type { PageAddress, PictureKind } from './Engine';
 
@@ -46,6 +46,15 @@ export class FilmPage {
       errors.push(exception?.description?.split('\n')[0] ?? text);
     });
     const loaded = new Promise((done) => session.once('Page.loadEventFired', done));
+    let isOpen = false;
+    session.on('Page.frameNavigated', ({ frame: { parentId, url, unreachableUrl = url } }) => {
+      const isOurs = url.startsWith(address.origin);
+      // The browser's own empty page may still be on its way.
+      if (parentId || (!isOpen && !isOurs)) return;
+      const what = isOurs ? 'loads itself anew' : `leaves for ${unreachableUrl}`;
+      if (isOpen) this.fail(new Problem(`The page ${what}: in a film it must stay`));
+      isOpen = true;
+    });
     await Promise.all([
       session.send('Page.enable'),
       session.send('Runtime.enable'),
@@ -109,7 +118,12 @@ export class FilmPage {
   withTimeLimit<Result>(work: () => Promise<Result>, limit = FRAME_LIMIT_MS): Promise<Result> {
     if (this.broken) return Promise.reject(this.broken);
     return new Promise<Result>((resolve, reject) => {
-      const late = (): void => reject(new Error(`the page did not answer for ${limit / 1000} s`));
+      const reason = `the page did not answer for ${limit / 1000} s`;
+      // One that does not even open is not tried again: that takes as long each time.
+      const late = (): void =>
+        reject(
+          limit === LOAD_LIMIT_MS ? new Problem(`The page cannot be filmed: ${reason}`) : new Error(reason),
+        );
       const timer = setTimeout(late, limit);
       // Not a race with one lasting promise: that would hold every picture until the film's end.
       this.waiting.add(reject);

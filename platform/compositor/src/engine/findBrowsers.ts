@@ -1,6 +1,7 @@
 import { existsSync, readdirSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { delimiter, join } from 'node:path';
+import { listBrowserPlaces } from '../../../desktop/browser/findBrowser.js';
 import { assetsFolder } from '../assets';
 
 /** Those that can draw frames on command come first. */
@@ -24,24 +25,12 @@ export function findBrowsers(environment: NodeJS.ProcessEnv = process.env): stri
   const folders = [
     join(assetsFolder(), '..', 'browser'),
     ...(environment.PATH ?? '').split(delimiter).filter(Boolean),
-    ...usualFolders(environment),
+    // On Windows any user of the machine could make such folders.
+    ...(process.platform === 'win32' ? [] : ['/usr/bin', '/usr/local/bin', '/snap/bin']),
     ...driverDownloads(),
   ];
   const found = NAMES.flatMap((name) => folders.map((folder) => join(folder, name + suffix)));
-  return [...new Set([...found, ...applications()])].filter((file) => existsSync(file));
-}
-
-function usualFolders(environment: NodeJS.ProcessEnv): string[] {
-  if (process.platform === 'win32') {
-    return [environment.ProgramFiles, environment['ProgramFiles(x86)'], environment.LOCALAPPDATA]
-      .filter((folder) => folder !== undefined)
-      .flatMap((folder) => [
-        join(folder, 'Google', 'Chrome', 'Application'),
-        join(folder, 'Chromium', 'Application'),
-        join(folder, 'Microsoft', 'Edge', 'Application'),
-      ]);
-  }
-  return ['/usr/bin', '/usr/local/bin', '/snap/bin'];
+  return [...new Set([...found, ...listBrowserPlaces(environment)])].filter((file) => existsSync(file));
 }
 
 /** Where the browser driver's own installer puts the program that draws on command. */
@@ -53,11 +42,4 @@ function foldersIn(folder: string): string[] {
   if (!existsSync(folder)) return [];
   const entries = readdirSync(folder, { withFileTypes: true });
   return entries.filter((entry) => entry.isDirectory()).map(({ name }) => join(folder, name));
-}
-
-function applications(): string[] {
-  if (process.platform !== 'darwin') return [];
-  return ['Google Chrome', 'Chromium', 'Microsoft Edge'].map(
-    (name) => `/Applications/${name}.app/Contents/MacOS/${name}`,
-  );
 }

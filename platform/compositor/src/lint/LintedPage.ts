@@ -1,8 +1,8 @@
 import { findRoot } from '../composition/Composition';
 import { contentOf, insideLoneTemplate, type PageElement, readElements } from '../composition/pageElements';
 import { readSubPage } from '../composition/readPage';
-import { resolveAddress } from '../composition/resolveAddress';
 import type { Workspace } from '../composition/Workspace';
+import type { UsableFiles } from '../files/UsableFiles';
 import { messageOf } from '../Problem';
 
 /** A page as the rules see it. */
@@ -19,6 +19,9 @@ export interface LintedPage {
   fontFaces: string | undefined;
   /** File names of the carried GSAP copy. */
   gsapFiles: ReadonlySet<string>;
+  files: UsableFiles;
+  /** Fires when files of the web are no longer waited for. */
+  fetching: AbortSignal;
 }
 
 /** What an element takes from another file, or why it cannot. */
@@ -40,7 +43,10 @@ export interface InlineScript {
 export async function lintedPage({
   text,
   ...facts
-}: Pick<LintedPage, 'workspace' | 'text' | 'fontFaces' | 'gsapFiles'>): Promise<LintedPage> {
+}: Pick<
+  LintedPage,
+  'workspace' | 'text' | 'fontFaces' | 'gsapFiles' | 'files' | 'fetching'
+>): Promise<LintedPage> {
   const isWrapped = insideLoneTemplate(text) !== undefined;
   const elements = readElements(text, { insideTemplates: isWrapped });
   const subPages = elements.map((element) => readSubPageOf(element, facts.workspace));
@@ -57,8 +63,7 @@ export async function lintedPage({
 
 async function readSubPageOf(host: PageElement, workspace: Workspace): Promise<SubPage | undefined> {
   const address = host.attributes['data-composition-src'];
-  // One that is missing is told like any other missing file.
-  if (!address || !host.content || resolveAddress(workspace, address).kind !== 'file') return undefined;
+  if (!address || !host.content) return undefined;
   try {
     return { address, host, text: await readSubPage(workspace, address) };
   } catch (error) {

@@ -2,7 +2,9 @@ import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { ffmpeg } from '../../test/program';
 import { openWorkspace } from '../composition/Workspace';
+import { NamedFiles } from '../files/NamedFiles';
 import { lintWorkspace } from './lintWorkspace';
 
 const DEFAULT_PAGE = readFileSync(
@@ -12,21 +14,26 @@ const DEFAULT_PAGE = readFileSync(
 
 async function lint(
   page: string,
-  files: Record<string, string> = { 'project.json': '{}' },
+  files: Record<string, string | Buffer> = { 'project.json': '{}' },
+  fetching = new AbortController().signal,
 ): Promise<string[]> {
   const folder = mkdtempSync(join(tmpdir(), 'lint-'));
   for (const [name, content] of Object.entries({ ...files, 'index.html': page })) {
     mkdirSync(join(folder, name, '..'), { recursive: true });
     writeFileSync(join(folder, name), content);
   }
-  const findings = await lintWorkspace(openWorkspace(folder), new Set(['gsap.min.js']));
+  const workspace = openWorkspace(folder);
+  const named = new NamedFiles(workspace, folder, fetching);
+  const findings = await lintWorkspace(workspace, new Set(['gsap.min.js']), named, fetching);
   return findings.map(({ severity, rule, line }) => `${severity} ${rule} ${line}`);
 }
+
+const tone = ffmpeg('-f', 'lavfi', '-i', 'sine=d=0.1', '-f', 'wav', 'pipe:1');
 
 const FONTS = '@font-face {\n  font-family: "Source Han Sans SC";\n  src: url("./a.woff2");\n}\n';
 
 test('the default page stays clean, also as tools change it', async () => {
-  const files = { 'project.json': '{}', 'fonts/font-face.css': FONTS, 'assets/audio/pop.wav': 'x' };
+  const files = { 'project.json': '{}', 'fonts/font-face.css': FONTS, 'assets/audio/pop.wav': tone };
   expect(await lint(DEFAULT_PAGE, files)).toEqual([]);
   const patched = DEFAULT_PAGE.replace(
     'data-duration="6" data-track-index',
@@ -73,7 +80,7 @@ test.each([
     page(
       '<img src="a.png">\n<video muted src="asset://other/videos/b.mp4"></video>\n<p style="background:url(c.png)">\n<script src="lib/gsap.js"></script>\n<svg><image href="d.png"/></svg>',
     ),
-    ['error file-missing 2', 'error file-missing 3', 'error file-missing 4', 'error file-missing 6'],
+    ['error file-unusable 2', 'error file-unusable 3', 'error file-unusable 4', 'error file-unusable 6'],
   ],
   ['media id', page('<p data-zv-id="a"></p>'), ['error media-id 2']],
   ['loud video', page('<video></video>'), ['warning video-not-muted 2']],
@@ -143,23 +150,74 @@ test.each([
   expect(await lint(text, { 'project.json': '{}', 'fonts/font-face.css': FONTS })).toEqual(expected);
 });
 
+const makeGif = (pictures: number) =>
+  ffmpeg('-f', 'lavfi', '-i', 'testsrc=s=64x48', '-frames:v', String(pictures), '-f', 'gif', 'pipe:1');
+
 test('sub-pages and styles are held to what a film can show', async () => {
   const host = (name: string) => `<div data-composition-id="s" data-composition-src="${name}"></div>`;
   const files = {
     'project.json': '{}',
     'scene.html': `<template><video muted src="gone.mp4"></video>${host('inner.html')}</template>`,
-    'inner.html': '<img src="lost.png"><img src="blink.gif">',
+    'inner.html': '<img src="lost.png"><img src="img/blink.gif">',
     'round.html': host('round.html'),
-    'blink.gif': 'GIF89a...NETSCAPE2.0...',
-    'still.gif': 'GIF89a......',
+    'look/a.css': '/* url(../img/blink.gif) */ @import "deep/b.css"; p{background:url(../img/still.gif)}',
+    'look/deep/b.css': '@import url(../a.css); b{background:url("../../img/blink.gif?2")}',
+    'img/blink.gif': makeGif(3),
+    'img/still.gif': makeGif(1),
+    'img/turn.svg': '<svg xmlns="http://www.w3.org/2000/svg"><animateTransform /></svg>',
   };
-  const style = '<p style="background:url(blink.gif)"></p><p style="background:url(still.gif)"></p>';
-  expect(await lint(page([host('scene.html'), host('round.html'), style].join('\n')), files)).toEqual([
-    'error file-missing 2',
-    'error file-missing 2',
+  const body = [
+    host('scene.html'),
+    host('round.html') + host('none.html'),
+    '<p style="background:url(img/blink.gif)"></p><p style="background:url(img/still.gif)"></p>',
+    '<link rel="stylesheet" href="look/a.css">',
+    '<style>@import "look/a.css";</style>',
+    '<img src="img/turn.svg"><svg><animateTransform /></svg>',
+  ];
+  expect(await lint(page(body.join('\n')), files)).toEqual([
+    'error file-unusable 2',
+    'error file-unusable 2',
     'error sub-page 3',
-    'error animated-background 4',
+    'error sub-page 3',
+    ...[4, 5, 6, 7].map((line) => `error animation-out-of-time ${line}`),
   ]);
+});
+
+/** A short film whose file begins with what it needs to be read. */
+function makeFilm(name: string, ...options: string[]): Buffer {
+  const file = join(mkdtempSync(join(tmpdir(), 'lint-')), name);
+  ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=64x48:d=1', ...options, file);
+  return readFileSync(file);
+}
+
+test('what a render would fail on is found in the page and its sub-pages', async () => {
+  const film = makeFilm('a.mp4', '-movflags', '+faststart');
+  const webm = makeFilm('a.webm', '-c:v', 'libvpx');
+  const files = {
+    'project.json': '{}',
+    'scene.html': '<video muted src="torn.mp4"></video>\n<img src="http://127.0.0.1:9/a.png">',
+    'torn.mp4': 'no film',
+    'cut.mp4': film.subarray(0, film.length / 2),
+    'whole.mp4': film,
+    'cut.webm': webm.subarray(0, webm.length / 2),
+    'whole.webm': webm,
+    'tone.mp3': tone,
+  };
+  const body = [
+    '<div data-composition-id="s" data-composition-src="scene.html"></div>',
+    '<audio src="tone.mp3"></audio><audio src="https://localhost/a.mp3"></audio>',
+    '<video muted src="whole.mp4"></video><video muted src="whole.webm"></video>',
+    '<video muted src="cut.mp4"></video>',
+    '<video muted src="cut.webm"></video>',
+  ];
+  expect(await lint(page(body.join('\n')), files)).toEqual(
+    [2, 2, 3, 5, 6].map((line) => `error file-unusable ${line}`),
+  );
+});
+
+test('what the web is slow to send is no error yet', async () => {
+  const found = await lint(page('<img src="https://slow.example/a.png">'), undefined, AbortSignal.abort());
+  expect(found).toEqual(['warning address-slow 2']);
 });
 
 test('a page alone in a folder is only asked whether it can be used', async () => {

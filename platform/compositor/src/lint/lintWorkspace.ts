@@ -1,19 +1,25 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Workspace } from '../composition/Workspace';
+import type { NamedFiles } from '../files/NamedFiles';
+import { UsableFiles } from '../files/UsableFiles';
 import { error, type Finding, toFinding } from './Finding';
+import { fileRules } from './fileRules';
 import { usesDeclaredFonts } from './fontRules';
 import { lintedPage } from './LintedPage';
 import { pageBasics, pageRules } from './pageRules';
-import { scriptRules, scriptsParse } from './scriptRules';
+import { scriptRules } from './scripts/scriptRules';
+import { scriptsParse } from './scripts/scriptsParse';
 
 /**
  * Judges the page of a workspace. A page alone in a folder is only asked whether it can be used at all:
- * older projects are taken over by that test.
+ * older projects are taken over by that test. `fetching` fires when files of the web are no longer waited for.
  */
 export async function lintWorkspace(
   workspace: Workspace,
   gsapFiles: ReadonlySet<string>,
+  files: NamedFiles,
+  fetching: AbortSignal,
 ): Promise<Finding[]> {
   const text = await readFile(workspace.page, 'utf8').catch(() => undefined);
   if (text === undefined) {
@@ -24,14 +30,16 @@ export async function lintWorkspace(
   const fontFaces = await readFile(join(workspace.root, 'fonts', 'font-face.css'), 'utf8').catch(
     () => undefined,
   );
-  const page = await lintedPage({ workspace, text, fontFaces, gsapFiles });
+  const usable = new UsableFiles(workspace, files, gsapFiles);
+  const page = await lintedPage({ workspace, text, fontFaces, gsapFiles, files: usable, fetching });
   const rules = [
     ...pageBasics,
     scriptsParse,
-    ...(workspace.isProject ? [...pageRules, scriptRules, usesDeclaredFonts] : []),
+    ...(workspace.isProject ? [...pageRules, ...fileRules, scriptRules, usesDeclaredFonts] : []),
   ];
-  return rules
-    .flatMap((rule) => rule(page))
+  const remarks = await Promise.all(rules.map((rule) => rule(page)));
+  return remarks
+    .flat()
     .map((remark) => toFinding(text, remark))
     .sort((a, b) => a.severity.localeCompare(b.severity) || a.line - b.line || a.column - b.column);
 }

@@ -1,8 +1,5 @@
-import { closeSync, openSync, readSync } from 'node:fs';
-import { animationType, HEAD_BYTES } from '../composition/animationType';
-import { filmDuration, isClip, isMedia, mediaAddress, namedFiles } from '../composition/Composition';
-import { readElements } from '../composition/pageElements';
-import { isWebAddress, resolveAddress } from '../composition/resolveAddress';
+import { filmDuration, isClip } from '../composition/Composition';
+import { isWebAddress } from '../composition/resolveAddress';
 import { gsapFile } from '../composition/servedPage';
 import { readNumber } from '../composition/times';
 import { error, type Remark, warning } from './Finding';
@@ -57,62 +54,8 @@ const hasClipTimes: Rule = ({ elements }) =>
     ];
   });
 
-/** Judges the page and its sub-pages, whose remarks stand at the element that holds them. */
-function onEveryPage(
-  rule: (page: Pick<LintedPage, 'workspace' | 'text' | 'elements' | 'gsapFiles'>) => Remark[],
-): Rule {
-  return (page) => [
-    ...rule(page),
-    ...page.subPages.flatMap(({ address, host, text }) =>
-      rule({ ...page, text, elements: readElements(text) }).map((remark) => ({
-        ...remark,
-        at: host.startTag,
-        message: `In "${address}": ${remark.message}`,
-      })),
-    ),
-  ];
-}
-
-const findsFiles = onEveryPage(({ workspace, text, elements, gsapFiles }) =>
-  elements.flatMap((element) => {
-    const { attributes, startTag } = element;
-    const address = isMedia(element) ? mediaAddress(element, elements) : attributes['data-composition-src'];
-    const addresses = [address ?? '', ...namedFiles(element, text)];
-    return addresses.flatMap((address) => {
-      const place = resolveAddress(workspace, address);
-      if (place.kind !== 'missing' || gsapFile(address, gsapFiles)) return [];
-      return [error('file-missing', startTag, `"${address}" cannot be used: ${place.reason}.`)];
-    });
-  }),
-);
-
 const hasWholeSubPages: Rule = ({ subPages }) =>
   subPages.flatMap(({ host, problem }) => (problem ? [error('sub-page', host.startTag, `${problem}.`)] : []));
-
-/** Only an `img` follows the film; elsewhere the browser runs an animation at its own pace. */
-const hasAnimationsInImages = onEveryPage(({ workspace, text, elements }) =>
-  elements.flatMap((element) => {
-    const [own, ...others] = namedFiles(element, text);
-    const addresses =
-      element.tag === 'img' && own === element.attributes.src?.trim() ? others : [own, ...others];
-    return addresses.flatMap((address = '') => {
-      const place = resolveAddress(workspace, address);
-      if (place.kind !== 'file' || !isAnimation(place.file)) return [];
-      const message = `"${address}" is animated, which only an img element shows at the film's pace: use one.`;
-      return [error('animated-background', element.startTag, message)];
-    });
-  }),
-);
-
-function isAnimation(file: string): boolean {
-  const head = Buffer.alloc(HEAD_BYTES);
-  const handle = openSync(file, 'r');
-  try {
-    return animationType(head.subarray(0, readSync(handle, head))) !== undefined;
-  } finally {
-    closeSync(handle);
-  }
-}
 
 const usesPlainIds: Rule = ({ elements }) =>
   elements
@@ -170,9 +113,7 @@ export const pageRules: Rule[] = [
   isUnwrapped,
   hasSingleIds,
   hasClipTimes,
-  findsFiles,
   hasWholeSubPages,
-  hasAnimationsInImages,
   usesPlainIds,
   hasMutedVideos,
   usesOwnFonts,

@@ -1,4 +1,4 @@
-import { animationType, HEAD_BYTES } from '../composition/animationType';
+import { animationType, HEAD_BYTES } from '../composition/pictureKinds';
 import { real } from './filmClock';
 
 /** A picture whose time lies this near after a frame's still belongs to it: files round their times. */
@@ -35,10 +35,10 @@ export class AnimatedPicture {
     }
   }
 
-  /** The address of the picture at a time since the animation's start. It holds until the next call. */
-  async at(seconds: number): Promise<string> {
+  /** The picture at a time since the animation's start. Its address holds until the next call. */
+  async at(seconds: number): Promise<HTMLImageElement> {
     const index = await this.indexAt(seconds * 1000 + TOLERANCE_MS);
-    if (this.shown?.index === index) return this.shown.picture.src;
+    if (this.shown?.index === index) return this.shown.picture;
     const { image } = await this.decoder.decode({ frameIndex: index });
     const picture = new Image();
     const loaded = new Promise((done) => {
@@ -49,7 +49,7 @@ export class AnimatedPicture {
     await loaded;
     if (this.shown) URL.revokeObjectURL(this.shown.picture.src);
     this.shown = { index, picture };
-    return picture.src;
+    return picture;
   }
 
   private async indexAt(time: number): Promise<number> {

@@ -39,5 +39,7 @@ async function ruleFor(image: HTMLImageElement, time: number): Promise<string> {
   if (!animation || !showsAt(time, span)) return '';
   const picture = await animation.at(time - span.start);
   image.setAttribute(MARK, animation.id);
-  return `[${MARK}="${animation.id}"] { content: url("${picture}") !important; }`;
+  // A `srcset` may name files of more points than the picture is meant to take.
+  const density = picture.naturalWidth / image.naturalWidth;
+  return `[${MARK}="${animation.id}"] { content: image-set(url("${picture.src}") ${density}x) !important; }`;
 }

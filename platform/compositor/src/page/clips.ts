@@ -6,6 +6,8 @@ export const documentReader: ElementReader<Element> = {
 };
 
 const HIDDEN = 'data-film-hidden';
+/** The value of the mark on clips that are about to show. */
+const ENTERING = 'entering';
 const TIMED = '.clip, .caption-group, video, audio, [data-composition-src]';
 const spans = new WeakMap<Element, FilmSpan>();
 
@@ -15,15 +17,19 @@ const spans = new WeakMap<Element, FilmSpan>();
  */
 export function addHidingRule(): void {
   const style = document.createElement('style');
+  const all = ['', ' *', '::before', '::after', ' *::before', ' *::after'];
+  const allOf = (mark: string): string => all.map((part) => mark + part).join();
   style.textContent =
-    // A transition would keep them in sight for a while.
-    `[${HIDDEN}], [${HIDDEN}] * { visibility: hidden !important; transition: none !important; }` +
+    `${allOf(`[${HIDDEN}=""]`)} { visibility: hidden !important; }` +
+    // A transition would keep them in sight for a while, and let them enter late.
+    `${allOf(`[${HIDDEN}]`)} { transition: none !important; }` +
     // Without weight: any rule of the page wins.
     ':where(html, body) { margin: 0; }';
   (document.head ?? document.documentElement).prepend(style);
 }
 
 export function showClips(time: number): void {
+  const entering: Element[] = [];
   for (const element of document.querySelectorAll(TIMED)) {
     if (!element.hasAttribute('data-start')) continue;
     let span = spans.get(element);
@@ -32,8 +38,14 @@ export function showClips(time: number): void {
       spans.set(element, span);
     }
     const hide = !showsAt(time, span);
-    if (element.hasAttribute(HIDDEN) !== hide) element.toggleAttribute(HIDDEN, hide);
+    if (element.hasAttribute(HIDDEN) === hide) continue;
+    element.setAttribute(HIDDEN, hide ? '' : ENTERING);
+    if (!hide) entering.push(element);
   }
+  if (entering.length === 0) return;
+  // Has the styles worked out: what changes from now on may take its time.
+  document.getAnimations();
+  for (const element of entering) element.removeAttribute(HIDDEN);
 }
 
 export function isHidden(element: Element): boolean {

@@ -1,10 +1,10 @@
 import { spanOnFilm } from '../composition/times';
 import { documentReader } from './clips';
+import type { FilmRuntime } from './FilmRuntime';
 import { real } from './filmClock';
 import type { Asked, FilmOutline, FromFilm } from './playerMessages';
 import { findUnplayable, setFilmPlays } from './playingMedia';
 import type { RuntimeSettings } from './RuntimeSettings';
-import type { FilmRuntime } from './runtime';
 
 /** Lets the player around this page run the film: it asks, the film keeps the time. */
 export async function obeyPlayer(film: FilmRuntime, { player, outline }: RuntimeSettings): Promise<void> {
@@ -63,6 +63,7 @@ function clipsOfPage({ start, duration }: Omit<FilmOutline, 'clips'>): FilmOutli
     const span = spanOnFilm(element, documentReader);
     return {
       id: element.id || element.localName,
+      tag: element.localName,
       track: Number(element.getAttribute('data-track-index')) || 0,
       start: span.start,
       duration: (span.end ?? start + duration) - span.start,

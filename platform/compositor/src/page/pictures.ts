@@ -37,7 +37,8 @@ export function fileNames(elements: { currentSrc: string }[]): string {
 }
 
 function fileName(address: string): string {
-  if (address.startsWith('data:')) return 'data:…';
+  // Enough to find it in the page.
+  if (address.startsWith('data:')) return `${address.slice(0, 60)}…`;
   const name = address.slice(address.lastIndexOf('/') + 1);
   try {
     return decodeURIComponent(name);

@@ -69,6 +69,7 @@ function drawLanes(): void {
     for (const clip of outline.clips.filter((clip) => clip.track === track)) {
       const bar = document.createElement('div');
       bar.className = 'clip';
+      bar.dataset.tag = clip.tag;
       bar.textContent = clip.id;
       bar.title = `${clip.id}: ${written(clip.start)}, ${clip.duration.toFixed(2)} s`;
       bar.style.left = percent(clip.start - outline.start);

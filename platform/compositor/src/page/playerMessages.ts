@@ -15,5 +15,5 @@ export interface FilmOutline {
   height: number;
   start: number;
   duration: number;
-  clips: { id: string; track: number; start: number; duration: number }[];
+  clips: { id: string; tag: string; track: number; start: number; duration: number }[];
 }

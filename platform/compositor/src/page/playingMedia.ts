@@ -1,7 +1,6 @@
 import { readNumber, showsAt, spanOnFilm } from '../composition/times';
 import { documentReader } from './clips';
 import { fileNames } from './pictures';
-import type { RuntimeSettings } from './RuntimeSettings';
 import { startVolumes } from './volumes';
 
 /** Further than this from the film's time, a playing element is set right. */
@@ -21,7 +20,7 @@ export function findUnplayable(): string {
 }
 
 /** Lets the page's own media elements follow the film: for the preview, where sound matters more than the exact frame. */
-export function playingMedia(_: RuntimeSettings): (time: number) => Promise<void> {
+export function playingMedia(): (time: number) => Promise<void> {
   const { play, pause } = HTMLMediaElement.prototype;
   // Playing is the film's business. A page that tries it all the same is not disturbed by an error.
   HTMLMediaElement.prototype.play = async () => {};

@@ -1,51 +1,22 @@
 import { seekAnimatedPictures } from './animatedPictures';
 import { addHidingRule, showClips } from './clips';
+import type { FilmRuntime } from './FilmRuntime';
 import { installFilmClock, real, runFrameCallbacks, setFilmClock } from './filmClock';
 import { adoptTimelines, registeredTimelines, seekTimelines } from './gsapTimelines';
 import { obeyPlayer } from './obeyPlayer';
 import { holdStylePictures, pictureProblem, picturesAreThere } from './pictures';
 import { playingMedia } from './playingMedia';
-import type { RuntimeSettings } from './RuntimeSettings';
 import { seekDrawings, seekStyleAnimations } from './styleAnimations';
 import { videoPictures } from './videoPictures';
 import { noteVolumes, startVolumes } from './volumes';
 import { pause, until, WAIT_MS } from './waiting';
-
-/** The script that every film page gets before its own: it sets the film time, in render and preview alike. */
-export interface FilmRuntime {
-  /** Opens the gate before the page's scripts once the fonts that the page names are loaded. */
-  loadFonts(): Promise<void>;
-  /** Resolves when the page can be filmed. */
-  ready(): Promise<FilmReadiness>;
-  /** Brings the page to a time of the film; resolves when nothing in it is still to come. */
-  seek(time: number): Promise<void>;
-  /** How loud each of the film's media is at the next frames, by their number: for pages that are asked nothing else. */
-  volumes(frames: number): Record<string, number[]>;
-  /** Resolves when the browser has drawn what stands now. Only where the browser draws by itself. */
-  drawn(): Promise<void>;
-}
-
-export interface FilmReadiness {
-  usesGsap: boolean;
-  /** Keys of the registered timelines. */
-  timelines: string[];
-  /** Why the film would not be what its page says. */
-  problem?: string;
-}
-
-declare global {
-  interface Window {
-    __film: FilmRuntime;
-    __filmSettings?: RuntimeSettings;
-  }
-}
 
 const settings = window.__filmSettings!;
 delete window.__filmSettings;
 
 installFilmClock(settings.epoch);
 addHidingRule();
-const showMedia = settings.media === 'film' ? videoPictures(settings) : playingMedia(settings);
+const showMedia = settings.media === 'film' ? videoPictures(settings) : playingMedia();
 
 // A script that broke will hardly register its timeline any more.
 let registrationWait = WAIT_MS;
@@ -92,7 +63,7 @@ function seekStyles(seconds: number): void {
   if (settings.usesStyleAnimations) seekStyleAnimations(seconds, settings.start);
 }
 
-window.__film = {
+const film: FilmRuntime = {
   async loadFonts() {
     startVolumes();
     await loadNamedFonts();
@@ -143,4 +114,5 @@ window.__film = {
   drawn: () => new Promise((done) => real.frame(() => real.frame(() => done()))),
 };
 
-if (settings.media === 'live') void obeyPlayer(window.__film, settings);
+window.__film = film;
+if (settings.media === 'live') void obeyPlayer(film, settings);

@@ -1,10 +1,17 @@
 import { spanOnFilm } from '../composition/times';
 import { documentReader } from './clips';
 
-/** The film time at which each animation began, in seconds. A finished one is no longer listed, but the film may go back. */
-const begun = new Map<Animation, number>();
+interface Run {
+  /** The film time at which the animation began, in seconds. */
+  begin: number;
+  /** Whether the page itself holds it. */
+  isHeld: boolean;
+}
 
-/** When a property of an element last began to change. */
+/** A finished one is no longer listed, but the film may go back. */
+const runs = new Map<Animation, Run>();
+
+/** When a property of an element, or of what a style puts before or after its content, last began to change. */
 const changes = new WeakMap<Element, Map<string, number>>();
 
 /** More than this between two calls is a jump: what happened in between nobody saw. */
@@ -25,21 +32,25 @@ let last = 0;
 export function seekStyleAnimations(seconds: number, filmStart: number): void {
   const isStep = seconds >= last && seconds - last < STEP;
   for (const animation of document.getAnimations()) {
-    if (!begun.has(animation))
-      begun.set(animation, beginOf(animation, isStep ? seconds : undefined, filmStart));
+    if (runs.has(animation)) continue;
+    const begin = beginOf(animation, isStep ? seconds : undefined, filmStart);
+    runs.set(animation, { begin, isHeld: animation.playState === 'paused' });
   }
   last = seconds;
-  for (const [animation, begin] of begun) {
+  for (const [animation, run] of runs) {
     if (animation.playState === 'idle') {
-      begun.delete(animation);
+      runs.delete(animation);
       continue;
     }
-    const time = (seconds - begin) * 1000;
-    const isPaused = animation.playState === 'paused' && !animation.pending;
-    if (isPaused && animation.currentTime === time) continue;
-    if (!isPaused) animation.pause();
-    // Setting the time also ends the pause's wait for the next frame, in which the animation would run on.
-    animation.currentTime = time;
+    const wasHeld = run.isHeld;
+    run.isHeld = animation.playState === 'paused';
+    // When the page lets it go on, it does so from where it stands.
+    if (wasHeld) run.begin = seconds - Number(animation.currentTime) / 1000;
+    if (wasHeld && run.isHeld) continue;
+    // Standing still without being paused: that is for the page's own styles and scripts.
+    if (!run.isHeld && animation.playbackRate !== 0) animation.playbackRate = 0;
+    const time = (seconds - run.begin) * 1000;
+    if (animation.currentTime !== time) animation.currentTime = time;
   }
 }
 
@@ -53,8 +64,9 @@ function beginOf(animation: Animation, now: number | undefined, filmStart: numbe
     if (now === undefined) return LONG_AGO;
     const properties = changes.get(target) ?? new Map<string, number>();
     changes.set(target, properties);
-    const before = properties.get(animation.transitionProperty) ?? LONG_AGO;
-    properties.set(animation.transitionProperty, seconds);
+    const property = `${(effect as KeyframeEffect).pseudoElement ?? ''} ${animation.transitionProperty}`;
+    const before = properties.get(property) ?? LONG_AGO;
+    properties.set(property, seconds);
     // A timeline that moves the property frame by frame means just these values.
     return before < seconds && seconds - before < FRAME ? LONG_AGO : seconds;
   }

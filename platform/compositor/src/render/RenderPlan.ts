@@ -80,7 +80,7 @@ export function planRender({ start, duration, media }: Composition, order: Rende
   };
 }
 
-export function frameRate(fps: number): FrameRate {
+function frameRate(fps: number): FrameRate {
   if (Number.isInteger(fps)) return { frames: fps, seconds: 1 };
   // 23.976, 29.97 and 59.94 are short for whole rates slowed by a thousandth.
   const whole = Math.round(fps);

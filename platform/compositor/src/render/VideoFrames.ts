@@ -50,7 +50,8 @@ export class VideoFrames {
     const first = Math.min(Math.max(0, frameAt(span.start)), frames - 1);
     this.sourceStart = Math.max(0, timeOf(first) - span.start) + sourceStart;
     const length = loop ? Number.POSITIVE_INFINITY : facts.duration || Number.POSITIVE_INFINITY;
-    const naturalEnd = first + Math.ceil((length - this.sourceStart) * perSecond);
+    // The frame after the last picture's beginning is the first to show it, however short it is.
+    const naturalEnd = first + Math.ceil((length - this.sourceStart) * perSecond) + 1;
     const end = span.end === undefined ? frames : frameAt(span.end);
     this.span = { media: index, first, last: Math.max(first, Math.min(naturalEnd, end, frames) - 1) };
   }
@@ -131,6 +132,8 @@ export class VideoFrames {
     // A loop that begins elsewhere than at the file's start would be joined at the wrong time.
     const skipped = loop ? this.sourceStart : 0;
     const filters = [
+      // Some files tell no length of their last picture, which would then be left out.
+      'tpad=stop=1:stop_mode=clone',
       'settb=AVTB',
       `setpts=PTS-${Math.round(skipped * 1e6) + TOLERANCE_US}`,
       // Beyond its end a video shows its last picture.

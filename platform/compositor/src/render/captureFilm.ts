@@ -5,6 +5,13 @@ import type { FrameRange, RenderPlan } from './RenderPlan';
 
 export type Picture = Uint8Array | 'unchanged';
 
+/** Fails with a problem of the page: a browser may break while it starts, and is replaced once. */
+export function openForFilm(openPage: () => Promise<FramePage>): Promise<FramePage> {
+  const again = (error: unknown): Promise<FramePage> =>
+    error instanceof Problem ? Promise.reject(error) : openPage();
+  return openPage().catch(again).catch(failWith('The page cannot be filmed'));
+}
+
 /** Films with several browsers side by side; the pictures come in film order. */
 export async function* captureFilm(
   plan: RenderPlan,
@@ -15,10 +22,7 @@ export async function* captureFilm(
   const pages = new Set<FramePage>();
 
   const open = async (): Promise<FramePage> => {
-    // A browser may break while it starts; what is wrong with the page itself stays wrong.
-    const again = (error: unknown): Promise<FramePage> =>
-      error instanceof Problem ? Promise.reject(error) : openPage();
-    const page = await openPage().catch(again).catch(failWith('The page cannot be filmed'));
+    const page = await openForFilm(openPage);
     pages.add(page);
     return page;
   };

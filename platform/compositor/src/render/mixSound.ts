@@ -2,13 +2,11 @@ import { rm, writeFile } from 'node:fs/promises';
 import type { Media } from '../composition/Composition';
 import type { MediaFacts } from '../probeMedia';
 import { keepOutput } from '../runTool';
+import type { Source } from './findSources';
 
 export const SOUND_RATE = 48_000;
 
-export interface Voice {
-  media: Media;
-  file: string;
-  facts: MediaFacts;
+export interface Voice extends Source {
   /** How loud it is at each frame of the film, where that changes. */
   levels?: number[];
 }

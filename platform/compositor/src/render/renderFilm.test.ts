@@ -94,31 +94,45 @@ requestAnimationFrame(draw);
 });
 
 test.concurrent('CSS animations and transitions count from the moment they begin', async () => {
-  // A clip's own, one that a script starts, a transition, and one that a tween overrules.
+  // Above: a clip's own, one that a script starts, a transition, and one that a tween overrules.
+  // In the middle: before and after an element, one soon after the other, and an animation that rests at first.
+  // Below: clips whose every change takes its time, which their entrance and their end must not.
   const folder = makeWorkspace(
     film(
       3,
       `<script src="gsap.min.js"></script><style>
 @keyframes fade{from{opacity:0}to{opacity:1}} .box{background:#fff} .fades{animation:fade 1s linear both}
-#c,#d{transition:opacity 1s linear} .gone{opacity:0}</style>
+#c,#d{transition:opacity 1s linear} .gone{opacity:0}
+#e,#h{background:none} #e::before,#e::after,#h::before{content:"";position:absolute;width:16px;height:16px;background:#fff}
+#e::before,#e::after{opacity:0;transition:opacity 1s linear} #e::after{left:16px} .one::before,.two::after{opacity:1 !important}
+#f{animation-play-state:paused} #f.runs{animation-play-state:running} #g,#h::before,#i b{transition:all 1s}</style>
 <div class="clip" id="a" data-start="1" data-duration="1.5"><div class="box fades"></div></div>
 <div class="box" id="b" style="left:16px"></div>
-<div class="box" id="c" style="left:32px"></div><div class="box" id="d" style="left:48px"></div><script>
+<div class="box" id="c" style="left:32px"></div><div class="box" id="d" style="left:48px"></div>
+<div class="box" id="e" style="top:16px"></div><div class="box fades" id="f" style="top:16px;left:32px"></div>
+<div class="box clip" id="g" data-start="1" data-duration="1" style="top:32px"></div>
+<div class="box clip" id="h" data-start="1" data-duration="1" style="top:32px;left:16px"></div>
+<div class="clip" id="i" data-start="1" data-duration="1"><b class="box" style="top:32px;left:32px"></b></div><script>
 const tl = gsap.timeline({ paused: true });
 tl.set("#b", { className: "box fades" }, 1).set("#c", { className: "box gone" }, 1);
 tl.to("#d", { opacity: 0, duration: 1, ease: "none" }, 1);
+tl.set("#e", { className: "box one" }, 1).set("#e", { className: "box one two" }, 1.1);
+tl.set("#f", { className: "box fades runs" }, 1);
 window.__timelines = { film: tl };
 </script>`,
     ),
   );
   const shown = readFilm(await render(folder), 64, 48);
-  const light = (x: number) => [5, 15, 24].map((frame) => Math.round(shown.pixel(frame, x, 8)[0]! / 64));
-  expect([8, 24, 40, 56].map(light)).toEqual([
+  const light = (x: number, y: number, frames: number[]) =>
+    frames.map((frame) => Math.round(shown.pixel(frame, x, y)[0]! / 64));
+  expect([8, 24, 40, 56].map((x) => light(x, 8, [5, 15, 24]))).toEqual([
     [0, 2, 4],
     [4, 2, 4],
     [4, 2, 0],
     [4, 2, 0],
   ]);
+  expect([8, 24, 40].map((x) => light(x, 24, [5, 15, 24]))).toEqual(Array(3).fill([0, 2, 4]));
+  expect([8, 24, 40].map((x) => light(x, 40, [9, 10, 19, 20]))).toEqual(Array(3).fill([0, 4, 4, 0]));
 });
 
 test.concurrent('videos show the very picture of each time, sounds come when and as loud as told', async () => {
@@ -193,7 +207,7 @@ test.concurrent('recordings of every kind keep their times', async () => {
     film(
       3,
       `<style>video{position:absolute;top:0;width:16px;height:48px;object-fit:fill}</style>
-<video muted src="slides.mp4" data-start="0" data-source-start="1"></video>
+<video muted src="slides.mp4" data-start="0" data-source-start="1.5"></video>
 <video src="late.mkv" data-start="0" style="left:16px"></video>
 <video muted src="late.mkv" data-start="0" data-source-start="60" style="left:32px"></video>`,
     ),
@@ -202,10 +216,10 @@ test.concurrent('recordings of every kind keep their times', async () => {
     const inputs = names.flatMap((name) => ['-f', 'lavfi', '-i', `color=${name}:s=64x48:r=1:d=1`]);
     return [...inputs, '-filter_complex', `concat=n=${names.length}`];
   };
-  // Each picture stands for two seconds, and no other one comes in between.
-  const slow = ['-vf', 'setpts=PTS*2', '-vsync', 'vfr'];
+  // Each picture stands for two seconds, no other one comes in between, and the last one hardly has a length.
+  const slow = ['-vf', 'settb=1/100,setpts=N*200+5*eq(N\\,2)', '-vsync', 'vfr', '-enc_time_base', '1/100'];
   ffmpeg(...colours('red', 'lime', 'blue'), '-c:v', 'libx264', join(folder, 'fast.mp4'));
-  ffmpeg('-i', join(folder, 'fast.mp4'), ...slow, join(folder, 'slides.mp4'));
+  ffmpeg('-r', '25', '-i', join(folder, 'fast.mp4'), ...slow, join(folder, 'slides.mp4'));
   // The sound sets in after a second, and the colours are written as cameras do.
   const tone = ['-itsoffset', '1', '-f', 'lavfi', '-i', 'aevalsrc=0.5*sin(880*PI*t):s=48000:d=1.5'];
   const fullRange = ['-c:v', 'libx264', '-pix_fmt', 'yuvj420p'];
@@ -217,7 +231,7 @@ test.concurrent('recordings of every kind keep their times', async () => {
     const pixel = shown.pixel(frame, x, 24);
     return ['red', 'lime', 'blue'][pixel.indexOf(Math.max(...pixel))];
   };
-  expect([0, 9, 10, 29].map((frame) => colourAt(frame, 8))).toEqual(['red', 'red', 'lime', 'lime']);
+  expect([4, 5, 25, 26].map((frame) => colourAt(frame, 8))).toEqual(['red', 'lime', 'lime', 'blue']);
   expect([0, 29].map((frame) => colourAt(frame, 40))).toEqual(['blue', 'blue']);
   expect(colourAt(29, 24)).toBe('blue');
   const values = readSound(output);
@@ -238,7 +252,8 @@ test.concurrent('animated pictures keep the pace of the film', async () => {
     film(
       3,
       `<style>img{position:absolute;top:0;width:16px;height:16px}</style>${pictures.join('')}
-<div class="clip" id="late" data-start="0.5" data-duration="2"><img src="once.gif" style="top:16px"></div>`,
+<div class="clip" id="late" data-start="0.5" data-duration="2"><img src="once.gif" style="top:16px"></div>
+<img srcset="blink.gif 4x" style="top:32px;width:auto;height:auto">`,
     ),
   );
   const blink = ['-i', 'color=red:s=64x48:r=10:d=0.2', '-vf', "drawbox=c=lime:t=fill:enable='eq(n,1)'"];
@@ -257,6 +272,8 @@ test.concurrent('animated pictures keep the pace of the film', async () => {
     'RG'.repeat(15),
     `R${'G'.repeat(29)}`,
   ]);
+  // Of 64 points, four to a pixel.
+  expect([row(8, 40), row(24, 40)]).toEqual(['RG'.repeat(15), '-'.repeat(30)]);
   expect(row(8, 24)).toBe(`-----R${'G'.repeat(19)}-----`);
 });
 
@@ -422,6 +439,8 @@ test.concurrent('what is wrong is told in one sentence, and the earlier film sta
   expect(await tryRender([])).toMatch(
     /^1 The page uses GSAP but registers no timeline.*gsap is not defined$/,
   );
+  writeFileSync(join(folder, 'index.html'), film(1, '<script>location.reload()</script>'));
+  expect(await tryRender([])).toBe('1 The page loads itself anew: in a film it must stay');
   expect(readdirSync(join(folder, 'exports'))).toEqual(['final.mp4']);
   expect(readFileSync(join(folder, 'exports/final.mp4'), 'utf8')).toBe('old');
   expect(existsSync(join(folder, 'renders'))).toBe(false);

@@ -4,15 +4,12 @@ import { extname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { createLocalFileResponse } from '../../../files';
 import { assetsFolder, gsapFiles } from '../assets';
-import { type Composition, readComposition } from '../composition/Composition';
-import { unnamedFamilies } from '../composition/fonts';
-import { readCode } from '../composition/readCode';
-import { readPage } from '../composition/readPage';
+import type { PageFacts } from '../composition/readPageFacts';
 import { findInWorkspace } from '../composition/resolveAddress';
 import { OWN, servedPage } from '../composition/servedPage';
 import type { Workspace } from '../composition/Workspace';
+import type { NamedFiles } from '../files/NamedFiles';
 import type { RuntimeSettings } from '../page/RuntimeSettings';
-import { NamedFiles } from './NamedFiles';
 
 /** Page code is foreign: it gets nothing but what this server hands out, and no windows, dialogs or downloads. */
 const PAGE_POLICY = [
@@ -40,44 +37,35 @@ const TEXT_TYPES: Record<string, string> = {
 /** Scripts must not measure text before the fonts are there, but a font that never comes must not hold them up. */
 const GATE_LIMIT_MS = 10_000;
 
-export interface Page extends Pick<RuntimeSettings, 'usesGsap' | 'usesStyleAnimations' | 'unnamedFamilies'> {
-  text: string;
-  composition?: Composition;
-  /** Whether a script speaks of volumes: they may then change during the film. */
-  movesVolumes: boolean;
-}
-
 /** One browser's look at the page. */
 interface Visit {
-  page: Page;
+  page: PageFacts;
   fontsLoaded: Promise<void>;
   openGate(): void;
 }
 
 export interface SiteOptions {
   workspace: Workspace;
-  scratch: string;
+  /** Answers for what the page names from elsewhere. */
+  files: NamedFiles;
   media: RuntimeSettings['media'];
   /** Sources that may show the page in a frame. */
   frameAncestors: string;
   /** One text for all browsers of a render; a preview reads it anew each time. */
-  readPage(): Promise<Page>;
+  readPage(): Promise<PageFacts>;
   /** The picture of a video at a frame of the film. */
   picture?(media: number, frame: number): Promise<Uint8Array | undefined>;
 }
 
 /** Answers what the page of one workspace asks for. Who may ask is the server's concern. */
 export class Site {
-  readonly files: NamedFiles;
   settings: Partial<RuntimeSettings> = {};
   private readonly visits = new Map<string, Visit>();
   private readonly texts = new Map<string, Promise<Buffer>>();
   private readonly epoch = Date.now();
   private tickets = 0;
 
-  constructor(private readonly options: SiteOptions) {
-    this.files = new NamedFiles(options.workspace, options.scratch);
-  }
+  constructor(private readonly options: SiteOptions) {}
 
   async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const path = (request.url ?? '/').replace(/[?#].*$/s, '');
@@ -105,7 +93,7 @@ export class Site {
       media: this.options.media,
       composition: page.composition,
       gsapFiles: gsapFiles(),
-      served: (address) => this.files.served(address),
+      served: (address) => this.options.files.served(address),
       ticket,
     });
     response.setHeader('Cache-Control', 'no-store');
@@ -138,7 +126,7 @@ export class Site {
         return send(response, picture[0] === 0x89 ? 'image/png' : 'image/jpeg', picture);
       }
       case 'file': {
-        const file = await this.files.numbered(Number(first));
+        const file = await this.options.files.numbered(Number(first));
         return file ? this.sendFile(file, request, response) : refuse(response, 404);
       }
       default:
@@ -148,7 +136,7 @@ export class Site {
 
   private async runtime(
     ticket: string,
-    { composition, usesGsap, usesStyleAnimations, unnamedFamilies }: Page,
+    { composition, usesGsap, usesStyleAnimations, unnamedFamilies }: PageFacts,
   ): Promise<string> {
     const settings: RuntimeSettings = {
       media: this.options.media,
@@ -185,21 +173,6 @@ export class Site {
     else if (request.method === 'HEAD') response.end(() => body.destroy());
     else await pipeline(body, response);
   }
-}
-
-export async function readWorkspacePage(workspace: Workspace): Promise<Page> {
-  const text = await readPage(workspace);
-  const code = await readCode(workspace, text);
-  return {
-    text,
-    composition: readComposition(text),
-    usesGsap: code.scripts.some((script) => /\bgsap\b/i.test(script)),
-    usesStyleAnimations: [text, ...code.styles, ...code.scripts].some((part) =>
-      /transition|animation|\.animate\(/i.test(part),
-    ),
-    unnamedFamilies: unnamedFamilies(text, code),
-    movesVolumes: code.scripts.some((script) => /\bvolume\b/.test(script)),
-  };
 }
 
 export function send(response: ServerResponse, type: string, body: string | Uint8Array): void {

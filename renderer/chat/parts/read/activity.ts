@@ -49,10 +49,9 @@ export function summarizeResearch(answers: readonly Answer[]): Activity {
   });
   const total = rows.reduce((sum, { found }) => sum + found, 0);
   const keywords = new Set(rows.flatMap(({ query }) => query ?? [])).size;
-  const line = t(total > 0 ? 'chat.activity.research' : 'chat.activity.calls', {
-    calls: answers.length,
-    results: total,
-  });
+  const calls = t('chat.activity.calls', { count: answers.length });
+  const results = t('chat.activity.results', { count: total });
+  const line = total > 0 ? t('chat.activity.research', { calls, results }) : calls;
   return {
     line: keywords > 0 ? `${line} · ${t('chat.activity.keywords', { count: keywords })}` : line,
     rows: rows.map(({ toolName, query, found }) => ({

@@ -82,7 +82,8 @@ test('the page loads what lies in the project, and nothing else of this computer
     '/~projectfile/p1/assets/a%20b.png',
   );
   expect(toResultUrl('p1', './assets/a.png')).toBe('/~projectfile/p1/assets/a.png');
-  for (const path of ['/etc/a.png', 'file:///etc/a.png', './../p2/a.png']) {
+  expect(toResultUrl('p1', 'file:///C:/projects/p1/a.png')).toBe('/~projectfile/p1/a.png');
+  for (const path of ['/etc/a.png', 'file:///etc/a.png', './../p2/a.png', 'C:\\Users\\li\\a.png']) {
     expect(toResultUrl('p1', path)).toBeUndefined();
   }
 });
@@ -142,6 +143,11 @@ test('an agent that failed says why, and one that was broken off does not run fo
   expect(delegation).toMatchObject({ state: 'error', reason: '没有网络' });
   const broken = readMessage([call('agent-researcher', {}, 'running')], { showDelegationBlocks: true });
   expect(broken.delegations[0]?.state).toBe('stopped');
+  // Nobody has begun: the director was only told whose turn it is.
+  const refused = '[Delegation Rejected] 请先调研。';
+  const turnedDown = [call('agent-viralWriter'), result('agent-viralWriter', { text: refused })];
+  const ids = turnedDown.map((part) => ({ ...part, toolCallId: '1' }));
+  expect(readMessage(ids, { showDelegationBlocks: true }).delegations).toEqual([]);
   // When a run fails, its end closes the call that was under way.
   const cut = [call('agent-researcher'), { type: 'error', content: '磁盘已满' } as MessagePart];
   expect(readMessage(cut, { showDelegationBlocks: true }).delegations[0]?.state).toBe('stopped');

@@ -1,5 +1,6 @@
 import {
   type ContextMemoryNotice,
+  findRefusedDelegations,
   isFinishedCanvas,
   isInteractiveConfirmTool,
   type MessagePart,
@@ -75,6 +76,7 @@ export function readMessage(parts: readonly MessagePart[], options: Options = {}
   const hasText = all.some(({ type, content }) => type === 'text' && content.trim());
   const isSummary = !isStreaming && toolDetailMode === 'summary';
   const pairs = pairCalls(all);
+  const callsOf = new Map([...pairs].map(([call, result]) => [result, call]));
   const results = all.filter(({ type, toolName }) => type === 'tool-result' && !isSkillTool(toolName));
   const ends = isStreaming ? endsOf(all) : [...endsOf(all), ...findings(all, results, options)];
   const isStopped = ends.some(({ kind }) => kind === 'interrupted');
@@ -92,18 +94,23 @@ export function readMessage(parts: readonly MessagePart[], options: Options = {}
 
   const sorted = isStreaming ? NOTHING_TOLD : sortResults(results, hasText, isSummary);
   const isCutOff = ends.some(({ kind }) => kind !== 'warning');
-  const delegations = options.showDelegationBlocks ? readDelegations(all, toCall, isCutOff) : [];
+  const refused = findRefusedDelegations(all);
+  const delegations = options.showDelegationBlocks
+    ? readDelegations(all, toCall, isCutOff).filter(
+        ({ delegation }) => !refused.has(delegation.call.toolCallId),
+      )
+    : [];
   const inside = new Set(delegations.flatMap(({ parts: own }) => own));
   const rows = readRows(
     all.filter((part) => !inside.has(part)),
-    { all, isStreaming, shown: sorted.shown, pairs },
+    { all, isStreaming, shown: sorted.shown, callsOf },
   );
   const steps = rows.flatMap((row) => (row.kind === 'steps' ? row.steps : []));
   const isTold = (reason?: string) => steps.some((step) => step && step.errorMessage === reason);
 
   return {
     skills: showSkillLoadCards ? calls.filter(({ toolName }) => isSkillTool(toolName)).map(toCall) : [],
-    research: sorted.research.map((result) => ({ call: callOf(pairs, result), result })),
+    research: sorted.research.map((result) => ({ call: callsOf.get(result), result })),
     files: sorted.files,
     workspace: sorted.workspace,
     delegations: delegations.map(({ delegation }) =>
@@ -183,10 +190,6 @@ function pairCalls(parts: readonly MessagePart[]): Map<MessagePart, MessagePart>
   return pairs;
 }
 
-function callOf(pairs: ReadonlyMap<MessagePart, MessagePart>, result: MessagePart): MessagePart | undefined {
-  return [...pairs].find(([, answer]) => answer === result)?.[0];
-}
-
 function stateOf(call: MessagePart, result: MessagePart | undefined, isStopped: boolean): CallState {
   if (result) return hasFailed(result) ? 'error' : 'complete';
   if (call.status !== 'running') return 'complete';
@@ -204,10 +207,10 @@ function readDelegations(
     const own = toCall(call);
     const parts = [call, ...(own.result ? [own.result] : [])];
     const milestones: PhaseMilestone[] = [];
-    for (const part of all.slice(at + 1)) {
-      const milestone = part.type === 'phase-milestone' && parsePhaseMilestone(part.content);
+    for (let next = at + 1; all[next]?.type === 'phase-milestone'; next++) {
+      const milestone = parsePhaseMilestone(all[next]!.content);
       if (!milestone) break;
-      parts.push(part);
+      parts.push(all[next]!);
       milestones.push(milestone);
     }
     const failed = milestones.findLast(({ status }) => status === 'error');
@@ -226,20 +229,22 @@ interface RowSources {
   all: readonly MessagePart[];
   isStreaming: boolean;
   shown: ReadonlySet<MessagePart>;
-  pairs: ReadonlyMap<MessagePart, MessagePart>;
+  /** The call that each result answers. */
+  callsOf: ReadonlyMap<MessagePart, MessagePart>;
 }
 
 function readRows(
   parts: readonly MessagePart[],
-  { all, isStreaming, shown, pairs }: RowSources,
+  { all, isStreaming, shown, callsOf }: RowSources,
 ): MessageRow[] {
   const rows: MessageRow[] = [];
   const canvas = isStreaming ? undefined : findFinishedCanvas(all);
   let isCanvasShown = false;
   const copies = countCopies(shown);
+  const places = new Map(all.map((part, at) => [part, at]));
 
   for (const part of parts) {
-    const key = String(all.indexOf(part));
+    const key = String(places.get(part));
     switch (part.type) {
       case 'text': {
         if (!part.content.trim()) break;
@@ -259,7 +264,7 @@ function readRows(
       case 'tool-result': {
         const count = copies.get(part);
         if (!count) break;
-        rows.push({ key, kind: 'result', part, call: callOf(pairs, part), count });
+        rows.push({ key, kind: 'result', part, call: callsOf.get(part), count });
         break;
       }
       case 'phase-milestone': {

@@ -11,7 +11,7 @@ const MEDIA: [kind: ResultKind, extensions: string][] = [
   ['image', 'png|jpe?g|webp|gif|avif'],
 ];
 const ADDRESS = /^(https?:|blob:|data:|file:\/\/|(asset|projectfile):\/\/)/i;
-const PATH = /^(\/|[a-z]:\\|\.\.?\/)/i;
+const PATH = /^(\/|[a-z]:[\\/]|\.\.?\/)/i;
 
 /** What a tool has answered with: one or several addresses of one medium, a file, or words. */
 export function detectResultKind(content: string): { kind: ResultKind; text: string } {

@@ -12,7 +12,7 @@ import {
   pexelsAuthor,
   type StockImportStatus,
 } from '../../../widgets';
-import { PexelsLink } from './PexelsToolResult';
+import { PexelsLink } from './PexelsLink';
 
 interface PexelsPickerModalProps {
   items: readonly PexelsItem[];

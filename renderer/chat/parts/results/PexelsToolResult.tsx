@@ -5,9 +5,8 @@ import { useTranslation } from '../../../language';
 import { useProjectStore } from '../../../stores';
 import { Button, type PexelsItem } from '../../../widgets';
 import { ResultCard } from '../ResultCard';
+import { PexelsLink } from './PexelsLink';
 import { PexelsPickerModal } from './PexelsPickerModal';
-
-const PEXELS_HOME = 'https://www.pexels.com';
 
 interface PexelsToolResultProps {
   toolName: string;
@@ -77,15 +76,5 @@ function isWhole(item: unknown): item is PexelsItem {
     typeof item.id === 'number' &&
     textOf(item.thumbnailUrl) !== undefined &&
     textOf(item.downloadUrl) !== undefined
-  );
-}
-
-/** The service asks to be named beside what it has found. */
-export function PexelsLink() {
-  const { t } = useTranslation();
-  return (
-    <a href={PEXELS_HOME} target="_blank" rel="noopener noreferrer">
-      {t('assets.pexels.poweredBy')}
-    </a>
   );
 }

@@ -1,4 +1,4 @@
-import { Thumbnail } from '../../../widgets';
+import { RowsInSight, Thumbnail } from '../../../widgets';
 import './MentionList.css';
 
 export interface MentionOption {
@@ -6,6 +6,8 @@ export interface MentionOption {
   label: string;
   pictureUrl?: string;
 }
+
+const ROW_HEIGHT = 40;
 
 interface MentionListProps<Option> {
   /** Entries are "<id>-option-<position>". */
@@ -25,27 +27,28 @@ export function MentionList<Option extends MentionOption>(props: MentionListProp
   const { id, label, options, active, onActive, onChoose, emptyText } = props;
   return (
     <div id={id} role="listbox" aria-label={label} className="mention-choices">
-      {options.map((option, position) => (
-        // biome-ignore lint/a11y/useKeyWithClickEvents: the field has the keys
-        // biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the field
-        <div
-          key={option.key}
-          id={`${id}-option-${position}`}
-          ref={position === active ? showInList : undefined}
-          role="option"
-          aria-selected={position === active}
-          data-highlighted={position === active || undefined}
-          className="tl-menu__item"
-          onPointerMove={() => onActive(position)}
-          onPointerDown={(event) => event.preventDefault()}
-          onClick={() => onChoose(option)}
-        >
-          <span className="mention-choices__picture">
-            {option.pictureUrl && <Thumbnail url={option.pictureUrl} width={32} />}
-          </span>
-          <span className="tl-one-line">{option.label}</span>
-        </div>
-      ))}
+      <RowsInSight rows={options} keyOf={({ key }) => key} height={ROW_HEIGHT} active={active}>
+        {(option, position) => (
+          // biome-ignore lint/a11y/useKeyWithClickEvents: the field has the keys
+          // biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the field
+          <div
+            id={`${id}-option-${position}`}
+            ref={position === active ? showInList : undefined}
+            role="option"
+            aria-selected={position === active}
+            data-highlighted={position === active || undefined}
+            className="tl-menu__item"
+            onPointerMove={() => onActive(position)}
+            onPointerDown={(event) => event.preventDefault()}
+            onClick={() => onChoose(option)}
+          >
+            <span className="mention-choices__picture">
+              {option.pictureUrl && <Thumbnail url={option.pictureUrl} width={32} />}
+            </span>
+            <span className="tl-one-line">{option.label}</span>
+          </div>
+        )}
+      </RowsInSight>
       {options.length === 0 && <p>{emptyText}</p>}
     </div>
   );

@@ -1,0 +1,23 @@
+import { workerData } from 'node:worker_threads';
+import { openDatabase } from '../../../platform/database';
+import { answerRequests } from '../../../platform/workers/answerRequests';
+import { clearWholeMemory, deleteSpansForCleanup, deleteWorkflowSnapshots } from '..';
+import type { MemoryCleanups } from './memoryCleanupClient';
+
+const { memoryDbPath } = workerData;
+
+async function cleanUp(op: string, args: unknown) {
+  const database = openDatabase(memoryDbPath);
+  try {
+    if (op === 'clearAll') return await clearWholeMemory(database);
+    if (op === 'deleteSpans') {
+      const request = args as MemoryCleanups['deleteSpans']['args'];
+      return await deleteSpansForCleanup(database, request, { memoryDbPath });
+    }
+    const { request, before } = args as MemoryCleanups['deleteSnapshots']['args'];
+    return await deleteWorkflowSnapshots(database, memoryDbPath, request, before);
+  } finally {
+    database.close();
+  }
+}
+answerRequests('Memory clean-up failed', cleanUp, { oneByOne: true });

@@ -1,0 +1,234 @@
+import { randomUUID } from 'node:crypto';
+import { messageOf } from '../../errors';
+import { type ModelPart, streamModelStep } from '../model/client';
+import { toWireMessages } from '../model/wire';
+import { type Span, startSpan } from '../spans/spans';
+import { type Answer, type Call, openStep, type Question, type RunEntry, type RunState } from '../state';
+import type { GatewayWait } from '../types/models';
+import { withoutLargeMedia } from '../withoutMedia';
+import { settleCalls } from './settleCalls';
+import { callHook, type Turn } from './turn';
+
+/** The same feedback is given at most this often without a tool call in between. */
+const MOST_REPEATS = 2;
+
+/** Model step, tool calls, callbacks, and again, until the run is done or has a question for the user. */
+export async function runSteps(turn: Turn, answer?: Answer): Promise<Question | undefined> {
+  const { state, scope, config } = turn;
+  const { memory } = config;
+  const generation = startSpan(scope.recorder, 'model_generation', state.thread, () => ({
+    agent: config.id,
+    model: turn.endpoint.id,
+  }));
+  const replyBefore = state.reply.length;
+  try {
+    scope.signal.throwIfAborted();
+    for (let step = openStep(state), given = answer; ; step = undefined, given = undefined) {
+      if (!step) {
+        await memory.makeRoom(turn);
+        step = await modelStep(turn);
+      }
+      const outcome = await settleCalls(turn, step, given).catch((error) => {
+        // Interrupted steps are remembered too: the next turn should know what was done.
+        memory.remember(state.thread, step as RunEntry);
+        throw error;
+      });
+      // Also a step that waits for the user: if the answer never comes, the next turn should know of it.
+      memory.remember(state.thread, step);
+      if (outcome.question) return outcome.question;
+      turn.emit('step-finish', { finishReason: state.finishReason });
+      if (outcome.stopped || !(await goesOn(turn, step))) return undefined;
+    }
+  } finally {
+    generation.end({ output: state.reply.slice(replyBefore) });
+  }
+}
+
+async function modelStep(turn: Turn, options: { closing?: boolean } = {}): Promise<RunEntry> {
+  const { state, scope, endpoint } = turn;
+  const step: RunEntry = { role: 'assistant', text: '' };
+  const messages = toWireMessages([{ role: 'system', text: turn.instructions }, ...state.transcript]);
+  const request = {
+    endpoint,
+    messages: turn.instructions ? messages : messages.slice(1),
+    tools: options.closing ? [] : turn.wireTools,
+    jsonObject: turn.jsonObject,
+    signal: scope.signal,
+    patienceMs: scope.patienceMs,
+    clock: scope.idle,
+  };
+  if (!options.closing) state.iteration += 1;
+  turn.emit('step-start', { iteration: state.iteration });
+  const span = startSpan(scope.recorder, 'model_step', state.thread, () => ({
+    model: endpoint.id,
+    messages,
+  }));
+  const chunks = new ChunkSpans(turn);
+  try {
+    for await (const part of streamModelStep(request)) {
+      chunks.see(part);
+      if (part.type === 'wait') {
+        const { type: _, ...wait } = part;
+        step.reasoning = undefined;
+        turn.emit('gateway-wait', wait satisfies GatewayWait);
+      } else if (part.type === 'back') {
+        turn.emit('gateway-back', {});
+      } else if (part.type === 'text') {
+        step.text += part.text;
+        state.reply += part.text;
+        turn.emit('text-delta', { text: part.text });
+      } else if (part.type === 'reasoning') {
+        step.reasoning = (step.reasoning ?? '') + part.text;
+        turn.emit('reasoning-delta', { text: part.text });
+      } else if (part.type === 'finish') {
+        state.finishReason = step.calls ? 'tool-calls' : part.reason;
+      } else if (!options.closing) {
+        const call = readCall(turn, part);
+        step.calls = [...(step.calls ?? []), call];
+        turn.emit('tool-call', { toolCallId: call.id, toolName: call.name, args: call.args });
+      }
+    }
+  } catch (error) {
+    span.end({ output: step, error });
+    if (step.text || step.calls) turn.config.memory.remember(state.thread, step);
+    throw error;
+  } finally {
+    chunks.end();
+  }
+  span.end({ output: step });
+  turn.jsonObject = request.jsonObject;
+  state.lastText = step.text;
+  // The reader has seen its pictures. Sent back to the model they would be text, and far too much of it.
+  step.text = withoutLargeMedia(step.text);
+  // An empty answer is no message: gateways refuse it in the next request.
+  if (step.text || step.calls) state.transcript.push(step);
+  return step;
+}
+
+/** Gateways repeat and omit call ids, and readers merge by them: every call gets one of our own. */
+function readCall(turn: Turn, part: { name: string; args: string }): Call {
+  const call: Call = {
+    id: `call_${randomUUID().replaceAll('-', '').slice(0, 24)}`,
+    name: turn.toolIds.get(part.name) ?? part.name,
+    args: {},
+    phase: { at: 'open' },
+  };
+  const unreadable = (problem: string) => {
+    call.phase = { at: 'unreadable', problem };
+  };
+  try {
+    const args = part.args.trim() === '' ? {} : JSON.parse(part.args);
+    if (typeof args === 'object' && args !== null && !Array.isArray(args)) call.args = args;
+    else unreadable('The arguments must be a JSON object.');
+  } catch (error) {
+    unreadable(`The arguments are not valid JSON, perhaps because they were cut off: ${messageOf(error)}`);
+  }
+  return call;
+}
+
+/** After a finished step: whether there is another one, and with which feedback. */
+async function goesOn(turn: Turn, step: RunEntry): Promise<boolean> {
+  const { state, maxSteps } = turn;
+  const called = Boolean(step.calls?.length);
+  if (called) state.fedBack = {};
+  const atLimit = state.iteration >= maxSteps;
+  const verdict = await askCallback(turn, called, atLimit);
+  if (atLimit) return false;
+  if (verdict?.continue === false) {
+    if (verdict.feedback) await closingStep(turn, verdict.feedback);
+    return false;
+  }
+  if (verdict?.continue) return feedBack(state, verdict.feedback || (called ? '' : 'Continue.'));
+  if (called) return true;
+  const reasons = await failedScorers(turn);
+  return reasons.length > 0 && feedBack(state, reasons.join('\n'));
+}
+
+async function askCallback(turn: Turn, called: boolean, atLimit: boolean) {
+  const { onIteration } = turn.callbacks;
+  if (!onIteration) return undefined;
+  const { state, maxSteps } = turn;
+  const report = {
+    iteration: state.iteration,
+    maxIterations: maxSteps,
+    text: state.reply,
+    finishReason: state.finishReason,
+    isFinal: !called || atLimit,
+  };
+  return withoutSay(turn, 'The iteration callback', () => onIteration(report));
+}
+
+async function failedScorers(turn: Turn): Promise<string[]> {
+  const { scorers = [], customContext = {} } = turn.callbacks;
+  const reasons: string[] = [];
+  for (const scorer of scorers) {
+    const subject = { requestContext: turn.scope.requestContext, customContext, output: turn.state.reply };
+    const verdict = await withoutSay(turn, `The scorer ${scorer.id}`, () => scorer.score(subject));
+    if (verdict && verdict.score !== 1) reasons.push(verdict.reason);
+  }
+  return reasons;
+}
+
+/** A callback that raises has no say; an abort during it ends the run all the same. */
+async function withoutSay<T>(turn: Turn, name: string, callback: () => Promise<T>): Promise<T | undefined> {
+  try {
+    return await callHook(turn, callback);
+  } catch (error) {
+    turn.scope.signal.throwIfAborted();
+    console.error(`[agents] ${name} failed:`, error);
+    return undefined;
+  }
+}
+
+/** Answers false when the feedback has proved fruitless. */
+function feedBack(state: RunState, feedback: string): boolean {
+  if (!feedback) return true;
+  const times = state.fedBack[feedback] ?? 0;
+  if (times >= MOST_REPEATS) return false;
+  state.fedBack[feedback] = times + 1;
+  state.transcript.push({ role: 'user', text: feedback, kind: 'feedback' });
+  return true;
+}
+
+/** Lets the model close its reply. The reply stands without it, so a failure here fails nothing. */
+async function closingStep(turn: Turn, feedback: string): Promise<void> {
+  const { state, scope, config } = turn;
+  state.transcript.push({ role: 'user', text: feedback, kind: 'feedback' });
+  try {
+    config.memory.remember(state.thread, await modelStep(turn, { closing: true }));
+  } catch (error) {
+    scope.signal.throwIfAborted();
+    console.warn('[agents] The closing step failed:', error);
+  }
+}
+
+/** One span for each stretch of text or reasoning. */
+class ChunkSpans {
+  readonly #turn: Turn;
+  #type = '';
+  #text = '';
+  #span: Span | undefined;
+
+  constructor(turn: Turn) {
+    this.#turn = turn;
+  }
+
+  see(part: ModelPart): void {
+    const { recorder } = this.#turn.scope;
+    if (!recorder) return;
+    if (part.type !== this.#type) {
+      this.end();
+      this.#type = part.type;
+      if (part.type === 'text' || part.type === 'reasoning') {
+        this.#span = recorder.start('model_chunk', this.#turn.state.thread, { type: part.type });
+      }
+    }
+    if ('text' in part) this.#text += part.text;
+  }
+
+  end(): void {
+    this.#span?.end({ output: this.#text });
+    this.#span = undefined;
+    this.#text = '';
+  }
+}

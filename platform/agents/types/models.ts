@@ -1,0 +1,18 @@
+/** A model behind an OpenAI-compatible gateway: `url` ends in "/v1", or is empty when no gateway is set up. */
+export interface ModelEndpoint {
+  id: string;
+  url: string;
+  apiKey: string;
+  /** Answers the present key when this one is refused: it may have been replaced elsewhere. */
+  renewKey?(refused: string): Promise<string>;
+}
+
+/** Payload of the event "gateway-wait". */
+export interface GatewayWait {
+  /** Why: the gateway's own words, or those of the network. */
+  message: string;
+  /** Until it is asked again. */
+  pauseMs: number;
+  /** Since the first fault. */
+  waitedMs: number;
+}

@@ -1,0 +1,143 @@
+import type { RequestContext } from '../context';
+import type { ToolMap } from './tools';
+
+// biome-ignore lint/suspicious/noConfusingVoidType: a callback without an opinion simply ends
+export type OrNothing<T> = T | undefined | void;
+
+export interface WaitingRun {
+  runId: string;
+  /** The text entries of the request context with which the run was at work last. */
+  requestContext: Record<string, string>;
+  /** What it asks, as the last event of its stream told it: "tool-call-approval" or "tool-call-suspended". */
+  question: StreamEvent;
+}
+
+export interface InputMessage {
+  role: 'system' | 'user' | 'assistant';
+  content: string;
+  reasoning_content?: string;
+}
+
+export interface RunStream {
+  runId: string;
+  fullStream?: ReadableStream<StreamEvent>;
+  /** Text of the last step, once the stream has ended. Rejects when the run failed or was aborted. */
+  text(): Promise<string>;
+}
+
+/**
+ * "gateway-wait" (with a `GatewayWait`) says that the gateway fails and is asked again after a pause, "gateway-back" that
+ * it answers, or is given up. What the model has thought aloud in the step does not count then: it is told anew.
+ */
+export interface StreamEvent {
+  type: string;
+  runId: string;
+  /** Set on the events of a sub-agent, which travel inside "tool-output". */
+  from?: 'AGENT';
+  payload: Record<string, unknown>;
+}
+
+export interface RunOptions {
+  memory?: { thread: string; resource: string };
+  /**
+   * The messages are the whole conversation, so nothing is recalled. Without a word of the caller more than one message
+   * that is no system message counts as such.
+   */
+  ownHistory?: boolean;
+  /** When a run goes on, text entries that it had and that are missing here come back. */
+  requestContext?: RequestContext;
+  toolsets?: Record<string, ToolMap>;
+  maxSteps?: number;
+  responseFormat?: 'text' | 'json_object';
+  delegation?: DelegationHooks;
+  onIteration?(i: IterationReport): Promise<OrNothing<IterationVerdict>>;
+  /** A run ends only when all of them give 1. */
+  scorers?: CompletionScorer[];
+  customContext?: Record<string, unknown>;
+  /** Longest wait for a model, a tool or a sub-agent without any sign of life. 30 minutes by default. */
+  maxIdleMs?: number;
+  /** How long a failing gateway is asked again before a step fails. Five minutes by default; 0 fails at the first fault. */
+  patienceMs?: number;
+  abortSignal?: AbortSignal;
+  /** What becomes of a question when nobody is there to answer it. */
+  questions?: 'ask' | 'approve' | 'decline';
+}
+
+export interface IterationReport {
+  iteration: number;
+  maxIterations?: number;
+  /** The reply so far, over all steps and continuations of the run. */
+  text: string;
+  finishReason: string;
+  isFinal: boolean;
+}
+
+export interface IterationVerdict {
+  continue: boolean;
+  feedback?: string;
+}
+
+export interface CompletionScorer {
+  id: string;
+  description: string;
+  score(r: {
+    requestContext: RequestContext;
+    customContext: Record<string, unknown>;
+    output: string;
+  }): Promise<{ score: 0 | 1; reason: string }>;
+}
+
+export interface DelegationHooks {
+  onStart?(d: {
+    agentKey: string;
+    prompt: string;
+    runId: string;
+    toolCallId: string;
+  }): Promise<{ proceed: false; reason: string } | { proceed: true; prompt?: string; maxSteps?: number }>;
+  /**
+   * A delegation that waited for the user goes on. Told before its sub-agent works again; `restored` when an earlier
+   * process began it, so that nothing in this one knows it yet.
+   */
+  onResume?(d: {
+    agentKey: string;
+    /** As the sub-agent got it. */
+    prompt: string;
+    runId: string;
+    toolCallId: string;
+    restored: boolean;
+  }): Promise<void>;
+  /** Ends every delegation that `onStart` or `onResume` has seen, refused, failed and aborted ones included. */
+  onComplete?(d: DelegationReport): Promise<OrNothing<{ feedback?: string }>>;
+  filterMessages?(m: ConversationMessage[]): ConversationMessage[];
+}
+
+export interface ConversationMessage {
+  role: string;
+  content: string;
+}
+
+export interface DelegationReport {
+  agentKey: string;
+  runId: string;
+  toolCallId: string;
+  /** Text of the sub-agent's last step, or of the refusal. */
+  text: string;
+  toolResults: ToolResultRecord[];
+  error?: Error;
+  proof?: unknown;
+  /** Ends the run after this delegation: no further model call, callback or scorer. */
+  stopLoop(): void;
+}
+
+export interface ToolResultRecord {
+  toolName: string;
+  toolCallId: string;
+  result: unknown;
+  isError: boolean;
+}
+
+/** Adds tools and instructions to a run before it starts. */
+export interface InputProcessor {
+  id: string;
+  prepare(r: { requestContext: RequestContext }): Promise<{ tools?: ToolMap; system?: string }>;
+}

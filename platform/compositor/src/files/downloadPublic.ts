@@ -1,0 +1,41 @@
+import { createWriteStream } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
+import { get as getHttp, type IncomingMessage } from 'node:http';
+import { get as getHttps } from 'node:https';
+import { isIP } from 'node:net';
+import { pipeline } from 'node:stream/promises';
+import { AddressRefused, isPrivateAddress, lookupPublic } from '../../../network';
+
+/** Fetches a public web address into `file`, or what a "data:" address carries in itself. */
+export async function downloadPublic(address: string, file: string, signal?: AbortSignal): Promise<void> {
+  let url = new URL(address);
+  if (url.protocol === 'data:') return writeFile(file, Buffer.from(await (await fetch(url)).arrayBuffer()));
+  for (let hops = 0; hops < 6; hops++) {
+    const answer = await ask(url, signal);
+    const { statusCode = 0, headers } = answer;
+    if (statusCode >= 300 && statusCode < 400 && headers.location) {
+      answer.resume();
+      url = new URL(headers.location, url);
+      continue;
+    }
+    if (statusCode !== 200) {
+      answer.resume();
+      throw new Error(`the server answered ${statusCode}`);
+    }
+    return pipeline(answer, createWriteStream(file), { signal });
+  }
+  throw new Error('it is redirected without end');
+}
+
+function ask(url: URL, signal?: AbortSignal): Promise<IncomingMessage> {
+  const host = url.hostname.replace(/^\[|\]$/g, '');
+  // A number is connected to without a look-up.
+  if (isIP(host) && isPrivateAddress(host)) throw new AddressRefused();
+  if (!/^https?:$/.test(url.protocol)) throw new Error('only web addresses can be fetched');
+  const get = url.protocol === 'https:' ? getHttps : getHttp;
+  return new Promise((resolve, reject) => {
+    const request = get(url, { lookup: lookupPublic, timeout: 20_000, signal }, resolve);
+    request.on('timeout', () => request.destroy(new Error('the server does not answer')));
+    request.on('error', reject);
+  });
+}

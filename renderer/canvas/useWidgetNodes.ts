@@ -1,0 +1,49 @@
+import { type Node, type NodeHandle, Position, useStoreApi } from '@xyflow/react';
+import { useMemo, useState } from 'react';
+import type { CanvasNode } from '../../common/canvas';
+import { boxOf } from './openingViewport';
+
+const HANDLE = 11;
+/** So many nodes are drawn in one go to be measured: the next follow when their sizes have come. */
+const AT_ONCE = 100;
+
+/**
+ * The nodes as the graph widget takes them. It draws every node once to learn its size and where its handles are, also
+ * far out of sight. Where the size is known it is told both, until it draws the node and sees for itself. Of thousands
+ * that hold words most count as about so large until their turn comes; the frames of groups cannot wait for that.
+ */
+export function useWidgetNodes(nodes: readonly CanvasNode[]): Node[] {
+  const graph = useStoreApi();
+  const [given] = useState(() => new WeakMap<CanvasNode, Node>());
+  return useMemo(() => {
+    const { nodeLookup } = graph.getState();
+    const isKnown = ({ measured, hidden, type }: CanvasNode) => measured || hidden || type === 'nodeGroup';
+    let room = AT_ONCE - nodes.filter((node) => given.has(node) && !isKnown(node)).length;
+    return nodes.map((node) => {
+      const known = given.get(node);
+      if (known) return known;
+      if (!isKnown(node) && !node.parentId && room-- <= 0)
+        return withHandles({ ...node, measured: boxOf(node) });
+      const isDrawn = nodeLookup.get(node.id)?.internals.handleBounds !== undefined;
+      const told = isDrawn ? (node as Node) : withHandles(node);
+      given.set(node, told);
+      return told;
+    });
+  }, [nodes, graph, given]);
+}
+
+const withHandles = (node: CanvasNode) => ({ ...node, handles: handlesOf(node) }) as Node;
+
+/** In the middle of the sides; nothing for a node that has to be drawn first. */
+function handlesOf({ type, measured }: CanvasNode): NodeHandle[] | undefined {
+  const { width, height } = measured ?? {};
+  if (!width || !height || type === 'storyboard') return undefined;
+  if (type === 'nodeGroup') return [];
+  const place = { y: (height - HANDLE) / 2, width: HANDLE, height: HANDLE };
+  const target = type === 'aiVoiceClone' ? 'audio' : 'target';
+  const handles: NodeHandle[] = [
+    { ...place, id: 'source', type: 'source', position: Position.Right, x: width - HANDLE / 2 },
+    { ...place, id: target, type: 'target', position: Position.Left, x: -HANDLE / 2 },
+  ];
+  return type === 'aiMultiDialogue' ? handles.slice(0, 1) : handles;
+}
