@@ -2,11 +2,28 @@ import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 import { markdownAsText } from './scripts/markdownAsText';
 
+/**
+ * The toolbar of the editing kit gives way to its window for links. To see whether that is open, the browser would
+ * search all of a text at each new line in it. The window stands beside the text.
+ */
+const searchBesideText = {
+  postcssPlugin: 'searchBesideText',
+  Once(root: { walkRules(look: (rule: { selector: string }) => void): void }) {
+    root.walkRules((rule) => {
+      rule.selector = rule.selector.replaceAll(
+        '.milkdown:has(.milkdown-link',
+        '.milkdown:has(> .milkdown-link',
+      );
+    });
+  },
+};
+
 export default defineConfig({
   root: 'renderer',
   base: './',
   publicDir: false,
   plugins: [react(), markdownAsText],
+  css: { postcss: { plugins: [searchBesideText] } },
   build: {
     target: 'chrome120',
     chunkSizeWarningLimit: 4000,

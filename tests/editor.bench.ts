@@ -1,6 +1,7 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { KeyInput } from 'puppeteer-core';
 import type { TestWindow } from '../platform/desktop/testing';
 import { addProjects } from './e2e/addProjects';
 import { startStudio } from './e2e/startStudio';
@@ -39,18 +40,26 @@ export async function bench(): Promise<Figure[]> {
   const busy = await startClock(window);
   const figures: Figure[] = [];
   await window.click('.project-card ::-p-text(Texts)');
-  for (const [name, title, place] of [
-    [`text of ${kilobytes(SCRIPT)}`, '创意脚本', '.ProseMirror p'],
-    [`table of ${kilobytes(TABLE)}`, '分镜', '.ProseMirror td p'],
+  for (const [name, title, place, keys] of [
+    [`text of ${kilobytes(SCRIPT)}`, '创意脚本', '.ProseMirror p', { a: 'a key press', Enter: 'a new line' }],
+    [`table of ${kilobytes(TABLE)}`, '分镜', '.ProseMirror td p', { a: 'a key press' }],
   ] as const) {
     await window.waitFor(`.project-documents ::-p-text(${title})`);
     const opening = await openDocument(window, busy, title, place);
     await new Promise((resolve) => setTimeout(resolve, 3000));
-    const keys = await pressKeys(window, busy, place);
-    figures.push(
-      { name: `A ${name}: opening`, value: `${Math.round(opening)} ms`, aim: 'under 1000 ms' },
-      { name: `A ${name}: a key press`, value: `${median(keys).toFixed(1)} ms`, aim: 'under 16 ms' },
-    );
+    figures.push({
+      name: `A ${name}: opening`,
+      value: `${Math.round(opening)} ms`,
+      aim: 'under 1000 ms',
+    });
+    for (const [key, label] of Object.entries(keys)) {
+      const times = await pressKeys(window, busy, place, key as KeyInput);
+      figures.push({
+        name: `A ${name}: ${label}`,
+        value: `${median(times).toFixed(1)} ms`,
+        aim: 'under 16 ms',
+      });
+    }
   }
   await window.click('.top-bar__home');
   const before = await busy();
@@ -88,12 +97,12 @@ async function openDocument(window: TestWindow, busy: Clock, title: string, plac
   return (await busy()) - before;
 }
 
-async function pressKeys(window: TestWindow, busy: Clock, place: string): Promise<number[]> {
+async function pressKeys(window: TestWindow, busy: Clock, place: string, name: KeyInput): Promise<number[]> {
   await window.click(place);
   const times: number[] = [];
   for (let key = 0; key < KEYS; key++) {
     const before = await busy();
-    await window.page.keyboard.press('a');
+    await window.page.keyboard.press(name);
     await window.evaluate('new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)))');
     times.push((await busy()) - before);
     await new Promise((resolve) => setTimeout(resolve, 400));

@@ -2,6 +2,7 @@ export * from './agentStream';
 export * from './autoApproval';
 export type { ChatMessage, ChatSession, MessagePart, MessagePartType, StoredToolCall } from './ChatMessage';
 export * from './contextUsage';
+export * from './explainModelError';
 export * from './gatewayTrouble';
 export * from './mergeMessagePart';
 export * from './messageParts';

@@ -2,8 +2,9 @@ import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import type { CanvasDocument } from '../../common/canvas';
+import { AI_NODE_TYPES, type CanvasDocument, readCanvas } from '../../common/canvas';
 import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
+import { knownNodeSize } from '../../renderer/stores/canvas/knownNodeSize';
 import { addProjects } from './addProjects';
 import { startStudio } from './startStudio';
 
@@ -85,5 +86,36 @@ test('looking at a canvas leaves its file alone; what the user does to it arrive
   await vi.waitFor(() => {
     const added = stored().nodes.filter(({ type }) => type === 'storyboard');
     expect(added.map(({ parentId }) => parentId)).toEqual(expect.arrayContaining(['cast']));
+  }, WAIT_MS);
+});
+
+test('a node whose size is known without drawing it comes out as large', async () => {
+  const [id] = await addProjects(main, 'Sizes');
+  const looks = [{}, { status: 'error', errorMessage: 'No' }, { size: '720x1280', width: 720, height: 1280 }];
+  const nodes = [
+    ...AI_NODE_TYPES.flatMap((type) => looks.map((data) => ({ type, data }))),
+    { type: 'image', data: { imageUrl: 'asset://none/images/a.png' } },
+    { type: 'video', data: { videoUrl: 'asset://none/videos/a.mp4' } },
+    { type: 'audio', data: {} },
+  ].map((node, at) => ({
+    ...node,
+    id: `n${at}`,
+    position: { x: (at % 8) * 300, y: Math.floor(at / 8) * 500 },
+  }));
+  const text = JSON.stringify({ nodes, edges: [] });
+  writeFileSync(join(home, '.tessaloom/projects', id!, 'canvas.json'), text);
+  await main.click('.project-card ::-p-text(Sizes)');
+  await main.click('.project-sidebar ::-p-text(画布)');
+  await main.click('[aria-label="适应画布"]');
+  const known = readCanvas(text).nodes.flatMap((node) => {
+    const size = knownNodeSize(node);
+    return size ? [[node.id, size.width, size.height]] : [];
+  });
+  expect(known.length).toBeGreaterThan(30);
+  await vi.waitFor(async () => {
+    const drawn = await main.page.$$eval('.react-flow__node', (elements) =>
+      (elements as HTMLElement[]).map((node) => [node.dataset.id, node.offsetWidth, node.offsetHeight]),
+    );
+    expect(drawn).toEqual(expect.arrayContaining(known));
   }, WAIT_MS);
 });

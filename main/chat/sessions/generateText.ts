@@ -1,10 +1,11 @@
-import { extractStreamErrorMessage } from '../../../common/chat';
+import { explainModelError, extractStreamErrorMessage } from '../../../common/chat';
 import { messageOf } from '../../../common/errors';
 import { textOf } from '../../../common/json';
 import { RequestContext } from '../../../platform/agents';
 import { applyEpisodeScopedRequestContext } from '../../canvas';
 import { buildProjectContextPrompt } from '../../instructions';
 import { getProjectDir, readProjectById } from '../../projects';
+import { translateMain } from '../../requests';
 import { explainCutText } from '../explainCut';
 import type { AgentAccess } from './agentAccess';
 
@@ -34,7 +35,8 @@ export async function generateText(
   } catch (error) {
     if (request.signal?.aborted) return { success: false, error: 'Aborted' };
     console.error('[generateText] failed:', error);
-    return { success: false, error: messageOf(error, 'Text generation failed') };
+    const message = messageOf(error, 'Text generation failed');
+    return { success: false, error: explainModelError(message, translateMain) };
   }
 }
 

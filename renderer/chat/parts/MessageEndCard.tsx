@@ -1,5 +1,10 @@
 import { CirclePause, RotateCw, TriangleAlert } from 'lucide-react';
-import { INCOMPLETE_DELEGATION, STREAM_IDLE_TIMEOUT, STREAM_INCOMPLETE_WARNING } from '../../../common/chat';
+import {
+  explainModelError,
+  INCOMPLETE_DELEGATION,
+  STREAM_IDLE_TIMEOUT,
+  STREAM_INCOMPLETE_WARNING,
+} from '../../../common/chat';
 import { ownValue } from '../../../common/json';
 import { findStageByAgentId, isSubAgentToolName, normalizeAgentId } from '../../../common/pipeline';
 import { t, useTranslation } from '../../language';
@@ -22,9 +27,7 @@ export function explainEnd(text: string): string {
   const key = ownValue(STREAM_CODES, text.trim());
   if (key) return t(key);
   if (LOST_CONNECTION.test(text)) return t('chat.connectionLost');
-  const [, status = ''] = /gateway answered HTTP (\d+)/.exec(text) ?? [];
-  if (status === '401') return t('failures.keyRefused', { message: text });
-  return /^(408|429|5..)$/.test(status) ? t('failures.late', { message: text }) : text;
+  return explainModelError(text, t);
 }
 
 /** An agent goes by the name on its card. */

@@ -189,4 +189,5 @@ test('a lost connection is not the user’s doing', () => {
   expect(explainEnd('STREAM_IDLE_TIMEOUT')).toContain('30 分钟');
   expect(explainEnd('余额不足')).toBe('余额不足');
   expect(explainEnd('Model gateway answered HTTP 401: Invalid token')).toContain('密钥');
+  expect(explainEnd('Model gateway reported an error (503): busy')).toContain('稍后');
 });

@@ -13,18 +13,40 @@ export function createBlockWriter(
   const write = (doc: Node, nodes: Fragment) =>
     simplify(serialize(doc.type.create(null, nodes)).replace(/^\n+|\n+$/g, ''));
   const writeTable = createTableWriter(write);
+  const knownPoints = new WeakMap<Node, { list: Node; block: Block }>();
 
-  function blockOf(doc: Node, nodes: Node[]): Block {
-    const content = Fragment.from(nodes);
+  function blockOf(doc: Node, nodes: Node[], content = Fragment.from(nodes)): Block {
+    const [node] = nodes as [Node, ...Node[]];
+    const isLongList = nodes.length === 1 && isList(node) && node.childCount >= MANY_POINTS;
+    const points = isLongList ? node.content.content.map((item) => pointOf(doc, node, item)) : undefined;
+    const writeNodes = () => {
+      if (node.type.name === 'table') return writeTable(doc, node);
+      return (points && joinPoints(node, points)) ?? write(doc, Fragment.from(nodes));
+    };
     let text: string | undefined;
     return {
       content,
+      points,
       get text() {
-        const [node] = nodes;
-        text ??= node?.type.name === 'table' ? writeTable(doc, node) : write(doc, content);
+        text ??= writeNodes();
         return text;
       },
     };
+  }
+
+  /** A list of this point alone. It is the same one if it only got another number. */
+  function pointOf(doc: Node, list: Node, item: Node): Block {
+    const known = knownPoints.get(item);
+    if (known?.list.sameMarkup(list)) return known.block;
+    const order = Number.parseInt(item.attrs.label, 10);
+    const unnumbered = item.type.create({ ...item.attrs, label: '' }, item.content);
+    const block = blockOf(
+      doc,
+      [list.type.create({ ...list.attrs, order }, item)],
+      Fragment.from(list.copy(Fragment.from(unnumbered))),
+    );
+    knownPoints.set(item, { list, block });
+    return block;
   }
 
   return (doc) => {
@@ -77,7 +99,16 @@ function createTableWriter(
   };
 }
 
+/** Nothing where the points would be no list: one that begins with a line across the page gets another sign. */
+function joinPoints(list: Node, points: readonly Block[]): string | undefined {
+  const signs = new Set(points.map(({ text }) => text.replace(/^\d+/, '')[0]));
+  return signs.size === 1
+    ? points.map(({ text }) => text).join(list.attrs.spread === false ? '\n' : '\n\n')
+    : undefined;
+}
+
 const FEW_ROWS = 10;
+const MANY_POINTS = 20;
 
 const isList = (block: Node) => /_list$/.test(block.type.name);
 

@@ -13,6 +13,8 @@ const reader = unified().use(remarkParse).use(remarkGfm).use(remarkFrontmatter);
 export interface Block {
   content: { eq(other: unknown): boolean };
   readonly text: string;
+  /** Of a long list: each is written as a list of its own. */
+  readonly points?: readonly Block[];
 }
 
 /**
@@ -30,65 +32,153 @@ export function keepUntouchedBlocks(
   // Some Windows programs begin a file with this sign. It is no part of the text, and no reader counts it.
   const mark = file.startsWith('\ufeff') ? '\ufeff' : '';
   const source = withPlainEnds(file.slice(mark.length));
-  const isUntouched = (later: readonly Block[]) =>
-    later.length === blocks.length && later.every((block, index) => isAt(index, block));
   const { places, definitions } = readPlaces(source, topBlocks);
-  // With other blocks than the editor's nothing tells which text is whose.
-  const originals = places.length === blocks.length ? places : [];
-  const knownPlaces = new WeakMap(blocks.map((block, index) => [block, index]));
   const links = `\n\n${definitions.join('\n')}`;
-
-  const isAt = (place: number, { content }: Block) => blocks[place]?.content.eq(content) ?? false;
-
-  /** Where a block stood in the file; -1 for one that is new. */
-  function placeOf(block: Block): number {
-    const place = knownPlaces.get(block) ?? blocks.findIndex((_, index) => isAt(index, block));
-    knownPlaces.set(block, place);
-    return place;
-  }
+  const keeper = keepPlaces(blocks, places, (one, other) => isSame(one + links, other + links));
 
   function join(later: readonly Block[]): string {
-    const kept = new Set(later.map(placeOf));
-    let text = '';
-    /** The original that would follow; none does after a block that is new. */
-    let next = 0;
-    for (const block of later) {
-      let place = isAt(next, block) ? next : placeOf(block);
-      let own = originals[place]?.text ?? block.text;
-      // A paragraph of mere blank space.
-      if (own === '') continue;
-      // A block of the same kind as the one that is gone from here is that one, changed.
-      if (place < 0 && next < blocks.length && !kept.has(next) && kindOf(blocks[next]!) === kindOf(block)) {
-        own = textOf(next, block);
-        place = next;
-      }
-      if (block !== later.at(-1) && isOpenCode(own)) own = block.text;
-      text += (place === next && originals[next]?.gap) || (text && '\n\n');
-      text += own;
-      next = place < 0 ? Number.NaN : place + 1;
-    }
-    const isEndThere = next > 0 && next === originals.length;
-    text += isEndThere ? source.slice(originals.at(-1)!.end) : '\n';
+    const { texts, isEndThere } = keeper.join(later);
+    const text = texts.join('') + (isEndThere ? source.slice(places.at(-1)!.end) : '\n');
     const lost = definitions.filter((definition) => !text.includes(definition));
     return lost.length === 0 ? text : `${text.trimEnd()}\n\n${lost.join('\n')}\n`;
   }
 
-  /** The changed block in the file's own words, where these can say it. */
-  function textOf(place: number, { text }: Block): string {
-    const original = originals[place]?.text;
-    const before = blocks[place]!.text;
-    if (!original) return text;
-    if (text.startsWith('|')) return changeRows(original, before, text);
-    const own = changeWithin(original, before, text);
-    return own !== undefined && isSame(own + links, text + links) ? own : text;
+  return (later) =>
+    keeper.isUntouched(later) ? file : mark + takeLineEnds(join(later), file.slice(mark.length));
+}
+
+/** Follows blocks that stand one after the other, be it in a file or in a list. */
+function keepPlaces(
+  blocks: readonly Block[],
+  places: readonly Place[],
+  isSame: (one: string, other: string) => boolean,
+  newGap = '\n\n',
+) {
+  // With other blocks than the editor's nothing tells which text is whose.
+  const originals = places.length === blocks.length ? places : [];
+  const knownPlaces = new WeakMap(blocks.map((block, index) => [block, index]));
+  const lists = new Map<number, ReturnType<typeof keepPoints>>();
+  const changed = new WeakMap<Block, { place: number; text: string }>();
+
+  const isAt = (place: number, { content }: Block) => blocks[place]?.content.eq(content) ?? false;
+
+  /** Where blocks stood in the file; -1 for one that is new. */
+  function placesOf(later: readonly Block[]): number[] {
+    let next = 0;
+    return later.map((block) => {
+      const isNext = !knownPlaces.has(block) && isAt(next, block);
+      const place = isNext
+        ? next
+        : (knownPlaces.get(block) ?? blocks.findIndex((_, index) => isAt(index, block)));
+      knownPlaces.set(block, place);
+      if (place >= 0) next = place + 1;
+      return place;
+    });
   }
 
-  return (later) => (isUntouched(later) ? file : mark + takeLineEnds(join(later), file.slice(mark.length)));
+  /** What stands between the blocks, and their texts, in turn. */
+  function join(later: readonly Block[]): { texts: string[]; isEndThere: boolean } {
+    const laterPlaces = placesOf(later);
+    const kept = new Set(laterPlaces);
+    const texts: string[] = [];
+    /** The original that would follow; none does after a block that is new. */
+    let next = 0;
+    for (const [index, block] of later.entries()) {
+      let place = isAt(next, block) ? next : laterPlaces[index]!;
+      // A block of the same kind as the one that is gone from here is that one, changed.
+      const isChanged =
+        place < 0 && next < blocks.length && !kept.has(next) && kindOf(blocks[next]!) === kindOf(block);
+      let own = isChanged ? textOf(next, block) : (originals[place]?.text ?? block.text);
+      // A paragraph of mere blank space.
+      if (own === '') continue;
+      if (isChanged) place = next;
+      if (block !== later.at(-1) && isOpenCode(own)) own = block.text;
+      texts.push((place === next && originals[next]?.gap) || (texts.length > 0 ? newGap : ''), own);
+      next = place < 0 ? Number.NaN : place + 1;
+    }
+    return { texts, isEndThere: next > 0 && next === originals.length };
+  }
+
+  function textOf(place: number, block: Block): string {
+    const known = changed.get(block);
+    if (known?.place === place) return known.text;
+    const text = change(place, block);
+    changed.set(block, { place, text });
+    return text;
+  }
+
+  /** The changed block in the file's own words, where these can say it. */
+  function change(place: number, block: Block): string {
+    const original = originals[place];
+    const before = blocks[place]!;
+    if (!original) return block.text;
+    if (before.points && block.points && original.points?.length === before.points.length) {
+      const list = lists.get(place) ?? keepPoints(before.points, original.points, isSame);
+      lists.set(place, list);
+      const text = list(block.points);
+      if (text !== undefined) return text;
+    }
+    const { text } = block;
+    if (text.startsWith('|')) return changeRows(original.text, before.text, text);
+    const own = changeWithin(original.text, before.text, text);
+    return own !== undefined && isSame(own, text) ? own : text;
+  }
+
+  return {
+    join,
+    isUntouched: (later: readonly Block[]) =>
+      later.length === blocks.length && later.every((block, index) => isAt(index, block)),
+  };
+}
+
+/**
+ * The points of a list mean nothing to each other, and there can be many: only those that change are written anew.
+ * Answers nothing where the file marks them in another way than the editor: it could take them for several lists.
+ */
+function keepPoints(
+  points: readonly Block[],
+  places: readonly Place[],
+  isSame: (one: string, other: string) => boolean,
+): (later: readonly Block[]) => string | undefined {
+  const numberOf = (text = '') => /^\d+/.exec(text)?.[0] ?? '';
+  /** What it would take for another list. */
+  const signOf = (text: string) => /^(?:\d+)?(.)/.exec(text)?.[1];
+  const [first, second] = places as [Place, Place];
+  // Some files count their points, others begin each with the same number.
+  const step = numberOf(first.text) === numberOf(second.text) ? 0 : 1;
+  const { join } = keepPlaces(
+    points,
+    places,
+    (one, other) => isSame(one.replace(/^\d+/, numberOf(other)), other),
+    second.gap,
+  );
+
+  return (later) => {
+    const { texts } = join(later);
+    let number = numberOf(first.text) && Number(numberOf(later[0]!.text));
+    for (let index = 1; index < texts.length; index += 2) {
+      const text = texts[index]!;
+      if (signOf(text) !== signOf(first.text)) return undefined;
+      if (number === '') continue;
+      if (text !== places[(index - 1) / 2]?.text) texts[index] = withNumber(text, number);
+      number = Number(numberOf(texts[index])) + step;
+    }
+    return texts.join('');
+  };
+}
+
+/** What belongs to a point stands as far in as its first word. */
+function withNumber(text: string, number: number): string {
+  const [before] = /^\d+/.exec(text)!;
+  const further = String(number).length - before.length;
+  const moved = further > 0 ? text.replace(/\n(?=.)/g, `\n${' '.repeat(further)}`) : text;
+  return number + moved.slice(before.length);
 }
 
 /** A title made plain text is another block: it would run into a text right under it. */
-function kindOf({ text }: Block): string {
-  return /^(?:[#>|`<]|\*{3}$|(?:[*+-]|\d+[.)]) (?=\S))?/m.exec(text)![0];
+function kindOf(block: Block): string {
+  const { text } = block.points?.[0] ?? block;
+  return /^(?:[#>|`<]|\*{3}$|(?:[*+-]|\d+[.)]) (?=\S))?/m.exec(text)![0].replace(/\d+/, '1');
 }
 
 /** The rows of a table mean nothing to each other, and there can be many: the same ones stay as they are. */
@@ -130,6 +220,8 @@ interface Place {
   gap: string;
   text: string;
   end: number;
+  /** Of a list. */
+  points?: Place[];
 }
 
 /** The texts of the blocks that an editor shows, and the link definitions, which it resolves and drops. */
@@ -140,7 +232,7 @@ function readPlaces(
   const places: Place[] = [];
   const definitions: string[] = [];
   let listBefore: boolean | null | undefined;
-  for (const { type, ordered, start, end } of topBlocks) {
+  for (const { type, ordered, start, end, points } of topBlocks) {
     if (type === 'definition') {
       definitions.push(source.slice(start, end));
       continue;
@@ -150,8 +242,18 @@ function readPlaces(
     if (before && ordered !== undefined && ordered === listBefore) {
       before.text += source.slice(before.end, end);
       before.end = end;
+      before.points = undefined;
     } else {
-      places.push({ gap: source.slice(before?.end ?? 0, start), text: source.slice(start, end), end });
+      places.push({
+        gap: source.slice(before?.end ?? 0, start),
+        text: source.slice(start, end),
+        end,
+        points: points?.map((point, index) => ({
+          gap: source.slice(points[index - 1]?.end ?? start, point.start),
+          text: source.slice(point.start, point.end),
+          end: point.end,
+        })),
+      });
     }
     listBefore = ordered;
   }

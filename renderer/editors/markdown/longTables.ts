@@ -1,6 +1,6 @@
 import type { Node } from '@milkdown/kit/prose/model';
 import { Plugin } from '@milkdown/kit/prose/state';
-import { Decoration, DecorationSet } from '@milkdown/kit/prose/view';
+import { Decoration, type DecorationAttrs, DecorationSet } from '@milkdown/kit/prose/view';
 import { $prose } from '@milkdown/kit/utils';
 
 const LONG = 40;
@@ -15,29 +15,31 @@ const knownColumns = new WeakMap<Node, string>();
 /**
  * A table is as wide in each column as what is in it, for which the browser measures every cell at every letter. In a
  * long one the columns get their share from the length of their texts, and keep it while somebody writes. So each row
- * can be laid out for itself, and those out of sight not at all.
+ * can be laid out for itself, and those out of sight not at all. Long lists are marked too, for their own style.
  */
 export const keepWidthsOfLongTables = $prose(() => {
-  let known = { doc: undefined as Node | undefined, tables: DecorationSet.empty };
+  let known = { doc: undefined as Node | undefined, marks: DecorationSet.empty };
   return new Plugin({
     props: {
       // The editor asks several times after each letter.
       decorations({ doc }) {
-        if (known.doc !== doc) known = { doc, tables: DecorationSet.create(doc, findLongTables(doc)) };
-        return known.tables;
+        if (known.doc !== doc) known = { doc, marks: DecorationSet.create(doc, markLongBlocks(doc)) };
+        return known.marks;
       },
     },
   });
 });
 
-function findLongTables(doc: Node): Decoration[] {
-  const found: Decoration[] = [];
-  doc.forEach((table, at) => {
-    if (table.type.name !== 'table' || table.childCount < LONG) return;
-    const style = `--columns: ${columnsOf(table)}`;
-    found.push(Decoration.node(at, at + table.nodeSize, { class: 'long-table', style }));
+function markLongBlocks(doc: Node): Decoration[] {
+  const marks: Decoration[] = [];
+  doc.forEach((block, at) => {
+    if (block.childCount < LONG) return;
+    const mark = (attributes: DecorationAttrs) =>
+      marks.push(Decoration.node(at, at + block.nodeSize, attributes));
+    if (block.type.name === 'table') mark({ class: 'long-table', style: `--columns: ${columnsOf(block)}` });
+    else if (/_list$/.test(block.type.name)) mark({ class: 'long-list' });
   });
-  return found;
+  return marks;
 }
 
 /** As the tracks of a grid. */

@@ -1,6 +1,10 @@
 // @vitest-environment happy-dom
 import { undoCommand } from '@milkdown/kit/plugin/history';
-import { splitListItemCommand, toggleStrongCommand } from '@milkdown/kit/preset/commonmark';
+import {
+  selectTextNearPosCommand,
+  splitListItemCommand,
+  toggleStrongCommand,
+} from '@milkdown/kit/preset/commonmark';
 import { insertTableCommand } from '@milkdown/kit/preset/gfm';
 import { act } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -136,6 +140,22 @@ test('a change in a long table leaves its other rows as the file has them', asyn
   }
   expect(heard.at(-1)).toContain(rows);
 });
+
+test.each<[string, (number: number) => string, string]>([
+  ['have the same sign', () => '- __fog__\n  - sea', '-'],
+  ['have the same number', () => '1. __fog__\n   - sea', '1.'],
+  ['are counted', (number) => `${number}. __fog__\n${number < 10 ? '' : ' '}   - sea`, '6.'],
+])(
+  'a new point in a long list leaves the others as the file has them where they %s',
+  async (_, point, fresh) => {
+    const points = Array.from({ length: 31 }, (_, index) => point(index + 1));
+    const { editor, heard } = await open(`${points.slice(0, 30).join('\n')}\n\nEnd\n`);
+    const pointSize = 16;
+    editor.run(selectTextNearPosCommand.key, { pos: 3 + 5 * pointSize });
+    editor.run(splitListItemCommand.key);
+    expect(heard).toEqual([`${points.with(5, fresh).join('\n')}\n\nEnd\n`]);
+  },
+);
 
 test('a short row of a table is filled up at its end', async () => {
   const { editor, heard } = await open('');

@@ -5,7 +5,7 @@ import { ReplaceStep } from '@milkdown/kit/prose/transform';
 
 /**
  * After every change some plugins look through the whole document for lists and tables to put in order. A letter
- * within a line leaves all of that as it was.
+ * within a line leaves all of that as it was, and so does a new line between paragraphs.
  */
 export function spareLetters(editor: Editor): void {
   editor.config((ctx) => {
@@ -23,7 +23,9 @@ function spare({ spec }: Plugin): void {
   /** The last document in which the plugin has found nothing to do. */
   let settled: Node | undefined;
   spec.appendTransaction = function (transactions, before, after) {
-    if (before.doc === settled && transactions.every(isWithinLine)) {
+    // They also see to it that a paragraph ends the document.
+    const isEndSame = before.doc.lastChild?.type === after.doc.lastChild?.type;
+    if (before.doc === settled && isEndSame && transactions.every(isWithinText)) {
       settled = after.doc;
       return null;
     }
@@ -35,14 +37,20 @@ function spare({ spec }: Plugin): void {
   };
 }
 
-function isWithinLine({ selection, steps, docs }: Transaction): boolean {
+function isWithinText({ selection, steps, docs }: Transaction): boolean {
   return (
     selection instanceof TextSelection &&
     selection.$from.sameParent(selection.$to) &&
     steps.every((step, index) => {
-      if (!(step instanceof ReplaceStep) || step.slice.openStart > 0 || step.slice.openEnd > 0) return false;
-      const from = docs[index]!.resolve(step.from);
-      return from.parent.isTextblock && from.sameParent(docs[index]!.resolve(step.to));
+      if (!(step instanceof ReplaceStep)) return false;
+      const { slice } = step;
+      const [from, to] = [docs[index]!.resolve(step.from), docs[index]!.resolve(step.to)];
+      if (!from.parent.isTextblock || !to.parent.isTextblock) return false;
+      const isWithinLine = from.sameParent(to) && slice.openStart === 0 && slice.openEnd === 0;
+      const isBetweenLines = from.depth === 1 && to.depth === 1 && slice.content.content.every(isLine);
+      return isWithinLine || isBetweenLines;
     })
   );
 }
+
+const isLine = (node: Node) => node.isTextblock || node.isInline;

@@ -1,24 +1,32 @@
 import { $remark } from '@milkdown/kit/utils';
-import type { Root } from 'mdast';
+import type { Root, RootContent } from 'mdast';
 import type { Processor } from 'unified';
 import { readInParts } from './readInParts';
 
-/** Where a block of a text stands that lies in no other. */
-export interface TopBlock {
-  type: string;
-  /** Of a list. */
-  ordered?: boolean | null;
+interface Span {
   /** With the blank space before it: in a list, that says how deep it lies. */
   start: number;
   end: number;
 }
 
+/** Where a block of a text stands that lies in no other. */
+export interface TopBlock extends Span {
+  type: string;
+  /** Of a list. */
+  ordered?: boolean | null;
+  points?: Span[];
+}
+
 export function topBlocksOf({ children }: Root): TopBlock[] {
   return children.map((node) => {
-    const { start, end } = node.position!;
-    const ordered = node.type === 'list' ? node.ordered : undefined;
-    return { type: node.type, ordered, start: start.offset! - start.column + 1, end: end.offset! };
+    const list = node.type === 'list' ? { ordered: node.ordered, points: node.children.map(spanOf) } : {};
+    return { type: node.type, ...list, ...spanOf(node) };
   });
+}
+
+function spanOf({ position }: RootContent): Span {
+  const { start, end } = position!;
+  return { start: start.offset! - start.column + 1, end: end.offset! };
 }
 
 /** Makes an editor read long texts in parts. `topBlocksIn` tells what it has found, if `text` was the last it read. */

@@ -50,8 +50,9 @@ function heightOf(type: string, data: CanvasNode['data'], width: number): number
       return (width - FILM_HOLES) * ratioOf(data.custom_width, data.custom_height) + CLAPPER;
     case 'digitalHuman':
       return (width - FILM_HOLES) * ratioOf(data.width || 720, data.height || 1280);
-    case 'aiVideo':
     case 'aiVideoUpscale':
+      return (width - FILM_HOLES) * ratioOf();
+    case 'aiVideo':
     case 'quorvelStudio':
       return (width - FILM_HOLES) * ratioOf(data.width, data.height);
     case 'audio':
