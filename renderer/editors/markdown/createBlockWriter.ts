@@ -1,6 +1,6 @@
 import { Fragment, type Node } from '@milkdown/kit/prose/model';
 import { FRONTMATTER_NODE_TYPE } from './frontmatter';
-import type { Block } from './keepUntouchedBlocks';
+import { type Block, isLong } from './keepUntouchedBlocks';
 
 /** The top blocks of a document. Each is written once, when its text is asked for, and again only when it has changed. */
 export function createBlockWriter(
@@ -13,39 +13,46 @@ export function createBlockWriter(
   const write = (doc: Node, nodes: Fragment) =>
     simplify(serialize(doc.type.create(null, nodes)).replace(/^\n+|\n+$/g, ''));
   const writeTable = createTableWriter(write);
-  const knownPoints = new WeakMap<Node, { list: Node; block: Block }>();
+  const knownPoints = new WeakMap<Node, { list: Node; order?: number; block: Block }>();
 
   function blockOf(doc: Node, nodes: Node[], content = Fragment.from(nodes)): Block {
     const [node] = nodes as [Node, ...Node[]];
-    const isLongList = nodes.length === 1 && isList(node) && node.childCount >= MANY_POINTS;
-    const points = isLongList ? node.content.content.map((item) => pointOf(doc, node, item)) : undefined;
+    const hasPoints = nodes.length === 1 && isList(node) && node.childCount > 1;
     const writeNodes = () => {
       if (node.type.name === 'table') return writeTable(doc, node);
-      return (points && joinPoints(node, points)) ?? write(doc, Fragment.from(nodes));
+      const joined = block.points && isLong(block.points) ? joinPoints(node, block.points) : undefined;
+      return joined ?? write(doc, Fragment.from(nodes));
     };
     let text: string | undefined;
-    return {
+    let points: Block[] | undefined;
+    const block: Block = {
       content,
-      points,
+      get points() {
+        if (hasPoints) points ??= node.content.content.map((_, index) => pointOf(doc, node, index));
+        return points;
+      },
       get text() {
         text ??= writeNodes();
         return text;
       },
     };
+    return block;
   }
 
   /** A list of this point alone. It is the same one if it only got another number. */
-  function pointOf(doc: Node, list: Node, item: Node): Block {
+  function pointOf(doc: Node, list: Node, index: number): Block {
+    const item = list.child(index);
+    // Its label can be an old one: not every change has the points counted anew.
+    const order = list.type.name === 'ordered_list' ? list.attrs.order + index : undefined;
     const known = knownPoints.get(item);
-    if (known?.list.sameMarkup(list)) return known.block;
-    const order = Number.parseInt(item.attrs.label, 10);
+    if (known?.list.sameMarkup(list) && known.order === order) return known.block;
     const unnumbered = item.type.create({ ...item.attrs, label: '' }, item.content);
     const block = blockOf(
       doc,
       [list.type.create({ ...list.attrs, order }, item)],
       Fragment.from(list.copy(Fragment.from(unnumbered))),
     );
-    knownPoints.set(item, { list, block });
+    knownPoints.set(item, { list, order, block });
     return block;
   }
 
@@ -108,7 +115,6 @@ function joinPoints(list: Node, points: readonly Block[]): string | undefined {
 }
 
 const FEW_ROWS = 10;
-const MANY_POINTS = 20;
 
 const isList = (block: Node) => /_list$/.test(block.type.name);
 

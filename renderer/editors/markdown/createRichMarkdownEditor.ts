@@ -5,6 +5,7 @@ import {
   remarkMarker,
   remarkPreserveEmptyLinePlugin,
   syncHeadingIdPlugin,
+  syncListOrderPlugin,
 } from '@milkdown/kit/preset/commonmark';
 import type { Node } from '@milkdown/kit/prose/model';
 import { type EditorState, Plugin } from '@milkdown/kit/prose/state';
@@ -19,6 +20,7 @@ import { flattenPastedTables } from './flattenPastedTables';
 import { frontmatterPlugins } from './frontmatter';
 import { keepUntouchedBlocks } from './keepUntouchedBlocks';
 import { addListItems } from './ListItemNodeView';
+import { labelPoints } from './labelPoints';
 import { keepWidthsOfLongTables } from './longTables';
 import { showInSections } from './showInSections';
 import { spareLetters } from './spareLetters';
@@ -110,6 +112,8 @@ export async function createRichMarkdownEditor(options: Options) {
   // With ids of its own no heading would equal the one of the same text that is read from a file: a new reading
   // would replace them all, and with them what the user could still undo.
   await editor.remove(syncHeadingIdPlugin);
+  await editor.remove(syncListOrderPlugin);
+  editor.use(labelPoints);
   // Blank space at the start of a line means nothing in Markdown: the Tab key leads on, as everywhere.
   await editor.remove(indentPlugin);
   // It would write the whole text once more than we do.

@@ -13,9 +13,14 @@ const reader = unified().use(remarkParse).use(remarkGfm).use(remarkFrontmatter);
 export interface Block {
   content: { eq(other: unknown): boolean };
   readonly text: string;
-  /** Of a long list: each is written as a list of its own. */
+  /** Of a list with several: each is written as a list of its own. */
   readonly points?: readonly Block[];
 }
+
+const MANY_POINTS = 20;
+
+/** A list that is followed point by point. */
+export const isLong = (points: readonly Block[]) => points.length >= MANY_POINTS;
 
 /**
  * An editor writes Markdown in its own manner and would rewrite a whole file at its first letter. So: `blocks`
@@ -112,10 +117,10 @@ function keepPlaces(
     const original = originals[place];
     const before = blocks[place]!;
     if (!original) return block.text;
-    if (before.points && block.points && original.points?.length === before.points.length) {
+    if (before.points && isLong(before.points) && original.points?.length === before.points.length) {
       const list = lists.get(place) ?? keepPoints(before.points, original.points, isSame);
       lists.set(place, list);
-      const text = list(block.points);
+      const text = block.points && list(block.points);
       if (text !== undefined) return text;
     }
     const { text } = block;
@@ -137,9 +142,17 @@ function keepPlaces(
  */
 function keepPoints(
   points: readonly Block[],
-  places: readonly Place[],
+  originals: readonly Place[],
   isSame: (one: string, other: string) => boolean,
 ): (later: readonly Block[]) => string | undefined {
+  // A list can stand further in, with all its lines.
+  const inset = /^ */.exec(originals[0]!.text)![0];
+  const isLineOut = new RegExp(`^(?!${inset}|$)`, 'm');
+  if (originals.some(({ text }) => isLineOut.test(text))) return () => undefined;
+  const places = originals.map((place) => ({
+    ...place,
+    text: place.text.slice(inset.length).replaceAll(`\n${inset}`, '\n'),
+  }));
   const numberOf = (text = '') => /^\d+/.exec(text)?.[0] ?? '';
   /** What it would take for another list. */
   const signOf = (text: string) => /^(?:\d+)?(.)/.exec(text)?.[1];
@@ -149,7 +162,7 @@ function keepPoints(
   const { join } = keepPlaces(
     points,
     places,
-    (one, other) => isSame(one.replace(/^\d+/, numberOf(other)), other),
+    (one, other) => isSame(one, withNumber(other, numberOf(one))),
     second.gap,
   );
 
@@ -157,21 +170,31 @@ function keepPoints(
     const { texts } = join(later);
     let number = numberOf(first.text) && Number(numberOf(later[0]!.text));
     for (let index = 1; index < texts.length; index += 2) {
-      const text = texts[index]!;
-      if (signOf(text) !== signOf(first.text)) return undefined;
+      // What the editor writes anew has its own sign. With that of the file, it could become a line across the page.
+      const ownSign = number === '' ? /^()[*+-]/ : /^(\d+)[.)]/;
+      let text = texts[index]!.replace(ownSign, `$1${signOf(first.text)}`);
+      if (signOf(text) !== signOf(first.text) || /^([*-])(?:[ \t]*\1){2,}[ \t]*(?:\n|$)/.test(text))
+        return undefined;
+      texts[index] = text;
       if (number === '') continue;
-      if (text !== places[(index - 1) / 2]?.text) texts[index] = withNumber(text, number);
-      number = Number(numberOf(texts[index])) + step;
+      if (text !== places[(index - 1) / 2]?.text) text = withNumber(text, String(number));
+      texts[index] = text;
+      number = Number(numberOf(text)) + step;
     }
-    return texts.join('');
+    const text = texts.join('');
+    return inset === '' ? text : text.replace(/(^|\n)(?=[^\n])/g, `$1${inset}`);
   };
 }
 
 /** What belongs to a point stands as far in as its first word. */
-function withNumber(text: string, number: number): string {
-  const [before] = /^\d+/.exec(text)!;
-  const further = String(number).length - before.length;
-  const moved = further > 0 ? text.replace(/\n(?=.)/g, `\n${' '.repeat(further)}`) : text;
+function withNumber(text: string, number: string): string {
+  const before = /^\d+/.exec(text)?.[0] ?? '';
+  const further = number.length - before.length;
+  let moved = text;
+  if (further > 0) moved = text.replace(/\n(?=.)/g, `\n${' '.repeat(further)}`);
+  // Further in, HTML would take the blank space for its own. A line that is not in at all goes on with the one before.
+  if (further < 0)
+    moved = text.replace(new RegExp(`\n {${-further}}(?= {${before.length + 2 + further}})`, 'g'), '\n');
   return number + moved.slice(before.length);
 }
 

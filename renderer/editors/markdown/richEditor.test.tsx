@@ -1,7 +1,9 @@
 // @vitest-environment happy-dom
 import { undoCommand } from '@milkdown/kit/plugin/history';
 import {
+  liftListItemCommand,
   selectTextNearPosCommand,
+  sinkListItemCommand,
   splitListItemCommand,
   toggleStrongCommand,
 } from '@milkdown/kit/preset/commonmark';
@@ -145,6 +147,9 @@ test.each<[string, (number: number) => string, string]>([
   ['have the same sign', () => '- __fog__\n  - sea', '-'],
   ['have the same number', () => '1. __fog__\n   - sea', '1.'],
   ['are counted', (number) => `${number}. __fog__\n${number < 10 ? '' : ' '}   - sea`, '6.'],
+  ['have a bracket', () => '1) __fog__\n   - sea', '1)'],
+  ['have another sign than those within', () => '* __fog__\n  - sea', '*'],
+  ['stand further in', () => '  - __fog__\n    - sea', '  -'],
 ])(
   'a new point in a long list leaves the others as the file has them where they %s',
   async (_, point, fresh) => {
@@ -156,6 +161,39 @@ test.each<[string, (number: number) => string, string]>([
     expect(heard).toEqual([`${points.with(5, fresh).join('\n')}\n\nEnd\n`]);
   },
 );
+
+test.each<[string, string, string, (editor: RichMarkdownEditor) => void, string]>([
+  [
+    'has no more than a few points left',
+    '- 3*4',
+    '- 1\\. sea',
+    ({ run }) => run(sinkListItemCommand.key),
+    '  - 3*4',
+  ],
+  [
+    'has open code in a point',
+    '- fog',
+    '- ```\n  sea',
+    ({ insertMarkdown }) => insertMarkdown('**a**'),
+    '- **a**\n\n  fog',
+  ],
+  [
+    'gets code behind a number that the editor would write longer',
+    '1. fog',
+    '1. sea',
+    ({ insertMarkdown }) => insertMarkdown('```\na\n```'),
+    '1. ```\n   a\n   ```\n   fog',
+  ],
+])('a list that %s keeps its other lines', async (_, point, other, change, changed) => {
+  const points = Array.from({ length: 20 }, () => point).with(15, other);
+  const { editor, heard } = await open(`${points.join('\n')}\n`);
+  const pointSize = 7;
+  editor.run(selectTextNearPosCommand.key, { pos: 3 + 12 * pointSize });
+  change(editor);
+  expect(heard).toEqual([`${points.with(12, changed).join('\n')}\n`]);
+  editor.run(undoCommand.key);
+  expect(heard.at(-1)).toBe(`${points.join('\n')}\n`);
+});
 
 test('a short row of a table is filled up at its end', async () => {
   const { editor, heard } = await open('');
@@ -188,6 +226,16 @@ test('the points of a list are numbered anew when one is added after some letter
   editor.run(splitListItemCommand.key);
   const labels = [...document.querySelectorAll('.label')].map((label) => label.textContent);
   expect(labels).toEqual(['1.', '2.', '3.']);
+});
+
+test('a numbered point that comes to lead a bullet list leaves the header as it is', async () => {
+  const header = '---\nstage: script\n---\n\n';
+  const { editor, heard } = await open(`${header}- fog\n\n  5. sea\n`);
+  for (const pos of [11, 4]) {
+    editor.run(selectTextNearPosCommand.key, { pos });
+    editor.run(liftListItemCommand.key);
+  }
+  expect(heard.at(-1)).toBe(`${header}fog\n\n1. sea\n`);
 });
 
 test('a caption is stored at its last letter', async () => {

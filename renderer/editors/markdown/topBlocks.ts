@@ -1,5 +1,5 @@
 import { $remark } from '@milkdown/kit/utils';
-import type { Root, RootContent } from 'mdast';
+import type { List, Root, RootContent } from 'mdast';
 import type { Processor } from 'unified';
 import { readInParts } from './readInParts';
 
@@ -19,8 +19,17 @@ export interface TopBlock extends Span {
 
 export function topBlocksOf({ children }: Root): TopBlock[] {
   return children.map((node) => {
-    const list = node.type === 'list' ? { ordered: node.ordered, points: node.children.map(spanOf) } : {};
+    const list = node.type === 'list' ? { ordered: node.ordered, points: pointsOf(node) } : {};
     return { type: node.type, ...list, ...spanOf(node) };
+  });
+}
+
+/** To the parser, a point that ends in open code reaches beyond the sign of the next one. */
+function pointsOf({ children }: List): Span[] {
+  const spans = children.map(spanOf);
+  return spans.map(({ start, end }, index) => {
+    const next = spans[index + 1]?.start ?? Number.POSITIVE_INFINITY;
+    return { start, end: Math.min(end, next - 1) };
   });
 }
 
