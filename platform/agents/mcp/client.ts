@@ -45,6 +45,8 @@ export class McpClient {
   #checking = false;
   /** Aborted when the connection is closed, be it open or still being made. */
   #session = new AbortController();
+  /** The ends of the connections that were let go. */
+  #leaving: Promise<unknown> = Promise.resolve();
 
   constructor(name: string, definition: McpServerDefinition) {
     this.#name = name;
@@ -63,7 +65,7 @@ export class McpClient {
 
   /** Opens the connection, in the place of an earlier one. Rejects when it is closed before it is open. */
   async connect({ timeoutMs = DEFAULT_LIMIT_MS }: TimeLimit = {}): Promise<void> {
-    const closed = this.disconnect();
+    const closed = this.#letGo();
     this.#fault = '';
     const session = new AbortController();
     this.#session = session;
@@ -83,7 +85,7 @@ export class McpClient {
       await unlessAborted(signal, this.#establish(signal));
       this.#open = true;
     } catch (error) {
-      if (this.#session === session) void this.disconnect().catch(() => {});
+      if (this.#session === session) void this.#letGo().catch(() => {});
       throw error;
     } finally {
       clearTimeout(late);
@@ -108,12 +110,20 @@ export class McpClient {
     }
   }
 
+  /** Resolves when the server's process has ended, also one that was let go before. */
   async disconnect(): Promise<void> {
+    await this.#letGo();
+    await this.#leaving;
+  }
+
+  #letGo(): Promise<void> {
     this.#session.abort(new Error(`The connection to the tool server "${this.#name}" was closed.`));
     const client = this.#client;
     this.#client = undefined;
     this.#open = false;
-    await client?.close();
+    const closed = client?.close() ?? Promise.resolve();
+    this.#leaving = Promise.allSettled([this.#leaving, closed]);
+    return closed;
   }
 
   forceReconnect(limit?: TimeLimit): Promise<void> {
