@@ -6,11 +6,11 @@ import {
 } from '@codemirror/autocomplete';
 import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands';
 import { bracketMatching, foldGutter, foldKeymap, indentOnInput } from '@codemirror/language';
-import { Compartment, EditorState } from '@codemirror/state';
+import { EditorState } from '@codemirror/state';
 import { oneDark } from '@codemirror/theme-one-dark';
 import { highlightActiveLineGutter, keymap, lineNumbers } from '@codemirror/view';
-import { useEffect, useRef } from 'react';
-import { createTextView, type TextView } from '../documents/createTextView';
+import { useMemo } from 'react';
+import { useTextView } from '../documents/useTextView';
 import { codeEditorLanguageSupport } from './codeEditorLanguageSupport';
 import './CodeEditor.css';
 
@@ -32,43 +32,25 @@ const KEYS = [
   indentWithTab,
 ];
 
+const EXTENSIONS = [
+  lineNumbers(),
+  highlightActiveLineGutter(),
+  foldGutter(),
+  history(),
+  bracketMatching(),
+  closeBrackets(),
+  autocompletion(),
+  indentOnInput(),
+  keymap.of(KEYS),
+  oneDark,
+];
+
 /** Source text with line numbers, folding and colours. */
 export default function CodeEditor({ value, onChange, filePath, readOnly = false }: CodeEditorProps) {
-  const place = useRef<HTMLDivElement>(null);
-  const editor = useRef<TextView>(undefined);
-  const settings = useRef(new Compartment()).current;
-  const latest = useRef({ value, onChange });
-  latest.current = { value, onChange };
-
-  useEffect(() => {
-    const made = createTextView({
-      parent: place.current!,
-      text: latest.current.value,
-      extensions: [
-        lineNumbers(),
-        highlightActiveLineGutter(),
-        foldGutter(),
-        history(),
-        bracketMatching(),
-        closeBrackets(),
-        autocompletion(),
-        indentOnInput(),
-        keymap.of(KEYS),
-        oneDark,
-        settings.of([]),
-      ],
-      onChange: (text) => latest.current.onChange(text),
-    });
-    editor.current = made;
-    return () => made.destroy();
-  }, [settings]);
-
-  useEffect(() => {
-    const chosen = [codeEditorLanguageSupport(filePath), EditorState.readOnly.of(readOnly)];
-    editor.current?.view.dispatch({ effects: settings.reconfigure(chosen) });
-  }, [filePath, readOnly, settings]);
-
-  useEffect(() => editor.current?.setText(value), [value]);
-
+  const settings = useMemo(
+    () => [codeEditorLanguageSupport(filePath), EditorState.readOnly.of(readOnly)],
+    [filePath, readOnly],
+  );
+  const { place } = useTextView({ text: value, onChange, extensions: EXTENSIONS, settings });
   return <div ref={place} className="code-editor" />;
 }
