@@ -1,14 +1,13 @@
 import { chmodSync, mkdirSync } from 'node:fs';
-import { homedir } from 'node:os';
 import { join } from 'node:path';
-import { makeFolder } from '../platform/files';
+import { homeFolder, makeFolder } from '../platform/files';
 import { translateMain } from './requests';
 
 let chosenProjectsDir: string | undefined;
 
 /** The user folder. HOME is read at each call, so that a test can point the program somewhere else. */
 export function getAppDir(): string {
-  return join(process.env.HOME || homedir(), '.tessaloom');
+  return join(homeFolder(), '.tessaloom');
 }
 
 /** Chats, settings and logins lie in it: nobody else on this machine may look inside. */

@@ -3,6 +3,7 @@
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, lstatSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { basename, delimiter, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findBrowser } from '../platform/desktop/browser/findBrowser.js';
@@ -10,6 +11,8 @@ import { refreshSearchPath } from '../platform/desktop/refreshSearchPath.js';
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const stamp = join(root, 'node_modules', '.cache', 'installed-lock');
+/** The programs that an earlier start has tried to install, a line each. */
+const tried = join(root, 'node_modules', '.cache', 'tried-programs');
 
 const NEEDS = [
   {
@@ -27,6 +30,7 @@ const NEEDS = [
     },
     // For a system whose package manager has none that will do, as on Ubuntu.
     fromMaker: { apt: 'https://dl.google.com/linux/direct/google-chrome-stable_current_amd64.deb' },
+    page: 'https://www.google.com/chrome/',
     // Draws films several times as fast. Some systems do not have it, and nothing depends on it.
     extras: { apt: ['chromium-headless-shell'] },
   },
@@ -41,6 +45,7 @@ const NEEDS = [
       brew: ['ffmpeg'],
       winget: ['Gyan.FFmpeg'],
     },
+    page: 'https://ffmpeg.org/download.html',
   },
   {
     name: 'a Chinese font',
@@ -99,14 +104,33 @@ function installPackages() {
   const command = existsSync(stamp) ? ['install', '--no-save'] : ['ci'];
   const result = run(npm[0], [...npm[1], ...command, '--no-audit', '--no-fund', '--loglevel=error'], {
     cwd: root,
-    stdio: 'inherit',
+    stdio: ['inherit', 'inherit', 'pipe'],
+    maxBuffer: 100 * 1024 * 1024,
     shell: npm[0] === 'npm.cmd',
     // The set-up also runs inside `npm start` of a production shell, where the build tools would be left out.
     env: { ...nodeHeaders(), ...process.env, NODE_ENV: 'development' },
   });
-  if (result.status !== 0) fail('The packages could not be installed; npm says why above.');
+  if (result.status !== 0) fail(explainInstallation(result.stderr ?? String(result.error)));
   mkdirSync(dirname(stamp), { recursive: true });
   writeFileSync(stamp, lock);
+}
+
+/** Where a package's binary is out of reach and cannot be compiled either, npm fills a page without naming the cause. */
+function explainInstallation(errors) {
+  const isCompiler = /gyp ERR|prebuild-install/.test(errors) && errors.includes('better-sqlite3');
+  if (!isCompiler) return `${errors}\nThe packages could not be installed; npm says why above.`;
+  const log = join(tmpdir(), 'tessaloom-installation.log');
+  writeFileSync(log, errors);
+  const tools = {
+    darwin: 'the command line tools of Xcode (type: xcode-select --install)',
+    win32: 'Python 3 and the "Desktop development with C++" of the Visual Studio Build Tools',
+  };
+  return [
+    'The database driver "better-sqlite3" could not be installed: its binary could not be downloaded, and there is nothing to compile it with.',
+    `Either install ${tools[process.platform] ?? 'Python 3, make and a C++ compiler (on Debian: apt-get install python3 build-essential)'},`,
+    'or set npm_config_better_sqlite3_binary_host_mirror to the address of a mirror that has the binary. Then start again.',
+    `All that npm said: ${log}`,
+  ].join('\n');
 }
 
 /** A package that has to be compiled here needs the headers of Node.js. Where they came with it, nothing is downloaded. */
@@ -125,21 +149,26 @@ function installPrograms(isNeeded) {
   const asRoot = (args) => [...(isOwn ? [] : ['sudo']), manager.command, ...args];
   const install = (packages) => asRoot([...manager.install, ...packages]);
 
-  if (isAllowed) {
-    console.log(`Installing ${namesOf(missing)} ...`);
+  // What the program can do without is tried once: a system that does not have it would hold up every start.
+  const known = existsSync(tried) ? readFileSync(tried, 'utf8').split('\n') : [];
+  const wanted = missing.filter((need) => isNeeded(need) || !known.includes(need.name));
+  if (isAllowed && wanted.length > 0) {
+    console.log(`Installing ${namesOf(wanted)} ...`);
+    writeFileSync(tried, [...new Set([...known, ...wanted.map((need) => need.name)])].join('\n'));
     const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
-    const stdio = ['ignore', 'ignore', 'inherit'];
+    const stdio = ['ignore', 'inherit', 'inherit'];
     const start = ([program, ...args], options) => run(program, args, { env, ...options });
     if (manager.refresh) start(asRoot(manager.refresh), { stdio });
     // One by one: what a system does not offer must not keep it from the rest.
-    for (const { packages, extras } of missing) {
+    for (const { packages, extras } of wanted) {
       if (packages[kind]) start(install(packages[kind]), { stdio });
       if (extras?.[kind]) start(install(extras[kind]));
     }
   }
   const left = findMissing();
   if (left.length === 0) return;
-  const lines = left.flatMap(({ packages, fromMaker }) => {
+  const lines = left.flatMap(({ packages, fromMaker, page }) => {
+    if (!kind) return page ? [page] : [];
     const names = packages[kind];
     const address = fromMaker?.[kind];
     if (address && !isOffered(names[0])) {
@@ -147,8 +176,11 @@ function installPrograms(isNeeded) {
     }
     return names ? [install(names).join(' ')] : [];
   });
-  const way =
-    lines.length > 0 ? `Please type: ${lines.join(' && ')}` : 'Please install it, then start again.';
+  const way = {
+    command: `Please type: ${lines.join(' && ')}`,
+    pages: `Please install it from ${lines.join(' and ')}, then start again.`,
+    none: 'Please install it, then start again.',
+  }[lines.length === 0 ? 'none' : kind ? 'command' : 'pages'];
   console.error(`Tessaloom needs ${namesOf(left)}. ${way}`);
   if (left.some(isNeeded)) process.exit(1);
 }

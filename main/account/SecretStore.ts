@@ -1,9 +1,9 @@
 import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto';
 import { rename, rm } from 'node:fs/promises';
-import { homedir, hostname, userInfo } from 'node:os';
+import { hostname, userInfo } from 'node:os';
 import { join } from 'node:path';
 import { type KeyStore, keyStore } from '../../platform/desktop';
-import { readTextIfThere, withKeyedLock, writeFileAtomic } from '../../platform/files';
+import { homeFolder, readTextIfThere, withKeyedLock, writeFileAtomic } from '../../platform/files';
 import { rememberSecret } from '../../platform/secrets';
 import { getAppDir } from '../folders';
 import { tellOfDamagedFile } from '../shell';
@@ -144,7 +144,7 @@ function decrypt(payload: string): string {
 
 /** Made anew each time and stored nowhere. */
 function machineKey(): Buffer {
-  const home = process.env.HOME || homedir();
+  const home = homeFolder();
   const origin = [process.platform, process.arch, home, hostname(), userInfo().username].join(':');
   return createHash('sha256').update(origin).digest();
 }

@@ -1,7 +1,7 @@
-import { homedir, tmpdir } from 'node:os';
+import { tmpdir } from 'node:os';
 import { z } from 'zod';
 import { type AgentTool, defineTool } from '../../platform/agents';
-import { pathIsDirectory, resolveInside } from '../../platform/files';
+import { expandHome, pathIsDirectory, resolveInside } from '../../platform/files';
 import { buildZeravurarusCliEnv } from '../compositions';
 import { getProjectsDir } from '../folders';
 import { findCommandRefusal } from './command/findCommandRefusal';
@@ -91,7 +91,7 @@ export function createExecTool(): AgentTool {
 
 /** The folder itself must lie there, after all links and "..". */
 function resolveWorkingFolder(cwd: string): string | undefined {
-  const path = cwd.replace(/^~(?=[/\\]|$)/, () => process.env.HOME || homedir());
+  const path = expandHome(cwd);
   return [getProjectsDir(), '/tmp', tmpdir()].map((root) => resolveInside(root, path)).find(Boolean);
 }
 

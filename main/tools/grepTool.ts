@@ -69,7 +69,13 @@ function runGrep(
     pattern,
     '.',
   ];
-  const limits = { cwd: root, timeout: LONGEST_SEARCH_MS, maxBuffer: LARGEST_OUTPUT, signal };
+  const limits = {
+    cwd: root,
+    timeout: LONGEST_SEARCH_MS,
+    maxBuffer: LARGEST_OUTPUT,
+    signal,
+    windowsHide: true,
+  };
   return new Promise((resolve, reject) => {
     execFile('grep', args, limits, (error: ExecFileException | null, stdout, stderr) => {
       const code = String(error?.code ?? 0);

@@ -1,8 +1,9 @@
 import { spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
-import { homedir, tmpdir } from 'node:os';
+import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { messageOf } from '../errors';
+import { homeFolder } from '../files';
 import {
   type App,
   type AppEvents,
@@ -136,6 +137,10 @@ export class DesktopApp implements App {
       switches: [`--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${port}, MAP ${PAGE_HOST} 127.0.0.1`],
       log: this.windows.log,
       onPopup: (address) => this.windows.openOutside(address),
+      onOwnPage: () => {
+        const isSeen = [...this.windows.windows].some((window) => window.isVisible());
+        if (!isSeen) this.events.emit('activate', undefined);
+      },
       onPageGone: (id) => this.windows.pageGone(id),
       onCrash: () => this.windows.browserGone(),
       onQuit: () => this.quit(),
@@ -266,8 +271,8 @@ function debuggingPort(environment: NodeJS.ProcessEnv): number | undefined {
 
 /** The home folder alone decides, so that a test with a home of its own never meets the user's data. */
 function dataFolder(environment: NodeJS.ProcessEnv): string {
-  if (process.platform === 'win32') return environment.APPDATA ?? join(homedir(), 'AppData', 'Roaming');
-  const home = environment.HOME ?? homedir();
+  const home = homeFolder(environment);
+  if (process.platform === 'win32') return environment.APPDATA ?? join(home, 'AppData', 'Roaming');
   return join(home, process.platform === 'darwin' ? 'Library/Application Support' : '.config');
 }
 

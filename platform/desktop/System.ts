@@ -29,7 +29,8 @@ export const system: System = {
 
   async openPath(path) {
     if (!existsSync(path)) throw new Error(`There is no file or folder "${path}"`);
-    await open(normalize(path));
+    if (process.platform === 'win32') await startExplorer(`"${normalize(path)}"`);
+    else await open(path);
   },
 
   async showInFolder(path) {
@@ -37,18 +38,19 @@ export const system: System = {
     if (process.platform === 'darwin') {
       await run('open', ['-R', path]);
     } else if (process.platform === 'win32') {
-      // The file manager reads its command line in its own way, knows no "/" in paths, and always reports a failure.
-      const explorer = spawn('explorer.exe', [`/select,"${normalize(path)}"`], {
-        windowsVerbatimArguments: true,
-        stdio: 'ignore',
-      });
-      await once(explorer, 'spawn');
-      explorer.unref();
+      await startExplorer(`/select,"${normalize(path)}"`);
     } else {
       await showWithFileManager(path).catch(() => open(statSync(path).isDirectory() ? path : dirname(path)));
     }
   },
 };
+
+/** The file manager of Windows reads its command line in its own way, knows no "/" in paths, and always reports a failure. */
+async function startExplorer(commandLine: string): Promise<void> {
+  const explorer = spawn('explorer.exe', [commandLine], { windowsVerbatimArguments: true, stdio: 'ignore' });
+  await once(explorer, 'spawn');
+  explorer.unref();
+}
 
 /** Starts the system's program for an address or path, without a shell in between. */
 async function open(target: string): Promise<void> {

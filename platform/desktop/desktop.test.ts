@@ -293,6 +293,27 @@ test('a page has the time to say what it must before it goes, and it comes back 
   expect(events).toEqual(['hide', 'show']);
 });
 
+test('an empty page that the browser opens itself asks for the studio while no window is seen, and goes', async () => {
+  const activate = vi.fn();
+  const forget = app.on('activate', activate);
+  const connection = await app.browser!.connection();
+  const openEmpty = () =>
+    connection.send('Target.createTarget', { url: 'chrome://version/', newWindow: true });
+  const isOpen = async (id: string) => {
+    const { targetInfos } = await connection.send('Target.getTargets');
+    return targetInfos.some(({ targetId }) => targetId === id);
+  };
+  const beside = await openEmpty();
+  await vi.waitUntil(async () => !(await isOpen(beside.targetId)), PATIENCE);
+  expect(activate).not.toHaveBeenCalled();
+  await window.hide();
+  const { targetId } = await openEmpty();
+  await vi.waitUntil(async () => !(await isOpen(targetId)), PATIENCE);
+  expect(activate).toHaveBeenCalledOnce();
+  forget();
+  await window.show();
+});
+
 test('a page of another local server is shown without a bridge, and stays on that server', async () => {
   const server = createServer((_, answer) =>
     answer.setHeader('Content-Type', 'text/html').end('<title>Preview</title>'),

@@ -1,12 +1,13 @@
 import { mkdirSync, mkdtempSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { readdir, readFile, rename, utimes, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { homedir, tmpdir } from 'node:os';
 import { join, win32 } from 'node:path';
 import { expect, test } from 'vitest';
 import {
   copyFileAtomic,
   getDirectorySize,
   getDirectorySizeExcluding,
+  homeFolder,
   makeFolder,
   removeLeftovers,
   renameWhenFree,
@@ -16,6 +17,11 @@ import {
 } from '.';
 
 const folder = mkdtempSync(join(tmpdir(), 'files-'));
+
+test('HOME names the home folder, but on Windows, where other shells have their own idea of it', () => {
+  expect(homeFolder({ HOME: '/home/mei' }, 'linux')).toBe('/home/mei');
+  expect(homeFolder({ HOME: '/msys/home/mei' }, 'win32')).toBe(homedir());
+});
 
 test('a failed write keeps the old file and leaves no temporary one', async () => {
   const file = join(folder, 'kept', 'a.txt');

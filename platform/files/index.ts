@@ -12,6 +12,7 @@ export {
   pathIsDirectory,
   sumOf,
 } from './folderSize';
+export { expandHome, homeFolder } from './homeFolder';
 export { makeFolder } from './makeFolder';
 export { readTextIfThere } from './readTextIfThere';
 export { removeLeftovers } from './removeLeftovers';

@@ -6,6 +6,8 @@ import type { WorkerJob } from './WorkerJob';
 import { withinLimits } from './withinLimits';
 
 const KEPT_WORDS = 500;
+/** Windows would open one for a moment. Node.js passes this on, though its types do not say so. */
+const NO_CONSOLE = { windowsHide: true };
 
 /**
  * The same as `runWorker` in a process of its own, for native libraries: some end the whole process when they do not
@@ -21,6 +23,7 @@ export async function runProcess<Result>(
   const child = fork(file, {
     execArgv: [],
     serialization: 'advanced',
+    ...NO_CONSOLE,
     stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
   });
   const kill = () => void child.kill('SIGKILL');

@@ -1,9 +1,8 @@
 import { existsSync } from 'node:fs';
 import { realpath } from 'node:fs/promises';
-import { homedir } from 'node:os';
 import { extname, join, resolve } from 'node:path';
 import type { JianyingApp, JianyingCacheRoot } from '../../../common/sounds';
-import { isPathInside } from '../../../platform/files';
+import { homeFolder, isPathInside } from '../../../platform/files';
 
 /** Where the folders of the editing programs are looked for, in place of this machine's. */
 export interface JianyingPathEnv {
@@ -23,7 +22,7 @@ export function isJianyingAudioFile(name: string): boolean {
 
 /** The folders that exist on this machine. */
 export function detectJianyingCacheRoots({
-  homeDir = process.env.HOME || homedir(),
+  homeDir = homeFolder(),
   localAppData = process.env.LOCALAPPDATA,
 }: JianyingPathEnv = {}): JianyingCacheRoot[] {
   const places = [join(homeDir, 'Movies'), ...(localAppData ? [localAppData] : [])];

@@ -24,6 +24,8 @@ export interface BrowserOptions {
   log(message: string): void;
   /** A page tried to open another window at this address. */
   onPopup(address: string): void;
+  /** The browser opened a page of its own, which is closed again: on a Mac that is a click on the program's icon. */
+  onOwnPage(): void;
   onPageGone(id: string): void;
   /** The browser ended without being asked, and every page with it. */
   onCrash(): void;
@@ -61,6 +63,8 @@ const SWITCHES = [
   '--autoplay-policy=no-user-gesture-required',
   // A window behind another one goes on drawing progress and previews.
   '--disable-backgrounding-occluded-windows',
+  // Without it, an administrator's start on Windows hands over to one without those rights, which knows no pipe.
+  '--do-not-de-elevate',
 ];
 
 /** The profile's lock is held by a browser that still shuts down. */
@@ -294,6 +298,7 @@ export class BrowserProcess {
       await session.send('Runtime.runIfWaitingForDebugger').catch(() => {});
       return;
     }
+    if (!opener && !expected && isBrowsersOwn(address)) this.options.onOwnPage();
     // A popup. It has to run before it is closed, or the page that opened it freezes; its first request
     // tells where it was going and is never sent.
     const wanted = new Promise<string>((resolve) => {
@@ -307,6 +312,11 @@ export class BrowserProcess {
     await this.closePage(page);
     if (target) this.options.onPopup(target);
   }
+}
+
+/** It may not know yet which of its pages it will show. */
+function isBrowsersOwn(address: string): boolean {
+  return ['', 'about:blank'].includes(address) || address.startsWith('chrome:');
 }
 
 /** In a plain "C" locale the browser cannot read Chinese paths, and one in its own profile's path makes it crash. */

@@ -278,10 +278,12 @@ export function runInPage(codec: Codec, connection: PageConnection): DesktopPage
     const isField = target.isContentEditable || target.matches?.('input, textarea');
     if (!isField && getSelection()?.isCollapsed !== false) event.preventDefault();
   });
-  // Bookmark, open, print, save and view the page's source.
+  // Bookmark, open, print, save and view the page's source; on a Mac also open windows, tabs and the browser's settings.
+  const isMac = connection.platform === 'darwin';
+  const browserKeys = isMac ? 'dopsunt,' : 'dopsu';
   addEventListener('keydown', (event) => {
-    const isCommand = connection.platform === 'darwin' ? event.metaKey : event.ctrlKey;
-    if (isCommand && !event.altKey && 'dopsu'.includes(event.key.toLowerCase())) event.preventDefault();
+    const isCommand = isMac ? event.metaKey : event.ctrlKey;
+    if (isCommand && !event.altKey && browserKeys.includes(event.key.toLowerCase())) event.preventDefault();
   });
 
   // ---------------------------------------------------------------- files

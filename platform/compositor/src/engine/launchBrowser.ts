@@ -43,6 +43,8 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
       '--disable-lcd-text',
       '--mute-audio',
       '--disk-cache-size=1',
+      // Started by an administrator on Windows, it would end and start anew without those rights, and without the pipe.
+      '--do-not-de-elevate',
       // Root in a container has no sandbox to start. Everybody else keeps it.
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
       ...(options.arguments ?? []),

@@ -1,0 +1,14 @@
+import { homedir } from 'node:os';
+
+/**
+ * The user's home folder. HOME decides, which is how a test gets one of its own; not on Windows, where some shells set
+ * it to a folder of theirs, and everything that lies in the real one would seem gone.
+ */
+export function homeFolder(environment = process.env, platform = process.platform): string {
+  return (platform !== 'win32' && environment.HOME) || homedir();
+}
+
+/** A path as users write it: "~/models". */
+export function expandHome(path: string): string {
+  return path.replace(/^~(?=[/\\]|$)/, () => homeFolder());
+}
