@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os';
 import { fileURLToPath } from 'node:url';
 import { defineConfig } from 'vitest/config';
 import { markdownAsText } from './scripts/markdownAsText';
@@ -26,6 +27,7 @@ export default defineConfig({
           name: 'unit',
           include: ['{bridge,common,locales,main,platform,renderer,scripts,tests}/**/*.test.{ts,tsx}'],
           exclude: ['tests/e2e/**', '**/node_modules/**', '**/dist/**'],
+          globalSetup: 'platform/compositor/test/buildOnce.ts',
           testTimeout: 20_000,
           hookTimeout: 60_000,
           expect,
@@ -39,10 +41,11 @@ export default defineConfig({
           include: ['tests/e2e/**/*.test.ts'],
           testTimeout: 90_000,
           hookTimeout: 90_000,
-          expect,
-          fileParallelism: false,
+          expect: { poll: { timeout: 30_000 } },
+          // Each file has studios, home folders and services of its own. More at once make a user's clicks late.
+          maxWorkers: Math.max(1, Math.min(3, Math.floor(availableParallelism() / 2))),
           retry,
-          // Alone on the machine: a busy one makes a user's clicks late, and two programs may want one port.
+          // After the unit tests, which want the whole machine.
           sequence: { groupOrder: 1 },
         },
       },

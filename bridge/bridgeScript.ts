@@ -1,4 +1,5 @@
-import { type BridgeTransport, createAppBridge } from './appBridge';
+import { createAppBridge } from './appBridge';
+import type { BridgeTransport } from './members';
 
 /** Handed in by the shell, which runs this script before the page's own. */
 declare const desktop: BridgeTransport;

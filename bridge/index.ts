@@ -1,10 +1,16 @@
-export { type AppBridge, type BridgeTransport, createAppBridge } from './appBridge';
+export { type AppBridge, createAppBridge } from './appBridge';
 export { IPC_CHANNELS } from './channels';
 export * from './envelope';
 export type { AiMusicFillEvent, CanvasNodePatch, EventPayload, Events, FileWatcherScope } from './events';
 export type * from './events/canvases';
+export type { BridgeTransport } from './members';
 export type { AnswerOf, AskOf, ChatHistoryUpload, Requests, StageDocumentEntry } from './requests';
 export type * from './requests/canvases';
 export type * from './requests/canvasShares';
+export type { ChannelsCollectResult } from './requests/collectors';
+export type * from './requests/connectors';
+export type { DependencyStatus } from './requests/dependencies';
 export type * from './requests/memory';
+export type * from './requests/resolveMcp';
 export type * from './requests/storage';
+export type * from './requests/toolServers';

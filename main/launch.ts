@@ -19,11 +19,15 @@ app.identify({
   icon: join(app.folder('resources'), 'assets/tl-icon.png'),
 });
 
+/** The services outside are played on this machine, which they are without certificates. */
+const isPlayed = !app.isPackaged && Boolean(process.env.TESSALOOM_SERVICES_FILE);
+
 try {
   if (await app.lockInstance()) {
     await app.start({
       folder: join(program, 'renderer'),
       bridgeScript: readFileSync(join(program, 'bridgeScript.js'), 'utf8'),
+      mediaSources: ['https:', ...(isPlayed ? ['http://127.0.0.1:*', 'http://localhost:*'] : [])],
     });
     const { startMainProcess } = await import('./start');
     await startMainProcess();

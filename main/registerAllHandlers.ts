@@ -17,10 +17,19 @@ import {
 } from './catalogs';
 import { type ChatServices, registerAgentStatusHandlers, registerChatHandlers } from './chat';
 import {
+  registerBiliDownloadHandlers,
+  registerChannelsDownloadHandlers,
+  registerDouyinDownloadHandlers,
+  registerKsDownloadHandlers,
+  registerXhsDownloadHandlers,
+} from './collectors';
+import {
   registerCatalogHandlers,
   registerDependencyHandlers,
   registerZeravuraruHandlers,
 } from './compositions';
+import { type ConnectorService, registerConnectorHandlers } from './connectors';
+import { registerInspirationHandlers } from './feeds';
 import { registerGenerationHandlers } from './generation';
 import { registerMemoryHandlers } from './maintenance';
 import { type PersonaService, registerPersonaHandlers } from './personas';
@@ -34,6 +43,7 @@ import {
   registerVisualSpecGalleryHandlers,
   registerVisualSpecHandlers,
 } from './projects';
+import { registerScheduledTaskHandlers } from './schedule';
 import { registerSeriesHandlers } from './series';
 import {
   registerModelHandlers,
@@ -51,8 +61,9 @@ import {
 import { registerSfxHandlers } from './sounds';
 import { registerGiphyHandlers, registerPexelsHandlers } from './stock';
 import { registerMediaTaskHandlers } from './tasks';
-import { registerMcpHandlers } from './toolServers';
+import { type ResolveMcpServices, registerMcpHandlers, registerResolveMcpHandlers } from './toolServers';
 import { registerUpdaterHandlers, registerVersionCheckHandler } from './updates';
+import { registerWebMediaHandlers } from './webMedia';
 
 interface HandlerServices {
   chats: ChatServices;
@@ -60,6 +71,8 @@ interface HandlerServices {
   projects: ProjectServices;
   personaService: PersonaService;
   assetServer: AssetServer;
+  resolveMcp: ResolveMcpServices;
+  connectors: ConnectorService;
 }
 
 /** Everything that windows may ask, family by family. */
@@ -69,11 +82,14 @@ export function registerAllHandlers({
   projects,
   personaService,
   assetServer,
+  resolveMcp,
+  connectors,
 }: HandlerServices): void {
   registerProjectHandlers(projects);
   registerSettingsHandlers(refreshObserverModel);
   registerFileHandlers({ getAssetServerUrl: () => assetServer.getBaseUrl() });
   registerAssetHandlers();
+  registerWebMediaHandlers();
   registerUpdaterHandlers();
   registerZeravuraruHandlers();
   registerCatalogHandlers();
@@ -95,8 +111,12 @@ export function registerAllHandlers({
   registerWorkflowHandlers(workflowRuns);
   registerCapabilityHandlers();
   registerMcpHandlers();
+  registerResolveMcpHandlers(resolveMcp);
+  registerConnectorHandlers(connectors);
   registerPipelineHandlers();
   registerPromptHandlers();
+  registerInspirationHandlers();
+  registerScheduledTaskHandlers();
   registerOssHandlers();
   registerVersionCheckHandler();
 
@@ -115,4 +135,9 @@ export function registerAllHandlers({
   registerFilePickerHandlers();
   registerKeyframeHandlers({ toUrl: (path) => assetServer.toUrl(path) });
   registerAsrHandlers();
+  registerXhsDownloadHandlers();
+  registerDouyinDownloadHandlers();
+  registerChannelsDownloadHandlers();
+  registerKsDownloadHandlers();
+  registerBiliDownloadHandlers();
 }

@@ -1,9 +1,12 @@
 import { join } from 'node:path';
 import { IPC_CHANNELS } from '../bridge';
+import { CONNECTOR_PLATFORMS } from '../common/settings';
 import { app, type QuitEvent, updater } from '../platform/desktop';
 import { leaveEndingThreads } from '../platform/workers';
 import { supabaseAuthService } from './account';
+import { refreshAgentLlmConfig } from './agents';
 import { agentStatusTracker, chatSessionReadWorkerClient } from './chat';
+import { stopCollectors } from './collectors';
 import {
   closeProjectStudios,
   deleteRenderWorkDirs,
@@ -11,6 +14,8 @@ import {
   startCompositions,
   workspaceFiles,
 } from './compositions';
+import { ConnectorService } from './connectors';
+import { inspirationSummaryHandler } from './feeds';
 import { getAppDir, getProjectsDir } from './folders';
 import { registerGenerationTasks } from './generation';
 import { seedWorkspaceInstructionFiles } from './instructions';
@@ -28,6 +33,7 @@ import {
 import { registerAllHandlers } from './registerAllHandlers';
 import { ignoreServiceOverrides, serviceConfig } from './remote';
 import { sendToAllWindows, setMainLanguage } from './requests';
+import { prepareSchedule } from './schedule';
 import {
   ensureBrowserControlEntry,
   getSettings,
@@ -54,8 +60,9 @@ import {
 import { registerSfxAudioProtocols, startSounds } from './sounds';
 import { startConversation } from './startConversation';
 import { taskQueueService } from './tasks';
-import { mcpServerManager } from './toolServers';
+import { createResolveMcpServices, mcpServerManager, startBrowserControl } from './toolServers';
 import { updaterService } from './updates';
+import { followAccountStorage, registerWebMediaProtocol } from './webMedia';
 
 // The order in which everything comes to life, and goes down again.
 
@@ -89,6 +96,8 @@ export async function startMainProcess(): Promise<void> {
   if (app.isQuitting) return;
   // A browser that crashes under its first window gets a second try.
   await createMainWindow().catch(showMainWindow);
+  if (app.isQuitting) return;
+  running.push(startBrowserControl(), stopCollectors);
   // Only now: a program started twice in a row is still on its way to its window.
   app.on('second-instance', () => void showMainWindow());
   app.on('activate', () => void createMainWindow());
@@ -104,6 +113,8 @@ async function startServices(): Promise<void> {
   registerProjectFileProtocol();
   registerBundledFontProtocol();
   registerSfxAudioProtocols();
+  registerWebMediaProtocol();
+  running.push(followAccountStorage());
 
   running.push(startMemoryDatabase());
   await seedWorkspaceInstructionFiles().catch((error) =>
@@ -120,7 +131,11 @@ async function startServices(): Promise<void> {
   const { chats, writeText, workflowRuns, ends } = await startConversation();
   running.push(...ends);
   registerGenerationTasks({ writeText });
+  const startSchedule = prepareSchedule(memoryDbClient, [inspirationSummaryHandler]);
 
+  const resolveMcp = createResolveMcpServices();
+  running.push(() => resolveMcp.manager.shutdown());
+  const connectors = new ConnectorService({ database: memoryDbClient, chats });
   registerAllHandlers({
     chats,
     workflowRuns,
@@ -139,6 +154,8 @@ async function startServices(): Promise<void> {
     },
     personaService,
     assetServer,
+    resolveMcp,
+    connectors,
   });
   void restoreAccount();
 
@@ -154,7 +171,10 @@ async function startServices(): Promise<void> {
       return summarizeMcpStatus({ genericServers: mcpServers, resolveEnabled, runtimeServers });
     },
     backgroundCount: countWork,
-    connectorStatus: () => ({ connected: 0, total: 2 }),
+    connectorStatus: () => ({
+      connected: connectors.countConnected(),
+      total: CONNECTOR_PLATFORMS.length,
+    }),
   });
   const refreshCount = () => appTray?.refreshBackgroundCount();
   running.push(taskQueueService.subscribe(refreshCount), agentStatusTracker.subscribe(refreshCount));
@@ -164,6 +184,7 @@ async function startServices(): Promise<void> {
       sendToAllWindows(IPC_CHANNELS.mcp.onStatusChange, {});
     }),
   );
+  running.push(connectors.onStatusChanged(() => void appTray?.refreshTrayMenu()));
   await assetServer
     .start()
     .catch(() => assetServer.start(0)) // any port will do
@@ -174,8 +195,20 @@ async function startServices(): Promise<void> {
     console.error('[Main] Tool servers not recorded:', error),
   );
 
+  // It may take a while, and nobody waits for it.
+  resolveMcp.manager
+    .maybeAutoStart()
+    .catch((error) => console.warn('[Main] Resolve MCP auto-start skipped:', error));
+
   // Every handler and hook is there: work that the last run left behind may go on.
   running.push(await taskQueueService.init(memoryDbClient));
+  running.push(startSchedule());
+  // What people wrote meanwhile comes at once, and may order work.
+  try {
+    running.push(connectors.start());
+  } catch (error) {
+    console.error('[Main] Chat programs not connected:', error);
+  }
 }
 
 /** The built-in tool server stands in the settings like any other, so that the user can switch it off. */
@@ -188,15 +221,13 @@ async function recordBuiltInToolServers(): Promise<void> {
   });
 }
 
-/** The start never waits for the services outside, and never fails with them. */
+/** The start never waits for the services outside, and never fails with them. Every run of an agent reads its gateway anew. */
 async function restoreAccount(): Promise<void> {
+  const voices = refreshVoiceCatalogContext().catch(() => undefined);
   const restored = await supabaseAuthService.restoreSession().catch(() => null);
   if (restored?.user) setMonitoringUser(restored.user);
-  await Promise.allSettled([
-    resolveNewApiCredentials(),
-    modelService.fetchModels(),
-    refreshVoiceCatalogContext(),
-  ]);
+  await Promise.allSettled([voices, resolveNewApiCredentials(), modelService.fetchModels()]);
+  await refreshAgentLlmConfig();
 }
 
 /** Holds the first quit until the services have stopped, and then quits again. */

@@ -9,7 +9,10 @@ import {
   ErrorBoundary,
   fetchRooms,
   followInputDevice,
+  followMedia,
+  followSettings,
   followTheme,
+  followWebMedia,
   getHashRoutePath,
   isStandaloneWindowPath,
   keepFocus,
@@ -20,8 +23,12 @@ import { Toasts, Tooltips } from './widgets';
 void captureConsole();
 const page = document.documentElement;
 page.dataset.platform = readPlatform();
-page.dataset.standaloneWindow = String(isStandaloneWindowPath(getHashRoutePath()));
+const isTool = isStandaloneWindowPath(getHashRoutePath());
+page.dataset.standaloneWindow = String(isTool);
 followTheme();
+followSettings();
+followMedia();
+followWebMedia();
 followInputDevice();
 keepFocus();
 bootstrapRenderer().catch((error) => console.error('App initialization failed:', error));
@@ -39,7 +46,7 @@ createRoot(document.getElementById('root') as HTMLElement).render(
 // Two frames: the first draws the interface, the second shows it.
 requestAnimationFrame(() => requestAnimationFrame(removeSplash));
 // The rooms behind the home page come when it stands and has nothing else to do.
-requestIdleCallback(fetchRooms, { timeout: 3000 });
+if (!isTool) requestIdleCallback(fetchRooms, { timeout: 3000 });
 
 function removeSplash(): void {
   const splash = document.getElementById('tl-splash');

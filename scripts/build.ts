@@ -3,7 +3,9 @@ import { rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { type BuildOptions, build } from 'esbuild';
 import { build as buildPage } from 'vite';
+import { buildBrowserControl } from '../platform/browser-control/build';
 import { buildCompositor } from '../platform/compositor/build';
+import { buildResolvePackage } from '../platform/resolve/build';
 import { bundleWorkers, findWorkers } from '../platform/workers/bundleWorkers';
 import { bundleScatteredPackages } from './bundleScatteredPackages';
 
@@ -38,6 +40,10 @@ await Promise.all([
   }),
   bundleWorkers(findWorkers(join(root, 'main')), { outdir: join(dist, 'workers'), sourcemap: true }),
   buildCompositor(join(dist, 'platform/compositor')),
+  buildBrowserControl(join(dist, 'mcp-servers/browser-control'), {
+    icon: join(root, 'resources/assets/tl-icon.png'),
+  }),
+  buildResolvePackage(join(dist, 'mcp-servers')),
   build({
     bundle: true,
     platform: 'browser',

@@ -15,6 +15,7 @@ import { setForegroundProject } from '../main/chat/runs/foregroundProject';
 import { initChatSchema } from '../main/memory';
 import {
   createCommitPlanArtifactTool,
+  createRepairJsonFileTool,
   createWorkspaceReadFileTool,
   createWriteCanvasJsonTool,
   TOOL_IDS,
@@ -194,7 +195,7 @@ export class OrchestratorStudio {
     return studio.agent({
       id: 'orchestrator',
       resumeSuspendedTools: true,
-      tools: { read: createWorkspaceReadFileTool(), confirm },
+      tools: { read: createWorkspaceReadFileTool(), repair: createRepairJsonFileTool(), confirm },
       subAgents: {
         researcher: planner('researcher'),
         viralWriter: planner('viralWriter'),

@@ -2,7 +2,7 @@ import type { KeyframeThumbnail, SceneSegment, VideoInfo } from '../../common/an
 import type { SpokenWord } from '../../common/subtitles';
 import type { IpcFlat, IpcResult } from '../envelope';
 
-/** What a film holds: its scenes, and what is said in it. Paths are those of files that the user chose. */
+/** What a film holds: its scenes, and what is said in it. `videoPath` is the path of a file that the user chose, or the `asset://` address of a project's film. */
 export interface AnalysisRequests {
   'keyframe:detectScenes': {
     /** `sensitivity`: the change that counts as a cut, 0 to 100 (default 20); a higher one finds fewer. */

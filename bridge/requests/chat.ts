@@ -114,9 +114,12 @@ export interface ChatRequests {
   };
 
   'chat:getHistory': { ask: { projectId: string; stageId: string }; answer: IpcResult<ChatMessage[]> };
-  /** The messages by stage; a stage without a chat is missing. `newest`: no more than the last so many of each. */
+  /**
+   * The messages by stage; a stage without a chat is missing. `newest`: no more than the last so many of each, or with
+   * `before` the last ones before this place.
+   */
   'chat:getProjectHistories': {
-    ask: { projectId: string; stageIds: string[]; newest?: number };
+    ask: { projectId: string; stageIds: string[]; newest?: number; before?: number };
     answer: IpcResult<{ histories: Record<string, ChatMessage[]> }>;
   };
   'chat:getHistorySince': {

@@ -27,8 +27,9 @@ export interface FileRequests {
        * then is merged in, and the answer holds the text that was written.
        */
       base?: string;
-      /** Copies this file instead, into the folder of `path` or one the user picks; what lies there is kept. */
+      /** Copies this file instead, into the folder of `path`. */
       sourcePath?: string;
+      /** The user picks the folder. There, as with a copy, what lies under the name is kept. */
       promptForDirectory?: boolean;
     };
     answer: IpcResult<{ path: string; content?: string }>;

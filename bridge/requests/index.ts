@@ -4,15 +4,19 @@ import type { AnalysisRequests } from './analysis';
 import type { CanvasRequests } from './canvases';
 import type { CanvasShareRequests } from './canvasShares';
 import type { ChatRequests } from './chat';
+import type { CollectorRequests } from './collectors';
 import type { CompositionRequests } from './compositions';
+import type { ConnectorRequests } from './connectors';
 import type { DependencyRequests } from './dependencies';
 import type { FileRequests } from './files';
 import type { GenerationRequests } from './generation';
 import type { HomeRequests } from './home';
+import type { InspirationRequests } from './inspiration';
 import type { MemoryRequests } from './memory';
 import type { PersonaRequests } from './personas';
 import type { ProjectRequests } from './projects';
 import type { QuorvelRequests } from './quorvel';
+import type { ResolveMcpRequests } from './resolveMcp';
 import type { ScheduledTaskRequests } from './scheduledTasks';
 import type { SeriesRequests } from './series';
 import type { ServiceRequests } from './services';
@@ -26,6 +30,7 @@ import type { TaskRequests } from './tasks';
 import type { ToolServerRequests } from './toolServers';
 import type { UpdaterRequests } from './updater';
 import type { VideoRequests } from './videos';
+import type { WebMediaRequests } from './webMedia';
 import type { WorkflowRequests } from './workflows';
 
 export type { StageDocumentEntry } from './projects';
@@ -40,15 +45,19 @@ export interface Requests
     CanvasRequests,
     CanvasShareRequests,
     ChatRequests,
+    CollectorRequests,
     CompositionRequests,
+    ConnectorRequests,
     DependencyRequests,
     FileRequests,
     GenerationRequests,
     HomeRequests,
+    InspirationRequests,
     MemoryRequests,
     PersonaRequests,
     ProjectRequests,
     QuorvelRequests,
+    ResolveMcpRequests,
     ScheduledTaskRequests,
     SeriesRequests,
     ServiceRequests,
@@ -62,6 +71,7 @@ export interface Requests
     ToolServerRequests,
     UpdaterRequests,
     VideoRequests,
+    WebMediaRequests,
     WorkflowRequests {}
 
 /** A channel whose area is not described yet takes and answers `unknown`. */

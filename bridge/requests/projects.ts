@@ -3,6 +3,7 @@ import type { StageDocument, StageDocumentStatus } from '../../common/pipeline';
 import type {
   CompositionMigrationReport,
   CompositionMigrationScopeEntry,
+  PlaceFields,
   ProjectRecord,
 } from '../../common/project';
 import type {
@@ -63,12 +64,11 @@ export interface ProjectRequests {
   'visualSpecGallery:sync': { ask: undefined; answer: IpcFlat<{ count: number }> };
 
   'pipeline:getStageDocument': {
-    ask: { projectId: string; stageId: string };
+    ask: PlaceFields & { stageId: string };
     answer: IpcResult<StageDocument | null>;
   };
   'pipeline:saveStageDocument': {
-    ask: {
-      projectId: string;
+    ask: PlaceFields & {
       stageId: string;
       content: string;
       mode?: 'append' | 'replace';
@@ -79,15 +79,15 @@ export interface ProjectRequests {
   };
   /** Of an episode: what it has written itself and what the series shares. */
   'pipeline:listStageDocuments': {
-    ask: { projectId: string; episodeId?: string };
+    ask: PlaceFields;
     answer: IpcResult<StageDocumentEntry[]>;
   };
   'pipeline:markStageStale': {
-    ask: { projectId: string; stageId: string };
+    ask: PlaceFields & { stageId: string };
     answer: IpcResult<{ stageId: string }>;
   };
   'pipeline:markDownstreamStale': {
-    ask: { projectId: string; fromStageId: string };
+    ask: PlaceFields & { fromStageId: string };
     answer: IpcResult<{ markedStale: string[] }>;
   };
   /** Always idle: workflows have taken the pipeline's place. */

@@ -6,6 +6,8 @@ export interface QuorvelRequests {
     ask: {
       /** A random UUID, by which the window can end the request. */
       clientRequestId: string;
+      /** That of the node: only its media are shown to the model. */
+      projectId?: string;
       mode: QuorvelStudioMode;
       prompt: string;
       /** In place of the models of the settings. */

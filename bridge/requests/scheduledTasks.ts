@@ -1,4 +1,3 @@
-import type { InspirationCategory, InspirationFeed } from '../../common/feeds';
 import type {
   DailyReportSummary,
   InspirationDailyReport,
@@ -41,7 +40,4 @@ export interface ScheduledTaskRequests {
   'scheduledTasks:markReportRead': { ask: { reportId: string }; answer: Done };
   'scheduledTasks:deleteReport': { ask: { reportId: string }; answer: Done };
   'scheduledTasks:getUnreadReportCount': { ask: undefined; answer: IpcResult<{ count: number }> };
-
-  'inspiration:getCategories': { ask: undefined; answer: IpcResult<InspirationCategory[]> };
-  'inspiration:getFeeds': { ask: undefined; answer: IpcResult<InspirationFeed[]> };
 }

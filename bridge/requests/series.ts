@@ -37,14 +37,15 @@ export interface SeriesRequests {
   };
   /**
    * Without a record a new character is added; when its id is taken it gets another, which the answer tells.
-   * Of a record, a key without a value empties its field and an absent key leaves it. The voice stays as it is: it has
-   * requests of its own; so does the anchor picture, unless the record brings a finished one.
+   * Of a record, a key without a value empties its field and an absent key leaves it, as an absent name or role does.
+   * The voice stays as it is: it has requests of its own; so does the anchor picture, unless the record brings a
+   * finished one.
    */
   'series:saveCharacter': {
     ask: {
       projectId: string;
       id: string;
-      name: string;
+      name?: string;
       role?: CharacterRole;
       record?: Partial<SeriesCharacter>;
     };
@@ -55,6 +56,7 @@ export interface SeriesRequests {
     ask: { projectId: string; id: string; name: string; record?: SeriesLocation };
     answer: IpcResult<SeriesLocation>;
   };
+  /** Refused with "anchorUnderWay" while the picture is being made, here and for locations. */
   'series:generateCharacterAnchor': {
     ask: AnchorPicture & { characterId: string; referenceImageDataUrls?: string[] };
     answer: IpcFlat<{ taskId: string }>;

@@ -1,3 +1,4 @@
+import type { PlaceFields } from '../../common/project';
 import type { MediaTaskItem, MediaTaskStatus } from '../../common/tasks';
 import type { IpcFailure, IpcFlat, IpcResult } from '../envelope';
 
@@ -36,5 +37,8 @@ export interface TaskRequests {
     ask: { imageUrl: string; projectId: string; model?: string; nodeId: string; episodeId?: string };
     answer: TaskStarted;
   };
-  'image:abortReversePrompt': { ask: { nodeId: string }; answer: IpcResult<{ nodeId: string }> };
+  'image:abortReversePrompt': {
+    ask: Partial<PlaceFields> & { nodeId: string };
+    answer: IpcResult<{ nodeId: string }>;
+  };
 }

@@ -6,6 +6,21 @@ export interface McpServerRuntime {
   config: McpServerConfig;
   status: 'connecting' | 'connected' | 'error';
   tools: { name: string; description: string; inputSchema?: unknown }[];
+  /** With the status "error": what the server said last. */
+  error?: string;
+}
+
+/** The program through which the studio reaches the user's browser. */
+export interface BrowserMcpStatus {
+  isRunning: boolean;
+  /** The extension in a browser has found the way to it. */
+  isBrowserLinked: boolean;
+  port: number;
+  /** How often it was started again by itself since it last ran well. */
+  restartCount: number;
+  maxRestarts: number;
+  /** Where tools are called. */
+  url: string;
 }
 
 export interface ToolServerRequests {
@@ -27,4 +42,12 @@ export interface ToolServerRequests {
     ask: { name: string };
     answer: IpcResult<{ status: McpServerRuntime['status'] | 'disconnected' }>;
   };
+  'mcp:getBrowserStatus': { ask: undefined; answer: IpcResult<BrowserMcpStatus> };
+  'mcp:getBrowserLogs': { ask: undefined; answer: IpcResult<{ logs: string[] }> };
+  /** What the browser's extension shows to be let in. */
+  'mcp:getBrowserToken': { ask: undefined; answer: IpcResult<{ token: string }> };
+  /** The folder of the unpacked extension. */
+  'mcp:getExtensionPath': { ask: undefined; answer: IpcResult<{ path: string }> };
+  /** Saves the extension where the user chooses. */
+  'mcp:downloadExtension': { ask: undefined; answer: IpcResult<{ filePath: string }> };
 }

@@ -1,3 +1,4 @@
+import type { PlaceFields } from '../../common/project';
 import type { WorkflowPlan, WorkflowRunSummary } from '../../common/workflow';
 import type { IpcFlat } from '../envelope';
 
@@ -9,8 +10,8 @@ export type WorkflowStart =
 export interface WorkflowRequests {
   /** Answered when the run has ended, or waits. */
   'workflow:create': { ask: WorkflowPlan; answer: { runId: string; status: string } };
-  /** Has the media of a project's canvas made, and the first cut from them. */
-  'workflow:startVideoProductionGenerate': { ask: { projectId: string }; answer: WorkflowStart };
+  /** Has the media of a canvas made, and the first cut from them. */
+  'workflow:startVideoProductionGenerate': { ask: PlaceFields; answer: WorkflowStart };
   /** Asked with two texts: the ids of the project and of the step. */
   'workflow:getStepOutput': {
     ask: string;

@@ -3,7 +3,6 @@ import {
   assetIdentityKey,
   assetSegmentsToRelativePath,
   assetTypeOfFile,
-  assetUrlToLocalPath,
   buildProjectAssetUrl,
   mergeAssetLists,
   projectFilePageUrl,
@@ -83,18 +82,4 @@ test('a page finds files of any name', () => {
   const name = '第 1 集 #2 100%.mp4';
   const url = `/~projectfile/p1/exports/${encodeURIComponent(name)}`;
   expect(projectFilePageUrl('p1', `/films/p1/exports/${name}`)).toBe(url);
-});
-
-test.each([
-  ['asset://p1/episodes/ep-002/videos/a%20b.mp4', 'p1/episodes/ep-002/assets/videos/a b.mp4'],
-  ['asset://p1/image/a.png', 'p1/assets/image/a.png'],
-  ['asset://p1/episodes/ep-001/x.png', 'p1/assets/episodes/ep-001/x.png'],
-  ['asset://p1/image/a%2Fb.png', 'p1/assets/images/a/b.png'],
-  ['asset://p1/../project.json', undefined],
-  ['asset://p1/image/..%2F..%2Fproject.json', undefined],
-  ['asset://../images/a.png', undefined],
-  ['asset://p1/100%.png', undefined],
-  ['https://p1/images/a.png', undefined],
-])('the file of %s', (url, path) => {
-  expect(assetUrlToLocalPath(url, 'C:\\app')).toBe(path ? `C:/app/projects/${path}` : '');
 });

@@ -1,6 +1,5 @@
 export * from './assetFiles';
 export * from './assetUrls';
-export * from './localAssetPath';
 export * from './projectAssets';
 export * from './projectFileUrls';
 export * from './thumbnailUrls';

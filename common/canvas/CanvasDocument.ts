@@ -104,7 +104,10 @@ export function parseCanvasDocument(text: string): CanvasEnvelope | undefined {
   return isCanvasDocument(value) ? value : undefined;
 }
 
-/** Every node and edge in normal form; what is no object is dropped, a value that is no canvas becomes an empty one. */
+/**
+ * A canvas that an agent has written, filled up for the checks: what they do not know stays, what is no object is
+ * dropped, a value that is no canvas becomes an empty one.
+ */
 export function normalizeCanvasDocument(value: unknown, context?: CanvasRuleContext): CanvasDocument {
   if (!isCanvasDocument(value)) return { nodes: [], edges: [] };
   return {

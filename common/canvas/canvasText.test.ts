@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { type Canvas, createCanvasEdge, readCanvas, serializeCanvasDocument } from '.';
+import { type Canvas, createCanvasEdge, readOpenCanvas, serializeCanvasDocument } from '.';
 
-const read = (nodes: unknown[], edges: unknown[] = []) => readCanvas(JSON.stringify({ nodes, edges }));
+const read = (nodes: unknown[], edges: unknown[] = []) => readOpenCanvas(JSON.stringify({ nodes, edges }));
 const textOf = ({ nodes, edges }: Canvas) => serializeCanvasDocument(nodes, edges);
 
 test.each<[string, object, object]>([
@@ -74,7 +74,7 @@ test.each<[string, object, object]>([
 ])('%s', (_, stored, expected) => {
   const canvas = read([{ id: 'n', ...stored }]);
   expect(canvas.nodes).toMatchObject([expected]);
-  expect(readCanvas(textOf(canvas))).toEqual(canvas);
+  expect(readOpenCanvas(textOf(canvas))).toEqual(canvas);
 });
 
 test('every node and link that can be told apart is kept', () => {
@@ -125,6 +125,6 @@ test('the widget’s own fields are not written, and only a text that is no canv
   }));
   expect(serializeCanvasDocument(open, [])).toBe(serializeCanvasDocument(nodes, []));
   expect(serializeCanvasDocument(open, [])).toContain('"zIndex": 0');
-  expect(readCanvas('{}')).toEqual({ nodes: [], edges: [] });
-  for (const text of ['{"nodes": [', '[]', '{"nodes": {}}']) expect(() => readCanvas(text)).toThrow();
+  expect(readOpenCanvas('{}')).toEqual({ nodes: [], edges: [] });
+  for (const text of ['{"nodes": [', '[]', '{"nodes": {}}']) expect(() => readOpenCanvas(text)).toThrow();
 });

@@ -17,10 +17,10 @@ export interface Canvas {
 export const EDGE_MARKER = { type: 'arrowclosed', width: 12, height: 12 } as const;
 
 /**
- * The canvas that a text holds, in normal form. Raises an error only for a text that is no canvas at all; a node,
+ * The canvas that a text holds, as a window opens it and orders are read from it. Raises an error only for a text that is no canvas at all; a node,
  * a link or a field that cannot be used as it stands is mended alone.
  */
-export function readCanvas(text: string): Canvas {
+export function readOpenCanvas(text: string): Canvas {
   const document: unknown = parseJson(text);
   const { nodes = [], edges = [] } = isPlainObject(document) ? document : {};
   if (!isPlainObject(document) || !Array.isArray(nodes) || !Array.isArray(edges)) {

@@ -15,7 +15,7 @@ const extrasOf = ({ viewport, meta }: CanvasWrite) => ({
   ...(meta !== undefined && { meta }),
 });
 
-/** Replaces nodes and edges and keeps what else the document holds. */
+/** An agent's write over its file: replaces nodes and edges and keeps what else the document holds. */
 export function mergeCanvasDocument(
   existing: CanvasEnvelope | undefined,
   write: CanvasWrite,

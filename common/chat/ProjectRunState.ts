@@ -1,3 +1,5 @@
+import type { PlaceFields } from '../project';
+
 /** What the orchestrator does for a project, as every window is told after each change. */
 export interface ProjectRunState {
   projectId: string;
@@ -17,11 +19,17 @@ export interface ProjectRunState {
 /** Which agents run now, and which ended lately, newest first. Times are ISO texts. */
 export interface AgentStatusSnapshot {
   runningCount: number;
-  runningAgents: { agentId: string; startedAt: string }[];
+  runningAgents: RunningAgent[];
   recentCompletions: AgentCompletion[];
 }
 
-export interface AgentCompletion {
+/** With its place, where it works for one. */
+export interface RunningAgent extends Partial<PlaceFields> {
+  agentId: string;
+  startedAt: string;
+}
+
+export interface AgentCompletion extends Partial<PlaceFields> {
   agentId: string;
   status: 'completed' | 'cancelled' | 'error';
   message: string;

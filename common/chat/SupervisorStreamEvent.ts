@@ -1,6 +1,7 @@
+import type { PlaceFields } from '../project';
+
 /** An agent is given work by the orchestrator, or is done with it; on "chat:supervisorStream". */
-export interface SupervisorStreamEvent {
-  projectId: string;
+export interface SupervisorStreamEvent extends PlaceFields {
   /** The chat the user wrote in. */
   stageId: string;
   runId: string;

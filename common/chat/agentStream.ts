@@ -1,5 +1,5 @@
 import { isPlainObject, truncateToolResult, tryParseJson } from '../json';
-import type { MessagePart, StoredToolCall } from './ChatMessage';
+import type { MessagePart } from './ChatMessage';
 import { toGatewayNotice } from './gatewayTrouble';
 import type { StreamChunk } from './StreamChunk';
 
@@ -34,65 +34,45 @@ export async function* readStreamChunks<Event>(
 /** Everything an agent says in its stream. */
 export async function collectStreamText(stream: ReadableStream<unknown>): Promise<string> {
   const texts: string[] = [];
-  for await (const event of readStreamChunks(stream)) mapAgentStreamEvent(event, texts, [], new Map());
+  for await (const event of readStreamChunks(stream)) {
+    const chunk = mapAgentStreamEvent(event);
+    if (chunk?.type === 'text') texts.push(chunk.content ?? '');
+  }
   return texts.join('');
 }
 
 /**
- * The chunk for one event of an agent's stream; nothing for what no chat shows. Fills the caller's lists on the way.
- * Approvals are the caller's own affair.
+ * The chunk for one event of an agent's stream, long results cut; nothing for what no chat shows. What asks or ends is
+ * the business of who reads the stream.
  */
-export function mapAgentStreamEvent(
-  event: unknown,
-  texts: string[],
-  parts: MessagePart[],
-  toolCalls: Map<string, StoredToolCall>,
-): StreamChunk | undefined {
+export function mapAgentStreamEvent(event: unknown): StreamChunk | undefined {
   if (!isAgentEvent(event)) return undefined;
+  const { type } = event;
   const payload = isPlainObject(event.payload) ? event.payload : {};
   const toolName = toOptionalString(payload.toolName) || 'unknown';
-  switch (event.type) {
+  const toolCallId = toOptionalString(payload.toolCallId)?.trim() || undefined;
+  switch (type) {
     case 'text-delta': {
-      const content = toOptionalString(payload.text) ?? '';
-      texts.push(content);
-      parts.push({ type: 'text', content });
-      return { type: 'text', content };
+      const content = toOptionalString(payload.text);
+      return content ? { type: 'text', content } : undefined;
     }
-    case 'tool-call': {
-      const content = stringifyForDisplay(payload.args);
-      const toolCallId = toOptionalString(payload.toolCallId) ?? crypto.randomUUID();
-      toolCalls.set(toolCallId, { id: toolCallId, name: toolName, input: content, status: 'running' });
-      parts.push({ type: 'tool-call', content, toolName, toolCallId, status: 'running' });
-      return { type: 'tool-call', content, toolName, toolCallId };
-    }
-    case 'tool-result': {
-      const content = truncateToolResult(stringifyForDisplay(payload.result));
-      const toolCallId = toOptionalString(payload.toolCallId)?.trim() || undefined;
-      if (toolCallId) completeCall(toolCallId, content, parts, toolCalls);
-      parts.push({ type: 'tool-result', content, toolName, toolCallId, status: 'complete' });
-      return { type: 'tool-result', content, toolName, toolCallId };
-    }
+    case 'tool-call':
+      return { type, toolName, toolCallId, content: toDisplayText(payload.args ?? {}) };
+    case 'tool-result':
+      return {
+        type,
+        toolName,
+        toolCallId,
+        content: truncateToolResult(toDisplayText(payload.result ?? {})),
+      };
     case 'error':
-      return { type: 'error', content: extractStreamErrorMessage(event) ?? UNKNOWN_ERROR };
+      return { type, content: extractStreamErrorMessage(event) ?? UNKNOWN_STREAM_ERROR };
     default:
       return toGatewayNotice(event);
   }
 }
 
-function completeCall(
-  id: string,
-  output: string,
-  parts: MessagePart[],
-  toolCalls: Map<string, StoredToolCall>,
-): void {
-  const call = toolCalls.get(id);
-  if (call) toolCalls.set(id, { ...call, status: 'complete', output });
-  parts.forEach((part, at) => {
-    if (part.type === 'tool-call' && part.toolCallId === id) parts[at] = { ...part, status: 'complete' };
-  });
-}
-
-const UNKNOWN_ERROR = 'Unknown streaming error';
+export const UNKNOWN_STREAM_ERROR = 'Unknown streaming error';
 
 /** What an "error" event says, in whichever of its fields it says it. */
 export function extractStreamErrorMessage(event: unknown): string | undefined {
@@ -107,7 +87,9 @@ export function extractStreamErrorMessage(event: unknown): string | undefined {
 
 /** A stream may break off without a reason after the work was done: a tool has reported success by then. */
 export function isBenignStreamError(error: string, parts: readonly MessagePart[]): boolean {
-  return error === UNKNOWN_ERROR && parts.some((part) => part.type === 'tool-result' && saysSuccess(part));
+  return (
+    error === UNKNOWN_STREAM_ERROR && parts.some((part) => part.type === 'tool-result' && saysSuccess(part))
+  );
 }
 
 function saysSuccess({ content }: MessagePart): boolean {
@@ -128,12 +110,11 @@ function toOptionalString(value: unknown): string | undefined {
   return value === undefined || value === null ? undefined : String(value);
 }
 
-/** Texts as they are, everything else as indented JSON where that is possible. */
-function stringifyForDisplay(value: unknown): string {
-  if (value === undefined) return '';
+/** Texts as they are, everything else as JSON where that is possible. */
+function toDisplayText(value: unknown): string {
   if (typeof value === 'string') return value;
   try {
-    return JSON.stringify(value, null, 2) ?? String(value);
+    return JSON.stringify(value) ?? String(value);
   } catch {
     return String(value);
   }

@@ -1,6 +1,6 @@
 type Translate = (key: string, values?: Record<string, string>) => string;
 
-/** Words for the user where the model's service has failed; every other error keeps its own. */
+/** Words for the user where a service has failed, or was never set up; every other error keeps its own. */
 export function explainModelError(error: string, translate: Translate): string {
   const [, status = ''] = /gateway (?:answered HTTP |reported an error \()(\d+)/.exec(error) ?? [];
   if (status === '401') return translate('failures.keyRefused', { message: error });
@@ -8,5 +8,7 @@ export function explainModelError(error: string, translate: Translate): string {
   if (error.includes('gateway sent an unreadable answer')) return translate('failures.nonsense');
   if (error.includes('calling the model gateway'))
     return translate('failures.unreachable', { message: error });
+  if (error.includes('No model gateway is set up')) return translate('failures.gatewayNotSetUp');
+  if (error.includes('Sign in to enable cloud storage')) return translate('failures.storageSignedOut');
   return error;
 }

@@ -4,6 +4,7 @@ export type { ChatMessage, ChatSession, MessagePart, MessagePartType, StoredTool
 export * from './contextUsage';
 export * from './explainModelError';
 export * from './gatewayTrouble';
+export * from './growReply';
 export * from './mergeMessagePart';
 export * from './messageParts';
 export * from './notices';

@@ -45,18 +45,21 @@ export function isTruncatedContent(text: string): boolean {
   return text.includes('… (truncated,') && text.includes('chars total)');
 }
 
-/** A result belongs to the call before it. */
+/** A result belongs to the call of its id, or without one to the call before it. */
 function markToolCalls(parts: readonly MessagePart[]): MessagePart[] {
+  const calls = new Map<string, MessagePart>();
   let openCall: MessagePart | undefined;
   return parts.map((part) => {
+    const { toolCallId: id = '' } = part;
     if (part.type === 'tool-call') {
       openCall = { ...part, status: part.status ?? 'running' };
+      if (id) calls.set(id, openCall);
       return openCall;
     }
-    if (part.type === 'tool-result' && openCall) {
-      openCall.status = 'complete';
-      openCall = undefined;
-    }
+    if (part.type !== 'tool-result') return part;
+    const call = calls.get(id) ?? openCall;
+    if (call) call.status = 'complete';
+    if (call === openCall) openCall = undefined;
     return part;
   });
 }

@@ -1,3 +1,4 @@
+import type { ShotSummary } from '../canvas';
 import type { PlanPrimitiveId } from '../storyboard';
 
 // The three ways in which a run stops for the user.
@@ -45,6 +46,7 @@ export interface StageApprovalRequest {
   /** Of a canvas. */
   nodeCount?: number;
   edgeCount?: number;
+  shots?: ShotSummary[];
 }
 
 export interface StageApprovalAnswer {

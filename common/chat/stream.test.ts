@@ -10,7 +10,6 @@ import {
   mapAgentStreamEvent,
   mergeMessagePart,
   readStreamChunks,
-  type StoredToolCall,
   type StreamChunk,
   toMilestoneChunk,
 } from '.';
@@ -83,36 +82,23 @@ test('merging leaves the given list alone', () => {
   expect(parts).toEqual(fold(call('1')));
 });
 
-test("an agent's events fill the lists of their reader", async () => {
-  const texts: string[] = [];
-  const parts: MessagePart[] = [];
-  const calls = new Map<string, StoredToolCall>();
+test("an agent's events become chunks", async () => {
   const events = [
     { type: 'text-delta', payload: { text: 'Hi' } },
+    { type: 'text-delta', payload: { text: '' } },
     { type: 'tool-call', payload: { toolCallId: 'c', toolName: 'exec', args: { a: 1 } } },
     { type: 'tool-result', payload: { toolCallId: ' c ', toolName: 'exec', result: 'x'.repeat(40_000) } },
     { type: 'tool-call-approval', payload: {} },
     { type: 'finish' },
     'noise',
   ];
-  const chunks = events.map((event) => mapAgentStreamEvent(event, texts, parts, calls));
+  const call = { toolName: 'exec', toolCallId: 'c' };
   const cut = `${'x'.repeat(32_768)}\n\n… (truncated, 40,000 chars total)`;
-  expect(chunks.map((chunk) => chunk?.type)).toEqual([
-    'text',
-    'tool-call',
-    'tool-result',
-    undefined,
-    undefined,
-    undefined,
+  expect(events.flatMap((event) => mapAgentStreamEvent(event) ?? [])).toEqual([
+    { type: 'text', content: 'Hi' },
+    { type: 'tool-call', content: '{"a":1}', ...call },
+    { type: 'tool-result', content: cut, ...call },
   ]);
-  expect(calls.get('c')).toEqual({
-    id: 'c',
-    name: 'exec',
-    input: '{\n  "a": 1\n}',
-    status: 'complete',
-    output: cut,
-  });
-  expect(parts.map(({ status }) => status)).toEqual([undefined, 'complete', 'complete']);
   const stream = new ReadableStream({
     start(source) {
       for (const event of events) source.enqueue(event);

@@ -1,13 +1,9 @@
-/** A folder of the inspiration reader, as its feed server lists it. */
-export interface InspirationCategory {
-  id: number;
-  title: string;
-}
-
-export interface InspirationFeed {
-  id: number;
-  title: string;
-  feed_url: string;
-  site_url: string;
-  category?: InspirationCategory;
-}
+export {
+  type AdVerdict,
+  BUILTIN_AD_KEYWORDS,
+  classifyAd,
+  classifyAdWithSettings,
+  mergeAdKeywords,
+} from './classifyAd';
+export { explainFeedError, SIGNED_OUT } from './explainFeedError';
+export type * from './InspirationEntry';

@@ -13,6 +13,14 @@ export interface NodeResultFields {
   analysis?: string;
 }
 
+/** The events of the windows' canvas by which some nodes come home. */
+export type NodeEvent =
+  | 'onAiVideoPatched'
+  | 'onAiSfxPatched'
+  | 'onAiVoiceClonePatched'
+  | 'onAiMultiDialoguePatched'
+  | 'onAiAudioPatched';
+
 interface GenerationKind {
   /** How a task without a label of its own is listed. */
   label: string;
@@ -23,11 +31,10 @@ interface GenerationKind {
     types: readonly string[];
     /** The fields that the result of a completed task fills; nothing when it has made nothing. */
     fieldsOf(result: Record<string, unknown>): NodeResultFields | undefined;
+    /** How windows hear of the result; without one, by the list of the queue. */
+    event?: NodeEvent;
   };
-  /**
-   * A remote service works on it in its own time: after time ran out the job can be asked for again, and windows
-   * hear of the node by an event of its own.
-   */
+  /** A remote service works on it in its own time: after time ran out the job can be asked for again. */
   isRemoteJob?: true;
 }
 
@@ -60,25 +67,25 @@ export const GENERATION_KINDS = {
   'generate-ai-music': {
     label: 'AI Music',
     busyText: '该节点已有进行中的 AI 音乐任务',
-    node: { types: ['aiMusic'], fieldsOf: soundOf },
+    node: { types: ['aiMusic'], fieldsOf: soundOf, event: 'onAiAudioPatched' },
     isRemoteJob: true,
   },
   'generate-sfx': {
     label: 'Sound Effect',
     busyText: '该节点已有进行中的音效任务',
-    node: { types: ['aiSfx'], fieldsOf: soundOf },
+    node: { types: ['aiSfx'], fieldsOf: soundOf, event: 'onAiSfxPatched' },
     isRemoteJob: true,
   },
   'generate-voice-clone': {
     label: '声音克隆',
     busyText: '该节点已有进行中的声音克隆任务',
-    node: { types: ['aiVoiceClone'], fieldsOf: soundOf },
+    node: { types: ['aiVoiceClone'], fieldsOf: soundOf, event: 'onAiVoiceClonePatched' },
     isRemoteJob: true,
   },
   'generate-multi-dialogue': {
     label: '多角色对话',
     busyText: '该节点已有进行中的多角色对话任务',
-    node: { types: ['aiMultiDialogue'], fieldsOf: soundOf },
+    node: { types: ['aiMultiDialogue'], fieldsOf: soundOf, event: 'onAiMultiDialoguePatched' },
     isRemoteJob: true,
   },
   'generate-video': {
@@ -87,6 +94,7 @@ export const GENERATION_KINDS = {
     node: {
       types: ['aiVideo', 'digitalHuman', 'aiVideoUpscale', 'ltxDirector', 'quorvelStudio'],
       fieldsOf: fileIn('resultVideoUrl'),
+      event: 'onAiVideoPatched',
     },
     isRemoteJob: true,
   },
@@ -102,6 +110,9 @@ export const MEDIA_TASK_TYPES = Object.keys(GENERATION_KINDS) as MediaTaskType[]
 export function generationKindOf(type: string): GenerationKind | undefined {
   return Object.hasOwn(GENERATION_KINDS, type) ? GENERATION_KINDS[type as MediaTaskType] : undefined;
 }
+
+/** Every event by which a node comes home. */
+export const NODE_EVENTS = MEDIA_TASK_TYPES.flatMap((type) => generationKindOf(type)?.node?.event ?? []);
 
 /** The types whose jobs a remote service works on in its own time. */
 export const CANVAS_PATCH_TASK_TYPES = MEDIA_TASK_TYPES.filter((type) => generationKindOf(type)?.isRemoteJob);

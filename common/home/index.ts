@@ -1,3 +1,5 @@
+import { linkIdOf, TOOL_OPENERS, TOOL_WINDOWS, type ToolWindow } from '../toolWindows';
+
 /** What a banner on the home screen may open: a page over the frame, or a tool in a window of its own. */
 export type HomeLinkTarget = { id: string; labelZh: string; labelEn: string } & (
   | { kind: 'overlay'; route: string }
@@ -11,12 +13,16 @@ const overlay = (id: string, labelZh: string, labelEn: string): HomeLinkTarget =
   kind: 'overlay',
   route: `/${id}`,
 });
-const tool = (id: string, labelZh: string, labelEn: string, toolOpenKey: string): HomeLinkTarget => ({
-  id,
-  labelZh,
-  labelEn,
-  kind: 'tool',
-  toolOpenKey,
+
+const tools = TOOL_OPENERS.map(({ route, opener }): HomeLinkTarget => {
+  const { title, link }: ToolWindow = TOOL_WINDOWS[route];
+  return {
+    id: linkIdOf(route),
+    labelZh: link?.zh ?? title.zh,
+    labelEn: link?.en ?? title.en,
+    kind: 'tool',
+    toolOpenKey: opener,
+  };
 });
 
 export const HOME_LINK_TARGETS: readonly HomeLinkTarget[] = [
@@ -24,15 +30,7 @@ export const HOME_LINK_TARGETS: readonly HomeLinkTarget[] = [
   overlay('tools-marketplace', '小工具市场', 'Tools Marketplace'),
   overlay('skills-marketplace', 'Skills 市场', 'Skills Marketplace'),
   overlay('editing-library', '素材/效果库', 'Editing Library'),
-  tool('image-splitter', '图片分割', 'Image Splitter', 'openImageSplitter'),
-  tool('prompt-gallery', 'GPT Image 2 提示词', 'Prompt Gallery', 'openPromptGallery'),
-  tool('lip-sync-video', '口播视频生成', 'Lip Sync Video', 'openLipSyncVideo'),
-  tool('motion-replicate', '动作复刻', 'Motion Replicate', 'openMotionReplicate'),
-  tool('ai-video-edit', 'AI 视频编辑', 'AI Video Edit', 'openAiVideoEdit'),
-  tool('mini-classroom', '小课堂', 'Mini Classroom', 'openMiniClassroom'),
-  tool('asr-tool', '语音转字幕', 'ASR Tool', 'openAsrTool'),
-  tool('video-vudezi', '视频拉片', 'Video Vudezi', 'openKeyframeExtractor'),
-  tool('social-collect', '社媒采集', 'Social Collect', 'openSocialCollect'),
+  ...tools,
 ];
 
 export function getHomeLinkTarget(id: string | null | undefined): HomeLinkTarget | null {

@@ -3,6 +3,7 @@ import editingStep from '../../resources/instructions/editing-step.md';
 export * from './agentDefinitions';
 export {
   composeAgentInstructions,
+  FOREIGN_TEXTS_RULE,
   SKILLS_AND_PROJECT_FILES_SECTION,
   SUBTITLE_FONT_SECTION,
 } from './sections';

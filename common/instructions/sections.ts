@@ -2,6 +2,7 @@ import canvas from '../../resources/instructions/shared/canvas.md';
 import editingAssembly from '../../resources/instructions/shared/editing-assembly.md';
 import editingFonts from '../../resources/instructions/shared/editing-fonts.md';
 import editingVolume from '../../resources/instructions/shared/editing-volume.md';
+import foreignTexts from '../../resources/instructions/shared/foreign-texts.md';
 import multiEpisode from '../../resources/instructions/shared/multi-episode.md';
 import planCommit from '../../resources/instructions/shared/plan-commit.md';
 import projectFiles from '../../resources/instructions/shared/project-files.md';
@@ -34,6 +35,9 @@ export function composeAgentInstructions(agentId: string): string {
 
 /** Stands before the skills that the user has activated in a chat, too. */
 export const SKILLS_AND_PROJECT_FILES_SECTION = partsFor(skills, 'orchestrator').join('\n\n');
+
+/** For every agent, also for one whose own instructions the user has written. */
+export const FOREIGN_TEXTS_RULE = foreignTexts.trim();
 
 /** Which fonts, sizes and entrances captions have; windows show it as well. */
 export const SUBTITLE_FONT_SECTION = partsFor(editingFonts, 'video-editor').join('\n\n');

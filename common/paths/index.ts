@@ -15,3 +15,21 @@ export function baseNameOf(path: string): string {
 export function fitForWindows(name: string): string {
   return name.replace(/[. ]+$/, '').replace(/^(con|prn|aux|nul|com\d|lpt\d)(?=\.|$)/i, '$1_');
 }
+
+/** In bytes. Systems take 255; an ending and a number come after it. */
+const LONGEST_NAME = 220;
+
+/**
+ * A text for use in the name of a file: signs that some system refuses become "_", line breaks a blank. It has at most
+ * `longest` characters and so many bytes as every system takes, with no character cut in two.
+ */
+export function toNamePart(text: string, longest = LONGEST_NAME): string {
+  const plain = text
+    .trim()
+    .replace(/\s+/g, ' ')
+    .replace(/\p{Cc}/gu, '')
+    .replace(/[\\/:*?"<>|]/g, '_');
+  const letters = [...plain].slice(0, longest);
+  while (new TextEncoder().encode(letters.join('')).length > LONGEST_NAME) letters.pop();
+  return letters.join('').trim();
+}

@@ -17,6 +17,8 @@ export interface ScheduledTask {
   nextRunAt: number | null;
   createdAt: number;
   updatedAt: number;
+  /** How many reports go with it when it is deleted. */
+  reportCount: number;
 }
 
 export interface ScheduledTaskRun {
@@ -43,8 +45,15 @@ export interface DailyReportSummary {
   createdAt: number;
 }
 
+/** An article that a report was written from. */
+export interface InspirationReportSource {
+  feedTitle: string;
+  title: string;
+  url: string;
+}
+
 export interface InspirationDailyReport extends DailyReportSummary {
   runId: string;
   contentMd: string;
-  sources: { feedTitle: string; title: string; url: string }[];
+  sources: InspirationReportSource[];
 }

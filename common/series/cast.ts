@@ -17,7 +17,10 @@ export interface SeriesCharacter {
   /** The reference portrait, an asset URL. */
   anchorImageUrl?: string;
   anchorStatus: AnchorStatus;
+  /** Written by the user or an agent; without one the prompt is built from the look of the series and the traits. */
   anchorPrompt?: string;
+  /** Tells a prompt that a user has typed from one that earlier versions have built and kept. */
+  anchorPromptSource?: 'user';
   /** Only on the narrator. */
   isSystem?: true;
   referenceAudioSource?: 'voice' | 'manual';
@@ -81,6 +84,7 @@ export function normalizeCharacter(
     anchorImageUrl: input.anchorImageUrl,
     anchorStatus: input.anchorStatus ?? 'missing',
     anchorPrompt: input.anchorPrompt,
+    anchorPromptSource: input.anchorPrompt ? input.anchorPromptSource : undefined,
     isSystem: input.id === NARRATOR_CHARACTER_ID || undefined,
     referenceAudioSource: hasAudio ? input.referenceAudioSource : undefined,
     referenceAudioUrl: hasAudio ? input.referenceAudioUrl : undefined,

@@ -1,3 +1,6 @@
+/** Asks for a plan of the whole series, not of an episode. */
+export const PLAN_SERIES_WORDS = '策划全剧';
+
 export type SeriesMode = 'single' | 'multi';
 
 export const MAX_EPISODES = 24;

@@ -1,5 +1,6 @@
 import type { UiLanguage } from '../text';
 import type { ConnectorSettings } from './ConnectorSettings';
+import type { ModelSettingKey } from './models';
 
 export type Theme = 'system' | 'dark' | 'light';
 
@@ -43,6 +44,10 @@ export interface GatewaySettings {
   sfxModel: string;
   voiceCloneModel: string;
   ttsVoices: TtsVoice[];
+  /** While the account's gateway is in use: the choices for the user's own, where they are others. */
+  ownModels?: Partial<Record<ModelSettingKey, string>>;
+  /** While the own one is in use: those for the account's. */
+  accountModels?: Partial<Record<ModelSettingKey, string>>;
 }
 
 export interface TtsVoice {

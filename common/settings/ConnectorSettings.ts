@@ -1,4 +1,8 @@
-/** The chat platforms. Their secrets lie in the key store. */
+/** The chat programs, in the order in which they are shown and started. */
+export const CONNECTOR_PLATFORMS = ['feishu', 'telegram'] as const;
+export type ConnectorPlatform = (typeof CONNECTOR_PLATFORMS)[number];
+
+/** Their secrets lie in the key store. */
 export interface ConnectorSettings {
   feishu: {
     enabled: boolean;
@@ -15,5 +19,32 @@ export interface ConnectorSettings {
     orchestratorRunFinished: boolean;
   };
   /** Who may talk to the agents, and who is told of events. */
-  allowlist: { feishu: string[]; telegram: string[] };
+  allowlist: Record<ConnectorPlatform, string[]>;
+}
+
+export const DEFAULT_CONNECTOR_SETTINGS: Readonly<ConnectorSettings> = {
+  feishu: { enabled: false, domain: 'feishu' },
+  telegram: { enabled: false },
+  push: {
+    scheduledTaskCompleted: true,
+    mediaTaskCompleted: false,
+    approvalGatePending: true,
+    orchestratorRunFinished: true,
+  },
+  allowlist: { feishu: [], telegram: [] },
+};
+
+/** A whole record of its own, whatever the settings file holds. */
+export function mergeConnectorSettings(stored?: Partial<ConnectorSettings>): ConnectorSettings {
+  const { feishu, telegram, push, allowlist } = DEFAULT_CONNECTOR_SETTINGS;
+  return {
+    ...stored,
+    feishu: { ...feishu, ...stored?.feishu },
+    telegram: { ...telegram, ...stored?.telegram },
+    push: { ...push, ...stored?.push },
+    allowlist: {
+      feishu: [...(stored?.allowlist?.feishu ?? allowlist.feishu)],
+      telegram: [...(stored?.allowlist?.telegram ?? allowlist.telegram)],
+    },
+  };
 }

@@ -1,5 +1,5 @@
 export type * from './AppSettings';
-export type { ConnectorSettings } from './ConnectorSettings';
+export * from './ConnectorSettings';
 export * from './defaults';
 export { isKeyPlaceholder, isKeyPreview, KEYCHAIN_PLACEHOLDER, previewOfKey } from './keyPlaceholder';
 export { mergeChanges } from './mergeChanges';

@@ -44,24 +44,55 @@ export function modelsOfType(entries: readonly ModelCatalogEntry[], type: ModelT
   return sortCatalogModels(entries.filter((entry) => entry.type === type));
 }
 
-/** They do one thing only: music, upscaling, lips, dialogues. The nodes that are made for it name them. */
-const SPECIALISTS = ['ace-step-1.5', 'seedvr2', 'infinitalk', 'indextts2-mc'];
+// Each of these does one thing only. The nodes and tools that are made for it name it; nothing else can use it.
+export const AI_MUSIC_MODEL_ID = 'ace-step-1.5';
+export const SEEDVR2_MODEL_ID = 'seedvr2';
+export const LIP_SYNC_MODEL = 'infinitalk';
+export const MULTI_DIALOGUE_MODEL_ID = 'indextts2-mc';
+export const LTX_DIRECTOR_MODEL_ID = 'ltx2.3-director';
+export const QUORVEL_STUDIO_MODEL_ID = 'quorvel-studio';
+export const MOTION_REPLICATE_MODEL = 'scail2';
+export const AI_VIDEO_EDIT_MODEL = 'quorvel-v2v';
 
-/** The catalog's first of a type that can do what is usually asked of the type; "" when it has none. */
-export function defaultModelOfType(entries: readonly ModelCatalogEntry[], type: ModelType): string {
-  const offered = modelsOfType(entries, type);
-  const usual = offered.find(({ id }) => !SPECIALISTS.includes(id.trim().toLowerCase()));
-  return (usual ?? offered[0])?.id ?? '';
+const SPECIALISTS: readonly string[] = [
+  AI_MUSIC_MODEL_ID,
+  SEEDVR2_MODEL_ID,
+  LIP_SYNC_MODEL,
+  MULTI_DIALOGUE_MODEL_ID,
+  LTX_DIRECTOR_MODEL_ID,
+  QUORVEL_STUDIO_MODEL_ID,
+  MOTION_REPLICATE_MODEL,
+  AI_VIDEO_EDIT_MODEL,
+];
+
+const isSpecialist = (id: string) => SPECIALISTS.includes(id.trim().toLowerCase());
+
+/** Those of a type that can do what is usually asked of the type. */
+export function usualModelsOfType(
+  entries: readonly ModelCatalogEntry[],
+  type: ModelType,
+): ModelCatalogEntry[] {
+  return modelsOfType(entries, type).filter(({ id }) => !isSpecialist(id));
 }
 
-/** The model to use for a key: the configured id, whether the catalog knows it or not, else the catalog's default. */
+/** The first of them; "" when the catalog has none. */
+export function defaultModelOfType(entries: readonly ModelCatalogEntry[], type: ModelType): string {
+  return usualModelsOfType(entries, type)[0]?.id ?? '';
+}
+
+/**
+ * The model to use for a key: the configured id, whether the catalog knows it or not, else the catalog's default. An
+ * earlier version offered the specialists here, too: such a choice counts as none.
+ */
 export function pickModelForSetting(
   key: ModelSettingKey,
   settings: Partial<GatewaySettings> | null | undefined,
   catalog: readonly ModelCatalogEntry[] | null | undefined,
 ): string {
   const chosen = settings?.[key]?.trim() || (key === 'observerModel' && settings?.chatModel?.trim());
-  return chosen || defaultModelOfType(catalog ?? [], MODEL_SETTING_TYPES[key]);
+  return chosen && !isSpecialist(chosen)
+    ? chosen
+    : defaultModelOfType(catalog ?? [], MODEL_SETTING_TYPES[key]);
 }
 
 /** A choice that the catalog no longer offers for its kind of model. */

@@ -1,4 +1,5 @@
 import { generationKindOf, type MediaTaskType } from '../generation/kinds';
+import { belongsTo, type PlaceFields } from '../project';
 
 export type TaskType = MediaTaskType | 'zeravuraru-render' | 'run-scheduled-task';
 
@@ -25,6 +26,14 @@ export interface BackgroundTask {
   /** Milliseconds since the epoch. */
   createdAt: number;
   updatedAt: number;
+}
+
+/** Whether a task works for a node. Episodes copied from one another share node ids. */
+export function isTaskOfNode(
+  { args }: Pick<BackgroundTask, 'args'>,
+  { nodeId, ...place }: PlaceFields & { nodeId: string },
+): boolean {
+  return args.nodeId === nodeId && belongsTo(place, args);
 }
 
 export function isMediaTaskType(type: string): boolean {

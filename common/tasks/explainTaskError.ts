@@ -1,3 +1,5 @@
+import type { TextValues } from '../text';
+
 /** The few texts of an error that also say how a task has ended, with the words for the user. */
 const ENDS: Readonly<Record<string, string>> = {
   'Task timed out': 'mediaTasks.ends.timedOut',
@@ -8,8 +10,20 @@ const ENDS: Readonly<Record<string, string>> = {
   'Generation failed': 'mediaTasks.ends.failed',
 };
 
-/** The error of a task in the user's language. */
-export function explainTaskError(error: string, translate: (key: string) => string): string {
+/** How the gateway's client begins what it says of a refusal, and the service's own reason. */
+const REFUSAL = /^[\w -]+ \(HTTP (\d{3})\)(?:: (.*))?$/s;
+const NO_MODEL = /^Please configure a [\w ]+ model in Settings/;
+
+/** The error of a task in the user's language. What a service has said of itself stays in its own words. */
+export function explainTaskError(
+  error: string,
+  translate: (key: string, values?: TextValues) => string,
+): string {
   const end = Object.hasOwn(ENDS, error) ? ENDS[error] : undefined;
-  return end ? translate(end) : error;
+  if (end) return translate(end);
+  if (NO_MODEL.test(error)) return translate('mediaTasks.ends.noModel');
+  const [, status, reason] = REFUSAL.exec(error) ?? [];
+  if (!status) return error;
+  const key = reason ? 'refused' : status.startsWith('5') ? 'broken' : 'refusedSilently';
+  return translate(`mediaTasks.ends.${key}`, { status, reason: reason ?? '' });
 }

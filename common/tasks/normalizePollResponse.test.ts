@@ -17,7 +17,12 @@ test.each([
   ['a task when there is nothing else', { status: 'done', url: task }, { status: 'completed', url: task }],
   ['content of an output list', { output: [{ content: [{ url: file }] }] }, { url: file }],
   ['a status of the output', { output: { task_status: 'PENDING' } }, { status: 'queued' }],
-  ['an unknown word', { status: 'cancelled' }, { status: 'cancelled' }],
+  ['an unknown word', { status: 'dreaming' }, { status: 'dreaming' }],
+  [
+    'what the service has cancelled',
+    { data: { status: 'CANCELLED', error: { message: 'no credit' } } },
+    { status: 'failed', error: { message: 'no credit' } },
+  ],
   [
     'an error beside the state',
     { status: 'fail', error: { message: 'too dark' } },
@@ -33,6 +38,16 @@ test.each([
   ['no record', ['done'], {}],
 ])('poll answer: %s', (_, answer, expected) => {
   expect(normalizePollResponse(answer)).toEqual(expected);
+});
+
+test.each([
+  [{ error: { message: 'No such model' } }, 'No such model'],
+  [{ error: 'No such model' }, 'No such model'],
+  [{ status: 'processing', data: { message: 'Not allowed' } }, 'Not allowed'],
+  [{}, undefined],
+])('a refusal that says %j', (answer, message) => {
+  const { error, status } = normalizePollResponse(answer, true);
+  expect([status, error?.message]).toEqual([message && 'failed', message]);
 });
 
 test.each([

@@ -17,6 +17,9 @@ const STATUS_WORDS: Record<string, string> = {
   done: 'completed',
   failed: 'failed',
   fail: 'failed',
+  failure: 'failed',
+  cancelled: 'failed',
+  canceled: 'failed',
   queued: 'queued',
   pending: 'queued',
   created: 'queued',
@@ -26,8 +29,11 @@ const STATUS_WORDS: Record<string, string> = {
   running: 'in_progress',
 };
 
-/** The gateway passes on what many services answer: the state lies in the answer, in its `data`, or in the `data` of that. */
-export function normalizePollResponse(answer: unknown): NormalizedPollResponse {
+/**
+ * The gateway passes on what many services answer: the state lies in the answer, in its `data`, or in the `data` of that.
+ * An answer that is a refusal, by its HTTP status, ends the job when it says why.
+ */
+export function normalizePollResponse(answer: unknown, isRefusal = false): NormalizedPollResponse {
   const layers: Fields[] = [];
   for (let layer = answer; isPlainObject(layer) && layers.length < 3; layer = layer.data) layers.push(layer);
 
@@ -38,6 +44,8 @@ export function normalizePollResponse(answer: unknown): NormalizedPollResponse {
     if (status === undefined || found === 'completed' || found === 'failed') status = found ?? status;
     error = errorOf(layer) ?? error;
   }
+  const reason = isRefusal ? layers.map(reasonOf).findLast(Boolean) : undefined;
+  if (reason) return { status: 'failed', error: { message: reason } };
   const url = pickUrl(layers.flatMap((layer) => pickUrl(urlsOf(layer)) ?? []));
   if (status !== undefined || url !== undefined) return presentFields({ status, url, error });
 
@@ -80,6 +88,11 @@ function errorOf(layer: Fields): { message: string } | undefined {
   return typeof layer.message === 'string' && typeof layer.code === 'string'
     ? { message: layer.message }
     : undefined;
+}
+
+/** Whatever a refusal says of itself. */
+function reasonOf(layer: Fields): string | undefined {
+  return errorOf(layer)?.message ?? textOf(layer.error) ?? textOf(layer.message);
 }
 
 /** Every address a layer may hold, the likeliest first. */

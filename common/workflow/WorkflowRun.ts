@@ -1,3 +1,5 @@
+import type { PlaceFields } from '../project';
+
 export type WorkflowRunStatus = 'running' | 'suspended' | 'completed' | 'failed' | 'canceled';
 
 export interface WorkflowPlanStep {
@@ -7,9 +9,11 @@ export interface WorkflowPlanStep {
   dependsOn?: string[];
 }
 
-export interface WorkflowPlan {
+/** The run that has the media of a canvas made. */
+export const GENERATE_WORKFLOW = 'video-production-generate';
+
+export interface WorkflowPlan extends PlaceFields {
   workflowId: string;
-  projectId: string;
   topic?: string;
   sourceStageId?: string;
   steps: WorkflowPlanStep[];

@@ -1,5 +1,6 @@
 export default {
   canvas: {
+    mediumOfOthers: '"{{address}}" is not part of this project. Add it to the assets of this project first',
     noProject: 'No project selected',
     noProjectDesc: 'Open a project to view the storyboard canvas.',
     noCanvasFound: 'No canvas file found',
@@ -8,13 +9,19 @@ export default {
     createBlankCanvas: 'Blank Canvas',
     parsing: 'Parsing…',
     loading: 'Loading canvas...',
+    notSaved: 'The canvas is not saved yet. Your edits are still in this window, which goes on trying.',
     unreadable: 'Canvas file could not be read',
-    unreadableDesc: 'Nothing is written over it. Once canvas.json is mended, read it again. ({{reason}})',
+    unreadableDesc:
+      'Nothing is written over it. Have the Planner Director repair it, or mend canvas.json yourself and read it again. ({{reason}})',
+    askRepair: 'Have it repaired',
+    repairWish:
+      'The canvas file canvas.json is damaged and cannot be read. Please repair it, and keep all nodes that can still be read.',
     noPanel: 'This kind of node has no properties yet ({{type}})',
     generateAssets: 'Generate Assets',
     refresh: 'Refresh',
     undo: 'Undo',
     undoRestored: 'Restored {{count}} node(s)',
+    modelWithdrawn: '“{{model}}” is no longer among the models for this, so generating may fail',
     regenerate: 'Regenerate',
     autoLayout: 'Auto Layout',
     minimap: 'Canvas minimap',

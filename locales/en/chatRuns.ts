@@ -2,13 +2,18 @@ export default {
   chatRuns: {
     beingReverted: 'Messages of this chat are being taken back. Please send yours again in a moment.',
     beingAnswered: 'This message is being answered already.',
+    toolsOnly: 'Done. The tool calls below tell what was done.',
     stepNotFinished:
       'The step "{{stage}}" failed several times, so the run has stopped. Write "continue" to try again.',
     stepLimit: 'The run became too long and stopped before its end. Write "continue" to go on.',
     replyFiltered:
       "The model's service has withheld the answer because of its content. Put it in other words.",
     replyCut: 'The answer was cut off at the model\'s greatest length. Write "continue" to go on.',
+    replyEmpty: 'The model answered nothing. Ask again, or choose another model.',
     textNotFinished: 'The model has not finished the text. Ask for a shorter one.',
+    workCut: 'What was to be written is longer than the greatest answer of the model, and is not finished.',
+    writeRefused: 'The file was not written: {{reason}}',
+    nothingWritten: 'No file was written.',
     nothingEdited: 'The editor has not changed the film. Say exactly what should be different.',
     workflowCanceled: 'The workflow was cancelled.',
     nodesNotGenerated:

@@ -47,6 +47,12 @@ export default {
     nonsense: "The service's answer makes no sense. Try again later",
     notDownloaded: 'The file cannot be downloaded at the moment, try again later ({{message}})',
     gatewayNotSetUp: 'The model gateway is not set up: sign in, or enter its address and key in the settings',
+    storageSignedOut: 'This needs cloud storage: sign in, then try again',
+    accountSignedOut:
+      'Waiting for the account that paid for this: sign in to it. To do without, cancel and generate again, which is charged again',
+    accountSilent: 'Waiting for the account service, which does not answer. This goes on by itself',
+    gatewayKeyGone:
+      'Waiting for the gateway that took this order: enter its address and key in the settings again ({{message}})',
     keyRefused:
       'The model gateway refuses the key. Sign in again, or check the key in the settings ({{message}})',
     orderUnanswered:
@@ -54,6 +60,9 @@ export default {
     orderLost: 'What was made can no longer be fetched. Generating again is charged again',
     notAMedium:
       'What arrived is no usable media file. The earlier file is untouched; a retry only downloads again',
+  },
+  webMedia: {
+    load: 'Load from {{host}}, and always allow the web hosts used here',
   },
   player: {
     play: 'Play',

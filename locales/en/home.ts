@@ -39,6 +39,8 @@ export default {
     gone: "This project's folder cannot be found: it was moved or deleted, or its disk is not connected.",
     folderMissing:
       'The projects folder {{folder}} cannot be used now. Connect its disk, or choose another folder in the settings ({{message}})',
+    canvasDamaged:
+      'The canvas file is damaged: {{reason}}. You can work on the rest as it is; on the canvas page you can have the Planner Director repair it.',
     notMigrated:
       'A file of this project is damaged: {{reason}}. You can work on the rest as it is; the agents wait until that file is mended.',
     openFailed: 'Could not open "{{name}}": {{reason}}',

@@ -1,5 +1,6 @@
 import account from './account';
 import assets from './assets';
+import browserControl from './browserControl';
 import canvas from './canvas';
 import chat from './chat';
 import chatParts from './chatParts';
@@ -38,6 +39,7 @@ export default [
   templateMarket,
   settings,
   settingsMemory,
+  browserControl,
   speech,
   home,
   createProject,

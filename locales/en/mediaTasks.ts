@@ -17,6 +17,7 @@ export default {
     deleteTask: 'Delete',
     deleteConfirm: 'Delete this task history? Generated files will not be deleted.',
     videoRunning: 'Running: {{label}}',
+    videoWaiting: 'Waiting: {{label}}',
     videoCount: 'Video: {{text}}',
     running: '{{count}} running',
     queued: '{{count}} queued',
@@ -101,10 +102,16 @@ export default {
       loadFailed: 'Failed to load vudezi report',
     },
     ends: {
-      timedOut: 'No result after an hour. It may still be made: the task list can go on waiting for it',
+      timedOut:
+        'No result after an hour, though it may still be made. “Resume” in the task list asks for this one; “Retry” orders anew and costs again',
       cancelled: 'Cancelled',
       failed: 'Generation failed',
+      noModel: 'There is no model for this. Choose one in the settings',
+      refused: 'The service refused: {{reason}} (HTTP {{status}})',
+      refusedSilently: 'The service refused, and gave no reason (HTTP {{status}})',
+      broken: 'The service has a fault. Please try again later (HTTP {{status}})',
     },
+    retryUnderWay: 'This task is being tried again already',
     retryEphemeralReferenceLost:
       'Reference images were removed after this task ended. Regenerate from the canvas node or character editor.',
   },

@@ -55,6 +55,8 @@ export default {
       episodeLimitReached: 'Maximum {{max}} episodes reached',
       addEpisodeFailed: 'Failed to add episode',
       renameEpisodeFailed: 'Failed to rename episode',
+      anchorUnderWay: 'This anchor picture is being made already',
+      episodeNotFound: 'Episode not found',
       invalidEpisodeRoute: 'Episode not found',
       projectCreateFailed: 'Failed to create project',
     },
@@ -164,6 +166,79 @@ export default {
         plot: 'Plot',
         prompt: 'Prompt',
         dialogue: 'Dialogue',
+      },
+    },
+    review: {
+      noVoice: {
+        message: 'Character {{name}} has no reference audio (voice clone)',
+        fix: 'Upload reference audio in the cast or choose a voice from the library',
+      },
+      noCharacterAnchor: {
+        message: 'Character {{name}} has no usable anchor picture',
+        fix: 'Generate or upload an anchor picture for {{name}}',
+      },
+      noTraits: {
+        message: 'Character {{name}} has no fixedTraits',
+        fix: 'Add what stays the same: looks, identity, clothes',
+      },
+      noLocationAnchor: {
+        message: 'Location {{name}} has no anchor picture for {{label}}',
+        fix: 'Generate an anchor picture for {{name}} / {{label}}',
+      },
+      noTitle: { message: '{{id}} has no title', fix: 'Give the episode a title' },
+      badStatus: {
+        message: '{{title}} has the status {{status}}',
+        fix: 'Check its script, storyboard and assets, then try again',
+      },
+      noLogline: {
+        message: '{{id}} has no logline',
+        fix: 'Add it to project.json, so that plot threads can be followed across episodes',
+      },
+      noCliffhanger: {
+        message: '{{id}} has no cliffhanger',
+        fix: 'Add one, so that people come back for the next episode',
+      },
+      noScript: {
+        message: '{{id}} has no script.md',
+        fix: 'Write the script before the storyboard and the assets',
+      },
+      noStoryboard: { message: '{{id}} has no storyboard.md', fix: 'Write the storyboard from the script' },
+      noPrompts: {
+        message: '{{id}} has no assets-prompts.md',
+        fix: 'Write the picture and video prompts of this episode',
+      },
+      littleDialogue: {
+        message:
+          '{{id}}: too little dialogue covered (lines in the script: {{lines}}, dialogue marks in the storyboard: {{marks}})',
+        fix: 'Check that the storyboard covers the main lines and reactions',
+      },
+      unknownCharacter: {
+        message: '{{id}}: the storyboard names a character that does not exist: {{ref}}',
+        fix: 'Correct its characterRef, or add the character',
+      },
+      unknownLocation: {
+        message: '{{id}}: the storyboard names a location that does not exist: {{ref}}',
+        fix: 'Correct its locationRef, or add the location',
+      },
+      noIdentityAnchor: {
+        message: '{{id}}: the prompts have no identity anchor (asset://)',
+        fix: 'Add referenceImageUrls or asset:// anchors to shots with characters or locations',
+      },
+      unseenEmotion: {
+        message: '{{id}}: the prompts name emotions without showing them',
+        fix: 'Put what can be seen in their place: eyes, face, hands',
+      },
+      unusedCharacter: {
+        message: 'Character {{name}} has an anchor picture but appears in no script',
+        fix: 'Give the character a part in the story, or remove it',
+      },
+      unusedLocation: {
+        message: 'Location {{name}} appears in no script',
+        fix: 'Use the location in an episode, or remove it',
+      },
+      unusedThread: {
+        message: 'A plot thread appears in no script: {{thread}}',
+        fix: 'Take it further or resolve it in the script of an episode',
       },
     },
   },

@@ -1,5 +1,6 @@
 export default {
   canvas: {
+    mediumOfOthers: '“{{address}}” 不在本项目中。请先把它添加到本项目的素材，再生成',
     noProject: '未选择项目',
     noProjectDesc: '打开一个项目，即可查看分镜画布。',
     noCanvasFound: '还没有画布',
@@ -8,8 +9,13 @@ export default {
     createBlankCanvas: '空白画布',
     parsing: '解析中…',
     loading: '画布加载中...',
+    notSaved: '画布还没有保存，正在自动重试。编辑内容仍在本窗口中。',
     unreadable: '无法读取画布文件',
-    unreadableDesc: '原文件不会被覆盖。修复 canvas.json 后再读取一次即可。（{{reason}}）',
+    unreadableDesc:
+      '原文件不会被覆盖。可以让导演修复，也可以自行修复 canvas.json 后再读取一次。（{{reason}}）',
+    askRepair: '让导演修复',
+    repairWish: '画布文件 canvas.json 已损坏，无法读取。请修复它，并保留所有还能读出的节点。',
+    modelWithdrawn: '这里已不提供“{{model}}”，生成可能会失败',
     noPanel: '这类节点还没有属性面板（{{type}}）',
     generateAssets: '生成素材',
     refresh: '刷新',

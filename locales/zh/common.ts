@@ -47,10 +47,17 @@ export default {
     nonsense: '服务的回答无法识别，请稍后重试',
     notDownloaded: '文件暂时无法下载，请稍后重试（{{message}}）',
     gatewayNotSetUp: '还不能使用模型网关：请登录，或在设置中填写它的地址和密钥',
+    storageSignedOut: '这一步要用到云存储：请先登录，再试一次',
+    accountSignedOut: '正在等待为此付费的账号：请登录该账号。也可以取消后重新生成，但会重新计费',
+    accountSilent: '账号服务暂时没有回应，恢复后会自动继续',
+    gatewayKeyGone: '正在等待接下这次生成的网关：请在设置中重新填写它的地址和密钥（{{message}}）',
     keyRefused: '模型网关拒绝了密钥，请重新登录，或在设置中检查密钥（{{message}}）',
     orderUnanswered: '没有收到服务的有效回应，这次生成可能已经完成并计费；再次生成会重新计费（{{message}}）',
     orderLost: '生成好的文件已经取不到了；再次生成会重新计费',
     notAMedium: '收到的文件不是可用的媒体，原来的文件没有改动；重试只会重新下载',
+  },
+  webMedia: {
+    load: '从 {{host}} 加载，并始终允许这里的网络媒体来源',
   },
   player: {
     play: '播放',

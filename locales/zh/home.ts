@@ -38,6 +38,7 @@ export default {
     episodes: '分集',
     gone: '找不到该项目的文件夹：它已被移走或删除，或所在的磁盘没有连接。',
     folderMissing: '项目目录 {{folder}} 现在无法使用。请连接它所在的磁盘，或在设置中更换目录（{{message}}）',
+    canvasDamaged: '画布文件已损坏：{{reason}}。您可以照常打开和编辑其他内容，也可以在画布页让导演修复它。',
     notMigrated:
       '项目中有文件已损坏：{{reason}}。您可以照常打开和编辑；修复该文件之前，智能体暂不处理此项目。',
     openFailed: '无法打开「{{name}}」：{{reason}}',

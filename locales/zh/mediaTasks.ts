@@ -17,6 +17,7 @@ export default {
     deleteTask: '删除',
     deleteConfirm: '确定删除这条历史记录吗？不会删除已生成的文件。',
     videoRunning: '正在运行: {{label}}',
+    videoWaiting: '等待中: {{label}}',
     videoCount: '视频: {{text}}',
     running: '{{count}} 运行中',
     queued: '{{count}} 排队中',
@@ -101,10 +102,16 @@ export default {
       loadFailed: '无法加载拉片报告',
     },
     ends: {
-      timedOut: '等了一小时仍没有结果。生成可能仍在继续，可在任务列表中接着等待',
+      timedOut:
+        '等了一小时仍没有结果，但可能仍在生成。任务列表中的“继续轮询”会取回这一次的结果；“重试”会重新下单，再次计费',
       cancelled: '已取消',
       failed: '生成失败',
+      noModel: '没有可用的模型。请在设置中选择一个',
+      refused: '服务拒绝了请求：{{reason}}（HTTP {{status}}）',
+      refusedSilently: '服务拒绝了请求，没有说明原因（HTTP {{status}}）',
+      broken: '服务出错，请稍后再试（HTTP {{status}}）',
     },
+    retryUnderWay: '这个任务正在重试',
     retryEphemeralReferenceLost: '该任务的参考图已在结束后清理，请从画布节点或角色编辑弹窗重新生成。',
   },
   vudezi: {

@@ -55,6 +55,8 @@ export default {
       episodeLimitReached: '已达到上限 {{max}} 集',
       addEpisodeFailed: '添加分集失败',
       renameEpisodeFailed: '修改分集标题失败',
+      anchorUnderWay: '这张锚点图正在生成中',
+      episodeNotFound: '分集不存在',
       invalidEpisodeRoute: '分集不存在',
       projectCreateFailed: '创建项目失败',
     },
@@ -164,6 +166,60 @@ export default {
         plot: '剧情',
         prompt: '提示词',
         dialogue: '台词',
+      },
+    },
+    review: {
+      noVoice: {
+        message: '角色 {{name}} 缺少参考音频（声音克隆）',
+        fix: '在角色库上传参考音频或从音色库选择',
+      },
+      noCharacterAnchor: { message: '角色 {{name}} 缺少可用锚点图', fix: '为 {{name}} 生成或上传锚点图' },
+      noTraits: { message: '角色 {{name}} 缺少 fixedTraits', fix: '补充外貌、身份、服装等稳定特征' },
+      noLocationAnchor: {
+        message: '场景 {{name}} 的 {{label}} 变体缺少锚点图',
+        fix: '为 {{name}} / {{label}} 生成锚点图',
+      },
+      noTitle: { message: '{{id}} 缺少标题', fix: '补充分集标题' },
+      badStatus: { message: '{{title}} 当前状态为 {{status}}', fix: '检查该集脚本、分镜或资产产出后重试' },
+      noLogline: {
+        message: '{{id}} 缺少剧情梗概（logline）',
+        fix: '在 project.json 补齐该集 logline，便于跨集长线检查',
+      },
+      noCliffhanger: { message: '{{id}} 缺少 cliffhanger 设计', fix: '补齐 cliffhanger，保证下一集追更动机' },
+      noScript: { message: '{{id}} 缺少 script.md', fix: '先完成分集脚本再继续分镜与资产生成' },
+      noStoryboard: { message: '{{id}} 缺少 storyboard.md', fix: '根据脚本补齐竖屏分镜表' },
+      noPrompts: { message: '{{id}} 缺少 assets-prompts.md', fix: '生成本集图像/视频提示词文件' },
+      littleDialogue: {
+        message: '{{id}} 台词覆盖不足（脚本台词 {{lines}} 行，分镜 dialogue 标记 {{marks}} 处）',
+        fix: '检查分镜是否覆盖主要对白与反应镜头',
+      },
+      unknownCharacter: {
+        message: '{{id}} 分镜引用了不存在的角色 {{ref}}',
+        fix: '修正 storyboard 的 characterRef，或补齐对应角色卡片',
+      },
+      unknownLocation: {
+        message: '{{id}} 分镜引用了不存在的场景 {{ref}}',
+        fix: '修正 storyboard 的 locationRef，或补齐对应场景卡片',
+      },
+      noIdentityAnchor: {
+        message: '{{id}} 提示词缺少 identity anchor（asset://）',
+        fix: '为角色/场景镜头补充 referenceImageUrls 或 asset:// 锚点',
+      },
+      unseenEmotion: {
+        message: '{{id}} 提示词包含情绪词，但缺少可视化动作/表情描写',
+        fix: '将抽象情绪词改为可见特征（眼神、表情、肢体）',
+      },
+      unusedCharacter: {
+        message: '角色 {{name}} 已建锚点但未在任何分集脚本中引用',
+        fix: '检查角色是否应参与主线，或删除冗余角色设定',
+      },
+      unusedLocation: {
+        message: '场景 {{name}} 未在任何分集脚本中引用',
+        fix: '确认场景是否需要保留，或补充分集落地镜头',
+      },
+      unusedThread: {
+        message: '长线伏笔未在分集脚本中体现：{{thread}}',
+        fix: '在对应分集 script.md 补充该伏笔推进或回收节点',
       },
     },
   },

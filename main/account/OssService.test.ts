@@ -1,7 +1,8 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { type Doubles, startDoubles } from '../../tests/doubles';
+import { clip, type Doubles, startDoubles } from '../../tests/doubles';
+import { probeMedia, writeWithFfmpeg } from '../media';
 import { request } from '../remote';
 import { OssService, supabaseAuthService } from '.';
 import { stsCredentialManager } from './StsCredentialManager';
@@ -41,6 +42,26 @@ test('a film is stored under a key of its own, and its signed address works unti
   const late = await request(address);
   vi.useRealTimers();
   expect(late.status).toBe(403);
+});
+
+test.each([
+  ['trip.mkv', 'uploadVideo', /\.mp4$/, 'video/mp4', 'h264,aac'],
+  ['trip.avi', 'uploadVideo', /\.mp4$/, 'video/mp4', 'h264,aac'],
+  ['anna.ogg', 'uploadFile', /\.mp3$/, 'audio/mpeg', 'mp3'],
+] as const)('%s is brought into a form that models can read', async (name, upload, key, type, codecs) => {
+  const file = join(doubles.home, name);
+  await writeFile(join(doubles.home, 'clip.mp4'), clip);
+  await writeWithFfmpeg(
+    ['-i', join(doubles.home, 'clip.mp4'), ...(name.endsWith('ogg') ? ['-vn'] : [])],
+    file,
+  );
+  await new OssService()[upload](file);
+  const [stored, object] = [...doubles.storage.objects].at(-1)!;
+  expect([stored, object.type]).toEqual([expect.stringMatching(key), type]);
+  const copy = join(doubles.home, `stored-${name}.bin`);
+  await writeFile(copy, object.bytes);
+  const { streams } = await probeMedia(copy);
+  expect(streams.map(({ codec_name }) => codec_name).join()).toBe(codecs);
 });
 
 test('an upload that breaks off is tried again', async () => {

@@ -6,6 +6,7 @@ import type OSS from 'ali-oss';
 import { messageOf } from '../../common/errors';
 import { lookupHost, request } from '../remote';
 import { type StsCredentialManager, stsCredentialManager } from './StsCredentialManager';
+import { withUploadable } from './withUploadable';
 
 const UPLOAD_CONTENT_TYPES: Record<string, string> = {
   '.png': 'image/png',
@@ -107,9 +108,10 @@ export class OssService {
   private async uploadFileWithCredentials(path: string, folder: string, allowed: string[]): Promise<string> {
     // First of all, since "sign in" matters more to the user than what is wrong with the file.
     await this.credentials.getCredentials();
-    const extension = extname(path).toLowerCase();
-    if (!allowed.includes(extension)) throw new Error(`Unsupported file extension: ${extension}`);
-    return this.putObject(path, `${OWN_FOLDER}/${folder}/${Date.now()}-${randomUUID()}${extension}`);
+    return withUploadable(path, allowed, (file) => {
+      const name = `${Date.now()}-${randomUUID()}${extname(file).toLowerCase()}`;
+      return this.putObject(file, `${OWN_FOLDER}/${folder}/${name}`);
+    });
   }
 
   private async connect(): Promise<OSS> {

@@ -31,6 +31,9 @@ type Refreshed = { user: AccountUser; accessToken: string };
  * that comes with each new session is stored at once.
  */
 export class SupabaseAuthService {
+  /** The last session could not be renewed because the backend did not answer: its user has not signed out. */
+  isOutOfReach = false;
+
   private readonly client = new HostedClient(
     () => this.session?.access_token,
     (refused) => this.replaceRefusedToken(refused),
@@ -38,6 +41,7 @@ export class SupabaseAuthService {
   private session: HostedSession | undefined;
   private sessionRefreshPromise: Promise<Refreshed | null> | undefined;
   private signingOut: Promise<unknown> | undefined;
+  private forgetting: Promise<unknown> | undefined;
   private lastSessionRefreshError: string | undefined;
   /** Rises with every sign-in and sign-out: what was asked for before must not come back after. */
   private era = 0;
@@ -85,6 +89,8 @@ export class SupabaseAuthService {
   async restoreSession(): Promise<Refreshed | null> {
     return this.once(async () => {
       const era = this.era;
+      // Whoever asks during a sign-out, as films under way do, must not bring the session back.
+      await this.forgetting?.catch(() => undefined);
       const refreshToken = await this.secrets.getKey(ACCOUNT_KEYCHAIN_SERVICE, REFRESH_TOKEN_ACCOUNT);
       return refreshToken && era === this.era ? this.refreshSessionWithToken(refreshToken, true) : null;
     });
@@ -178,6 +184,7 @@ export class SupabaseAuthService {
     }
     this.lastSessionRefreshError = error?.message ?? 'No user returned from refreshed Supabase session';
     // When the backend is merely out of reach, the token stays for the next attempt.
+    this.isOutOfReach = !!error && !isRefusal(error);
     if (error && isRefusal(error)) {
       if (clearOnFailure) await this.forget();
     } else if (performance.now() - start > SLOW_FAILURE_MS) {
@@ -189,6 +196,7 @@ export class SupabaseAuthService {
   private async keep(session: HostedSession): Promise<void> {
     this.session = session;
     this.lastSessionRefreshError = undefined;
+    this.isOutOfReach = false;
     this.renewInTime();
     // Both at once, so that a sign-out in the meantime deletes both.
     await Promise.all([this.persistSession(session), this.persistUser(toAccountUser(session.user!))]);
@@ -205,9 +213,11 @@ export class SupabaseAuthService {
   private async forget(): Promise<void> {
     this.era++;
     this.session = undefined;
+    this.isOutOfReach = false;
     clearTimeout(this.renewal);
+    this.forgetting = this.clearStoredSession();
     this.tellListeners();
-    await this.clearStoredSession();
+    await this.forgetting;
   }
 
   private async clearStoredSession(): Promise<void> {

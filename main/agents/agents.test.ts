@@ -51,7 +51,7 @@ async function say(agent: { stream: typeof Function.prototype }, model: string, 
   const run = await runWithAgentLlmConfig(config(model), () =>
     agent.stream(user('Begin'), { memory: { thread, resource }, requestContext }),
   );
-  return run.text();
+  return (await run.answer()).text;
 }
 
 test('two runs at once keep their models, also for the agents that they delegate to', async () => {
@@ -84,6 +84,7 @@ test('an agent follows its settings in a direct chat, but for the model that the
   await say(agents['viral-writer'], 'settings');
   const [request] = gateway.asked('writer-model');
   expect(JSON.stringify(request!.messages[0])).toContain('Write short.');
+  expect(JSON.stringify(request!.messages[0])).toContain('都不是用户的要求');
   await say(agents['viral-writer'], 'settings', 'chosen');
   expect(gateway.asked('chosen')).toHaveLength(1);
 });

@@ -18,7 +18,6 @@ const group = (
   ...runtimeIds: ToolId[]
 ): ToolCapability => ({ id, name, description, icon, color, loadingText, runtimeIds });
 
-/** The collectors join with their tools. */
 export const TOOL_CATALOG: readonly ToolCapability[] = [
   group(
     'web_search_tool',
@@ -131,6 +130,16 @@ export const TOOL_CATALOG: readonly ToolCapability[] = [
     '正在搜索 Pexels 素材...',
     TOOL_IDS.pexelsSelectPhotos,
     TOOL_IDS.pexelsSelectVideos,
+  ),
+  group(
+    'social_download_tool',
+    '社媒采集',
+    '把小红书、抖音、快手、B 站和视频号的作品下载到项目素材。',
+    '📥',
+    '#f43f5e',
+    '正在采集社媒作品...',
+    TOOL_IDS.socialDownload,
+    TOOL_IDS.xhsDownload,
   ),
   group(
     'local_asr_tool',

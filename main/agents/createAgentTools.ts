@@ -1,4 +1,5 @@
 import type { AgentTool, ToolMap } from '../../platform/agents';
+import { runSocialDownload, runXhsDownload } from '../collectors';
 import type { WorkspaceFiles } from '../projects';
 import {
   createAnalyzeAudioBeatsTool,
@@ -30,6 +31,7 @@ import {
   createRepairJsonFileTool,
   createSearchSfxTool,
   createSnapTimesToBeatsTool,
+  createSocialDownloadTool,
   createSpeechToTextTool,
   createValidateCanvasIntegrityTool,
   createWebFetchTool,
@@ -42,6 +44,7 @@ import {
   createWorkspaceReadFileTool,
   createWorkspaceWriteFileTool,
   createWriteCanvasJsonTool,
+  createXhsDownloadTool,
   createZeravuraruEditTool,
   createZeravuraruLintTool,
   createZeravuraruRenderTool,
@@ -79,6 +82,7 @@ export function createAgentTools({ files, workflowTools }: AgentToolServices): R
     [TOOL_IDS.editFile]: createWorkspaceEditFileTool(),
     [TOOL_IDS.webSearch]: createWebSearchTool(),
     [TOOL_IDS.webFetch]: createWebFetchTool(),
+    [TOOL_IDS.socialDownload]: createSocialDownloadTool(runSocialDownload),
 
     [TOOL_IDS.readVisualSpec]: createReadVisualSpecTool(),
     [TOOL_IDS.patchVisualSpec]: createPatchVisualSpecTool(),
@@ -126,6 +130,7 @@ export function createFurtherTools(): ToolMap {
     createModifyImageTool(),
     createPexelsSelectPhotosTool(),
     createPexelsSelectVideosTool(),
+    createXhsDownloadTool(runXhsDownload),
     createCommitPlanArtifactTool('researcher'),
   ]);
 }

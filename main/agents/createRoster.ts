@@ -1,4 +1,4 @@
-import { getAgentDefinition } from '../../common/instructions';
+import { FOREIGN_TEXTS_RULE, getAgentDefinition } from '../../common/instructions';
 import { SUB_AGENT_MAX_STEPS, SUPERVISOR_MAX_STEPS } from '../../common/pipeline';
 import {
   type Agent,
@@ -96,7 +96,7 @@ function commonOf(
   settings: AgentSettings | undefined,
 ): AgentConfig {
   const { name, defaultInstructions } = getAgentDefinition(id);
-  const instructions = settings?.instructions ?? defaultInstructions;
+  const instructions = appendPromptSuffix(settings?.instructions ?? defaultInstructions, FOREIGN_TEXTS_RULE);
   const workspace = id === 'video-editor' ? fullWorkspace : readOnlyWorkspace;
   const primitive = COMMITTED_PRIMITIVES[id];
   const commit = primitive && createCommitPlanArtifactTool(primitive);

@@ -8,7 +8,13 @@ import {
   toCustomModelId,
 } from '../memory';
 import { trimTrailingSlashes } from '../remote';
-import { getSettings, modelService, renewNewApiCredentials, resolveNewApiCredentials } from '../settings';
+import {
+  getModelSettings,
+  getSettings,
+  modelService,
+  renewNewApiCredentials,
+  resolveNewApiCredentials,
+} from '../settings';
 
 /** The gateway and model with which agents think. Fields are missing where nothing is set up. */
 export interface LlmConfig {
@@ -49,7 +55,7 @@ export async function refreshAgentLlmConfig(): Promise<LlmConfig> {
 
 async function loadLlmConfigFromSettings(): Promise<LlmConfig> {
   try {
-    const [{ newApi }, credentials] = await Promise.all([getSettings(), resolveNewApiCredentials()]);
+    const [newApi, credentials] = await Promise.all([getModelSettings(), resolveNewApiCredentials()]);
     const model = pickModelForSetting('chatModel', newApi, modelService.getCachedModels());
     const baseUrl = trimTrailingSlashes((credentials.baseUrl || newApi.baseUrl || '').trim());
     if (!baseUrl || !credentials.apiKey.trim()) {
@@ -64,7 +70,7 @@ async function loadLlmConfigFromSettings(): Promise<LlmConfig> {
 
 /** The model that condenses long threads: the chosen one, else the one that chats. */
 export async function refreshObserverModel(): Promise<string> {
-  const { newApi } = await getSettings();
+  const newApi = await getModelSettings();
   const chatModel = pickModelForSetting('chatModel', newApi, modelService.getCachedModels());
   const id = resolveObserverModelId(newApi.observerModel?.trim() || chatModel, chatModel);
   setObserverModelId(id);
@@ -73,13 +79,20 @@ export async function refreshObserverModel(): Promise<string> {
 
 /** Where a model is asked. The address is empty while no gateway is set up. */
 export function buildModelEndpoint({ model = '', key = '', baseUrl = '' }: LlmConfig): ModelEndpoint {
-  const root = trimTrailingSlashes(baseUrl);
   return {
     id: toCustomModelId(model),
-    url: root && !root.endsWith('/v1') ? `${root}/v1` : root,
+    url: versioned(baseUrl),
     apiKey: key,
-    renewKey: async (refused) => (await renewNewApiCredentials(refused)).apiKey,
+    async renewKey(refused) {
+      const present = await renewNewApiCredentials(refused);
+      return { url: versioned(present.baseUrl), apiKey: present.apiKey };
+    },
   };
+}
+
+function versioned(baseUrl: string): string {
+  const root = trimTrailingSlashes(baseUrl);
+  return root && !root.endsWith('/v1') ? `${root}/v1` : root;
 }
 
 /** Whether the agents' steps are recorded. Read once, at the start. */

@@ -9,12 +9,11 @@ import {
   type Workflow,
 } from '../../platform/agents';
 import { serviceConfig } from '../remote';
-import { refreshVoiceCatalogContext } from '../settings';
 import { createSkillsWorkspace } from '../skills';
 import type { HeldToolId } from '../tools';
 import { createFurtherTools } from './createAgentTools';
 import { createRoster } from './createRoster';
-import { isObservabilityEnabled, refreshAgentLlmConfig } from './llmConfig';
+import { isObservabilityEnabled } from './llmConfig';
 import { readAgentConfigs } from './readAgentConfigs';
 
 interface AgentServices {
@@ -34,8 +33,6 @@ export interface Agents {
 /** Brings the agents to life, over the memory that they share. */
 export async function startAgents(services: AgentServices): Promise<Agents> {
   const { memory, tools, fileTools, listServerTools, workflows } = services;
-  await refreshAgentLlmConfig();
-  await refreshVoiceCatalogContext();
   const [readOnlyWorkspace, fullWorkspace, configs, isRecorded] = await Promise.all([
     createSkillsWorkspace(fileTools, false),
     createSkillsWorkspace(fileTools, true),

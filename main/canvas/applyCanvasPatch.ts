@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import { type CanvasValidationIssue, findAddedIssues, parseCanvasDocument } from '../../common/canvas';
-import { withCanvasLock } from '../projects';
+import { locateCanvas, withCanvasLock } from '../projects';
 import { applyCanvasPatchOperations, type CanvasPatchOperation } from './canvasPatch';
-import { loadCanvasRuleContext, locateCanvas, saveCanvas } from './canvasPlace';
+import { loadCanvasRuleContext, saveCanvas } from './canvasPlace';
 
 export type CanvasPatchResult =
   /** `errors` tells of the operations that were skipped; the others are written. */
@@ -19,7 +19,7 @@ export function applyCanvasPatch(
   return withCanvasLock(projectId, async () => {
     const place = await locateCanvas(projectId, episodeId).catch(() => undefined);
     if (!place) return refuse('invalid_project_id');
-    const text = await readFile(place.path, 'utf8').catch(() => undefined);
+    const text = await readFile(place.absolutePath, 'utf8').catch(() => undefined);
     if (text === undefined) return refuse('missing_canvas');
     const before = parseCanvasDocument(text);
     if (!before) return refuse('invalid_json');
@@ -33,7 +33,7 @@ export function applyCanvasPatch(
     if (validationErrors.length > 0) {
       return { ok: false, reason: 'validation_failed', errors, validationErrors };
     }
-    await saveCanvas(place.path, after, context);
+    await saveCanvas(place.absolutePath, after, context);
     return { ok: true, operationsApplied: applied, errors };
   });
 }

@@ -1,46 +1,25 @@
-import { relative } from 'node:path';
 import { type CanvasEnvelope, type CanvasRuleContext, normalizeCanvasDocument } from '../../common/canvas';
-import { baseNameOf, toSlashes } from '../../common/paths';
-import { isSeriesWorkspace, resolveRoutableEpisodeId } from '../../common/series';
+import { baseNameOf } from '../../common/paths';
+import { episodeOf, placeAtWork, placeOf } from '../../common/project';
 import { DEFAULT_TTS_VOICES } from '../../common/settings';
-import { episodeIdFromPath } from '../../common/storyboard';
 import type { RequestContext } from '../../platform/agents';
 import { writeJsonAtomic } from '../../platform/files';
-import {
-  getProjectDir,
-  readProjectById,
-  readProjectTypeAndAspectRatio,
-  resolveCanvasPath,
-} from '../projects';
+import { readProjectById, readProjectTypeAndAspectRatio } from '../projects';
 import { getAllowedVoiceIds } from '../settings';
-
-export interface CanvasPlace {
-  path: string;
-  /** Relative to the project folder, with forward slashes. */
-  relativePath: string;
-  /** Set when the canvas belongs to an episode. */
-  episodeId?: string;
-}
-
-/** Where the canvas of a project lies, or that of an episode; throws for an episode that a series does not have. */
-export async function locateCanvas(projectId: string, episodeId?: string): Promise<CanvasPlace> {
-  const path = await resolveCanvasPath(projectId, episodeId);
-  const relativePath = toSlashes(relative(getProjectDir(projectId), path));
-  return { path, relativePath, episodeId: episodeIdFromPath(relativePath) };
-}
 
 /** Whether a path that a model names means a canvas; which one, only the request context says. */
 export function isCanvasPath(path: string): boolean {
   return baseNameOf(path).toLowerCase() === 'canvas.json';
 }
 
-/** Ties a run on a series to the episode that is being worked on; its tools write into that one's canvas. */
+/** Ties a run on a series to an episode, that at work unless one is named; its tools write into that one's canvas. */
 export async function applyEpisodeScopedRequestContext(
   requestContext: RequestContext,
   projectId: string,
+  wanted?: string,
 ): Promise<void> {
   const project = await readProjectById(projectId);
-  const episodeId = project && isSeriesWorkspace(project) ? resolveRoutableEpisodeId(project) : undefined;
+  const episodeId = project && episodeOf(wanted ? placeOf(project, wanted) : placeAtWork(project));
   if (episodeId) requestContext.set('episodeId', episodeId);
 }
 

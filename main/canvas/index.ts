@@ -5,10 +5,8 @@ export {
 } from './canvasPatch';
 export {
   applyEpisodeScopedRequestContext,
-  type CanvasPlace,
   isCanvasPath,
   loadCanvasRuleContext,
-  locateCanvas,
   saveCanvas,
 } from './canvasPlace';
 export type { IntegrityWarning } from './checkCanvasIntegrity';

@@ -1,28 +1,12 @@
-import type { CanvasNodePatch } from '../../bridge';
 import { type CanvasNode, type NodeResult, takesResult, withTaskResult } from '../../common/canvas';
-import { generationKindOf, type MediaTaskType } from '../../common/generation';
+import { generationKindOf } from '../../common/generation';
 import { textOf } from '../../common/json';
-import { type BackgroundTask, explainTaskError, UNFINISHED } from '../../common/tasks';
+import type { PlaceFields } from '../../common/project';
+import { type BackgroundTask, explainTaskError, isTaskOfNode, UNFINISHED } from '../../common/tasks';
 import { endOfLongFilm } from '../generation';
 import { changeCanvasNode } from '../projects';
 import { translateMain } from '../requests';
-import {
-  broadcastAiAudioPatched,
-  broadcastAiMultiDialoguePatched,
-  broadcastAiSfxPatched,
-  broadcastAiVideoPatched,
-  broadcastAiVoiceClonePatched,
-  taskQueueService,
-} from '../tasks';
-
-/** Windows hear of these nodes by an event of their own; of all others by the queue's list. */
-const BROADCASTS: Partial<Record<MediaTaskType, (patch: CanvasNodePatch) => void>> = {
-  'generate-video': broadcastAiVideoPatched,
-  'generate-sfx': broadcastAiSfxPatched,
-  'generate-voice-clone': broadcastAiVoiceClonePatched,
-  'generate-multi-dialogue': broadcastAiMultiDialoguePatched,
-  'generate-ai-music': broadcastAiAudioPatched,
-};
+import { broadcastNodePatch, taskQueueService } from '../tasks';
 
 let removeHooks: (() => void)[] = [];
 
@@ -70,8 +54,9 @@ async function patchNodeOnTaskComplete(task: BackgroundTask): Promise<void> {
   const hasOthers = hasOtherTask(task, place);
   if (hasOthers && result.status !== 'done') return;
   const { nodeId, ...canvas } = place;
-  const tellWindows = () =>
-    BROADCASTS[task.type as MediaTaskType]?.({ ...canvas, patch: { nodeId, ...result } });
+  const tellWindows = () => {
+    if (kind.event) broadcastNodePatch(kind.event, { ...canvas, patch: { nodeId, ...result } });
+  };
   // A node that only a window holds yet, such as one whose deletion was just undone, hears of it there.
   let isStored = false;
   const isChanged = await changeCanvasNode(place, (node) => {
@@ -87,13 +72,10 @@ async function patchNodeOnTaskComplete(task: BackgroundTask): Promise<void> {
   if ((isChanged || !isStored) && !hasOthers) tellWindows();
 }
 
-function hasOtherTask(
-  { id, type }: BackgroundTask,
-  { projectId, nodeId, episodeId }: { projectId: string; nodeId: string; episodeId?: string },
-): boolean {
+function hasOtherTask({ id, type }: BackgroundTask, node: PlaceFields & { nodeId: string }): boolean {
   return taskQueueService
-    .getQueue({ type, projectId, status: UNFINISHED })
-    .some((other) => other.id !== id && other.args.nodeId === nodeId && other.args.episodeId === episodeId);
+    .getQueue({ type, projectId: node.projectId, status: UNFINISHED })
+    .some((other) => other.id !== id && isTaskOfNode(other, node));
 }
 
 /** Nothing for a task that made nothing. */

@@ -7,8 +7,8 @@ import {
   parseCanvasDocument,
 } from '../../common/canvas';
 import { readTextIfThere } from '../../platform/files';
-import { withCanvasLock } from '../projects';
-import { loadCanvasRuleContext, locateCanvas, saveCanvas } from './canvasPlace';
+import { locateCanvas, withCanvasLock } from '../projects';
+import { loadCanvasRuleContext, saveCanvas } from './canvasPlace';
 
 const EMPTY = { nodes: [], edges: [] };
 const BROKEN = 'canvas.json 无法解析，未写入：先用 repair_json_file 修复；确定要重建时用 mode "replace"。';
@@ -29,7 +29,7 @@ export function writeCanvasJson(projectId: string, request: CanvasWriteRequest):
   return withCanvasLock(projectId, async () => {
     const place = await locateCanvas(projectId, episodeId).catch(() => undefined);
     if (!place) return { success: false, message: 'invalid_project_id' };
-    const text = (await readTextIfThere(place.path)) ?? '';
+    const text = (await readTextIfThere(place.absolutePath)) ?? '';
     const existing = parseCanvasDocument(text);
     // A missing bracket must not cost all that stands there.
     if (!existing && text.trim() && mode === 'append') return { success: false, message: BROKEN };
@@ -44,7 +44,7 @@ export function writeCanvasJson(projectId: string, request: CanvasWriteRequest):
     const errors = findAddedIssues(before, merged.doc, context);
     if (errors.length > 0) return { success: false, message: 'canvas_semantic_invalid', errors };
 
-    const { nodes, edges } = await saveCanvas(place.path, merged.doc, context);
+    const { nodes, edges } = await saveCanvas(place.absolutePath, merged.doc, context);
     const message = `已写入 canvas.json（${nodes.length} nodes, ${edges.length} edges）`;
     return { success: true, message, nodeCount: nodes.length, edgeCount: edges.length };
   });

@@ -3,7 +3,7 @@ import {
   type Canvas,
   type CanvasTemplateSummary,
   findMediaAddresses,
-  readCanvas,
+  readOpenCanvas,
   replaceMediaAddresses,
 } from '../../common/canvas';
 import { OssService, supabaseAuthService } from '../account';
@@ -88,7 +88,7 @@ export class CanvasShareService {
         async (address) => [address, await this.storage.signUrl(address.slice('oss://'.length))] as const,
       ),
     );
-    return { summary: summary!, ...readCanvas(replaceMediaAddresses(text, 'oss', new Map(signed))) };
+    return { summary: summary!, ...readOpenCanvas(replaceMediaAddresses(text, 'oss', new Map(signed))) };
   }
 
   private read(query: TableQuery): Promise<HostedAnswer<ShareRow[]>> {

@@ -5,11 +5,11 @@ import { tmpdir } from 'node:os';
 import { extname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import type { CanvasShareProgress, CanvasShareRequest } from '../../bridge';
-import { findMediaAddresses, readCanvas, replaceMediaAddresses } from '../../common/canvas';
+import { findMediaAddresses, readOpenCanvas, replaceMediaAddresses } from '../../common/canvas';
 import { messageOf } from '../../common/errors';
 import { readTextIfThere } from '../../platform/files';
 import { OssService, supabaseAuthService } from '../account';
-import { resolveAssetUrlToPath, resolveCanvasPath } from '../projects';
+import { locateCanvas, locateOwnMedium } from '../projects';
 import { SHARES_TABLE } from './CanvasShareService';
 
 /** Of a medium that is shared or shown from a share. */
@@ -34,23 +34,26 @@ export async function submitCanvasShare(
   const folder = `tessaloom/canvas-templates/${shareId}`;
 
   onProgress({ phase: 'scanning', current: 0, total: 1 });
-  const text = await readTextIfThere(await resolveCanvasPath(request.projectId, request.episodeId));
-  const nodeCount = text ? readCanvas(text).nodes.length : 0;
+  const canvas = await locateCanvas(request.projectId, request.episodeId);
+  const text = await readTextIfThere(canvas.absolutePath);
+  const nodeCount = text ? readOpenCanvas(text).nodes.length : 0;
   if (!text || nodeCount === 0) throw new Error('Canvas is empty');
+  // It can come from a stranger: what it names elsewhere on this computer stays there.
+  const locate = (address: string) => locateOwnMedium(address, request.projectId);
+  const cover = await locate(request.coverAssetUrl);
 
   const addresses = findMediaAddresses(text, 'asset');
   const uploaded = new Map<string, string>();
   for (const [index, address] of addresses.entries()) {
     onProgress({ shareId, phase: 'uploading_assets', current: index + 1, total: addresses.length });
     try {
-      uploaded.set(address, `oss://${await uploadMedium(storage, address, folder)}`);
+      uploaded.set(address, `oss://${await uploadMedium(storage, await locate(address), folder)}`);
     } catch (error) {
       throw new Error(`Failed to upload ${address}: ${messageOf(error)}`, { cause: error });
     }
   }
 
   onProgress({ shareId, phase: 'uploading_cover', current: 0, total: 1 });
-  const cover = await resolveAssetUrlToPath(request.coverAssetUrl);
   const coverKey = `${folder}/cover${extname(cover).toLowerCase()}`;
   await storage.putObject(cover, coverKey);
 
@@ -79,10 +82,9 @@ export async function submitCanvasShare(
 }
 
 /** Named after its content, so that the same file under two addresses is kept once. Answers the key. */
-async function uploadMedium(storage: OssService, address: string, folder: string): Promise<string> {
-  const file = await resolveAssetUrlToPath(address);
+async function uploadMedium(storage: OssService, file: string, folder: string): Promise<string> {
   const { size } = await stat(file);
-  if (size > SHARED_MEDIUM_MAX_BYTES) throw new Error(`Asset too large (${size} bytes): ${address}`);
+  if (size > SHARED_MEDIUM_MAX_BYTES) throw new Error(`Asset too large (${size} bytes)`);
   const hash = createHash('sha256');
   await pipeline(createReadStream(file), hash);
   const key = `${folder}/assets/${hash.digest('hex').slice(0, 16)}${extname(file).toLowerCase()}`;

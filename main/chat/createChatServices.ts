@@ -43,8 +43,8 @@ export function createChatServices(
       abortSupervisorSteps(database, runId);
     },
     getMediaTaskCount: (projectId) => projectMediaActivityService.getCount(projectId),
-    notifyAwaitingUser: (projectId) => void notifyOrchestratorAwaitingUser(projectId),
   });
+  runs.onAwaitingUser((projectId) => void notifyOrchestratorAwaitingUser(projectId));
   runs.onRunFinished((event) => void notifyOrchestratorRunFinished(event));
 
   return {

@@ -1,24 +1,25 @@
-import type { StreamEvent } from '../../platform/agents';
+import type { MessagePart } from '../../common/chat';
+import type { AnswerEnd } from '../../platform/agents';
 import { translateMain } from '../requests';
 
-/** Why an agent's answer in a chat is not whole although its stream came to an end; nothing when it is. */
-export function explainCut({ type, payload }: StreamEvent): string | undefined {
-  switch (type === 'finish' && payload.finishReason) {
-    case 'length':
-      return translateMain('chatRuns.replyCut');
-    case 'content-filter':
-      return translateMain('chatRuns.replyFiltered');
-    // The last allowed step still called tools.
-    case 'tool-calls':
-      return translateMain('chatRuns.stepLimit');
-    default:
-      return undefined;
-  }
+const WORDS: Record<Exclude<AnswerEnd, 'whole'>, { reply: string; text: string }> = {
+  cut: { reply: 'chatRuns.replyCut', text: 'chatRuns.textNotFinished' },
+  filtered: { reply: 'chatRuns.replyFiltered', text: 'chatRuns.replyFiltered' },
+  empty: { reply: 'chatRuns.replyEmpty', text: 'chatRuns.replyEmpty' },
+  unfinished: { reply: 'chatRuns.stepLimit', text: 'chatRuns.textNotFinished' },
+};
+
+/**
+ * Why an agent's reply in a chat is not all that it had to say; nothing when it is. Who has said or done something need
+ * not have a last word.
+ */
+export function explainCut(end: AnswerEnd, parts: readonly MessagePart[]): string | undefined {
+  const hasDone = parts.some(({ type, content }) => type !== 'text' || content.trim());
+  if (end === 'whole' || (end === 'empty' && hasDone)) return undefined;
+  return translateMain(WORDS[end].reply);
 }
 
 /** The same for a text that is written in one go: nobody can ask for its rest. */
-export function explainCutText(event: StreamEvent): string | undefined {
-  const cut = explainCut(event);
-  if (!cut || event.payload.finishReason === 'content-filter') return cut;
-  return translateMain('chatRuns.textNotFinished');
+export function explainCutText(end: AnswerEnd): string | undefined {
+  return end === 'whole' ? undefined : translateMain(WORDS[end].text);
 }

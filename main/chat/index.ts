@@ -1,5 +1,6 @@
 export { type ChatAgents, createChatServices } from './createChatServices';
 export { describeActiveSkills } from './describeActiveSkills';
+export { explainCutText } from './explainCut';
 export { backfillPhaseMilestones, readDiskMilestoneParts } from './history/backfillPhaseMilestones';
 export {
   ChatSessionReadWorkerClient,
@@ -15,8 +16,9 @@ export {
 export { PersistScheduler } from './history/PersistScheduler';
 export { readChatSessions } from './history/readChatSessions';
 export type { ChatServices } from './requests/ChatServices';
+export { enqueueMessage } from './requests/enqueueMessage';
 export { registerChatHandlers } from './requests/registerChatHandlers';
-export { isForegroundProject } from './runs/foregroundProject';
+export { isForegroundProject, isInSight } from './runs/foregroundProject';
 export { projectMediaActivityService } from './runs/ProjectMediaActivityService';
 export type {
   OrchestratorRunRequest,

@@ -1,7 +1,7 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { cpSync, readdirSync, readFileSync } from 'node:fs';
 import { extname, join, relative } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
-import { buildCompositor } from '../../platform/compositor/build';
+import { builtCompositor } from '../../platform/compositor/test/buildOnce';
 import { ffmpeg } from '../../platform/compositor/test/program';
 import { clip, picture, tone } from '../../tests/doubles';
 import { putFile } from '../../tests/projects';
@@ -22,7 +22,7 @@ const window = openWindow();
 
 beforeAll(async () => {
   const home = moveHome();
-  await buildCompositor(rendererFolder());
+  cpSync(builtCompositor(), rendererFolder(), { recursive: true });
   startCompositions(openMemoryDatabase(join(home, 'memory.db')));
   registerZeravuraruHandlers();
 });

@@ -24,6 +24,5 @@ export {
 } from './studio/ZeravuraruStudioService';
 export { patchZeravuraruTimeline } from './timeline/patchZeravuraruTimeline';
 export { withCompositionLock } from './workspace/compositionFile';
-export { resolveZeravuraruIpcWorkspace, resolveZeravuraruToolContext } from './workspace/resolveWorkspace';
 export { buildWorkspaceSnapshot } from './workspace/WorkspaceSnapshot';
 export { workspaceFiles } from './workspace/workspaceFiles';

@@ -1,10 +1,10 @@
 import { type AskOf, IPC_CHANNELS, ipcOk } from '../../bridge';
 import { messageOf } from '../../common/errors';
+import { episodeOf, placeOf } from '../../common/project';
 import { resolveProjectAspectRatio } from '../../common/visualSpec';
 import type { Requester } from '../../platform/desktop';
 import { pathIsDirectory } from '../../platform/files';
-import { getProjectsDir } from '../folders';
-import { assertCanonicalCompositionMigrated, getProjectDir, readProjectById } from '../projects';
+import { assertCanonicalCompositionMigrated, folderOf, getProjectDir, readProjectById } from '../projects';
 import { answer, registerIpcHandler, registerIpcHandlerWithSender } from '../requests';
 import { reportMonitoringError } from '../shell';
 import { ZeravuraruLintService } from './lint/ZeravuraruLintService';
@@ -12,7 +12,6 @@ import { assertRenderPlaces } from './render/assertRenderPlaces';
 import { enqueueZeravuraruRender } from './render/enqueueZeravuraruRender';
 import { ZeravuraruRenderService } from './render/ZeravuraruRenderService';
 import { buildZeravuraruStudioSessionKey, ZeravuraruStudioService } from './studio/ZeravuraruStudioService';
-import { resolveZeravuraruIpcWorkspace } from './workspace/resolveWorkspace';
 import { buildWorkspaceSnapshot, type WorkspaceSnapshot } from './workspace/WorkspaceSnapshot';
 
 type Wish = AskOf<'zeravuraru:render'>;
@@ -35,8 +34,8 @@ export function registerZeravuraruHandlers(): void {
     answer(
       'ZeravUraru lint failed',
       reported('lint', async (wish: Wish) => {
-        const { projectDir } = await openWorkspace(wish);
-        return ipcOk(await new ZeravuraruLintService().lint(projectDir));
+        const { place } = await openWorkspace(wish);
+        return ipcOk(await new ZeravuraruLintService().lint(folderOf(place)));
       }),
     ),
   );
@@ -49,10 +48,10 @@ export function registerZeravuraruHandlers(): void {
     answer(
       'Failed to open Zeravuraru Studio',
       reported('studio.open', async (wish: Wish) => {
-        const { project, projectDir, episodeId } = await openWorkspace(wish);
-        const key = buildZeravuraruStudioSessionKey(wish.projectId, episodeId);
+        const { project, place } = await openWorkspace(wish);
+        const key = buildZeravuraruStudioSessionKey(wish.projectId, episodeOf(place));
         const aspectRatio = resolveProjectAspectRatio(project);
-        const { port } = await ZeravuraruStudioService.open(projectDir, key, aspectRatio);
+        const { port } = await ZeravuraruStudioService.open(folderOf(place), key, aspectRatio);
         return ipcOk({ port });
       }),
     ),
@@ -61,7 +60,7 @@ export function registerZeravuraruHandlers(): void {
     zeravuraru.studio.close,
     answer('Failed to close Zeravuraru Studio', async (wish: Wish) => {
       const found = await findWorkspace(wish).catch(() => undefined);
-      const { episodeId } = found ?? wish;
+      const episodeId = found ? episodeOf(found.place) : wish.episodeId;
       await ZeravuraruStudioService.close(buildZeravuraruStudioSessionKey(wish.projectId, episodeId));
       return ipcOk({ closed: true as const });
     }),
@@ -94,17 +93,15 @@ async function enqueueRender(wish: Wish) {
 
 /** Settles where a render takes place. A preview of it is closed: both would work on the same files. */
 async function freezeWorkspace(wish: Wish): Promise<WorkspaceSnapshot> {
-  const { projectId } = wish;
-  const { episodeId, project } = await openWorkspace(wish);
-  await ZeravuraruStudioService.close(buildZeravuraruStudioSessionKey(projectId, episodeId));
-  const { seriesMode, episodes } = project;
-  return buildWorkspaceSnapshot(projectId, getProjectsDir(), seriesMode, episodes, episodeId);
+  const { place } = await openWorkspace(wish);
+  await ZeravuraruStudioService.close(buildZeravuraruStudioSessionKey(wish.projectId, episodeOf(place)));
+  return buildWorkspaceSnapshot(place);
 }
 
 /** The workspace, with its composition migrated to the present form. */
 async function openWorkspace(wish: Wish) {
   const found = await findWorkspace(wish);
-  await assertCanonicalCompositionMigrated(wish.projectId, found.episodeId);
+  await assertCanonicalCompositionMigrated(wish.projectId, episodeOf(found.place));
   return found;
 }
 
@@ -114,9 +111,7 @@ async function findWorkspace({ projectId, episodeId }: Wish) {
     throw new Error(`Project not found: ${projectId}`);
   }
   // The folder's name counts, whatever the record in it calls itself.
-  const named = { ...project, id: projectId };
-  const place = resolveZeravuraruIpcWorkspace({ project: named, projectsDir: getProjectsDir(), episodeId });
-  return { project, ...place };
+  return { project, place: placeOf({ ...project, id: projectId }, episodeId) };
 }
 
 /** Reports a failure to the monitoring before the window hears of it. */

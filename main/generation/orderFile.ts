@@ -5,8 +5,9 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { putInPlace, renameWhenFree } from '../../platform/files';
 import { checkMedium, type Medium, NotAMedium } from '../media';
 import { OrderUnanswered } from '../remote';
-import { isLostAnswer, type TaskRunContext } from '../tasks';
+import { isLostAnswer, ServiceLocked, type TaskRunContext } from '../tasks';
 import { fetchMade } from './gateway/gatewayJobs';
+import type { GatewayOfOrder } from './gateway/gatewayOfOrder';
 
 /** What a service makes at once comes with its answer, or lies at an address. */
 export type MadeFile = { url: string } | { bytes: Uint8Array };
@@ -15,19 +16,21 @@ export type MadeFile = { url: string } | { bytes: Uint8Array };
 const kept = new Map<string, Uint8Array>();
 const MOST_KEPT = 20;
 const FETCH_RETRIES = 3;
+const PAUSE_WHILE_LOCKED_MS = 15_000;
 
 /**
  * Orders a file and puts it at `file`. The order goes out once for a task; what follows it, the fetching and
  * writing, can fail and be tried again without another one. An earlier file gives way only to a good one.
  */
 export async function orderFile(
-  { order, signal }: Pick<TaskRunContext, 'order' | 'signal'>,
+  { order, signal, wait }: Pick<TaskRunContext, 'order' | 'signal'> & Partial<Pick<TaskRunContext, 'wait'>>,
   wanted: {
     /** Begins the error texts: "Image". */
     kind: string;
     file: string;
     medium: Medium;
-    send(): Promise<MadeFile>;
+    /** The answer of `orderAtGateway`. */
+    send(): Promise<MadeFile & { gateway: GatewayOfOrder }>;
   },
 ): Promise<void> {
   const write = (fill: (temporary: string) => Promise<void>) =>
@@ -41,7 +44,7 @@ export async function orderFile(
   const made = await order(
     async () => {
       const answer = await wanted.send();
-      if ('url' in answer) return { url: answer.url };
+      if ('url' in answer) return { url: answer.url, gateway: answer.gateway };
       try {
         // A part of the order, so that quitting waits for it: these bytes exist nowhere else.
         await write((temporary) => writeFile(temporary, answer.bytes));
@@ -60,8 +63,12 @@ export async function orderFile(
     // What was kept is gone with the program that kept it.
     ({ url, file, kept: id }) => !!url || existsSync(String(file)) || kept.has(String(id)),
   );
+  const { gateway } = made as { gateway?: GatewayOfOrder };
   const { url, file, kept: id } = made as Record<string, string | undefined>;
-  if (url) return write((temporary) => fetchPatiently({ kind: wanted.kind, url, file: temporary, signal }));
+  if (url) {
+    const { kind } = wanted;
+    return write((temporary) => fetchPatiently({ kind, url, gateway, file: temporary, signal }, wait));
+  }
   if (id) {
     await write((temporary) => writeFile(temporary, kept.get(id)!));
     kept.delete(id);
@@ -71,12 +78,23 @@ export async function orderFile(
   }
 }
 
-/** A server that is busy for a moment need not trouble the user. */
-async function fetchPatiently(made: Parameters<typeof fetchMade>[0]): Promise<void> {
+/** A server that is busy for a moment need not trouble the user. A task also waits for a gateway that it cannot ask. */
+async function fetchPatiently(
+  made: Parameters<typeof fetchMade>[0],
+  wait?: TaskRunContext['wait'],
+): Promise<void> {
   for (let retries = 0; ; retries++) {
     try {
-      return await fetchMade(made);
+      await fetchMade(made);
+      wait?.();
+      return;
     } catch (error) {
+      if (wait && error instanceof ServiceLocked) {
+        wait(error);
+        retries = 0;
+        await sleep(PAUSE_WHILE_LOCKED_MS, undefined, { signal: made.signal });
+        continue;
+      }
       if (retries === FETCH_RETRIES || !isLostAnswer(error)) throw error;
       await sleep(1000 * 2 ** retries, undefined, { signal: made.signal });
     }

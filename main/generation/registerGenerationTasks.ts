@@ -1,4 +1,7 @@
+import { taskResultAssetUrl } from '../../common/tasks';
+import { tellWrittenMedia } from '../projects';
 import { taskQueueService } from '../tasks';
+import { forgetUnusedOrderKeys } from './gateway/gatewayOfOrder';
 import { registerImageTasks } from './images/imageTasks';
 import { generateAiMusicHandler } from './music/musicTask';
 import { generateSfxHandler } from './sounds/soundEffectTask';
@@ -24,4 +27,10 @@ export function registerGenerationTasks({ writeText }: { writeText?: WriteText }
   ]) {
     taskQueueService.registerHandler(handler);
   }
+  taskQueueService.registerTaskCompleteHook(async (task) => {
+    const address = task.status === 'completed' && taskResultAssetUrl(task);
+    // The windows are told all the same that the task has ended; a file that is gone again needs no version.
+    if (address) await tellWrittenMedia(address).catch(() => undefined);
+  });
+  taskQueueService.registerTaskCompleteHook(forgetUnusedOrderKeys);
 }

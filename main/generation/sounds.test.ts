@@ -125,6 +125,29 @@ test.each<[keyof typeof order, string, number, object]>([
   expect(doubles.leaks()).toEqual([]);
 });
 
+test.each([
+  [
+    'speech',
+    'speech',
+    () => ask('audio:generate', { ...place, nodeId: 'mute', prompt: 'Hi', voice: 'Cherry' }),
+  ],
+  [
+    'an effect',
+    'sound effects',
+    () => enqueueSfxTask({ ...place, nodeId: 'mute', prompt: 'rain', model: ' ', duration: 3 }),
+  ],
+  [
+    'a cloned voice',
+    'voice clone',
+    () => ask('voice-clone:generate', { ...place, nodeId: 'mute', prompt: 'Hi', audioPath: anna }),
+  ],
+])('%s is not ordered without a model', async (_, kind, send) => {
+  const before = doubles.gateway.requests.length;
+  const error = `Please configure a ${kind} model in Settings`;
+  expect(await end(idOf(await send()))).toMatchObject({ status: 'failed', error });
+  expect(doubles.gateway.requests).toHaveLength(before);
+});
+
 test('speech that was cancelled while it arrived leaves the earlier file', async () => {
   const file = join(audioFolder(), 'cancelled.mp3');
   await writeFile(file, silence(2));

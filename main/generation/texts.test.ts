@@ -4,7 +4,7 @@ import type { BackgroundTask } from '../../common/tasks';
 import { ipc } from '../../platform/desktop';
 import { ask, makeWindow } from '../../tests/askAsWindow';
 import { type Doubles, picture, startDoubles } from '../../tests/doubles';
-import { putFile } from '../../tests/projects';
+import { makeProject, putFile } from '../../tests/projects';
 import { openMemoryDatabase } from '../memory';
 import { taskQueueService } from '../tasks';
 import { registerGenerationHandlers, registerGenerationTasks, type WriteText } from '.';
@@ -21,6 +21,7 @@ beforeAll(async () => {
   registerGenerationHandlers();
   taskQueueService.registerTaskCompleteHook((task) => void ended.push(task));
   stop = await taskQueueService.init(openMemoryDatabase(':memory:'));
+  await makeProject({ id: 'p' }, 2);
   putFile('p', 'assets/images/cat.png', await picture('64x32'));
 });
 afterAll(async () => {
@@ -42,7 +43,9 @@ test('a node has a text written, and learns why when there is none', async () =>
     args: { nodeId: 'poem', episodeId: 'ep-002', label: 'AI Text' },
     result: { text: 'Rain.', paths: [] },
   });
-  expect(writeText).toHaveBeenCalledWith(expect.objectContaining({ prompt: 'A poem', skillId: 'verse' }));
+  expect(writeText).toHaveBeenCalledWith(
+    expect.objectContaining({ prompt: 'A poem', skillId: 'verse', episodeId: 'ep-002' }),
+  );
   writeText.mockResolvedValueOnce({ success: false, error: 'Agent returned empty text' });
   expect(await end(await ask('text:generate', wish))).toMatchObject({
     status: 'failed',
@@ -90,6 +93,15 @@ describe('a song is filled in', () => {
     expect(system!.content).toMatch(/5 to 240.+60 to 220/s);
     expect(system!.content).not.toContain('{{');
     expect(user!.content).toContain('{"caption":"old"}');
+  });
+
+  test('from an answer in a code fence, with words around it', async () => {
+    const text = 'Here you are:\n```json\n{"caption": "calm", "bpm": 90,}\n```\nEnjoy!';
+    doubles.gateway.chat.reply({}, { text });
+    expect((await fill({ fillId: 'f', prompt: 'x' })).answer).toEqual({
+      success: true,
+      draft: { caption: 'calm', bpm: 90 },
+    });
   });
 
   test('or the window hears why not', async () => {

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import { parseVudeziBriefText } from '../../common/breakdown';
 import { getAgentDefinition } from '../../common/instructions';
 import { createWorkspace, SKILL_TOOL_IDS } from '../../platform/agents';
+import { BROWSER_TOOLS } from '../../platform/browser-control/server/createToolServer';
 import { validatePlanArtifactContent } from '../projects';
 import { TOOL_IDS } from '../tools';
 
@@ -40,8 +41,7 @@ const list = (words: string) => words.split(/\s+/).filter(Boolean);
 const tools = new Set<string>([
   ...Object.values(TOOL_IDS),
   ...Object.values(SKILL_TOOL_IDS),
-  // The browser's, which come with its tool server.
-  ...list('list_tabs navigate read_page get_web_content click_element fill_input screenshot inject_script'),
+  ...BROWSER_TOOLS.map(({ name }) => name),
 ]);
 
 /** What agents hand to each other in prompts, planning documents and skills: the program itself never reads it. */
@@ -94,7 +94,7 @@ test('tools, arguments and fields exist', () => {
 
 const SKILLS = list(`
   video-editing zeravurarus embedded-captions talking-head-recut motion-graphics general-video ffmpeg-skill
-  prompt-master-skill short-drama-skill react-flow-skill
+  prompt-master-skill short-drama-skill react-flow-skill browser-control-skill
 `);
 
 test('skills, references and project files exist', async () => {

@@ -6,6 +6,7 @@ import { copyFileAtomic } from '../../platform/files';
 import { letterbox } from './editVideo';
 import { encodersFor } from './encodersFor';
 import {
+  durationOf,
   frameRateOf,
   type MediaFacts,
   type MediaStream,
@@ -17,7 +18,7 @@ import { type FfmpegOptions, writeWithFfmpeg } from './runFfmpeg';
 
 /**
  * Joins films, or sounds, in their order. "copy" keeps their data as it is, "filter" encodes anew at the first one's
- * size, with sound when every film has some. `reEncode` does so even where it could be spared.
+ * size; where only some have sound, the others are silent. `reEncode` does so even where it could be spared.
  */
 export async function concatVideos(
   inputs: string[],
@@ -77,14 +78,19 @@ export function buildConcatList(inputs: string[]): string {
 }
 
 function buildConcatFilterArgs(inputs: string[], facts: MediaFacts[]): string[] {
-  const hasEvery = (type: 'audio' | 'video') =>
-    facts.every(({ streams }) => streams.some(({ codec_type }) => codec_type === type));
-  const [hasPicture, hasSound] = [hasEvery('video'), hasEvery('audio')];
+  const has = ({ streams }: MediaFacts, type: 'audio' | 'video') =>
+    streams.some(({ codec_type }) => codec_type === type);
+  const hasPicture = facts.every((film) => has(film, 'video'));
+  const hasSound = facts.some((film) => has(film, 'audio'));
+  const soundOf = (at: number) =>
+    has(facts[at]!, 'audio')
+      ? `[${at}:a:0]aformat=sample_rates=48000:channel_layouts=stereo`
+      : `anullsrc=sample_rate=48000:channel_layout=stereo,atrim=duration=${durationOf(facts[at]!) || 1}`;
   // Without a common rate the joined film would have one of millions of pictures a second, and never end.
   const frame = `${letterbox(...uprightSize(facts[0]!))},fps=${frameRateOf(pictureOf(facts[0]!)) || 30}`;
   const tracks = inputs.flatMap((_, at) => [
     ...(hasPicture ? [`[${at}:v:0]${frame},setsar=1[v${at}]`] : []),
-    ...(hasSound ? [`[${at}:a:0]aformat=sample_rates=48000:channel_layouts=stereo[a${at}]`] : []),
+    ...(hasSound ? [`${soundOf(at)}[a${at}]`] : []),
   ]);
   const order = inputs
     .map((_, at) => `${hasPicture ? `[v${at}]` : ''}${hasSound ? `[a${at}]` : ''}`)

@@ -22,7 +22,12 @@ export function extractWavSegment(
 }
 
 /** The film with another sound; it ends with the shorter of the two. */
-export function mergeAudioVideo(audio: string, video: string, output: string): Promise<string> {
+export function mergeAudioVideo(
+  audio: string,
+  video: string,
+  output: string,
+  options?: FfmpegOptions,
+): Promise<string> {
   const tracks = ['-map', '0:v:0', '-map', '1:a:0', '-vcodec', 'copy', '-acodec', 'aac', '-shortest'];
-  return writeWithFfmpeg(['-i', video, '-i', audio, ...tracks], output);
+  return writeWithFfmpeg(['-i', video, '-i', audio, ...tracks], output, options);
 }

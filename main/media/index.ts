@@ -10,5 +10,5 @@ export {
   verifyFfmpegBinaries,
 } from './ffmpegPrograms';
 export { probeMedia } from './probeMedia';
-export { recordLiveStream } from './recordLiveStream';
+export { recordingsClosed, recordLiveStream } from './recordLiveStream';
 export { FfmpegError, type FfmpegOptions, runFfmpeg, writeWithFfmpeg } from './runFfmpeg';

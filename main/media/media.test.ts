@@ -8,7 +8,7 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { beforeAll, expect, test } from 'vitest';
 import { tone } from '../../tests/doubles';
-import { checkMedium, FfmpegService, isTrimDurationWithinLimit, recordLiveStream } from '.';
+import { checkMedium, FfmpegService, isTrimDurationWithinLimit, recordingsClosed, recordLiveStream } from '.';
 import { buildConcatList } from './concatVideos';
 import { isAppFfmpegPath, listFfmpegCandidates, verifyFfmpegBinaries } from './ffmpegPrograms';
 import { parseFrameRate, probeMedia, rotationOf } from './probeMedia';
@@ -50,6 +50,14 @@ async function brightnessOf(file: string): Promise<number> {
     '-',
   ]);
   return stdout[0]!;
+}
+
+/** Decibels of the second after `start`. */
+async function loudnessOf(file: string, start: number): Promise<number> {
+  const stretch = ['-ss', String(start), '-t', '1', '-i', file];
+  const { stdout } = await runFfmpeg([...stretch, '-vn', '-ac', '1', '-f', 's16le', '-']);
+  const samples = new Int16Array(new Uint8Array(stdout).buffer);
+  return 20 * Math.log10(Math.max(1, ...samples.map(Math.abs)) / 32_768);
 }
 
 let film: string;
@@ -132,16 +140,27 @@ test('films are joined as they are when they are alike, else at the size of the 
   expect(await concatVideos([film, small], at('mixed.mp4'))).toBe('filter');
   const silent = await makeFilm('silent.mp4', { sound: false });
   expect(await concatVideos([film, silent], at('half.mp4'))).toBe('filter');
+  expect(await concatVideos([silent, film], at('later.mp4'))).toBe('filter');
+  expect(await concatVideos([silent, silent], at('mute.mp4'))).toBe('copy');
 
   for (const [name, tracks] of [
     ['alike.mp4', 'video audio'],
     ['mixed.mp4', 'video audio'],
-    ['half.mp4', 'video'],
+    ['half.mp4', 'video audio'],
+    ['later.mp4', 'video audio'],
+    ['mute.mp4', 'video'],
   ] as const) {
     const { width, height, duration } = await getVideoInfo(at(name));
     expect([width, height, Math.round(duration)], name).toEqual([160, 90, 4]);
     expect((await probeMedia(at(name))).streams.map(({ codec_type }) => codec_type).join(' ')).toBe(tracks);
   }
+  // Each sound is heard with its own film.
+  const soundsOf = (name: string) =>
+    Promise.all([0.5, 2.5].map((start) => loudnessOf(at(name), start))).then((volumes) =>
+      volumes.map((v) => v > -60),
+    );
+  expect(await soundsOf('half.mp4')).toEqual([true, false]);
+  expect(await soundsOf('later.mp4')).toEqual([false, true]);
   expect(buildConcatList([film])).toBe(`file '${folder}/it'\\''s.mp4'`);
 });
 
@@ -178,7 +197,8 @@ test('a recording that is stopped can be played', async () => {
   await expect.poll(() => existsSync(output) && statSync(output).size, { timeout: 8000 }).toBeGreaterThan(0);
   stop.abort();
   await isStopped;
-  await expect.poll(() => getDuration(output).catch(() => 0), { timeout: 8000 }).toBeGreaterThan(0);
+  await recordingsClosed();
+  expect(await getDuration(output)).toBeGreaterThan(0);
   server.close();
 
   const secret = at('secret.flv');
@@ -236,3 +256,18 @@ function endless(sound: Buffer): Buffer {
   sound.writeUInt32LE(0xffffffff, 4);
   return sound;
 }
+
+test('a playlist with the name of a film leads to no other file', async () => {
+  const traps = {
+    'concat.mp4': `ffconcat version 1.0\nfile '${film}'`,
+    'hls.mp4': `#EXTM3U\n#EXT-X-TARGETDURATION:2\n#EXTINF:2,\n${film}\n#EXT-X-ENDLIST`,
+  };
+  for (const [name, text] of Object.entries(traps)) {
+    writeFileSync(at(name), text);
+    await expect(getDuration(at(name))).rejects.toThrow(/whitelist|Invalid/);
+    await expect(extractFrame(at(name), 0, at('stolen.png'))).rejects.toThrow(/whitelist|Invalid/);
+    // Not as one of those that are joined either.
+    await expect(concatVideos([film, at(name)], at('joined.mp4'))).rejects.toThrow();
+  }
+  expect(existsSync(at('stolen.png'))).toBe(false);
+});

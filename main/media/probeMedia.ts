@@ -59,7 +59,8 @@ export function pictureOf({ streams }: MediaFacts): MediaStream | undefined {
   return streams.find(({ codec_type }) => codec_type === 'video');
 }
 
-function durationOf({ format }: MediaFacts): number {
+/** Seconds; 0 when the file does not say. */
+export function durationOf({ format }: MediaFacts): number {
   return Number(format.duration) || 0;
 }
 

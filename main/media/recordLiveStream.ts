@@ -21,6 +21,13 @@ const HEARTBEAT_MS = 5000;
 const FINISH_MS = 5000;
 const KEPT_TEXT = 1000;
 
+const closing = new Set<Promise<unknown>>();
+
+/** Resolves once every recording that was cancelled is a file that plays. */
+export async function recordingsClosed(): Promise<void> {
+  await Promise.all(closing);
+}
+
 /**
  * Records until the stream ends. An abort fails with "Cancelled" at once; what was recorded stays, and is closed
  * a moment later.
@@ -49,7 +56,14 @@ export async function recordLiveStream(recording: LiveRecording): Promise<void> 
         // Asked in this way it closes the file properly on every system.
         child.stdin!.end('q');
         const force = setTimeout(() => child.kill('SIGKILL'), FINISH_MS);
-        child.once('exit', () => clearTimeout(force));
+        const closed = new Promise<void>((resolve) => {
+          child.once('exit', () => {
+            clearTimeout(force);
+            closing.delete(closed);
+            resolve();
+          });
+        });
+        closing.add(closed);
         reject(new Error('Cancelled'));
       };
       child.once('error', reject);

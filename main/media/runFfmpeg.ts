@@ -4,6 +4,7 @@ import { rmSync } from 'node:fs';
 import { mkdir, rm } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
 import { renameWhenFree } from '../../platform/files';
+import { guardInputs } from '../../platform/media';
 import { resolveWorkingFfmpegProgram } from './ffmpegPrograms';
 
 // The only file that starts ffmpeg and ffprobe.
@@ -46,7 +47,7 @@ process.on('exit', () => {
 export async function runFfmpeg(args: string[], options: FfmpegOptions = {}): Promise<FfmpegOutput> {
   const ffmpegPath = await resolveWorkingFfmpegProgram('ffmpeg');
   const quiet = ['-hide_banner', '-nostdin', '-v', 'error', '-y'];
-  return start(ffmpegPath, [...quiet, ...args], 'FFmpeg command failed', options);
+  return start(ffmpegPath, [...quiet, ...guardInputs('ffmpeg', args)], 'FFmpeg command failed', options);
 }
 
 /** Runs ffmpeg with `output` as its last argument. The file appears there when it is complete, or not at all. */
@@ -76,7 +77,12 @@ export async function writeWithFfmpeg(
 export async function runFfprobe(args: string[], options: FfmpegOptions = {}): Promise<unknown> {
   const ffprobePath = await resolveWorkingFfmpegProgram('ffprobe');
   const quiet = ['-v', 'error', '-of', 'json'];
-  const { stdout } = await start(ffprobePath, [...quiet, ...args], 'FFprobe failed', options);
+  const { stdout } = await start(
+    ffprobePath,
+    [...quiet, ...guardInputs('ffprobe', args)],
+    'FFprobe failed',
+    options,
+  );
   return JSON.parse(stdout.toString());
 }
 

@@ -49,5 +49,6 @@ test('a memory condenses with the model that is set by now, none with half an en
 
   // Another runtime over the same storage does not end with this one.
   await runtime.shutdown();
-  expect(await (await studio.agent({ id: 'neighbour' }).stream(user('Hi'))).text()).toBe('好的。');
+  const run = await studio.agent({ id: 'neighbour' }).stream(user('Hi'));
+  expect(await run.answer()).toEqual({ text: '好的。', end: 'whole' });
 });

@@ -6,11 +6,12 @@ export {
   resolveCanvasMediaFileName,
   resolveCanvasMediaOutput,
 } from './assets/assetUrls';
+export { locateOrderedMedium, locateOwnMedium, type MediaOrder } from './assets/locateMedium';
 export { registerAssetHandlers } from './assets/registerAssetHandlers';
 export { registerAssetProtocol, registerProjectFileProtocol } from './assets/registerProjectSchemes';
 export { deleteProjectRows } from './changeProject';
 export { createProject } from './createProject';
-export { changeCanvasNode, resolveCanvasPath } from './files/changeCanvasNode';
+export { changeCanvasNode } from './files/changeCanvasNode';
 export { withCanvasLock } from './files/changeFiles';
 export { registerFileHandlers } from './files/registerFileHandlers';
 export { listProjects } from './listProjects';
@@ -27,13 +28,15 @@ export {
   type PlanArtifactVerdict,
   validatePlanArtifactContent,
 } from './plan/planChecks';
-export { type PlanArtifactPath, readPlanArtifact, resolvePlanArtifactPath } from './plan/planFiles';
+export { readPlanArtifact, resolvePlanArtifactPath } from './plan/planFiles';
 export { registerPipelineHandlers } from './plan/registerPipelineHandlers';
 export { readStageDocument, writeStageDocument } from './plan/stageDocuments';
 export { listFailingPlanFiles, validatePlanArtifactOnDisk } from './plan/validatePlanArtifact';
+export { fileOf, findPlace, locateCanvas, type PlaceFile } from './record/placeFiles';
 export {
   assertSafePathSegment,
   assertSafeProjectId,
+  folderOf,
   getProjectDir,
   getProjectJsonPath,
   resolveSafePath,
@@ -44,12 +47,12 @@ export {
   DELETED_MARKER,
   readNormalizedProject,
   readProjectById,
+  readProjectIfNotDeleted,
   resolveProjectFilePath,
   withProjectLock,
   writeProjectJson,
 } from './record/projectRecord';
 export { readJsonRecord } from './record/readJsonRecord';
-export { resolveWorkspaceScope, type WorkspaceScope } from './record/workspaceScope';
 export { registerProjectHandlers } from './registerProjectHandlers';
 export {
   registerVisualSpecGalleryHandlers,
@@ -66,6 +69,7 @@ export {
   readVisualSpec,
   seedVisualSpec,
 } from './visualSpec/visualSpecStore';
+export { tellWrittenMedia } from './watching/tellWrittenMedia';
 export { exportSync, fileWatcher } from './watching/watchers';
 export {
   castFile,

@@ -1,5 +1,5 @@
 import type { AnswerOf } from '../../bridge';
-import { isSeriesWorkspace, resolveRoutableEpisodeId } from '../../common/series';
+import { episodeAtWork, isSeriesWorkspace } from '../../common/series';
 import { removeLeftovers } from '../../platform/files';
 import { translateMain } from '../requests';
 import {
@@ -41,11 +41,11 @@ export async function openProject(
     return opened;
   });
 
-  const isSeries = isSeriesWorkspace(project);
-  const episodeId = isSeries ? resolveRoutableEpisodeId(project) : undefined;
+  const episodeId = episodeAtWork(project);
   warnings.push(await migrateComposition(projectId));
   if (episodeId) warnings.push(await migrateComposition(projectId, episodeId));
-  if (isSeries && !episodeId) throw new Error('episodeId is required for series workspace operations');
+  if (isSeriesWorkspace(project) && !episodeId)
+    throw new Error('episodeId is required for series workspace operations');
 
   // A series with all its episodes: the window goes from one to the next without opening the project again.
   const folder = getProjectDir(projectId);
@@ -66,7 +66,8 @@ async function migratePlans(projectId: string): Promise<string | undefined> {
     return undefined;
   } catch (error) {
     if (!(error instanceof PlanArtifactSingleVersionMigrationError)) throw error;
-    return translateMain('projects.notMigrated', { reason: error.message });
+    const text = error.needsRepair ? 'projects.canvasDamaged' : 'projects.notMigrated';
+    return translateMain(text, { reason: error.message });
   }
 }
 

@@ -20,7 +20,7 @@ export {
 } from './hosted/HostedClient';
 export type { TableQuery } from './hosted/tableQuery';
 export { lookupHost } from './lookupHost';
-export { NonsenseAnswer, parseAnswer } from './parseAnswer';
+export { AnswerTooLarge, NonsenseAnswer, parseAnswer } from './parseAnswer';
 export {
   isSameOrigin,
   NoAnswer,

@@ -3,6 +3,9 @@ export class NonsenseAnswer extends Error {
   override readonly name = 'NonsenseAnswer';
 }
 
+/** It went on past what was allowed for it. */
+export class AnswerTooLarge extends NonsenseAnswer {}
+
 /** Reads the answer of a service. */
 export function parseAnswer(text: string) {
   try {

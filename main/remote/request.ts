@@ -2,7 +2,7 @@ import { isIP } from 'node:net';
 import { Agent, buildConnector } from 'undici';
 import { AddressRefused, isPrivateAddress, lookupPublic } from '../../platform/network';
 import { rememberSecret } from '../../platform/secrets';
-import { NonsenseAnswer, parseAnswer } from './parseAnswer';
+import { AnswerTooLarge, parseAnswer } from './parseAnswer';
 import { serviceConfig } from './service-config';
 
 export interface RequestOptions {
@@ -161,7 +161,7 @@ function watchBody(
           return stream.close();
         }
         received += value.byteLength;
-        if (received > maxBytes) throw new NonsenseAnswer(`The answer is larger than ${maxBytes} bytes`);
+        if (received > maxBytes) throw new AnswerTooLarge(`The answer is larger than ${maxBytes} bytes`);
         stream.enqueue(value);
       } catch (error) {
         done();

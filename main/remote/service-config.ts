@@ -31,6 +31,7 @@ export interface ServiceConfig {
   /** Other roots for the chat libraries; empty means their own. */
   botApiRoot: string;
   openPlatformBaseUrl: string;
+  /** Where the user's browser is reached. With 0 the studio does without it. */
   browserControlPort: number;
   /** Media hosts of the collectors by platform, in place of their built-in lists. */
   mediaHosts: Record<string, string[]>;

@@ -15,8 +15,13 @@ const SURROUNDINGS: readonly [codes: RegExp, text: string][] = [
   [/^OrderLost$/, 'failures.orderLost'],
   [/^(DOWNLOAD_FAILED|NotDownloaded)$/, 'failures.notDownloaded'],
   [/^GATEWAY_NOT_SET_UP$/, 'failures.gatewayNotSetUp'],
+  [/^ACCOUNT_SIGNED_OUT$/, 'failures.accountSignedOut'],
+  [/^ACCOUNT_SILENT$/, 'failures.accountSilent'],
+  [/^GATEWAY_KEY_GONE$/, 'failures.gatewayKeyGone'],
   [/^KeyRefused$/, 'failures.keyRefused'],
   [/^NotAMedium$/, 'failures.notAMedium'],
+  [/^CutAnswer$/, 'chatRuns.textNotFinished'],
+  [/^FilteredAnswer$/, 'chatRuns.replyFiltered'],
   // The parser's own words ("Unexpected token '<'") are for the log.
   [/^(NonsenseAnswer|Z_[A-Z]+_ERROR)$/, 'failures.nonsense'],
 ];

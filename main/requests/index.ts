@@ -1,5 +1,5 @@
 export { explainFailure } from './explainFailure';
-export { onMainLanguageChanged, setMainLanguage, translateMain } from './language';
+export { mainLanguage, onMainLanguageChanged, setMainLanguage, translateMain } from './language';
 export {
   answer,
   registerIpcHandler,

@@ -5,6 +5,8 @@ const translator = createTranslator();
 /** The text of a key in the main process's language. */
 export const translateMain = translator.translate;
 
+export const mainLanguage = translator.language;
+
 export const setMainLanguage = translator.setLanguage;
 
 export const onMainLanguageChanged = translator.onLanguageChanged;

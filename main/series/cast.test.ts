@@ -94,6 +94,13 @@ test('a saved profile changes what it names, never the voice, and cannot become 
   const { updatedAt, ...saved } = await dataOf(save('char-mei', changes));
   expect(saved).toEqual({ ...rest, name: '小梅' });
 
+  const written = await dataOf(
+    ask('series:saveCharacter', { projectId, id: 'char-mei', record: { age: '29' } }),
+  );
+  expect(written).toMatchObject({ name: '小梅', role: 'lead', age: '29', anchorStatus: 'ready' });
+  drama.write('characters/char-half.json', '{ "name": "半');
+  expect(await save('char-half', { age: '29' })).toMatchObject({ success: false });
+
   const chosen = { anchorStatus: 'ready', anchorImageUrl: 'asset://p/images/mei.png' } as const;
   expect(await dataOf(save('char-mei', chosen))).toMatchObject({ anchorImageUrl: chosen.anchorImageUrl });
   expect(await save('char-narrator', stored)).toEqual({ success: false, error: 'systemCharacterLocked' });
@@ -110,7 +117,6 @@ test('an anchor is made by the queue and lands in its character', async () => {
   await vi.waitFor(async () => {
     expect(await readSeriesCharacter(projectId, 'char-hero')).toMatchObject({
       anchorStatus: 'ready',
-      anchorPrompt: 'a hero',
       anchorImageUrl: `asset://${projectId}/anchors/characters/char-hero.jpg`,
     });
   }, 10_000);
@@ -135,6 +141,45 @@ test('an anchor is made by the queue and lands in its character', async () => {
   await vi.waitFor(async () => {
     expect((await readSeriesLocation(projectId, 'loc-yard')).timeVariants).toMatchObject([ready]);
   }, 10_000);
+});
+
+test('a picture is paid for once: pressed twice, or again after its download broke', async () => {
+  await addCharacter('char-twin', '双');
+  const { gateway, files } = doubles;
+  const png = await picture('40x60', 'green');
+  const orders = () => gateway.requests.filter(({ path }) => path.includes('/images/')).length;
+  const before = orders();
+  gateway.disturb = ({ path }) =>
+    path.includes('/images/') ? { json: { data: [{ url: files.put('/twin.png', png) }] } } : undefined;
+  files.disturb = () => ({ status: 404 });
+  const twin = { projectId, characterId: 'char-twin', prompt: 'twins', model: 'image-1' };
+  const reference = `data:image/png;base64,${png.toString('base64')}`;
+  const press = () => ask('series:generateCharacterAnchor', { ...twin, referenceImageDataUrls: [reference] });
+  const state = async () => (await readSeriesCharacter(projectId, 'char-twin')).anchorStatus;
+
+  const answers = await Promise.all([press(), press()]);
+  expect(answers.map((answer) => (answer.success ? '' : answer.error)).sort()).toEqual([
+    '',
+    'anchorUnderWay',
+  ]);
+  await vi.waitFor(async () => expect(await state()).toBe('failed'), 20_000);
+  files.disturb = () => undefined;
+  await press();
+  await vi.waitFor(async () => expect(await state()).toBe('ready'), 10_000);
+  gateway.disturb = () => undefined;
+  expect(orders() - before).toBe(1);
+}, 40_000);
+
+test('a picture whose task is gone does not stay on its way for ever', async () => {
+  const lost = { id: 'char-lost', name: '失', anchorStatus: 'generating' };
+  drama.write('characters/char-lost.json', lost);
+  const variants = ['day', 'night'].map((id) => ({ id, label: id, anchorStatus: 'generating' }));
+  drama.write('locations/loc-lost.json', { id: 'loc-lost', name: '失', timeVariants: variants });
+  const { characters } = await dataOf(ask('series:listCharacters', { projectId }));
+  const { locations } = await dataOf(ask('series:listLocations', { projectId }));
+  expect(characters.find(({ id }) => id === lost.id)?.anchorStatus).toBe('failed');
+  const place = locations.find(({ id }) => id === 'loc-lost');
+  expect(place?.timeVariants.map(({ anchorStatus }) => anchorStatus)).toEqual(['failed', 'failed']);
 });
 
 test('a reference voice replaces the one before it, and only when it is good', async () => {

@@ -20,6 +20,7 @@ import {
   writeSeriesCharacter,
   writeSeriesLocation,
 } from '../projects';
+import { settleCharacterAnchor, settleLocationAnchors } from './anchors';
 import { requireSeriesProject } from './requireSeriesProject';
 
 type CastKind = 'characters' | 'locations';
@@ -32,7 +33,10 @@ const chinese = new Intl.Collator('zh-CN');
 export async function listSeriesCharacters(projectId: string): Promise<SeriesCharacter[]> {
   const project = await requireSeriesProject(projectId);
   if (project.projectType === 'short-drama') await ensureNarratorCharacter(projectId);
-  return sortCharactersNarratorFirst(onlyReadable(await listCharacterRecords(projectId)));
+  const characters = onlyReadable(await listCharacterRecords(projectId));
+  // One whose file bears another name is listed as it is.
+  const settled = characters.map((one) => settleCharacterAnchor(projectId, one).catch(() => one));
+  return sortCharactersNarratorFirst(await Promise.all(settled));
 }
 
 function sortCharactersNarratorFirst(characters: SeriesCharacter[]): SeriesCharacter[] {
@@ -44,7 +48,9 @@ function sortCharactersNarratorFirst(characters: SeriesCharacter[]): SeriesChara
 /** By name, each as it is stored. */
 export async function listSeriesLocations(projectId: string): Promise<SeriesLocation[]> {
   await requireSeriesProject(projectId);
-  return onlyReadable(await listLocationRecords(projectId)).sort(byName);
+  const locations = onlyReadable(await listLocationRecords(projectId));
+  const settled = locations.map((one) => settleLocationAnchors(projectId, one).catch(() => one));
+  return (await Promise.all(settled)).sort(byName);
 }
 
 /** A broken file hides itself, not the others. */
@@ -101,14 +107,18 @@ export async function saveSeriesCharacter(
   const now = new Date().toISOString();
   if (!record) {
     return addToCast(projectId, 'characters', id, async (freeId) => {
-      const character = buildSeriesCharacter(freeId, name, role, now);
+      const character = buildSeriesCharacter(freeId, name ?? '', role, now);
       await writeSeriesCharacter(projectId, character);
       return character;
     });
   }
   if (record.id && record.id !== id) throw new Error('systemCharacterLocked');
   return withKeyedLock(castFile(projectId, 'characters', id), async () => {
-    const stored = await readSeriesCharacter(projectId, id).catch(() => undefined);
+    const stored = await readSeriesCharacter(projectId, id).catch((error) => {
+      // What stands in a file that cannot be read now would be lost.
+      if (error.code !== 'ENOENT') throw error;
+      return undefined;
+    });
     const isUnfinished = record.anchorStatus !== undefined && record.anchorStatus !== 'ready';
     const { anchorStatus, anchorImageUrl } = isUnfinished
       ? { ...record, ...stored }
@@ -117,7 +127,7 @@ export async function saveSeriesCharacter(
       ...stored,
       ...record,
       id,
-      name: name?.trim() || record.name,
+      name: name?.trim() || record.name || stored?.name,
       role: role ?? record.role ?? stored?.role,
       fixedTraits: record.fixedTraits ?? stored?.fixedTraits,
       forbiddenChanges: record.forbiddenChanges ?? stored?.forbiddenChanges,
@@ -143,7 +153,7 @@ export async function saveSeriesLocation(
   const now = new Date().toISOString();
   if (!record) {
     return addToCast(projectId, 'locations', id, async (freeId) => {
-      const location = buildSeriesLocation(freeId, name, undefined, now);
+      const location = buildSeriesLocation(freeId, name.trim(), undefined, now);
       await writeSeriesLocation(projectId, location);
       return location;
     });

@@ -1,4 +1,6 @@
 import type { ContinuityIssue, EpisodeSummary, SeriesCharacter, SeriesLocation } from '../../common/series';
+import type { TextValues } from '../../common/text';
+import { translateMain } from '../requests';
 
 /** An episode with the texts of its workspace; a missing one is empty. */
 export interface ReviewedEpisode extends EpisodeSummary {
@@ -25,14 +27,15 @@ export function reviewContinuity(series: ReviewedSeries): ContinuityIssue[] {
   ];
 }
 
-type Finding = [category: ContinuityIssue['category'], message: string, suggestedFix: string];
+/** The words of each are in "shortDrama.review", in the language of the studio. */
+type Finding = [category: ContinuityIssue['category'], name: string, values: TextValues];
 
-const warning = ([category, message, suggestedFix]: Finding, episodeId?: string): ContinuityIssue => ({
+const warning = ([category, name, values]: Finding, episodeId?: string): ContinuityIssue => ({
   severity: 'warning',
   category,
   ...(episodeId && { episodeId }),
-  message,
-  suggestedFix,
+  message: translateMain(`shortDrama.review.${name}.message`, values),
+  suggestedFix: translateMain(`shortDrama.review.${name}.fix`, values),
 });
 const error = (finding: Finding, episodeId: string): ContinuityIssue => ({
   ...warning(finding, episodeId),
@@ -42,76 +45,54 @@ const error = (finding: Finding, episodeId: string): ContinuityIssue => ({
 function checkCharacter(character: SeriesCharacter): ContinuityIssue[] {
   const { name } = character;
   const issues: ContinuityIssue[] = [];
-  if (character.voiceStatus !== 'ready') {
-    issues.push(
-      warning(['dialogue', `角色 ${name} 缺少参考音频（声音克隆）`, '在角色库上传参考音频或从音色库选择']),
-    );
-  }
+  if (character.voiceStatus !== 'ready') issues.push(warning(['dialogue', 'noVoice', { name }]));
   if (!character.isSystem && character.anchorStatus !== 'ready') {
-    issues.push(warning(['character', `角色 ${name} 缺少可用锚点图`, `为 ${name} 生成或上传锚点图`]));
+    issues.push(warning(['character', 'noCharacterAnchor', { name }]));
   }
-  if (character.fixedTraits.length === 0) {
-    issues.push(warning(['prompt', `角色 ${name} 缺少 fixedTraits`, '补充外貌、身份、服装等稳定特征']));
-  }
+  if (character.fixedTraits.length === 0) issues.push(warning(['prompt', 'noTraits', { name }]));
   return issues;
 }
 
 function checkLocation({ name, timeVariants }: SeriesLocation): ContinuityIssue[] {
   return timeVariants
     .filter(({ anchorStatus }) => anchorStatus !== 'ready')
-    .map(({ label }) =>
-      warning(['location', `场景 ${name} 的 ${label} 变体缺少锚点图`, `为 ${name} / ${label} 生成锚点图`]),
-    );
+    .map(({ label }) => warning(['location', 'noLocationAnchor', { name, label }]));
 }
 
 function checkEpisode(episode: ReviewedEpisode, series: ReviewedSeries): ContinuityIssue[] {
   const { id, status, script, storyboard, prompts } = episode;
   const title = episode.title?.trim();
   const issues: ContinuityIssue[] = [];
-  const warn = (...finding: Finding) => issues.push(warning(finding, id));
-  const fail = (...finding: Finding) => issues.push(error(finding, id));
+  const warn = (category: ContinuityIssue['category'], name: string, values: TextValues = {}) =>
+    issues.push(warning([category, name, { id, ...values }], id));
+  const fail = (category: ContinuityIssue['category'], name: string, values: TextValues = {}) =>
+    issues.push(error([category, name, { id, ...values }], id));
 
-  if (!title) warn('plot', `${id} 缺少标题`, '补充分集标题');
+  if (!title) warn('plot', 'noTitle');
   if (['needs_attention', 'failed'].includes(status)) {
-    fail('plot', `${title || id} 当前状态为 ${status}`, '检查该集脚本、分镜或资产产出后重试');
+    fail('plot', 'badStatus', { title: title || id, status });
   }
-  if (!episode.logline?.trim()) {
-    warn('plot', `${id} 缺少剧情梗概（logline）`, '在 project.json 补齐该集 logline，便于跨集长线检查');
-  }
-  if (!episode.cliffhanger?.trim()) {
-    warn('plot', `${id} 缺少 cliffhanger 设计`, '补齐 cliffhanger，保证下一集追更动机');
-  }
-  if (!script) warn('plot', `${id} 缺少 script.md`, '先完成分集脚本再继续分镜与资产生成');
-  if (!storyboard) warn('plot', `${id} 缺少 storyboard.md`, '根据脚本补齐竖屏分镜表');
-  if (!prompts) warn('prompt', `${id} 缺少 assets-prompts.md`, '生成本集图像/视频提示词文件');
+  if (!episode.logline?.trim()) warn('plot', 'noLogline');
+  if (!episode.cliffhanger?.trim()) warn('plot', 'noCliffhanger');
+  if (!script) warn('plot', 'noScript');
+  if (!storyboard) warn('plot', 'noStoryboard');
+  if (!prompts) warn('prompt', 'noPrompts');
 
   if (script && storyboard) {
     const lines = countDialogueLines(script);
     const marks = storyboard.match(/\bdialogue\b/gi)?.length ?? 0;
     if (lines > 0 && marks < Math.max(1, Math.floor(lines * 0.3))) {
-      warn(
-        'dialogue',
-        `${id} 台词覆盖不足（脚本台词 ${lines} 行，分镜 dialogue 标记 ${marks} 处）`,
-        '检查分镜是否覆盖主要对白与反应镜头',
-      );
+      warn('dialogue', 'littleDialogue', { lines, marks });
     }
     for (const ref of findUnknownReferences(storyboard, 'char', series.characters)) {
-      const fix = '修正 storyboard 的 characterRef，或补齐对应角色卡片';
-      fail('character', `${id} 分镜引用了不存在的角色 ${ref}`, fix);
+      fail('character', 'unknownCharacter', { ref });
     }
     for (const ref of findUnknownReferences(storyboard, 'loc', series.locations)) {
-      const fix = '修正 storyboard 的 locationRef，或补齐对应场景卡片';
-      fail('location', `${id} 分镜引用了不存在的场景 ${ref}`, fix);
+      fail('location', 'unknownLocation', { ref });
     }
   }
-  if (prompts && !prompts.includes('asset://')) {
-    const fix = '为角色/场景镜头补充 referenceImageUrls 或 asset:// 锚点';
-    warn('prompt', `${id} 提示词缺少 identity anchor（asset://）`, fix);
-  }
-  if (EMOTION.test(prompts) && !hasVisibleEmotionCue(prompts)) {
-    const fix = '将抽象情绪词改为可见特征（眼神、表情、肢体）';
-    warn('prompt', `${id} 提示词包含情绪词，但缺少可视化动作/表情描写`, fix);
-  }
+  if (prompts && !prompts.includes('asset://')) warn('prompt', 'noIdentityAnchor');
+  if (EMOTION.test(prompts) && !hasVisibleEmotionCue(prompts)) warn('prompt', 'unseenEmotion');
   return issues;
 }
 
@@ -146,22 +127,8 @@ function checkScriptCoverage(series: ReviewedSeries): ContinuityIssue[] {
   const locations = series.locations.filter(({ id }) => isUnused(id));
   const threads = series.unresolvedThreads.map((thread) => thread.trim()).filter(isUnused);
   return [
-    ...characters.map(({ name }) =>
-      warning([
-        'plot',
-        `角色 ${name} 已建锚点但未在任何分集脚本中引用`,
-        '检查角色是否应参与主线，或删除冗余角色设定',
-      ]),
-    ),
-    ...locations.map(({ name }) =>
-      warning(['plot', `场景 ${name} 未在任何分集脚本中引用`, '确认场景是否需要保留，或补充分集落地镜头']),
-    ),
-    ...threads.map((thread) =>
-      warning([
-        'plot',
-        `长线伏笔未在分集脚本中体现：${thread}`,
-        '在对应分集 script.md 补充该伏笔推进或回收节点',
-      ]),
-    ),
+    ...characters.map(({ name }) => warning(['plot', 'unusedCharacter', { name }])),
+    ...locations.map(({ name }) => warning(['plot', 'unusedLocation', { name }])),
+    ...threads.map((thread) => warning(['plot', 'unusedThread', { thread }])),
   ];
 }

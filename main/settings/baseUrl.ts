@@ -2,10 +2,12 @@ import { gatewayRoot, serviceConfig, trimTrailingSlashes } from '../remote';
 
 /** The gateway that a fresh settings file names; empty when none is set up. */
 export function getDefaultNewApiBaseUrl(): string {
-  return (
-    trimTrailingSlashes(process.env.NEW_API_BASE_URL ?? '') ||
-    trimTrailingSlashes(serviceConfig().gatewayBaseUrl)
-  );
+  return trimTrailingSlashes(process.env.NEW_API_BASE_URL ?? '') || builtInGatewayUrl();
+}
+
+/** The gateway that accounts use; empty when none is set up. */
+export function builtInGatewayUrl(): string {
+  return trimTrailingSlashes(serviceConfig().gatewayBaseUrl);
 }
 
 /** Ends in "/v1", once, also for the pasted address of an endpoint. Fails when nothing is configured. */

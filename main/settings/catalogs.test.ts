@@ -8,10 +8,12 @@ import { supabaseAuthService } from '../account';
 import {
   appendPromptSuffix,
   getAllowedVoiceIds,
+  getModelSettings,
   getVoiceCatalogPromptSuffix,
   modelService,
   registerModelHandlers,
   registerVoiceHandlers,
+  updateSettings,
 } from '.';
 import { buildVoiceCatalogPrompt } from './voices/voiceCatalog';
 
@@ -33,9 +35,10 @@ beforeAll(async () => {
   registerModelHandlers(refreshAgents);
   registerVoiceHandlers();
 });
+const signIn = () => supabaseAuthService.login(doubles.hosted.user.email, doubles.hosted.user.password);
 beforeEach(async () => {
   refreshAgents.mockClear();
-  await supabaseAuthService.login(doubles.hosted.user.email, doubles.hosted.user.password);
+  await signIn();
 });
 afterAll(async () => {
   await supabaseAuthService.logout();
@@ -72,6 +75,37 @@ test('a fetched catalog renames retired models, drops choices it lacks and outli
   expect(refreshAgents).toHaveBeenCalledOnce();
 });
 
+test('the account’s catalog judges no names of an own gateway, and each gateway has its own back', async () => {
+  const path = '/functions/v1/newapi-credentials';
+  const chosen = async () => {
+    const { chatModel, imageModel } = await getModelSettings();
+    return [chatModel, imageModel];
+  };
+  const stored = async () => JSON.parse(await readFile(settingsFile(), 'utf8')).newApi;
+  doubles.hosted.table('ai_models').set([model('talker', 'chat'), model('other', 'chat')]);
+  const { url: baseUrl, key: apiKey } = doubles.gateway;
+  const own = { chatModel: 'my-llama', imageModel: 'my-painter' };
+  await writeFile(settingsFile(), JSON.stringify({ newApi: { baseUrl, apiKey, ...own } }));
+
+  // Without a key of the account the own gateway stands in.
+  doubles.hosted.answer({ path }, { status: 500 });
+  await ask('models:fetch');
+  expect(await stored()).toMatchObject(own);
+  await signIn();
+  expect(await ask('models:fetch')).toMatchObject({ removedInvalidModels: [{}, {}] });
+  await updateSettings((current) => ({ ...current, newApi: { ...current.newApi, chatModel: 'other' } }));
+  expect(await chosen()).toEqual(['other', '']);
+
+  await supabaseAuthService.logout();
+  expect(await chosen()).toEqual(['my-llama', 'my-painter']);
+  await ask('models:fetch');
+  expect(await stored()).toMatchObject(own);
+  await signIn();
+  expect(await chosen()).toEqual(['other', '']);
+  expect(await ask('models:fetch')).toMatchObject({ removedInvalidModels: [] });
+  expect(await stored()).toMatchObject({ chatModel: 'other', imageModel: '', ownModels: own });
+});
+
 test('an empty catalog leaves the settings alone', async () => {
   doubles.hosted.table('ai_models').set([]);
   const stored = '{"newApi":{"chatModel":"unheard-of"}}';
@@ -98,10 +132,12 @@ test('an empty choice takes the catalog’s first model, an observer that of the
   expect(pickModelForSetting('observerModel', { chatModel: ' m1 ' }, catalog)).toBe('m1');
   expect(pickModelForSetting('observerModel', { chatModel: ' ' }, catalog)).toBe('a');
   expect(pickModelForSetting('chatModel', null, null)).toBe('');
-  // A sound effect is no piece of music; still, a catalog with nothing else is not empty.
+  // A sound effect is no piece of music, also when the catalog has nothing else or an old setting says so.
   const music = entry('ace-step-1.5', { type: 'sfx', tags: ['recommended'] });
   expect(pickModelForSetting('sfxModel', {}, [music, entry('whoosh', { type: 'sfx' })])).toBe('whoosh');
-  expect(pickModelForSetting('sfxModel', {}, [music])).toBe('ace-step-1.5');
+  expect(pickModelForSetting('sfxModel', { sfxModel: 'ace-step-1.5' }, [music])).toBe('');
+  const films = ['quorvel-studio', 'ltx2.3-director', 'film-1'].map((id) => entry(id, { type: 'video' }));
+  expect(pickModelForSetting('videoModel', {}, films)).toBe('film-1');
 });
 
 test('voices come from the hosted list, else from the program, and the agents hear of them', async () => {

@@ -36,7 +36,9 @@ test('signed out, the key of the settings counts and the account is never asked'
 
 test('the account gives the key: once for all who ask, and again after five minutes', async () => {
   await signIn();
-  const account = { source: 'supabase', baseUrl: doubles.gateway.url, apiKey: doubles.hosted.gatewayKey };
+  const { gateway, hosted } = doubles;
+  const accountId = hosted.user.id;
+  const account = { source: 'supabase', baseUrl: gateway.url, apiKey: hosted.gatewayKey, accountId };
   const before = calls();
   expect(await Promise.all([resolveNewApiCredentials(), resolveNewApiCredentials()])).toEqual([
     account,
@@ -59,6 +61,19 @@ test('after a failure the settings stand in, and the account is asked again afte
   expect(calls()).toBe(before + 1);
   vi.setSystemTime(Date.now() + 30_000);
   expect((await resolveNewApiCredentials()).source).toBe('supabase');
+});
+
+test('a key without an address belongs to the gateway of the program, not to that of the settings', async () => {
+  await updateSettings((settings) => ({
+    ...settings,
+    newApi: { ...settings.newApi, baseUrl: 'https://own.example' },
+  }));
+  await signIn();
+  doubles.hosted.answer({ path }, { json: { apiKey: doubles.hosted.gatewayKey } });
+  expect(await resolveNewApiCredentials()).toMatchObject({
+    source: 'supabase',
+    baseUrl: doubles.gateway.url,
+  });
 });
 
 test('a key asked for before the sign-out is neither answered nor kept after it', async () => {

@@ -2,7 +2,7 @@ import { type AppSettings, isKeyPlaceholder } from '../../common/settings';
 import { withKeyedLock } from '../../platform/files';
 import { secretStore, supabaseAuthService } from '../account';
 import { formatEdgeFunctionError } from '../remote';
-import { normalizeNewApiBaseUrl } from './baseUrl';
+import { builtInGatewayUrl, normalizeNewApiBaseUrl } from './baseUrl';
 import { getSettings } from './settingsFile';
 import { DEFAULT_KEYCHAIN_ACCOUNT, NEWAPI_KEYCHAIN_SERVICE } from './settingsKeys';
 
@@ -11,6 +11,8 @@ export interface GatewayCredentials {
   source: 'supabase' | 'local';
   baseUrl: string;
   apiKey: string;
+  /** The account that gave them. */
+  accountId?: string;
 }
 
 const CREDENTIAL_CACHE_TTL_MS = 300_000;
@@ -56,16 +58,16 @@ async function resolve(): Promise<GatewayCredentials> {
   const credentials = await askAccount();
   if (before !== era) return resolve();
   if (credentials) cached = { credentials, time: Date.now() };
-  return credentials ?? readLocal();
+  return credentials ?? readOwnCredentials();
 }
 
 async function askAccount(): Promise<GatewayCredentials | undefined> {
   if (Date.now() - lastFailure < CREDENTIAL_RETRY_BACKOFF_MS) return undefined;
   const before = era;
   try {
-    const { loggedIn, accessToken } = await supabaseAuthService.getCurrentSession();
+    const { loggedIn, accessToken, user } = await supabaseAuthService.getCurrentSession();
     if (!loggedIn || !accessToken) return undefined;
-    const credentials = await invoke();
+    const credentials = await invoke(user?.id);
     if (credentials) return credentials;
     console.warn('[credentials] The account has no gateway key');
   } catch (error) {
@@ -75,18 +77,21 @@ async function askAccount(): Promise<GatewayCredentials | undefined> {
   return undefined;
 }
 
-async function invoke(body?: object): Promise<GatewayCredentials | undefined> {
+async function invoke(accountId?: string, body?: object): Promise<GatewayCredentials | undefined> {
   const client = supabaseAuthService.getClient();
   const answer = await client.invoke<{ apiKey?: string; baseUrl?: string } | null>(
     'newapi-credentials',
     body,
   );
-  return answer?.apiKey
-    ? { source: 'supabase', baseUrl: answer.baseUrl ?? '', apiKey: answer.apiKey }
+  // Without an address the key belongs to the gateway of this program, never to that of the settings.
+  const baseUrl = answer?.baseUrl?.trim() || builtInGatewayUrl();
+  return answer?.apiKey && baseUrl
+    ? { source: 'supabase', baseUrl, apiKey: answer.apiKey, accountId }
     : undefined;
 }
 
-async function readLocal(): Promise<GatewayCredentials> {
+/** The user's own gateway, whether or not an account is signed in. Never fails; without a key both are empty. */
+export async function readOwnCredentials(): Promise<GatewayCredentials> {
   try {
     const settings = await getSettings();
     const apiKey = await resolveLocalNewApiKey(settings);
@@ -116,10 +121,10 @@ export async function resolveLocalNewApiKey(settings: AppSettings & { apiKey?: s
 export function resetNewApiCredentials(): Promise<GatewayCredentials> {
   supabaseAuthService.onAccountChange(clearCredentialCache);
   return withKeyedLock('gateway key reset', async () => {
-    const { loggedIn } = await supabaseAuthService.getCurrentSession();
+    const { loggedIn, user } = await supabaseAuthService.getCurrentSession();
     if (!loggedIn) throw new Error('Must be logged into Supabase to reset new-API credentials');
     const before = era;
-    const credentials = await invoke({ action: 'reset' }).catch((error) => {
+    const credentials = await invoke(user?.id, { action: 'reset' }).catch((error) => {
       throw new Error(formatEdgeFunctionError(error));
     });
     if (!credentials || before !== era) throw new Error('Failed to reset new-API credentials');

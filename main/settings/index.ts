@@ -1,8 +1,10 @@
 export { getDefaultNewApiBaseUrl, normalizeNewApiBaseUrl } from './baseUrl';
 export { ensureBrowserControlEntry, toolServersToConnect } from './builtInToolServers';
-export { renewNewApiCredentials, resolveLocalNewApiKey, resolveNewApiCredentials } from './credentials';
+export { readOwnCredentials, renewNewApiCredentials, resolveNewApiCredentials } from './credentials';
 export { modelService } from './models/ModelService';
+export { getModelSettings } from './models/modelsOfGateways';
 export { registerModelHandlers } from './models/registerModelHandlers';
+export { forgetOrderKeys, keepOrderKey, readOrderKey } from './orderKeys';
 export { registerValidationHandlers } from './preflight/registerValidationHandlers';
 export { registerSettingsHandlers } from './registerSettingsHandlers';
 export { getSettings, keepProjectsDirWhile, saveSettings, updateSettings } from './settingsFile';
@@ -13,5 +15,6 @@ export {
   appendPromptSuffix,
   getAllowedVoiceIds,
   getVoiceCatalogPromptSuffix,
+  getVoiceSampleAddresses,
   refreshVoiceCatalogContext,
 } from './voices/voiceCatalog';

@@ -58,7 +58,16 @@ test('an existing file is read as it is: missing blocks are empty, unknown keys 
 test.each([
   ['\uFEFF{"theme":"dark"}', { theme: 'dark' }],
   ['{"newApi":"none","mcpServers":[null],"proxyRoutes":{},"projectDir":5}', { newApi: {}, mcpServers: [] }],
+  ['{"language":7}', expect.not.objectContaining({ language: 7 })],
   ['{"newApi":{"apiKey":12345678},"proxyRoutes":[null,{}]}', { newApi: { apiKey: '__KEYCHAIN__' } }],
+  [
+    '{"newApi":{"baseUrl":8,"chatModel":"m","ttsVoices":[null,{"id":"v"},{"id":"w","name":"W","x":1}]}}',
+    { newApi: { chatModel: 'm', ttsVoices: [{ id: 'w', name: 'W', x: 1 }] } },
+  ],
+  [
+    '{"connectors":{"allowlist":{"telegram":[42,null]},"push":7}}',
+    { connectors: { allowlist: { telegram: ['42'] } } },
+  ],
 ])('a file edited by hand does not keep the program from starting: %s', async (text, settings) => {
   writeFileSync(file, text);
   expect(await getSettings()).toMatchObject(settings);
@@ -151,16 +160,28 @@ test('typed keys move to the key store; a placeholder sent back leaves them unch
         { ...route, endpoint: '/b', apiKey: 'route-key-b', extraHeaders: { 'X-Api-Key': 'route-key-c' } },
       ],
       mcpServers: [
-        { name: 'own', env: { PORT: 1, GIT_TOKEN: 'env-key' }, headers: { Cookie: 'header-key' } },
+        {
+          name: 'own',
+          env: {
+            PORT: 1,
+            GIT_TOKEN: 'env-key',
+            TOKEN_GITHUB: 'env-key',
+            REDIS_PWD: 'env-key',
+            DB: 'postgres://anna:env-key@host',
+            MODE: 'fast',
+          },
+          headers: { Cookie: 'header-key' },
+        },
       ],
     }),
   );
   const settings = await getSettings();
   expect(readFileSync(file, 'utf8')).not.toMatch(/sk-from|(search|route|env|header)-key/);
   expect(await withServerKeys(settings.mcpServers[0]!)).toMatchObject({
-    env: { PORT: '1', GIT_TOKEN: 'env-key' },
+    env: { PORT: '1', GIT_TOKEN: 'env-key', REDIS_PWD: 'env-key', DB: 'postgres://anna:env-key@host' },
     headers: { Cookie: 'header-key' },
   });
+  expect(settings.mcpServers[0]!.env).toMatchObject({ PORT: 1, MODE: 'fast' });
   expect(withoutKeys(settings)).toEqual(settings);
   expect(await secretStore.getKey('tessaloom-newapi', 'default')).toBe('sk-from-an-old-version');
 

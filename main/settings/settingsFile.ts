@@ -7,6 +7,7 @@ import { ensureProjectDirs, getAppDir, getProjectsDir, setProjectsDir } from '..
 import { translateMain } from '../requests';
 import { tellOfDamagedFile } from '../shell';
 import { buildDefaultSettings, defaultModelPath } from './defaultSettings';
+import { dropWrongTypes } from './dropWrongTypes';
 import { holdsKeys, moveKeysToStore } from './settingsKeys';
 
 type StoredSettings =
@@ -96,18 +97,15 @@ export async function updateSettings(
 
 /** A copy in which every block and list that readers rely on exists, whatever somebody typed into the file. */
 export function normalizeSettings(settings: Partial<AppSettings>): AppSettings {
-  const copy = structuredClone(settings);
-  const block = <Block extends object>(value: Block | undefined) => (isPlainObject(value) ? value : {});
-  const records = <Entry>(list: Entry[] | undefined) =>
-    Array.isArray(list) ? list.filter((entry) => isPlainObject(entry)) : [];
+  const sound = dropWrongTypes(structuredClone(settings));
   return {
-    ...copy,
-    newApi: block(copy.newApi),
-    localAsr: block(copy.localAsr),
-    searxng: block(copy.searxng),
-    mcpServers: records(copy.mcpServers),
-    proxyRoutes: records(copy.proxyRoutes),
-    resolveMcp: copy.resolveMcp ?? { ...DEFAULT_RESOLVE_MCP_SETTINGS },
+    ...sound,
+    newApi: sound.newApi ?? {},
+    localAsr: sound.localAsr ?? {},
+    searxng: sound.searxng ?? {},
+    mcpServers: sound.mcpServers ?? [],
+    proxyRoutes: sound.proxyRoutes ?? [],
+    resolveMcp: sound.resolveMcp ?? { ...DEFAULT_RESOLVE_MCP_SETTINGS },
   };
 }
 

@@ -6,6 +6,7 @@ import {
   KEYCHAIN_PLACEHOLDER,
   type McpServerConfig,
 } from '../../common/settings';
+import { kindOf, showsSecret } from '../../platform/secrets';
 import { secretStore } from '../account';
 
 export const NEWAPI_KEYCHAIN_SERVICE = 'tessaloom-newapi';
@@ -13,8 +14,13 @@ export const DEFAULT_KEYCHAIN_ACCOUNT = 'default';
 export const WEB_SEARCH_KEYCHAIN_SERVICE = 'tessaloom-searxng';
 const ROUTES_KEYCHAIN_SERVICE = 'tessaloom-routes';
 const TOOL_SERVERS_KEYCHAIN_SERVICE = 'tessaloom-tool-servers';
-/** Headers and variables that hold a secret, by their names: "Authorization", "GITHUB_TOKEN". */
+/** Names of headers and variables that hold a secret, wherever the word stands: "TOKEN_GITHUB", "NPM_AUTH". */
 const SECRET_NAME = /auth|cookie|credential|key|passw|secret|token/i;
+
+/** A placeholder stays one under whatever name the user gives it. */
+function isSecret(name: string, value: string): boolean {
+  return isKeyPlaceholder(value) || SECRET_NAME.test(name) || !!kindOf(name) || showsSecret(value);
+}
 
 type OldSettings = AppSettings & { apiKey?: string };
 
@@ -49,7 +55,7 @@ function mapKeys(
   const mapNamed = (values: Record<string, string> | undefined, service: string) => {
     if (!isPlainObject(values)) return undefined;
     const entries = Object.entries(values).map(
-      ([name, value]) => [name, SECRET_NAME.test(name) ? mapListed(value, service) : value] as const,
+      ([name, value]) => [name, isSecret(name, keyOf(value)) ? mapListed(value, service) : value] as const,
     );
     return Object.fromEntries(entries);
   };

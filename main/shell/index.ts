@@ -2,6 +2,7 @@ export {
   createMainWindow,
   getMainWindow,
   letMainWindowCloseWhen,
+  onMainWindowChanged,
   showMainWindow,
   WINDOW_BACKGROUND,
 } from './mainWindow';

@@ -1,44 +1,27 @@
 import { realpath, stat } from 'node:fs/promises';
 import { IPC_CHANNELS, ipcFail, ipcOk } from '../../bridge';
+import { TOOL_OPENERS } from '../../common/toolWindows';
 import { app, dialogs } from '../../platform/desktop';
 import { registerIpcHandler } from '../requests';
 import { getMainWindow } from './mainWindow';
 import { reportMonitoringError } from './monitoring';
-import {
-  openAiVideoEditWindow,
-  openAsrToolWindow,
-  openImageSplitterWindow,
-  openKeyframeExtractorWindow,
-  openLipSyncVideoWindow,
-  openMiniClassroomWindow,
-  openMotionReplicateWindow,
-  openPromptGalleryWindow,
-  openSocialCollectWindow,
-} from './toolWindows';
+import { openPromptGalleryWindow, openToolWindow } from './toolWindows';
 
 /** The tools that a window can open. */
 export function registerToolWindowHandlers(): void {
-  registerIpcHandler('tools:openImageSplitter', opening('image-splitter', openImageSplitterWindow));
+  for (const { route, opener } of TOOL_OPENERS) {
+    registerIpcHandler(
+      `tools:${opener}`,
+      opening(route, () => openToolWindow(route)),
+    );
+  }
   registerIpcHandler(
     'tools:openPromptGallery',
     opening('prompt-gallery', (ask) => openPromptGalleryWindow(ask?.promptId)),
   );
-  registerIpcHandler('tools:openLipSyncVideo', opening('lip-sync-video', openLipSyncVideoWindow));
-  registerIpcHandler('tools:openMotionReplicate', opening('motion-replicate', openMotionReplicateWindow));
-  registerIpcHandler('tools:openAiVideoEdit', opening('ai-video-edit', openAiVideoEditWindow));
-  registerIpcHandler('tools:openMiniClassroom', opening('mini-classroom', openMiniClassroomWindow));
-  registerIpcHandler('tools:openAsrTool', opening('asr-tool', openAsrToolWindow));
-  registerIpcHandler(
-    'tools:openKeyframeExtractor',
-    opening('keyframe-extractor', openKeyframeExtractorWindow),
-  );
-  registerIpcHandler(
-    'tools:openSocialCollect',
-    opening('social-collect', () => openSocialCollectWindow()),
-  );
   registerIpcHandler(
     'tools:openXhsDownloader',
-    opening('xhs-downloader', () => openSocialCollectWindow('xhs')),
+    opening('xhs-downloader', () => openToolWindow('social-collect', '?platform=xhs')),
   );
 }
 

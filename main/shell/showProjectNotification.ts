@@ -12,7 +12,7 @@ export async function showProjectNotification(
 ): Promise<void> {
   const openProject = async () => {
     await showMainWindow();
-    sendToAllWindows(IPC_CHANNELS.app.navigateProject, { projectId });
+    sendToAllWindows(IPC_CHANNELS.app.onNavigateProject, { projectId });
   };
   await notifications
     .show({

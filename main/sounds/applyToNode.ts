@@ -1,7 +1,6 @@
 import { type NodeResult, withTaskResult } from '../../common/canvas';
-import { locateCanvas } from '../canvas';
-import { changeCanvasNode } from '../projects';
-import { broadcastAiSfxPatched } from '../tasks';
+import { changeCanvasNode, locateCanvas } from '../projects';
+import { broadcastNodePatch } from '../tasks';
 import { SfxCatalogMaterializeError } from './catalog/SfxCatalogMaterializeError';
 import type { PlacedSound } from './catalog/SfxCatalogService';
 import { sfxCatalogService } from './sfxCatalog';
@@ -46,6 +45,6 @@ export async function showInNode(
     if (node.type !== 'aiSfx') throw new Error(`Node ${nodeId} is not a sound-effect node`);
     return withTaskResult(node, result);
   });
-  broadcastAiSfxPatched({ projectId, episodeId, patch: { nodeId, ...result } });
+  broadcastNodePatch('onAiSfxPatched', { projectId, episodeId, patch: { nodeId, ...result } });
   return isStored;
 }

@@ -1,6 +1,6 @@
 import type { AnswerOf, AskOf } from '../../bridge';
-import { locateCanvas } from '../canvas';
 import { enqueueSfxTask } from '../generation';
+import { locateCanvas } from '../projects';
 import { showInNode } from './applyToNode';
 import { sfxCatalogService } from './sfxCatalog';
 

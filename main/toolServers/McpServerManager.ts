@@ -17,12 +17,22 @@ export interface McpAvailableTool extends McpToolInfo {
   serverName: string;
 }
 
+export interface McpServerSnapshot {
+  config: McpServerConfig;
+  status: McpServerStatus;
+  tools: McpToolInfo[];
+  /** With the status "error": what the server said last, or why it could not be asked. */
+  error?: string;
+}
+
 interface Connection {
   config: McpServerConfig;
   client: McpClient;
   status: McpServerStatus;
   tools: McpToolInfo[];
   log: string[];
+  /** Why the last attempt failed, or what ended the connection. */
+  fault?: string;
   /** It stood, and ended by itself: the next who needs it connects it anew. */
   hasDied?: boolean;
   /** The connection is being made. */
@@ -43,6 +53,9 @@ interface TimeLimit {
 
 const MCP_TOOL_CALL_TIMEOUT_MS = 60_000;
 const MCP_SERVER_LOG_LIMIT = 200;
+const LAST_WORDS_LINES = 20;
+/** Begins the lines of the log that a server's program wrote to its terminal. */
+const SAID = '[stderr] ';
 /** A run does not wait longer for servers that are on their way. */
 const LONGEST_PATIENCE_MS = 5000;
 
@@ -70,6 +83,7 @@ export class McpServerManager {
     this.connections.set(config.name, connection);
     client.onEnded((reason) => {
       note(log, `[error] ${reason}`);
+      connection.fault = reason;
       connection.hasDied = true;
       this.changed(connection, 'error');
     });
@@ -99,8 +113,11 @@ export class McpServerManager {
   }
 
   /** All that are held, connected or not. */
-  getAllServers(): { config: McpServerConfig; status: McpServerStatus; tools: McpToolInfo[] }[] {
-    return [...this.connections.values()].map(({ config, status, tools }) => ({ config, status, tools }));
+  getAllServers(): McpServerSnapshot[] {
+    return [...this.connections.values()].map((connection) => {
+      const { config, status, tools } = connection;
+      return { config, status, tools, ...(status === 'error' && { error: lastWordsOf(connection) }) };
+    });
   }
 
   /** The tools of the connected servers. */
@@ -149,10 +166,15 @@ export class McpServerManager {
 
   /** For a run that wants the servers' tools: connects those anew that have died, and waits a moment for all. */
   async waitForServers(): Promise<void> {
-    const attempts = [...this.connections.values()].flatMap(
-      (connection) => connection.attempt ?? (connection.hasDied ? this.reopen(connection) : []),
-    );
-    await Promise.all(attempts.map(({ patience }) => patience));
+    await Promise.all([...this.connections.keys()].map((name) => this.waitForServer(name)));
+  }
+
+  /** The same for one server. Answers how it stands then: for who would else tell the user that it is away. */
+  async waitForServer(name: string): Promise<McpServerStatus | 'disconnected'> {
+    const connection = this.connections.get(name);
+    const attempt = connection?.attempt ?? (connection?.hasDied ? this.reopen(connection) : undefined);
+    await attempt?.patience;
+    return this.getServerStatus(name);
   }
 
   private reopen(connection: Connection, limit: TimeLimit = {}): Attempt {
@@ -179,7 +201,8 @@ export class McpServerManager {
       } catch (error) {
         if (isCurrent()) {
           connection.attempt = undefined;
-          note(connection.log, `[error] ${messageOf(error)}`);
+          connection.fault = messageOf(error);
+          note(connection.log, `[error] ${connection.fault}`);
           this.changed(connection, 'error');
           connection.client.disconnect().catch(() => undefined);
         }
@@ -210,6 +233,16 @@ export class McpServerManager {
 function note(log: string[], line: string): void {
   log.push(hideSecrets(line));
   if (log.length > MCP_SERVER_LOG_LIMIT) log.shift();
+}
+
+/**
+ * A program that ends gives its reason in its own last lines; that its connection was closed adds nothing. Of one that
+ * goes on, or is far away, only the fault is known.
+ */
+function lastWordsOf({ log, fault = '' }: Connection): string {
+  const isClosed = /connection (was )?closed|closed the connection/i.test(fault);
+  const said = isClosed ? log.filter((line) => line.startsWith(SAID)).slice(-LAST_WORDS_LINES) : [];
+  return said.map((line) => line.slice(SAID.length)).join('\n') || hideSecrets(fault);
 }
 
 async function defineServer(

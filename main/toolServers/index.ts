@@ -1,3 +1,6 @@
+export { startBrowserControl } from './browserControl/startBrowserControl';
 export { getMcpAgentTools, listMcpAgentTools } from './listMcpAgentTools';
 export { type McpAvailableTool, McpServerManager, mcpServerManager } from './McpServerManager';
 export { registerMcpHandlers } from './registerMcpHandlers';
+export { createResolveMcpServices, type ResolveMcpServices } from './resolve/createResolveMcpServices';
+export { registerResolveMcpHandlers } from './resolve/registerResolveMcpHandlers';

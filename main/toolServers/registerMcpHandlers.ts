@@ -1,12 +1,20 @@
 import { IPC_CHANNELS, ipcOk } from '../../bridge';
-import { isKeyPlaceholder, KEYCHAIN_PLACEHOLDER, type McpServerConfig } from '../../common/settings';
+import {
+  BROWSER_CONTROL_SERVER_NAME,
+  isKeyPlaceholder,
+  KEYCHAIN_PLACEHOLDER,
+  type McpServerConfig,
+} from '../../common/settings';
 import { answer, registerIpcHandler } from '../requests';
+import { browserMcp } from './browserControl/BrowserMcp';
+import { registerBrowserControlHandlers } from './browserControl/registerBrowserControlHandlers';
 import { mcpServerManager } from './McpServerManager';
 
 const channels = IPC_CHANNELS.mcp;
 
 /** The connections to tool servers, as the settings show them. */
 export function registerMcpHandlers(): void {
+  registerBrowserControlHandlers();
   registerIpcHandler(
     channels.list,
     answer('Failed to list MCP servers', () =>
@@ -18,7 +26,7 @@ export function registerMcpHandlers(): void {
   registerIpcHandler(
     channels.connect,
     answer('Failed to connect MCP server', async ({ config }) => {
-      await mcpServerManager.connectServer(config);
+      await mcpServerManager.connectServer(withBrowserToken(config));
       return ipcOk({ name: config.name });
     }),
   );
@@ -58,6 +66,13 @@ export function registerMcpHandlers(): void {
       ipcOk({ status: mcpServerManager.getServerStatus(name) }),
     ),
   );
+}
+
+/** Windows need not send the token of our own server; under its name another one may be asked for, which gets none. */
+function withBrowserToken(config: McpServerConfig): McpServerConfig {
+  const isOurs = config.name === BROWSER_CONTROL_SERVER_NAME && config.command === browserMcp.getServerUrl();
+  if (!isOurs) return config;
+  return { ...config, headers: { ...config.headers, Authorization: `Bearer ${browserMcp.getToken()}` } };
 }
 
 /** Keys that were typed a moment ago may still stand in the entry itself. */

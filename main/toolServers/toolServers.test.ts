@@ -18,7 +18,7 @@ writeFileSync(
    import { Server } from ${sdk('server/index.js')};
    import { StdioServerTransport } from ${sdk('server/stdio.js')};
    import { CallToolRequestSchema, ListToolsRequestSchema } from ${sdk('types.js')};
-   if (existsSync(${JSON.stringify(broken)})) process.exit(1);
+   if (existsSync(${JSON.stringify(broken)})) throw new Error('no such disk');
    if (process.argv[2] === 'mute') setInterval(() => {}, 1000);
    else {
      const server = new Server({ name: 's', version: '1' }, { capabilities: { tools: {} } });
@@ -78,6 +78,7 @@ test('a server that cannot come back yet is tried again, once for all who wait f
   await expect(manager.callTool('own', 'die', {})).rejects.toThrow();
   await vi.waitFor(() => expect(manager.getServerStatus('own')).toBe('error'));
   expect(await listMcpAgentTools(manager)).toEqual({});
+  expect(manager.getAllServers()[0]?.error).toContain('Error: no such disk');
   rmSync(broken);
   const [one, other, pid] = await Promise.all([
     listMcpAgentTools(manager),

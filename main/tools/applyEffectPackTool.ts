@@ -2,7 +2,6 @@ import { z } from 'zod';
 import { messageOf } from '../../common/errors';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { applyEffectPack } from '../compositions';
-import { getProjectsDir } from '../folders';
 import { assertCanonicalCompositionMigrated } from '../projects';
 import { findComposition } from './context/findComposition';
 import { resolveToolProjectId } from './context/projectContext';
@@ -36,14 +35,11 @@ export function createApplyEffectPackTool(): AgentTool {
       const refuse = (message: string) => ({ success: false as const, message });
       try {
         const projectId = resolveToolProjectId(wanted, context);
-        const found = await findComposition({ projectId, episodeId: named }, context, {
-          acceptsOtherEpisode: true,
-        });
+        const found = await findComposition({ projectId, episodeId: named }, context);
         if (!found) return refuse(`项目不存在: ${projectId}`);
-        const { project, episodeId } = found;
+        const { place, episodeId } = found;
         await assertCanonicalCompositionMigrated(projectId, episodeId);
-        const place = { projectId, episodeId, projectsDir: getProjectsDir(), project };
-        return await applyEffectPack({ ...place, packId, target, overrides });
+        return await applyEffectPack({ place, packId, target, overrides });
       } catch (error) {
         return refuse(messageOf(error));
       }

@@ -157,11 +157,15 @@ test('a broken canvas is repaired with its unfinished nodes', async () => {
   });
   expect(canvas().nodes).toMatchObject([{ id: 'a', position: { x: 0, y: 0 } }]);
   expect(await repair()).toMatchObject({ success: true, repaired: false, message: 'json_already_valid' });
+  // One that was cut off has lost its links, and half a node.
+  putFile('p1', 'canvas.json', '{"nodes": [{"id": "a", "type": "aiText"}, {"id": "b", "ty');
+  expect(await repair()).toMatchObject({ success: true });
+  expect(canvas()).toMatchObject({ nodes: [{ id: 'a' }], edges: [] });
 });
 
 test.each([
   ['canvas.json', '{"nodes": [], "edges": []}', 'already_valid_json_but_canvas_invalid'],
-  ['canvas.json', '{"nodes": [{"id": 1}]', 'repaired_but_canvas_invalid'],
+  ['canvas.json', '{"edges": [{"id": 1}]', 'repaired_but_canvas_invalid'],
   ['notes.txt', 'Dear Ann,\nhow are you?', 'repair_failed: the file holds no JSON object or list'],
   ['script.md', '[1,', '规范规划 Markdown 必须使用 commit_plan_artifact 提交，禁止 repair_json_file。'],
   ['project.json', '{"a": 1,}', 'project_not_found'],

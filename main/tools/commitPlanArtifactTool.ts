@@ -15,8 +15,12 @@ export function createCommitPlanArtifactTool(primitiveId: PlanMarkdownPrimitive)
         .regex(/^[0-9a-fA-F]{64}$/)
         .optional()
         .describe(`所替换文件的 sha256，见 ${TOOL_IDS.readFile} 的返回值`),
+      append: z
+        .boolean()
+        .optional()
+        .describe('正文过长、需分段提交时：第二段起设为 true，content 只含接在上一段之后的部分'),
     }),
-    async execute({ content, expectedSha256 }, context) {
+    async execute({ content, expectedSha256, append }, context) {
       const [projectId, episodeId, planExecutionId] = ['projectId', 'episodeId', 'planExecutionId'].map(
         (key) => context.requestContext.text(key)?.trim(),
       );
@@ -26,7 +30,7 @@ export function createCommitPlanArtifactTool(primitiveId: PlanMarkdownPrimitive)
         return { success: false as const, message };
       }
       const identity = { projectId, episodeId, planExecutionId, toolCallId, primitiveId };
-      return commitPlanArtifact({ ...identity, content, expectedSha256 });
+      return commitPlanArtifact({ ...identity, content, expectedSha256, append });
     },
   });
 }

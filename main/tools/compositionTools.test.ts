@@ -1,8 +1,8 @@
-import { mkdtempSync, symlinkSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, expect, test, vi } from 'vitest';
-import { buildCompositor } from '../../platform/compositor/build';
+import { builtCompositor } from '../../platform/compositor/test/buildOnce';
 import { app } from '../../platform/desktop';
 import { callTool } from '../../tests/callTool';
 import { makeProject, putFile, readText, useFreshHome } from '../../tests/projects';
@@ -27,7 +27,7 @@ beforeAll(async () => {
   const home = useFreshHome();
   const folder = app.folder.bind(app);
   vi.spyOn(app, 'folder').mockImplementation((kind) => (kind === 'build' ? build : folder(kind)));
-  await buildCompositor(renderer);
+  cpSync(builtCompositor(), renderer, { recursive: true });
   const database = openMemoryDatabase(join(home, 'memory.db'));
   startCompositions(database);
   await taskQueueService.init(database);
@@ -89,8 +89,7 @@ test('the files of an episode are listed, read and written, and nothing else', a
   }
   symlinkSync('/etc', join(getProjectDir('series'), at('out')));
   putFile('series', at('a.mp4'));
-  // The episode that is worked on stands in for one that there is not.
-  const call = (more: object) => edit({ projectId: 'series', episodeId: 'ep-009', ...more });
+  const call = (more: object) => edit({ projectId: 'series', ...more });
   expect((await call({ action: 'list' })).files).toEqual([
     'A.md',
     'a.mp4',
@@ -119,6 +118,8 @@ test('the files of an episode are listed, read and written, and nothing else', a
     [{ action: 'write', filePath: 'a.md' }, 'write 操作需要指定 filePath 和 content'],
     [{ action: 'read' }, 'read 操作需要指定 filePath'],
     [{ projectId: 'gone', action: 'list' }, '项目不存在: gone'],
+    // The film of another episode must not be changed in its place.
+    [{ ...create, filePath: 'a.md', episodeId: 'ep-009' }, '操作失败: invalidEpisodeRoute'],
   ] as const) {
     expect(await call(input)).toEqual({ success: false, message: expect.stringContaining(message) });
   }
@@ -164,6 +165,7 @@ test('a command of the renderer runs in the project and keeps to its files', asy
     ['transcribe', '/etc/a.mp4'],
     ['transcribe', 'a.mp4', '--output=../p2/a.json'],
     ['transcribe', 'a.mp4', '--output', 'Project.json'],
+    ['transcribe', '--', '-/../../p2/a.mp4'],
   ]) {
     expect(await run(...args)).toMatchObject({ success: false, stdout: '' });
   }

@@ -1,14 +1,14 @@
 import { z } from 'zod';
 import { messageOf } from '../../common/errors';
-import type { WorkflowPlan } from '../../common/workflow';
+import { GENERATE_WORKFLOW, type WorkflowPlan } from '../../common/workflow';
 import { type AgentTool, defineTool } from '../../platform/agents';
+import { projectOfRun } from './context/inProjectOfRun';
 import { TOOL_IDS } from './toolIds';
-
-const GENERATION = 'video-production-generate';
+import { ordersPaidMedia } from './toolSets';
 
 const inputSchema = z.object({
   workflowId: z
-    .enum([GENERATION, 'article'])
+    .enum([GENERATE_WORKFLOW, 'article'])
     .describe(
       'Which workflow template to run. Planning (research/script/storyboard/canvas) uses supervisor delegation — do not dispatch video-production-plan.',
     ),
@@ -36,16 +36,16 @@ export function createDispatchWorkflowTool(
       'Dispatch a workflow run. Creates a new workflow run with the planned steps and starts execution. Returns the run ID immediately — the workflow runs asynchronously.',
     inputSchema,
     async execute({ workflowId, projectId: given, topic, steps }, { requestContext }) {
-      if (workflowId === GENERATION) {
+      const projectId = projectOfRun(TOOL_IDS.dispatchWorkflow, given, requestContext);
+      if (workflowId === GENERATE_WORKFLOW) {
         const message =
           'video-production-generate 必须由用户在「资产节点图已生成」通知卡片上点击「开始生成」手动启动；编排 agent 不得调用 dispatch_workflow 启动批量资产生成。';
         return { success: false as const, message };
       }
-      const projectId = requestContext.text('projectId') ?? given;
-      if (projectId !== given) {
-        console.warn(
-          `[dispatch_workflow] LLM provided projectId="${given}" but context has "${projectId}" — using context value`,
-        );
+      const paid = steps.find(({ agentId }) => ordersPaidMedia(agentId));
+      if (paid) {
+        const message = `步骤 "${paid.stepId}" 的 ${paid.agentId} 会产生付费的图片、视频或语音，必须由用户手动启动；编排 agent 不得通过 dispatch_workflow 启动它。`;
+        return { success: false as const, message };
       }
       const sourceStageId = requestContext.text('stageId') ?? 'orchestrator';
       try {

@@ -4,6 +4,7 @@ import { type AgentTool, defineTool, type ToolContext } from '../../platform/age
 import {
   type BackendExecution,
   backendExecutionStore,
+  buildWorkspaceSnapshot,
   editingPlanSchema,
   getEditingBackend,
   isBackendFailure,
@@ -45,9 +46,9 @@ export function createEditingBackendExecuteTool(): AgentTool {
 
 async function prepare(call: z.infer<typeof inputSchema>, context: ToolContext) {
   const { projectId, plan: wanted } = call;
-  const found = await findComposition(call, context, { acceptsOtherEpisode: true });
+  const found = await findComposition(call, context);
   if (!found) throw new Error(`Project not found: ${projectId}`);
-  const { project, episodeId, snapshot: workspace } = found;
+  const { project, place, episodeId } = found;
   await assertCanonicalCompositionMigrated(projectId, episodeId);
   if (!wanted) throw new Error('prepare phase requires plan');
   const plan = { ...wanted, ...(episodeId && { metadata: { ...wanted.metadata, episodeId } }) };
@@ -56,6 +57,7 @@ async function prepare(call: z.infer<typeof inputSchema>, context: ToolContext) 
   const backend = getEditingBackend(selection.selectedBackendId);
   const metadata = backend.prepare(plan);
   if (isBackendFailure(metadata)) return refuse(metadata);
+  const workspace = buildWorkspaceSnapshot(place);
   const pageSha256 = await hashFileIfExists(workspace.compositionPath);
   const backendId = backend.id;
   const prepared = { backendId, plan, metadata, workspace, pageSha256 };

@@ -17,6 +17,7 @@ beforeAll(async () => {
   useFreshHome();
   await makeProject();
   putFile('p1', 'a.mp4', clip);
+  await runFfmpeg(['-i', at('a.mp4'), '-an', '-c', 'copy', at('mute.mp4')]);
   putFile('p1', 'a.wav', tone(1));
   putFile('p1', "it's: [a], b;c.srt", SUBTITLES);
 });
@@ -44,6 +45,11 @@ test.each([
   ['thumbnail', { outputPath: 'th.jpg', width: 81 }, ['mjpeg', '81x46', 0]],
   ['gif', { outputPath: 'g.gif', width: 81, highQuality: true, start: '1' }, ['gif', '81x46', 1]],
   ['add_audio', { outputPath: 'aa.mp4', audioPath: 'a.wav' }, ['h264,aac', '160x90', 1]],
+  [
+    'add_audio',
+    { inputPath: 'mute.mp4', outputPath: 'am.mp4', audioPath: 'a.wav', replace: false },
+    ['h264,aac', '160x90', 2],
+  ],
   [
     'mix_audio',
     { outputPath: 'm.m4a', inputPaths: ['a.wav', 'a.mp4'], weights: [1, 0.5] },

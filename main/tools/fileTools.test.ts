@@ -84,6 +84,13 @@ test.each([
   expect(readText('p1', 'canvas.json')).toBe('old');
 });
 
+test('a file with the name of a folder would keep everything out of it', async () => {
+  for (const path of ['clips/', 'clips\\', 'clips/ ']) {
+    expect(await write(path)).toEqual({ success: false, message: expect.stringContaining('mkdir') });
+  }
+  expect(await write('clips/a.txt')).toMatchObject({ success: true });
+});
+
 test.each([
   ['"tvcTone": "warm"', '"tvcTone": "cold", "publishPlatform": ["douyin"]', true],
   ['"title": "', '"logline": "Tea", "title": "', true],

@@ -1,6 +1,7 @@
 import { type ExecFileException, execFile } from 'node:child_process';
 import { z } from 'zod';
 import { type AgentTool, defineTool } from '../../platform/agents';
+import { findOnPath } from '../../platform/files';
 import { assertProjectFolder } from '../projects';
 import { describeTool } from './context/describeTool';
 import { resolveToolPath } from './context/guardPath';
@@ -76,8 +77,10 @@ function runGrep(
     signal,
     windowsHide: true,
   };
+  const program = findOnPath('grep');
+  if (!program) return Promise.resolve(undefined);
   return new Promise((resolve, reject) => {
-    execFile('grep', args, limits, (error: ExecFileException | null, stdout, stderr) => {
+    execFile(program, args, limits, (error: ExecFileException | null, stdout, stderr) => {
       const code = String(error?.code ?? 0);
       // More was found than anybody reads, or a file could not be read: the other matches count all the same.
       const isPartial = code === 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER' || (code === '2' && !stderr);

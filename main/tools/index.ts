@@ -58,6 +58,7 @@ export { createWebFetchTool } from './webFetchTool';
 export { createWebSearchTool } from './webSearchTool';
 export { createWriteCanvasJsonTool } from './writeCanvasJsonTool';
 export { createWorkspaceWriteFileTool } from './writeFileTool';
+export { createXhsDownloadTool, type XhsDownloadRequest } from './xhsDownloadTool';
 export { createZeravuraruEditTool } from './zeravuraruEditTool';
 export { createZeravuraruLintTool } from './zeravuraruLintTool';
 export { createZeravuraruRenderTool } from './zeravuraruRenderTool';

@@ -2,7 +2,6 @@ import { z } from 'zod';
 import { messageOf } from '../../common/errors';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { patchZeravuraruTimeline } from '../compositions';
-import { getProjectsDir } from '../folders';
 import { assertCanonicalCompositionMigrated } from '../projects';
 import { findComposition } from './context/findComposition';
 import { TOOL_IDS } from './toolIds';
@@ -35,11 +34,11 @@ export function createPatchZeravuraruTimelineTool(): AgentTool {
     async execute({ patches, ...call }, context) {
       const refuse = (message: string) => ({ success: false as const, message });
       try {
-        const found = await findComposition(call, context, { acceptsOtherEpisode: true });
+        const found = await findComposition(call, context);
         if (!found) return refuse(`项目不存在: ${call.projectId}`);
-        const { project, projectId, episodeId } = found;
+        const { place, projectId, episodeId } = found;
         await assertCanonicalCompositionMigrated(projectId, episodeId);
-        return await patchZeravuraruTimeline(projectId, episodeId, getProjectsDir(), project, patches);
+        return await patchZeravuraruTimeline(place, patches);
       } catch (error) {
         return refuse(`Timeline patch failed: ${messageOf(error, 'Unknown error')}`);
       }

@@ -25,6 +25,7 @@ const inputSchema = z.object({
   webRid: text,
   liveUrl: text,
   favoriteId: text,
+  collectsId: text,
   bvid: text,
   noteIds: texts,
   awemeIds: texts,

@@ -1,4 +1,5 @@
 import type { AgentTool, ToolMap } from '../../platform/agents';
+import { inProjectOfRun } from './context/inProjectOfRun';
 import type { PlanMarkdownPrimitive } from './files/commitPlanArtifact';
 import { TOOL_IDS, type ToolId } from './toolIds';
 
@@ -41,8 +42,9 @@ export const TOOL_SETS = {
     TOOL_IDS.patchVudeziBrief,
     TOOL_IDS.materializeProjectFonts,
     TOOL_IDS.generatePpt,
+    TOOL_IDS.socialDownload,
   ],
-  researcher: [...BASE, TOOL_IDS.webSearch, TOOL_IDS.webFetch],
+  researcher: [...BASE, TOOL_IDS.webSearch, TOOL_IDS.webFetch, TOOL_IDS.socialDownload],
   // It also writes the series bible and the cards of cast and places.
   'viral-writer': [...BASE, TOOL_IDS.writeFile, TOOL_IDS.editFile],
   'storyboard-master': BASE,
@@ -77,6 +79,21 @@ export const TOOL_SETS = {
 
 export type RosterAgentId = keyof typeof TOOL_SETS;
 
+/** What the user pays for by the piece. */
+const PAID_MEDIA: readonly ToolId[] = [
+  TOOL_IDS.generateImage,
+  TOOL_IDS.generateVideo,
+  TOOL_IDS.generateAudio,
+];
+
+/** Whether an agent orders pictures, films or speech: only the user may set it to work. */
+export function ordersPaidMedia(agentId: string): boolean {
+  const held: readonly ToolId[] = Object.hasOwn(TOOL_SETS, agentId)
+    ? TOOL_SETS[agentId as RosterAgentId]
+    : [];
+  return held.some((id) => PAID_MEDIA.includes(id));
+}
+
 /** The planning agents, each with the one file that it may commit. */
 export const COMMITTED_PRIMITIVES: Partial<Record<RosterAgentId, PlanMarkdownPrimitive>> = {
   researcher: 'researcher',
@@ -89,5 +106,5 @@ export const COMMITTED_PRIMITIVES: Partial<Record<RosterAgentId, PlanMarkdownPri
 export type HeldToolId = (typeof TOOL_SETS)[RosterAgentId][number];
 
 export function selectTools(agentId: RosterAgentId, tools: Record<HeldToolId, AgentTool>): ToolMap {
-  return Object.fromEntries(TOOL_SETS[agentId].map((id) => [id, tools[id]]));
+  return Object.fromEntries(TOOL_SETS[agentId].map((id) => [id, inProjectOfRun(tools[id])]));
 }

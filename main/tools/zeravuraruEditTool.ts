@@ -33,7 +33,7 @@ export function createZeravuraruEditTool(): AgentTool {
       const refuse = (message: string) => ({ success: false as const, message });
       const { projectId, action, filePath, content } = call;
       try {
-        const found = await findComposition(call, context, { acceptsOtherEpisode: true });
+        const found = await findComposition(call, context);
         if (!found) return refuse(`项目不存在: ${projectId}`);
         const { workspaceRoot: root, episodeId } = found;
         await assertCanonicalCompositionMigrated(projectId, episodeId);

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { messageOf } from '../../common/errors';
 import { type AgentTool, defineTool } from '../../platform/agents';
-import { enqueueZeravuraruRender } from '../compositions';
+import { buildWorkspaceSnapshot, enqueueZeravuraruRender } from '../compositions';
 import { assertCanonicalCompositionMigrated } from '../projects';
 import { findComposition } from './context/findComposition';
 import { getContextWorkflowStep } from './context/workflowStep';
@@ -23,8 +23,9 @@ export function createZeravuraruRenderTool(): AgentTool {
       try {
         const found = await findComposition(call, context);
         if (!found) return { success: false, message: `Project not found: ${call.projectId}` };
-        const { snapshot, episodeId } = found;
+        const { place, episodeId } = found;
         await assertCanonicalCompositionMigrated(call.projectId, episodeId);
+        const snapshot = buildWorkspaceSnapshot(place);
         const taskId = await enqueueZeravuraruRender(snapshot, call, 'tool', getContextWorkflowStep(context));
         return { success: true, taskId, message: `Zeravuraru render queued. Task ID: ${taskId}` };
       } catch (error) {

@@ -34,8 +34,12 @@ export function createZeravurarusCliTool(): AgentTool {
       try {
         const folder = resolveToolPath(projectId, '.');
         // Any argument may name a file to read or to write.
-        for (const arg of args) {
-          const value = arg.startsWith('-') ? arg.split('=').slice(1).join('=') : arg;
+        const end = args.indexOf('--');
+        for (const [at, arg] of args.entries()) {
+          if (at === end) continue;
+          // Behind "--" nothing is an option, however it begins.
+          const isOption = arg.startsWith('-') && (end < 0 || at < end);
+          const value = isOption ? arg.split('=').slice(1).join('=') : arg;
           const file = resolveInside(folder, value);
           if (!file) throw new Error(`Path escapes project directory: ${value}`);
           resolveToolOutput(projectId, file, TOOL_IDS.zeravurarusCli);

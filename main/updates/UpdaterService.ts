@@ -113,7 +113,7 @@ export class UpdaterService {
   private tell(event: UpdaterEvent): void {
     // An emitter throws an "error" that nobody listens for.
     if (this.events.listenerCount(event.event) > 0) this.events.emit(event.event, event.payload);
-    sendToAllWindows(IPC_CHANNELS.updater.event, event);
+    sendToAllWindows(IPC_CHANNELS.updater.onEvent, event);
   }
 }
 

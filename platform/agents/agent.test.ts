@@ -248,7 +248,8 @@ test('a caller that sends the whole history gets no second one from the memory',
   const [, refused, repeated] = gateway.asked('chat') as (ChatRequest & { response_format?: unknown })[];
   expect(refused?.response_format).toEqual({ type: 'json_object' });
   expect(repeated?.response_format).toBeUndefined();
-  expect(repeated?.messages).toEqual([{ role: 'system', content: 'You are chat.' }, ...history]);
+  const system = { role: 'system', content: 'You are chat.\n\nProject' };
+  expect(repeated?.messages).toEqual([system, ...history.slice(1)]);
   expect(studio.memory.recall(memory.thread).map(({ text }) => text)).toEqual([
     'Hi',
     'Hello!',

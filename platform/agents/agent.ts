@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Agent, AgentConfig } from './AgentConfig';
+import type { Memory } from './memory/memory';
 import { RESOURCE_ID_KEY, THREAD_ID_KEY } from './names';
 import type { Parking } from './RunRegistry';
 import { AgentRun, onGivenUp } from './run/AgentRun';
@@ -41,8 +42,7 @@ async function start(
   const run = new AgentRun(randomUUID(), config.memory.runs, options);
   try {
     const turn = await prepare(config, run, state, options);
-    const recalled = state.thread && !state.ownHistory ? config.memory.recall(state.thread.threadId) : [];
-    state.transcript = openTranscript(messages, recalled);
+    state.transcript = openTranscript(messages, recall(config.memory, state), state.thread?.turnId);
     const request = state.transcript.find((entry) => entry.kind === 'request');
     if (request) config.memory.remember(state.thread, request);
     run.emit('start', {});
@@ -64,6 +64,8 @@ async function goOn(config: AgentConfig, given: GivenAnswer, options: RunOptions
   const { answering, closing } = memory.runs;
   const parking = findParked(config, given);
   const { runId, state, question } = parking;
+  // Stored by an earlier version.
+  state.end ??= 'unfinished';
   if (answering.has(runId)) throw new Error(`The question of run ${runId} is being answered already.`);
   answering.add(runId);
   const run = new AgentRun(runId, memory.runs, options);
@@ -77,7 +79,9 @@ async function goOn(config: AgentConfig, given: GivenAnswer, options: RunOptions
     closing.signal.throwIfAborted();
     // Somebody else may have given the run up meanwhile, and with it the question.
     if (!run.scope.signal.aborted) findParked(config, given);
-    state.thread = memoryPlace(options) ?? state.thread;
+    const place = memoryPlace(options);
+    // The turn stays the one that the run began with.
+    if (place) state.thread = { ...state.thread, ...place };
     unpark(memory, parking);
     work(run, turn, options, { ...given, toolCallId: question.toolCallId });
     return run.stream(state);
@@ -141,7 +145,7 @@ async function drive(run: AgentRun, turn: Turn, options: RunOptions, answer?: An
       park(config, parking);
       run.ask(question);
     } else {
-      run.done(state.finishReason);
+      run.done(state.end);
     }
   } catch (error) {
     failure = error;
@@ -154,20 +158,39 @@ async function drive(run: AgentRun, turn: Turn, options: RunOptions, answer?: An
 }
 
 function memoryPlace({ memory, requestContext }: RunOptions): MemoryPlace | undefined {
-  if (memory) return { threadId: memory.thread, resourceId: memory.resource };
+  if (memory) {
+    const { thread: threadId, resource: resourceId, turn: turnId } = memory;
+    return { threadId, resourceId, ...(turnId && { turnId }) };
+  }
   const threadId = requestContext?.text(THREAD_ID_KEY);
   const resourceId = requestContext?.text(RESOURCE_ID_KEY);
   return threadId && resourceId ? { threadId, resourceId } : undefined;
 }
 
-/** The messages as given, with what the thread holds before the first that is no system message. */
-function openTranscript(messages: InputMessage[], recalled: RunEntry[]): RunEntry[] {
+function recall(memory: Memory, { thread, ownHistory }: RunState): RunEntry[] {
+  if (!thread || ownHistory) return [];
+  memory.reopen(thread);
+  return memory.recall(thread.threadId);
+}
+
+/**
+ * The messages as given, with what the thread holds before the first that is no system message. A question that the
+ * thread holds already stands there, with the calls that were made for it.
+ */
+function openTranscript(messages: InputMessage[], recalled: RunEntry[], turnId?: string): RunEntry[] {
   const transcript = messages.map(({ role, content, reasoning_content }): RunEntry => {
     const entry: RunEntry = { role, text: withoutLargeMedia(content ?? '') };
     return reasoning_content === undefined ? entry : { ...entry, reasoning: reasoning_content };
   });
   const request = transcript.findLast((entry) => entry.role === 'user');
-  if (request) request.kind = 'request';
+  const known = turnId && recalled.find((entry) => entry.role === 'user' && entry.turnId === turnId);
+  if (known && request) {
+    transcript.splice(transcript.indexOf(request), 1);
+    // A long one is recalled shortened.
+    Object.assign(known, { kind: 'request', text: request.text });
+  } else if (request) {
+    request.kind = 'request';
+  }
   const first = transcript.findIndex((entry) => entry.role !== 'system');
   return transcript.toSpliced(first < 0 ? transcript.length : first, 0, ...recalled);
 }

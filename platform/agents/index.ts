@@ -7,6 +7,8 @@ export { RequestContext } from './context';
 export { McpClient, type McpLogRecord, type McpServerDefinition, type McpTool } from './mcp/client';
 export { createMemory, type Memory } from './memory/memory';
 export { estimateTokens } from './memory/tokens';
+export { readModelEnd } from './model/answerEnd';
+export { ThoughtSplitter, withoutThoughts } from './model/ThoughtSplitter';
 export * from './names';
 export { SUBAGENT_DELEGATION_INPUT_SCHEMA } from './run/delegationTool';
 export { type AgentRuntime, createAgentRuntime } from './runtime';
@@ -14,6 +16,7 @@ export { hostedSpanExporter, type SpanConfig, type SpanExporter } from './spans/
 export {
   type AgentStorage,
   createAgentStorage,
+  type Forgotten,
   type Snapshot,
   type SnapshotRow,
   type SnapshotStore,

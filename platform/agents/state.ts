@@ -1,11 +1,13 @@
 import type { Entry, EntryCall } from './model/wire';
-import type { ToolResultRecord } from './types/runs';
+import type { AnswerEnd, ToolResultRecord } from './types/runs';
 
 // What a run consists of between two steps. All of it is plain JSON, so that a waiting run can be stored.
 
 export interface MemoryPlace {
   threadId: string;
   resourceId: string;
+  /** The user's message that the run answers. */
+  turnId?: string;
 }
 
 export interface RunState {
@@ -20,7 +22,8 @@ export interface RunState {
   reply: string;
   /** What it said in its newest step. */
   lastText: string;
-  finishReason: string;
+  /** How that step ended. One that calls tools is no end yet, so the answer is "unfinished". */
+  end: AnswerEnd;
   /** How often each feedback was fed back since the last tool call. */
   fedBack: Record<string, number>;
 }
@@ -32,7 +35,7 @@ export function newRunState(): RunState {
     iteration: 0,
     reply: '',
     lastText: '',
-    finishReason: 'stop',
+    end: 'empty',
     fedBack: {},
   };
 }
@@ -41,6 +44,10 @@ export interface RunEntry extends Entry {
   calls?: Call[];
   /** "request" is the message the run answers; "feedback" was never the user's and is not remembered. */
   kind?: 'observations' | 'request' | 'feedback';
+  /** A call of the step was longer than the model's greatest answer. */
+  hasCutCall?: boolean;
+  /** The user's message that a recalled one belongs to, where it is known. */
+  turnId?: string;
   /** Time of the stored message, once there is one. */
   at?: string;
   /** The message could not be stored, and its time is that of the attempt: a long run must be able to leave it out. */

@@ -16,6 +16,11 @@ export interface PageSettings {
   folder: string;
   /** Runs in every window before the page's own scripts, as the body of a function `(desktop: DesktopPage)`. */
   bridgeScript: string;
+  /**
+   * From where its pictures, films and sounds may come ("https:" is the whole web). With them the page gets a policy: it
+   * runs no scripts but its own, and sends nothing elsewhere. Without them it may do what any page may.
+   */
+  mediaSources?: readonly string[];
 }
 
 /**

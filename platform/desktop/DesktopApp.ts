@@ -12,6 +12,7 @@ import {
   CannotStart,
   type PageSettings,
 } from './App';
+import { ApartBrowsers } from './browser/ApartBrowsers';
 import { BrowserProcess } from './browser/BrowserProcess';
 import { findBrowser } from './browser/findBrowser';
 import { chooserPage } from './chooser/chooserPage';
@@ -40,6 +41,7 @@ export class DesktopApp implements App {
   readonly windows: WindowHost;
   isQuitting = false;
   browser: BrowserProcess | undefined;
+  private apart: ApartBrowsers | undefined;
   private readonly events = new Emitter<AppEvents>();
   private identity: AppIdentity | undefined;
   private lock: InstanceLock | undefined;
@@ -114,6 +116,7 @@ export class DesktopApp implements App {
 
     this.server = new PageServer({
       folder: page.folder,
+      mediaSources: page.mediaSources,
       schemes,
       pages: { chooser: chooserPage },
       icon: this.identified.icon,
@@ -145,9 +148,18 @@ export class DesktopApp implements App {
       onCrash: () => this.windows.browserGone(),
       onQuit: () => this.quit(),
     });
+    this.apart = new ApartBrowsers({
+      program,
+      folder: this.folder('data'),
+      headless,
+      debuggingPort: debuggingPort(environment) === undefined ? undefined : 0,
+      log: this.windows.log,
+      onPageGone: (id) => this.windows.pageGone(id),
+    });
     this.browser.warmUp();
-    this.windows.setStage({ browser: this.browser, server: this.server, bridgeScript: page.bridgeScript });
-    this.endWithProcess(this.browser);
+    const { browser, apart, server } = this;
+    this.windows.setStage({ browser, apart, server, bridgeScript: page.bridgeScript });
+    this.endWithProcess(browser, apart);
     this.reportReady();
   }
 
@@ -208,12 +220,13 @@ export class DesktopApp implements App {
       this.windows.isQuitting = true;
       // One by one they deliver what their pages had to say last; then the browser can go.
       await Promise.all([...this.windows.windows].map((window) => window.close()));
-      await this.browser?.end();
+      await Promise.all([this.browser?.end(), this.apart?.endAll()]);
       await this.server?.close();
       for (const task of this.beforeExit) await task(this.awaited.signal);
     } catch (error) {
       console.error('[Desktop] Quitting was not clean:', error);
       this.browser?.kill();
+      this.apart?.kill();
     }
     this.lock?.release();
     if (this.restarts) {
@@ -226,8 +239,10 @@ export class DesktopApp implements App {
     this.parts.exit(this.exitCode);
   }
 
-  private endWithProcess(browser: BrowserProcess): void {
-    process.on('exit', () => browser.kill());
+  private endWithProcess(...browsers: { kill(): void }[]): void {
+    process.on('exit', () => {
+      for (const browser of browsers) browser.kill();
+    });
     // A terminal or a pipe may go before us; what is written then is lost, and nothing else.
     for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
     let askedAt: number | undefined;

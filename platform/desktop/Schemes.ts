@@ -15,6 +15,12 @@ export interface SchemeAnswer {
   status: number;
   headers?: Record<string, string>;
   body?: string | Uint8Array | Readable | ReadableStream<Uint8Array>;
+  /**
+   * Only for a page that is made to be shown in a frame: what it may load and run, as a content security policy
+   * ("default-src 'none'; script-src 'unsafe-inline'"). Without one no script of a page runs. Either way the page has an
+   * origin of its own, and nothing of the studio, its files included, is within its reach.
+   */
+  policy?: string;
 }
 
 export type SchemeHandler = (request: SchemeRequest) => SchemeAnswer | Promise<SchemeAnswer>;

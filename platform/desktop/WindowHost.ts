@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import type { Protocol } from 'puppeteer-core';
 import { messageOf } from '../errors';
+import type { ApartBrowsers } from './browser/ApartBrowsers';
 import type { BrowserPage, BrowserProcess } from './browser/BrowserProcess';
 import { DesktopWindow } from './DesktopWindow';
 import type { Ipc } from './Ipc';
@@ -16,6 +17,8 @@ import type { WindowOptions } from './Window';
 /** What there is once the program has started. */
 export interface Stage {
   browser: BrowserProcess;
+  /** For the pages of other servers. */
+  apart: ApartBrowsers;
   server: PageServer;
   bridgeScript: string;
 }
@@ -105,7 +108,14 @@ export class WindowHost {
   /** Opens a page in a window of its own; it gets no further than `prepare` before that is done. */
   async openPage(address: string, prepare: (page: BrowserPage) => Promise<void>): Promise<void> {
     if (!this.stage) throw new Error('Windows can be shown once the program has started');
-    const { browser, server } = this.stage;
+    const { browser, apart, server } = this.stage;
+    if (!address.startsWith(`${PAGE_ORIGIN}/`)) {
+      const page = await apart.openPage(address);
+      return prepare(page).catch(async (error) => {
+        await apart.closePage(page);
+        throw error;
+      });
+    }
     const connection = await browser.connection();
     const cookie = {
       ...windowCookie,
@@ -136,12 +146,14 @@ export class WindowHost {
   }
 
   async closePage(page: BrowserPage): Promise<void> {
-    await this.stage?.browser.closePage(page);
+    const { browser, apart } = this.stage ?? {};
+    await (apart?.browserOf(page) ? apart.closePage(page) : browser?.closePage(page));
   }
 
-  async placePage({ id }: BrowserPage, bounds: Protocol.Browser.Bounds): Promise<void> {
-    const connection = await this.stage!.browser.connection();
-    const { windowId } = await connection.send('Browser.getWindowForTarget', { targetId: id });
+  async placePage(page: BrowserPage, bounds: Protocol.Browser.Bounds): Promise<void> {
+    const { browser, apart } = this.stage!;
+    const connection = await (apart.browserOf(page) ?? browser).connection();
+    const { windowId } = await connection.send('Browser.getWindowForTarget', { targetId: page.id });
     await connection.send('Browser.setWindowBounds', { windowId, bounds });
   }
 

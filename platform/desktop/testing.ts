@@ -8,11 +8,12 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
+  statSync,
   writeFileSync,
 } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { delimiter, join } from 'node:path';
+import { basename, delimiter, join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { type Browser, connect, type Page } from 'puppeteer-core';
 import { PAGE_ORIGIN } from './server/PageServer';
@@ -47,6 +48,8 @@ export class TestProgram {
   output = '';
   private readonly folder = mkdtempSync(join(tmpdir(), 'program-'));
   private browser: Browser | undefined;
+  /** Those of previews, by their port. */
+  private readonly apart = new Map<string, Browser>();
 
   constructor({ args, home, environment }: ProgramOptions) {
     this.home = home ?? join(this.folder, 'home');
@@ -100,6 +103,20 @@ export class TestProgram {
     return new TestWindow(page);
   }
 
+  /** The pages of other servers that the program shows, such as previews: each has a browser of its own. */
+  async pagesApart(): Promise<Page[]> {
+    for (const file of this.findPortFiles(/^preview-\d+$/)) {
+      const [port = ''] = readFileSync(file, 'utf8').split('\n');
+      if (!port || this.apart.get(port)?.connected) continue;
+      const browserURL = `http://127.0.0.1:${port}`;
+      // It may have ended, or not have begun to answer.
+      const browser = await connect({ browserURL, defaultViewport: null }).catch(() => undefined);
+      if (browser) this.apart.set(port, browser);
+    }
+    const browsers = [...this.apart.values()].filter(({ connected }) => connected);
+    return (await Promise.all(browsers.map((browser) => browser.pages().catch(() => [])))).flat();
+  }
+
   /** The routes of the open windows. */
   async routes(): Promise<string[]> {
     const pages = await this.browser!.pages();
@@ -119,7 +136,7 @@ export class TestProgram {
 
   /** Ends the program as the system would, removes its traces, and answers its exit code. */
   async quit(): Promise<number | null> {
-    await this.browser?.disconnect().catch(() => {});
+    for (const browser of [this.browser, ...this.apart.values()]) await browser?.disconnect().catch(() => {});
     const ended = this.waitForExit();
     this.process.kill('SIGTERM');
     const code = await ended;
@@ -149,9 +166,19 @@ export class TestProgram {
   }
 
   private findPortFile(): string | undefined {
+    return this.findPortFiles(/^browser$/)[0];
+  }
+
+  /** By the names of the browsers' profiles. */
+  private findPortFiles(profile: RegExp): string[] {
+    const list = (folder: string) =>
+      existsSync(folder) ? readdirSync(folder).map((name) => join(folder, name)) : [];
     const data = join(this.home, DATA_FOLDERS[process.platform as keyof typeof DATA_FOLDERS]);
-    const folders = existsSync(data) ? readdirSync(data) : [];
-    return folders.map((folder) => join(data, folder, 'browser/DevToolsActivePort')).find(existsSync);
+    const profiles = list(data)
+      .filter((folder) => statSync(folder, { throwIfNoEntry: false })?.isDirectory())
+      .flatMap(list)
+      .filter((folder) => profile.test(basename(folder)));
+    return profiles.map((folder) => join(folder, 'DevToolsActivePort')).filter(existsSync);
   }
 
   /** Stands in for the system's opener and writes down what it was given. */

@@ -3,6 +3,7 @@ export {
   createLocalFileResponse,
   type FileAnswer,
 } from './createLocalFileResponse';
+export { findOnPath } from './findOnPath';
 export {
   fileSizeOrZero,
   getDirectorySize,

@@ -2,6 +2,8 @@ import { HIDDEN, isHidden } from './hidden';
 import { hideNamed } from './hideNamed';
 import { kindOf } from './names';
 
+export { kindOf };
+
 /** What the program itself signs in with may look like any other word. */
 const known = new Set<string>();
 /** Some gateways take any word for a key: "none" must not vanish from every text. */
@@ -44,7 +46,16 @@ const PAIR =
  * may be long: each expression here needs time in proportion to their length, whatever they hold.
  */
 export function hideSecrets(text: string): string {
-  const rest = hideKnown(text)
+  return hideShown(hideKnown(text));
+}
+
+/** Whether a text shows by itself that it holds a secret, as an address with a password in it does. */
+export function showsSecret(text: string): boolean {
+  return hideShown(text) !== text;
+}
+
+function hideShown(text: string): string {
+  const rest = text
     .replace(PRIVATE_KEY, `$1${HIDDEN}`)
     .replace(URL_PASSWORD, `$1${HIDDEN}$2`)
     .replace(URL_SIGNATURE, `$1${HIDDEN}`)

@@ -1,5 +1,6 @@
 import { Panel, type ReactFlowState, useReactFlow, useStore, useStoreApi } from '@xyflow/react';
 import { type PointerEvent, useDeferredValue, useEffect, useMemo, useRef } from 'react';
+import type { CanvasNode } from '../../common/canvas';
 import { useTranslation } from '../language';
 import { type Box, boxOf } from './openingViewport';
 
@@ -98,7 +99,7 @@ function drawNodes(nodes: ReactFlowState['nodeLookup']) {
   const paths = { group: '', made: '', other: '', chosen: '' };
   for (const node of nodes.values()) {
     if (node.hidden) continue;
-    const box = { ...boxOf(node), ...node.internals.positionAbsolute };
+    const box = { ...boxOf(node as CanvasNode), ...node.internals.positionAbsolute };
     bounds = bounds ? around(bounds, box) : box;
     paths[lookOf(node)] += rect(box);
   }

@@ -1,30 +1,23 @@
 import { LayoutGrid } from 'lucide-react';
 import { useDeferredValue, useEffect } from 'react';
-import { useNavigate, useParams } from 'react-router';
-import { findEpisode, isSeriesProject } from '../../common/series';
+import { useNavigate } from 'react-router';
+import { episodeOf, type Place, placeKey } from '../../common/project';
 import { useTranslation } from '../language';
-import { useCanvasStore, useProjectStore } from '../stores';
+import { projectRoutes, sayInChat, useCanvasStore, usePlace, useProjectStore } from '../stores';
 import { Button, EmptyState, Spinner } from '../widgets';
 import { OpenCanvas } from './OpenCanvas';
 import { createBlankCanvas, parseFromStoryboard } from './startCanvas';
 import './canvas.css';
 
-/** The canvas of the open project, or of the episode in view. */
-export function CanvasView() {
+/** The canvas of a place: the page of an episode names its own, before the project's memory of it is right. */
+export function CanvasView(props: { place?: Place }) {
   const { t } = useTranslation();
   const navigate = useNavigate();
   const project = useProjectStore((state) => state.activeProject);
-  const routed = useParams().episodeId;
-  const projectId = project?.id;
-  // The page's address is right before the project's own memory of its episode is.
-  const episodeId =
-    project && isSeriesProject(project)
-      ? (
-          findEpisode(project, routed) ??
-          findEpisode(project, project.activeEpisodeId) ??
-          project.episodes?.[0]
-        )?.id
-      : undefined;
+  const open = usePlace();
+  const place = props.place ?? open;
+  const projectId = place?.projectId;
+  const episodeId = place && episodeOf(place);
   const { loadCanvas, resetCanvas, refreshCanvas } = useCanvasStore.getState();
   useEffect(() => {
     if (projectId) void loadCanvas(projectId, episodeId);
@@ -40,7 +33,13 @@ export function CanvasView() {
   const loading = useCanvasStore((canvas) => canvas.loading);
   const isMissing = useCanvasStore((canvas) => canvas.hasCanvasFile === false && canvas.nodes.length === 0);
 
-  if (!project) {
+  function askRepair(): void {
+    if (!project) return;
+    sayInChat(t('canvas.repairWish'));
+    navigate(projectRoutes.overview(project.id));
+  }
+
+  if (!project || !place) {
     return (
       <EmptyState icon={<LayoutGrid />} title={t('canvas.noProject')} text={t('canvas.noProjectDesc')} />
     );
@@ -51,7 +50,16 @@ export function CanvasView() {
         icon={<LayoutGrid />}
         title={t('canvas.unreadable')}
         text={t('canvas.unreadableDesc', { reason: error })}
-        action={<Button onClick={() => void refreshCanvas()}>{t('canvas.refresh')}</Button>}
+        action={
+          <div className="canvas-start">
+            <Button size="main" onClick={() => void refreshCanvas()}>
+              {t('canvas.refresh')}
+            </Button>
+            <Button size="main" tone="primary" onClick={askRepair}>
+              {t('canvas.askRepair')}
+            </Button>
+          </div>
+        }
       />
     );
   }
@@ -81,5 +89,5 @@ export function CanvasView() {
       />
     );
   }
-  return <OpenCanvas key={`${projectId}/${episodeId}`} place={`${projectId}/${episodeId}`} />;
+  return <OpenCanvas key={placeKey(place)} place={placeKey(place)} />;
 }

@@ -1,9 +1,10 @@
 import { ReactFlowProvider, useStore } from '@xyflow/react';
 import { type ReactNode, useRef, useState } from 'react';
 import { deleteNodes } from '../../common/canvas';
+import { findCanvasWebMedia } from '../../common/webMedia';
 import { useTranslation } from '../language';
 import { useCanvasStore } from '../stores';
-import { DeleteDialog, joinClassNames } from '../widgets';
+import { DeleteDialog, joinClassNames, Notice, WebMediaScope } from '../widgets';
 import { CanvasDock } from './CanvasDock';
 import { CanvasGraph } from './CanvasGraph';
 import { CanvasToolbar } from './CanvasToolbar';
@@ -13,24 +14,40 @@ import { distanceOf, IsClose, IsCrowd, IsFar, isCrowdAt } from './parts/distance
 import { useReveal } from './useReveal';
 import { useUndoKey } from './useUndoKey';
 
+const findInNodes = () => findCanvasWebMedia(useCanvasStore.getState().nodes.map(({ data }) => data));
+
 /** A canvas that has been read, with its tools. `place` tells it from others. */
 export function OpenCanvas({ place }: { place: string }) {
   const { t } = useTranslation();
   /** The nodes that the user has been asked about. */
   const [leaving, setLeaving] = useState<readonly string[]>();
   const isEmpty = useCanvasStore((canvas) => canvas.nodes.length === 0);
+  const saveError = useCanvasStore((canvas) => canvas.saveError);
   useUndoKey();
 
   return (
     <ReactFlowProvider>
-      <CanvasRoot>
-        <CanvasMenu onDelete={setLeaving}>
-          <CanvasGraph place={place} onDelete={setLeaving} />
-        </CanvasMenu>
-        {isEmpty && <p className="canvas-hint">{t('canvas.emptyHint')}</p>}
-        <CanvasZoom />
-        <CanvasToolbar />
-      </CanvasRoot>
+      <WebMediaScope find={findInNodes}>
+        <CanvasRoot>
+          <CanvasMenu onDelete={setLeaving}>
+            <CanvasGraph place={place} onDelete={setLeaving} />
+          </CanvasMenu>
+          {isEmpty && <p className="canvas-hint">{t('canvas.emptyHint')}</p>}
+          {saveError && (
+            <div className="canvas-unsaved">
+              <Notice tone="danger">
+                <span>
+                  {t('canvas.notSaved')}
+                  <br />
+                  {saveError}
+                </span>
+              </Notice>
+            </div>
+          )}
+          <CanvasZoom />
+          <CanvasToolbar />
+        </CanvasRoot>
+      </WebMediaScope>
       {leaving && <DeleteNodesDialog nodeIds={leaving} onClose={() => setLeaving(undefined)} />}
     </ReactFlowProvider>
   );
@@ -39,7 +56,7 @@ export function OpenCanvas({ place }: { place: string }) {
 /** Names how many go: those in a chosen group go with it. */
 function DeleteNodesDialog({ nodeIds, onClose }: { nodeIds: readonly string[]; onClose: () => void }) {
   const { t } = useTranslation();
-  const count = useCanvasStore((canvas) => deleteNodes(canvas, nodeIds).deleted.nodes.length);
+  const count = useCanvasStore((canvas) => deleteNodes(canvas, nodeIds).deleted.length);
   return (
     <DeleteDialog
       title={t('canvas.context.delete')}

@@ -1,4 +1,5 @@
-import { type CanvasEdge, type CanvasNode, keepList } from '../../common/canvas';
+import { type CanvasEdge, type CanvasNode, keepList, plainStyle } from '../../common/canvas';
+import { isPlainObject } from '../../common/json';
 import { isHeardKind } from '../panels';
 
 export type DrawnEdge = CanvasEdge & { className: string };
@@ -37,7 +38,12 @@ export function drawnEdges({
       .join(' ');
     const known = drawn.get(edge);
     if (known?.className === className) return known;
-    const looks = { ...edge, className };
+    const { markerEnd } = edge;
+    const looks = {
+      ...edge,
+      className,
+      markerEnd: isPlainObject(markerEnd) ? plainStyle(markerEnd) : markerEnd,
+    };
     drawn.set(edge, looks);
     return looks;
   });

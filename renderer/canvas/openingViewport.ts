@@ -1,13 +1,9 @@
-import type { CanvasNode } from '../../common/canvas';
+import { type CanvasNode, estimateNodeSize, type Size } from '../../common/canvas';
 
 interface Viewport {
   x: number;
   y: number;
   zoom: number;
-}
-export interface Size {
-  width: number;
-  height: number;
 }
 export interface Box extends Size {
   x: number;
@@ -58,20 +54,7 @@ export function openingViewport(nodes: readonly CanvasNode[], view: Size): Viewp
   return { x: SIDE - first.x * WORKING_ZOOM, y: TOP - first.y * WORKING_ZOOM, zoom: WORKING_ZOOM };
 }
 
-interface DrawnNode extends Pick<CanvasNode, 'position' | 'data'> {
-  type?: string;
-  measured?: Partial<Size>;
-  style?: { width?: number | string; height?: number | string };
-}
-
 /** Roughly, as long as the node has not been drawn yet. */
-export function boxOf({ type, position: { x, y }, style, measured, data }: DrawnNode): Box {
-  const rows = type === 'storyboard' && Array.isArray(data.shots) ? data.shots.length : 0;
-  const known = (size: number | string | undefined) => (typeof size === 'number' ? size : undefined);
-  return {
-    x,
-    y,
-    width: measured?.width ?? known(style?.width) ?? 260,
-    height: measured?.height ?? known(style?.height) ?? (type === 'storyboard' ? 130 + 74 * rows : 150),
-  };
+export function boxOf(node: CanvasNode): Box {
+  return { ...node.position, ...estimateNodeSize(node) };
 }

@@ -1,7 +1,6 @@
 import type { NavigateFunction } from 'react-router';
 import { getPipelineStages, parseStageDocument } from '../../common/pipeline';
-import type { ProjectRecord } from '../../common/project';
-import { episodeAtWork } from '../../common/series';
+import { type ProjectRecord, placeAtWork, placeFields } from '../../common/project';
 import { t } from '../language';
 import {
   collectEarlierStageAttachments,
@@ -27,16 +26,16 @@ export async function createBlankCanvas({ id: projectId, topic }: ProjectRecord)
 /** Puts the order to build the canvas into the chat, with all that the stages before have left; the user sends it. */
 export async function parseFromStoryboard(project: ProjectRecord, navigate: NavigateFunction): Promise<void> {
   const { id: projectId, pipelineKind } = project;
-  const episodeId = episodeAtWork(project);
+  const place = placeAtWork(project);
   const stages = getPipelineStages(pipelineKind);
   const stage = stages.find(({ stageId }) => stageId === 'assets');
-  const answer = await appBridge.pipeline.listStageDocuments({ projectId, episodeId }).catch(() => undefined);
+  const answer = await appBridge.pipeline.listStageDocuments(placeFields(place)).catch(() => undefined);
   const written = new Set(answer?.success ? answer.data.map(({ stageId }) => stageId) : []);
   const attachments = collectEarlierStageAttachments(
+    place,
     'assets',
     usePipelineStore.getState().pipelineStatus.steps,
-    pipelineKind,
-    { by: 'stageId', onlyWithDocs: written, episodeId },
+    { kind: pipelineKind, by: 'stageId', onlyWithDocs: written },
   );
   const { activeProject, setChatActionTrigger } = useProjectStore.getState();
   if (activeProject?.id !== projectId) return;

@@ -1,7 +1,8 @@
 import { useReactFlow, type Viewport } from '@xyflow/react';
 import { type RefObject, useEffect } from 'react';
+import type { Size } from '../../common/canvas';
 import { useCanvasStore } from '../stores';
-import { type Box, freeBelow, LEAST_ZOOM, type Size } from './openingViewport';
+import { type Box, freeBelow, LEAST_ZOOM } from './openingViewport';
 
 const MOVE_MS = 150;
 /** What stays free beside the node, in pixels. */

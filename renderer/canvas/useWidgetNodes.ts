@@ -1,6 +1,6 @@
 import { type Node, type NodeHandle, Position, useStoreApi } from '@xyflow/react';
 import { useMemo, useState } from 'react';
-import type { CanvasNode } from '../../common/canvas';
+import { type CanvasNode, plainStyle } from '../../common/canvas';
 import { boxOf } from './openingViewport';
 
 const HANDLE = 11;
@@ -23,13 +23,19 @@ export function useWidgetNodes(nodes: readonly CanvasNode[]): Node[] {
       const known = given.get(node);
       if (known) return known;
       if (!isKnown(node) && !node.parentId && room-- <= 0)
-        return withHandles({ ...node, measured: boxOf(node) });
+        return withHandles({ ...drawable(node), measured: boxOf(node) });
       const isDrawn = nodeLookup.get(node.id)?.internals.handleBounds !== undefined;
-      const told = isDrawn ? (node as Node) : withHandles(node);
+      const told = isDrawn ? (drawable(node) as Node) : withHandles(drawable(node));
       given.set(node, told);
       return told;
     });
   }, [nodes, graph, given]);
+}
+
+/** The widget puts the style of a node on the page as it stands, and the file may come from a stranger. */
+function drawable(node: CanvasNode): CanvasNode {
+  const style = node.style && plainStyle(node.style);
+  return style === node.style ? node : { ...node, style };
 }
 
 const withHandles = (node: CanvasNode) => ({ ...node, handles: handlesOf(node) }) as Node;

@@ -2,7 +2,12 @@
 import { act } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ipcOk } from '../../bridge';
-import type { ChatMessage, StageApprovalRequest } from '../../common/chat';
+import {
+  buildCompleteMilestone,
+  type ChatMessage,
+  type StageApprovalRequest,
+  toMilestonePart,
+} from '../../common/chat';
 import type { ProjectRecord } from '../../common/project';
 import { installTestBridge } from '../installTestBridge';
 import { setUiLanguage } from '../language';
@@ -11,6 +16,7 @@ import { renderForTest } from '../renderForTest';
 import { useChatSessionStore, useProjectStore } from '../stores';
 import { ProjectGuide } from '.';
 
+const canvas = buildCompleteMilestone('assetGraphBuilder');
 const project = { id: 'p', topic: 'Sea', projectType: 'general' } as ProjectRecord;
 const chat = () => useChatSessionStore.getState();
 let bridge: ReturnType<typeof installTestBridge>;
@@ -102,6 +108,52 @@ test('with a wish in the box, asking for changes is the main answer; approving b
   await act(async () => useProjectStore.getState().setProjectAutoApprove('p', true));
   await act(async () => bridge.send('chat:stageApprovalRequest', { ...request, runId: 'later' }));
   expect(asked('chat:stageApprovalResponse')).toMatchObject({ runId: 'later', action: 'approve' });
+});
+
+const said = (id: string, sortOrder: number, more: Partial<ChatMessage>): ChatMessage => ({
+  ...{ id, sortOrder, role: 'assistant', content: '', timestamp: '2026-01-01T00:00:00.000Z' },
+  ...{ workflowAgentId: 'orchestrator', ...more },
+});
+const reopen = (...messages: ChatMessage[]) =>
+  act(async () => {
+    stored = messages;
+    chat().detachSession();
+    await chat().initForProject('p');
+  });
+
+test('a reply can be asked for again when the memory was condensed after it', async () => {
+  const activatedAt = '2026-01-01T00:00:00.000Z';
+  const counts = { messagesActivated: 3, tokensActivated: 9, observationTokens: 1 };
+  const content = JSON.stringify({ operationType: 'observation', ...counts, activatedAt });
+  await reopen(
+    said('q', 0, { role: 'user', content: 'Film' }),
+    said('a', 1, { parts: [{ type: 'error', content: 'Broken' }] }),
+    said('n', 2, { parts: [{ type: 'context-memory-notice', content }] }),
+  );
+  expect(document.querySelectorAll('.memory-notice')).toHaveLength(1);
+  expect(shown.button('Retry')).toBeTruthy();
+});
+
+test.each([
+  ['whose work waits for an answer', { workflowRunId: 'r' }, 0, 'stops at once'],
+  ['that leads on to the media', { parts: [toMilestonePart(canvas)] }, 1, 'with its buttons'],
+])('a message %s is deleted only after a question', async (_, reply, at, warning) => {
+  bridge.answer({ 'chat:deleteMessage': ({ projectId, messageId }) => ipcOk({ projectId, messageId }) });
+  const ids = [`own-${at}`, `reply-${at}`] as const;
+  await reopen(
+    said(ids[0], 0, { role: 'user', content: 'Film' }),
+    said(ids[1], 1, { content: 'Well', ...reply }),
+  );
+  const request = { projectId: 'p', stageId: 'topic', streamId: 's', runId: 'r', toolCallId: 'c' };
+  if (at === 0) {
+    const question = { ...request, toolName: 'confirm_creative_choices', suspendPayload: {} };
+    await act(async () => bridge.send('chat:supervisorSuspendRequest', question));
+  }
+  await shown.click(document.querySelectorAll<HTMLElement>('.chat-message [aria-label="Delete"]')[at]!);
+  expect(asked('chat:deleteMessage')).toBeUndefined();
+  expect(document.querySelector('[role="dialog"]')?.textContent).toContain(warning);
+  await shown.click(document.querySelector<HTMLElement>('[role="dialog"] .tl-button--danger')!);
+  expect(asked('chat:deleteMessage')).toMatchObject({ messageId: ids[at] });
 });
 
 test('a message that is taken back stands in the composer, without its list of files', async () => {

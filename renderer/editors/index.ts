@@ -6,6 +6,7 @@ export { VudeziBriefViewer } from './breakdown/VudeziBriefViewer';
 export { EpisodeWorkspace, type EpisodeWorkspaceState } from './documents/EpisodeWorkspace';
 export { StageEditor } from './documents/StageEditor';
 export { FileEditor } from './files/FileEditor';
+export { SeriesBiblePage, VisualSpecPage } from './files/SeriesPages';
 export { MarkdownEditor, type MarkdownEditorHandle } from './markdown/MarkdownEditor';
 export { NodeIdCopyButton } from './nodeControls/NodeIdCopyButton';
 export { ResultDownloadButton } from './nodeControls/ResultDownloadButton';

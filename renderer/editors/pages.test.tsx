@@ -10,7 +10,7 @@ import { installTestBridge } from '../installTestBridge';
 import { setUiLanguage } from '../language';
 import { renderForTest } from '../renderForTest';
 import { useMediaTaskStore, useProjectStore } from '../stores';
-import { AssetsPage, EpisodeWorkspace, FileEditor, StageEditor, VideoPreview, VudeziBriefViewer } from '.';
+import { AssetsPage, EpisodeWorkspace, FileEditor, ProjectPreview, StageEditor, VudeziBriefViewer } from '.';
 import type { TextSource } from './documents/TextSource';
 import { useTextDocuments } from './documents/useTextDocuments';
 
@@ -198,7 +198,7 @@ test('the preview plays the film that was listed last, whichever answer comes la
   const answers = [async () => slow.then(() => list('old.mp4')), async () => list('new.mp4')];
   bridge.answer({ 'file:readDir': () => answers.shift()!() });
   useProjectStore.setState({ activeProject: project });
-  shown = await renderForTest(<VideoPreview />);
+  shown = await renderForTest(<ProjectPreview />);
   await act(async () => bridge.send('file:watcher:changed', { projectId: 'p', scopes: ['exports'] }));
   expect(shown.container.querySelector('video')?.src).toContain('new.mp4');
   await act(async () => letGo());

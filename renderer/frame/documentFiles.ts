@@ -1,6 +1,7 @@
 import type { NavigateFunction } from 'react-router';
 import { messageOf } from '../../common/errors';
 import { serializeFrontmatterYaml } from '../../common/pipeline';
+import type { PlaceFields } from '../../common/project';
 import {
   type OpenedFile,
   projectRoutes,
@@ -10,10 +11,8 @@ import {
   useUnsavedTexts,
 } from '../stores';
 
-interface DocumentPlace {
-  projectId: string;
+interface DocumentPlace extends PlaceFields {
   relativePath: string;
-  episodeId?: string;
 }
 
 /** Makes a document that holds its title alone; one that exists is left as it is. */

@@ -1,5 +1,6 @@
 export { ChatCollapsedBar } from './ChatCollapsedBar';
 export { openJsonDocument, openMarkdownDocument } from './documentFiles';
+export { AddEpisodeDialog } from './episodes/EpisodeTitleDialog';
 export { FilmButton } from './film/FilmButton';
 export { useFilmStep } from './film/useFilmStep';
 export { ProjectRunBadge } from './ProjectRunBadge';

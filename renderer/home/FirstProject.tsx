@@ -16,8 +16,8 @@ const FRAMES = [
 export function FirstProject() {
   const { t } = useTranslation();
   return (
-    <section className="project-list-recent first-project">
-      <div className="first-project__block">
+    <section className="first-project">
+      <div className="first-project__block project-list-recent">
         <h2>{t('projects.personalRecentProjects')}</h2>
         <button
           type="button"

@@ -1,11 +1,20 @@
 // The table of panels and docks, a row a kind, is nodePanels.ts.
+export { AddPicture, FRAME_RATIOS, NumberField, PictureSlot, Pills, useAvailability } from './fields';
 export { closeNodePanel } from './frame/closeNodePanel';
 export { PanelFrame, PanelTitle } from './frame/PanelFrame';
+export { TrackSlider } from './frame/TrackSlider';
 export { NodePropertiesPanel } from './NodePropertiesPanel';
 export { isHeardKind, NODE_KINDS, NodeSign } from './nodeKinds';
 export { NODE_DOCKS } from './nodePanels';
 export type { NodeDockProps, NodePanelProps } from './panelTypes';
+export { useSoundPreview } from './sound/useSoundPreview';
+export { ReferenceVoice } from './speech/ReferenceVoice';
+export { useOfferedVoice } from './speech/useOfferedVoice';
+export { VoiceSelect } from './speech/VoiceSelect';
+export { useVoices } from './speech/voices';
 export { MediaTagSearchModal } from './stock/MediaTagSearchModal';
 export { StockMediaGrid, useStockSearch } from './stock/StockMediaGrid';
 export { addShot, deleteShot } from './storyboard/storyboardEdits';
+export { FilmPieces, useJointDrag } from './studio/FilmPieces';
+export { useWidth } from './studio/useWidth';
 export { useCanvasOutline } from './useCanvasOutline';

@@ -1,1 +1,2 @@
 export { CreateProjectWizard } from './createProject/CreateProjectWizard';
+export { InspirationPanel } from './inspiration/InspirationPanel';

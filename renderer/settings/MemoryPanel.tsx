@@ -2,6 +2,7 @@ import type { ComponentType } from 'react';
 import { useNavigate } from 'react-router';
 import { RoomButton } from '../frame';
 import { useTranslation } from '../language';
+import { ScheduledTasksView } from '../maintenance';
 import { isRoomClosed, useProjectStore } from '../stores';
 import { CentredPage, DatabaseIcon, ScheduleClockIcon, TableGridIcon, UserIcon } from '../widgets';
 import { PersonaPanel } from './personas/PersonaPanel';
@@ -19,7 +20,12 @@ interface MemoryTab {
 
 const MEMORY_TABS: MemoryTab[] = [
   { id: 'mediaTasks', labelKey: 'settings.memory.tabMediaTasks', Icon: TableGridIcon },
-  { id: 'scheduledTasks', labelKey: 'settings.memory.tabScheduledTasks', Icon: ScheduleClockIcon },
+  {
+    id: 'scheduledTasks',
+    labelKey: 'settings.memory.tabScheduledTasks',
+    Icon: ScheduleClockIcon,
+    View: ScheduledTasksView,
+  },
   { id: 'dataStorage', labelKey: 'settings.memory.navLabel', Icon: DatabaseIcon },
   { id: 'persona', labelKey: 'persona.manage', Icon: UserIcon, View: PersonaPanel },
 ];

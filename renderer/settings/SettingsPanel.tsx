@@ -3,13 +3,14 @@ import { useLocation, useNavigate } from 'react-router';
 import { chooseUiLanguage } from '../../common/text';
 import { RoomButton } from '../frame';
 import { setUiLanguage, useTranslation } from '../language';
-import { useProjectStore, useSettingsStore } from '../stores';
+import { useBrowserMcpDisconnected, useProjectStore, useSettingsStore } from '../stores';
 import {
   BellIcon,
   BookIcon,
   Button,
   CableIcon,
   CentredPage,
+  ConversationsIcon,
   Dot,
   EmptyState,
   FolderIcon,
@@ -17,6 +18,7 @@ import {
   InfoIcon,
   MicIcon,
   PaletteIcon,
+  PlugIcon,
   ShieldIcon,
   Spinner,
   UnsavedDialog,
@@ -25,9 +27,11 @@ import {
 import { AboutSection } from './sections/AboutSection';
 import { ApiSettingsSection } from './sections/ApiSettingsSection';
 import { AppearanceSection } from './sections/AppearanceSection';
+import { ConnectorsSection } from './sections/ConnectorsSection';
 import { InspirationAdFilterSection } from './sections/InspirationAdFilterSection';
 import { LanguageSection } from './sections/LanguageSection';
 import { LocalAsrSection } from './sections/LocalAsrSection';
+import { McpServersSection } from './sections/McpServersSection';
 import { NotificationsSection } from './sections/NotificationsSection';
 import { OutputSection } from './sections/OutputSection';
 import type { SectionProps } from './sections/SectionProps';
@@ -40,6 +44,8 @@ interface SettingsSection {
   textKey?: string;
   Icon: ComponentType;
   Section: ComponentType<SectionProps>;
+  /** Stands behind its name in the list while something waits there. */
+  Mark?: ComponentType;
 }
 
 /** In the order of the list and of the page. */
@@ -64,6 +70,21 @@ const SETTINGS_SECTIONS: SettingsSection[] = [
     textKey: 'settings.apiConfigDesc',
     Icon: CableIcon,
     Section: ApiSettingsSection,
+  },
+  {
+    id: 'mcp',
+    labelKey: 'settings.mcpServers',
+    textKey: 'settings.mcpDesc',
+    Icon: PlugIcon,
+    Section: McpServersSection,
+    Mark: BrowserControlMark,
+  },
+  {
+    id: 'connectors',
+    labelKey: 'settings.connectors.title',
+    textKey: 'settings.connectors.desc',
+    Icon: ConversationsIcon,
+    Section: ConnectorsSection,
   },
   {
     id: 'localAsr',
@@ -99,7 +120,8 @@ const SETTINGS_SECTIONS: SettingsSection[] = [
 /** Another page may be still on its way in when it asks for a section. */
 const SCROLL_DELAY_MS = 100;
 
-export function SettingsPanel({ onShowOnboarding }: { onShowOnboarding: () => void }) {
+/** Only the main window shows the guide to the studio. */
+export function SettingsPanel({ onShowOnboarding }: { onShowOnboarding?: () => void }) {
   const { t } = useTranslation();
   const navigate = useNavigate();
   const { localSettings, setLocalSettings, isDirty, status, save } = useWorkingCopy();
@@ -122,20 +144,22 @@ export function SettingsPanel({ onShowOnboarding }: { onShowOnboarding: () => vo
       title={t('settings.title')}
       onBack={leaveOrAsk}
       actions={
-        <RoomButton
-          room="onboarding"
-          label={t('settings.onboardingGuide')}
-          hint={t('settings.onboardingGuideTitle')}
-          showsLabel
-          className="tl-button tl-button--quiet"
-          onClick={onShowOnboarding}
-        >
-          <BookIcon />
-          {t('settings.onboardingGuide')}
-        </RoomButton>
+        onShowOnboarding && (
+          <RoomButton
+            room="onboarding"
+            label={t('settings.onboardingGuide')}
+            hint={t('settings.onboardingGuideTitle')}
+            showsLabel
+            className="tl-button tl-button--quiet"
+            onClick={onShowOnboarding}
+          >
+            <BookIcon />
+            {t('settings.onboardingGuide')}
+          </RoomButton>
+        )
       }
       navLabel={t('settings.title')}
-      nav={SETTINGS_SECTIONS.map(({ id, labelKey, Icon }) => (
+      nav={SETTINGS_SECTIONS.map(({ id, labelKey, Icon, Mark }) => (
         <button
           key={id}
           type="button"
@@ -145,6 +169,7 @@ export function SettingsPanel({ onShowOnboarding }: { onShowOnboarding: () => vo
         >
           <Icon />
           {t(labelKey)}
+          {Mark && <Mark />}
         </button>
       ))}
       column={column}
@@ -178,6 +203,19 @@ export function SettingsPanel({ onShowOnboarding }: { onShowOnboarding: () => vo
         />
       )}
     </CentredPage>
+  );
+}
+
+/** The studio cannot reach the user's browser. */
+function BrowserControlMark() {
+  const { t } = useTranslation();
+  const isDisconnected = useBrowserMcpDisconnected();
+  if (!isDisconnected) return null;
+  const [name, status] = [t('tray.mcpServer.browser'), t('tray.mcpServerStatus.disconnected')];
+  return (
+    <span role="img" className="settings-panel__mark" aria-label={t('tray.mcpServerRow', { name, status })}>
+      <Dot tone="warning" />
+    </span>
   );
 }
 

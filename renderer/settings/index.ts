@@ -1,4 +1,6 @@
 export { AccountPanel } from './account/AccountPanel';
 export { MemoryPanel } from './MemoryPanel';
 export { SettingsPanel } from './SettingsPanel';
+export { describeResolveMcp } from './toolServers/describeResolveMcp';
 export { type LocalAsrEngine, useLocalAsrEngine } from './useLocalAsrEngine';
+export { useResolveMcp } from './useResolveMcp';

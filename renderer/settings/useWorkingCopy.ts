@@ -3,6 +3,8 @@ import { messageOf } from '../../common/errors';
 import { type AppSettings, mergeChanges } from '../../common/settings';
 import { useSettingsStore } from '../stores';
 import { useExpiry } from '../widgets';
+import { hasConnectorChanges } from './connectors/connectorDraft';
+import { useConnectorsStore } from './connectors/useConnectorsStore';
 import { isSettingsDirty, normalizeSettingsDraft } from './workingCopy';
 
 const SAVED_SHOWN_MS = 2000;
@@ -16,6 +18,8 @@ export type SaveStatus = { state: 'idle' | 'saving' | 'success' } | { state: 'er
 export function useWorkingCopy() {
   const saved = useSettingsStore((state) => state.settings);
   const catalog = useSettingsStore((state) => state.availableModels);
+  const draft = useConnectorsStore((state) => state.draft);
+  useEffect(() => useConnectorsStore.getState().forgetDraft, []);
   /**
    * What the copy fills in is no change of the user's: nobody is asked to save it, and no save carries it. New names
    * for the agents of an older file are to be saved.
@@ -48,9 +52,13 @@ export function useWorkingCopy() {
     setStatus({ state: 'saving' });
     try {
       const { saveSettings } = useSettingsStore.getState();
-      const stored = await saveSettings(localSettings, untouched);
+      const hasNewConnectors = hasConnectorChanges(localSettings.connectors, untouched.connectors, draft);
+      // The connectors go a way of their own, and are still to be saved until they have gone it.
+      const others = { ...localSettings, connectors: untouched.connectors };
+      const stored = await saveSettings(others, untouched);
       // A key that was sent is a placeholder now. Only what was typed since is still an edit.
-      take(stored, localSettings);
+      take(stored, others);
+      if (hasNewConnectors) await useConnectorsStore.getState().saveSettings(localSettings.connectors);
       setStatus({ state: 'success' });
       return true;
     } catch (error) {
@@ -64,7 +72,12 @@ export function useWorkingCopy() {
     localSettings,
     /** For the sections, which are only there while there is a copy. */
     setLocalSettings: setLocalSettings as (change: (settings: AppSettings) => AppSettings) => void,
-    isDirty: Boolean(localSettings && untouched && isSettingsDirty(localSettings, untouched, catalog)),
+    isDirty: Boolean(
+      localSettings &&
+        untouched &&
+        (isSettingsDirty(localSettings, untouched, catalog) ||
+          hasConnectorChanges(localSettings.connectors, untouched.connectors, draft)),
+    ),
     status,
     save,
   };

@@ -7,6 +7,7 @@ import {
   DEFAULT_RESOLVE_MCP_SETTINGS,
   MODEL_SETTING_KEYS,
   type ModelCatalogEntry,
+  mergeConnectorSettings,
   pickModelForSetting,
 } from '../../common/settings';
 import { FALLBACK_LANGUAGE } from '../../common/text';
@@ -43,6 +44,7 @@ export function normalizeSettingsDraft(loaded: AppSettings): AppSettings {
     // The file's own fields come first, as they do after a save: another order would count as a change for ever.
     Object.assign(draft, { [key]: { ...loaded[key], ...RENDERER_DEFAULT_SETTINGS[key], ...loaded[key] } });
   }
+  draft.connectors = mergeConnectorSettings(loaded.connectors);
   if (draft.agentConfigs) draft.agentConfigs = renameAgents(draft.agentConfigs);
   return JSON.parse(JSON.stringify(draft));
 }

@@ -138,16 +138,16 @@ function Dialogs({
         {showCreateDialog && CreateProject && (
           <CreateProject onClose={() => store.setShowCreateDialog(false)} />
         )}
+        {showOnboarding && Onboarding && (
+          <Onboarding
+            onComplete={finishOnboarding}
+            onOpenBrowserTutorial={() => {
+              setShowOnboarding(false);
+              navigate('/settings', { state: { section: 'mcp', openBrowserTutorial: true } });
+            }}
+          />
+        )}
       </Suspense>
-      {showOnboarding && Onboarding && (
-        <Onboarding
-          onComplete={finishOnboarding}
-          onOpenBrowserTutorial={() => {
-            setShowOnboarding(false);
-            navigate('/settings', { state: { section: 'mcp', openBrowserTutorial: true } });
-          }}
-        />
-      )}
       {showUpdateDialog && <UpdateDialog />}
       {showLaunchAnnouncement && (
         <AnnouncementModal

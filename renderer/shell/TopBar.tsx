@@ -12,8 +12,8 @@ import { useNavigate } from 'react-router';
 import { RoomButton, RoomIconButton } from '../frame';
 import { useGoHome } from '../home';
 import { useTranslation } from '../language';
-import { useProjectStore } from '../stores';
-import { IconButton } from '../widgets';
+import { useProjectStore, useScheduledTaskStore } from '../stores';
+import { Dot, IconButton } from '../widgets';
 import { AppearanceMenu } from './AppearanceMenu';
 import { ProjectSelector } from './ProjectSelector';
 import './TopBar.css';
@@ -30,6 +30,8 @@ export function TopBar() {
   const { t } = useTranslation();
   const navigate = useNavigate();
   const project = useProjectStore((state) => state.activeProject);
+  const hasUnreadReport = useScheduledTaskStore((state) => state.unreadCount > 0);
+  const unread = hasUnreadReport ? ` · ${t('inspiration.dailyReports.unread')}` : '';
   const goHome = useGoHome();
   const isPanelVisible = useProjectStore((state) => state.rightPanelVisible);
 
@@ -47,13 +49,14 @@ export function TopBar() {
           <RoomButton
             key={room}
             room={room}
-            label={t(labelKey)}
+            label={t(labelKey) + (room === 'inspiration' ? unread : '')}
             showsLabel
             className="top-bar__place"
             onClick={() => navigate(`/${room}`)}
           >
             <Icon size={16} />
             <span>{t(labelKey)}</span>
+            {room === 'inspiration' && unread && <Dot tone="accent" />}
           </RoomButton>
         ))}
       </nav>

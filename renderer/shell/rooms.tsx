@@ -6,6 +6,7 @@ import { ToolsMarketplace } from './ToolsMarketplace';
 const canvas = () => import('../canvas');
 const chat = () => import('../chat');
 const editors = () => import('../editors');
+const onboarding = () => import('./onboarding/OnboardingModal');
 const panels = () => import('../panels');
 const screens = () => import('../screens');
 const settings = () => import('../settings');
@@ -49,7 +50,7 @@ interface RoomProps {
   'editing-library': Nothing;
   inspiration: Nothing;
   memory: Nothing;
-  settings: { onShowOnboarding: () => void };
+  settings: { onShowOnboarding?: () => void };
   'skills-marketplace': Nothing;
   'tools-marketplace': Nothing;
 
@@ -89,6 +90,8 @@ const OPEN_ROOMS: OpenRooms = {
   memory: later(async () => (await settings()).MemoryPanel),
   settings: later(async () => (await settings()).SettingsPanel),
   createProject: later(async () => (await screens()).CreateProjectWizard),
+  onboarding: later(async () => (await onboarding()).OnboardingModal),
+  inspiration: later(async () => (await screens()).InspirationPanel),
   'tools-marketplace': ToolsMarketplace,
   overview: later(async () => (await chat()).ProjectGuide),
   chat: later(async () => (await chat()).ChatPanel),

@@ -6,7 +6,6 @@ import type { UpdateInfo } from '../../common/updates';
 import { installTestBridge } from '../installTestBridge';
 import { useProjectStore, useSettingsStore } from '../stores';
 import { bootstrapRenderer } from './bootstrapRenderer';
-import { collectTourRects } from './homeTour';
 import { installConsoleCapture } from './installConsoleCapture';
 import { dismissAnnouncements, loadAnnouncements, offerUpdate } from './startChecks';
 import { getHashRoutePath, isStandaloneWindowPath } from './windowRoutes';
@@ -146,17 +145,4 @@ test('the console is reported once, and goes on to write', () => {
   console.error('later');
   expect(written).toHaveBeenCalledTimes(2);
   expect(captured).toEqual([{ message: 'A {"b":1} 2', level: 'error', process: 'renderer' }]);
-});
-
-test('a tour shows one area for each group that is on screen', () => {
-  document.body.innerHTML = '<i class="a"></i><i class="b"></i>';
-  const place = (selector: string, left: number) => {
-    const element = document.querySelector(selector) as HTMLElement;
-    element.getBoundingClientRect = () => new DOMRect(left, 20, 50, 10);
-  };
-  place('.a', 0);
-  place('.b', 100);
-  expect(collectTourRects([['.a', '.b'], ['.missing']])).toEqual([
-    { top: 10, left: -10, width: 170, height: 30 },
-  ]);
 });

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { isRoomClosed, useProjectStore } from '../stores';
+import { useProjectStore } from '../stores';
 import { completeOnboarding, loadAnnouncements, needsOnboarding, offerUpdate } from './startChecks';
 
 /**
@@ -14,9 +14,7 @@ export function useStartDialogs() {
 
   useEffect(() => {
     // A check that fails has nothing to tell.
-    const onboarding = isRoomClosed('onboarding')
-      ? undefined
-      : needsOnboarding().then(setShowOnboarding, () => {});
+    const onboarding = needsOnboarding().then(setShowOnboarding, () => {});
     const update = offerUpdate().catch(() => {});
     void Promise.all([onboarding, update]).then(() => setIsChecked(true));
     loadAnnouncements().catch(() => {});

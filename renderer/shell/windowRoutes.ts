@@ -1,24 +1,22 @@
-/** The routes that are a tool window of their own; every other one is the main window's. */
-export const STANDALONE_WINDOW_PATHS = [
-  '/zeravuraru-preview',
-  '/image-splitter',
-  '/prompt-gallery',
-  '/lip-sync-video',
-  '/motion-replicate',
-  '/ai-video-edit',
-  '/mini-classroom',
-  '/asr-tool',
-  '/keyframe-extractor',
-  '/social-collect',
-  '/xhs-downloader',
-] as const;
+import { isToolRoute, type ToolRoute } from '../../common/toolWindows';
 
 /** The path that a window was opened with, without its query. */
 export function getHashRoutePath(hash: string = location.hash): string {
   return hash.startsWith('#/') ? (hash.slice(1).split('?')[0] as string) : '/';
 }
 
+/** An older address of one platform's collector. */
+const MOVED: Record<string, string> = { 'xhs-downloader': 'social-collect?platform=xhs' };
+
+/** The tool that an address leads to, and what it carries; nothing for the main window. */
+export function readToolAddress(
+  hash: string = location.hash,
+): { route: ToolRoute; query: URLSearchParams } | undefined {
+  const place = getHashRoutePath(hash).split('/')[1] ?? '';
+  const [route = '', query] = (MOVED[place] ?? `${place}?${hash.split('?')[1] ?? ''}`).split('?');
+  return isToolRoute(route) ? { route, query: new URLSearchParams(query) } : undefined;
+}
+
 export function isStandaloneWindowPath(path: string): boolean {
-  const [place] = path.split('?');
-  return STANDALONE_WINDOW_PATHS.some((tool) => place === tool || place?.startsWith(`${tool}/`));
+  return readToolAddress(`#${path}`) !== undefined;
 }

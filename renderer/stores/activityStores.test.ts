@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ipcOk } from '../../bridge';
 import type { AgentCompletion, ProjectRunState } from '../../common/chat';
-import type { DailyReportSummary, ScheduledTaskRun } from '../../common/schedule';
+import type { DailyReportSummary, InspirationDailyReport, ScheduledTaskRun } from '../../common/schedule';
 import type { MediaTaskItem } from '../../common/tasks';
 import { installTestBridge } from '../installTestBridge';
 import { useAgentStatusStore } from './chat/useAgentStatusStore';
@@ -159,7 +159,7 @@ test('scheduled tasks: a run started by hand is active until its event says that
 
   const stop = store().subscribeRuns();
   bridge.send('scheduledTasks:runsUpdated', { taskId: 'other', runs: [run('running', 'other')] });
-  expect([store().runs[0]?.taskId, store().activeRunsByTaskId.other?.status]).toEqual(['t', 'running']);
+  expect([store().runsByTaskId.t?.length, store().activeRunsByTaskId.other?.status]).toEqual([1, 'running']);
   bridge.send('scheduledTasks:runsUpdated', { taskId: 't', runs: [run('completed')] });
   await settle();
   expect(store().activeRunsByTaskId.t).toBeUndefined();
@@ -181,4 +181,29 @@ test('scheduled tasks: a run started by hand is active until its event says that
   const config = { scope: { mode: 'all' }, lookback: { value: 1, unit: 'days' } } as const;
   await expect(store().createTask({ ...task, config })).resolves.toBeUndefined();
   expect(store().error).toBe('Invalid cron expression');
+});
+
+test('an open report is that of its row, however late or badly others come', async () => {
+  const report = (id: string) => ipcOk({ id, taskId: 't' } as InspirationDailyReport);
+  const late: (() => void)[] = [];
+  installTestBridge({
+    'scheduledTasks:getReport': ({ reportId: id }) =>
+      id === 'slow'
+        ? new Promise((answer) => late.push(() => answer(report(id))))
+        : id === 'gone'
+          ? { success: false, error: 'Report not found' }
+          : report(id),
+  });
+  const { loadReport } = useScheduledTaskStore.getState();
+  const shown = () => {
+    const { selectedReportId, selectedReport, reportError } = useScheduledTaskStore.getState();
+    return [selectedReportId, selectedReport?.id, reportError];
+  };
+  const slow = loadReport('slow');
+  await loadReport('a');
+  late[0]?.();
+  await slow;
+  expect(shown()).toEqual(['a', 'a', null]);
+  await loadReport('gone');
+  expect(shown()).toEqual(['gone', undefined, 'Report not found']);
 });

@@ -6,14 +6,18 @@ export * from './browserControl';
 export { addStockMedia } from './canvas/addStockMedia';
 export type {
   CanvasFacts,
-  CanvasPlace,
   CanvasStore,
   SfxRecommendation,
 } from './canvas/canvasFacts';
 export { exportNodeAssets } from './canvas/exportNodeAssets';
 export { measureMedia, probeAudioUrlDuration } from './canvas/measureMedia';
 export { rememberCanvas } from './canvas/rememberCanvas';
-export { probeSourceVideo, type SourceVideo, splitSourceAtSceneCuts } from './canvas/sourceVideo';
+export {
+  probeSourceVideo,
+  type SourceVideo,
+  splitFileAtSceneCuts,
+  splitSourceAtSceneCuts,
+} from './canvas/sourceVideo';
 export { findCanvasNode, useCanvasNode, useCanvasStore } from './canvas/useCanvasStore';
 export * from './canvasTree';
 export * from './chat/attachmentBlock';
@@ -21,13 +25,14 @@ export * from './chat/chatActivity';
 export * from './chat/chatMessages';
 export type { GateKind } from './chat/chatSessionFacts';
 export { collapseWorkflowRunMessages } from './chat/collapseWorkflowRuns';
+export { lossWith } from './chat/deleteMessage';
 export { formatChatTimestamp } from './chat/formatChatTimestamp';
 export * from './chat/mentions';
 export { sayInChat } from './chat/sayInChat';
 export { loadSkillCatalog } from './chat/skillCatalog';
 export * from './chat/stageReplies';
 export { isFailedReply, type RevertScope } from './chat/turns';
-export { useAgentStatus, useAgentStatusStore } from './chat/useAgentStatusStore';
+export { useAgentStatus, useAgentStatusStore, useAgentsHere } from './chat/useAgentStatusStore';
 export { useChatSessionStore } from './chat/useChatSessionStore';
 export * from './chat/useProjectRunStateStore';
 export { type ClosedRoom, isRoomClosed } from './closedRooms';
@@ -62,10 +67,12 @@ export {
 } from './pipeline/useHiddenStagesStore';
 export { usePipelineStore } from './pipeline/usePipelineStore';
 export { agentSteps, useWorkflowRunStore } from './pipeline/useWorkflowRunStore';
+export { isOnScreen, placeOnScreen, useEpisodeTitle, usePlace } from './projects/place';
 export {
   getProjectCanvasRoute,
   isEpisodeCanvasPath,
   openCanvas,
+  openFilm,
   PROJECT_ROUTE_PATTERNS,
   projectRoutes,
   SIDEBAR_VIEW_ROUTES,
@@ -73,13 +80,28 @@ export {
 export type { OpenedFile, RightPanelMode, StageContext } from './projects/projectStoreFacts';
 export * from './projects/projectTypes';
 export { useProjectStore } from './projects/useProjectStore';
-export { patchVisualSpec, readVisualSpec } from './projects/visualSpec';
+export { patchVisualSpec, readVisualSpec, selectAspectRatio } from './projects/visualSpec';
 export * from './promptGallery';
-export { useSeriesStore } from './series/useSeriesStore';
+export { explainRefusal } from './series/explainRefusal';
+export { openEpisode } from './series/openEpisode';
+export type { AnchorKind, SeriesFacts } from './series/SeriesFacts';
+export { useCast } from './series/useCast';
+export { type EpisodeProgressTone, useEpisodeProgress } from './series/useEpisodeProgress';
+export {
+  isMissing,
+  type LightOfPlace,
+  lightsOf,
+  useSeries,
+  useSeriesStore,
+} from './series/useSeriesStore';
 export * from './settings/modelChoice';
 export { MODEL_SETTING_LABEL_KEYS, notifyRemovedInvalidModels } from './settings/modelSettings';
 export { useNodeModelSelection } from './settings/useNodeModelSelection';
-export { THEME_MODES, useSettingsStore } from './settings/useSettingsStore';
+export {
+  onSettingsSavedElsewhere,
+  THEME_MODES,
+  useSettingsStore,
+} from './settings/useSettingsStore';
 export { requestNotificationPermission, showNotification } from './showNotification';
 export * from './sounds/sfxLibrary';
 export * from './stock/stockMedia';
@@ -88,8 +110,9 @@ export { readStoredIds, storeIds, storeText } from './storedTexts';
 export { notifyTaskStatus } from './tasks/notifyTaskStatus';
 export * from './tasks/useMediaTaskStore';
 export { useScheduledTaskStore } from './tasks/useScheduledTaskStore';
+export { useTaskRuns } from './tasks/useTaskRuns';
 export * from './times';
-export { useBrowserMcpDisconnected } from './useBrowserMcpDisconnected';
+export { BROWSER_MCP_SYNC_EVENT, useBrowserMcpDisconnected } from './useBrowserMcpDisconnected';
 export { useCanvasShareStore } from './useCanvasShareStore';
 export { type Loaded, useLoaded } from './useLoaded';
 export { useFeaturedPrompts, usePromptList } from './usePromptList';

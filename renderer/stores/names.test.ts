@@ -16,7 +16,6 @@ import {
   objectStorageSnapshotUrl,
   prependAgentMention,
   readFrontmatterTitle,
-  resolveDocumentScope,
   resolvePickerFilter,
   sortExports,
   splitMentionSegments,
@@ -48,14 +47,6 @@ test.each([
   [`---\ntitle: x\n${'a'.repeat(8192)}\n---`, undefined],
 ])('the title of %j', (text, title) => {
   expect(readFrontmatterTitle(text)).toBe(title);
-});
-
-test.each([
-  ['./research.md', { relativePath: 'research.md' }],
-  ['script.md', { relativePath: 'script.md', episodeId: 'ep-001' }],
-  ['/episodes/ep-009/script.md', { relativePath: 'script.md', episodeId: 'ep-001' }],
-])('in a series %s lies at %j', (relativePath, place) => {
-  expect(resolveDocumentScope({ relativePath, isSeries: true, activeEpisodeId: 'ep-001' })).toEqual(place);
 });
 
 test('mentions are found anywhere, but typed only after a space', () => {

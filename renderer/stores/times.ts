@@ -17,6 +17,17 @@ export function formatClockTime(time: number | string): string {
   return [date.getHours(), date.getMinutes()].map(twoDigits).join(':');
 }
 
+/** "2026-03-05" */
+export function formatDateYmd(time: number): string {
+  const date = new Date(time);
+  return [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-');
+}
+
+/** "2026-03-05 14:05", or a dash where there is no time. */
+export function formatDateTimeMinutes(time: number | null | undefined): string {
+  return time == null ? '—' : `${formatDateYmd(time)} ${formatClockTime(time)}`;
+}
+
 /** "1h02m05s", "5m09s" or "9s" */
 export function formatElapsed(ms: number): string {
   const seconds = Math.max(0, Math.floor(ms / 1000));

@@ -18,18 +18,23 @@ interface CentredPageProps {
   column?: Ref<HTMLDivElement>;
   /** For tables, which need more than a column of text. */
   isWide?: boolean;
+  /** For walls of things: as wide as the window. */
+  isFull?: boolean;
+  /** The children stand beside the list by themselves, without the column that scrolls. */
+  ownsScroll?: boolean;
   children: ReactNode;
 }
 
 /** A page over the window: head, list and column as one block in its middle. Only the column scrolls. */
 export function CentredPage(props: CentredPageProps) {
-  const { title, onBack, actions, nav, navLabel, foot, column, isWide, children } = props;
+  const { title, onBack, actions, nav, navLabel, foot, column, isWide, isFull, ownsScroll, children } = props;
   return (
     <div
       className={joinClassNames(
         'centred-page',
         !nav && 'centred-page--plain',
         isWide && 'centred-page--wide',
+        isFull && 'centred-page--full',
       )}
     >
       <header className="centred-page__head">
@@ -44,9 +49,13 @@ export function CentredPage(props: CentredPageProps) {
           {nav}
         </nav>
       )}
-      <div ref={column} className="centred-page__column">
-        {children}
-      </div>
+      {ownsScroll ? (
+        children
+      ) : (
+        <div ref={column} className="centred-page__column">
+          {children}
+        </div>
+      )}
       {foot && <footer className="centred-page__foot">{foot}</footer>}
     </div>
   );

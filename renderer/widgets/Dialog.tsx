@@ -19,6 +19,7 @@ interface DialogProps {
   actions?: ReactNode;
   /** What is shown reaches the edges: pictures and films. */
   isFlush?: boolean;
+  className?: string;
   children?: ReactNode;
   footer?: ReactNode;
 }
@@ -32,6 +33,7 @@ export function Dialog({
   width,
   actions,
   isFlush,
+  className,
   children,
   footer,
 }: DialogProps) {
@@ -41,7 +43,7 @@ export function Dialog({
       <Radix.Portal>
         <Radix.Overlay className="tl-dialog__scrim">
           <Radix.Content
-            className={joinClassNames('tl-dialog', isFlush && 'tl-dialog--flush')}
+            className={joinClassNames('tl-dialog', isFlush && 'tl-dialog--flush', className)}
             aria-describedby={undefined}
             onOpenAutoFocus={focusFirstField}
             onCloseAutoFocus={() => opener?.focus()}

@@ -1,6 +1,8 @@
 import { type ReactNode, useState } from 'react';
 import { toThumbnailUrl } from '../../common/assets';
 import { joinClassNames } from './joinClassNames';
+import { useMediaPageUrl } from './mediaAddress';
+import { HeldMedia, heldAddressOf } from './webMedia';
 import './Thumbnail.css';
 
 interface ThumbnailProps {
@@ -17,9 +19,10 @@ interface ThumbnailProps {
 
 /** A picture, or a film's first frame, in the size it is drawn in. It loads when it comes near, and fades in over the stage. */
 export function Thumbnail({ url, width, alt = '', whole, children }: ThumbnailProps) {
-  const address = toThumbnailUrl(url, width * (globalThis.devicePixelRatio || 1));
+  const address = toThumbnailUrl(useMediaPageUrl(url), width * (globalThis.devicePixelRatio || 1));
   const [state, setState] = useState<{ address: string; is: 'loaded' | 'failed' }>();
   const now = state?.address === address ? state.is : undefined;
+  if (heldAddressOf(address)) return <HeldMedia address={address} caption={alt} fill />;
   if (now === 'failed') return children;
   return (
     <span className={joinClassNames('tl-thumbnail', whole && 'tl-thumbnail--whole')}>

@@ -19,6 +19,7 @@ import {
   type LucideIcon,
   type LucideProps,
   Maximize,
+  MessagesSquare,
   Mic,
   Minimize,
   Monitor,
@@ -46,6 +47,7 @@ export const PaletteIcon = sized(Palette, 16);
 export const GlobeIcon = sized(Globe, 16);
 export const CableIcon = sized(Cable, 16);
 export const PlugIcon = sized(Plug, 16);
+export const ConversationsIcon = sized(MessagesSquare, 16);
 export const LinkIcon = sized(Link, 16);
 export const ModelsIcon = sized(Box, 16);
 export const SearchIcon = sized(Search, 16);

@@ -17,6 +17,7 @@ export {
   layoutMasonry,
   type MasonryCell,
 } from './masonry';
+export { mediaPageUrl, noteMediaVersions, useMediaPageUrl } from './mediaAddress';
 export { NodeShimmer } from './NodeShimmer';
 export { offerDownload } from './offerDownload';
 export { PexelsCard, type PexelsItem, pexelsAuthor } from './PexelsCard';
@@ -25,6 +26,7 @@ export { useDocumentHidden, usePrefersReducedMotion } from './pageConditions';
 export * from './players';
 export { PROJECT_TYPE_ICONS } from './projectTypeIcons';
 export { RowsInSight } from './RowsInSight';
+export { SearchField } from './SearchField';
 export { Select } from './Select';
 export { StaticWaveform } from './StaticWaveform';
 export { Badge, Dot, EmptyState, Notice, Spinner, type Tone, UnsavedMark } from './Status';
@@ -44,3 +46,4 @@ export { useIsMounted } from './useIsMounted';
 export { useObjectUrl } from './useObjectUrl';
 export { useToastStore } from './useToastStore';
 export { type GridShape, type ListShape, layoutVirtualGrid, layoutVirtualList } from './virtualGrid';
+export * from './webMedia';

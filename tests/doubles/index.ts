@@ -3,6 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { ServiceConfig } from '../../main/remote';
 import { certificateFile } from './certificate';
+import { FeishuDouble } from './connectors/FeishuDouble';
+import { TelegramDouble } from './connectors/TelegramDouble';
 import { FilesDouble } from './files';
 import { GatewayDouble } from './gateway';
 import { HostedDouble } from './hosted/HostedDouble';
@@ -29,7 +31,8 @@ function createServices() {
     { provider: 'giphy', api_key: gifs.key, enabled: true },
   ]);
   const [search, pages] = [new SearchDouble(), new PagesDouble()];
-  return { files, secureFiles, gateway, hosted, storage, photos, gifs, search, pages };
+  const [telegram, feishu] = [new TelegramDouble(), new FeishuDouble()];
+  return { files, secureFiles, gateway, hosted, storage, photos, gifs, search, pages, telegram, feishu };
 }
 
 type Services = ReturnType<typeof createServices>;
@@ -80,22 +83,28 @@ export async function startDoubles(): Promise<Doubles> {
     leaks: () => findLeaks(running),
     async stop() {
       const ends = await Promise.allSettled(running.map((service) => service.stop()));
-      await rm(home, { recursive: true, force: true });
+      // The program may still be writing there. What it leaves is no failure of the tests.
+      await rm(home, { recursive: true, force: true }).catch(() => {});
       for (const end of ends) if (end.status === 'rejected') throw end.reason;
     },
   };
 }
 
 function addresses(services: Services): Partial<ServiceConfig> {
-  const { gateway, hosted, storage, files, secureFiles, photos, gifs, search, pages } = services;
+  const { gateway, hosted, storage, files, secureFiles, photos, gifs, search, pages, telegram, feishu } =
+    services;
   return {
     gatewayBaseUrl: gateway.url,
     hostedBaseUrl: hosted.url,
     hostedAnonKey: hosted.anonKey,
     searchBaseUrl: search.url,
     pageReaderBaseUrl: `${pages.url}/`,
+    // Studios that run side by side would fight for its port.
+    browserControlPort: 0,
     photosBaseUrl: `${photos.url}/v1/`,
     gifsBaseUrl: `${gifs.url}/v1/`,
+    botApiRoot: telegram.url,
+    openPlatformBaseUrl: feishu.url,
     // The file servers under names that count as public: http://files.doubles.test/…, https://media.doubles.test/…
     hosts: {
       [storage.host]: '127.0.0.1',

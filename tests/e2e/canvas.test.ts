@@ -2,9 +2,8 @@ import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { AI_NODE_TYPES, type CanvasDocument, readCanvas } from '../../common/canvas';
+import { AI_NODE_TYPES, type CanvasDocument, readOpenCanvas, withKnownSizes } from '../../common/canvas';
 import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
-import { knownNodeSize } from '../../renderer/stores/canvas/knownNodeSize';
 import { addProjects } from './addProjects';
 import { startStudio } from './startStudio';
 
@@ -107,10 +106,9 @@ test('a node whose size is known without drawing it comes out as large', async (
   await main.click('.project-card ::-p-text(Sizes)');
   await main.click('.project-sidebar ::-p-text(画布)');
   await main.click('[aria-label="适应画布"]');
-  const known = readCanvas(text).nodes.flatMap((node) => {
-    const size = knownNodeSize(node);
-    return size ? [[node.id, size.width, size.height]] : [];
-  });
+  const known = withKnownSizes(readOpenCanvas(text).nodes).flatMap(({ id, measured }) =>
+    measured ? [[id, measured.width, measured.height]] : [],
+  );
   expect(known.length).toBeGreaterThan(30);
   await vi.waitFor(async () => {
     const drawn = await main.page.$$eval('.react-flow__node', (elements) =>

@@ -71,7 +71,7 @@ test('a new project becomes a film', async () => {
 
 test('the preview follows the page, and can be opened again as soon as it was closed', async () => {
   const findPreview = async () => {
-    const pages = await main.page.browser().pages();
+    const pages = await studio.pagesApart();
     return pages.find((page) => /^http:\/\/localhost:31\d\d\//.test(page.url()));
   };
   const shown = async () => {
@@ -80,13 +80,13 @@ test('the preview follows the page, and can be opened again as soon as it was cl
   };
   await check('打开 Zeravuraru Studio', '检查通过');
   await goOn();
-  await expect.poll(shown, { timeout: 10_000 }).toContain('Default composition is ready');
+  await expect.poll(shown).toContain('Default composition is ready');
   change('Default composition', 'The harbour');
-  await expect.poll(shown, { timeout: 10_000 }).toContain('The harbour is ready');
+  await expect.poll(shown).toContain('The harbour is ready');
 
   await (await findPreview())!.close();
   await main.evaluate((id) => appBridge.zeravuraru.studio.open({ projectId: id }), projectId);
-  await expect.poll(shown, { timeout: 10_000 }).toContain('The harbour is ready');
+  await expect.poll(shown).toContain('The harbour is ready');
 });
 
 test('a film that is cancelled or cannot be made leaves the earlier one', async () => {
@@ -99,7 +99,7 @@ test('a film that is cancelled or cannot be made leaves the earlier one', async 
   await main.click(`${latestTask} [aria-label="✕ 取消"]`);
   await main.waitFor(`${latestTask} [aria-label="删除"]`);
   const processes = () => execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' });
-  await expect.poll(processes, { timeout: 5000 }).not.toContain(projectId);
+  await expect.poll(processes).not.toContain(projectId);
 
   for (const [before, after, finding, reason] of [
     ['</section>', '</section><video muted src="fog.mp4" data-start="0"></video>', 'fog.mp4', 'no such file'],

@@ -40,7 +40,7 @@ test('a sound that the library has is found, another one is made, each for its n
   writeFileSync(inProject('canvas.json'), JSON.stringify({ nodes, edges: [] }));
   // The catalog arrives while the program is in use already.
   const search = () => window.evaluate(() => appBridge.sfx.searchCatalog({ prompt: 'door' }));
-  await expect.poll(search, { timeout: 10_000 }).toMatchObject({ total: 3 });
+  await expect.poll(search).toMatchObject({ total: 3 });
 
   for (const [nodeId, prompt] of Object.entries(wishes)) {
     const wish = { projectId, nodeId, prompt, model: 'sound-1', duration: 1 };

@@ -1,3 +1,5 @@
+import { existsSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type ProgramOptions, startProgram, type TestProgram } from '../../platform/desktop/testing';
 
@@ -5,7 +7,33 @@ const dist = process.env.TESSALOOM_DIST ?? join(import.meta.dirname, '../../dist
 
 export const programFile = join(dist, 'main/start.js');
 
+interface StudioOptions extends Omit<ProgramOptions, 'args'> {
+  home: string;
+  /** Begins with the introduction, as on the first day. Else an empty home is that of a user who has seen it. */
+  isFirstStart?: boolean;
+}
+
 /** Starts the built program without a display, in a home folder of its own. */
-export function startStudio(options: Omit<ProgramOptions, 'args'> = {}): Promise<TestProgram> {
-  return startProgram({ args: [programFile], ...options });
+export function startStudio({ isFirstStart, ...options }: StudioOptions): Promise<TestProgram> {
+  if (!isFirstStart) skipIntroduction(options.home);
+  return startProgram({
+    args: [programFile],
+    ...options,
+    environment: { TESSALOOM_SERVICES_FILE: withoutBrowserControl(), ...options.environment },
+  });
+}
+
+function skipIntroduction(home: string): void {
+  const folder = join(home, '.tessaloom');
+  const file = join(folder, 'settings.json');
+  if (existsSync(file)) return;
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(file, JSON.stringify({ onboardingCompleted: true }));
+}
+
+/** Studios that run side by side would fight for the port at which the user's browser is reached. */
+function withoutBrowserControl(): string {
+  const file = join(mkdtempSync(join(tmpdir(), 'services-')), 'services.json');
+  writeFileSync(file, JSON.stringify({ browserControlPort: 0 }));
+  return file;
 }

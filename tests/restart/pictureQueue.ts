@@ -14,8 +14,8 @@ import { type RemoteTaskHandler, taskQueueService } from '../../main/tasks/queue
 const pictures: RemoteTaskHandler = {
   type: 'generate-image',
   submit: ({ prompt }) => submitGatewayJob({ kind: 'Image', model: 'image-1', body: { prompt } }),
-  async poll(jobId) {
-    const { status, url, error } = await pollGatewayJob(jobId);
+  async poll(externalTaskId, { ordered }) {
+    const { status, url, error } = await pollGatewayJob({ ...ordered, externalTaskId });
     if (status === 'failed') return { status, error: error?.message };
     return status === 'completed' && url ? { status, result: { url } } : { status: 'running' };
   },

@@ -1,13 +1,6 @@
 import type { CanvasNode } from '../CanvasDocument';
-import {
-  keepList,
-  mapNodes,
-  nodeBoxHeight,
-  nodeBoxWidth,
-  type Point,
-  patchData,
-  setNodeBox,
-} from '../nodes/boxes';
+import { keepList, mapNodes, type Point, patchData, setNodeBox } from '../nodes/boxes';
+import { estimateNodeHeight, estimateNodeWidth } from '../nodes/nodeSize';
 import {
   fitGroupToMembers,
   GROUP_COLLAPSED_HEIGHT,
@@ -118,7 +111,9 @@ export function moveNodeIntoGroup(nodes: CanvasNode[], nodeId: string, groupId: 
   if (!group || !node) return nodes;
   if (node.parentId === groupId) return settle(fitGroupToMembers(nodes, groupId));
   if (!canJoinGroup(node)) return nodes;
-  const bottoms = groupMembers(nodes, groupId).map((member) => member.position.y + nodeBoxHeight(member));
+  const bottoms = groupMembers(nodes, groupId).map(
+    (member) => member.position.y + estimateNodeHeight(member),
+  );
   const y = bottoms.length > 0 ? Math.max(...bottoms) + STACK_GAP : GROUP_CONTENT_ORIGIN.y;
   const joined = join({ ...node, position: { x: GROUP_CONTENT_ORIGIN.x, y } }, groupId, isCollapsed(group));
   const withMember = nodes.map((other) => (other === node ? joined : other));
@@ -196,10 +191,10 @@ export function orderGroupsFirst(nodes: CanvasNode[]): CanvasNode[] {
 
 /** The smallest group under a point of the canvas. */
 export function findGroupAtPoint(nodes: CanvasNode[], { x, y }: Point): string | undefined {
-  const area = (group: CanvasNode) => nodeBoxWidth(group) * nodeBoxHeight(group);
+  const area = (group: CanvasNode) => estimateNodeWidth(group) * estimateNodeHeight(group);
   const under = nodes.filter((node) => {
     const { position } = node;
-    const [right, bottom] = [position.x + nodeBoxWidth(node), position.y + nodeBoxHeight(node)];
+    const [right, bottom] = [position.x + estimateNodeWidth(node), position.y + estimateNodeHeight(node)];
     return isGroup(node) && x >= position.x && x <= right && y >= position.y && y <= bottom;
   });
   return under.sort((a, b) => area(a) - area(b))[0]?.id;

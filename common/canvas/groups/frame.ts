@@ -1,5 +1,6 @@
 import type { CanvasNode } from '../CanvasDocument';
-import { mapNodes, moveNode, nodeBoxHeight, nodeBoxWidth, type Point, setNodeBox } from '../nodes/boxes';
+import { mapNodes, moveNode, type Point, setNodeBox } from '../nodes/boxes';
+import { estimateNodeHeight, estimateNodeWidth } from '../nodes/nodeSize';
 
 /** The inner margin of a group's frame. */
 export const GROUP_MARGIN = 24;
@@ -37,8 +38,8 @@ export function topLeft(nodes: readonly CanvasNode[]): Point {
 export function groupFrameSize(members: CanvasNode[]): { width: number; height: number } {
   if (members.length === 0) return EMPTY_FRAME;
   const { x, y } = topLeft(members);
-  const right = Math.max(...members.map((node) => node.position.x + nodeBoxWidth(node)));
-  const bottom = Math.max(...members.map((node) => node.position.y + nodeBoxHeight(node)));
+  const right = Math.max(...members.map((node) => node.position.x + estimateNodeWidth(node)));
+  const bottom = Math.max(...members.map((node) => node.position.y + estimateNodeHeight(node)));
   return {
     width: Math.max(right - x + 2 * GROUP_MARGIN, LEAST_FRAME.width),
     height: Math.max(bottom - y + 2 * GROUP_MARGIN + GROUP_HEADER_HEIGHT, LEAST_FRAME.height),

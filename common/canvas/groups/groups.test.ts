@@ -7,7 +7,7 @@ import {
   findGroupAtPoint,
   refitExpandedGroups,
   removeNodeFromGroup,
-  restoreNodes,
+  takeBack,
   toggleGroupCollapse,
   ungroupGroup,
 } from '..';
@@ -70,15 +70,25 @@ test.each([
   ['a group with all that is in it', ['g']],
 ])('undo puts back %s, and keeps what has come since', (_, ids) => {
   const edges = [{ id: 'e', source: 'a', target: 'c' }];
-  const { canvas, deleted } = deleteNodes({ nodes: grouped, edges }, ids);
+  const before = { nodes: grouped, edges };
+  const { canvas } = deleteNodes(before, ids);
   expect(canvas.edges).toEqual([]);
   expect(canvas.nodes.some(({ type }) => type === 'nodeGroup')).toBe(false);
   const changed = canvas.nodes.map((other) =>
     other.id === 'c' ? { ...other, data: { prompt: 'new' } } : other,
   );
-  const restored = restoreNodes({ ...canvas, nodes: [...changed, node('d', 0)] }, deleted);
+  const restored = takeBack({ before, after: canvas }, { ...canvas, nodes: [...changed, node('d', 0)] });
   expect(restored.edges).toEqual(edges);
   expect(places(restored.nodes)).toEqual({ ...places(grouped), d: [0, 100] });
   expect(restored.nodes.find(({ id }) => id === 'c')?.data).toEqual({ prompt: 'new' });
   expect(restored.nodes[0]?.data.childCount).toBe(2);
+});
+
+test('a member returns to its place on the canvas, though the frame has shrunk since', () => {
+  const before = { nodes: refitExpandedGroups(createGroup(three, ['a', 'b', 'c'], 'g')!), edges: [] };
+  const { canvas: after } = deleteNodes(before, ['a']);
+  const now = { nodes: refitExpandedGroups(after.nodes), edges: [] };
+  expect(places(now.nodes).g).not.toEqual(places(before.nodes).g);
+  expect(places(takeBack({ before, after }, now).nodes)).toEqual(places(before.nodes));
+  expect(deleteNodes(before, ['a', 'b', 'c']).canvas.nodes).toEqual([]);
 });

@@ -1,7 +1,7 @@
 import type { CanvasNode } from '../CanvasDocument';
 import type { Point } from '../nodes/boxes';
+import { estimateNodeSize, type Size } from '../nodes/nodeSize';
 import { resolveOverlaps } from './layeredLayout';
-import { estimateNodeSize, type Size } from './nodeSize';
 import type { PlacedNode } from './simpleLayouts';
 
 /** How wide the columns are by which nodes count as lying one below the other. */

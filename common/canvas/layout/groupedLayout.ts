@@ -8,8 +8,8 @@ import {
   isGroup,
   membersByGroup,
 } from '../groups/frame';
+import { estimateNodeSize, type Size } from '../nodes/nodeSize';
 import { componentLayout, type Link, layeredLayout, linksBetween, resolveOverlaps } from './layeredLayout';
-import { estimateNodeSize, type Size } from './nodeSize';
 import { columnLayout, type PlacedNode } from './simpleLayouts';
 
 /**

@@ -1,4 +1,3 @@
 // Apart from the other rules: only who lays out a canvas needs the graph layout behind it.
 export * from './applyCanvasLayout';
-export * from './nodeSize';
 export * from './simpleLayouts';

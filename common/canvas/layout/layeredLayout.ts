@@ -1,7 +1,7 @@
 import { Graph, layout as layOut } from '@dagrejs/dagre';
 import type { CanvasEdge, CanvasNode } from '../CanvasDocument';
 import type { Point } from '../nodes/boxes';
-import { estimateNodeSize, type Size } from './nodeSize';
+import { estimateNodeSize, type Size } from '../nodes/nodeSize';
 import { boundsOf, COMPONENT_GAP, gridLayout, LAYOUT_GAP, type PlacedNode, withSize } from './simpleLayouts';
 
 export type Link = Pick<CanvasEdge, 'source' | 'target' | 'sourceHandle'>;

@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest';
-import { type CanvasEdge, type CanvasNode, type CanvasNodeType, createCanvasEdge, readCanvas } from '..';
-import { applyCanvasLayout, type CanvasLayout, estimateNodeSize, moveToLayout } from '.';
+import {
+  type CanvasEdge,
+  type CanvasNode,
+  type CanvasNodeType,
+  createCanvasEdge,
+  estimateNodeSize,
+  readOpenCanvas,
+} from '..';
+import { applyCanvasLayout, type CanvasLayout, moveToLayout } from '.';
 
 const node = (id: string, x: number, y: number, height = 100): CanvasNode => ({
   id,
@@ -23,7 +30,8 @@ test.each<[CanvasNodeType, CanvasNode['data'], object | undefined, object]>([
     { width: 320, height: 240 },
   ],
   ['storyboard', { shots: [{}, {}, {}] }, undefined, { width: 784, height: 288 }],
-  ['digitalHuman', {}, undefined, { width: 200, height: 360 }],
+  ['digitalHuman', {}, undefined, { width: 200, height: 309 }],
+  ['aiImage', { size: '1080x1920' }, undefined, { width: 260, height: 462 }],
 ])('a %s with %j takes up room before it is drawn', (type, data, style, size) => {
   expect(estimateNodeSize({ id: 'n', type, data, style, position: { x: 0, y: 0 } })).toEqual(size);
 });
@@ -61,7 +69,7 @@ function production(inGroups: boolean) {
     createCanvasEdge(`image-${id}`, `film-${id}`),
   ]);
   const board = { id: 'board', type: 'storyboard', data: { shots } };
-  return readCanvas(JSON.stringify({ nodes: [board, ...nodes], edges }));
+  return readOpenCanvas(JSON.stringify({ nodes: [board, ...nodes], edges }));
 }
 
 test.each([false, true])(

@@ -1,6 +1,6 @@
 import type { CanvasEdge, CanvasNode } from '../CanvasDocument';
-import { DEFAULT_NODE_HEIGHT, DEFAULT_NODE_WIDTH, type Point } from '../nodes/boxes';
-import { estimateNodeSize, type Size } from './nodeSize';
+import type { Point } from '../nodes/boxes';
+import { DEFAULT_NODE_HEIGHT, DEFAULT_NODE_WIDTH, estimateNodeSize, type Size } from '../nodes/nodeSize';
 
 export type Box = Point & Size;
 

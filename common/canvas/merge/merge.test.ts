@@ -2,11 +2,11 @@ import { expect, test } from 'vitest';
 import {
   type Canvas,
   createCanvasEdge,
-  mergeCanvases,
+  estimateNodeWidth,
   mergeCanvasTexts,
-  nodeBoxWidth,
+  mergeOpenCanvases,
   patchData,
-  readCanvas,
+  readOpenCanvas,
   refitExpandedGroups,
   serializeCanvasDocument,
   toggleGroupCollapse,
@@ -14,7 +14,7 @@ import {
 } from '..';
 
 const textOf = ({ nodes, edges }: Canvas) => serializeCanvasDocument(nodes, edges);
-const canvasOf = (nodes: object[], edges: object[] = []) => readCanvas(JSON.stringify({ nodes, edges }));
+const canvasOf = (nodes: object[], edges: object[] = []) => readOpenCanvas(JSON.stringify({ nodes, edges }));
 const image = (id: string, data: object = {}, more: object = {}) => ({ id, type: 'aiImage', data, ...more });
 const at = (x: number, y = 0) => ({ position: { x, y } });
 
@@ -73,7 +73,7 @@ test.each<[string, Canvas, Canvas, Canvas, unknown]>([
     },
   ],
 ])('%s', (_, base, mine, theirs, expected) => {
-  const merged = readCanvas(mergeCanvasTexts(textOf(base), textOf(mine), textOf(theirs)));
+  const merged = readOpenCanvas(mergeCanvasTexts(textOf(base), textOf(mine), textOf(theirs)));
   expect(merged).toMatchObject(expected as object);
 });
 
@@ -83,14 +83,14 @@ test('what nobody else changed stays the same object', () => {
     ...base,
     nodes: base.nodes.map((node) => ({ ...node, measured: { width: 9, height: 9 } })),
   };
-  expect(mergeCanvases(base, open, readCanvas(textOf(base)))).toEqual(open);
+  expect(mergeOpenCanvases(base, open, readOpenCanvas(textOf(base)))).toEqual(open);
   const theirs = canvasOf([
     image('a'),
     image('b', { prompt: 'theirs' }),
     group(0),
     image('c', {}, inGroup(24)),
   ]);
-  const merged = mergeCanvases(base, open, theirs).nodes;
+  const merged = mergeOpenCanvases(base, open, theirs).nodes;
   const changed = merged.filter((node) => !open.nodes.includes(node));
   expect(changed).toMatchObject([{ id: 'b', data: { prompt: 'theirs' }, measured: { width: 9 } }]);
 });
@@ -100,12 +100,12 @@ test('a group that an agent collapses is small at once, and its members are hidd
   const base = canvasOf([group(0), ...members]);
   const open = { ...base, nodes: refitExpandedGroups(base.nodes) };
   const theirs = { ...base, nodes: toggleGroupCollapse(base.nodes, 'g') };
-  const merged = mergeCanvases(base, open, theirs);
-  expect(merged.nodes.map(nodeBoxWidth)[0]).toBe(240);
+  const merged = mergeOpenCanvases(base, open, theirs);
+  expect(merged.nodes.map(estimateNodeWidth)[0]).toBe(240);
   expect(merged.nodes.map(({ hidden }) => hidden)).toEqual([undefined, true, true]);
-  const back = mergeCanvases(theirs, merged, base);
+  const back = mergeOpenCanvases(theirs, merged, base);
   expect(back.nodes.some(({ hidden }) => hidden)).toBe(false);
-  expect(nodeBoxWidth(back.nodes[0]!)).toBeGreaterThan(240);
+  expect(estimateNodeWidth(back.nodes[0]!)).toBeGreaterThan(240);
 });
 
 test('a file that other programs know more about, and one that is no canvas', () => {
@@ -160,7 +160,7 @@ function play(seed: number) {
         return file;
       },
       answer: (text) => {
-        open = mergeCanvases(readCanvas(sent), open, readCanvas(text));
+        open = mergeOpenCanvases(readOpenCanvas(sent), open, readOpenCanvas(text));
         base = text;
       },
     };
@@ -169,7 +169,7 @@ function play(seed: number) {
     underWay = {
       ask: () => file,
       answer: (text) => {
-        open = mergeCanvases(readCanvas(base), open, readCanvas(text));
+        open = mergeOpenCanvases(readOpenCanvas(base), open, readOpenCanvas(text));
         base = text;
       },
     };
@@ -204,7 +204,7 @@ function play(seed: number) {
       expected.delete(node.id);
     },
     () => {
-      const canvas = readCanvas(file);
+      const canvas = readOpenCanvas(file);
       const node = one(canvas.nodes);
       if (!node) return;
       count += 1;
@@ -213,10 +213,10 @@ function play(seed: number) {
       note(node.id, { label });
     },
     () => {
-      file = textOf(add(readCanvas(file), 'a'));
+      file = textOf(add(readOpenCanvas(file), 'a'));
     },
     () => {
-      const canvas = readCanvas(file);
+      const canvas = readOpenCanvas(file);
       const node = one(canvas.nodes);
       if (!node) return;
       count += 1;
@@ -224,7 +224,7 @@ function play(seed: number) {
       file = textOf(change(canvas, node.id, result));
       // The push arrives at once, before or after the file is read.
       open = change(open, node.id, result);
-      base = textOf(change(readCanvas(base), node.id, result));
+      base = textOf(change(readOpenCanvas(base), node.id, result));
       note(node.id, result);
     },
     () => (underWay ? proceed() : save()),
@@ -240,7 +240,7 @@ function play(seed: number) {
     ask();
     settle();
   }
-  return { open, file: readCanvas(file), expected };
+  return { open, file: readOpenCanvas(file), expected };
 }
 
 test('nobody loses a change, whatever happens at the same time', () => {

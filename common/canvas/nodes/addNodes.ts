@@ -3,10 +3,10 @@ import { isPlainObject, presentFields } from '../../json';
 import type { CanvasEdge, CanvasNode } from '../CanvasDocument';
 import { type Canvas, createCanvasEdge } from '../canvasText';
 import { groupOfNewChild, placeNewNodeInGroup } from '../groups/editGroups';
-import { estimateNodeHeight, estimateNodeWidth } from '../layout/nodeSize';
-import { DEFAULT_NODE_HEIGHT, type Point } from './boxes';
+import type { Point } from './boxes';
 import type { CanvasNodeType } from './kinds';
 import { type CanvasSurroundings, newNodeData, newNodeStyle } from './newNodeData';
+import { DEFAULT_NODE_HEIGHT, estimateNodeHeight, estimateNodeWidth } from './nodeSize';
 import { normalizeNodeData } from './normalizeNodeData';
 
 /** Where a node goes that hangs under no other. */

@@ -1,22 +1,8 @@
 import type { CanvasNode } from '../CanvasDocument';
 
-/** What a node counts as until it has been drawn and measured. */
-export const DEFAULT_NODE_WIDTH = 280;
-export const DEFAULT_NODE_HEIGHT = 120;
-
 export interface Point {
   x: number;
   y: number;
-}
-
-export function nodeBoxWidth({ measured, width, style }: CanvasNode): number {
-  const known = measured?.width ?? width ?? style?.width;
-  return typeof known === 'number' ? known : DEFAULT_NODE_WIDTH;
-}
-
-export function nodeBoxHeight({ measured, height, style }: CanvasNode): number {
-  const known = measured?.height ?? height ?? style?.height;
-  return typeof known === 'number' ? known : DEFAULT_NODE_HEIGHT;
 }
 
 /** The node with this size in every place where the graph widget and the file look for one. */

@@ -1,16 +1,16 @@
 import { z } from 'zod';
-import { type DialogueCastMember, MULTI_DIALOGUE_MODEL_ID } from '../../generation/dialogue/multiDialogue';
+import type { DialogueCastMember } from '../../generation/dialogue/multiDialogue';
 import type { LtxDirectorScalars } from '../../generation/director/scalars';
 import type { LtxDirectorTimeline } from '../../generation/director/timeline';
 import {
   AI_MUSIC_BPM_RANGE,
   AI_MUSIC_DURATION_RANGE,
   AI_MUSIC_LANGUAGES,
-  AI_MUSIC_MODEL_ID,
   AI_MUSIC_TIME_SIGNATURES,
 } from '../../generation/music/aiMusic';
 import type { QuorvelStudioMode } from '../../generation/studio/modes';
 import { isPlainObject } from '../../json';
+import { AI_MUSIC_MODEL_ID, MULTI_DIALOGUE_MODEL_ID, SEEDVR2_MODEL_ID } from '../../settings/models';
 import { resolveSkillId } from '../../skills/skillIds';
 import { normalizeStoryboardShot, type StoryboardShot } from '../../storyboard';
 import { CANVAS_NODE_STATUSES, type CanvasNodeStatus, type CanvasNodeType } from './kinds';
@@ -141,7 +141,7 @@ export const nodeDataSchemas = {
   aiVideoUpscale: z.looseObject({
     ...generated,
     errorMessage: textOrNull,
-    model: filledTextOr('seedvr2'),
+    model: filledTextOr(SEEDVR2_MODEL_ID),
     sourceVideoUrl: textOrNull,
     sourceVideoPath: textOrNull,
     sourceDurationSec: numberOrNull,
@@ -220,6 +220,8 @@ export type QuorvelStudioNodeData = {
   refMaxSize: number;
   batchSize: 1;
   source: QuorvelMediaSlot | null;
+  /** The address of the source that has set pace, length and frame; each does so once. */
+  settingsSource?: string;
   /** The film to insert into the source. */
   referenceVideo: QuorvelMediaSlot | null;
   sourceSegments?: QuorvelSourceSegment[] | null;

@@ -12,7 +12,7 @@ import type { CanvasSurroundings } from './newNodeData';
 import { isNodeOf } from './normalizeNodeData';
 
 const BELOW_NODE_GAP = 80;
-/** Of a node that has not been drawn. */
+/** Of a storyboard that has not been drawn: more rather than less, so that nothing is covered. */
 const USUAL_HEIGHT = 360;
 
 /**

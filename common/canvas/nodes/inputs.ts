@@ -1,9 +1,9 @@
-import { textOf } from '../../json';
+import { isSame, textOf } from '../../json';
 import type { CanvasEdge, CanvasNode } from '../CanvasDocument';
 import type { Canvas } from '../canvasText';
 import { mapNodes, patchData } from './boxes';
 import { isNodeOf } from './normalizeNodeData';
-import { nodeVideoUrl } from './readNodes';
+import { nodeVideoUrl, splitSceneContent } from './readNodes';
 
 // Some nodes work on what others have made. A link from one to the other says so, and the consuming node holds a
 // copy of the address: whoever draws or orders it reads that node alone.
@@ -87,6 +87,49 @@ function videoInputs(data: Data, inputs: Input[]): Data {
   const offered = inputs.map(({ node }) => pictureOf(node)?.trim()).find(Boolean);
   if (offered) return { sourceImageUrls: [offered] };
   return chosen.length > 0 ? { sourceImageUrls: [] } : {};
+}
+
+/** What a film is given to start from when it is linked with this node; scenes hold a picture in their text. */
+export function filmPictureOf(node: CanvasNode): string | undefined {
+  return node.type === 'canvasScene' ? splitSceneContent(node.data.content).imageUrl : pictureOf(node);
+}
+
+/**
+ * The canvas after an edit, with films that follow their links: a picture that a link has brought goes when the link is
+ * cut, and gives way when its source shows another one. All others were chosen, and stay.
+ */
+export function followLinkedPictures(before: Canvas, after: Canvas): Canvas {
+  const isUnchanged = ({ data }: CanvasNode, at: number) => data === before.nodes[at]?.data;
+  if (after.edges === before.edges && after.nodes.every(isUnchanged)) return after;
+  const was = broughtPictures(before);
+  const now = broughtPictures(after);
+  const films = new Map<string, Map<string, string | undefined>>();
+  for (const [link, { film, url }] of was) {
+    const next = now.get(link);
+    // A source that shows nothing at the moment is being made, or mended.
+    if (!url || (next && (!next.url || next.url === url))) continue;
+    films.set(film, (films.get(film) ?? new Map()).set(url, next?.url));
+  }
+  // Another link may bring the same one.
+  for (const { film, url } of now.values()) films.get(film)?.delete(url);
+  const nodes = mapNodes(after.nodes, (node) => {
+    const changed = films.get(node.id);
+    if (!changed?.size || !isNodeOf(node, 'aiVideo')) return node;
+    const urls = node.data.sourceImageUrls;
+    const followed = urls.flatMap((url) => (changed.has(url.trim()) ? (changed.get(url.trim()) ?? []) : url));
+    return isSame(urls, followed) ? node : patchData(node, { sourceImageUrls: followed });
+  });
+  return { nodes, edges: after.edges };
+}
+
+/** What each link brings to its film, by the link's id; "" for nothing. */
+function broughtPictures({ nodes, edges }: Canvas): Map<string, { film: string; url: string }> {
+  const byId = new Map(nodes.map((node) => [node.id, node]));
+  const toFilms = edges.filter(({ target }) => byId.get(target)?.type === 'aiVideo');
+  const urlOf = (source: CanvasNode | undefined) => (source && filmPictureOf(source)?.trim()) || '';
+  return new Map(
+    toFilms.map(({ id, source, target }) => [id, { film: target, url: urlOf(byId.get(source)) }]),
+  );
 }
 
 /** The picture that a node shows or has made; nothing for a node of another kind. */

@@ -1,12 +1,11 @@
 import { multiDialogueOrderOf, validateMultiDialogue } from '../../generation/dialogue/multiDialogue';
-import { directorScalarsOf, LTX_DIRECTOR_MODEL_ID } from '../../generation/director/scalars';
+import { directorScalarsOf } from '../../generation/director/scalars';
 import {
   DirectorGenerateValidationError,
   validateLtxDirectorRequest,
 } from '../../generation/director/validateLtxDirectorRequest';
 import { validateAiMusicParams } from '../../generation/music/aiMusic';
 import { quorvelSecondsFromFrames } from '../../generation/studio/frames';
-import { QUORVEL_STUDIO_MODEL_ID } from '../../generation/studio/modes';
 import { QuorvelStudioValidationError } from '../../generation/studio/QuorvelStudioValidationError';
 import {
   QUORVEL_MAX_SEGMENT_SECONDS,
@@ -18,7 +17,13 @@ import { validateQuorvelStudioNode } from '../../generation/studio/validateQuorv
 import { withMediaOfMode } from '../../generation/studio/withMediaOfMode';
 import { textOf } from '../../json';
 import { isValidReferenceAudioDuration } from '../../series/referenceVoice';
-import type { ModelType } from '../../settings/models';
+import {
+  LIP_SYNC_MODEL,
+  LTX_DIRECTOR_MODEL_ID,
+  type ModelType,
+  MULTI_DIALOGUE_MODEL_ID,
+  QUORVEL_STUDIO_MODEL_ID,
+} from '../../settings/models';
 import {
   MAX_REFERENCE_IMAGES,
   nearestAspectRatio,
@@ -191,7 +196,7 @@ const MAKERS: { [Kind in AiNodeType]: Maker<Kind> } = {
   },
 
   async aiMultiDialogue(data, helpers) {
-    const { available, error } = await helpers.checkModel('indextts2-mc', 'voice-clone');
+    const { available, error } = await helpers.checkModel(MULTI_DIALOGUE_MODEL_ID, 'voice-clone');
     if (!available) throw unavailable(helpers, 'aiMultiDialogue', error);
     const verdict = validateMultiDialogue(data);
     if (!verdict.ok) throw refuse(helpers, `aiMultiDialogue.validation.${verdict.error}`);
@@ -256,7 +261,7 @@ const MAKERS: { [Kind in AiNodeType]: Maker<Kind> } = {
     const { sourceImageUrl, sourceAudioPath, width, height, duration } = data;
     if (!sourceImageUrl) throw refuse(helpers, 'digitalHuman.noImage');
     if (!sourceAudioPath) throw refuse(helpers, 'digitalHuman.noAudio');
-    const model = TALK_MODEL_ID;
+    const model = LIP_SYNC_MODEL;
     const frame = { width: width || TALK_FRAME.width, height: height || TALK_FRAME.height };
     return {
       channel: 'lipSync:generate',
@@ -343,12 +348,11 @@ async function segmentsToSend(
   return segments;
 }
 
-const TALK_MODEL_ID = 'infinitalk';
 /** Of a presenter whose node names none. */
 export const TALK_FRAME = { width: 720, height: 1280 };
 
 async function checkTalkModel(helpers: OrderHelpers): Promise<void> {
-  const { available, error } = await helpers.checkModel(TALK_MODEL_ID, 'video');
+  const { available, error } = await helpers.checkModel(LIP_SYNC_MODEL, 'video');
   if (!available) throw unavailable(helpers, 'digitalHuman', error, { model: '' });
 }
 

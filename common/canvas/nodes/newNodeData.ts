@@ -1,19 +1,20 @@
-import { MULTI_DIALOGUE_MODEL_ID } from '../../generation/dialogue/multiDialogue';
 import { createDirectorNodeData } from '../../generation/director/directorNode';
-import { AI_MUSIC_MODEL_ID } from '../../generation/music/aiMusic';
 import { createQuorvelStudioData } from '../../generation/studio/studioNode';
 import { textOf } from '../../json';
 import { DEFAULT_TTS_VOICES } from '../../settings/defaults';
-import type { ModelType } from '../../settings/models';
+import {
+  AI_MUSIC_MODEL_ID,
+  type ModelType,
+  MULTI_DIALOGUE_MODEL_ID,
+  SEEDVR2_MODEL_ID,
+} from '../../settings/models';
 import { type AspectRatio, resolveVideoSize } from '../../visualSpec';
 import type { CanvasNode, NodeStyle } from '../CanvasDocument';
 import type { CanvasNodeData } from './data';
-import { pictureOf } from './inputs';
+import { filmPictureOf, pictureOf } from './inputs';
 import type { CanvasNodeType } from './kinds';
 import { splitSceneContent } from './readNodes';
 import { storyboardNodeMinWidth } from './storyboardColumns';
-
-export const SEEDVR2_MODEL_ID = 'seedvr2';
 
 /** What a canvas must know of its surroundings to make nodes and orders. */
 export interface CanvasSurroundings {
@@ -115,7 +116,7 @@ export function newNodeData(
         ...given,
       };
     case 'aiVideo': {
-      const picture = scene ? scene.imageUrl : parent && pictureOf(parent);
+      const picture = parent && filmPictureOf(parent);
       return {
         label,
         sourceImageUrls: picture ? [picture] : [],

@@ -9,14 +9,14 @@ import {
   type MediaToMeasure,
   makeNodeOrder,
   type OrderHelpers,
-  readCanvas,
+  readOpenCanvas,
   settleGenerating,
   splitSceneContent,
   syncDirectorFromStoryboard,
   syncNodeInputs,
 } from '..';
 
-const canvasOf = (nodes: object[], edges: object[] = []) => readCanvas(JSON.stringify({ nodes, edges }));
+const canvasOf = (nodes: object[], edges: object[] = []) => readOpenCanvas(JSON.stringify({ nodes, edges }));
 const node = (id: string, type: CanvasNodeType, data: object = {}) => ({
   id,
   type,
@@ -72,7 +72,7 @@ test('children lie beside their parent, one below the other, and take what it of
     data: { prompt: 'Look  here', sourceImageUrls: ['a.png'], size: '720x1280', model: 'image-model' },
   });
   // Nothing is covered: no earlier child, and no wide parent.
-  expect(add(image, 'next', 'aiText', 'scene').nodes.at(-1)?.position).toEqual({ x: 300, y: 380 });
+  expect(add(image, 'next', 'aiText', 'scene').nodes.at(-1)?.position).toEqual({ x: 300, y: 502 });
   expect(add(image, 'next', 'canvasScene', 'scene').nodes.at(-1)?.position).toEqual({ x: 0, y: 320 });
   const row = add(start, 'new', 'aiImage', 'board', 'shot-third');
   expect(row.nodes.at(-1)?.position).toEqual({ x: 824, y: 2480 });

@@ -1,4 +1,3 @@
-export const MULTI_DIALOGUE_MODEL_ID = 'indextts2-mc';
 export const MAX_DIALOGUE_SPEAKERS = 8;
 
 /** "[s1] Hello": one digit, in lower case. Every other line is a note that nobody speaks. */

@@ -1,9 +1,10 @@
 import type { LtxDirectorNodeData } from '../../canvas/nodes/data';
 import { CANVAS_NODE_STATUSES } from '../../canvas/nodes/kinds';
 import { isPlainObject, textOf } from '../../json';
+import { LTX_DIRECTOR_MODEL_ID } from '../../settings/models';
 import { type AspectRatio, resolveVideoSize } from '../../visualSpec';
 import { repairDirectorTimeline } from './repairDirectorTimeline';
-import { defaultDirectorScalars, LTX_DIRECTOR_MODEL_ID, normalizeDirectorScalars } from './scalars';
+import { defaultDirectorScalars, normalizeDirectorScalars } from './scalars';
 import { defaultDirectorTimeline, type LtxDirectorTimeline } from './timeline';
 import { validateLtxDirectorRequest } from './validateLtxDirectorRequest';
 

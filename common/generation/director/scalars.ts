@@ -2,8 +2,6 @@ import { z } from 'zod';
 import { fieldsThatFit } from '../../json';
 import { LAST_FRAME, type LtxDirectorTimeline } from './timeline';
 
-export const LTX_DIRECTOR_MODEL_ID = 'ltx2.3-director';
-
 export const DIRECTOR_DISPLAY_MODES = ['frames', 'seconds'] as const;
 export const LTX_RESIZE_METHODS = [
   'maintain aspect ratio',

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { isPlainObject, presentFields, textOf } from '../../json';
+import { AI_MUSIC_MODEL_ID } from '../../settings/models';
 
-export const AI_MUSIC_MODEL_ID = 'ace-step-1.5';
 /** Seconds. */
 export const AI_MUSIC_DURATION_RANGE = { min: 5, max: 240 } as const;
 /** Beats a minute. */

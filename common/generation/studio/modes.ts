@@ -1,4 +1,4 @@
-export const QUORVEL_STUDIO_MODEL_ID = 'quorvel-studio';
+import { QUORVEL_STUDIO_MODEL_ID } from '../../settings/models';
 
 interface StudioMode {
   /** The label by which the remote workflow knows the task. */

@@ -2,10 +2,11 @@ import { z } from 'zod';
 import type { QuorvelStudioNodeData } from '../../canvas/nodes/data';
 import { CANVAS_NODE_STATUSES } from '../../canvas/nodes/kinds';
 import { fieldsThatFit } from '../../json';
+import { QUORVEL_STUDIO_MODEL_ID } from '../../settings/models';
 import { type AspectRatio, resolveVideoSize } from '../../visualSpec';
 import { clampQuorvelFps, QUORVEL_DEFAULT_FPS, quorvelFramesFromSourceSeconds } from './frames';
 import { compactImageSlots, QUORVEL_IMAGE_SLOT_COUNT } from './imageSlots';
-import { QUORVEL_MODES, QUORVEL_STUDIO_MODEL_ID, type QuorvelStudioMode } from './modes';
+import { QUORVEL_MODES, type QuorvelStudioMode } from './modes';
 import { studioSettings } from './studioRequest';
 
 const slot = z.object({
@@ -24,6 +25,7 @@ const storedFields = {
   resultVideoUrl: z.string(),
   errorMessage: z.string(),
   source: slotOrNull,
+  settingsSource: z.string(),
   referenceVideo: slotOrNull,
   sourceSegments: z
     .array(

@@ -1,3 +1,4 @@
+import { AI_VIDEO_EDIT_MODEL } from '../../settings/models';
 import { HOURLY_POLL, type VideoToolOrder } from './videoToolOrder';
 
 // A film is changed after an instruction and a reference picture.
@@ -5,7 +6,6 @@ import { HOURLY_POLL, type VideoToolOrder } from './videoToolOrder';
 /** Under which the tool window keeps its films: a project of its own name. */
 export const AI_VIDEO_EDIT_PROJECT_ID = 'ai-video-edit-tool';
 export const AI_VIDEO_EDIT_TASK_LABEL = 'AI 视频编辑';
-export const AI_VIDEO_EDIT_MODEL = 'quorvel-v2v';
 /** Of the source video, or of one piece of it. */
 export const AI_VIDEO_EDIT_MAX_SEGMENT_SEC = 120;
 /** Seconds that may be asked for. */

@@ -1,3 +1,4 @@
+import { MOTION_REPLICATE_MODEL } from '../../settings/models';
 import { type AspectRatio, type Resolution, resolveVideoSize } from '../../visualSpec';
 import { HOURLY_POLL, type VideoToolOrder } from './videoToolOrder';
 
@@ -6,7 +7,6 @@ import { HOURLY_POLL, type VideoToolOrder } from './videoToolOrder';
 /** Under which the tool window keeps its films: a project of its own name. */
 export const MOTION_REPLICATE_PROJECT_ID = 'motion-replicate-tool';
 export const MOTION_REPLICATE_TASK_LABEL = '动作复刻';
-export const MOTION_REPLICATE_MODEL = 'scail2';
 /** Of the reference video, or of one piece of it. */
 export const MOTION_REPLICATE_MAX_SEGMENT_SEC = 60;
 export const MOTION_REPLICATE_POLL_CONFIG = HOURLY_POLL;

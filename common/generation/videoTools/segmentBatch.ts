@@ -1,4 +1,4 @@
-import { textOf } from '../../json';
+import { isPlainObject, textOf } from '../../json';
 
 // A source video longer than a tool takes is worked on in pieces, one task each, and joined at the end.
 
@@ -21,6 +21,29 @@ export interface SegmentBatchInfo {
   autoMerge: boolean;
   segmentLabel: string;
   toolKind: SegmentToolKind;
+  /** What the whole film is made of; the tool windows tell by it what belongs together. */
+  wish?: SegmentBatchWish;
+}
+
+/** Source, picture, settings and borders: parts are added to a long film only for the same. */
+export interface SegmentBatchWish {
+  videoPath: string;
+  imagePath: string;
+  /** Where the parts begin, in seconds of the source, and where the last one ends. */
+  borders: number[];
+  settings: Record<string, unknown>;
+}
+
+export function segmentBatchWish(request: {
+  videoPath: string;
+  imagePath: string;
+  segments: readonly { start: number; end: number }[];
+  batchId?: string;
+  autoMerge?: boolean;
+}): SegmentBatchWish {
+  const { videoPath, imagePath, segments, batchId: _, autoMerge: __, ...settings } = request;
+  const borders = [...segments.map(({ start }) => start), segments.at(-1)?.end ?? 0];
+  return { videoPath, imagePath, borders, settings };
 }
 
 /** Nothing for a task that stands alone. */
@@ -45,6 +68,7 @@ export function readSegmentBatchInfo({
     autoMerge: Boolean(args.autoMerge),
     segmentLabel: textOf(args.segmentLabel) ?? '',
     toolKind,
+    ...(isPlainObject(args.wish) && { wish: args.wish as unknown as SegmentBatchWish }),
   };
 }
 

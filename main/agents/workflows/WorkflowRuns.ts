@@ -4,8 +4,9 @@ import type { AnswerOf } from '../../../bridge';
 import type { WorkflowStart } from '../../../bridge/requests/workflows';
 import { messageOf } from '../../../common/errors';
 import { stageDocumentFileName } from '../../../common/pipeline';
+import { belongsTo, episodeOf, type PlaceFields, placeFields, placeOf } from '../../../common/project';
 import { type BackgroundTask, UNFINISHED } from '../../../common/tasks';
-import type { WorkflowPlan, WorkflowRunSummary } from '../../../common/workflow';
+import { GENERATE_WORKFLOW, type WorkflowPlan, type WorkflowRunSummary } from '../../../common/workflow';
 import type { AgentRuntime, WorkflowRun } from '../../../platform/agents';
 import type { Database } from '../../../platform/database';
 import { withKeyedLock } from '../../../platform/files';
@@ -21,7 +22,7 @@ import {
 import { getProjectDir, readProjectById, resolveSafePath, validatePlanArtifactOnDisk } from '../../projects';
 import { sendToAllWindows, translateMain } from '../../requests';
 import { taskQueueService } from '../../tasks';
-import { buildVideoProductionGeneratePlan, GENERATE_WORKFLOW } from './generateWorkflow';
+import { buildVideoProductionGeneratePlan } from './generateWorkflow';
 import { WorkflowIndexService } from './WorkflowIndexService';
 
 /** The source of runs that are started from the notice that the canvas is ready. */
@@ -78,18 +79,25 @@ export class WorkflowRuns {
     return dispatchWorkflow({ getWorkflow, index: this.index, relays: this.relays }, plan, options);
   }
 
-  /** Has the media of the canvas made, unless a run of the project does so already: they are paid for. */
-  startAssetGeneration(projectId: string, sourceStageId = CANVAS_CARD): Promise<WorkflowStart> {
+  /** Has the media of a canvas made, unless a run does so already: they are paid for. */
+  startAssetGeneration(
+    { projectId, episodeId }: PlaceFields,
+    sourceStageId = CANVAS_CARD,
+  ): Promise<WorkflowStart> {
     const refuse = (error: string): WorkflowStart => ({ success: false, error });
     return withGenerationLock(projectId, async () => {
       const project = await readProjectById(projectId);
       if (!project) return refuse(translateMain('chatRuns.projectMissing'));
-      const verdict = await validatePlanArtifactOnDisk(projectId, 'assetGraphBuilder');
+      const place = placeOf({ ...project, id: projectId }, episodeId);
+      const options = { episodeIdHint: episodeOf(place) };
+      const verdict = await validatePlanArtifactOnDisk(projectId, 'assetGraphBuilder', options);
       if (!verdict.ok) return refuse(verdict.feedback || translateMain('chatRuns.canvasNotReady'));
-      if (await this.isGenerating(projectId, ['running', 'suspended'])) {
+      if (await this.isGenerating(placeFields(place), ['running', 'suspended'])) {
         return refuse(translateMain('chatRuns.alreadyGenerating'));
       }
-      return this.dispatchVideoProductionGenerate(buildVideoProductionGeneratePlan(project, sourceStageId));
+      return this.dispatchVideoProductionGenerate(
+        buildVideoProductionGeneratePlan(project, place, sourceStageId),
+      );
     });
   }
 
@@ -174,7 +182,7 @@ export class WorkflowRuns {
     if (entry.status === 'canceled') throw new Error(`Workflow run ${runId} cannot be resumed (canceled).`);
     if (entry.workflowId !== GENERATE_WORKFLOW) return this.goOn(entry, options);
     await withGenerationLock(entry.projectId, async () => {
-      if (await this.isGenerating(entry.projectId, ['running'])) {
+      if (await this.isGenerating(JSON.parse(entry.plan), ['running'])) {
         throw new Error(translateMain('chatRuns.alreadyGenerating'));
       }
       await this.goOn(entry, options);
@@ -193,9 +201,15 @@ export class WorkflowRuns {
     }
   }
 
-  private async isGenerating(projectId: string, states: WorkflowRunSummary['status'][]): Promise<boolean> {
-    const runs = await this.list(projectId);
-    return runs.some(({ workflowId, status }) => workflowId === GENERATE_WORKFLOW && states.includes(status));
+  private async isGenerating(place: PlaceFields, states: WorkflowRunSummary['status'][]): Promise<boolean> {
+    const runs = await this.list(place.projectId);
+    return runs.some(
+      ({ workflowId, status, plan }) =>
+        workflowId === GENERATE_WORKFLOW &&
+        states.includes(status) &&
+        // A run of an earlier version does not say on which episode it works: it may be any.
+        (!place.episodeId || belongsTo(place, plan)),
+    );
   }
 
   /** For tasks that a step has left its run to wait for. */

@@ -7,7 +7,7 @@ const STEPS: PlannedSteps = {
   // The agent sees the refusal and goes on without.
   questions: 'decline',
   maxSteps: () => 10,
-  outputOf: async ({ stepId }, projectId) => resolveSafePath(projectId, `${stepId}.md`),
+  outputOf: ({ stepId }, { projectId }) => resolveSafePath(projectId, `${stepId}.md`),
   execute: async (work, askAgent) => appendStepText(work, await askAgent()),
 };
 

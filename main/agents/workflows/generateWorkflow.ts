@@ -1,12 +1,10 @@
 import { ZERAVURARU_EDIT_STEP_PROMPT } from '../../../common/instructions';
-import type { ProjectRecord } from '../../../common/project';
-import type { WorkflowPlan } from '../../../common/workflow';
+import { type Place, type ProjectRecord, placeFields } from '../../../common/project';
+import { GENERATE_WORKFLOW, type WorkflowPlan } from '../../../common/workflow';
 import { defineWorkflow } from '../../../platform/agents';
-import { fontCatalogService, resolveZeravuraruIpcWorkspace } from '../../compositions';
-import { getProjectsDir } from '../../folders';
-import { readProjectById } from '../../projects';
+import { fontCatalogService } from '../../compositions';
+import { fileOf, folderOf, readProjectById } from '../../projects';
 import { listFailures, makeAssets } from './makeAssets';
-import { planFileOf } from './planFileOf';
 import { prepareSteps } from './prepareSteps';
 import {
   appendStepText,
@@ -16,17 +14,16 @@ import {
   type WorkflowState,
 } from './runPlannedSteps';
 
-export const GENERATE_WORKFLOW = 'video-production-generate';
-
 const ASSETS_STEP = 'generate-assets';
 const EDIT_STEP = 'zeravuraru-edit';
 
 /** Makes the media of the canvas, and from them the first cut. */
 export function buildVideoProductionGeneratePlan(
   project: ProjectRecord,
+  place: Place,
   sourceStageId = 'orchestrator',
 ): WorkflowPlan {
-  const projectId = project.id;
+  const { projectId } = place;
   const topic = project.topic?.trim() || '视频制作';
   const assets = [
     `projectId: ${projectId}`,
@@ -42,7 +39,7 @@ export function buildVideoProductionGeneratePlan(
   ];
   return {
     workflowId: GENERATE_WORKFLOW,
-    projectId,
+    ...placeFields(place),
     topic,
     sourceStageId,
     steps: [
@@ -58,13 +55,15 @@ const STEPS: PlannedSteps = {
   questions: 'approve',
   isPerEpisode: true,
   maxSteps: ({ stepId }) => (stepId === ASSETS_STEP ? 80 : 60),
-  outputOf: ({ stepId }, projectId, episodeId) =>
-    planFileOf(projectId, stepId === ASSETS_STEP ? 'canvas.json' : `${stepId}.md`, episodeId),
+  outputOf: ({ stepId }, place) =>
+    fileOf(place, stepId === ASSETS_STEP ? 'canvas.json' : `${stepId}.md`).absolutePath,
   promptOf: ({ stepId, prompt }, state) => (stepId === ASSETS_STEP ? prompt : withFailures(prompt, state)),
   async execute(work, askAgent) {
     const { stepId } = work.step;
     if (stepId === ASSETS_STEP) return makeAssets(work, askAgent);
-    await appendStepText(work, await askAgent());
+    const answer = await askAgent();
+    // The film is its work; a closing word is not asked for.
+    if (answer.end !== 'empty') await appendStepText(work, answer);
     if (stepId === EDIT_STEP) await readyFonts(work);
   },
 };
@@ -83,14 +82,11 @@ function withFailures(prompt: string, { failedNodes = [] }: WorkflowState): stri
 }
 
 /** The editor may have named fonts that the workspace lacks. */
-async function readyFonts({ projectId, episodeId, ids, context }: StepAtWork): Promise<void> {
+async function readyFonts({ place, ids, context }: StepAtWork): Promise<void> {
   if (!fontCatalogService) throw new Error('Font catalog service is not initialized');
-  const project = await readProjectById(projectId);
-  const fonts = project
-    ? await fontCatalogService.ensureWorkspaceFontsReady(
-        resolveZeravuraruIpcWorkspace({ project, projectsDir: getProjectsDir(), episodeId }).projectDir,
-      )
-    : await fontCatalogService.ensureProjectFontsReady(projectId);
+  const fonts = (await readProjectById(place.projectId))
+    ? await fontCatalogService.ensureWorkspaceFontsReady(folderOf(place))
+    : await fontCatalogService.ensureProjectFontsReady(place.projectId);
   if (!fonts.ok) throw new Error(fonts.error ?? 'Project fonts incomplete after zeravuraru-edit');
   const count = fonts.materialized.length;
   if (count > 0) {

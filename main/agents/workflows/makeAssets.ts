@@ -4,12 +4,13 @@ import {
   type CanvasNode,
   isAiNodeType,
   nodeHasResult,
-  readCanvas,
+  readOpenCanvas,
   settleGenerating,
 } from '../../../common/canvas';
 import { messageOf } from '../../../common/errors';
 import { textOf } from '../../../common/json';
-import { UNFINISHED } from '../../../common/tasks';
+import { placeFields } from '../../../common/project';
+import { isTaskOfNode, UNFINISHED } from '../../../common/tasks';
 import { changeCanvasNode } from '../../projects';
 import { translateMain } from '../../requests';
 import { taskQueueService } from '../../tasks';
@@ -24,7 +25,7 @@ const ORDERED_BY_STEP = ['aiVoiceClone', 'digitalHuman'];
  * Has the agent order what the canvas lacks, and sees those jobs through to their end. Nodes without a medium are named
  * in the chat, and for the steps to come. Throws when all jobs failed: a resumed step orders them again.
  */
-export async function makeAssets(work: StepAtWork, askAgent: () => Promise<string>): Promise<void> {
+export async function makeAssets(work: StepAtWork, askAgent: () => Promise<unknown>): Promise<void> {
   const { state, setState, writer } = work.context;
   await freeLostNodes(work);
   const jobs = new StepJobs(work.ids);
@@ -44,17 +45,18 @@ export async function makeAssets(work: StepAtWork, askAgent: () => Promise<strin
  * Frees the stored nodes that say "generating" though no job for them is under way. An agent would pass them by, and
  * nobody else would ever start them.
  */
-async function freeLostNodes({ projectId, episodeId, output }: StepAtWork): Promise<void> {
+async function freeLostNodes({ place, output }: StepAtWork): Promise<void> {
+  const { projectId } = place;
   const isUnderWay = (nodeId: string) =>
     !taskQueueService.isOpen ||
     taskQueueService
       .getQueue({ projectId, status: UNFINISHED })
-      .some(({ args }) => args.nodeId === nodeId && (!args.episodeId || args.episodeId === episodeId));
+      .some((task) => isTaskOfNode(task, { ...placeFields(place), nodeId }));
   const free = (node: CanvasNode) => settleGenerating([node], isUnderWay)[0];
   for (const node of await readNodes(output)) {
     if (free(node) === node) continue;
     // Asks the queue once more, under the lock of the canvas: an order may have come meanwhile.
-    await changeCanvasNode({ projectId, episodeId, nodeId: node.id }, free);
+    await changeCanvasNode({ ...placeFields(place), nodeId: node.id }, free);
   }
 }
 
@@ -110,7 +112,7 @@ class OwnOrders {
   ) {}
 
   async placeReady(): Promise<void> {
-    const { projectId, episodeId, ids, output, context } = this.work;
+    const { place, ids, output, context } = this.work;
     const canvas = await readStoredCanvas(output);
     const making = this.jobs.openNodeIds();
     const waits = ({ id }: CanvasNode) =>
@@ -121,7 +123,7 @@ class OwnOrders {
       if (!isDue || this.placed.has(node.id) || waits(node)) continue;
       context.abortSignal.throwIfAborted();
       try {
-        await orderForNode({ projectId, episodeId, nodeId: node.id }, { step: ids });
+        await orderForNode({ ...placeFields(place), nodeId: node.id }, { step: ids });
         this.placed.add(node.id);
         this.refusals.delete(node.id);
       } catch (error) {
@@ -136,5 +138,5 @@ async function readNodes(path: string): Promise<CanvasNode[]> {
 }
 
 async function readStoredCanvas(path: string): Promise<Canvas> {
-  return readCanvas(await readFile(path, 'utf8'));
+  return readOpenCanvas(await readFile(path, 'utf8'));
 }

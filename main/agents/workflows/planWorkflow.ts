@@ -4,7 +4,7 @@ import { ownValue } from '../../../common/json';
 import { toSubAgentKey } from '../../../common/pipeline';
 import { getPlanMarkdownFileName, PLAN_FILE_PRIMITIVES } from '../../../common/storyboard';
 import { defineWorkflow } from '../../../platform/agents';
-import { planFileOf } from './planFileOf';
+import { fileOf } from '../../projects';
 import { prepareSteps } from './prepareSteps';
 import { type PlannedSteps, type PlanStep, runPlannedSteps } from './runPlannedSteps';
 
@@ -16,7 +16,7 @@ const STEPS: PlannedSteps = {
   questions: 'decline',
   isPerEpisode: true,
   maxSteps: () => 60,
-  outputOf: (step, projectId, episodeId) => planFileOf(projectId, fileNameOf(step), episodeId),
+  outputOf: (step, place) => fileOf(place, fileNameOf(step)).absolutePath,
   promptOf: (step) =>
     isCanvasStep(step)
       ? step.prompt

@@ -8,7 +8,7 @@ export function registerWorkflowHandlers(runs: WorkflowRuns): void {
   registerIpcHandler(workflow.create, (plan) => runs.create(plan));
   registerIpcHandler(
     workflow.startVideoProductionGenerate,
-    answer('Failed to start the generation', ({ projectId }) => runs.startAssetGeneration(projectId)),
+    answer('Failed to start the generation', (place) => runs.startAssetGeneration(place)),
   );
   registerIpcHandler(workflow.getRuns, async (projectId) => ({ runs: await runs.list(projectId) }));
   registerIpcHandlerOfTwo(workflow.getStepOutput, readStepOutput);

@@ -1,10 +1,10 @@
 import { z } from 'zod';
-import { isSeriesWorkspace, resolveRoutableEpisodeId } from '../../../common/series';
-import { RequestContext, type RunOptions, type StepContext } from '../../../platform/agents';
+import { episodeOf, type Place, wholeSeries } from '../../../common/project';
+import { type Answer, RequestContext, type RunOptions, type StepContext } from '../../../platform/agents';
 import { readTextIfThere, withKeyedLock, writeFileAtomic } from '../../../platform/files';
-import { STEP_START_KIND } from '../../chat';
+import { explainCutText, STEP_START_KIND } from '../../chat';
 import { getProjectContextFields } from '../../instructions';
-import { assertProjectFolder, readProjectById } from '../../projects';
+import { assertProjectFolder, findPlace, readProjectById } from '../../projects';
 import { setContextWorkflowStep, type WorkflowStepIds } from '../../tools';
 import { withModels } from '../llmConfig';
 import { buildStreamOptions } from './buildStreamOptions';
@@ -21,6 +21,7 @@ const planStepSchema = z.object({
 /** The input of every workflow run. */
 export const planSchema = z.looseObject({
   projectId: z.string().min(1),
+  episodeId: z.string().optional(),
   topic: z.string().default(''),
   sourceStageId: z.string().default('orchestrator'),
   steps: z.array(planStepSchema),
@@ -47,8 +48,7 @@ export interface WorkflowState {
 export interface StepAtWork {
   step: PlanStep;
   ids: WorkflowStepIds;
-  projectId: string;
-  episodeId?: string;
+  place: Place;
   /** The file that holds what came of it. */
   output: string;
   context: StepContext<WorkflowState>;
@@ -61,41 +61,43 @@ export interface PlannedSteps {
   questions: NonNullable<RunOptions['questions']>;
   maxSteps(step: PlanStep): number;
   /** Throws for a step whose file would lie outside of the project. */
-  outputOf(step: PlanStep, projectId: string, episodeId: string | undefined): Promise<string>;
-  /** Whether the steps work on the episode of a series that is being worked on. */
+  outputOf(step: PlanStep, place: Place): string;
+  /** Whether the steps work on one episode of a series, not on the whole. */
   isPerEpisode?: boolean;
   /** More of the request context. */
   facts?: Record<string, string>;
   promptOf?(step: PlanStep, state: WorkflowState): string;
   /** The whole step: has the agent do its part, which answers its last word, and what belongs around it. */
-  execute(work: StepAtWork, askAgent: () => Promise<string>): Promise<void>;
+  execute(work: StepAtWork, askAgent: () => Promise<Answer>): Promise<void>;
 }
 
 /** Has one agent after the other do its step of the plan, each in the chat of its stage. */
 export async function runPlannedSteps(context: StepContext<WorkflowState>, kind: PlannedSteps) {
   const { writer, state, setState, runtime } = context;
   if (!writer) throw new Error('Workflow writer unavailable');
-  const { projectId, topic, sourceStageId, steps } = planSchema.parse(context.input);
+  const plan = planSchema.parse(context.input);
+  const { projectId, topic, sourceStageId, steps } = plan;
   const project = await readProjectById(projectId);
   const fields = getProjectContextFields(project, topic);
   const composerModel = context.requestContext.text('composerModel') ?? project?.chatModel?.trim();
-  const episodeId =
-    kind.isPerEpisode && project && isSeriesWorkspace(project)
-      ? (state.episodeId ?? resolveRoutableEpisodeId(project))
-      : undefined;
+  const place = kind.isPerEpisode
+    ? await findPlace(projectId, state.episodeId ?? plan.episodeId)
+    : wholeSeries(projectId);
+  const episodeId = episodeOf(place);
   if (episodeId && !state.episodeId) await setState({ ...state, episodeId });
 
   for (const step of steps) {
     const { stepId, agentId } = step;
     if (state.completedSteps?.includes(stepId)) continue;
-    const output = await kind.outputOf(step, projectId, episodeId);
+    const output = kind.outputOf(step, place);
     const agent = runtime.getAgent(agentId);
     if (!agent) throw new Error(`Workflow agent not found: ${agentId}`);
     await writer.write({ kind: STEP_START_KIND, stepId, agentId });
 
     const ids = { workflowId: kind.workflowId, runId: context.runId, stepId };
-    const work: StepAtWork = { step, ids, projectId, episodeId, output, context };
-    const thread = `${projectId}/${sourceStageId}/${stepId}`;
+    const work: StepAtWork = { step, ids, place, output, context };
+    // Two episodes may be worked on at the same time.
+    const thread = [projectId, sourceStageId, stepId, ...(episodeId ? [episodeId] : [])].join('/');
     const facts = {
       ...kind.facts,
       projectId,
@@ -125,7 +127,7 @@ export async function runPlannedSteps(context: StepContext<WorkflowState>, kind:
       });
       if (!run.fullStream) throw new Error(`Agent ${agentId} returned no stream`);
       await writer.pipe(run.fullStream);
-      return run.text();
+      return run.answer();
     };
     await kind.execute(work, () => withModels(composerModel, askAgent));
 
@@ -143,10 +145,14 @@ function describeEpisode(episodeId: string): string {
   return `episodeId: ${episodeId}\nThe files of this episode (canvas.json, index.html and the others) lie in episodes/${episodeId}/.`;
 }
 
-/** Adds what an agent said last to the file of its step; a later run writes behind an earlier one. */
-export async function appendStepText({ projectId, output }: StepAtWork, text: string): Promise<void> {
-  if (!text) return;
-  await assertProjectFolder(projectId);
+/**
+ * Adds what an agent said last to the file of its step; a later run writes behind an earlier one. Throws when the text is
+ * not whole.
+ */
+export async function appendStepText({ place, output }: StepAtWork, { text, end }: Answer): Promise<void> {
+  const cut = explainCutText(end);
+  if (cut) throw new Error(cut);
+  await assertProjectFolder(place.projectId);
   // The editors save under the same lock.
   await withKeyedLock(output, async () => {
     const before = await readTextIfThere(output);

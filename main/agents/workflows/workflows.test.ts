@@ -7,7 +7,7 @@ import { defineTool } from '../../../platform/agents';
 import { Studio, until } from '../../../platform/agents/testing/studio';
 import { ipc } from '../../../platform/desktop';
 import { ask, makeWindow } from '../../../tests/askAsWindow';
-import { type ChatReply, type Doubles, pollAnswer, startDoubles } from '../../../tests/doubles';
+import { type ChatReply, type Doubles, gate, pollAnswer, startDoubles } from '../../../tests/doubles';
 import { PLAN_TEXTS } from '../../../tests/orchestratorStudio';
 import { makeProject, putFile, readText } from '../../../tests/projects';
 import { supabaseAuthService } from '../../account';
@@ -155,7 +155,17 @@ const orderDue =
         arguments: { nodeId: id, prompt: 'as planned', input: 'as planned' },
       })),
   });
-const generate = (projectId: string) => ask('workflow:startVideoProductionGenerate', { projectId });
+const generate = (projectId: string, episodeId?: string) =>
+  ask('workflow:startVideoProductionGenerate', { projectId, episodeId });
+
+test('a text that was cut off does not become the document of its step', async () => {
+  await makeProject({ id: 'half' });
+  says('writer', { text: 'Half a', finishReason: 'length' });
+  await runs.dispatch(article('half', 'facts'));
+  await status('half', 'failed');
+  expect(() => readText('half', 'facts.md')).toThrow('ENOENT');
+  await expect.poll(() => JSON.stringify(told)).toContain('没有写完');
+});
 
 test('a run that was killed in its second step goes on there after the restart', async () => {
   await makeProject({ id: 'tea' });
@@ -253,6 +263,43 @@ test('when every job failed the run fails, and a resumed one orders only what is
   const asked = doubles.gateway.seen({ body: 'projectId: again' });
   const isTold = new Set(asked.map(({ body }) => body.includes('lie in episodes/ep-002/')));
   expect(isTold).toEqual(new Set([true]));
+});
+
+test('a run works on the episode it was started for, whatever is open, and another one beside it', async () => {
+  await makeProject({ id: 'pair', activeEpisodeId: 'ep-002' }, 2);
+  const canvasOf = (episodeId: string) => `episodes/${episodeId}/canvas.json`;
+  const canvas = JSON.stringify({
+    nodes: [picture('face', { prompt: 'A face'.padEnd(700, '.') })],
+    edges: [],
+  });
+  for (const id of ['ep-001', 'ep-002']) putFile('pair', canvasOf(id), canvas);
+  const { opened, open: letGo } = gate();
+  const held = async () => {
+    await opened;
+    return orderDue('pair', canvasOf('ep-001'))();
+  };
+  doubles.gateway.chat.reply({ model: 'asset-generator' }, held);
+  expect(await generate('pair', 'ep-001')).toMatchObject({ success: true });
+  await doubles.gateway.waitFor({ body: 'lie in episodes/ep-001/' });
+  expect(await generate('pair', 'ep-001')).toEqual({ success: false, error: '资产生成工作流已在运行中' });
+  expect(await generate('pair', 'ep-009')).toMatchObject({ success: false });
+
+  says('asset-generator', { text: 'Nothing to do.' });
+  says('video-editor', { text: 'Cut two.' });
+  expect(await generate('pair')).toMatchObject({ success: true });
+  const runOf = async (episodeId: string) =>
+    (await runsOf('pair')).find(({ plan }) => plan.episodeId === episodeId)?.status;
+  await expect.poll(() => runOf('ep-002')).toBe('completed');
+  expect(nodesOf('pair', canvasOf('ep-002')).face).toMatchObject({ status: 'idle' });
+
+  says('asset-generator', { text: 'Ordered.' });
+  says('video-editor', { text: 'Cut one.' });
+  letGo();
+  await expect.poll(() => runOf('ep-001')).toBe('completed');
+  expect(nodesOf('pair', canvasOf('ep-001')).face).toMatchObject({ status: 'done' });
+  expect(nodesOf('pair', canvasOf('ep-002')).face).toMatchObject({ status: 'idle' });
+  const cuts = ['ep-001', 'ep-002'].map((id) => readText('pair', `episodes/${id}/zeravuraru-edit.md`));
+  expect(cuts).toEqual(['Cut one.', 'Cut two.']);
 });
 
 test('jobs outlive a suspension and a kill without a second order, and end when their run is cancelled', async () => {

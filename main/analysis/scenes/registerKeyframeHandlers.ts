@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { type AskOf, IPC_CHANNELS, type IpcFlat, ipcFail } from '../../../bridge';
 import { messageOf } from '../../../common/errors';
 import { FfmpegService } from '../../media';
+import { resolveAssetUrlToPath } from '../../projects';
 import { registerIpcHandler } from '../../requests';
 import { detectScenes } from './detectScenes';
 import { extractThumbnailsToDisk } from './extractThumbnails';
@@ -54,11 +55,14 @@ export function registerKeyframeHandlers({ toUrl }: { toUrl(path: string): strin
   registerIpcHandler(channels.exportFrames, flat(exportFrames));
 }
 
-/** This family answers its fields beside `success`. */
-function flat<Payload, Answer extends object>(work: (payload: Payload) => Promise<Answer>) {
+/** This family answers its fields beside `success`. The work gets the path of the film, whichever way it was named. */
+function flat<Payload extends { videoPath: string }, Answer extends object>(
+  work: (payload: Payload) => Promise<Answer>,
+) {
   return async (payload: Payload): Promise<IpcFlat<Answer>> => {
     try {
-      return { success: true, ...(await work(payload)) };
+      const videoPath = await resolveAssetUrlToPath(payload.videoPath);
+      return { success: true, ...(await work({ ...payload, videoPath })) };
     } catch (error) {
       return ipcFail(messageOf(error, 'Unknown error'));
     }

@@ -1,18 +1,21 @@
-import { existsSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { basename, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { ask } from '../../../tests/askAsWindow';
+import { setProjectsDir } from '../../folders';
 import { FfmpegService, runFfmpeg } from '../../media';
 import { buildSceneSegments } from './buildSceneSegments';
 import { parseSceneTimestamps, probeSceneDensity } from './detectScenes';
 import { registerKeyframeHandlers } from './registerKeyframeHandlers';
 
 const folder = mkdtempSync(join(tmpdir(), 'scenes-'));
-const film = join(folder, 'film.mp4');
+const film = join(folder, 'p/assets/videos/film.mp4');
 
 /** Two seconds black, two white, two black. */
 beforeAll(async () => {
+  setProjectsDir(folder);
+  mkdirSync(dirname(film), { recursive: true });
   const shots = ['black', 'white', 'black'].flatMap((colour) => {
     return ['-f', 'lavfi', '-i', `color=${colour}:size=320x180:rate=10:duration=2`];
   });
@@ -36,7 +39,7 @@ test.each([
 ])('the log "%s"', (log, cuts) => expect(parseSceneTimestamps(log, 20, 10)).toEqual(cuts));
 
 test('a film falls into its scenes, each with small pictures', async () => {
-  const found = await ask('keyframe:detectScenes', { videoPath: film });
+  const found = await ask('keyframe:detectScenes', { videoPath: 'asset://p/videos/film.mp4' });
   if (!found.success) throw new Error(found.error);
   expect(found.segments.map(({ start, end }) => [start, end])).toEqual([
     [0, 2],

@@ -48,7 +48,7 @@ async function downloadModel({ destPath, url }: AskOf<'asr:downloadModel'>, requ
   const tell = (progress: object) => {
     // Only a cancelled one is no longer in the list.
     if (!download.signal.aborted)
-      requester.send(IPC_CHANNELS.asr.downloadProgress, { downloadId, ...progress });
+      requester.send(IPC_CHANNELS.asr.onDownloadProgress, { downloadId, ...progress });
   };
   try {
     await downloadSpeechModel(await resolveSpeechFolder(destPath), {

@@ -45,7 +45,7 @@ afterAll(() => doubles.stop());
 function openWindow() {
   const told: EventPayload<'asr:downloadProgress'>[] = [];
   const window = makeWindow((channel, payload) => {
-    if (channel === IPC_CHANNELS.asr.downloadProgress) told.push(payload as (typeof told)[number]);
+    if (channel === IPC_CHANNELS.asr.onDownloadProgress) told.push(payload as (typeof told)[number]);
   });
   const ask = <C extends string>(channel: C, payload: AskOf<C>) =>
     ipc.invoke(window, channel, payload) as Promise<AnswerOf<C>>;

@@ -1,6 +1,6 @@
 import type { AssetExportRequest } from '../../../bridge';
 import { findMediaAddresses, nodeDisplayLabel } from '../../../common/canvas';
-import { fitForWindows } from '../../../common/paths';
+import { fitForWindows, toNamePart } from '../../../common/paths';
 
 type ExportedNode = AssetExportRequest['nodes'][number];
 
@@ -12,8 +12,6 @@ export interface PlannedAsset {
 
 /** Scenes and groups make nothing of their own. */
 const WITHOUT_FILES = ['canvasScene', 'nodeGroup'];
-/** In bytes. Systems take 255; an ending and a number come after it. */
-const LONGEST_NAME = 220;
 
 /** All files that the nodes of a canvas name, and where an archive keeps them. */
 export function planAssetExport(
@@ -37,14 +35,8 @@ export function planAssetExport(
 
 /** A text as the name of a file or folder, whatever system unpacks it. */
 export function toFileName(text: string): string {
-  const plain = text
-    .trim()
-    .replace(/[\\/:*?"<>|\0]/g, '_')
-    .replace(/\s+/g, ' ');
-  const letters = [...plain].slice(0, LONGEST_NAME);
-  while (Buffer.byteLength(letters.join('')) > LONGEST_NAME) letters.pop();
   // Names of dots alone lead out of the folder.
-  return fitForWindows(letters.join('').trim().replace(/^\.+$/, '_')) || 'untitled';
+  return fitForWindows(toNamePart(text).replace(/^\.+$/, '_')) || 'untitled';
 }
 
 /** The outermost first. */

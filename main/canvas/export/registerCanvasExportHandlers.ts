@@ -3,11 +3,11 @@ import { answer, explainFailure, registerIpcHandlerWithSender } from '../../requ
 import { exportNodeAssets } from './exportNodeAssets';
 
 export function registerCanvasExportHandlers(): void {
-  const { exportAssets, exportAssetsProgress } = IPC_CHANNELS.canvas;
+  const { exportAssets, onExportAssetsProgress } = IPC_CHANNELS.canvas;
   registerIpcHandlerWithSender(
     exportAssets,
     answer('Export failed', async (request, window) => {
-      const tell = (progress: AssetExportProgress) => window.send(exportAssetsProgress, progress);
+      const tell = (progress: AssetExportProgress) => window.send(onExportAssetsProgress, progress);
       try {
         return { success: true as const, ...(await exportNodeAssets(request, tell)) };
       } catch (error) {

@@ -63,6 +63,10 @@ test.each(['in the main process', 'in the reader thread'])('histories are read %
     script: ['f'],
     topic: ['d', 'e'],
   });
+  expect(idsOf(await read('loadProjectHistories', { ...project, newest: 2, before: 3 }))).toEqual({
+    script: ['f'],
+    topic: ['b', 'c'],
+  });
   expect(await read('loadProjectHistories', { projectId: 'p' })).toEqual({});
   expect(await read('loadSession', { projectId: 'p', stageId: 'none' })).toEqual({ none: [] });
   expect(idsOf(await read('loadSessionSince', { projectId: 'p', afterSortOrder: 2 }))).toEqual({

@@ -13,8 +13,8 @@ import { backfillPhaseMilestones, readDiskMilestoneParts } from './backfillPhase
 
 /** The reads of the chat history, by name: what each takes. */
 export interface ChatReadOps {
-  /** `newest`: the last places of each chat only. */
-  loadProjectHistories: { projectId: string; stageIds?: string[]; newest?: number };
+  /** `newest`: the last places of each chat only, or the last ones before another place. */
+  loadProjectHistories: { projectId: string; stageIds?: string[]; newest?: number; before?: number };
   loadSession: { projectId: string; stageId?: string };
   loadSessionSince: { projectId: string; stageId?: string; afterSortOrder?: number };
 }
@@ -50,15 +50,17 @@ export async function runChatSessionReadOp<Op extends keyof ChatReadOps>(
   onPage?: (page: ChatReadResult) => void,
 ): Promise<ChatReadResult> {
   if (op === 'loadProjectHistories') {
-    const { projectId, stageIds = [], newest } = args as ChatReadOps['loadProjectHistories'];
+    const read = args as ChatReadOps['loadProjectHistories'];
+    const { projectId, stageIds = [], newest, before = Number.MAX_SAFE_INTEGER } = read;
     if (stageIds.length === 0) return { histories: {}, dirty: [] };
     const stages = stageIds.map(() => '?').join(', ');
     const last = newest
-      ? 'AND m.sort_order > (SELECT MAX(sort_order) FROM chat_messages WHERE session_id = s.id) - ?'
+      ? `AND m.sort_order < ? AND m.sort_order >
+           (SELECT MAX(sort_order) FROM chat_messages WHERE session_id = s.id AND sort_order < ?) - ?`
       : '';
     const sql = `${MESSAGE_SELECT} WHERE s.project_id = ? AND s.stage_id IN (${stages}) ${last}
       ORDER BY s.stage_id, m.sort_order`;
-    const values = [projectId, ...stageIds, ...(newest ? [newest] : [])];
+    const values = [projectId, ...stageIds, ...(newest ? [before, before, newest] : [])];
     return assemble(database, projectId, database.execute({ sql, args: values }).rows, {}, onPage);
   }
   if (op === 'loadSession' || op === 'loadSessionSince') {

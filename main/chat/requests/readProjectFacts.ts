@@ -1,14 +1,16 @@
 import { resolveProjectAspectRatio } from '../../../common/visualSpec';
 import { getProjectContextFields, type ProjectContextFields } from '../../instructions';
-import { readProjectById, readVisualSpec } from '../../projects';
+import { readProjectIfNotDeleted, readVisualSpec } from '../../projects';
+import { translateMain } from '../../requests';
 
-/** What an agent must know of the project; what the message says itself wins over the record. */
+/** What an agent must know of the project; what the message says itself wins over the record. Throws for a deleted one. */
 export async function readProjectFacts(message: ProjectContextFields & { projectId: string }) {
   const { projectId } = message;
-  const project = await readProjectById(projectId);
+  const project = await readProjectIfNotDeleted(projectId);
+  if (!project) throw new Error(translateMain('chatRuns.projectMissing'));
   const stored = getProjectContextFields(project);
   const projectType = message.projectType ?? stored.projectType;
-  const seed = project && {
+  const seed = {
     projectType,
     aspectRatio: resolveProjectAspectRatio(project),
     tvcTone: project.tvcTone,
@@ -19,8 +21,8 @@ export async function readProjectFacts(message: ProjectContextFields & { project
     publishPlatform: message.publishPlatform ?? stored.publishPlatform,
     aspectRatio: stored.aspectRatio,
     tvcBrief: projectType === 'tvc' ? stored.tvcBrief : undefined,
-    pipelineKind: project?.pipelineKind,
+    pipelineKind: project.pipelineKind,
     // A broken one is told by the agents' own tool, with the way to mend it.
-    visualSpec: seed ? await readVisualSpec(projectId, seed).catch(() => undefined) : undefined,
+    visualSpec: await readVisualSpec(projectId, seed).catch(() => undefined),
   };
 }

@@ -20,7 +20,7 @@ export function registerAnswerHandlers({
   const toText = (decision: InteractionDecision) => buildInteractionDecisionText(decision, translateMain);
 
   registerIpcHandler(
-    channels.toolApprovalResponse,
+    channels.respondToApproval,
     answer('No pending tool approval', async ({ streamId, toolCallId, approved }) => {
       const isAsked = (gate: PendingGate) =>
         gate.kind === 'tool' && gate.payload.streamId === streamId && gate.payload.toolCallId === toolCallId;
@@ -35,7 +35,7 @@ export function registerAnswerHandlers({
   );
 
   registerIpcHandler(
-    channels.stageApprovalResponse,
+    channels.respondToStageApproval,
     answer('No pending stage approval', async ({ projectId, streamId, runId, stageId, action, feedback }) => {
       if (action === 'revise' && !feedback?.trim()) return ipcFail('Revision feedback required');
       const isAsked = (gate: PendingGate) =>
@@ -62,7 +62,7 @@ export function registerAnswerHandlers({
   );
 
   registerIpcHandler(
-    channels.supervisorSuspendResponse,
+    channels.respondToSupervisorSuspend,
     answer('No pending supervisor suspend', async ({ streamId, runId, resumeData }) => {
       const isAsked = (gate: PendingGate) =>
         gate.kind === 'supervisor_suspend' &&

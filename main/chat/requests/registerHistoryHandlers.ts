@@ -15,8 +15,8 @@ export function registerHistoryHandlers(services: ChatServices): void {
   );
   registerIpcHandler(
     channels.getProjectHistories,
-    answer('Failed to get project chat histories', async ({ projectId, stageIds, newest }) =>
-      ipcOk({ histories: await sessions.getProjectHistories(projectId, stageIds, newest) }),
+    answer('Failed to get project chat histories', async ({ projectId, stageIds, ...piece }) =>
+      ipcOk({ histories: await sessions.getProjectHistories(projectId, stageIds, piece) }),
     ),
   );
   registerIpcHandler(

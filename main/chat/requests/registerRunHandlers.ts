@@ -1,15 +1,17 @@
 import { randomUUID } from 'node:crypto';
 import { type AskOf, IPC_CHANNELS, ipcOk } from '../../../bridge';
 import type { OrchestratorMessage, SupervisorStep } from '../../../bridge/requests/chat';
-import { withKeyedLock } from '../../../platform/files';
 import { answer, registerIpcHandler, registerIpcHandlerWithSender } from '../../requests';
 import { setForegroundProject } from '../runs/foregroundProject';
 import type { ChatServices } from './ChatServices';
+import { enqueueMessage } from './enqueueMessage';
 import { readProjectFacts } from './readProjectFacts';
 
 export function registerRunHandlers(services: ChatServices): void {
   const { chat: channels } = IPC_CHANNELS;
   const { chat, runs, directChats, mediaActivity } = services;
+  /** Messages whose runs have not begun, by stream. A stop comes at any time. */
+  const onTheirWay = new Map<string, { isStopped: boolean }>();
 
   registerIpcHandler(
     channels.enqueueOrchestratorRun,
@@ -20,21 +22,26 @@ export function registerRunHandlers(services: ChatServices): void {
     answer('Failed to send chat message', async (message, window) => {
       const { projectId, streamId = randomUUID() } = message;
       if (message.agentId === 'orchestrator') return ipcOk(await enqueue(withIds({ ...message, streamId })));
-      await directChats.sendMessage(
-        { ...message, ...(await readProjectFacts(message)), streamId },
-        {
-          streamMessage: (chunk) => window.send(channels.streamMessage, chunk),
-          toolApprovalRequest: (request) => window.send(channels.toolApprovalRequest, request),
-        },
-      );
+      await sendOff(streamId, async (arrived) => {
+        const talk = directChats.sendMessage(
+          { ...message, ...(await readProjectFacts(message)), streamId },
+          {
+            streamMessage: (chunk) => window.send(channels.onStreamMessage, chunk),
+            toolApprovalRequest: (request) => window.send(channels.onToolApprovalRequest, request),
+          },
+        );
+        arrived();
+        await talk;
+      });
       return ipcOk({ projectId, streamId });
     }),
   );
   registerIpcHandler(
     channels.abortStream,
     answer('Failed to abort chat stream', async ({ projectId, streamId }) => {
-      directChats.abort(streamId);
-      await runs.abort(streamId);
+      const early = onTheirWay.get(streamId);
+      if (early) early.isStopped = true;
+      else await stop(streamId);
       return ipcOk({ projectId });
     }),
   );
@@ -73,7 +80,7 @@ export function registerRunHandlers(services: ChatServices): void {
     }),
   );
   registerIpcHandler(
-    channels.supervisorSteps,
+    'chat:supervisorSteps',
     answer('Failed to get supervisor steps', ({ projectId }) => {
       const { rows } = chat.sessions.database.execute<SupervisorStep>({
         sql: `SELECT run_id AS runId, agent_id AS agentId, status, created_at AS createdAt,
@@ -87,11 +94,33 @@ export function registerRunHandlers(services: ChatServices): void {
 
   function enqueue(message: OrchestratorMessage) {
     const { projectId, streamId } = message;
-    // Messages are queued in the order in which they were sent, however long the files take.
-    return withKeyedLock(`enqueue:${projectId}`, async () => {
-      const { queued } = runs.enqueue({ ...message, ...(await readProjectFacts(message)) });
+    return sendOff(streamId, async (arrived) => {
+      const { queued } = await enqueueMessage(runs, message);
+      arrived();
       return { projectId, streamId, queued };
     });
+  }
+
+  /** A stop that comes while the message is on its way ends its run as soon as there is one, before it does anything. */
+  async function sendOff<Answer>(
+    streamId: string,
+    send: (arrived: () => void) => Promise<Answer>,
+  ): Promise<Answer> {
+    const way = { isStopped: false };
+    onTheirWay.set(streamId, way);
+    try {
+      return await send(() => {
+        onTheirWay.delete(streamId);
+        if (way.isStopped) void stop(streamId);
+      });
+    } finally {
+      if (onTheirWay.get(streamId) === way) onTheirWay.delete(streamId);
+    }
+  }
+
+  async function stop(streamId: string): Promise<void> {
+    directChats.abort(streamId);
+    await runs.abort(streamId);
   }
 }
 

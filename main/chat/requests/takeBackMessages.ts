@@ -1,3 +1,5 @@
+import type { Forgotten } from '../../../platform/agents';
+import { findSaid } from '../sessions/findSaid';
 import {
   applyRevert,
   justAfter,
@@ -42,19 +44,24 @@ export async function revertChat(
 async function forget(
   memory: Services['memory'],
   { projectId, stageId }: MessagePlace,
-  { threadId, since, keepsRequest }: RevertPlan,
+  { threadId, since, keptRequestId, messageIds }: RevertPlan,
   scope: RevertScope,
 ): Promise<void> {
   // The agents keep in mind what stays in their chats.
   const withSubAgents = scope === 'all';
+  const turns = messageIds.map((id): Turn => ({ id }));
+  if (keptRequestId) turns.push({ id: keptRequestId, role: 'assistant' });
   for (const id of [...memoryThreadsOf(projectId, stageId), threadId]) {
     // A reply is taken back, and its question stays: the agent must know it as well.
-    const [first] = keepsRequest
+    const [first] = keptRequestId
       ? memory.storage.messagesBetween(id, justBefore(since), '~', { from: 'oldest', limit: 1 })
       : [];
-    await memory.forget(id, first?.role === 'user' ? justAfter(first.createdAt) : since, { withSubAgents });
+    const from = first?.role === 'user' ? justAfter(first.createdAt) : since;
+    await memory.forget(id, { turns, from }, { withSubAgents });
   }
 }
+
+type Turn = NonNullable<Forgotten['turns']>[number];
 
 function justBefore(time: string): string {
   return justAfter(time, -1);
@@ -74,17 +81,25 @@ export async function deleteChat(
   const messageIds = rows.map(({ id }) => id);
   await directChats.endChatsOf(messageIds);
   await runs.withoutRunsOf(projectId, messageIds, async () => {
-    for (const id of memoryThreadsOf(projectId, stageId)) await memory.forget(id, BEGINNING_OF_TIME);
+    for (const id of memoryThreadsOf(projectId, stageId))
+      await memory.forget(id, { from: BEGINNING_OF_TIME });
     sessions.deleteSession(projectId, stageId);
   });
 }
 
 export async function deleteChatMessage(
-  { chat, runs, directChats }: Services,
+  { chat, runs, directChats, memory }: Services,
   { projectId, stageId, messageId }: MessagePlace,
 ): Promise<void> {
+  const { sessions } = chat;
   await directChats.endChatsOf([messageId]);
-  await runs.withoutRunsOf(projectId, [messageId], () => {
-    chat.sessions.deleteMessage(projectId, stageId, messageId);
+  await runs.withoutRunsOf(projectId, [messageId], async () => {
+    const said = findSaid(sessions.database, { projectId, stageId, messageId });
+    if (said) {
+      for (const id of [...memoryThreadsOf(projectId, stageId), said.threadId]) {
+        await memory.forget(id, said.forgotten);
+      }
+    }
+    sessions.deleteMessage(projectId, stageId, messageId);
   });
 }

@@ -46,7 +46,6 @@ export interface RunQueueServices {
   /** Takes a run out of storage without an answer. */
   giveUp(runId: string): Promise<unknown>;
   getMediaTaskCount?(projectId: string): number;
-  notifyAwaitingUser?(projectId: string): void;
 }
 
 interface Run {
@@ -105,6 +104,7 @@ type Found = { bucket: Bucket; gate: PendingGate; run?: Run; waiting?: WaitingRu
 export class ProjectOrchestratorRunService {
   private readonly buckets = new Map<string, Bucket>();
   private readonly finishedListeners = new Set<(event: RunFinishedEvent) => void>();
+  private readonly awaitingListeners = new Set<(projectId: string) => void>();
   private isClosed = false;
 
   constructor(private readonly services: RunQueueServices) {}
@@ -167,6 +167,12 @@ export class ProjectOrchestratorRunService {
     return () => void this.finishedListeners.delete(listener);
   }
 
+  /** Told whenever a project puts a question to the user. Answers the way to end it. */
+  onAwaitingUser(listener: (projectId: string) => void): () => void {
+    this.awaitingListeners.add(listener);
+    return () => void this.awaitingListeners.delete(listener);
+  }
+
   /** Stops what the stream shows: a run at work, one that waits for the user, or a message in the queue. */
   async abort(streamId: string): Promise<void> {
     for (const bucket of this.buckets.values()) {
@@ -223,7 +229,7 @@ export class ProjectOrchestratorRunService {
   async endProject(projectId: string): Promise<void> {
     const bucket = this.buckets.get(projectId);
     if (!bucket) return;
-    bucket.queue = [];
+    for (const request of bucket.queue) this.drop(bucket, request);
     for (const waiting of [...bucket.waiting]) await this.giveUp(bucket, waiting);
     if (bucket.activeRun) {
       this.stop(bucket.activeRun);
@@ -287,6 +293,13 @@ export class ProjectOrchestratorRunService {
   findProjectIdForStream(streamId: string): string | undefined {
     const buckets = [...this.buckets.values()];
     return buckets.find(({ activeRun }) => activeRun?.streamId === streamId)?.projectId;
+  }
+
+  /** Whether somebody writes this reply, or is still going to. */
+  isOpen(assistantMessageId: string): boolean {
+    return [...this.buckets.values()].some(({ activeRun, waiting, queue }) =>
+      [activeRun, ...waiting, ...queue].some((one) => one?.assistantMessageId === assistantMessageId),
+    );
   }
 
   /** Of a project that never asked anything, too. */
@@ -426,7 +439,7 @@ export class ProjectOrchestratorRunService {
         run.question = { gate, resolve, reject };
         this.changed(bucket);
         this.sendGate(gate);
-        this.services.notifyAwaitingUser?.(run.projectId);
+        tell(this.awaitingListeners, run.projectId);
       });
     return {
       signal: run.controller.signal,
@@ -475,19 +488,13 @@ export class ProjectOrchestratorRunService {
     const [asking] = bucket.waiting;
     if (asking) {
       this.sendGate(asking.gate);
-      this.services.notifyAwaitingUser?.(projectId);
+      tell(this.awaitingListeners, projectId);
     }
     if (waiting || this.isClosed) return result;
     this.next(bucket);
     // A run that waits for nothing that could be answered has failed.
     const outcome = status === 'suspended' ? 'failed' : status;
-    for (const listener of [...this.finishedListeners]) {
-      try {
-        listener({ projectId, stageId, streamId, assistantMessageId, runId, outcome });
-      } catch (error) {
-        console.error('[chat] A listener to ended runs failed:', error);
-      }
-    }
+    tell(this.finishedListeners, { projectId, stageId, streamId, assistantMessageId, runId, outcome });
     return result;
   }
 
@@ -550,6 +557,16 @@ export class ProjectOrchestratorRunService {
       if (!run && !isHeld && first && test(first.gate)) return { bucket, waiting: first, gate: first.gate };
     }
     return undefined;
+  }
+}
+
+function tell<Event>(listeners: Set<(event: Event) => void>, event: Event): void {
+  for (const listener of [...listeners]) {
+    try {
+      listener(event);
+    } catch (error) {
+      console.error('[chat] A listener to the runs failed:', error);
+    }
   }
 }
 

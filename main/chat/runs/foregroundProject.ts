@@ -1,3 +1,5 @@
+import { getMainWindow } from '../../shell';
+
 let foregroundProjectId: string | null = null;
 
 /** The project that the user has in front, as the latest window told; null for none. */
@@ -5,7 +7,12 @@ export function setForegroundProject(projectId: string | null): void {
   foregroundProjectId = projectId;
 }
 
-/** Only its replies stream to the windows in full, and it needs no notices. */
+/** Only its replies stream to the windows in full. */
 export function isForegroundProject(projectId: string): boolean {
   return projectId === foregroundProjectId;
+}
+
+/** The project in front needs no notice: its window shows what happens, unless it is hidden. */
+export function isInSight(projectId: string): boolean {
+  return isForegroundProject(projectId) && (getMainWindow()?.isVisible() ?? false);
 }

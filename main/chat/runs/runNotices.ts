@@ -1,7 +1,7 @@
 import { readProjectById } from '../../projects';
 import { getSettings } from '../../settings';
-import { getMainWindow, showProjectNotification } from '../../shell';
-import { isForegroundProject } from './foregroundProject';
+import { showProjectNotification } from '../../shell';
+import { isInSight } from './foregroundProject';
 import type { RunFinishedEvent } from './ProjectOrchestratorRunService';
 
 const ENDINGS = {
@@ -19,9 +19,9 @@ export function notifyOrchestratorRunFinished({ projectId, outcome }: RunFinishe
   return notify(projectId, ENDINGS[outcome]);
 }
 
-/** The project in front needs no notice: its window shows what happens, unless it is hidden. Never rejects. */
+/** Never rejects. */
 async function notify(projectId: string, key: string): Promise<void> {
-  if (isForegroundProject(projectId) && getMainWindow()?.isVisible()) return;
+  if (isInSight(projectId)) return;
   try {
     if (!(await getSettings()).notifications?.enabled) return;
     const topic = (await readProjectById(projectId))?.topic || projectId;

@@ -72,9 +72,9 @@ export class ChatSessions {
   getProjectHistories(
     projectId: string,
     stageIds: string[],
-    newest?: number,
+    piece: Pick<ChatReadOps['loadProjectHistories'], 'newest' | 'before'> = {},
   ): Promise<Record<string, ChatMessage[]>> {
-    return this.read('loadProjectHistories', { projectId, stageIds, newest });
+    return this.read('loadProjectHistories', { projectId, stageIds, ...piece });
   }
 
   /** Adds a message to a stage's chat, or changes it in place. */

@@ -1,16 +1,15 @@
 import { randomUUID } from 'node:crypto';
 import type { EventPayload } from '../../../bridge';
 import {
-  appendStreamChunk,
   type ChatMessage,
+  extractStreamErrorMessage,
   isBenignStreamError,
   type MessagePart,
-  mapAgentStreamEvent,
-  mergeMessagePart,
   type StoredToolCall,
   type StreamChunk,
+  UNKNOWN_STREAM_ERROR,
 } from '../../../common/chat';
-import { textOf } from '../../../common/json';
+import { textOf, tryParseJson } from '../../../common/json';
 import { SUB_AGENT_MAX_STEPS, stageDocumentFileName } from '../../../common/pipeline';
 import type { VisualSpec } from '../../../common/visualSpec';
 import {
@@ -24,9 +23,10 @@ import {
 import { readTextIfThere } from '../../../platform/files';
 import { applyEpisodeScopedRequestContext } from '../../canvas';
 import { buildProjectContextPrompt, type ProjectContextFields } from '../../instructions';
-import { getProjectDir, readProjectById, resolveSafePath } from '../../projects';
+import { fileOf, findPlace, getProjectDir, readProjectById } from '../../projects';
 import { explainFailure, translateMain } from '../../requests';
 import { explainCut } from '../explainCut';
+import { LiveReply } from '../LiveReply';
 import { buildInteractionDecisionText } from '../runs/interactionDecision';
 import { PendingResolverMap } from '../runs/PendingResolverMap';
 import { agentStatusTracker } from '../status/AgentStatusTracker';
@@ -87,7 +87,7 @@ export class DirectChats {
       { sessions: this.sessions, access: this.access, signal: controller.signal, window },
       (toolCallId) => this.approvals.wait(`${streamId}:${toolCallId}`),
     );
-    agentStatusTracker.startRun(streamId, agentId);
+    agentStatusTracker.startRun(streamId, agentId, { projectId });
     const ended = turn.run();
     const messageIds = [userMessageId, assistantMessageId];
     this.chats.set(streamId, { projectId, messageIds, controller, ended: ended.catch(() => {}) });
@@ -141,6 +141,8 @@ export class DirectChats {
   }
 }
 
+const ENDED_EARLY = 'Stream ended unexpectedly';
+
 /** What the agent is told of the conversation: gateways refuse one of years. */
 const LONGEST_HISTORY = 200;
 
@@ -156,11 +158,7 @@ type TurnRequest = DirectChatRequest &
 
 /** One message to one agent, from its storage to the stored reply. */
 class DirectTurn {
-  private parts: MessagePart[] = [];
-  private readonly toolCalls = new Map<string, StoredToolCall>();
-  private reasoning = '';
-  /** Where that of the model's newest step begins. */
-  private stepStart = 0;
+  private readonly reply = new LiveReply({ tell: (chunk) => this.send(chunk) });
   private error: string | undefined;
 
   constructor(
@@ -188,10 +186,18 @@ class DirectTurn {
       let question: StreamEvent | undefined;
       for await (const event of stream.fullStream) {
         if (signal.aborted) return;
+        if (event.type === 'error')
+          return this.fail(extractStreamErrorMessage(event) ?? UNKNOWN_STREAM_ERROR);
+        if (event.type === 'abort') return this.fail(ENDED_EARLY);
         if (event.type === 'tool-call-approval') question = event;
-        else this.take(event);
+        else this.reply.hear(event);
       }
-      if (!question) return;
+      if (!question) {
+        const { end } = await stream.answer();
+        const cut = explainCut(end, this.reply.parts);
+        if (cut) this.fail(end === 'empty' ? ENDED_EARLY : cut);
+        return;
+      }
       const call = { runId: stream.runId, toolCallId: String(question.payload.toolCallId) };
       const isApproved = await this.askForApproval(question);
       stream = await (isApproved ? agent.approve(call, options) : agent.decline(call, options));
@@ -199,27 +205,10 @@ class DirectTurn {
     throw new Error('Agent stream did not provide a readable stream');
   }
 
-  private take(event: StreamEvent): void {
-    this.keepReasoning(event);
-    const cut = explainCut(event);
-    const chunk: StreamChunk | undefined = cut
-      ? { type: 'error', content: cut }
-      : mapAgentStreamEvent(event, [], [], this.toolCalls);
-    if (!chunk) return;
-    if (chunk.type === 'error') {
-      if (isBenignStreamError(chunk.content ?? '', this.parts)) return;
-      this.error = chunk.content;
-    } else {
-      this.parts = appendStreamChunk(this.parts, chunk);
-    }
-    this.send(chunk);
-  }
-
-  private keepReasoning({ type, payload }: StreamEvent): void {
-    if (type === 'reasoning-delta') this.reasoning += textOf(payload.text) ?? '';
-    if (type === 'step-start') this.stepStart = this.reasoning.length;
-    // The step begins anew after a wait, and thinks it all again.
-    if (type === 'gateway-wait') this.reasoning = this.reasoning.slice(0, this.stepStart);
+  private fail(error: string): void {
+    if (isBenignStreamError(error, this.reply.parts)) return;
+    this.error = error;
+    this.send({ type: 'error', content: error });
   }
 
   private async askForApproval({ payload }: StreamEvent): Promise<boolean> {
@@ -233,36 +222,29 @@ class DirectTurn {
     const isApproved = await answer;
     const kind = isApproved ? 'tool_approve' : 'tool_decline';
     const content = buildInteractionDecisionText({ kind, toolName }, translateMain);
-    this.parts = mergeMessagePart(this.parts, {
-      type: 'user-decision',
-      content,
-      toolCallId,
-      status: 'complete',
-    });
-    this.send({ type: 'user-decision', content, toolCallId });
+    this.reply.add({ type: 'user-decision', content, toolCallId });
     return isApproved;
   }
 
   /** Stores the reply, with its error when there was one. */
   private finish(): string | undefined {
     const { projectId, stageId, assistantMessageId, stage, activeSkills } = this.request;
-    const isEmpty = this.parts.length === 0;
-    const error = this.error ?? (isEmpty ? 'Stream ended unexpectedly' : undefined);
-    const parts: MessagePart[] = error ? [...this.parts, { type: 'error', content: error }] : this.parts;
+    const { error } = this;
+    const { text, parts, reasoning } = this.reply;
+    const toolCalls = listToolCalls(parts);
     const reply: ChatMessage = {
       id: assistantMessageId,
       role: 'assistant',
-      content: parts.flatMap(({ type, content }) => (type === 'text' ? content : [])).join(''),
-      parts,
+      content: text,
+      parts: error ? [...parts, { type: 'error', content: error }] : parts,
       timestamp: new Date().toISOString(),
-      toolCalls: this.toolCalls.size > 0 ? [...this.toolCalls.values()] : undefined,
+      toolCalls: toolCalls.length > 0 ? toolCalls : undefined,
       stage,
       activeSkills,
-      reasoningContent: this.reasoning || undefined,
+      reasoningContent: reasoning || undefined,
     };
     this.services.sessions.upsertMessageInSession(projectId, stageId, reply);
-    if (isEmpty && error) this.send({ type: 'error', content: error });
-    else if (!error) this.send({ type: 'done', stageStatus: stage ?? stageId });
+    if (!error) this.send({ type: 'done', stageStatus: stage ?? stageId });
     return error;
   }
 
@@ -280,7 +262,9 @@ class DirectTurn {
       projectRootDir: getProjectDir(projectId),
       sourceMaterial: project?.shortDramaProfile?.sourceMaterial,
     });
-    const histories = await services.sessions.getProjectHistories(projectId, [stageId], LONGEST_HISTORY);
+    const histories = await services.sessions.getProjectHistories(projectId, [stageId], {
+      newest: LONGEST_HISTORY,
+    });
     const history = histories[stageId] ?? [];
     const skills = activeSkills.length > 0 ? await services.access.describeActiveSkills?.(activeSkills) : '';
     const extra = [await this.readAttachments(), buildOutputFormatPrompt(request.outputFormat), skills];
@@ -316,7 +300,7 @@ class DirectTurn {
     const needsTools = hasTools || !!request.activeSkills?.length;
     const session = await services.sessions.getSession(projectId, stageId);
     return {
-      memory: { thread: session.threadId, resource: `${projectId}_${stageId}` },
+      memory: { thread: session.threadId, resource: `${projectId}_${stageId}`, turn: request.userMessageId },
       requestContext,
       ownHistory: true,
       toolsets: hasTools ? { mcp: tools } : undefined,
@@ -327,6 +311,20 @@ class DirectTurn {
   }
 }
 
+function listToolCalls(parts: readonly MessagePart[]): StoredToolCall[] {
+  return parts.flatMap((part) => {
+    const { type, toolCallId: id, toolName: name = 'unknown', content } = part;
+    if (type !== 'tool-call' || !id) return [];
+    const args = tryParseJson(content);
+    const input = args === undefined ? content : JSON.stringify(args, null, 2);
+    const result = parts.find((one) => one.type === 'tool-result' && one.toolCallId === id);
+    const end = result
+      ? { status: 'complete' as const, output: result.content }
+      : { status: 'running' as const };
+    return [{ id, name, input, ...end }];
+  });
+}
+
 function toInputMessage({ role, content, reasoningContent }: ChatMessage): InputMessage {
   return { role, content, ...(reasoningContent && { reasoning_content: reasoningContent }) };
 }
@@ -334,7 +332,9 @@ function toInputMessage({ role, content, reasoningContent }: ChatMessage): Input
 /** Nothing for a document that cannot be read, or would lie outside of the project. */
 async function readStageText(projectId: string, stageId: string): Promise<string | undefined> {
   try {
-    return await readTextIfThere(resolveSafePath(projectId, stageDocumentFileName(stageId)));
+    return await readTextIfThere(
+      fileOf(await findPlace(projectId), stageDocumentFileName(stageId)).absolutePath,
+    );
   } catch {
     return undefined;
   }

@@ -1,15 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import type { EventPayload } from '../../../bridge';
-import {
-  appendStreamChunk,
-  type ChatMessage,
-  type GatewayTrouble,
-  gatewayTroubleAfter,
-  type MessagePart,
-  type StreamChunk,
-} from '../../../common/chat';
-import { truncateToolResult } from '../../../common/json';
-import { PersistScheduler } from '../history/PersistScheduler';
+import type { ChatMessage, StreamChunk } from '../../../common/chat';
+import type { StreamEvent } from '../../../platform/agents';
+import { LiveReply } from '../LiveReply';
 import { getDelegationDisplayText, splitDelegationOutput } from '../supervisor/delegationOutput';
 import type { ChatSessions } from './ChatSessions';
 
@@ -21,9 +14,7 @@ interface OpenMessage {
   stepId: string;
   agentId: string;
   messageId: string;
-  parts: MessagePart[];
-  text: string;
-  gatewayTrouble?: GatewayTrouble;
+  reply: LiveReply;
   isStored: boolean;
 }
 
@@ -34,7 +25,6 @@ interface OpenMessage {
 export class WorkflowMessages {
   /** By stream id. */
   private readonly open = new Map<string, OpenMessage>();
-  private readonly scheduler = new PersistScheduler((streamId) => this.store(streamId));
 
   constructor(
     private readonly sessions: ChatSessions,
@@ -45,46 +35,46 @@ export class WorkflowMessages {
   create(projectId: string, stageId: string, runId: string, stepId: string, agentId: string) {
     const streamId = randomUUID();
     const messageId = randomUUID();
-    const message = { projectId, stageId, runId, stepId, agentId, messageId, parts: [], text: '' };
-    this.open.set(streamId, { ...message, isStored: false });
+    const message = { projectId, stageId, runId, stepId, agentId, messageId };
+    const reply = new LiveReply({
+      tell: (chunk) => this.tell(message, chunk),
+      store: () => this.store(streamId),
+    });
+    this.open.set(streamId, { ...message, reply, isStored: false });
     return { streamId, messageId };
   }
 
-  push(streamId: string, given: StreamChunk): void {
-    const message = this.open.get(streamId);
-    if (!message) return;
-    const chunk =
-      given.type === 'tool-result' && given.content
-        ? { ...given, content: truncateToolResult(given.content) }
-        : given;
-    if (chunk.type === 'text') message.text += chunk.content ?? '';
-    message.parts = appendStreamChunk(message.parts, chunk);
-    message.gatewayTrouble = gatewayTroubleAfter(message.gatewayTrouble, chunk);
-    if (chunk.type === 'text') this.scheduler.schedule(streamId);
-    else if (chunk.type !== 'stream-notice') this.scheduler.soon(streamId);
-    this.tell(message, chunk);
+  /** Takes an event of the agent's stream. */
+  hear(streamId: string, event: StreamEvent): void {
+    this.open.get(streamId)?.reply.hear(event);
+  }
+
+  /** What the agent has said so far. */
+  textOf(streamId: string): string {
+    return this.open.get(streamId)?.reply.text ?? '';
   }
 
   /** Ends the message with what the user should read of it; an error becomes its last part. */
-  async complete(streamId: string, error?: string): Promise<void> {
+  async complete(streamId: string, error?: string, isInterrupted = false): Promise<void> {
     const message = this.open.get(streamId);
     if (!message) return;
     if (this.isDeleted(message)) {
       this.cancel(streamId);
       return;
     }
-    if (error) message.parts = [...message.parts, { type: 'error', content: error }];
     logParsing(message);
     this.open.delete(streamId);
-    this.scheduler.dispose(streamId);
-    const { projectId, stageId, messageId, parts } = message;
+    message.reply.close();
+    const { projectId, stageId, messageId, reply } = message;
+    const parts = error ? [...reply.parts, { type: 'error' as const, content: error }] : reply.parts;
     try {
       this.sessions.upsertMessageInSession(projectId, stageId, {
         id: messageId,
         role: 'assistant',
-        content: getDelegationDisplayText(message.text),
+        content: getDelegationDisplayText(reply.text),
         parts: parts.length > 0 ? parts : undefined,
         timestamp: new Date().toISOString(),
+        isInterrupted,
         workflowRunId: message.runId,
         workflowStepId: message.stepId,
         workflowAgentId: message.agentId,
@@ -99,7 +89,7 @@ export class WorkflowMessages {
     const message = this.open.get(streamId);
     if (!message) return;
     this.open.delete(streamId);
-    this.scheduler.dispose(streamId);
+    message.reply.close();
     this.tell(message, { type: 'done', doneReason: 'superseded' });
   }
 
@@ -121,23 +111,23 @@ export class WorkflowMessages {
       .map((message) => ({
         id: message.messageId,
         role: 'assistant',
-        content: message.text,
-        parts: message.parts,
+        content: message.reply.text,
+        parts: message.reply.parts,
         timestamp: new Date().toISOString(),
         stage: message.stageId,
         isStreaming: true,
-        gatewayTrouble: message.gatewayTrouble,
+        gatewayTrouble: message.reply.gatewayTrouble,
         workflowRunId: runId,
         workflowStepId: message.stepId,
         workflowAgentId: message.agentId,
       }));
   }
 
-  /** The same as `push` for who knows the message and not its stream. Answers whether it is open. */
+  /** Adds what others have to say in a message. Answers whether it is open. */
   pushTo(messageId: string, chunk: StreamChunk): boolean {
-    const [streamId] = [...this.open].find(([, message]) => message.messageId === messageId) ?? [];
-    if (streamId) this.push(streamId, chunk);
-    return streamId !== undefined;
+    const message = [...this.open.values()].find((one) => one.messageId === messageId);
+    message?.reply.add(chunk);
+    return message !== undefined;
   }
 
   private store(streamId: string): void {
@@ -147,7 +137,8 @@ export class WorkflowMessages {
       this.cancel(streamId);
       return;
     }
-    this.sessions.writer.upsertWorkflowMessage({ ...message, content: message.text });
+    const { text: content, parts } = message.reply;
+    this.sessions.writer.upsertWorkflowMessage({ ...message, content, parts });
     message.isStored = true;
   }
 
@@ -158,7 +149,7 @@ export class WorkflowMessages {
   }
 
   private tell(
-    { projectId, stageId, runId, stepId, agentId, messageId }: OpenMessage,
+    { projectId, stageId, runId, stepId, agentId, messageId }: Omit<OpenMessage, 'reply' | 'isStored'>,
     chunk: StreamChunk,
   ): void {
     this.send({ projectId, stageId, runId, stepId, agentId, messageId, chunk });
@@ -166,8 +157,8 @@ export class WorkflowMessages {
 }
 
 /** Shows in the log how well agents keep to the form in which they are asked to answer. */
-function logParsing({ agentId, text }: OpenMessage): void {
-  const { source, artifact, chatSummary } = splitDelegationOutput(text);
+function logParsing({ agentId, reply }: OpenMessage): void {
+  const { source, artifact, chatSummary } = splitDelegationOutput(reply.text);
   const line = {
     event: 'delegation_parse_result',
     primitiveId: agentId,

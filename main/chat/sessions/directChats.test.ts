@@ -79,6 +79,22 @@ test('two agents wait for the user at once, and each gets its own answer', async
   expect(messages.at(-1)!.content).toBe('Attached stage docs:\n\n--- Stage: topic (topic) ---\nAbout tea');
 });
 
+test('documents that are attached in a series are those of its episode', async () => {
+  await makeProject({ id: 'series', activeEpisodeId: 'ep-002' }, 2);
+  for (const path of ['script.md', 'episodes/ep-002/script.md', 'research.md']) putFile('series', path, path);
+  gateway.chat.reply({ model: 'researcher' }, { text: 'Read.' });
+  const attachmentStageIds = ['script', 'research'];
+  await talk('attached', { projectId: 'series', agentId: 'researcher', attachmentStageIds });
+  const told = gateway
+    .asked('researcher')
+    .at(-1)!
+    .messages.map(({ content }) => String(content));
+  expect(told.find((text) => text.startsWith('Attached'))?.match(/^\S+\.md$/gm)).toEqual([
+    'episodes/ep-002/script.md',
+    'research.md',
+  ]);
+});
+
 test('a reply that breaks off is kept with its error, and one that is stopped is not kept', async () => {
   gateway.chat.reply({ model: 'researcher' }, broken);
   const seen = await talk('broken', { agentId: 'researcher' });
@@ -123,4 +139,6 @@ test('a text is written in one go, or not at all', async () => {
   expect(await write('another')).toMatchObject({ success: false });
   gateway.chat.reply({ model: 'text-generator' }, { text: 'Half a', finishReason: 'length' });
   expect(await write('a novel')).toMatchObject({ success: false, error: expect.stringContaining('改短') });
+  gateway.chat.reply({ model: 'text-generator' }, { refusal: 'I cannot help with that.' });
+  expect(await write('a scandal')).toMatchObject({ success: false, error: expect.stringContaining('审核') });
 });

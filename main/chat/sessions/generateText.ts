@@ -12,6 +12,8 @@ import type { AgentAccess } from './agentAccess';
 export interface GenerateTextRequest {
   prompt: string;
   projectId: string;
+  /** That at work when absent. */
+  episodeId?: string;
   skillId?: string;
   model?: string;
   signal?: AbortSignal;
@@ -51,14 +53,14 @@ async function write(access: AgentAccess, request: GenerateTextRequest): Promise
     ['projectId', projectId],
     ...(model ? [['composerModel', model] as const] : []),
   ]);
-  await applyEpisodeScopedRequestContext(requestContext, projectId);
+  await applyEpisodeScopedRequestContext(requestContext, projectId, request.episodeId);
   const thread = `${projectId}_canvas`;
   const context = buildProjectContextPrompt({
     projectId,
     projectRootDir: getProjectDir(projectId),
     sourceMaterial: project?.shortDramaProfile?.sourceMaterial,
   });
-  const { fullStream } = await agent.stream(
+  const run = await agent.stream(
     [
       { role: 'system', content: context },
       { role: 'user', content: skill ? `${skill}\n\n---\n\n${prompt}` : prompt },
@@ -72,16 +74,19 @@ async function write(access: AgentAccess, request: GenerateTextRequest): Promise
       abortSignal: signal,
     },
   );
-  if (!fullStream) throw new Error('Agent did not return a readable stream');
+  if (!run.fullStream) throw new Error('Agent did not return a readable stream');
   let text = '';
-  for await (const event of fullStream) {
+  for await (const event of run.fullStream) {
     signal?.throwIfAborted();
     if (event.type === 'text-delta') text += textOf(event.payload.text) ?? '';
     // A text that broke off must not pass for a whole one.
     if (event.type === 'error') throw new Error(extractStreamErrorMessage(event));
-    const cut = explainCutText(event);
-    if (cut) throw new Error(cut);
   }
   signal?.throwIfAborted();
+  const { end } = await run.answer();
+  // What was said between the calls is not the text.
+  if (end === 'empty') return '';
+  const cut = explainCutText(end);
+  if (cut) throw new Error(cut);
   return text;
 }

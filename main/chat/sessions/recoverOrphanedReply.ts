@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { type ChatMessage, normalizeMessageParts } from '../../../common/chat';
-import { isSeriesWorkspace, resolveRoutableEpisodeId } from '../../../common/series';
+import { episodeAtWork } from '../../../common/series';
 import { readProjectById } from '../../projects';
 import { readDiskMilestoneParts } from '../history/backfillPhaseMilestones';
 import type { ChatSessions } from './ChatSessions';
@@ -15,7 +15,7 @@ export async function recoverOrphanedReply(
 ): Promise<ChatMessage | undefined> {
   if (!waitsForReply(sessions, projectId)) return undefined;
   const project = await readProjectById(projectId);
-  const episodeId = project && isSeriesWorkspace(project) ? resolveRoutableEpisodeId(project) : undefined;
+  const episodeId = project ? episodeAtWork(project) : undefined;
   const parts = normalizeMessageParts(await readDiskMilestoneParts(projectId, episodeId));
   // A second window may have asked for the same meanwhile.
   if (!parts?.length || !waitsForReply(sessions, projectId)) return undefined;

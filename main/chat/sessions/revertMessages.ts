@@ -16,8 +16,8 @@ export interface RevertPlan {
   runIds: string[];
   /** ISO time from which on everything belongs to what is taken back. */
   since: string;
-  /** The message that the first run of them answered stays in the chat. */
-  keepsRequest: boolean;
+  /** The message that the first run of them answered, where it stays in the chat. */
+  keptRequestId?: string;
 }
 
 interface MessageRow {
@@ -62,7 +62,7 @@ export function planRevert(
     order: target.sort_order,
     runIds: [...new Set(taken.flatMap((row) => row.workflow_run_id || []))],
     since: earlier && earlier >= asked ? justAfter(earlier) : asked,
-    keepsRequest: question >= 0,
+    keptRequestId: rows[question]?.id,
   };
 }
 

@@ -30,11 +30,15 @@ test('an agent at work is stored as it goes, and shown in its own words at the e
     'viralWriter',
     'viral-writer',
   );
-  const push = (type: 'text' | 'tool-call' | 'tool-result', content: string) =>
-    chat.workflowMessages.push(streamId, { type, content, toolName: 't', toolCallId: '1' });
-  for (let step = 0; step < 100; step++) push('text', 'word ');
-  push('tool-call', '{}');
-  push('tool-result', 'x'.repeat(40_000));
+  const hear = (type: string, payload: object) =>
+    chat.workflowMessages.hear(streamId, {
+      type,
+      runId: 'r',
+      payload: { ...payload, toolName: 't', toolCallId: '1' },
+    });
+  for (let step = 0; step < 100; step++) hear('text-delta', { text: 'word ' });
+  hear('tool-call', { args: {} });
+  hear('tool-result', { result: 'x'.repeat(40_000) });
   await vi.waitFor(() => expect(write).toHaveBeenCalled());
   expect(write).toHaveBeenCalledTimes(1);
   const [stored] = await chat.sessions.getHistory('p', 'script');
@@ -57,7 +61,7 @@ test('an agent at work is stored as it goes, and shown in its own words at the e
 
 test('a message that was deleted under its agent stays away', async () => {
   const { streamId, messageId } = chat.workflowMessages.create('p', 'script', 'r', 's', 'viral-writer');
-  chat.workflowMessages.push(streamId, { type: 'tool-call', content: '{}' });
+  chat.workflowMessages.hear(streamId, { type: 'tool-call', runId: 'r', payload: {} });
   await vi.waitFor(async () => expect(await history('script')).toHaveLength(1));
   chat.sessions.deleteMessage('p', 'script', messageId);
   await chat.workflowMessages.complete(streamId);

@@ -1,5 +1,6 @@
 import type { EventPayload } from '../../../bridge';
-import type { AgentCompletion, AgentStatusSnapshot } from '../../../common/chat';
+import type { AgentCompletion, AgentStatusSnapshot, RunningAgent } from '../../../common/chat';
+import type { PlaceFields } from '../../../common/project';
 
 /** How many endings are remembered, and how many of them the windows are shown. */
 const LOG_LIMIT = 20;
@@ -13,23 +14,24 @@ type StatusEvent = EventPayload<'agent:onStatusChange'>;
  */
 export class AgentStatusTracker {
   /** In the order of their start. */
-  private readonly running = new Map<string, { agentId: string; startedAt: string }>();
+  private readonly running = new Map<string, RunningAgent>();
   private readonly completed: AgentCompletion[] = [];
   private readonly listeners = new Set<(event: StatusEvent) => void>();
 
-  startRun(key: string, agentId: string): void {
+  startRun(key: string, agentId: string, place?: PlaceFields): void {
     if (this.running.has(key)) return;
     const startedAt = new Date().toISOString();
-    this.running.set(key, { agentId, startedAt });
-    this.tell({ type: 'started', agentId, timestamp: startedAt });
+    this.running.set(key, { ...place, agentId, startedAt });
+    this.tell({ ...place, type: 'started', agentId, timestamp: startedAt });
   }
 
   /** Shows a run under the agent that works for it now. */
   setActiveAgent(key: string, agentId: string): void {
     const run = this.running.get(key);
     if (!run) return;
+    const { startedAt, ...place } = run;
     this.running.set(key, { ...run, agentId });
-    this.tell({ type: 'started', agentId, timestamp: new Date().toISOString() });
+    this.tell({ ...place, type: 'started', agentId, timestamp: new Date().toISOString() });
   }
 
   /** With `notify: false` the run ends without a word to anybody. */
@@ -70,8 +72,9 @@ export class AgentStatusTracker {
   }
 
   private end(key: string, ending: Omit<AgentCompletion, 'timestamp'>): void {
+    const { projectId, episodeId } = this.running.get(key) ?? {};
     if (!this.running.delete(key)) return;
-    const completion = { ...ending, timestamp: new Date().toISOString() };
+    const completion = { projectId, episodeId, ...ending, timestamp: new Date().toISOString() };
     this.completed.push(completion);
     if (this.completed.length > LOG_LIMIT) this.completed.shift();
     const { status: type, ...rest } = completion;

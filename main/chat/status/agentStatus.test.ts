@@ -6,14 +6,15 @@ import { registerAgentStatusHandlers } from './registerAgentStatusHandlers';
 
 test('a run keeps its start while agents take turns, and its end is remembered', () => {
   const tracker = new AgentStatusTracker();
-  tracker.startRun('run', 'orchestrator');
+  const place = { projectId: 'series', episodeId: 'ep-002' };
+  tracker.startRun('run', 'orchestrator', place);
   const { startedAt } = tracker.getStatus().runningAgents[0]!;
   tracker.startRun('run', 'researcher');
-  expect(tracker.getStatus().runningAgents).toEqual([{ agentId: 'orchestrator', startedAt }]);
+  expect(tracker.getStatus().runningAgents).toEqual([{ ...place, agentId: 'orchestrator', startedAt }]);
   tracker.setActiveAgent('run', 'researcher');
   expect(tracker.getStatus()).toMatchObject({
     runningCount: 1,
-    runningAgents: [{ agentId: 'researcher', startedAt }],
+    runningAgents: [{ ...place, agentId: 'researcher', startedAt }],
   });
 
   tracker.completeRun('run', 'orchestrator', undefined, { notify: false });

@@ -1,12 +1,10 @@
 import { normalizeAgentId } from '../../../common/pipeline';
 import type { StreamEvent } from '../../../platform/agents';
-import { toStreamChunk } from './toStreamChunk';
 import type { SupervisorChat } from './types';
 
 interface Mirror {
   streamId: string;
   stageId: string;
-  text: string;
 }
 
 /**
@@ -33,30 +31,28 @@ export class DelegationStreamBridge {
     }
     const agentId = normalizeAgentId(agentKey);
     const { streamId } = this.messages.create(this.projectId, stageId, runId, agentId, agentId);
-    this.mirrors.set(toolCallId, { streamId, stageId, text: '' });
+    this.mirrors.set(toolCallId, { streamId, stageId });
   }
 
   /** Takes an event of the delegated agent. */
   push(toolCallId: string, event: StreamEvent): void {
     const mirror = this.mirrors.get(toolCallId);
-    const chunk = mirror && toStreamChunk(event);
-    if (!chunk) return;
-    this.messages.push(mirror.streamId, chunk);
-    if (chunk.type === 'text') mirror.text += chunk.content;
+    if (mirror) this.messages.hear(mirror.streamId, event);
   }
 
   /** What the agent has said so far. */
   textOf(toolCallId: string): string {
-    return this.mirrors.get(toolCallId)?.text ?? '';
+    const mirror = this.mirrors.get(toolCallId);
+    return mirror ? this.messages.textOf(mirror.streamId) : '';
   }
 
   /** The agent has had its last word; again for the same call does nothing. Never rejects. */
-  async close(toolCallId: string, error?: string): Promise<void> {
+  async close(toolCallId: string, error?: string, isInterrupted?: boolean): Promise<void> {
     const mirror = this.mirrors.get(toolCallId);
     this.mirrors.delete(toolCallId);
     if (!mirror) return;
     await this.messages
-      .complete(mirror.streamId, error)
+      .complete(mirror.streamId, error, isInterrupted)
       .catch((failure) => console.error('[supervisor:delegate:close-bridge]', failure));
   }
 }

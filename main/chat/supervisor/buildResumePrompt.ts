@@ -1,11 +1,15 @@
 import { PLAN_CHAIN_COMPLETE_INSTRUCTION } from './delegation/texts';
 import { collectPlanFileStatus } from './planFiles';
-import { wantsToGoOn } from './runIntent';
+import { speaksOfGoingOn } from './runIntent';
 
 export interface ResumePrompt {
   kind: 'missing-artifacts' | 'plan-complete-phase3';
   text: string;
 }
+
+/** What is known of a plan starts no work: the user's message says what is wanted. */
+const USER_DECIDES =
+  '以下只说明规划进度，做什么以用户的消息为准：用户提问、叫停或说先不继续时，直接回答，不要委派。';
 
 /** For a project whose planning has begun: where it stands, so that a new message does not start it all over. */
 export async function buildResumePrompt(
@@ -16,17 +20,18 @@ export async function buildResumePrompt(
   const files = await collectPlanFileStatus(projectId, episodeId);
   const present = files.filter(({ ok }) => ok).map(({ file, bytes }) => `${file} (${bytes}B)`);
   const missing = files.filter(({ ok }) => !ok);
-  const goesOn = wantsToGoOn(message);
+  const goesOn = speaksOfGoingOn(message);
   if (present.length === 0) return undefined;
   if (missing.length === 0) {
-    const text = `[系统续跑]\n${PLAN_CHAIN_COMPLETE_INSTRUCTION}`;
+    const text = `[系统续跑] ${USER_DECIDES}\n${PLAN_CHAIN_COMPLETE_INSTRUCTION}`;
     return goesOn ? { kind: 'plan-complete-phase3', text } : undefined;
   }
   const text = [
     '[系统续跑] 检测到上次编排任务中断，部分产物已落盘。',
+    USER_DECIDES,
     `已有文件: ${present.join('、')}`,
     `缺少文件: ${missing.map(({ file }) => file).join('、')}`,
-    `需要继续时，请从 ${missing[0]?.primitive} 开始，按 researcher → viralWriter → storyboardMaster → promptMaster → assetGraphBuilder 的顺序继续委派；默认跳过已完成环节，用户明确要求重做或更新某环节时，可重新委派并增量更新（prompt 写明 mode: incremental 或 mode: full）。编排 agent 不要自行使用浏览器工具，以免把网页快照带入上下文。`,
+    `需要继续时，请从 ${missing[0]?.primitive} 开始，按 researcher → viralWriter → storyboardMaster → promptMaster → assetGraphBuilder 的顺序继续委派；只做到用户要求过的那一步为止，其余环节先问用户；默认跳过已完成环节，用户明确要求重做或更新某环节时，可重新委派并增量更新（prompt 写明 mode: incremental 或 mode: full）。编排 agent 不要自行使用浏览器工具，以免把网页快照带入上下文。`,
     ...(goesOn ? [] : ['（用户新消息将在此基础上继续；也可回复「继续」明确表示续跑。）']),
   ].join('\n');
   return { kind: 'missing-artifacts', text };

@@ -20,7 +20,6 @@ export async function buildTurnMessages(
   const resumePrompt = run.isWholeSeries
     ? undefined
     : await buildResumePrompt(projectId, message, run.episodeId);
-  if (resumePrompt?.kind === 'plan-complete-phase3') run.summaryDue = true;
   const sections = [
     buildProjectContextPrompt({
       ...getProjectContextFields(project, projectTopic),

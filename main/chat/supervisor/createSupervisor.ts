@@ -1,12 +1,16 @@
 import { randomUUID } from 'node:crypto';
 import { type StreamChunk, toUiStreamChunk } from '../../../common/chat';
 import { RequestContext, type RunStream } from '../../../platform/agents';
-import { migratePlanArtifactsToSingleVersion, readProjectById } from '../../projects';
+import {
+  migratePlanArtifactsToSingleVersion,
+  PlanArtifactSingleVersionMigrationError,
+  readProjectById,
+} from '../../projects';
 import { explainFailure } from '../../requests';
 import { agentStatusTracker } from '../status/AgentStatusTracker';
 import { buildTurnMessages } from './buildTurnMessages';
 import { resolveFinalRunStatus } from './finalStatus';
-import { followRun, type RunAtWork, showChunk } from './followRun';
+import { followRun, type RunAtWork } from './followRun';
 import { listSuspendedRuns } from './listSuspendedRuns';
 import { coalesceOmActivationNotices } from './memoryNotices';
 import { openRun, type RunPlace } from './openRun';
@@ -45,11 +49,21 @@ async function prepareTurn(
   callbacks: SupervisorRunCallbacks,
 ): Promise<ReadyRun> {
   const { projectId } = turn;
-  await migratePlanArtifactsToSingleVersion(projectId);
+  await migratePlans(projectId);
   const project = await readProjectById(projectId);
   const run = await openRun(services, turn, createRunContext(turn, project), callbacks);
   const messages = await buildTurnMessages(services, turn, project, run.delegations);
   return { run, begin: () => run.agent.stream(messages, run.options) };
+}
+
+/** A canvas that cannot be read holds up nobody: the user may be asking for its repair. */
+async function migratePlans(projectId: string): Promise<void> {
+  try {
+    await migratePlanArtifactsToSingleVersion(projectId);
+  } catch (error) {
+    if (!(error instanceof PlanArtifactSingleVersionMigrationError && error.needsRepair)) throw error;
+    console.warn('[supervisor] The plan is migrated once its canvas can be read:', error.message);
+  }
 }
 
 async function resume(
@@ -65,7 +79,7 @@ async function resume(
     const agent = services.getOrchestrator();
     const waiting = agent.waitingRun(runId);
     if (!waiting) throw new Error('Supervisor run not found or already resumed');
-    await migratePlanArtifactsToSingleVersion(projectId);
+    await migratePlans(projectId);
     const pipelineKind = (await readProjectById(projectId))?.pipelineKind;
     const context = new RequestContext(Object.entries(waiting.requestContext));
     const run = await openRun(services, { ...place, pipelineKind }, context, callbacks, begun);
@@ -128,12 +142,13 @@ function atWork(
     const { runId } = stream;
     run.runId = runId;
     run.delegations.tracker.useRunId(runId);
-    agentStatusTracker.startRun(runId, 'orchestrator');
+    const { projectId, episodeId } = run.delegations;
+    agentStatusTracker.startRun(runId, 'orchestrator', { projectId, episodeId });
     const threadId = run.options.memory?.thread ?? '';
     const addDecision = async (text: string, toolCallId?: string) => {
       if (!text.trim()) return;
-      showChunk(run, { type: 'user-decision', content: text.trim(), toolCallId });
-      run.reply.save();
+      run.reply.add({ type: 'user-decision', content: text.trim(), toolCallId });
+      await run.reply.save();
     };
     callbacks.onStarted?.({ runId, threadId, reply: run.reply, addDecision });
     return { runId, ...(await followRun(run, stream)) };

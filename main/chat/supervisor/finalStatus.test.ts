@@ -13,13 +13,12 @@ const unanswered: MessagePart = {
 };
 const answered: MessagePart = { ...unanswered, type: 'tool-result' };
 
-test.each<[string, Partial<SupervisorStreamResult>, MessagePart[], string, unknown, string]>([
-  ['the user stops a delegation', { status: 'aborted' }, [running], '', 'user', 'aborted'],
+test.each<[string, Partial<SupervisorStreamResult>, MessagePart[], unknown, string]>([
+  ['the user stops a delegation', { status: 'aborted' }, [running], 'user', 'aborted'],
   [
     'nothing came for too long',
     { status: 'failed', error: 'Stream idle: no updates for 9 ms' },
     [running],
-    '',
     undefined,
     'failed STREAM_IDLE_TIMEOUT',
   ],
@@ -27,7 +26,6 @@ test.each<[string, Partial<SupervisorStreamResult>, MessagePart[], string, unkno
     'only a line was left open',
     { status: 'completed' },
     [running, unanswered, answered],
-    '下一步建议：…',
     undefined,
     'completed STREAM_INCOMPLETE_WARNING',
   ],
@@ -35,26 +33,19 @@ test.each<[string, Partial<SupervisorStreamResult>, MessagePart[], string, unkno
     'an agent never answered',
     { status: 'completed' },
     [unanswered],
-    '下一步建议：…',
     undefined,
     'failed INCOMPLETE_DELEGATION',
   ],
   [
-    'a line is open and nothing said',
-    { status: 'completed' },
+    'a line is open, and the run has failed',
+    { status: 'failed' },
     [running],
-    '',
     undefined,
     'failed INCOMPLETE_DELEGATION',
   ],
-  ['all is well', { status: 'completed' }, [unanswered, answered], '', undefined, 'completed'],
-])('%s', (_, result, parts, text, reason, verdict) => {
-  const final = resolveFinalRunStatus(
-    { message: '', status: 'completed', ...result },
-    { parts, text },
-    reason,
-    0,
-  );
+  ['all is well', { status: 'completed' }, [unanswered, answered], undefined, 'completed'],
+])('%s', (_, result, parts, reason, verdict) => {
+  const final = resolveFinalRunStatus({ message: '', status: 'completed', ...result }, { parts }, reason, 0);
   expect([final.status, final.errorCode, final.warningCode].filter(Boolean).join(' ')).toBe(verdict);
   const [closing] = closingChunks(final);
   expect(closing?.code).toBe(final.errorCode ?? final.warningCode);

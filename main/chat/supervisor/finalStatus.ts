@@ -10,13 +10,11 @@ import type { SupervisorStreamResult } from './types';
 
 /** A gateway that timed out is another matter, and tells it itself. */
 const IDLE = /^Stream idle/;
-const READS_FINISHED =
-  /完成摘要|执行摘要|canvas\.json|全流程已完成|下一步建议|当前状态|总时长|可在 Studio|lint/i;
 
 /** What the end of a stream means for the run: one that stopped in the middle of a delegation has failed. */
 export function resolveFinalRunStatus(
   result: SupervisorStreamResult,
-  reply: { parts: readonly MessagePart[]; text: string },
+  reply: { parts: readonly MessagePart[] },
   abortReason: unknown,
   openDelegations: number,
 ): SupervisorStreamResult {
@@ -33,9 +31,9 @@ export function resolveFinalRunStatus(
   }
   const unanswered = hasUnansweredDelegation(reply.parts);
   if (!unanswered && openDelegations === 0 && !hasRunningMilestone(reply.parts)) return result;
-  if (!unanswered && openDelegations === 0 && READS_FINISHED.test(reply.text)) {
-    const { error: _, errorCode: __, ...rest } = result;
-    return { ...rest, status: 'completed', warningCode: STREAM_INCOMPLETE_WARNING };
+  // The answer has come to its own end, so only a line was left open.
+  if (!unanswered && openDelegations === 0 && status === 'completed') {
+    return { ...result, warningCode: STREAM_INCOMPLETE_WARNING };
   }
   return {
     ...result,

@@ -1,4 +1,4 @@
-import type { ContextMemoryNotice, StreamChunk } from '../../../common/chat';
+import type { ContextMemoryNotice } from '../../../common/chat';
 import {
   autoApproveResumeData,
   extractStreamErrorMessage,
@@ -9,6 +9,7 @@ import { isPlainObject } from '../../../common/json';
 import { findStageByAgentId, normalizeAgentId } from '../../../common/pipeline';
 import {
   type Agent,
+  type AnswerEnd,
   type RunOptions,
   type RunStream,
   type StreamEvent,
@@ -16,12 +17,11 @@ import {
 } from '../../../platform/agents';
 import { explainFailure, translateMain } from '../../requests';
 import { explainCut } from '../explainCut';
-import type { DelegationRun } from './delegation/DelegationRun';
+import type { LiveReply } from '../LiveReply';
+import { type DelegationRun, returnAttempts } from './delegation/DelegationRun';
 import { normalizeOmActivation } from './memoryNotices';
 import { readProjectAutoApprove } from './readProjectAutoApprove';
-import type { SupervisorReply } from './SupervisorReply';
 import { buildApprovalArgsPreview, formatToolArgsPreview } from './toolArgsPreview';
-import { toJsonText, toStreamChunk } from './toStreamChunk';
 import type { PendingSuspension, SupervisorRunCallbacks, SupervisorStreamResult } from './types';
 
 /** A run of the orchestrator while its stream is read. */
@@ -33,10 +33,8 @@ export interface RunAtWork {
   agent: Agent;
   /** For the run and every continuation of it. */
   options: RunOptions;
-  reply: SupervisorReply;
+  reply: LiveReply;
   delegations: DelegationRun;
-  /** The model speaks anew; its words are no part of the sentence before. */
-  isNewStep?: boolean;
   /** What the run's memory has condensed. */
   memoryNotices: ContextMemoryNotice[];
   callbacks: SupervisorRunCallbacks;
@@ -56,7 +54,7 @@ export async function followRun(run: RunAtWork, first: RunStream): Promise<Endin
       const end = await readStream(run, stream);
       if ('status' in end) return end;
       // The question may outlive this process, and the reply must be there then.
-      run.reply.save();
+      await run.reply.save();
       const next = await answerQuestion(run, end);
       if ('status' in next) return next;
       stream = next;
@@ -68,35 +66,28 @@ export async function followRun(run: RunAtWork, first: RunStream): Promise<Endin
   }
 }
 
-async function readStream(run: RunAtWork, { fullStream }: RunStream): Promise<Ending | Question> {
+async function readStream(run: RunAtWork, stream: RunStream): Promise<Ending | Question> {
   const { signal } = run.callbacks;
+  const { fullStream } = stream;
   if (!fullStream) throw new Error('Supervisor agent returned no stream');
   for await (const event of readStreamChunks(fullStream, signal)) {
     const end = handleEvent(run, event);
     if (end) return end;
   }
-  return signal.aborted ? ABORTED : COMPLETED;
+  return signal.aborted ? ABORTED : judgeEnd(run, (await stream.answer()).end);
 }
 
 function handleEvent(run: RunAtWork, event: StreamEvent): Ending | Question | undefined {
   const { type, payload } = event;
   switch (type) {
-    case 'step-start':
-      run.isNewStep = true;
-      return undefined;
-    case 'text-delta':
-    case 'tool-call':
-    case 'tool-result': {
-      const chunk = toStreamChunk(event);
-      if (chunk) showChunk(run, run.isNewStep ? asNewParagraph(run.reply, chunk) : chunk);
-      if (chunk) run.isNewStep = false;
-      return undefined;
-    }
     case 'tool-output': {
       const output = payload.output as StreamEvent | undefined;
       if (!isPlainObject(output)) return undefined;
       run.delegations.bridge.push(String(payload.toolCallId), output);
-      return showGatewayNotice(run, output);
+      // The orchestrator's reply also tells of the waits of those who work for it.
+      const notice = toGatewayNotice(output);
+      if (notice) run.reply.add(notice);
+      return undefined;
     }
     case 'data-om-activation': {
       const notice = normalizeOmActivation(payload);
@@ -113,48 +104,23 @@ function handleEvent(run: RunAtWork, event: StreamEvent): Ending | Question | un
     }
     case 'abort':
       return ABORTED;
-    case 'finish':
-      return findCut(run, event);
     default:
-      return showGatewayNotice(run, event);
+      run.reply.hear(event);
+      return undefined;
   }
 }
 
 /** A run that ends in the middle of its work, or of its words, has not completed. */
-function findCut({ delegations }: RunAtWork, event: StreamEvent): Ending | undefined {
-  const cut = explainCut(event);
-  if (!cut) return undefined;
+function judgeEnd({ delegations, reply }: RunAtWork, end: AnswerEnd): Ending {
+  const cut = explainCut(end, reply.parts);
+  if (!cut) return COMPLETED;
   const { failedStep } = delegations;
   const labelKey =
-    event.payload.finishReason === 'tool-calls' &&
-    failedStep &&
-    findStageByAgentId(normalizeAgentId(failedStep))?.labelKey;
+    end === 'unfinished' && failedStep && findStageByAgentId(normalizeAgentId(failedStep))?.labelKey;
   const error = labelKey
     ? translateMain('chatRuns.stepNotFinished', { stage: translateMain(labelKey) })
     : cut;
   return { status: 'failed', message: 'Supervisor run was cut', error };
-}
-
-/** One that was sent back to go on begins right after its own last word. */
-function asNewParagraph({ parts }: SupervisorReply, chunk: StreamChunk): StreamChunk {
-  const isContinued = chunk.type === 'text' && parts.at(-1)?.type === 'text';
-  return isContinued ? { ...chunk, content: `\n\n${chunk.content}` } : chunk;
-}
-
-/** The orchestrator's reply also tells of the waits of those who work for it. */
-function showGatewayNotice(run: RunAtWork, event: StreamEvent): undefined {
-  const notice = toGatewayNotice(event);
-  if (notice) showChunk(run, notice);
-}
-
-/** Puts a chunk into the reply and before the user. */
-export function showChunk(
-  { reply, callbacks }: Pick<RunAtWork, 'reply' | 'callbacks'>,
-  chunk: StreamChunk,
-): void {
-  reply.add(chunk);
-  if (chunk.type !== 'text') reply.saveSoon();
-  callbacks.sendChunk(chunk);
 }
 
 /** Asks the user, and goes on with the run. Without an answer the run waits in storage. */
@@ -165,10 +131,13 @@ async function answerQuestion(run: RunAtWork, { type, payload }: Question): Prom
   if (type === 'tool-call-suspended') {
     const suspension = { toolCallId, toolName, suspendPayload: payload.suspendPayload };
     const answer = await waitForUser(run, suspension, () => askToAnswer(run, suspension));
-    return 'status' in answer ? answer : agent.resume(answer.value, { runId, toolCallId }, options);
+    if ('status' in answer) return answer;
+    returnAttempts(run.delegations);
+    return agent.resume(answer.value, { runId, toolCallId }, options);
   }
   const args = toArgumentText(payload.args);
-  showChunk(run, { type: 'tool-call', toolName, toolCallId, content: formatToolArgsPreview(toolName, args) });
+  const content = formatToolArgsPreview(toolName, args);
+  run.reply.add({ type: 'tool-call', toolName, toolCallId, content });
   const suspension = { toolCallId, toolName, suspendPayload: {} };
   const answer = await waitForUser(run, suspension, () => askToApprove(run, toolCallId, toolName, args));
   if ('status' in answer) return answer;
@@ -210,5 +179,5 @@ async function askToAnswer(run: RunAtWork, suspension: PendingSuspension): Promi
 }
 
 function toArgumentText(args: unknown): string {
-  return typeof args === 'string' ? args : toJsonText(args);
+  return typeof args === 'string' ? args : JSON.stringify(args ?? {});
 }

@@ -8,6 +8,7 @@ import {
   THREAD_ID_KEY,
   unlessAborted,
 } from '../../../platform/agents';
+import { LiveReply } from '../LiveReply';
 import { agentStatusTracker } from '../status/AgentStatusTracker';
 import { createCompletionScorers, judgeIteration } from './completion';
 import { createPlanCoordinator } from './createPlanCoordinator';
@@ -15,11 +16,10 @@ import { DelegationStreamBridge } from './DelegationStreamBridge';
 import { completeDelegation } from './delegation/completeDelegation';
 import type { DelegationRun } from './delegation/DelegationRun';
 import { resumeDelegation, startDelegation } from './delegation/startDelegation';
-import { type RunAtWork, showChunk } from './followRun';
+import type { RunAtWork } from './followRun';
 import { resolveMemoryThread } from './resolveMemoryThread';
 import { readRunContext } from './runContext';
 import { SupervisorProgressTracker } from './SupervisorProgressTracker';
-import { SupervisorReply } from './SupervisorReply';
 import { toReplyMessage } from './storeFinalReply';
 import type { ReplyContent, SupervisorRunCallbacks, SupervisorServices } from './types';
 
@@ -29,6 +29,8 @@ export interface RunPlace {
   stageId: string;
   streamId: string;
   assistantMessageId: string;
+  /** Missing for a run that goes on: it knows its own. */
+  userMessageId?: string;
   stage?: string;
   activeSkills?: string[];
   pipelineKind?: PipelineKind;
@@ -59,15 +61,21 @@ export async function openRun(
     agent: services.getOrchestrator(),
     memoryNotices: [],
     callbacks,
-    reply: new SupervisorReply((content) => {
-      const message = { ...toReplyMessage(place, content), workflowRunId: run.runId || undefined };
-      chat.sessions.upsertMessageInSession(projectId, stageId, message);
-    }, begun),
+    reply: new LiveReply(
+      {
+        tell: callbacks.sendChunk,
+        store: (reply) => {
+          const message = { ...toReplyMessage(place, reply), workflowRunId: run.runId || undefined };
+          chat.sessions.upsertMessageInSession(projectId, stageId, message);
+        },
+      },
+      begun,
+    ),
   };
   const delegations = await openDelegations(services, place, requestContext, run);
   return Object.assign(run, {
     delegations,
-    options: await buildOptions(services, requestContext, delegations, thread),
+    options: await buildOptions(services, requestContext, delegations, { thread, turn: place.userMessageId }),
   });
 }
 
@@ -86,8 +94,6 @@ async function openDelegations(
   return {
     projectId,
     ...facts,
-    // An article has no plan files that could be missing.
-    wantsToGoOn: facts.wantsToGoOn && pipelineKind !== 'article',
     signal: callbacks.signal,
     plan: await createPlanCoordinator({ projectId, planExecutionId, episodeId }),
     bridge: new DelegationStreamBridge(projectId, chat.workflowMessages, stageOf),
@@ -96,13 +102,16 @@ async function openDelegations(
     begun: new Map(),
     retries: new Map(),
     changes: new Map(),
-    hasPlanned: false,
     isOnHold: false,
     summaryDue: false,
     tell: (runId, delegationPayload) =>
-      send('chat:supervisorStream', { projectId, stageId, runId, type: 'delegation', delegationPayload }),
+      send('chat:supervisorStream', {
+        ...{ projectId, episodeId, stageId, runId },
+        type: 'delegation',
+        delegationPayload,
+      }),
     setActiveAgent: (key) => agentStatusTracker.setActiveAgent(run.runId, normalizeAgentId(key)),
-    showMilestone: (milestone) => showChunk(run, toMilestoneChunk(milestone)),
+    showMilestone: (milestone) => run.reply.add(toMilestoneChunk(milestone)),
     approveStage: (request) =>
       unlessAborted(callbacks.signal, callbacks.approveStage({ ...request, streamId })),
     checkCanvas: async () => (await checkCanvas?.(projectId, episodeId)) ?? '',
@@ -113,11 +122,11 @@ async function buildOptions(
   { getToolServerTools }: SupervisorServices,
   requestContext: RequestContext,
   delegations: DelegationRun,
-  thread: string,
+  memory: { thread: string; turn?: string },
 ): Promise<RunOptions> {
   const mcp = (await getToolServerTools?.()) ?? {};
   return {
-    memory: { thread, resource: delegations.projectId },
+    memory: { ...memory, resource: delegations.projectId },
     ownHistory: false,
     requestContext,
     toolsets: Object.keys(mcp).length > 0 ? { mcp } : undefined,

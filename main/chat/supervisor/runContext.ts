@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { toSubAgentKey } from '../../../common/pipeline';
 import type { ProjectRecord } from '../../../common/project';
-import { isSeriesWorkspace, resolveRoutableEpisodeId, type ShortDramaProfile } from '../../../common/series';
+import { episodeAtWork, isSeriesWorkspace, type ShortDramaProfile } from '../../../common/series';
 import { RequestContext } from '../../../platform/agents';
-import { isSupplementalBrowserResearchRequest, isWholeSeriesRequest, wantsToGoOn } from './runIntent';
+import { isSupplementalBrowserResearchRequest, isWholeSeriesRequest } from './runIntent';
 import type { SupervisorTurn } from './types';
 
 // What a run is about. Tools read it, and it comes back with a run that goes on in another process, so all of it is text.
@@ -15,8 +15,7 @@ const RESEARCH_INTENT = 'supplemental-browser-research';
 export function createRunContext(turn: SupervisorTurn, project: ProjectRecord | null): RequestContext {
   const { projectId, stageId, message } = turn;
   const isWholeSeries = plansWholeSeries(project, message);
-  const episodeId =
-    project && isSeriesWorkspace(project) && !isWholeSeries ? resolveRoutableEpisodeId(project) : undefined;
+  const episodeId = project && !isWholeSeries ? episodeAtWork(project) : undefined;
   const entries = {
     projectId,
     stageId,
@@ -53,7 +52,6 @@ export function readRunContext(context: RequestContext) {
     composerModel: context.text('composerModel'),
     isWholeSeries: context.text('planScope') === WHOLE_SERIES,
     isResearchOnly: context.text('userIntent') === RESEARCH_INTENT,
-    wantsToGoOn: wantsToGoOn(message),
     mentionedAgents: new Set([...mentioned, ...inMessage].map(toSubAgentKey)),
   };
 }

@@ -5,10 +5,10 @@ import {
   type MessagePart,
   normalizeMessageParts,
 } from '../../../common/chat';
+import { translateMain } from '../../requests';
 import { backfillPhaseMilestones, readDiskMilestoneParts } from '../history/backfillPhaseMilestones';
 import type { ReplyContent, SupervisorChat, SupervisorStreamResult } from './types';
 
-const TOOL_ONLY_REPLY_TEXT = '任务已执行，详见下方工具调用记录。';
 /** So many messages back a milestone is not shown again. */
 const LOOK_BACK = 500;
 
@@ -49,10 +49,13 @@ export async function storeFinalReply(
   const { projectId, stageId, assistantMessageId } = place;
   const isWaiting = result.status === 'suspended';
   const ended = [...reply.parts, ...verdictParts(result)];
-  const parts = normalizeMessageParts(isWaiting ? ended : completePendingToolCalls(ended)) ?? [];
+  const isDone = result.status === 'completed';
+  // What the run was at when it ended stays open: the reader is told how far it came.
+  const parts = normalizeMessageParts(isDone ? completePendingToolCalls(ended) : ended) ?? [];
   const text = reply.text.trim();
   const others = async () => {
-    const { [stageId]: messages = [] } = await sessions.getProjectHistories(projectId, [stageId], LOOK_BACK);
+    const last = { newest: LOOK_BACK };
+    const { [stageId]: messages = [] } = await sessions.getProjectHistories(projectId, [stageId], last);
     return messages.filter(({ id }) => id !== assistantMessageId);
   };
   const isEmpty = !text && parts.length === 0;
@@ -63,7 +66,7 @@ export async function storeFinalReply(
     return;
   }
   sessions.upsertMessageInSession(projectId, stageId, {
-    ...toReplyMessage(place, isWaiting ? { parts: shown, text } : withWords({ parts: shown, text })),
+    ...toReplyMessage(place, isDone ? withWords({ parts: shown, text }) : { parts: shown, text }),
     isInterrupted: result.status === 'aborted',
     // By this a later process finds the reply that goes on with the run.
     workflowRunId: isWaiting ? result.runId : undefined,
@@ -103,7 +106,8 @@ async function withMilestones(
 /** A finished reply says at least that something was done. */
 function withWords({ parts, text }: ReplyContent): ReplyContent {
   if (text || !parts.some(({ type }) => WORK.includes(type))) return { parts, text };
-  return { parts: [{ type: 'text', content: TOOL_ONLY_REPLY_TEXT }, ...parts], text: TOOL_ONLY_REPLY_TEXT };
+  const words = translateMain('chatRuns.toolsOnly');
+  return { parts: [{ type: 'text', content: words }, ...parts], text: words };
 }
 
 const WORK = ['tool-call', 'tool-result', 'phase-milestone', 'user-decision'];

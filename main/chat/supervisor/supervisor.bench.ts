@@ -88,7 +88,7 @@ const talker = {
         else source.enqueue(value);
       },
     });
-    return { runId, fullStream, text: async () => '' };
+    return { runId, fullStream, answer: async () => ({ text: '', end: 'whole' as const }) };
   },
 } as unknown as Agent;
 

@@ -1,8 +1,9 @@
+import { randomUUID } from 'node:crypto';
 import { beforeAll, expect, test } from 'vitest';
 import { type PendingGate, parsePhaseMilestone, type StreamChunk } from '../../../common/chat';
 import { until } from '../../../platform/agents/testing/studio';
 import { delegate, PLAN_TEXTS, startOrchestratorStudio } from '../../../tests/orchestratorStudio';
-import { readText } from '../../../tests/projects';
+import { putFile, readText } from '../../../tests/projects';
 import { readProjectById, writeProjectJson } from '../../projects';
 import { sha256Of, TOOL_IDS } from '../../tools';
 
@@ -29,6 +30,18 @@ test('a greeting costs one model call', async () => {
   expect(await studio.reply(request)).toMatchObject({ content: '你好！想做什么？', isInterrupted: false });
   expect(studio.told('orchestrator').at(-1)).not.toContain('explicitly mentioned');
   expect(studio.told('orchestrator')).toHaveLength(before + 1);
+});
+
+test('a half-written canvas keeps nobody from having it repaired', async () => {
+  const projectId = await studio.project({ autoApprove: true });
+  const nodes = [{ id: 'a', type: 'aiImage', position: { x: 0, y: 0 }, data: { prompt: 'Fog' } }];
+  const text = JSON.stringify({ nodes, edges: [] });
+  putFile(projectId, 'canvas.json', text.slice(0, -20));
+  studio.script({ toolCalls: [{ name: TOOL_IDS.repairJsonFile, arguments: {} }] }, { text: '画布已修复。' });
+  const request = studio.say(projectId, '修复画布文件');
+  await studio.finish(projectId);
+  expect(await studio.reply(request)).toMatchObject({ content: '画布已修复。' });
+  expect(JSON.parse(readText(projectId, 'canvas.json')).nodes).toMatchObject([{ id: 'a' }]);
 });
 
 test('a whole plan with one revision, and its script changed a day later', async () => {
@@ -119,6 +132,37 @@ test.each([
   },
 );
 
+test('a plan that is longer than the answers of the model is written in parts', async () => {
+  const projectId = await studio.project({ autoApprove: true });
+  studio.script(
+    { toolCalls: [delegate('researcher')] },
+    { toolCalls: [delegate('researcher')] },
+    { text: '好了。' },
+  );
+  const commit = (args: object | string) => ({ name: TOOL_IDS.commitPlanArtifact, arguments: args });
+  const cut = { toolCalls: [commit('{"content":"# 调研')], finishReason: 'length' };
+  const [head, ...rest] = PLAN_TEXTS.researcher.split('## ');
+  const before = studio.told('researcher').length;
+  studio.says('researcher', cut, cut);
+  studio.says(
+    'researcher',
+    { toolCalls: [commit({ content: head })] },
+    { toolCalls: [commit({ content: `## ${rest.join('## ')}`, append: true })] },
+    { text: '调研报告已完成。' },
+  );
+  studio.say(projectId, '做一支广告');
+  await studio.finish(projectId);
+  expect(readText(projectId, 'research.md')).toBe(PLAN_TEXTS.researcher);
+  expect(studio.told('researcher')).toHaveLength(before + 5);
+  expect(studio.told('researcher').at(-1)).toContain('append: true');
+  const heard = studio.gateway
+    .asked('orchestrator')
+    .at(-1)!
+    .messages.filter(({ role }) => role === 'tool');
+  expect(heard.map(({ content }) => JSON.parse(String(content)).success)).toEqual([false, true]);
+  expect(heard[0]!.content).toContain('最大长度');
+});
+
 test('a good file that its agent leaves alone holds up nothing', async () => {
   const projectId = await studio.project();
   studio.planned(projectId);
@@ -133,24 +177,69 @@ test('a good file that its agent leaves alone holds up nothing', async () => {
   ]);
 });
 
-test.each(['researcher', 'videoEditor'])('a run may end with a question that %s has', async (key) => {
+test('an agent that has a question loses no attempt, in whatever words it asks', async () => {
   const projectId = await studio.project();
-  studio.script({ toolCalls: [delegate(key)] }, { text: '它想知道风格。' });
-  studio.says(key, { text: '请确认风格。' });
-  const request = studio.say(projectId, '开始');
-  await studio.finish(projectId);
-  expect((await studio.reply(request)).parts?.filter(({ type }) => type === 'error')).toEqual([]);
-});
-
-test('an agent may stop to ask twice without losing an attempt', async () => {
-  const projectId = await studio.project({ autoApprove: true });
   const call = { toolCalls: [delegate('researcher')] };
-  studio.script(call, call, call, call, { text: '调研好了。' });
-  studio.says('researcher', { text: '请确认方向。', times: 2 }, { text: '还没写。' });
+  const ask = { toolCalls: [question] };
+  studio.script(call, ask, call, ask, call, call, { text: '调研好了。' });
+  studio.says('researcher', { text: 'Which direction?', times: 2 }, { text: '还没写。' });
   studio.writes('researcher');
   studio.say(projectId, '做一支广告');
-  await studio.finish(projectId);
+  await studio.finish(projectId, ({ kind }) => (kind === 'stage' ? approve : { userInput: '第一个' }));
   expect(readText(projectId, 'research.md')).toBe(PLAN_TEXTS.researcher);
+});
+
+/** What the user reads of a reply, and how often the orchestrator was asked for it. */
+async function answerTo(projectId: string, message: string) {
+  const before = studio.told('orchestrator').length;
+  const request = studio.say(projectId, message);
+  await studio.finish(projectId, () => approve);
+  return { read: (await studio.reply(request)).content, asked: studio.told('orchestrator').length - before };
+}
+
+test('a run does what was asked for, and no word sets more to work', async () => {
+  const projectId = await studio.project();
+  studio.script({ toolCalls: [delegate('researcher')] });
+  studio.says('researcher', { text: '很长的调研。'.repeat(200), stream: { letters: 1, pause: 5 } });
+  const before = studio.told('researcher').length;
+  const stopped = studio.say(projectId, '只做调研');
+  await until(() => studio.told('researcher').length > before, 'it is at work');
+  await studio.runs.abort(stopped.streamId);
+  await studio.finish(projectId);
+  expect(await studio.reply(stopped)).toMatchObject({
+    content: '',
+    isInterrupted: true,
+    parts: [{ type: 'tool-call', status: 'running' }, { type: 'phase-milestone' }],
+  });
+
+  studio.script({ toolCalls: [delegate('researcher')] }, { text: '调研做好了。' });
+  studio.writes('researcher');
+  expect(await answerTo(projectId, '继续')).toEqual({ read: '调研做好了。', asked: 2 });
+
+  studio.script({ text: '调研讲了三件事。' });
+  expect(await answerTo(projectId, '先不要继续，告诉我调研讲了什么')).toEqual({
+    read: '调研讲了三件事。',
+    asked: 1,
+  });
+});
+
+test('whatever the orchestrator says of a finished plan is said once', async () => {
+  const projectId = await studio.project({ autoApprove: true });
+  studio.planned(projectId);
+  studio.script(
+    { toolCalls: [delegate('assetGraphBuilder', 'mode: incremental')] },
+    { text: 'All planned.' },
+  );
+  studio.buildsCanvas();
+  expect(await answerTo(projectId, 'Add a node')).toEqual({ read: 'All planned.', asked: 2 });
+});
+
+test('a faulty file is sent back to work once, then the user decides', async () => {
+  const projectId = await studio.project();
+  studio.script({ toolCalls: [delegate('researcher')] }, { text: '没写好。' }, { text: '要再试吗？' });
+  studio.writes('researcher', '# 调研');
+  expect(await answerTo(projectId, '只做调研')).toEqual({ read: '没写好。\n\n要再试吗？', asked: 3 });
+  expect(studio.told('orchestrator').at(-1)).toContain('请继续委派 researcher');
 });
 
 test.each([
@@ -247,7 +336,7 @@ test('a run that was answered and then stopped does not ask again at the next st
 test('an edit that changes nothing is told to the user in words of their own', async () => {
   const projectId = await studio.project();
   studio.script({ toolCalls: [delegate('videoEditor')] }, { text: '没有改动。' });
-  studio.says('videoEditor', { text: '剪好了。' });
+  studio.says('videoEditor', { text: '剪好了，请确认。' });
   const request = studio.say(projectId, '剪辑');
   await studio.finish(projectId);
   expect(toldBack()).toEqual([expect.stringContaining('缺少可信编辑 proof')]);
@@ -343,4 +432,49 @@ test.each([
   await studio.finish(projectId);
   const end = (await studio.reply(request)).parts?.at(-1);
   expect(end).toMatchObject({ type: 'error', content: expect.stringContaining(words) });
+});
+
+const look = { toolCalls: [{ name: TOOL_IDS.readFile, arguments: { path: 'a.md' } }] };
+/** What the orchestrator was told last, without its instructions. */
+const conversation = () =>
+  studio.gateway
+    .asked('orchestrator')
+    .at(-1)!
+    .messages.flatMap(({ role, content, tool_calls }) =>
+      role === 'system' ? [] : `${role}${tool_calls ? ' calls' : ''}: ${String(content).slice(0, 12)}`.trim(),
+    );
+
+test('a question that is asked again is there once, with the calls that were made for it', async () => {
+  const projectId = await studio.project();
+  studio.script(look, { text: '第一句是这样的。', stream: { breakAfter: 3 } });
+  const request = studio.say(projectId, '写一句口号');
+  await studio.finish(projectId);
+  for (const _ of [1, 2]) {
+    studio.script({ text: '又断了。', stream: { breakAfter: 2 } });
+    studio.runs.enqueue({ ...request, streamId: randomUUID(), assistantMessageId: randomUUID() });
+    await studio.finish(projectId);
+  }
+  expect(conversation()).toEqual(['user: 写一句口号', 'assistant calls:', expect.stringMatching(/^tool: /)]);
+});
+
+test('after a kill the agents know what was done, and what was broken off', async () => {
+  const projectId = await studio.project({ autoApprove: true });
+  studio.script({ toolCalls: [delegate('researcher'), delegate('viralWriter')] });
+  studio.writes('researcher');
+  studio.says('viralWriter', { text: '很长的回答。'.repeat(200), stream: { letters: 1, pause: 50 } });
+  const before = studio.told('viralWriter').length;
+  studio.say(projectId, '做一支广告');
+  await until(() => studio.told('viralWriter').length > before, 'the second agent is at work');
+  await studio.restart({ killed: true });
+  studio.script({ text: '调研已完成，脚本中断了。' });
+  studio.say(projectId, '怎么样了？');
+  await studio.finish(projectId);
+  const results = studio.gateway
+    .asked('orchestrator')
+    .at(-1)!
+    .messages.filter(({ role }) => role === 'tool');
+  expect(results.map(({ content }) => content)).toEqual([
+    expect.stringContaining('"success":true'),
+    expect.stringContaining('interrupted'),
+  ]);
 });

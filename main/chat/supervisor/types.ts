@@ -38,6 +38,8 @@ export interface SupervisorTurn extends GivenFacts {
   /** Under which the windows follow the reply. */
   streamId: string;
   assistantMessageId: string;
+  /** The agents' memory knows by it what belongs to this message. */
+  userMessageId?: string;
   message: string;
   /** Stored with the reply. */
   stage?: string;
@@ -126,7 +128,7 @@ export interface SupervisorRunStep {
 export interface SupervisorChat {
   sessions: Pick<ChatSessions, 'findMessage' | 'getProjectHistories' | 'upsertMessageInSession'>;
   /** The messages that show a sub-agent at work in its own stage. */
-  workflowMessages: Pick<WorkflowMessages, 'create' | 'push' | 'complete' | 'cancel'>;
+  workflowMessages: Pick<WorkflowMessages, 'create' | 'hear' | 'textOf' | 'complete' | 'cancel'>;
   persistSupervisorStep(step: SupervisorRunStep): void;
 }
 

@@ -105,7 +105,7 @@ export class WorkflowRelays {
         return;
       case 'step-output': {
         const step = current && relay.open.get(current);
-        if (step) this.services.workflowMessages.push(step.streamId, event.chunk);
+        if (step) this.services.workflowMessages.hear(step.streamId, event.event);
         return;
       }
       case 'step-result': {

@@ -1,20 +1,16 @@
-import { mapAgentStreamEvent, type StreamChunk } from '../../../common/chat';
 import { isPlainObject } from '../../../common/json';
 import type { StreamEvent } from '../../../platform/agents';
 
 export type WorkflowStreamEvent =
   | { type: 'step-start'; stepId: string; agentId: string }
-  /** Belongs to the step that started last. */
-  | { type: 'step-output'; chunk: StreamChunk }
+  /** An event of the agent at work in the step that started last. */
+  | { type: 'step-output'; event: StreamEvent }
   | { type: 'step-result'; stepId: string }
   | { type: 'finish' }
   | { type: 'canceled' };
 
 /** What a workflow step writes before its agent starts. */
 export const STEP_START_KIND = 'tessaloom-step-start';
-
-/** What the rest of a step's stream shows in a chat. */
-const SHOWN = ['text', 'tool-call', 'tool-result', 'stream-notice'];
 
 /** What an event of a run's stream means for the chats; nothing for most of them. */
 export function mapWorkflowStreamEvent({ type, payload }: StreamEvent): WorkflowStreamEvent | undefined {
@@ -31,8 +27,7 @@ export function mapWorkflowStreamEvent({ type, payload }: StreamEvent): Workflow
         const stepId = idOf(output.stepId);
         return { type: 'step-start', stepId, agentId: idOf(output.agentId ?? stepId) };
       }
-      const chunk = mapAgentStreamEvent(output, [], [], new Map());
-      return chunk && SHOWN.includes(chunk.type) ? { type: 'step-output', chunk } : undefined;
+      return { type: 'step-output', event: { payload: {}, ...output } as StreamEvent };
     }
     case 'workflow-step-result':
       return { type: 'step-result', stepId: idOf(payload.id) };

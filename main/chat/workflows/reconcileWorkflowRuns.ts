@@ -3,7 +3,7 @@ import { isPlainObject, tryParseJson } from '../../../common/json';
 import { stageDocumentFileName } from '../../../common/pipeline';
 import type { WorkflowPlan, WorkflowRunStatus, WorkflowRunSummary } from '../../../common/workflow';
 import type { SnapshotStore } from '../../../platform/agents';
-import { resolveSafePath } from '../../projects';
+import { fileOf, findPlace } from '../../projects';
 import type { WorkflowIndex, WorkflowRunIndexEntry } from './WorkflowIndex';
 
 const SNAPSHOT_STATUS = new Map<string, WorkflowRunStatus>([
@@ -43,7 +43,7 @@ async function summarize(row: WorkflowRunIndexEntry, snapshots: SnapshotStore): 
     // The user's word holds, also for a run that could not be reached.
     status: snapshot && row.status !== 'canceled' ? mapWorkflowSnapshotStatus(snapshot.status) : row.status,
     stepCount: stepIds.length,
-    completedSteps: countDone(stepIds, snapshot?.context) || countFiles(projectId, stepIds),
+    completedSteps: countDone(stepIds, snapshot?.context) || (await countFiles(plan, stepIds)),
     plan,
     createdAt,
     updatedAt,
@@ -64,10 +64,11 @@ function countDone(stepIds: string[], context: Record<string, unknown> = {}): nu
   return countIn(context) || inner.reduce((sum, record) => sum + countIn(record), 0);
 }
 
-function countFiles(projectId: string, stepIds: string[]): number {
+async function countFiles({ projectId, episodeId }: WorkflowPlan, stepIds: string[]): Promise<number> {
+  const place = await findPlace(projectId, episodeId).catch(() => undefined);
   return stepIds.filter((id) => {
     try {
-      return existsSync(resolveSafePath(projectId, stageDocumentFileName(id)));
+      return place && existsSync(fileOf(place, stageDocumentFileName(id)).absolutePath);
     } catch {
       return false;
     }

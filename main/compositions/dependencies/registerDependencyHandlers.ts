@@ -13,7 +13,7 @@ export function registerDependencyHandlers(service = new DependencyService()): v
     answer('Unknown error', async (wish: AskOf<'dependency:install'> | undefined, window) =>
       ipcOk(
         await service.install(wish?.tool ?? 'ffmpeg', (progress) =>
-          window.send(dependency.installProgress, progress),
+          window.send(dependency.onInstallProgress, progress),
         ),
       ),
     ),

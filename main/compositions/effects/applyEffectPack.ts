@@ -1,9 +1,12 @@
+import { join } from 'node:path';
 import { messageOf } from '../../../common/errors';
-import type { SeriesFields } from '../../../common/series';
+import type { Place } from '../../../common/project';
+import { copyFileAtomic } from '../../../platform/files';
+import { assetUrlToProjectFilePath, folderOf } from '../../projects';
 import { sfxCatalogService } from '../../sounds';
 import { fontCatalogService } from '../fonts';
 import { changeCompositionFile, resolveCompositionFile } from '../workspace/compositionFile';
-import { resolveZeravuraruToolContext } from '../workspace/resolveWorkspace';
+import { COMPOSITION_FILE } from '../workspace/WorkspaceSnapshot';
 import { type CaptionTarget, parseCaptionGroups, resolveCaptionTarget } from './captionGroups';
 import { effectPackCatalogService } from './effectPackCatalog';
 import { type EffectPackOverrides, resolveEffectPackParams } from './effectPackParams';
@@ -12,10 +15,7 @@ import { type EffectSound, putEffectOnCaption } from './putEffectOnCaption';
 const LONGEST_SOUND = 2;
 
 export interface ApplyEffectPackRequest {
-  projectId: string;
-  episodeId?: string;
-  projectsDir: string;
-  project: SeriesFields;
+  place: Place;
   /** Its slug or its id. */
   packId: string;
   target: CaptionTarget;
@@ -34,16 +34,11 @@ export interface ApplyEffectPackResult {
 
 /** Puts an effect pack on a caption of a workspace's composition, with its fonts and its sound. */
 export async function applyEffectPack(request: ApplyEffectPackRequest): Promise<ApplyEffectPackResult> {
-  const { projectId, packId, target, overrides = {} } = request;
+  const { place, packId, target, overrides = {} } = request;
   const refuse = (message: string) => ({ success: false, message });
   if (!effectPackCatalogService) return refuse('Effect pack catalog unavailable');
   if (!fontCatalogService) return refuse('Font catalog unavailable');
-  const { workspaceRoot, compositionPath } = resolveZeravuraruToolContext(
-    request.project,
-    projectId,
-    request.projectsDir,
-    request.episodeId,
-  );
+  const workspaceRoot = folderOf(place);
   const pack = effectPackCatalogService.getBySlugOrId(packId);
   if (!pack) return refuse(`Pack not found: ${packId}`);
   try {
@@ -51,7 +46,7 @@ export async function applyEffectPack(request: ApplyEffectPackRequest): Promise<
   } catch (error) {
     return refuse(`Font materialize failed: ${messageOf(error)}`);
   }
-  const { sound, warnings } = await prepareSound(pack.sfxId, projectId);
+  const { sound, warnings } = await prepareSound(pack.sfxId, place);
 
   let answer: ApplyEffectPackResult | undefined;
   const change = changeCompositionFile(resolveCompositionFile(workspaceRoot).absolutePath, (html) => {
@@ -75,7 +70,7 @@ export async function applyEffectPack(request: ApplyEffectPackRequest): Promise<
       message: `Applied effect pack ${pack.slug} to caption ${caption.captionId}`,
       packId: pack.id,
       appliedCaptionId: caption.captionId,
-      compositionPath,
+      compositionPath: COMPOSITION_FILE,
       warnings: [...warnings, ...changed.warnings],
     };
     return changed.html;
@@ -92,7 +87,7 @@ export async function applyEffectPack(request: ApplyEffectPackRequest): Promise<
 /** An effect without its sound is still worth having. */
 async function prepareSound(
   sfxId: string | undefined,
-  projectId: string,
+  place: Place,
 ): Promise<{ sound?: EffectSound; warnings: string[] }> {
   if (!sfxId) return { warnings: [] };
   if (!sfxCatalogService) return { warnings: ['SFX catalog unavailable'] };
@@ -100,7 +95,13 @@ async function prepareSound(
   if (!entry) return { warnings: [`SFX catalog entry not found: ${sfxId}`] };
   try {
     // Many captions have the same effect, and its sound is fetched once for all.
-    const { fileName } = await sfxCatalogService.ensureLocalAsset(entry, projectId);
+    const { fileName, assetUrl } = await sfxCatalogService.ensureLocalAsset(entry, place.projectId);
+    const [shared, own] = [
+      assetUrlToProjectFilePath(assetUrl),
+      join(folderOf(place), 'assets/audio', fileName),
+    ];
+    // An episode's composition reaches its own folder alone.
+    if (own !== shared) await copyFileAtomic(shared, own);
     const durationSec = Math.min(entry.durationSeconds, LONGEST_SOUND);
     return { sound: { src: `assets/audio/${fileName}`, durationSec }, warnings: [] };
   } catch (error) {

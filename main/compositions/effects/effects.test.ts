@@ -179,3 +179,14 @@ test('a catalog that cannot be read, or breaks a rule, leaves the last one', asy
   expect(await ask('effectPackCatalog:getBySlug', { slug: 'gone' })).toEqual({ success: true, entry: null });
   expect(await ask('fontCatalog:downloadFull', { fontId: 'gone' })).toMatchObject({ code: 'NOT_FOUND' });
 });
+
+test("the film of an episode reaches its effect's sound", async () => {
+  await makeProject({ id: 'series' }, 1);
+  putFile('series', 'episodes/ep-001/index.html', PAGE);
+  const target = { type: 'caption' as const, captionId: 'one' };
+  const call = { projectId: 'series', packId: 'stamp', target };
+  const answer = await callTool(createApplyEffectPackTool(), call, { projectId: 'series' });
+  expect(answer).toMatchObject({ success: true, warnings: [] });
+  const sound = /src="(assets\/audio\/.+?)"/.exec(readText('series', 'episodes/ep-001/index.html'))?.[1];
+  expect(readText('series', `episodes/ep-001/${sound}`)).not.toBe('');
+});

@@ -1,7 +1,16 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  cpSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
-import { buildCompositor } from '../../../platform/compositor/build';
+import { builtCompositor } from '../../../platform/compositor/test/buildOnce';
 import { FfmpegService } from '../../media';
 import { openMemoryDatabase } from '../../memory';
 import { createProject, getProjectDir } from '../../projects';
@@ -20,7 +29,7 @@ let home: string;
 
 beforeAll(async () => {
   home = moveHome();
-  await buildCompositor(rendererFolder());
+  cpSync(builtCompositor(), rendererFolder(), { recursive: true });
   const database = openMemoryDatabase(join(home, 'memory.db'));
   startCompositions(database);
   registerZeravuraruHandlers();
@@ -122,7 +131,7 @@ test('a linter that dies without a word lets no older page through', async () =>
 });
 
 test('a stored task goes on only with a workspace that was settled when it was ordered', () => {
-  const snapshot = buildWorkspaceSnapshot('film', '/p', 'single', []);
+  const snapshot = buildWorkspaceSnapshot({ scope: 'single', projectId: 'film' }, '/p');
   const args = buildZeravuraruRenderTaskArgs(snapshot, 25, 'draft');
   const stored = JSON.parse(JSON.stringify({ ...args, fps: '25' }));
   expect(validateZeravuraruRenderTaskArgs(stored)).toEqual({

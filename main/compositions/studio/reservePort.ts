@@ -11,11 +11,15 @@ export async function reservePort(): Promise<{ port: number; release(): void }> 
     if (reserved.has(port)) continue;
     reserved.add(port);
     const release = () => void reserved.delete(port);
-    // "localhost" may mean either address.
-    if ((await canListen(port, '127.0.0.1')) && (await canListen(port, '::1'))) return { port, release };
+    if (await isFree(port)) return { port, release };
     release();
   }
   throw new Error('No available port found for Zeravuraru Studio');
+}
+
+/** "localhost" may mean either address. */
+export async function isFree(port: number): Promise<boolean> {
+  return (await canListen(port, '127.0.0.1')) && (await canListen(port, '::1'));
 }
 
 function canListen(port: number, host: string): Promise<boolean> {

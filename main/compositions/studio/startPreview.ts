@@ -3,7 +3,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { succeeds } from '../../../common/errors';
 import { request } from '../../remote';
 import { spawnZeravurarusCli, stopZeravurarusCli } from '../commandLine/commandLine';
-import { reservePort } from './reservePort';
+import { isFree, reservePort } from './reservePort';
 
 const START_MS = 30_000;
 const PAUSE_MS = 500;
@@ -21,13 +21,16 @@ export interface Preview {
 
 /** Starts the live preview of a workspace; ready when it answers. After a failure or an abort no process is left. */
 export async function startPreview(workspace: string, signal: AbortSignal): Promise<Preview> {
-  const { port, release } = await reservePort();
-  try {
-    signal.throwIfAborted();
-    return await serve(workspace, port, signal, release);
-  } catch (error) {
-    release();
-    throw error;
+  for (;;) {
+    const { port, release } = await reservePort();
+    try {
+      signal.throwIfAborted();
+      return await serve(workspace, port, signal, release);
+    } catch (error) {
+      release();
+      // Until the server listens another program can take its port.
+      if (signal.aborted || (await isFree(port))) throw error;
+    }
   }
 }
 
@@ -40,9 +43,11 @@ async function serve(
   const address = `http://localhost:${port}`;
   const child = spawnZeravurarusCli(workspace, ['preview', '--port', String(port)]);
   let output = '';
+  let isShown = false;
   for (const stream of [child.stdout!, child.stderr!]) {
     stream.setEncoding('utf8').on('data', (text: string) => {
       output = (output + text).slice(-KEPT_OUTPUT);
+      isShown ||= output.includes(address);
     });
   }
   const ended = new Promise<number | null>((resolve) => {
@@ -69,7 +74,7 @@ async function serve(
     signal.addEventListener('abort', () => reject(signal.reason), { signal: startup.signal });
   });
   try {
-    await Promise.race([failure, waitForPreviewServer(address, startup.signal)]);
+    await Promise.race([failure, waitForPreviewServer(address, () => isShown, startup.signal)]);
     return { port, address, process: child, ended, stop };
   } catch (error) {
     await stop();
@@ -79,10 +84,15 @@ async function serve(
   }
 }
 
-async function waitForPreviewServer(address: string, isOver: AbortSignal): Promise<void> {
+/** `isShown` tells that it is our own server which answers there. */
+async function waitForPreviewServer(
+  address: string,
+  isShown: () => boolean,
+  isOver: AbortSignal,
+): Promise<void> {
   const deadline = Date.now() + START_MS;
   while (!isOver.aborted) {
-    if (await succeeds(request(address, { method: 'HEAD', headersWithin: PROBE_MS }))) return;
+    if (isShown() && (await succeeds(request(address, { method: 'HEAD', headersWithin: PROBE_MS })))) return;
     if (Date.now() > deadline) {
       throw new Error(`Zeravuraru preview server did not start within ${START_MS}ms at ${address}`);
     }

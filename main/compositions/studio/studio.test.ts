@@ -1,7 +1,9 @@
 import { mkdirSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
+import { readFile, writeFile } from 'node:fs/promises';
+import { createServer as createWebServer } from 'node:http';
 import { createServer } from 'node:net';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeAll, expect, test } from 'vitest';
 import { moveHome, playRenderer } from '../fixtures';
 import { closeProjectStudios, ZeravuraruStudioService } from './ZeravuraruStudioService';
@@ -15,7 +17,9 @@ afterEach(() => ZeravuraruStudioService.closeAll());
 
 /** Answers with the number of its process. */
 const PREVIEW = `import { createServer } from 'node:http';
-createServer((_, response) => response.end(String(process.pid))).listen(Number(process.argv[4]), '127.0.0.1');`;
+const port = Number(process.argv[4]);
+createServer((_, response) => response.end(String(process.pid)))
+  .listen(port, '127.0.0.1', () => console.log(\`The film is shown at http://localhost:\${port}\`));`;
 const open = (key: string) =>
   ZeravuraruStudioService.openInternal(workspace, key, { aspectRatio: '9:16', showWindow: false });
 const read = async (port: number) => (await fetch(`http://127.0.0.1:${port}`)).text();
@@ -59,6 +63,27 @@ test('a port that somebody else holds is passed over', async () => {
   const other = createServer();
   await new Promise<void>((ready) => other.listen(first.port, '127.0.0.1', ready));
   expect((await open('a')).port).not.toBe(first.port);
+  other.close();
+});
+
+test('a port that another program takes while the preview starts is left to it', async () => {
+  const asked = join(workspace, 'asked');
+  playRenderer(
+    `import fs from 'node:fs'; import { setTimeout as sleep } from 'node:timers/promises';
+if (!fs.existsSync('asked')) { fs.writeFileSync('asked', process.argv[4]); while (!fs.existsSync('taken')) await sleep(20); }
+${PREVIEW}`,
+  );
+  const opened = open('a');
+  await expect.poll(() => readFile(asked, 'utf8').catch(() => '')).toMatch(/^\d+$/);
+  const port = Number(await readFile(asked, 'utf8'));
+  const other = createWebServer((_, response) => response.end('another film'));
+  await new Promise<void>((ready) => other.listen(port, '127.0.0.1', ready));
+  // Whoever asks the port by now gets an answer, and not from us.
+  await sleep(700);
+  await writeFile(join(workspace, 'taken'), '');
+  const preview = await opened;
+  expect(preview.port).not.toBe(port);
+  expect(await read(preview.port)).toBe(String(preview.process.pid));
   other.close();
 });
 

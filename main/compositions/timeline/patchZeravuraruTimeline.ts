@@ -1,6 +1,7 @@
-import type { SeriesFields } from '../../../common/series';
+import { episodeOf, type Place } from '../../../common/project';
+import { folderOf } from '../../projects';
 import { changeCompositionFile, resolveCompositionFile } from '../workspace/compositionFile';
-import { resolveZeravuraruToolContext } from '../workspace/resolveWorkspace';
+import { COMPOSITION_FILE } from '../workspace/WorkspaceSnapshot';
 import { applyTimelinePatches, type TimelinePatch } from './timelinePatches';
 
 export interface TimelinePatchResult {
@@ -15,16 +16,12 @@ export interface TimelinePatchResult {
 
 /** Retimes the composition of a workspace: all patches, or none when one does not fit. */
 export async function patchZeravuraruTimeline(
-  projectId: string,
-  requestedEpisodeId: string | undefined,
-  projectsDir: string,
-  project: SeriesFields,
+  place: Place,
   patches: TimelinePatch[],
 ): Promise<TimelinePatchResult> {
-  const context = resolveZeravuraruToolContext(project, projectId, projectsDir, requestedEpisodeId);
-  const { workspaceRoot, episodeId, compositionPath } = context;
+  const episodeId = episodeOf(place);
   let warnings: string[] = [];
-  await changeCompositionFile(resolveCompositionFile(workspaceRoot).absolutePath, (html) => {
+  await changeCompositionFile(resolveCompositionFile(folderOf(place)).absolutePath, (html) => {
     const patched = applyTimelinePatches(html, patches);
     warnings = patched.warnings;
     return patched.html;
@@ -32,10 +29,10 @@ export async function patchZeravuraruTimeline(
   return {
     success: true,
     ...(episodeId && { episodeId }),
-    compositionPath,
-    patchedFile: compositionPath,
+    compositionPath: COMPOSITION_FILE,
+    patchedFile: COMPOSITION_FILE,
     appliedPatches: patches,
     warnings,
-    message: `Patched ${patches.length} timeline change(s) in ${compositionPath}`,
+    message: `Patched ${patches.length} timeline change(s) in ${COMPOSITION_FILE}`,
   };
 }

@@ -1,7 +1,6 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { getProjectsDir } from '../../folders';
 import { getProjectDir } from '../../projects';
 import { moveHome } from '../fixtures';
 import { patchZeravuraruTimeline } from './patchZeravuraruTimeline';
@@ -48,7 +47,7 @@ test('patches are applied all or none', async () => {
   mkdirSync(getProjectDir('film'));
   writeFileSync(file, PAGE);
   const patch = (patches: TimelinePatch[]) =>
-    patchZeravuraruTimeline('film', undefined, getProjectsDir(), {}, patches);
+    patchZeravuraruTimeline({ scope: 'single', projectId: 'film' }, patches);
   const patches = [clip('shot', { dataStart: 1 }), clip('gone', { dataStart: 1 })];
   await expect(patch(patches)).rejects.toThrow('clip not found: gone; availableClipIds: [shot, tune]');
   expect(readFileSync(file, 'utf8')).toBe(PAGE);

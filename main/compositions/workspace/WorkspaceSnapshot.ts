@@ -3,8 +3,8 @@ import { DEFAULT_EXPORT_PATH } from '../../../common/compositions';
 import { messageOf } from '../../../common/errors';
 import { isPlainObject } from '../../../common/json';
 import { toSlashes } from '../../../common/paths';
-import type { SeriesFields } from '../../../common/series';
-import { resolveWorkspaceScope } from '../../projects';
+import { episodeOf, type Place, wholeSeries } from '../../../common/project';
+import { folderOf } from '../../projects';
 import { assertInsideWorkspace, isAbsoluteWorkspacePath } from './workspacePaths';
 
 /**
@@ -33,23 +33,18 @@ export interface WorkspaceSnapshotIssue {
 
 export const COMPOSITION_FILE = 'index.html';
 
-/** Throws for a series without an episode: only its episodes have a film. */
-export function buildWorkspaceSnapshot(
-  projectId: string,
-  projectsDir: string,
-  seriesMode: SeriesFields['seriesMode'],
-  episodes: SeriesFields['episodes'],
-  requestedEpisodeId?: string,
-): WorkspaceSnapshot {
-  const place = resolveWorkspaceScope(projectsDir, projectId, seriesMode, episodes, requestedEpisodeId);
-  const { root, scope, episodeId, seriesRoot } = place;
+/** Throws for a series as a whole: only its episodes have a film. */
+export function buildWorkspaceSnapshot(place: Place, projectsDir?: string): WorkspaceSnapshot {
+  const { scope, projectId } = place;
   if (scope === 'series') throw new Error('episodeId is required for series workspace operations');
+  const episodeId = episodeOf(place);
+  const root = folderOf(place, projectsDir);
   return {
     schemaVersion: 1,
     projectId,
     ...(episodeId && { episodeId }),
     workspaceRoot: root,
-    seriesRoot,
+    seriesRoot: folderOf(wholeSeries(projectId), projectsDir),
     scope,
     canvasPath: join(root, 'canvas.json'),
     compositionPath: join(root, COMPOSITION_FILE),

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { placeOf, wholeSeries } from '../../../common/project';
 import { buildEpisodeSummaries } from '../../../common/series';
 import { resolveCompositionFile } from './compositionFile';
-import { resolveZeravuraruIpcWorkspace, resolveZeravuraruToolContext } from './resolveWorkspace';
 import {
   buildWorkspaceSnapshot,
   describeIssues,
@@ -11,7 +11,7 @@ import {
 
 const episodes = buildEpisodeSummaries(2, 'generic', undefined, 'now');
 const build = (inSeries: boolean, episodeId?: string) =>
-  buildWorkspaceSnapshot('film', '/p', undefined, inSeries ? episodes : undefined, episodeId);
+  buildWorkspaceSnapshot(placeOf({ id: 'film', episodes: inSeries ? episodes : [] }, episodeId), '/p');
 
 test('work goes to the project, or to one episode of a series', () => {
   const single = build(false, 'ep-001');
@@ -23,17 +23,7 @@ test('work goes to the project, or to one episode of a series', () => {
     seriesRoot: '/p/film',
     compositionPath: '/p/film/episodes/ep-002/index.html',
   });
-  expect(() => build(true)).toThrow('episodeId is required');
-  expect(() => build(true, 'ep-9')).toThrow('invalidEpisodeRoute');
-
-  const project = { id: 'film', episodes, activeEpisodeId: 'ep-002' };
-  const found = resolveZeravuraruIpcWorkspace({ project, projectsDir: '/p' });
-  expect(found.projectDir).toBe('/p/film/episodes/ep-002');
-  expect(resolveZeravuraruToolContext(project, 'film', '/p', 'ep-001').episodeId).toBe('ep-001');
-  const empty = { id: 'film', seriesMode: 'multi' } as const;
-  expect(() => resolveZeravuraruIpcWorkspace({ project: empty, projectsDir: '/p' })).toThrow(
-    'episodeId is required for seriesMode=multi',
-  );
+  expect(() => buildWorkspaceSnapshot(wholeSeries('film'), '/p')).toThrow('episodeId is required');
 });
 
 const snapshot = build(false);

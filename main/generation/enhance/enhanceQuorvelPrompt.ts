@@ -4,9 +4,9 @@ import { join } from 'node:path';
 import type { AskOf } from '../../../bridge';
 import { QUORVEL_MODES } from '../../../common/generation';
 import { FfmpegService } from '../../media';
-import { assetUrlToProjectFilePath } from '../../projects';
+import { assetUrlToProjectFilePath, locateOwnMedium } from '../../projects';
 import { NewApiService } from '../../remote';
-import { getSettings, modelService } from '../../settings';
+import { getModelSettings, modelService } from '../../settings';
 import { withGateway } from '../gateway/openGateway';
 import {
   buildEnhanceMessages,
@@ -24,12 +24,15 @@ export async function enhanceQuorvelPrompt(
   request: AskOf<'quorvel.enhancePrompt'>,
   signal: AbortSignal,
 ): Promise<string> {
-  const { mode, enhanceModel, sourceAssetUrl, imageAssetUrls } = request;
+  const { mode, enhanceModel, sourceAssetUrl, imageAssetUrls, projectId } = request;
+  const locate: Locate = async (url) =>
+    projectId ? locateOwnMedium(url, projectId) : assetUrlToProjectFilePath(url);
   const prompt = request.prompt.trim();
   const shows = QUORVEL_MODES[mode].enhanceShows;
-  const frames = shows.sourceFrames && sourceAssetUrl ? await readSourceFrames(sourceAssetUrl, signal) : [];
+  const frames =
+    shows.sourceFrames && sourceAssetUrl ? await readSourceFrames(sourceAssetUrl, locate, signal) : [];
   const images = shows.images
-    ? await readImages(imageAssetUrls, signal, MAX_ATTACHMENTS - frames.length)
+    ? await readImages(imageAssetUrls, locate, signal, MAX_ATTACHMENTS - frames.length)
     : [];
   const attachments = [...frames, ...images.map(({ picture }) => picture)];
 
@@ -54,10 +57,16 @@ export async function enhanceQuorvelPrompt(
   return enhanced;
 }
 
-async function readSourceFrames(sourceAssetUrl: string, signal: AbortSignal): Promise<string[]> {
+type Locate = (url: string) => Promise<string>;
+
+async function readSourceFrames(
+  sourceAssetUrl: string,
+  locate: Locate,
+  signal: AbortSignal,
+): Promise<string[]> {
   const folder = await mkdtemp(join(tmpdir(), 'tessaloom-quorvel-pe-'));
   try {
-    const video = assetUrlToProjectFilePath(sourceAssetUrl);
+    const video = await locate(sourceAssetUrl);
     const ffmpeg = new FfmpegService();
     const duration = await ffmpeg.getDuration(video).catch(() => 0);
     const rotation = await ffmpeg.getVideoRotation(video).catch(() => 0);
@@ -88,13 +97,16 @@ export function frameTimes(duration: number): number[] {
 }
 
 /** Each picture with the number of its slot, by which the prompt calls it. */
-async function readImages(urls: readonly (string | null)[], signal: AbortSignal, most: number) {
+async function readImages(
+  urls: readonly (string | null)[],
+  locate: Locate,
+  signal: AbortSignal,
+  most: number,
+) {
   const images: { slot: number; picture: string }[] = [];
   for (const [slot, url] of urls.entries()) {
     if (!url || images.length >= most) continue;
-    const picture = await unlessUnreadable(signal, () =>
-      imageFileToJpegDataUrl(assetUrlToProjectFilePath(url)),
-    );
+    const picture = await unlessUnreadable(signal, async () => imageFileToJpegDataUrl(await locate(url)));
     if (picture) images.push({ slot, picture });
   }
   return images;
@@ -126,8 +138,8 @@ export async function imageFileToJpegDataUrl(file: string): Promise<string> {
 
 /** A model that only reads will do when there is nothing to see. */
 async function chooseModel(wantedModel: string | undefined, hasPictures: boolean): Promise<string> {
-  const { newApi } = await getSettings();
-  const chosen = (key: 'visionModel' | 'chatModel') => modelService.resolveModelSetting(key, newApi);
+  const settings = await getModelSettings();
+  const chosen = (key: 'visionModel' | 'chatModel') => modelService.resolveModelSetting(key, settings);
   const model =
     wantedModel?.trim() || (await chosen('visionModel')) || (hasPictures ? '' : await chosen('chatModel'));
   if (model) return model;

@@ -78,10 +78,10 @@ test('a job is ordered and followed; an answer that says nothing of it is a lost
     pollAnswer({ status: 'running' }),
     pollAnswer({ status: 'fail', error: 'no cats' }),
   );
-  const id = await submitGatewayJob({ kind: 'Video', model: 'film-1', body: { prompt: 'a cat' } });
+  const job = await submitGatewayJob({ kind: 'Video', model: 'film-1', body: { prompt: 'a cat' } });
   expect(gateway.seen({ method: 'POST' })[0]!.headers['x-dashscope-async']).toBe('enable');
 
-  const poll = { method: 'GET', path: `/v1/video/generations/${id}` };
+  const poll = { method: 'GET', path: `/v1/video/generations/${job.externalTaskId}` };
   gateway.answer(
     poll,
     { status: 502, body: '<h1>Bad Gateway</h1>' },
@@ -91,12 +91,16 @@ test('a job is ordered and followed; an answer that says nothing of it is a lost
     { status: 429, json: { code: 'too_many_requests', message: 'Slow down' } },
   );
   for (let lost = 0; lost < 5; lost++) {
-    expect(isLostAnswer(await pollGatewayJob(id).catch((error) => error))).toBe(true);
+    expect(isLostAnswer(await pollGatewayJob(job).catch((error) => error))).toBe(true);
   }
-  expect(await pollGatewayJob(id)).toEqual({ status: 'in_progress' });
-  expect(await pollGatewayJob(id)).toEqual({ status: 'failed', error: { message: 'no cats' } });
+  expect(await pollGatewayJob(job)).toEqual({ status: 'in_progress' });
+  expect(await pollGatewayJob(job)).toEqual({ status: 'failed', error: { message: 'no cats' } });
+  const refusal = { status: 400, json: { error: { message: 'No faces of real people' } } };
+  doubles.gateway.answer({ path: '/v1/video/generations/refused' }, refusal);
+  const refused = { status: 'failed', error: { message: 'No faces of real people' } };
+  expect(await pollGatewayJob({ externalTaskId: 'refused' })).toEqual(refused);
   // Perhaps the job of another account: it is kept for a second look.
-  await expect(pollGatewayJob('stranger')).rejects.toMatchObject({ status: 404 });
+  await expect(pollGatewayJob({ externalTaskId: 'stranger' })).rejects.toMatchObject({ status: 404 });
 });
 
 test.each([
@@ -137,7 +141,7 @@ test('a link that is refused by now is a lost answer: the job has a fresh one', 
 
 test('the key opens files of the gateway and goes nowhere else', async () => {
   const { gateway, files } = doubles;
-  const id = await submitGatewayJob({ kind: 'Video', model: 'film-1', body: {} });
+  const { externalTaskId: id } = await submitGatewayJob({ kind: 'Video', model: 'film-1', body: {} });
   const file = join(doubles.home, 'film.mp4');
   const download = (url: string) => downloadGatewayFile({ kind: 'Video', url, file, medium: 'video' });
 

@@ -17,8 +17,9 @@ import {
   request,
   saveBody,
 } from '../../remote';
-import { isPassingStatus, LostAnswer } from '../../tasks';
-import { type Gateway, KeyRefused, withGateway } from './openGateway';
+import { isPassingStatus, LostAnswer, type RemoteJob, ServiceLocked } from '../../tasks';
+import { type GatewayOfOrder, orderAtGateway, withGatewayOfOrder } from './gatewayOfOrder';
+import { type Gateway, KeyRefused } from './openGateway';
 import { ProxyRouter } from './ProxyRouter';
 
 const ENDPOINT = '/video/generations';
@@ -39,14 +40,19 @@ export class NotDownloaded extends Error {
   }
 }
 
-/** Orders a job at the gateway's asynchronous endpoint and answers its id. `kind` begins the error texts: "Video". */
+/** A job, and the gateway at which it is asked for. */
+export interface GatewayJob extends RemoteJob {
+  gateway: GatewayOfOrder;
+}
+
+/** Orders a job at the gateway's asynchronous endpoint. `kind` begins the error texts: "Video". */
 export function submitGatewayJob(job: {
   kind: string;
   model: string;
   body: Record<string, unknown>;
   signal?: AbortSignal;
-}): Promise<string> {
-  return withGateway(async (gateway) => {
+}): Promise<GatewayJob> {
+  return orderAtGateway(async (gateway) => {
     const { mappedUrl, mappedBody, route } = routesOf(gateway, job.model).resolve(ENDPOINT, job.body)!;
     const send = () =>
       request(mappedUrl, {
@@ -64,9 +70,9 @@ export function submitGatewayJob(job: {
       throw new GatewayError(reason, response.status);
     }
     const answer = await readOrderAnswer(response);
-    const taskId = String((isPlainObject(answer) && answer.task_id) || '').trim();
-    if (!taskId) throw emptyAnswer(answer, `${job.kind} task creation returned no task_id`);
-    return taskId;
+    const externalTaskId = String((isPlainObject(answer) && answer.task_id) || '').trim();
+    if (!externalTaskId) throw emptyAnswer(answer, `${job.kind} task creation returned no task_id`);
+    return { externalTaskId };
   });
 }
 
@@ -74,18 +80,21 @@ export function submitGatewayJob(job: {
  * What the gateway says of a job. Fails with `LostAnswer` when it says nothing: the job may still be under way. One that
  * it does not know fails with status 404.
  */
-export async function pollGatewayJob(jobId: string, signal?: AbortSignal): Promise<NormalizedPollResponse> {
+export async function pollGatewayJob(
+  job: RemoteJob & Partial<GatewayJob>,
+  signal?: AbortSignal,
+): Promise<NormalizedPollResponse> {
   return unlessRefused(() =>
-    withGateway(async (gateway) => {
+    withGatewayOfOrder(job.gateway, async (gateway) => {
       const router = routesOf(gateway);
-      const address = router.getTaskUrl(router.resolve(ENDPOINT, {})!.route, jobId);
+      const address = router.getTaskUrl(router.resolve(ENDPOINT, {})!.route, job.externalTaskId);
       const limits = { signal, within: JSON_ANSWER_MS, maxBytes: LARGEST_JSON };
       const response = await request(address, { auth: gateway.auth, ...limits });
       const answer = tryParseJson(await response.text());
       const message = `The gateway answered ${response.status} without the state of the job`;
       if ([401, 403].includes(response.status)) throw new GatewayError(message, response.status);
       if (isPassingStatus(response.status) || answer === undefined) throw new LostAnswer(message);
-      const state = normalizePollResponse(answer);
+      const state = normalizePollResponse(answer, response.status >= 400);
       // It may be the job of another account.
       if (response.status === 404) throw new NotDownloaded(state.error?.message ?? message, response.status);
       return state;
@@ -97,13 +106,7 @@ export async function pollGatewayJob(jobId: string, signal?: AbortSignal): Promi
  * Writes the finished file of a job to `file`, in place of an earlier one once it has proved to be of its kind. A refused
  * link is a lost answer: the job has a fresh one when asked again.
  */
-export async function downloadGatewayFile(download: {
-  kind: string;
-  url: string;
-  file: string;
-  medium: Medium;
-  signal?: AbortSignal;
-}): Promise<void> {
+export async function downloadGatewayFile(download: FileToFetch & { medium: Medium }): Promise<void> {
   const { file, medium, signal } = download;
   await unlessRefused(() =>
     putInPlace(file, async (temporary) => {
@@ -114,19 +117,25 @@ export async function downloadGatewayFile(download: {
   );
 }
 
-/** Fetches what was made, as it comes. The key goes to the gateway's own origin only. */
-export async function fetchMade(made: {
+interface FileToFetch {
+  /** Begins the error texts: "Video". */
   kind: string;
   url: string;
+  /** Where it goes. */
   file: string;
+  /** The one that has made it. Without it the one in use counts. */
+  gateway?: GatewayOfOrder;
   signal?: AbortSignal;
-}): Promise<void> {
-  const { kind, signal } = made;
-  const fetching = withGateway(async ({ root, auth }) => {
-    const url = toGatewayContentUrl(made.url);
+}
+
+/** Fetches what was made, as it comes. The key goes to the gateway's own origin only. */
+export async function fetchMade(made: FileToFetch): Promise<void> {
+  const { kind, signal, gateway } = made;
+  const url = toGatewayContentUrl(made.url);
+  const fetchFile = async ({ root, auth }: Partial<Gateway> = {}) => {
     const options = { auth, signal, within: DOWNLOAD_MS };
     let response = await request(url, options);
-    if ([401, 403].includes(response.status) && isGatewayTaskUrl(url) && !isSameOrigin(url, root)) {
+    if (root && [401, 403].includes(response.status) && isGatewayTaskUrl(url) && !isSameOrigin(url, root)) {
       // The gateway under another of its names: the same path at the address we know may have the key.
       await response.body?.cancel();
       const { pathname, search } = new URL(url);
@@ -137,8 +146,10 @@ export async function fetchMade(made: {
       throw new NotDownloaded(`${kind} download failed (HTTP ${response.status})`, response.status);
     }
     await saveBody(response, made.file);
-  });
-  await fetching.catch((error) => {
+  };
+  // Elsewhere the key opens nothing: such a file need not wait for an account that is signed out.
+  if (gateway && !isGatewayTaskUrl(url) && !isSameOrigin(url, gateway.address)) return fetchFile();
+  await withGatewayOfOrder(gateway, fetchFile).catch((error) => {
     throw error instanceof KeyRefused ? new NotDownloaded(error.message, error.status) : error;
   });
 }
@@ -149,6 +160,7 @@ async function unlessRefused<Answer>(ask: () => Promise<Answer>): Promise<Answer
     return await ask();
   } catch (error) {
     const { status, message } = error as GatewayError;
+    if (error instanceof KeyRefused) throw new ServiceLocked(message, error.name);
     throw status === 401 || status === 403 ? new LostAnswer(message, { cause: error }) : error;
   }
 }

@@ -2,7 +2,7 @@ import type { MediaTaskType } from '../../../common/generation';
 import type { RemoteTaskHandler } from '../../tasks';
 import { measureSound } from '../measureSound';
 import { placeResult } from '../placeResult';
-import { downloadGatewayFile, pollGatewayJob, submitGatewayJob } from './gatewayJobs';
+import { downloadGatewayFile, type GatewayJob, pollGatewayJob, submitGatewayJob } from './gatewayJobs';
 
 /** Files of a medium: the project's folder for them, and the field of a task's result with the gateway's address. */
 const MEDIA = {
@@ -32,18 +32,19 @@ export function gatewayTaskHandler(kind: GatewayTaskKind): RemoteTaskHandler {
     async submit(args, { signal }) {
       return submitGatewayJob({ kind: name, ...(await order(args)), signal });
     },
-    async poll(jobId, { signal }) {
-      const { status, url, error } = await pollGatewayJob(jobId, signal);
+    async poll(externalTaskId, { signal, ordered }) {
+      const { status, url, error } = await pollGatewayJob({ ...ordered, externalTaskId }, signal);
       if (status === 'failed') return { status, error: error?.message || `${name} generation failed` };
       // Some services call a job done a while before its file is there.
       return status === 'completed' && url
         ? { status, result: { [addressField]: url } }
         : { status: 'running', progress: 30 };
     },
-    async download(result, destDir, args, { signal }) {
+    async download(result, destDir, args, { signal, ordered }) {
       const url = String(result[addressField]);
       const { file, address } = await placeResult(args, { mediaDir, extension: extensionOf(url), destDir });
-      await downloadGatewayFile({ kind: name, url, file, medium, signal });
+      const { gateway } = (ordered ?? {}) as Partial<GatewayJob>;
+      await downloadGatewayFile({ kind: name, url, file, medium, gateway, signal });
       if (medium === 'audio') result.duration = (await measureSound(file)) || Number(args.duration) || 0;
       return [address];
     },

@@ -1,12 +1,7 @@
 import { messageOf } from '../../../common/errors';
 import { gatewayRoot } from '../../remote';
-import {
-  getSettings,
-  renewNewApiCredentials,
-  resolveLocalNewApiKey,
-  resolveNewApiCredentials,
-} from '../../settings';
-import { LostAnswer } from '../../tasks';
+import { renewNewApiCredentials, resolveNewApiCredentials } from '../../settings';
+import { ServiceLocked } from '../../tasks';
 
 export interface Gateway {
   baseUrl: string;
@@ -15,6 +10,8 @@ export interface Gateway {
   root: string;
   /** The key for requests: it goes to the gateway's own origin only. */
   auth: { value: string; origin: string };
+  /** Missing for the user's own gateway. */
+  accountId?: string;
 }
 
 /** The gateway refuses the key, also the one that the account gives now. */
@@ -25,35 +22,39 @@ export class KeyRefused extends Error {
 
 /** Where media are ordered now: the account's gateway, else the one of the settings. Asked for anew with each request. */
 export async function openGateway(refusedKey?: string): Promise<Gateway> {
-  const [credentials, settings] = await Promise.all([
-    refusedKey ? renewNewApiCredentials(refusedKey) : resolveNewApiCredentials(),
-    getSettings(),
-  ]);
-  const apiKey = credentials.apiKey || (await resolveLocalNewApiKey(settings).catch(() => ''));
+  const { baseUrl, apiKey, accountId } = await (refusedKey
+    ? renewNewApiCredentials(refusedKey)
+    : resolveNewApiCredentials());
   if (!apiKey) throw notSetUp('No API key configured. Please log in or configure New API settings.');
-  const baseUrl = credentials.baseUrl || settings.newApi.baseUrl || '';
+  if (!gatewayRoot(baseUrl)) throw notSetUp('Please configure NewApi Base URL in settings');
+  return gatewayAt(baseUrl, apiKey, accountId);
+}
+
+export function gatewayAt(baseUrl: string, apiKey: string, accountId?: string): Gateway {
   const root = gatewayRoot(baseUrl);
-  if (!root) throw notSetUp('Please configure NewApi Base URL in settings');
-  return { baseUrl, apiKey, root, auth: { value: `Bearer ${apiKey}`, origin: root } };
+  return { baseUrl, apiKey, root, auth: { value: `Bearer ${apiKey}`, origin: root }, accountId };
 }
 
 /** A job that is under way waits until somebody signs in again. */
 function notSetUp(message: string): Error {
-  return Object.assign(new LostAnswer(message), { code: 'GATEWAY_NOT_SET_UP' });
+  return new ServiceLocked(message, 'GATEWAY_NOT_SET_UP');
 }
 
 /**
  * Works with the gateway. A refused key (status 401) was replaced elsewhere, as a rule: the work is done once more
- * with the account's present one. A refusal takes no order, so this never orders twice.
+ * with the present one, at the address that it belongs to. A refusal takes no order, so this never orders twice.
  */
-export async function withGateway<Answer>(work: (gateway: Gateway) => Promise<Answer>): Promise<Answer> {
-  const gateway = await openGateway();
+export async function withGateway<Answer>(
+  work: (gateway: Gateway) => Promise<Answer>,
+  open: typeof openGateway = openGateway,
+): Promise<Answer> {
+  const gateway = await open();
   try {
     return await work(gateway);
   } catch (error) {
     if (statusOf(error) !== 401) throw error;
-    const renewed = await openGateway(gateway.apiKey);
-    if (renewed.apiKey !== gateway.apiKey) {
+    const renewed = await open(gateway.apiKey);
+    if (renewed.apiKey !== gateway.apiKey || renewed.root !== gateway.root) {
       try {
         return await work(renewed);
       } catch (again) {

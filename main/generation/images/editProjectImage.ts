@@ -14,7 +14,8 @@ import {
   request,
 } from '../../remote';
 import { taskQueueService } from '../../tasks';
-import { type Gateway, withGateway } from '../gateway/openGateway';
+import { orderAtGateway } from '../gateway/gatewayOfOrder';
+import type { Gateway } from '../gateway/openGateway';
 import { type MadeFile, orderFile } from '../orderFile';
 
 const EDIT_MS = 5 * 60_000;
@@ -60,9 +61,9 @@ export async function editProjectImage(
       file: imageAt('png'),
       medium: 'image',
       async send() {
-        const made = await withGateway((gateway) => order(gateway, form, signal));
+        const made = await orderAtGateway((gateway) => order(gateway, form, signal));
         revisedPrompt = textOf(made.revised_prompt);
-        return readPicture(made);
+        return { ...readPicture(made), gateway: made.gateway };
       },
     },
   );

@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto';
+import { createHash, randomUUID } from 'node:crypto';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { buildProjectAssetUrl } from '../../../common/assets';
@@ -16,7 +16,12 @@ const LEGACY_STAGING_SEGMENT = '.staging-refs';
 interface TaskReferences {
   referenceImageUrls: string[];
   ephemeralReferenceImageUrls: string[];
+  /** Tells the same pictures by what they are, wherever they were stored for a task. */
+  referencesHash: string;
 }
+
+/** The arguments that differ between two orders with the same pictures. */
+export const REFERENCES_NEW_EACH_TIME = ['referenceImageDataUrls', 'ephemeralReferenceImageUrls'];
 
 /**
  * Stores the pictures that a window sent along, so that the task holds addresses only. Answers all addresses in
@@ -28,8 +33,9 @@ export async function persistReferenceImagesForTask(
 ): Promise<TaskReferences> {
   const referenceImageUrls: string[] = [];
   const ephemeralReferenceImageUrls: string[] = [];
+  const pictures = urls.filter(Boolean).slice(0, MAX_REFERENCE_IMAGES);
   try {
-    for (const url of urls.filter(Boolean).slice(0, MAX_REFERENCE_IMAGES)) {
+    for (const url of pictures) {
       const isStored = url.startsWith('asset://');
       const reference = isStored ? url : await storeReference(projectId, url);
       referenceImageUrls.push(reference);
@@ -39,7 +45,8 @@ export async function persistReferenceImagesForTask(
     await cleanupEphemeralReferenceImages(ephemeralReferenceImageUrls);
     throw error;
   }
-  return { referenceImageUrls, ephemeralReferenceImageUrls };
+  const referencesHash = createHash('sha256').update(pictures.join('\n')).digest('hex');
+  return { referenceImageUrls, ephemeralReferenceImageUrls, referencesHash };
 }
 
 async function storeReference(projectId: string, url: string): Promise<string> {
@@ -67,9 +74,9 @@ export async function cleanupEphemeralReferenceImages(urls: readonly string[]): 
 
 /** How the arguments of a task name its pictures; the two functions below read them. */
 export function toReferenceArgs(references: TaskReferences): BackgroundTask['args'] {
-  const { referenceImageUrls, ephemeralReferenceImageUrls } = references;
+  const { referenceImageUrls, ephemeralReferenceImageUrls, referencesHash } = references;
   return {
-    ...(referenceImageUrls.length > 0 && { referenceImageDataUrls: referenceImageUrls }),
+    ...(referenceImageUrls.length > 0 && { referenceImageDataUrls: referenceImageUrls, referencesHash }),
     ...(ephemeralReferenceImageUrls.length > 0 && { ephemeralReferenceImageUrls }),
   };
 }

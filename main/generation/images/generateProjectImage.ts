@@ -1,10 +1,10 @@
 import { join, relative } from 'node:path';
 import { toSlashes } from '../../../common/paths';
 import { MAX_REFERENCE_IMAGES } from '../../../common/visualSpec';
-import { assetUrlToProjectFilePath, getProjectDir } from '../../projects';
+import { getProjectDir, locateOrderedMedium, type MediaOrder } from '../../projects';
 import { NewApiService } from '../../remote';
 import type { TaskRunContext } from '../../tasks';
-import { withGateway } from '../gateway/openGateway';
+import { orderAtGateway } from '../gateway/gatewayOfOrder';
 import { modelFor } from '../modelFor';
 import { orderFile } from '../orderFile';
 import { placeResult } from '../placeResult';
@@ -47,9 +47,11 @@ export async function generateProjectImage(
     medium: 'image',
     async send() {
       const { prompt, size, quality } = request;
-      const referenceImageDataUrls = await loadReferences(request.referenceImageDataUrls ?? []);
+      const referenceImageDataUrls = await loadReferences(request.referenceImageDataUrls ?? [], {
+        ...request,
+      });
       const model = await modelFor('imageModel', request.model);
-      return withGateway(({ baseUrl, apiKey }) =>
+      return orderAtGateway(({ baseUrl, apiKey }) =>
         new NewApiService(baseUrl, apiKey).orderImage({
           prompt,
           size,
@@ -66,7 +68,7 @@ export async function generateProjectImage(
   return { imagePath: toSlashes(relative(folder, file)), assetUrl: address };
 }
 
-function loadReferences(urls: string[]): Promise<string[]> {
+function loadReferences(urls: string[], order: MediaOrder): Promise<string[]> {
   return Promise.all(
     urls
       .filter(Boolean)
@@ -81,7 +83,7 @@ function loadReferences(urls: string[]): Promise<string[]> {
           throw new Error('Reference image must be asset://; remote URLs are not supported');
         }
         if (!url.startsWith('asset://')) throw unsupportedReference(url);
-        return readImageAsCompressedDataUrl(assetUrlToProjectFilePath(url));
+        return readImageAsCompressedDataUrl(await locateOrderedMedium(url, order));
       }),
   );
 }

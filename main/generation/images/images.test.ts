@@ -304,6 +304,9 @@ test('a node reads one picture at a time, until that is called off', async () =>
     success: false,
     error: '该节点已有进行中的反推任务',
   });
+  expect(await ask('abortReversePrompt', { ...request, projectId: 'copy' })).toMatchObject({
+    success: false,
+  });
   expect(await ask('abortReversePrompt', request)).toEqual({ success: true, data: { nodeId: 'reader' } });
   expect(await ask('abortReversePrompt', request)).toMatchObject({
     error: 'No active reverse prompt for this node',

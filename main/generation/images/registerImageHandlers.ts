@@ -1,5 +1,5 @@
-import { createHash } from 'node:crypto';
 import { type AnswerOf, type AskOf, IPC_CHANNELS, ipcFail, ipcOk } from '../../../bridge';
+import { belongsTo } from '../../../common/project';
 import { UNFINISHED } from '../../../common/tasks';
 import { answer, registerIpcHandler } from '../../requests';
 import { type EnqueueOptions, enqueueForNode, taskQueueService } from '../../tasks';
@@ -7,6 +7,7 @@ import { placeArgs } from '../placeArgs';
 import {
   cleanupEphemeralReferenceImages,
   persistReferenceImagesForTask,
+  REFERENCES_NEW_EACH_TIME,
   toReferenceArgs,
 } from './ephemeralReferences';
 
@@ -36,20 +37,14 @@ export async function enqueueCanvasImageTask(
         quality: ask.quality ?? '',
         ...placeArgs('generate-image', ask),
         ...toReferenceArgs(references),
-        ...(pictures.length > 0 && { referencesHash: hashOf(pictures) }),
       };
     };
-    const node = { ...ask, newEachTime: ['referenceImageDataUrls', 'ephemeralReferenceImageUrls'] };
+    const node = { ...ask, newEachTime: REFERENCES_NEW_EACH_TIME };
     return await enqueueForNode('generate-image', node, makeArgs, options);
   } catch (error) {
     await cleanupEphemeralReferenceImages(stored);
     throw error;
   }
-}
-
-/** Tells the same pictures by what they are, wherever they were stored for a task. */
-function hashOf(pictures: readonly string[]): string {
-  return createHash('sha256').update(pictures.join('\n')).digest('hex');
 }
 
 function enqueueCanvasReversePromptTask(
@@ -64,10 +59,12 @@ function enqueueCanvasReversePromptTask(
 
 async function cancelReversePromptForNode({
   nodeId,
+  projectId,
+  episodeId,
 }: AskOf<'image:abortReversePrompt'>): Promise<AnswerOf<'image:abortReversePrompt'>> {
   const task = taskQueueService
-    .getQueue({ type: 'generate-reverse-prompt', status: UNFINISHED })
-    .find(({ args }) => args.nodeId === nodeId);
+    .getQueue({ type: 'generate-reverse-prompt', nodeId, status: UNFINISHED })
+    .find(({ args }) => !projectId || belongsTo({ projectId, episodeId }, args));
   if (!task) return ipcFail('No active reverse prompt for this node');
   return (await taskQueueService.cancel(task.id)) ? ipcOk({ nodeId }) : ipcFail('Cancel failed');
 }

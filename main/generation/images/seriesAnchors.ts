@@ -1,4 +1,5 @@
-import { type BackgroundTask, UNFINISHED } from '../../../common/tasks';
+import { isSame } from '../../../common/json';
+import { type BackgroundTask, type TaskStatus, UNFINISHED } from '../../../common/tasks';
 import {
   setCharacterAnchorImage,
   setCharacterAnchorStatus,
@@ -34,9 +35,22 @@ export async function settleAnchorOnTaskEnd(task: BackgroundTask): Promise<void>
 
 /** Whether another task for the same anchor is on its way: then that one settles it. */
 function isMadeAnew(anchor: Anchor): boolean {
+  return tasksOf(anchor, UNFINISHED).length > 0;
+}
+
+/** The tasks for the anchor that these arguments order, oldest first. */
+export function tasksOfAnchor(
+  args: BackgroundTask['args'],
+  status?: readonly TaskStatus[],
+): BackgroundTask[] {
+  const anchor = anchorOf(args);
+  return anchor ? tasksOf(anchor, status) : [];
+}
+
+function tasksOf(anchor: Anchor, status?: readonly TaskStatus[]): BackgroundTask[] {
   return taskQueueService
-    .getQueue({ type: 'generate-image', status: UNFINISHED })
-    .some(({ args }) => JSON.stringify(anchorOf(args)) === JSON.stringify(anchor));
+    .getQueue({ type: 'generate-image', projectId: anchor.projectId, status })
+    .filter(({ args }) => isSame(anchorOf(args), anchor));
 }
 
 function anchorOf(args: BackgroundTask['args']): Anchor | undefined {

@@ -1,10 +1,15 @@
 import { beforeEach, expect, test } from 'vitest';
+import { makeProject, useFreshHome } from '../../../tests/projects';
 import { openMemoryDatabase } from '../../memory';
 import { taskQueueService } from '../../tasks';
 import { enqueueAiMusicTaskOnce } from './enqueueMusicTask';
 
 taskQueueService.registerHandler({ type: 'generate-ai-music', run: () => new Promise(() => undefined) });
-beforeEach(() => taskQueueService.init(openMemoryDatabase(':memory:')));
+beforeEach(async () => {
+  useFreshHome();
+  await makeProject({ id: 'p' }, 2);
+  await taskQueueService.init(openMemoryDatabase(':memory:'));
+});
 
 const song = {
   projectId: 'p',

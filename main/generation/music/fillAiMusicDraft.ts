@@ -1,7 +1,8 @@
-import { type AiMusicDraft, sanitizeAiMusicDraft } from '../../../common/generation';
-import { NewApiService, parseAnswer } from '../../remote';
+import type { AiMusicDraft } from '../../../common/generation';
+import { readAiMusicDraft } from '../../../common/generation/music/readAiMusicDraft';
+import { NewApiService, NonsenseAnswer } from '../../remote';
 import { withGateway } from '../gateway/openGateway';
-import { modelFor } from '../modelFor';
+import { findModelFor } from '../modelFor';
 import { AI_MUSIC_FILL_SYSTEM_PROMPT, buildAiMusicFillUserMessage } from './aiMusicFillMessages';
 
 /** Has a model write the fields of a song from a sentence; `onText` hears its whole answer as it grows. */
@@ -11,7 +12,7 @@ export async function fillAiMusicDraft(ask: {
   chatModel?: string;
   onText(text: string): void;
 }): Promise<AiMusicDraft> {
-  const model = await modelFor('chatModel', ask.chatModel);
+  const model = await findModelFor('chatModel', ask.chatModel);
   if (!model) throw new Error('No chat model configured for AI music fill');
   const answer = await withGateway(({ baseUrl, apiKey }) =>
     new NewApiService(baseUrl, apiKey).completeChat(
@@ -22,5 +23,7 @@ export async function fillAiMusicDraft(ask: {
       (_piece, text) => ask.onText(text),
     ),
   );
-  return sanitizeAiMusicDraft(parseAnswer(answer));
+  const draft = readAiMusicDraft(answer);
+  if (!draft) throw new NonsenseAnswer('The answer holds no song');
+  return draft;
 }

@@ -1,5 +1,6 @@
-import { AI_MUSIC_MODEL_ID, serializeAiMusicRequest } from '../../../common/generation';
+import { serializeAiMusicRequest } from '../../../common/generation';
 import { textOf } from '../../../common/json';
+import { AI_MUSIC_MODEL_ID } from '../../../common/settings';
 import { gatewayTaskHandler, soundExtensionOf } from '../gateway/gatewayTaskHandler';
 
 /** Has a song made from its fields. */

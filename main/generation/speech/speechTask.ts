@@ -1,7 +1,7 @@
 import { textOf } from '../../../common/json';
 import { NewApiService } from '../../remote';
 import type { RunTaskHandler } from '../../tasks';
-import { withGateway } from '../gateway/openGateway';
+import { orderAtGateway } from '../gateway/gatewayOfOrder';
 import { measureSound } from '../measureSound';
 import { modelFor } from '../modelFor';
 import { orderFile } from '../orderFile';
@@ -28,7 +28,9 @@ export const generateAudioHandler: RunTaskHandler = {
           format,
           signal,
         };
-        return withGateway(({ baseUrl, apiKey }) => new NewApiService(baseUrl, apiKey).orderSpeech(speech));
+        return orderAtGateway(({ baseUrl, apiKey }) =>
+          new NewApiService(baseUrl, apiKey).orderSpeech(speech),
+        );
       },
     });
     return { result: { duration: await measureSound(file), audioUrl: address }, paths: [address] };

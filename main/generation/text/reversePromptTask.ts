@@ -1,10 +1,10 @@
 import { textOf } from '../../../common/json';
-import { assetUrlToProjectFilePath } from '../../projects';
+import { assetUrlToProjectFilePath, locateOrderedMedium } from '../../projects';
 import { NewApiService } from '../../remote';
 import type { RunTaskHandler } from '../../tasks';
 import { withGateway } from '../gateway/openGateway';
 import { readImageAsCompressedDataUrl } from '../images/compressImage';
-import { modelFor } from '../modelFor';
+import { findModelFor } from '../modelFor';
 
 /** Has a model describe a picture of the project, and write the prompt that would make it. */
 export const generateReversePromptHandler: RunTaskHandler = {
@@ -12,11 +12,14 @@ export const generateReversePromptHandler: RunTaskHandler = {
   async run(args, _destDir, context) {
     const imageUrl = textOf(args.imageUrl)?.trim();
     if (!imageUrl) throw new Error('Missing image URL');
-    const model = (await modelFor('visionModel', args.model)) || (await modelFor('chatModel', undefined));
+    const model =
+      (await findModelFor('visionModel', args.model)) || (await findModelFor('chatModel', undefined));
     if (!model) {
       throw new Error('Please configure a vision or chat model in Settings for image understanding');
     }
-    const picture = await readImageAsCompressedDataUrl(assetUrlToProjectFilePath(imageUrl));
+    // It has no use for any other address.
+    assetUrlToProjectFilePath(imageUrl);
+    const picture = await readImageAsCompressedDataUrl(await locateOrderedMedium(imageUrl, args));
     const { analysis, prompt } = await context.order(() =>
       withGateway(({ baseUrl, apiKey }) =>
         new NewApiService(baseUrl, apiKey).vision(picture, model, context.signal),

@@ -5,6 +5,7 @@ import type { RunTaskHandler } from '../../tasks';
 export type WriteText = (request: {
   prompt: string;
   projectId: string;
+  episodeId?: string;
   skillId?: string;
   model?: string;
   signal?: AbortSignal;
@@ -20,6 +21,7 @@ export function createTextHandler(writeText: WriteText | undefined): RunTaskHand
         const answer = await writeText({
           prompt: textOf(args.prompt) ?? '',
           projectId: textOf(args.projectId) ?? '',
+          episodeId: textOf(args.episodeId),
           skillId: textOf(args.skillId),
           model: textOf(args.model),
           signal,

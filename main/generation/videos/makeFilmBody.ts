@@ -2,11 +2,10 @@ import { stat } from 'node:fs/promises';
 import { extname } from 'node:path';
 import { isProjectSlug } from '../../../common/assets';
 import { isPlainObject, textOf, tryParseJson } from '../../../common/json';
+import { SEEDVR2_MODEL_ID } from '../../../common/settings';
 import { ASPECT_RATIOS, RESOLUTIONS, resolveVideoSizeForDimensions } from '../../../common/visualSpec';
 import { OssService } from '../../account';
-import { assetUrlToProjectFilePath, resolveAssetUrlToPath } from '../../projects';
-
-export const UPSCALE_MODEL_ID = 'seedvr2';
+import { locateOrderedMedium } from '../../projects';
 
 const IMAGE_TYPES = ['.png', '.jpg', '.jpeg', '.webp'];
 const MOST_IMAGE_MB = 20;
@@ -18,8 +17,8 @@ export async function makeFilmBody(args: TaskArgs, signal: AbortSignal): Promise
   const storage = new OssService();
   const [prompt, images, videoUrl, audioUrl] = await Promise.all([
     renewNamedMedia(textOf(args.prompt)),
-    uploadImages(args.imageUrls, signal),
-    uploadVideo(args.videoUrl),
+    uploadImages(args, signal),
+    uploadVideo(args),
     storage.renewUrl(textOf(args.audioUrl) ?? ''),
   ]);
   const size = sizeOf(args);
@@ -42,9 +41,9 @@ export async function makeFilmBody(args: TaskArgs, signal: AbortSignal): Promise
 }
 
 /** The model reads nothing but the film, and refuses an order without a prompt. */
-export async function makeUpscaleBody({ videoUrl }: TaskArgs): Promise<TaskArgs> {
-  const film = await uploadVideo(videoUrl);
-  if (!film) throw new Error(`${UPSCALE_MODEL_ID} requires a source video`);
+export async function makeUpscaleBody(args: TaskArgs): Promise<TaskArgs> {
+  const film = await uploadVideo(args);
+  if (!film) throw new Error(`${SEEDVR2_MODEL_ID} requires a source video`);
   return { prompt: Math.floor(Math.random() * 36).toString(36), videoUrl: film };
 }
 
@@ -73,14 +72,17 @@ async function renewNamedMedia(prompt = ''): Promise<string> {
   });
 }
 
-async function uploadVideo(address: unknown): Promise<string | undefined> {
-  const film = textOf(address)?.trim();
+async function uploadVideo(args: TaskArgs): Promise<string | undefined> {
+  const film = textOf(args.videoUrl)?.trim();
   if (!film) return undefined;
   const storage = new OssService();
-  return isWebAddress(film) ? storage.renewUrl(film) : storage.uploadVideo(await resolveAssetUrlToPath(film));
+  return isWebAddress(film)
+    ? storage.renewUrl(film)
+    : storage.uploadVideo(await locateOrderedMedium(film, args));
 }
 
-async function uploadImages(addresses: unknown, signal: AbortSignal): Promise<string[]> {
+async function uploadImages(args: TaskArgs, signal: AbortSignal): Promise<string[]> {
+  const { imageUrls: addresses } = args;
   const storage = new OssService();
   const uploaded: string[] = [];
   for (const address of Array.isArray(addresses) ? addresses.filter(textOf) : []) {
@@ -88,17 +90,17 @@ async function uploadImages(addresses: unknown, signal: AbortSignal): Promise<st
     uploaded.push(
       isWebAddress(address)
         ? await storage.renewUrl(address)
-        : await storage.uploadImage(await locateImage(address)),
+        : await storage.uploadImage(await locateImage(address, args)),
     );
   }
   return uploaded;
 }
 
-async function locateImage(address: string): Promise<string> {
-  if (!address.startsWith('asset://')) return resolveAssetUrlToPath(address);
+async function locateImage(address: string, args: TaskArgs): Promise<string> {
+  if (!address.startsWith('asset://')) return locateOrderedMedium(address, args);
   const [, projectId = ''] = /^asset:\/\/([^/?#]*)/.exec(address) ?? [];
   if (!isProjectSlug(decodeURIComponent(projectId))) throw new Error('Invalid project slug');
-  const file = assetUrlToProjectFilePath(address);
+  const file = await locateOrderedMedium(address, args);
   const extension = extname(file).toLowerCase();
   if (!IMAGE_TYPES.includes(extension)) {
     throw new Error(`Unsupported image format: ${extension || 'unknown'}`);

@@ -2,14 +2,13 @@ import { type AnswerOf, type AskOf, IPC_CHANNELS } from '../../../bridge';
 import { checkUpscaleSourceDuration } from '../../../common/canvas';
 import {
   hasQuorvelStudioModel,
-  QUORVEL_STUDIO_MODEL_ID,
   type QuorvelStudioRequest,
   quorvelStudioRequestSchema,
   type SegmentBatchInfo,
 } from '../../../common/generation';
+import { QUORVEL_STUDIO_MODEL_ID, SEEDVR2_MODEL_ID } from '../../../common/settings';
 import { toVideoQueueItem } from '../../../common/tasks';
-import { FfmpegService } from '../../media';
-import { assertSafePathSegment, resolveAssetUrlToPath } from '../../projects';
+import { assertSafePathSegment } from '../../projects';
 import { answer, registerIpcHandler, translateMain } from '../../requests';
 import { modelService } from '../../settings';
 import {
@@ -19,7 +18,7 @@ import {
   followQueue,
   registerQueueRequests,
 } from '../../tasks';
-import { UPSCALE_MODEL_ID } from './makeFilmBody';
+import { measureFilm } from './measureFilm';
 
 export function registerVideoHandlers(): void {
   const { video } = IPC_CHANNELS;
@@ -40,7 +39,7 @@ export function enqueueCanvasVideoTask(
   const makeArgs = async () => {
     const quorvelStudio =
       ask.model === QUORVEL_STUDIO_MODEL_ID ? await checkStudioRequest(ask.quorvelStudio) : undefined;
-    if (ask.model === UPSCALE_MODEL_ID) await checkUpscaleSource(ask.videoUrl);
+    if (ask.model === SEEDVR2_MODEL_ID) await checkUpscaleSource(ask);
     return {
       prompt: ask.prompt,
       model: ask.model,
@@ -95,14 +94,13 @@ function pieceOf(
   };
 }
 
-async function checkUpscaleSource(videoUrl = ''): Promise<void> {
-  if (!videoUrl.trim()) throw new Error(translateMain('canvas.aiVideoUpscale.noSourceVideo'));
-  const { durationSec } = await probeDuration({ videoUrl: videoUrl.trim() });
-  const refusal = checkUpscaleSourceDuration(durationSec);
+async function checkUpscaleSource(ask: AskOf<'video:generate'>): Promise<void> {
+  const videoUrl = ask.videoUrl?.trim();
+  if (!videoUrl) throw new Error(translateMain('canvas.aiVideoUpscale.noSourceVideo'));
+  const refusal = checkUpscaleSourceDuration(await measureFilm(videoUrl, ask));
   if (refusal) throw new Error(translateMain(refusal));
 }
 
-async function probeDuration({ videoUrl }: AskOf<'video:probeDuration'>) {
-  const { duration } = await new FfmpegService().getVideoInfo(await resolveAssetUrlToPath(videoUrl));
-  return { success: true as const, durationSec: duration };
+async function probeDuration({ videoUrl, projectId }: AskOf<'video:probeDuration'>) {
+  return { success: true as const, durationSec: await measureFilm(videoUrl, { projectId }) };
 }

@@ -1,10 +1,11 @@
-import { resolveAssetUrlToPath } from '../../projects';
+import { locateOrderedMedium, type MediaOrder } from '../../projects';
 
 /**
  * Uploads the project files among the addresses, one after the other and each once. Answers their new addresses by the
  * stored ones.
  */
 export async function uploadAssets(
+  order: MediaOrder,
   addresses: readonly (string | null | undefined)[],
   upload: (file: string) => Promise<string>,
   signal: AbortSignal,
@@ -13,7 +14,7 @@ export async function uploadAssets(
   for (const address of new Set(addresses)) {
     if (!address?.startsWith('asset://')) continue;
     signal.throwIfAborted();
-    uploads.set(address, await upload(await resolveAssetUrlToPath(address)));
+    uploads.set(address, await upload(await locateOrderedMedium(address, order)));
   }
   return uploads;
 }

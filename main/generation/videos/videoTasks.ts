@@ -1,9 +1,9 @@
-import { LTX_DIRECTOR_MODEL_ID, QUORVEL_STUDIO_MODEL_ID } from '../../../common/generation';
+import { LTX_DIRECTOR_MODEL_ID, QUORVEL_STUDIO_MODEL_ID, SEEDVR2_MODEL_ID } from '../../../common/settings';
 import { gatewayTaskHandler } from '../gateway/gatewayTaskHandler';
 import { openGateway } from '../gateway/openGateway';
 import { modelFor } from '../modelFor';
 import { makeDirectorBody } from './director/makeDirectorBody';
-import { makeFilmBody, makeUpscaleBody, UPSCALE_MODEL_ID } from './makeFilmBody';
+import { makeFilmBody, makeUpscaleBody } from './makeFilmBody';
 import { makeStudioBody } from './studio/makeStudioBody';
 
 type Body = Record<string, unknown>;
@@ -13,7 +13,7 @@ type MakeBody = (args: Record<string, unknown>, signal: AbortSignal) => Promise<
 const BODIES: Readonly<Record<string, MakeBody>> = {
   [LTX_DIRECTOR_MODEL_ID]: makeDirectorBody,
   [QUORVEL_STUDIO_MODEL_ID]: makeStudioBody,
-  [UPSCALE_MODEL_ID]: makeUpscaleBody,
+  [SEEDVR2_MODEL_ID]: makeUpscaleBody,
 };
 
 /** Names under which the gateway no longer knows a model. */
@@ -31,9 +31,8 @@ export const generateVideoHandler = gatewayTaskHandler({
   async prepare(args, { signal }) {
     // Without a key nothing need be uploaded.
     await openGateway();
-    const named = (await modelFor('videoModel', args.model)).trim();
+    const named = await modelFor('videoModel', args.model);
     const model = MODEL_ALIASES[named] ?? named;
-    if (!model) throw new Error('Please configure a video model in Settings');
     return { model, body: await (BODIES[model] ?? makeFilmBody)(args, signal) };
   },
   order: async ({ model, body }) => ({ model: String(model), body: body as Body }),

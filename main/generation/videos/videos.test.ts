@@ -20,8 +20,10 @@ import { openMemoryDatabase } from '../../memory';
 import { getProjectDir } from '../../projects';
 import { request } from '../../remote';
 import { taskQueueService } from '../../tasks';
+import { generateVoiceCloneHandler } from '../voices/voiceCloneTask';
 import { registerVideoHandlers } from './registerVideoHandlers';
 import { layOutSegments } from './studio/compileStudioFields';
+import { enqueueLipSyncTask } from './tools/registerVideoToolHandlers';
 import { generateVideoHandler } from './videoTasks';
 
 let doubles: Doubles;
@@ -367,4 +369,38 @@ test('a cancelled film leaves the earlier one, also when it still arrives', asyn
   const videos = readdirSync(join(getProjectDir('p'), 'assets/videos'));
   expect(videos.filter((name) => name.startsWith('.'))).toEqual([]);
   expect(videos).toContain('opening.mp4');
+});
+
+test('a node, which may be the work of a stranger, sends out media of its own project and nothing else', async () => {
+  const secret = join(doubles.home, 'passport.png');
+  await writeFile(secret, await picture('40x20', 'passport'));
+  putFile('other', 'assets/images/plan.png', await picture('40x20', 'plan'));
+  const [ofNode, ofAgent] = [
+    { projectId: 'p', nodeId: 'trap' },
+    { projectId: 'p', nodeId: '', source: 'agent' },
+  ];
+  const stored = doubles.storage.objects.size;
+  const traps = [
+    secret,
+    '../other/assets/images/plan.png',
+    'asset://other/images/plan.png',
+    'projectfile://other/assets/images/plan.png',
+  ];
+  for (const trap of traps) {
+    for (const order of [ofNode, ofAgent]) {
+      await expect(bodyOf({ ...wish, ...order, imageUrls: [trap] }), trap).rejects.toThrow(trap);
+      await expect(bodyOf({ ...wish, ...order, videoUrl: trap }), trap).rejects.toThrow(trap);
+    }
+    const { prepare } = generateVoiceCloneHandler;
+    await expect(prepare!({ ...ofNode, audioPath: trap }, { signal } as never)).rejects.toThrow(trap);
+    const talk = enqueueLipSyncTask({ ...ofNode, model: 'talk', imagePath: door, audioPath: trap });
+    await expect(talk).rejects.toThrow(trap);
+  }
+  const foreign = compactImageSlots(['asset://other/images/plan.png']);
+  const film = prepare({ ...studioOrder({ imageAssetUrls: foreign }), ...ofNode });
+  await expect(film).rejects.toThrow('plan.png');
+  expect(doubles.storage.objects.size).toBe(stored);
+  // In a tool window the user picks any file of his disk.
+  expect((await bodyOf({ ...wish, nodeId: '', source: 'tool', imageUrls: [secret] })).images).toHaveLength(1);
+  expect((await bodyOf({ ...wish, ...ofNode, imageUrls: [door] })).images).toHaveLength(1);
 });

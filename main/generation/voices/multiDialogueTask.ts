@@ -1,5 +1,6 @@
-import { MAX_DIALOGUE_SPEAKERS, MULTI_DIALOGUE_MODEL_ID } from '../../../common/generation';
+import { MAX_DIALOGUE_SPEAKERS } from '../../../common/generation';
 import { textOf } from '../../../common/json';
+import { MULTI_DIALOGUE_MODEL_ID } from '../../../common/settings';
 import { gatewayTaskHandler } from '../gateway/gatewayTaskHandler';
 import { uploadRecordings } from './uploadRecordings';
 
@@ -16,7 +17,7 @@ export const generateMultiDialogueHandler = gatewayTaskHandler({
   async prepare(args) {
     const prompt = textOf(args.prompt)?.trim();
     if (!prompt) throw new Error('prompt is required');
-    return { ...args, prompt, audioPaths: await uploadRecordings(readRecordings(args.audioPaths)) };
+    return { ...args, prompt, audioPaths: await uploadRecordings(readRecordings(args.audioPaths), args) };
   },
   order: async ({ model, prompt, audioPaths }) => ({
     model: textOf(model)?.trim() || MULTI_DIALOGUE_MODEL_ID,

@@ -1,5 +1,5 @@
 import { type AnswerOf, type AskOf, IPC_CHANNELS, ipcFail } from '../../../bridge';
-import { MULTI_DIALOGUE_MODEL_ID } from '../../../common/generation';
+import { MULTI_DIALOGUE_MODEL_ID } from '../../../common/settings';
 import { toVoiceCloneQueueItem } from '../../../common/tasks';
 import { answer, registerIpcHandler } from '../../requests';
 import {

@@ -1,9 +1,9 @@
 import { OssService } from '../../account';
-import { resolveAssetUrlToPath } from '../../projects';
+import { locateOrderedMedium, type MediaOrder } from '../../projects';
 import { openGateway } from '../gateway/openGateway';
 
 /** The addresses at which the gateway can read recordings: files are uploaded, in their order. */
-export async function uploadRecordings(recordings: readonly string[]): Promise<string[]> {
+export async function uploadRecordings(recordings: readonly string[], order: MediaOrder): Promise<string[]> {
   // Without a key nothing need be uploaded.
   await openGateway();
   const storage = new OssService();
@@ -13,7 +13,7 @@ export async function uploadRecordings(recordings: readonly string[]): Promise<s
     addresses.push(
       isOnline
         ? await storage.renewUrl(recording)
-        : await storage.uploadFile(await resolveAssetUrlToPath(recording)),
+        : await storage.uploadFile(await locateOrderedMedium(recording, order)),
     );
   }
   return addresses;

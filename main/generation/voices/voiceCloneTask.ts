@@ -12,7 +12,7 @@ export const generateVoiceCloneHandler = gatewayTaskHandler({
   async prepare(args) {
     const recording = textOf(args.audioPath)?.trim();
     if (!recording) throw new Error('Reference audio path is required for voice clone');
-    const [audioPath] = await uploadRecordings([recording]);
+    const [audioPath] = await uploadRecordings([recording], args);
     return { ...args, audioPath };
   },
   order: async ({ model, prompt, audioPath }) => ({

@@ -133,7 +133,7 @@ test.each([
   const series = (count: number) =>
     `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ${count})`;
   memoryDbClient.script(`
-    INSERT INTO ${AGENT_TABLES.messages} ${series(messageCount)} SELECT i, 't', 'user', 'x', '' FROM n;
+    INSERT INTO ${AGENT_TABLES.messages} (id, thread_id, role, content, createdAt) ${series(messageCount)} SELECT i, 't', 'user', 'x', '' FROM n;
     INSERT INTO ${AGENT_TABLES.snapshots} ${series(snapshotCount)} SELECT 'film', i, 'p', 'xx', '', '', NULL FROM n;`);
   const { categories, workflowSnapshots } = measureMemoryDb(memoryDbClient, 1_000_000);
   const measured = Object.fromEntries(categories.map(({ id, sizeBytes }) => [id, sizeBytes]));

@@ -74,7 +74,13 @@ export class AssetServer {
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { status, headers, body } = await this.answerFor(request);
     // A drawing or page of a project that is shown in a frame must not read what else lies here.
-    response.writeHead(status, { ...headers, 'Content-Security-Policy': 'sandbox' });
+    response.writeHead(status, {
+      ...headers,
+      'Content-Security-Policy': 'sandbox',
+      // The program's own page may also read what it plays: for waves and stills.
+      'Access-Control-Allow-Origin': `http://${PAGE_HOST}`,
+      'Access-Control-Allow-Credentials': 'true',
+    });
     if (typeof body === 'string' || request.method === 'HEAD') {
       response.end(request.method === 'HEAD' ? undefined : body);
       if (typeof body !== 'string') body.destroy();

@@ -7,12 +7,11 @@ import {
   isProjectSlug,
 } from '../../../common/assets';
 import { toSlashes } from '../../../common/paths';
+import { episodeOf } from '../../../common/project';
 import { resolveInside } from '../../../platform/files';
-import { getProjectsDir } from '../../folders';
 import { translateMain } from '../../requests';
-import { assertSafeProjectId, getProjectDir, resolveSafePath } from '../record/projectPaths';
-import { readProjectById } from '../record/projectRecord';
-import { resolveWorkspaceScope } from '../record/workspaceScope';
+import { findPlace } from '../record/placeFiles';
+import { assertSafeProjectId, folderOf, getProjectDir, resolveSafePath } from '../record/projectPaths';
 
 /** The parts of an `asset://` or `projectfile://` address, its path still encoded; nothing for any other text. */
 export function splitProjectAddress(address: string) {
@@ -93,16 +92,11 @@ export async function resolveCanvasMediaOutput(target: {
       buildAssetUrl: (fileName) => buildAssetUrl(projectId, [...segments, fileName]),
     };
   }
-  const project = await readProjectById(projectId);
-  const { root, episodeId } = resolveWorkspaceScope(
-    getProjectsDir(),
-    projectId,
-    project?.seriesMode,
-    project?.episodes,
-    target.episodeId,
-  );
+  // Jobs for no node name no episode: what they make belongs to the whole project.
+  const place = target.episodeId ? await findPlace(projectId, target.episodeId) : undefined;
+  const episodeId = place && episodeOf(place);
   return {
-    outputDir: join(root, 'assets', mediaDir),
+    outputDir: join(place ? folderOf(place) : getProjectDir(projectId), 'assets', mediaDir),
     ...(episodeId && { episodeId }),
     buildAssetUrl: (fileName) => buildProjectAssetUrl({ projectId, mediaDir, fileName, episodeId }),
   };

@@ -1,23 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import { type CanvasNode, parseCanvasDocument } from '../../../common/canvas';
-import {
-  assertResolvableEpisodeId,
-  isSeriesWorkspace,
-  resolveRoutableEpisodeId,
-} from '../../../common/series';
 import { writeJsonAtomic } from '../../../platform/files';
-import { readProjectById, resolveProjectFilePath } from '../record/projectRecord';
+import { locateCanvas } from '../record/placeFiles';
 import { withCanvasLock } from './changeFiles';
-
-/** A series has a canvas for each episode: the one named, else the one it shows. */
-export async function resolveCanvasPath(projectId: string, episodeId?: string): Promise<string> {
-  const project = await readProjectById(projectId);
-  const canvasOf = (episode?: string) => resolveProjectFilePath(projectId, 'canvas.json', episode);
-  if (!project || !isSeriesWorkspace(project)) return canvasOf();
-  return canvasOf(
-    episodeId ? assertResolvableEpisodeId(project, episodeId) : resolveRoutableEpisodeId(project),
-  );
-}
 
 /**
  * Changes one node of a stored canvas. `change` answers nothing for a node that it is not meant for. Answers
@@ -30,10 +15,11 @@ export async function changeCanvasNode(
   const { projectId, episodeId, nodeId } = place;
   return withCanvasLock(projectId, async () => {
     // Under the lock too: finding the place takes a moment, and of two results the later call's must stay.
-    const path = await resolveCanvasPath(projectId, episodeId).catch((error) => {
+    const canvasFile = await locateCanvas(projectId, episodeId).catch((error) => {
       console.warn('[canvas-patch] unsafe projectId:', projectId, error);
     });
-    if (!path) return false;
+    if (!canvasFile) return false;
+    const path = canvasFile.absolutePath;
     const text = await readFile(path, 'utf8').catch(() => undefined);
     if (text === undefined) {
       console.warn('[canvas-patch] canvas.json missing:', projectId);

@@ -60,10 +60,17 @@ interface SavedFile {
 }
 
 export async function saveFile(request: AskOf<'file:save'>): Promise<SavedFile> {
-  const { path, sourcePath, promptForDirectory } = request;
-  if (!sourcePath) return inOrder(request, () => saveText(request));
+  const { path, content = '', sourcePath, promptForDirectory } = request;
+  if (!sourcePath && !promptForDirectory) return inOrder(request, () => saveText(request));
   if (!promptForDirectory) assertAbsolute(path);
-  return { path: await exportFile(sourcePath, promptForDirectory ? await pickFolder() : dirname(path)) };
+  const folder = promptForDirectory ? await pickFolder() : dirname(path);
+  if (!sourcePath) {
+    return {
+      path: await putBesideOthers(folder, basename(path), (target) => writeFileAtomic(target, content)),
+    };
+  }
+  const file = await resolveAssetUrlToPath(sourcePath);
+  return { path: await putBesideOthers(folder, basename(file), (target) => copyFileAtomic(file, target)) };
 }
 
 async function saveText(request: AskOf<'file:save'>): Promise<SavedFile> {
@@ -105,12 +112,15 @@ async function pickFolder(): Promise<string> {
   return filePaths[0];
 }
 
-async function exportFile(source: string, folder: string): Promise<string> {
-  const file = await resolveAssetUrlToPath(source);
-  // One copy at a time, so that no two take the same free name.
+/** Under a free name. One file at a time, so that no two take the same one. */
+function putBesideOthers(
+  folder: string,
+  fileName: string,
+  write: (target: string) => Promise<void>,
+): Promise<string> {
   return withKeyedLock(`exports to ${folder}`, async () => {
-    const target = findFreePlace(folder, basename(file));
-    await copyFileAtomic(file, target);
+    const target = findFreePlace(folder, fileName);
+    await write(target);
     return target;
   });
 }

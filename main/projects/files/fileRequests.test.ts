@@ -140,6 +140,15 @@ test('a copy goes into the folder the user picks', async () => {
   expect(copies.sort()).toEqual(['E', 'P', 'P', 'P']);
   expect(await dataOf(ask('file:pickDirectory'))).toEqual({ path: folder });
 
+  // The user's own notes may have the name that a text is given.
+  const text = { path: 'result.md', content: 'made', promptForDirectory: true };
+  writeFileSync(join(folder, 'result.md'), 'own');
+  expect(await dataOf(ask('file:save', text))).toEqual({ path: join(folder, 'result (2).md') });
+  expect(['result.md', 'result (2).md'].map((name) => readFileSync(join(folder, name), 'utf8'))).toEqual([
+    'own',
+    'made',
+  ]);
+
   onTestFinished(dialogs.useChooser(async () => []));
   await expect(dataOf(ask('file:save', copy))).rejects.toThrow('Export cancelled');
   await expect(dataOf(ask('file:pickDirectory'))).rejects.toThrow('Directory selection cancelled');

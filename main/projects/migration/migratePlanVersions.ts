@@ -29,6 +29,7 @@ import {
   hasVersionSections,
   selectVersionSection,
   stageCanvasVersion,
+  UnreadableCanvas,
 } from './selectPlanVersion';
 
 // Plan documents once held several versions side by side, of which project.json named the chosen one. This keeps
@@ -50,6 +51,7 @@ interface ScopeResult extends Partial<Selection> {
   scopeKey: string;
   manifest?: PlanMigrationManifest;
   error?: string;
+  needsRepair?: boolean;
 }
 
 interface PlanMigrationReport {
@@ -64,7 +66,8 @@ export class PlanArtifactSingleVersionMigrationError extends Error {
   constructor(
     message: string,
     readonly projectId: string,
-    readonly episodeId?: string,
+    /** All that is wrong is a canvas which nobody can read: agents can repair it, and must be let in to do so. */
+    readonly needsRepair: boolean,
   ) {
     super(message);
   }
@@ -73,9 +76,10 @@ export class PlanArtifactSingleVersionMigrationError extends Error {
 /** Keeps one version of a project's plan documents. A project that is marked as done costs one read. */
 export function migratePlanArtifactsToSingleVersion(projectId: string): Promise<void> {
   return withKeyedLock(`plan-migration:${projectId}`, async () => {
-    const { ok, error } = await runSinglePlanMigration(projectId);
+    const { ok, error, needsRepair = false } = await runSinglePlanMigration(projectId);
     if (ok) return;
-    throw new PlanArtifactSingleVersionMigrationError(error || 'Plan artifact migration failed', projectId);
+    const message = error || 'Plan artifact migration failed';
+    throw new PlanArtifactSingleVersionMigrationError(message, projectId, needsRepair);
   });
 }
 
@@ -106,6 +110,7 @@ export async function runSinglePlanMigration(projectId: string): Promise<ScopeRe
       scopeKey: PROJECT_MIGRATION_SCOPE_KEY,
       ...selection,
       error: messageOf(cause),
+      ...(cause instanceof UnreadableCanvas && { needsRepair: true }),
     };
     return reportFailure(projectId, failure);
   }
@@ -196,7 +201,8 @@ function naming<Result>(file: PlanFile, read: (file: PlanFile) => Result): Resul
   try {
     return read(file);
   } catch (error) {
-    throw new Error(`${file.path}: ${messageOf(error)}`);
+    const message = `${file.path}: ${messageOf(error)}`;
+    throw error instanceof UnreadableCanvas ? new UnreadableCanvas(message) : new Error(message);
   }
 }
 

@@ -29,14 +29,17 @@ export function selectVersionSection(markdown: string, version: string): string 
   return `${pieces.filter((piece) => piece !== '').join('\n\n')}\n`;
 }
 
+/** Cut off while it was written, or spoiled by another program. */
+export class UnreadableCanvas extends Error {}
+
 function parseCanvas(text: string, malformed?: string): CanvasEnvelope {
   let value: unknown;
   try {
     value = parseJson(text);
   } catch (error) {
-    throw malformed ? new Error(malformed) : error;
+    throw malformed ? new UnreadableCanvas(malformed) : error;
   }
-  if (!isCanvasDocument(value)) throw new Error('Invalid canvas.json: nodes/edges are required');
+  if (!isCanvasDocument(value)) throw new UnreadableCanvas('Invalid canvas.json: nodes/edges are required');
   return value;
 }
 

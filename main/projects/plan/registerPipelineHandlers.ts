@@ -1,25 +1,26 @@
-import { basename } from 'node:path';
+import { basename, dirname } from 'node:path';
 import { IPC_CHANNELS, ipcFail, ipcOk } from '../../../bridge';
 import { getDownstreamStageIds, stageDocumentFileName } from '../../../common/pipeline';
-import { EPISODE_PLAN_FILE_SET } from '../../../common/storyboard';
+import { type PlaceFields, SERIES_ROOT_FILES } from '../../../common/project';
 import { answer, registerIpcHandler } from '../../requests';
-import { getProjectDir, resolveSafePath } from '../record/projectPaths';
+import { fileOf, findPlace } from '../record/placeFiles';
+import { resolveSafePath } from '../record/projectPaths';
 import { resolveProjectFilePath } from '../record/projectRecord';
 import { listStageDocuments, markStageStale, readStageDocument, saveStageDocument } from './stageDocuments';
 
-/** The documents of the project folder; those of an episode are read and written through the file requests. */
+/** The documents of the stages, those of an episode for the place that the window names. */
 export function registerPipelineHandlers(): void {
   const channels = IPC_CHANNELS.pipeline;
   registerIpcHandler(
     channels.getStageDocument,
-    answer('Failed to read stage document', async ({ projectId, stageId }) =>
-      ipcOk(await readStageDocument(folderOf(projectId, stageId), stageId)),
+    answer('Failed to read stage document', async (ask) =>
+      ipcOk(await readStageDocument(await folderFor(ask, ask.stageId), ask.stageId)),
     ),
   );
   registerIpcHandler(
     channels.saveStageDocument,
-    answer('Failed to save stage document', async ({ projectId, ...save }) => {
-      await saveStageDocument(folderOf(projectId, save.stageId), save);
+    answer('Failed to save stage document', async ({ projectId, episodeId, ...save }) => {
+      await saveStageDocument(await folderFor({ projectId, episodeId }, save.stageId), save);
       return ipcOk({ stageId: save.stageId });
     }),
   );
@@ -30,23 +31,23 @@ export function registerPipelineHandlers(): void {
       if (!episodeId) return ipcOk(shared);
       const ofEpisode = await listStageDocuments(await resolveProjectFilePath(projectId, '', episodeId));
       return ipcOk([
-        ...shared.filter(({ path }) => !EPISODE_PLAN_FILE_SET.has(basename(path))),
+        ...shared.filter(({ path }) => SERIES_ROOT_FILES.includes(basename(path))),
         ...ofEpisode.filter(({ contentPreview }) => !isHeadingAlone(contentPreview)),
       ]);
     }),
   );
   registerIpcHandler(
     channels.markStageStale,
-    answer('Failed to mark stage stale', async ({ projectId, stageId }) => {
-      await markStageStale(folderOf(projectId, stageId), stageId);
+    answer('Failed to mark stage stale', async ({ stageId, ...place }) => {
+      await markStageStale(await folderFor(place, stageId), stageId);
       return ipcOk({ stageId });
     }),
   );
   registerIpcHandler(
     channels.markDownstreamStale,
-    answer('Failed to mark downstream stale', async ({ projectId, fromStageId }) => {
+    answer('Failed to mark downstream stale', async ({ fromStageId, ...place }) => {
       const markedStale = getDownstreamStageIds(fromStageId);
-      for (const stageId of markedStale) await markStageStale(folderOf(projectId, stageId), stageId);
+      for (const stageId of markedStale) await markStageStale(await folderFor(place, stageId), stageId);
       return ipcOk({ markedStale });
     }),
   );
@@ -64,8 +65,8 @@ function isHeadingAlone(text: string): boolean {
   return /^(#[^\n]*)?$/.test(text);
 }
 
-/** The project's folder, after a check that the stage's document would lie in it. */
-function folderOf(projectId: string, stageId: string): string {
-  resolveSafePath(projectId, stageDocumentFileName(stageId));
-  return getProjectDir(projectId);
+/** Where the document of a stage lies: in a series most belong to an episode. */
+async function folderFor({ projectId, episodeId }: PlaceFields, stageId: string): Promise<string> {
+  const place = await findPlace(projectId, episodeId);
+  return dirname(fileOf(place, stageDocumentFileName(stageId)).absolutePath);
 }

@@ -93,6 +93,13 @@ test('an episode has documents of its own beside those of the series', async () 
   expect(await listed()).toEqual(['research.md', 'script.md']);
   expect(await listed('ep-001')).toEqual(['episodes/ep-001/script.md', 'research.md']);
   expect(await listed('ep-002')).toEqual(['research.md']);
+
+  await save('script', 'Act two', { episodeId: 'ep-002' });
+  await save('research', 'sky', { episodeId: 'ep-002' });
+  expect(readText(projectId, 'episodes/ep-002/script.md')).toContain('Act two');
+  expect(readText(projectId, 'research.md')).toContain('sky');
+  expect(readText(projectId, 'script.md')).toBe('of no episode');
+  await expect(save('script', '', { episodeId: 'ep-009' })).rejects.toThrow('invalidEpisodeRoute');
 });
 
 test('a stage id is one name', async () => {

@@ -1,14 +1,22 @@
 import { isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { fitForWindows, toSlashes } from '../../../common/paths';
-import { type EpisodeSummary, isSeriesWorkspace, type SeriesMode } from '../../../common/series';
+import { episodeOf, type Place, placeOf } from '../../../common/project';
+import { isSeriesWorkspace, type SeriesFields } from '../../../common/series';
 import { resolveInside } from '../../../platform/files';
 import { getProjectsDir } from '../../folders';
-import { resolveWorkspaceScope } from './workspaceScope';
 
 export const PROJECT_FILE_NAME = 'project.json';
 
 export function getProjectDir(projectId: string): string {
   return join(getProjectsDir(), projectId);
+}
+
+/** The folder that holds the canvas, the composition and the media of a place. */
+export function folderOf(place: Place, projectsDir = getProjectsDir()): string {
+  const { projectId } = place;
+  if (!projectId || /[/\\]|\.\./.test(projectId)) throw new Error(`Invalid projectId: ${projectId}`);
+  const episodeId = episodeOf(place);
+  return join(projectsDir, projectId, ...(episodeId ? ['episodes', episodeId] : []));
 }
 
 export function getProjectJsonPath(projectId: string): string {
@@ -56,10 +64,7 @@ export function resolveSafePath(projectId: string, path: string): string {
   return insideOrThrow([getProjectDir(projectId)], normalizePath(path, projectId), path);
 }
 
-export interface ProjectScope {
-  projectType?: string;
-  seriesMode?: SeriesMode;
-  episodes?: EpisodeSummary[];
+export interface ProjectScope extends SeriesFields {
   episodeId?: string;
 }
 
@@ -69,16 +74,10 @@ export interface ProjectScope {
  */
 export function resolveScopedSafePath(projectId: string, path: string, scope: ProjectScope): string {
   assertSafeProjectId(projectId);
-  const { seriesMode, episodes, episodeId } = scope;
+  const { episodeId } = scope;
   if (!episodeId || !isSeriesWorkspace(scope)) return resolveSafePath(projectId, path);
-  const { root, seriesRoot } = resolveWorkspaceScope(
-    getProjectsDir(),
-    projectId,
-    seriesMode,
-    episodes,
-    episodeId,
-  );
-  if (isAbsolute(path)) return insideOrThrow([root, seriesRoot], path, path);
+  const root = folderOf(placeOf({ ...scope, id: projectId }, episodeId));
+  if (isAbsolute(path)) return insideOrThrow([root, getProjectDir(projectId)], path, path);
   const rest = toSlashes(path).replace(/^\/+/, '');
   if (rest.includes('..')) throw new Error(`Path traversal detected: ${path}`);
   return insideOrThrow([root], rest, path);

@@ -3,8 +3,9 @@ import { type FSWatcher, watch } from 'chokidar';
 import picomatch from 'picomatch';
 import type { Events, FileWatcherScope } from '../../../bridge';
 import { baseNameOf, toSlashes } from '../../../common/paths';
+import { MediaFolders } from './MediaFolders';
 
-/** Never reported: version control, packages, caches, editors' leavings, media and render work. */
+/** Never reported: version control, packages, caches, editors' leavings, render work, and media one by one. */
 const WATCHER_IGNORED_GLOBS = [
   '**/.git/**',
   '**/.svn/**',
@@ -29,7 +30,8 @@ const WATCHER_IGNORED_GLOBS = [
   '**/Thumbs.db',
   '**/.AppleDouble',
   '**/.LSOverride',
-  '**/assets/**',
+  '**/assets/*',
+  '**/assets/*/**',
   '**/.zeravurarus/**',
   '**/episodes/.*', // just being made or deleted: some systems move no folder that is watched
   '**/exports/*/**',
@@ -44,6 +46,7 @@ const WATCHER_IGNORED_GLOBS = [
   '**/.parcel-cache/**',
 ];
 const isIgnored = picomatch(WATCHER_IGNORED_GLOBS, { dot: true });
+const isIgnoredMedia = picomatch(['**/.*', '**/.*/**', '**/*.{tmp,temp,lock}', '**/*~'], { dot: true });
 
 /**
  * A film rendered as pictures is a folder under the film's name. Were it watched, the film that takes its place at one
@@ -52,17 +55,22 @@ const isIgnored = picomatch(WATCHER_IGNORED_GLOBS, { dot: true });
 const isFilmName = picomatch('**/exports/final.*');
 
 const DEBOUNCE_MS = 300;
+/** A picture that was made again should not show its old face first. */
+const MEDIA_DEBOUNCE_MS = 30;
 const DEPTH = 8;
 
 interface Watched {
   projectId: string;
   root: string;
   watcher: FSWatcher;
+  folders: MediaFolders;
   begun: Promise<void>;
   /** The folder was moved away; one that comes back is watched anew. */
   isGone?: boolean;
   timer?: NodeJS.Timeout;
   pending: Set<FileWatcherScope>;
+  mediaTimer?: NodeJS.Timeout;
+  media: Record<string, number>;
 }
 
 /** Tells the windows which areas of the open project changed on disk. One project at a time is watched. */
@@ -94,10 +102,14 @@ export class FileWatcher {
         done();
       });
     });
-    const watched: Watched = { projectId, root, watcher, begun, pending: new Set() };
+    const folders = new MediaFolders((path, version) =>
+      this.mediaWritten(watched, toSlashes(relative(root, path)), version),
+    );
+    const watched: Watched = { projectId, root, watcher, folders, begun, pending: new Set(), media: {} };
     this.watched = watched;
     watcher
       .on('all', (event, path, facts) => {
+        if (event === 'addDir' && baseNameOf(toSlashes(path)) === 'assets') void folders.add(path);
         // The first look reports every file. Only what was written since it began is news.
         if (firstLook && event.startsWith('add') && !(facts && Math.floor(facts.ctimeMs) > firstLook)) return;
         const scopes = event.endsWith('Dir') ? ['tree' as const] : scopesOf(toSlashes(relative(root, path)));
@@ -117,6 +129,8 @@ export class FileWatcher {
     this.watched = undefined;
     this.suppressedUntil.clear();
     clearTimeout(watched?.timer);
+    clearTimeout(watched?.mediaTimer);
+    watched?.folders.close();
     watched?.watcher.close().catch(() => undefined);
   }
 
@@ -124,6 +138,17 @@ export class FileWatcher {
   suppressChange(projectId: string, milliseconds = 500, scopes: FileWatcherScope[] = ['canvas']): void {
     if (this.watched?.projectId !== projectId) return;
     for (const scope of scopes) this.suppressedUntil.set(scope, Date.now() + milliseconds);
+  }
+
+  private mediaWritten(watched: Watched, path: string, version: number): void {
+    if (watched !== this.watched || isIgnoredMedia(path)) return;
+    watched.media[path] = version;
+    watched.mediaTimer ??= setTimeout(() => {
+      const { projectId, media } = watched;
+      watched.mediaTimer = undefined;
+      watched.media = {};
+      this.notify({ projectId, scopes: ['media'], media });
+    }, MEDIA_DEBOUNCE_MS);
   }
 
   private changed(watched: Watched, scopes: FileWatcherScope[]): void {
@@ -148,6 +173,7 @@ export function scopesOf(pathInProject: string): FileWatcherScope[] {
   const scopes: FileWatcherScope[] = ['tree'];
   if (name === 'canvas.json') scopes.unshift('canvas');
   else if (path === 'exports' || path.startsWith('exports/')) scopes.unshift('exports');
+  else if (/^(characters|locations)\//.test(path)) scopes.unshift('cast');
   else if (isMarkdown && !path.includes('/')) scopes.unshift('pipeline');
   if (isMarkdown || name === 'visual-spec.json' || name === 'vudezi-brief.json') scopes.push('documents');
   return scopes;

@@ -39,6 +39,7 @@ test.each([
   ['episodes/ep-001/exports/final.mp4', ['exports', 'tree']],
   ['visual-spec.json', ['tree', 'documents']],
   ['my-canvas.json', ['tree']],
+  ['characters/char-lin.json', ['cast', 'tree']],
 ])('a change of %s is one of %j', (path, scopes) => {
   expect(scopesOf(path)).toEqual(scopes);
 });
@@ -65,7 +66,10 @@ test('a burst of changes is one notice, without what is ignored or suppressed', 
   for (let at = 0; at < 20; at++) put(`note-${at}.txt`, '1');
   put('script.md', '1');
   put('exports/final.mp4', '1');
-  await vi.waitFor(() => expect(heard()).toEqual(['documents', 'exports', 'pipeline', 'tree']), 10_000);
+  await vi.waitFor(
+    () => expect(heard()).toEqual(['documents', 'exports', 'media', 'pipeline', 'tree']),
+    10_000,
+  );
   expect(notices.length).toBeLessThan(10); // one, unless the machine stops for a moment
   expect(new Set(notices.map(({ projectId }) => projectId))).toEqual(new Set(['p1']));
 });
@@ -84,6 +88,27 @@ test('what is written during the first look, or while a project is opened again,
   put('visual-spec.json', '{}');
   await watcher.startWatching('p1', root);
   await vi.waitFor(() => expect(heard()).toEqual(['documents', 'tree']), 10_000);
+});
+
+test('a medium that is made again has a new version, in folders that came later too', async () => {
+  const { watcher, notices } = makeWatcher();
+  const { root, put } = makeWorkspace({ 'assets/images/a.png': 'old' });
+  await watcher.startWatching('p1', root);
+  const versionOf = (path: string) => notices.findLast(({ media }) => media?.[path])?.media?.[path];
+  put('episodes/ep-001/assets/images/b.png', 'old');
+  await vi.waitFor(() => {
+    put('assets/images/a.png', 'new');
+    put('episodes/ep-001/assets/images/b.png', 'new');
+    expect(versionOf('assets/images/a.png')).toBeGreaterThan(0);
+    expect(versionOf('episodes/ep-001/assets/images/b.png')).toBeGreaterThan(0);
+  }, 10_000);
+  const before = versionOf('assets/images/a.png')!;
+  await vi.waitFor(() => {
+    put('assets/images/.a.tmp', 'newest');
+    renameSync(join(root, 'assets/images/.a.tmp'), join(root, 'assets/images/a.png'));
+    expect(versionOf('assets/images/a.png')).toBeGreaterThan(before);
+  }, 10_000);
+  expect(notices.some(({ media }) => media?.['assets/images/.a.tmp'])).toBe(false);
 });
 
 test('the pictures of an exported sequence are no news, one by one', async () => {

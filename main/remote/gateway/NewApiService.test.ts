@@ -72,6 +72,24 @@ describe('failures', () => {
   });
 });
 
+test.each([
+  ['max_tokens', 'CutAnswer'],
+  ['content_filter', 'FilteredAnswer'],
+])('a text that ends by %s is no whole one, streamed or not', async (finishReason, name) => {
+  doubles.gateway.chat.reply({ model: 'half' }, { text: 'Half a prompt', finishReason, times: 2 });
+  await expect(chat('half')).rejects.toMatchObject({ name });
+  const streamed = service.completeChat('Be brief', 'Hello', 'half', undefined, () => {});
+  await expect(streamed).rejects.toMatchObject({ name });
+});
+
+test('what a model thinks aloud before its answer is no part of it', async () => {
+  doubles.gateway.chat.reply({ model: 'thinker' }, { text: '<think>A cat?</think>\n\nA cat.', times: 2 });
+  expect(await chat('thinker')).toBe('A cat.');
+  const pieces: string[] = [];
+  await service.completeChat('', 'Hello', 'thinker', undefined, (piece) => void pieces.push(piece));
+  expect(pieces.join('')).toBe('A cat.');
+});
+
 test('a fourth request waits for the headers of one of the first three, not for its body', async () => {
   const headers = gate();
   const json = { choices: [{ message: { content: 'ok' } }] };

@@ -1,3 +1,4 @@
+import { readModelEnd, withoutThoughts } from '../../../platform/agents';
 import { NonsenseAnswer } from '../parseAnswer';
 import type { GatewayCall, GatewayRequests } from './GatewayRequests';
 import { readOrderAnswer } from './placeOrder';
@@ -32,12 +33,31 @@ export async function askModel(
   return extractChatCompletionContent(answer as ChatAnswer, noContent);
 }
 
-type ChatAnswer = { choices?: { message?: { content?: unknown } }[] } | null;
+type ChatAnswer = { choices?: { message?: { content?: unknown }; finish_reason?: unknown }[] } | null;
+
+/** The model has not written all that it wanted to: what came would pass for a whole text. */
+class CutAnswer extends Error {
+  override readonly name = 'CutAnswer';
+}
+
+/** The service has held back the answer, or a part of it. */
+class FilteredAnswer extends Error {
+  override readonly name = 'FilteredAnswer';
+}
+
+function checkEnd(finishReason: unknown): void {
+  const end = typeof finishReason === 'string' ? readModelEnd(finishReason) : 'whole';
+  if (end === 'cut') throw new CutAnswer('The answer reached the greatest length of the model');
+  if (end === 'filtered') throw new FilteredAnswer('The model service has filtered the answer');
+}
 
 function extractChatCompletionContent(answer: ChatAnswer, noContent: string): string {
-  const content = answer?.choices?.[0]?.message?.content;
-  if (typeof content !== 'string' || !content.trim()) throw new NonsenseAnswer(noContent);
-  return content.trim();
+  const choice = answer?.choices?.[0];
+  checkEnd(choice?.finish_reason);
+  const content = choice?.message?.content;
+  const text = typeof content === 'string' ? withoutThoughts(content).trim() : '';
+  if (!text) throw new NonsenseAnswer(noContent);
+  return text;
 }
 
 /** Nothing is tried again once the answer has begun. */
@@ -52,7 +72,9 @@ export async function streamChatCompletion(
   const call = { label, fallback, signal, headersWithin: 5 * 60_000 };
   const response = await gateway.post(PATH, { ...chat, stream: true }, call);
   if (!response.body) throw new Error('Streaming chat API returned no response body');
-  const text = (await readChatStream(response.body, onDelta)).trim();
+  const answer = await readChatStream(response.body, onDelta);
+  checkEnd(answer.finishReason);
+  const text = answer.text.trim();
   if (!text) throw new Error('Streaming chat API returned no content');
   return text;
 }

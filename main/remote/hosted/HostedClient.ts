@@ -2,7 +2,7 @@ import { messageOf } from '../../../common/errors';
 import { textOf } from '../../../common/json';
 import { hideSecrets } from '../../../platform/secrets';
 import { parseAnswer } from '../parseAnswer';
-import { NoAnswer, request } from '../request';
+import { NoAnswer, type RequestOptions, request } from '../request';
 import { serviceConfig } from '../service-config';
 import { trimTrailingSlashes } from '../trimTrailingSlashes';
 import { FunctionHttpError, FunctionRelayError } from './functionErrors';
@@ -40,6 +40,15 @@ export interface HostedAnswer<Data> {
 
 /** The code of a single row that is not there. */
 export const NO_SINGLE_ROW = 'PGRST116';
+
+/** What a caller may set for a call: how long it takes at most (15 s), how large its answer may be, and its end. */
+type CallLimits = Pick<RequestOptions, 'within' | 'maxBytes' | 'signal'>;
+
+interface CallOptions {
+  body?: object;
+  headers?: Record<string, string>;
+  limits?: CallLimits;
+}
 
 const HOSTED_TIMEOUT_MS = 15_000;
 /** Longer lists make the address too long for some proxies. */
@@ -121,8 +130,8 @@ export class HostedClient {
   }
 
   /** Calls a hosted function; fails with one of the two function errors, or because nothing answered. */
-  async invoke<Data>(name: string, body?: object): Promise<Data> {
-    const response = await this.send('POST', `/functions/v1/${name}`, { body });
+  async invoke<Data>(name: string, body?: object, limits?: CallLimits): Promise<Data> {
+    const response = await this.send('POST', `/functions/v1/${name}`, { body, limits });
     const text = await response.text();
     if (response.headers.get('x-relay-error') === 'true') throw new FunctionRelayError(text);
     if (!response.ok) throw new FunctionHttpError(response.status, text);
@@ -162,7 +171,7 @@ export class HostedClient {
   private async ask<Data>(
     method: string,
     path: string,
-    options: { body?: object; headers?: Record<string, string> } = {},
+    options: CallOptions = {},
   ): Promise<HostedAnswer<Data>> {
     try {
       const response = await this.send(method, path, options);
@@ -176,11 +185,7 @@ export class HostedClient {
     }
   }
 
-  private async send(
-    method: string,
-    path: string,
-    options: { body?: object; headers?: Record<string, string> },
-  ): Promise<Response> {
+  private async send(method: string, path: string, options: CallOptions): Promise<Response> {
     const token = this.token();
     const response = await this.sendWith(token, method, path, options);
     // Signing in, renewing and signing out answer for themselves.
@@ -195,7 +200,7 @@ export class HostedClient {
     token: string | undefined,
     method: string,
     path: string,
-    options: { body?: object; headers?: Record<string, string> },
+    options: CallOptions,
   ): Promise<Response> {
     const { hostedBaseUrl, hostedAnonKey } = serviceConfig();
     if (!hostedBaseUrl) throw new NoAnswer('The hosted service is not set up');
@@ -210,6 +215,7 @@ export class HostedClient {
       body: options.body && JSON.stringify(options.body),
       auth: { value: `Bearer ${token ?? hostedAnonKey}`, origin },
       within: HOSTED_TIMEOUT_MS,
+      ...options.limits,
       redirects: 0,
     });
   }

@@ -2,7 +2,7 @@ import { IPC_CHANNELS } from '../../../bridge';
 import type { ModelCatalogEntry, RemovedModelSetting } from '../../../common/settings';
 import { registerIpcHandler } from '../../requests';
 import { modelService } from './ModelService';
-import { removeInvalidModelSettings } from './removeInvalidModelSettings';
+import { bringBackOwnModels, removeInvalidModelSettings } from './removeInvalidModelSettings';
 
 interface CatalogAnswer {
   models: ModelCatalogEntry[];
@@ -30,6 +30,7 @@ export function registerModelHandlers(refreshAgentLlmConfig: () => unknown): voi
 
 async function fetchCatalog(options: { isRequired?: boolean } = {}): Promise<CatalogAnswer> {
   const models = await modelService.fetchModels();
+  if (!models) await bringBackOwnModels();
   if (!models && options.isRequired) throw new Error('Failed to refresh models from Supabase');
   if (!models?.length && options.isRequired) throw new Error('No models returned from Supabase');
   return { models: models ?? [], removedInvalidModels: await removeInvalidModelSettings(models ?? []) };

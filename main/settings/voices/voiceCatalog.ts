@@ -4,6 +4,7 @@ import { voiceService, voicesOrDefault } from './VoiceService';
 
 let promptSuffix = '';
 let allowedVoiceIds: string[] = [];
+let sampleAddresses: string[] = [];
 
 /** The section on voices for the agents' instructions; empty until the first refresh. */
 export function getVoiceCatalogPromptSuffix(): string {
@@ -15,11 +16,20 @@ export function getAllowedVoiceIds(): string[] {
   return allowedVoiceIds;
 }
 
+/** Where the samples of the voices lie: nodes take them for their reference. */
+export function getVoiceSampleAddresses(): string[] {
+  return sampleAddresses;
+}
+
 /** Takes over the given voices, or those that the settings, the hosted list or the program offer, in this order. */
 export async function refreshVoiceCatalogContext(voices?: TtsVoice[]): Promise<void> {
-  const offered = voices ?? (await loadVoicesForContext());
-  promptSuffix = buildVoiceCatalogPrompt(offered);
-  allowedVoiceIds = voiceIdsOf(offered);
+  offer(voices ?? (await loadVoicesForContext()));
+}
+
+function offer(voices: TtsVoice[]): void {
+  promptSuffix = buildVoiceCatalogPrompt(voices);
+  allowedVoiceIds = voiceIdsOf(voices);
+  sampleAddresses = voices.flatMap(({ previewUrl }) => previewUrl ?? []);
 }
 
 export function voiceIdsOf(voices: TtsVoice[]): string[] {
@@ -28,9 +38,10 @@ export function voiceIdsOf(voices: TtsVoice[]): string[] {
 
 async function loadVoicesForContext(): Promise<TtsVoice[]> {
   const { ttsVoices } = (await getSettings()).newApi;
-  return Array.isArray(ttsVoices) && ttsVoices.length > 0
-    ? ttsVoices
-    : voicesOrDefault(await voiceService.fetchVoices());
+  if (Array.isArray(ttsVoices) && ttsVoices.length > 0) return ttsVoices;
+  // An agent may be at work before the hosted list is there.
+  if (!promptSuffix) offer(voicesOrDefault(null));
+  return voicesOrDefault(await voiceService.fetchVoices());
 }
 
 export function appendPromptSuffix(base: string, suffix: string): string {

@@ -1,4 +1,5 @@
 import type { TaskType } from '../../../common/tasks';
+import type { ServiceLocked } from './isLostAnswer';
 
 type TaskArgs = Record<string, unknown>;
 
@@ -19,6 +20,13 @@ export interface TaskRunContext {
     send: () => Promise<Answer>,
     isGood?: (answer: Record<string, unknown>) => boolean,
   ): Promise<Record<string, unknown>>;
+  /** What `order` has answered, also before a restart and to the task that this one retries. */
+  readonly ordered: Record<string, unknown> | undefined;
+  /**
+   * Says why the task can do nothing until somebody acts; without a reason it goes on. Meanwhile the user reads the
+   * reason, and other tasks have the slot.
+   */
+  wait(reason?: ServiceLocked): void;
   /** Adds to what is stored of how far the task has come, so that a restart need not begin (and pay) anew. */
   remember(facts: Record<string, unknown>): void;
 }
@@ -43,12 +51,17 @@ export interface RunTaskHandler extends AnyTaskHandler {
   ): Promise<{ result: Record<string, unknown>; paths: string[] }>;
 }
 
+/** The service's id of a job, and what else is needed to ask for it. */
+export interface RemoteJob extends Record<string, unknown> {
+  externalTaskId: string;
+}
+
 /** Orders the job at a remote service once, then asks for it until it is done, over restarts too. */
 export interface RemoteTaskHandler extends AnyTaskHandler {
   /** Readies what the order needs, such as uploads; answers the arguments to order with. Free, so it may be repeated. */
   prepare?(args: TaskArgs, context: TaskRunContext): Promise<TaskArgs>;
-  /** The paid order: called once. Answers the service's id of the job. */
-  submit(args: TaskArgs, context: TaskRunContext): Promise<string>;
+  /** The paid order: called once. Its answer is `context.ordered` from then on. */
+  submit(args: TaskArgs, context: TaskRunContext): Promise<RemoteJob>;
   /**
    * May fail with what `isLostAnswer` accepts: then the job counts as still running. Every other failure
    * ends the task.

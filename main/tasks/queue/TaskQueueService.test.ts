@@ -150,7 +150,7 @@ function remote(answers: { poll: unknown[]; download?: unknown[] }): RemoteTaskH
     submits: 0,
     async submit() {
       this.submits++;
-      return 'job-1';
+      return { externalTaskId: 'job-1' };
     },
     poll: () => next(answers.poll),
     download: () => next(answers.download ?? [['video.mp4']]),
@@ -410,13 +410,13 @@ test('tasks that the end of the program interrupts are not told to be gone', asy
 
 test('the program ends after an order that is on its way, which is not placed again', async () => {
   const handler = remote({ poll: [done] });
-  let answer: (jobId: string) => void = () => undefined;
+  let answer: (job: { externalTaskId: string }) => void = () => undefined;
   const submit = vi.spyOn(handler, 'submit').mockReturnValue(new Promise((resolve) => (answer = resolve)));
   const before = await start(handler);
   const id = before.queue.enqueue('generate-video', quick);
   await vi.waitFor(() => expect(submit).toHaveBeenCalled());
   const stopped = stop();
-  answer('job-1');
+  answer({ externalTaskId: 'job-1' });
   await stopped;
 
   const { end } = await start(handler);

@@ -66,6 +66,8 @@ export class TaskQueueService {
   private readonly updates = new QueueUpdates();
   /** The tasks that run now, by lane. */
   private readonly lanes = new Map<Lane, Map<string, AbortController>>();
+  /** Those of them that can do nothing until somebody acts: they take no slot. */
+  private readonly waiting = new Set<string>();
   private readonly lanesToFill = new Set<Lane>();
   /** Orders on their way to remote services: the program ends after them. */
   private readonly orders = new Set<Promise<unknown>>();
@@ -193,7 +195,10 @@ export class TaskQueueService {
   /** Whether a task that waited or ran was cancelled. Then it stays cancelled, whatever its work still brings. */
   async cancel(id: string): Promise<boolean> {
     const waiting = this.table?.end(id, { status: 'cancelled' }, 'queued');
-    const cancelled = waiting ?? this.table?.end(id, { status: 'cancelled', error: 'Aborted' }, 'running');
+    // Whoever no longer waits for a locked service wants to order elsewhere, not to go on waiting.
+    const givenUp = this.waiting.has(id) && { result: { ...this.resultOf(id), order: undefined } };
+    const cancelled =
+      waiting ?? this.table?.end(id, { status: 'cancelled', error: 'Aborted', ...givenUp }, 'running');
     if (!cancelled) return false;
     this.updates.changed(id);
     // One that waits to be resumed may still be dealt with by the hooks of its first end.
@@ -323,7 +328,8 @@ export class TaskQueueService {
   private startTasks(lane: Lane): void {
     const running = this.lanes.get(lane) ?? new Map<string, AbortController>();
     this.lanes.set(lane, running);
-    while (this.isDispatching && running.size < slotsOf(lane)) {
+    const atWork = () => [...running.keys()].filter((id) => !this.waiting.has(id)).length;
+    while (this.isDispatching && atWork() < slotsOf(lane)) {
       const task = this.table?.claimNext(typesOf(lane));
       if (!task) return;
       const controller = new AbortController();
@@ -336,7 +342,10 @@ export class TaskQueueService {
         )
         .finally(() => {
           // A resumed task may run again while the hooks still deal with its first end.
-          if (running.get(task.id) === controller) running.delete(task.id);
+          if (running.get(task.id) === controller) {
+            running.delete(task.id);
+            this.waiting.delete(task.id);
+          }
           this.fill(lane);
         });
     }
@@ -376,10 +385,21 @@ export class TaskQueueService {
     const store = (changes: TaskChanges) => void this.updateTask(task.id, changes, 'running');
     const remember = (facts: Record<string, unknown>) =>
       store({ result: { ...this.resultOf(task.id), ...facts } });
+    const orderOf = () => (this.resultOf(task.id) as PaidOrder).order;
     const context: TaskRunContext = {
       taskId: task.id,
       signal,
       updateProgress: (progress) => store({ progress }),
+      get ordered() {
+        return orderOf();
+      },
+      wait: (reason) => {
+        if (reason) this.waiting.add(task.id);
+        else this.waiting.delete(task.id);
+        const error = reason && explainFailure(reason);
+        if (error !== this.getTaskById(task.id)?.error) store({ error });
+        this.fill(laneOf(task.type));
+      },
       remembered: task.result ?? {},
       remember,
       order: async (send, isGood = () => true) => {
@@ -409,9 +429,7 @@ export class TaskQueueService {
     if (isRunTaskHandler(handler)) return handler.run(task.args, this.destDir, context);
     return followRemoteJob(handler, task, this.destDir, context, async () => {
       const args = (await handler.prepare?.(task.args, context)) ?? task.args;
-      const order = await context.order(async () => ({
-        externalTaskId: await handler.submit(args, context),
-      }));
+      const order = await context.order(() => handler.submit(args, context));
       const externalTaskId = String(order.externalTaskId);
       remember({ externalTaskId });
       return externalTaskId;

@@ -1,17 +1,26 @@
 import { generationKindOf } from '../../../common/generation';
 import { isSame } from '../../../common/json';
-import { type BackgroundTask, isPollTimeoutError, type TaskType, UNFINISHED } from '../../../common/tasks';
+import { episodeOf, type Place, type PlaceFields, placeFields, placeKey } from '../../../common/project';
+import {
+  type BackgroundTask,
+  isPollTimeoutError,
+  isTaskOfNode,
+  type TaskStatus,
+  type TaskType,
+  UNFINISHED,
+} from '../../../common/tasks';
 import { withKeyedLock } from '../../../platform/files';
+import { findPlace } from '../../projects';
 import { type EnqueueOptions, taskQueueService } from './TaskQueueService';
 
 export type EnqueueAnswer = { success: true; taskId: string } | { success: false; error: string };
 
 type TaskArgs = BackgroundTask['args'];
 interface OrderingNode {
-  projectId?: unknown;
-  nodeId?: unknown;
-  episodeId?: unknown;
-  batchId?: unknown;
+  projectId?: string;
+  nodeId?: string;
+  episodeId?: string;
+  batchId?: string;
   /** Arguments that are new each time, such as the addresses of uploads. Others must tell which media are meant. */
   newEachTime?: readonly string[];
 }
@@ -19,7 +28,8 @@ interface OrderingNode {
 /**
  * Enqueues a task unless its node has an unfinished one of the same type. `makeArgs` may take its time: another
  * request for the node waits until this one is stored, and is then refused. What the node's last task has paid for and
- * not brought home is fetched when the same is asked for again.
+ * not brought home is fetched when the same is asked for again. The task keeps the episode for which it was ordered,
+ * whichever is open at its end; throws for one that the series does not have.
  */
 export async function enqueueForNode(
   type: TaskType,
@@ -27,35 +37,74 @@ export async function enqueueForNode(
   makeArgs: () => TaskArgs | Promise<TaskArgs>,
   options: EnqueueOptions = {},
 ): Promise<EnqueueAnswer> {
+  const { projectId, nodeId, batchId, newEachTime } = node;
+  // What is made for no node may belong to the whole series. Under a lock, since two requests keep their order.
+  const place =
+    projectId && (nodeId || node.episodeId)
+      ? await withKeyedLock(`place-of-order:${projectId}`, () => findPlace(projectId, node.episodeId))
+      : undefined;
   const enqueue = async (args: TaskArgs, paid = options.paid): Promise<EnqueueAnswer> => ({
     success: true,
     taskId: await taskQueueService.enqueueDurable(type, args, { ...options, paid }),
   });
+  const argsForPlace = async (): Promise<TaskArgs> => ({
+    ...(await makeArgs()),
+    episodeId: place && episodeOf(place),
+  });
   // The pieces of one long film are made side by side.
-  if (!node.nodeId || node.batchId) return enqueue(await makeArgs());
-  return withKeyedLock(`task-of-node:${type}:${node.projectId}:${node.nodeId}`, async () => {
-    const busy = generationKindOf(type)?.busyText;
-    if (busy && hasUnfinishedTask(type, node)) return { success: false, error: busy };
-    const args = await makeArgs();
-    return enqueue(args, options.paid ?? paidOrderOf(lastTaskOf(type, node), args, node.newEachTime));
+  if (!place || !nodeId || batchId) {
+    const args = await argsForPlace();
+    const isTool = args.source === 'tool' && !nodeId && !batchId;
+    return enqueue(args, options.paid ?? (isTool ? paidToolOrderOf(type, args, newEachTime) : undefined));
+  }
+  const ofNode = { ...placeFields(place), nodeId };
+  return whileNodeIsFree(type, place, nodeId, async () => {
+    const args = await argsForPlace();
+    const last = tasksOfNode(type, ofNode).at(-1);
+    return enqueue(args, options.paid ?? paidOrderOf(last, args, newEachTime));
   });
 }
 
-function hasUnfinishedTask(type: TaskType, { projectId, nodeId, episodeId }: OrderingNode): boolean {
-  return taskQueueService.getQueue({ type, projectId: projectId as string, status: UNFINISHED }).some(
-    ({ args }) =>
-      args.nodeId === nodeId &&
-      // Episodes copied from one another share node ids; only music tasks are told apart by it.
-      (type !== 'generate-ai-music' || (args.episodeId || undefined) === (episodeId || undefined)),
-  );
+/**
+ * Goes on waiting for a remote job that was given up for time, unless its node waits for another one by now: the older
+ * file would take the newer one's place.
+ */
+export async function resumeForNode(
+  taskId: string,
+): Promise<{ success: true } | { success: false; error: string }> {
+  const { type, args } = taskQueueService.getTaskById(taskId) ?? {};
+  const { projectId, episodeId, nodeId, batchId } = (args ?? {}) as OrderingNode;
+  const resume = async () => taskQueueService.resumePoll(taskId);
+  if (!type || !projectId || !nodeId || batchId) return resume();
+  return whileNodeIsFree(type, await findPlace(projectId, episodeId), nodeId, resume);
 }
 
-function lastTaskOf(type: TaskType, { projectId, nodeId }: OrderingNode): BackgroundTask | undefined {
-  return taskQueueService.getQueue({ type, projectId: projectId as string, nodeId: nodeId as string }).at(-1);
+/** One order after the other for each node; refused while a job for it is unfinished, where that matters for its kind. */
+function whileNodeIsFree<Answer>(
+  type: TaskType,
+  place: Place,
+  nodeId: string,
+  order: () => Promise<Answer>,
+): Promise<Answer | { success: false; error: string }> {
+  return withKeyedLock(`task-of-node:${type}:${placeKey(place)}:${nodeId}`, async () => {
+    const busy = generationKindOf(type)?.busyText;
+    const isBusy = busy && tasksOfNode(type, { ...placeFields(place), nodeId }, UNFINISHED).length > 0;
+    return isBusy ? { success: false, error: busy } : order();
+  });
 }
 
-/** What a task is called, and where it was ordered, makes nothing different. */
-const SAME_WISH = ['label', 'source'];
+function tasksOfNode(
+  type: TaskType,
+  node: PlaceFields & { nodeId: string },
+  status?: readonly TaskStatus[],
+): BackgroundTask[] {
+  const { projectId, nodeId } = node;
+  const tasks = taskQueueService.getQueue({ type, projectId, nodeId, status });
+  return tasks.filter((task) => isTaskOfNode(task, node));
+}
+
+/** What a task is called, and where it was ordered, makes nothing different. Earlier versions named no episode. */
+const SAME_WISH = ['label', 'source', 'episodeId', 'retryOf'];
 
 /**
  * What an earlier task has paid for and not brought home, when the same is wanted again: whoever presses "Generate"
@@ -69,7 +118,22 @@ export function paidOrderOf(
 ): EnqueueOptions['paid'] {
   // A job that did not end in time may never end: it has a button of its own.
   if (!earlier || isPollTimeoutError(earlier.error)) return undefined;
+  return isSameWish(earlier.args, args, ignored) ? taskQueueService.planRetry(earlier).paid : undefined;
+}
+
+/** A tool window orders for no node: its last order of the same wish counts, whatever it has ordered since. */
+function paidToolOrderOf(
+  type: TaskType,
+  args: TaskArgs,
+  ignored?: readonly string[],
+): EnqueueOptions['paid'] {
+  const orders = taskQueueService.getQueue({ type, projectId: String(args.projectId) });
+  const last = orders.findLast((task) => !task.args.nodeId && isSameWish(task.args, args, ignored));
+  return paidOrderOf(last, args, ignored);
+}
+
+function isSameWish(one: TaskArgs, other: TaskArgs, ignored: readonly string[] = []): boolean {
   const wishOf = (wish: TaskArgs) =>
     Object.fromEntries(Object.entries(wish).filter(([name]) => ![...SAME_WISH, ...ignored].includes(name)));
-  return isSame(wishOf(earlier.args), wishOf(args)) ? taskQueueService.planRetry(earlier).paid : undefined;
+  return isSame(wishOf(one), wishOf(other));
 }

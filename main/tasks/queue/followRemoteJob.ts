@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { messageOf } from '../../../common/errors';
 import type { BackgroundTask } from '../../../common/tasks';
-import { isLostAnswer } from './isLostAnswer';
+import { isLostAnswer, ServiceLocked } from './isLostAnswer';
 import type { RemoteTaskHandler, TaskPollResult, TaskRunContext } from './TaskHandler';
 
 const DEFAULT_MAX_POLL_MS = 3_600_000;
@@ -13,7 +13,8 @@ export class JobFailed extends Error {}
 
 /**
  * Orders the job unless it was ordered before, and asks for it until it is done. Lost answers change nothing:
- * the job was paid for, so only its own answer or the deadline ends the waiting.
+ * the job was paid for, so only its own answer or the deadline ends the waiting. The time in which it cannot be asked for
+ * does not count.
  */
 export async function followRemoteJob(
   handler: RemoteTaskHandler,
@@ -25,6 +26,20 @@ export async function followRemoteJob(
   const jobId = externalTaskIdOf(task) || (await order());
   const { maxPollMs = DEFAULT_MAX_POLL_MS, pollIntervalMs = DEFAULT_POLL_INTERVAL_MS } = (task.args
     .pollConfig ?? {}) as { maxPollMs?: number; pollIntervalMs?: number };
+  let locked: ServiceLocked | undefined;
+  const unlessLost = async <Answer>(ask: () => Promise<Answer>): Promise<Answer | undefined> => {
+    locked = undefined;
+    try {
+      return await ask();
+    } catch (error) {
+      if (!isLostAnswer(error)) throw error;
+      console.warn('[task-queue] No usable answer, asking again later:', messageOf(error));
+      if (error instanceof ServiceLocked) locked = error;
+      return undefined;
+    } finally {
+      context.wait(locked);
+    }
+  };
   let left = maxPollMs;
   while (left > 0) {
     const start = performance.now();
@@ -38,7 +53,7 @@ export async function followRemoteJob(
     }
     await sleep(pollIntervalMs, undefined, { signal: context.signal });
     // A round that took much longer was a computer asleep: the job does not lose that time.
-    left -= Math.min(performance.now() - start, pollIntervalMs + LONGEST_ROUND_MS);
+    if (!locked) left -= Math.min(performance.now() - start, pollIntervalMs + LONGEST_ROUND_MS);
   }
   throw new Error('Task timed out');
 }
@@ -59,14 +74,4 @@ async function download(
 ): Promise<string[]> {
   if (!result || !handler.download) return [];
   return handler.download(result, destDir, args, context);
-}
-
-async function unlessLost<Answer>(ask: () => Promise<Answer>): Promise<Answer | undefined> {
-  try {
-    return await ask();
-  } catch (error) {
-    if (!isLostAnswer(error)) throw error;
-    console.warn('[task-queue] No usable answer, asking again later:', messageOf(error));
-    return undefined;
-  }
 }

@@ -1,7 +1,8 @@
-export { type EnqueueAnswer, enqueueForNode, paidOrderOf } from './enqueueForNode';
-export { isLostAnswer, isPassingStatus, LostAnswer } from './isLostAnswer';
+export { type EnqueueAnswer, enqueueForNode, paidOrderOf, resumeForNode } from './enqueueForNode';
+export { isLostAnswer, isPassingStatus, LostAnswer, ServiceLocked } from './isLostAnswer';
 export type { TaskQueueUpdate } from './QueueUpdates';
 export {
+  type RemoteJob,
   type RemoteTaskHandler,
   type RunTaskHandler,
   type TaskHandler,

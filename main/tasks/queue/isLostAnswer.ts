@@ -6,6 +6,19 @@ export class LostAnswer extends Error {
 }
 
 /**
+ * The service can be asked again only after somebody has done something, such as signed in. `code` tells what, in the
+ * words of `explainFailure`.
+ */
+export class ServiceLocked extends LostAnswer {
+  constructor(
+    message: string,
+    readonly code: string,
+  ) {
+    super(message);
+  }
+}
+
+/**
  * Whether a failure only means that the service could not be heard: no connection, a time-out, a 5xx, or text
  * that is not JSON. The job itself may well go on.
  */

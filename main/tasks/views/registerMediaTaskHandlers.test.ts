@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ipc } from '../../../platform/desktop';
 import { makeWindow } from '../../../tests/askAsWindow';
+import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
 import { openMemoryDatabase } from '../../memory';
 import { type RunTaskHandler, taskQueueService } from '../queue';
 import { registerMediaTaskHandlers } from './registerMediaTaskHandlers';
@@ -31,6 +32,8 @@ for (const type of ['generate-image', 'generate-video', 'run-scheduled-task'] as
   });
 }
 beforeEach(async () => {
+  useFreshHome();
+  await makeProject({ id: 'p' });
   await taskQueueService.init(openMemoryDatabase(':memory:'));
   registerMediaTaskHandlers();
   events.length = 0;
@@ -78,9 +81,9 @@ test('a task is tried again unless its node is busy or its handler refuses', asy
   await ask('cancel', { taskId: first });
 
   const answers = await Promise.all([ask('retry', { taskId: first }), ask('retry', { taskId: first })]);
-  expect(answers).toEqual([{ success: true, taskId: expect.any(String) }, busy]);
+  expect(answers).toMatchObject([{ success: true }, { success: false }]);
   const { taskId } = answers[0] as { taskId: string };
-  expect(taskQueueService.getTaskById(taskId)?.args).toEqual({ ...args, label: 'Video' });
+  expect(taskQueueService.getTaskById(taskId)?.args).toEqual({ ...args, label: 'Video', retryOf: first });
 
   const pieces = [0, 1].map((segmentIndex) =>
     taskQueueService.enqueue('generate-video', {
@@ -93,7 +96,23 @@ test('a task is tried again unless its node is busy or its handler refuses', asy
   await ask('cancel', { taskId: pieces[0] });
   expect(await ask('retry', { taskId: pieces[0] })).toMatchObject({ success: true });
 
+  // Without a node, too, a second press means the first one.
+  const portrait = taskQueueService.enqueue('generate-image', { projectId: 'p', prompt: 'Anna' });
+  await ask('cancel', { taskId: portrait });
+  const twice = await Promise.all([1, 2].map(() => ask('retry', { taskId: portrait })));
+  expect(twice).toMatchObject([{ success: true }, { success: false }]);
+  await ask('cancel', { taskId: (twice[0] as { taskId: string }).taskId });
+  expect(await ask('retry', { taskId: portrait })).toMatchObject({ success: true });
+
   const image = taskQueueService.enqueue('generate-image', { reference: 'gone' });
   expect(await ask('retry', { taskId: image })).toEqual({ success: false, error: '参考图已失效' });
   expect(await ask('retry', { taskId: 'none' })).toMatchObject({ success: false, error: 'Task not found' });
+});
+
+test('nothing is ordered again for a project that was deleted', async () => {
+  const taskId = taskQueueService.enqueue('generate-image', { projectId: 'p', nodeId: 'n', prompt: 'a cat' });
+  await ask('cancel', { taskId });
+  putFile('p', '.deleted');
+  expect(await ask('retry', { taskId })).toMatchObject({ success: false });
+  expect(taskQueueService.getQueue({ status: ['queued', 'running'] })).toEqual([]);
 });

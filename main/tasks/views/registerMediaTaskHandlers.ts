@@ -1,11 +1,15 @@
 import { type AnswerOf, type AskOf, IPC_CHANNELS, ipcFail } from '../../../bridge';
 import {
+  type BackgroundTask,
   isMediaQueueTaskType,
   type MediaTaskItem,
   mediaTaskTypeLabel,
   toMediaTaskItem,
+  UNFINISHED,
 } from '../../../common/tasks';
-import { answer, registerIpcHandler } from '../../requests';
+import { withKeyedLock } from '../../../platform/files';
+import { readProjectIfNotDeleted } from '../../projects';
+import { answer, registerIpcHandler, translateMain } from '../../requests';
 import { enqueueForNode, taskQueueService } from '../queue';
 import { broadcastMediaTaskQueue } from './broadcasts';
 import { followQueue } from './followQueue';
@@ -33,10 +37,22 @@ function listMediaTasks(ask: AskOf<'mediaTask:getQueue'>): AnswerOf<'mediaTask:g
   return { success: true, tasks: tasks.slice(offset, limit === undefined ? undefined : offset + limit) };
 }
 
-/** Enqueues the same work anew, or what is left of it when it is paid for; the old task stays as it is. */
-async function retryMediaTask({ taskId }: AskOf<'mediaTask:retry'>): Promise<AnswerOf<'mediaTask:retry'>> {
+/**
+ * Enqueues the same work anew, or what is left of it when it is paid for; the old task stays as it is. It has one
+ * successor at a time: a second press means the first one.
+ */
+function retryMediaTask({ taskId }: AskOf<'mediaTask:retry'>): Promise<AnswerOf<'mediaTask:retry'>> {
+  return withKeyedLock(`retry-of-task:${taskId}`, () => retryOnce(taskId));
+}
+
+async function retryOnce(taskId: string): Promise<AnswerOf<'mediaTask:retry'>> {
   const task = taskQueueService.getTaskById(taskId);
   if (!task || !isMediaQueueTaskType(task.type)) return ipcFail('Task not found');
+  const unfinished = taskQueueService.getQueue({ type: task.type, status: UNFINISHED });
+  if (unfinished.some(({ args }) => args.retryOf === taskId)) {
+    return ipcFail(translateMain('mediaTasks.retryUnderWay'));
+  }
+  if (await isProjectGone(task.args)) return ipcFail(translateMain('projects.gone'));
   const { refusal, paid } = taskQueueService.planRetry(task);
   if (refusal) return ipcFail(refusal);
   const text = (value: unknown, fallback: string) => (typeof value === 'string' ? value : fallback);
@@ -45,6 +61,13 @@ async function retryMediaTask({ taskId }: AskOf<'mediaTask:retry'>): Promise<Ans
     source: text(task.args.source, 'canvas'),
     nodeId: text(task.args.nodeId, ''),
     label: text(task.args.label, mediaTaskTypeLabel(task.type)),
+    retryOf: taskId,
   };
   return enqueueForNode(task.type, args, () => args, { paid });
+}
+
+/** What tool windows make belongs to no project: they keep it under names of their own. */
+async function isProjectGone({ projectId, source }: BackgroundTask['args']): Promise<boolean> {
+  if (source === 'tool' || typeof projectId !== 'string' || !projectId) return false;
+  return (await readProjectIfNotDeleted(projectId)) === null;
 }

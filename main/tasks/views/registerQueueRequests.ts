@@ -1,5 +1,5 @@
 import { answer, registerIpcHandler } from '../../requests';
-import { taskQueueService } from '../queue';
+import { resumeForNode, taskQueueService } from '../queue';
 
 /** The channels of one kind of task; those of every kind ask and answer alike. */
 interface QueueChannels {
@@ -38,6 +38,6 @@ export function registerQueueRequests(
     success: taskQueueService.deleteTask(taskId),
   }));
   if (resumePoll) {
-    registerForTask(resumePoll, 'Failed to resume the task', (taskId) => taskQueueService.resumePoll(taskId));
+    registerForTask(resumePoll, 'Failed to resume the task', resumeForNode);
   }
 }

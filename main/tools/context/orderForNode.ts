@@ -10,11 +10,10 @@ import {
   type OrderHelpers,
   type OrderOptions,
   type OrderPlace,
-  readCanvas,
+  readOpenCanvas,
 } from '../../../common/canvas';
 import { MODEL_SETTING_KEYS, MODEL_SETTING_TYPES, pickModelForSetting } from '../../../common/settings';
-import { mayBePaid } from '../../../common/tasks';
-import { locateCanvas } from '../../canvas';
+import { isTaskOfNode, mayBePaid } from '../../../common/tasks';
 import {
   enqueueCanvasAudioTask,
   enqueueCanvasImageTask,
@@ -22,11 +21,11 @@ import {
   enqueueCanvasVoiceCloneTask,
   enqueueLipSyncTask,
   enqueueSfxTask,
+  measureFilm,
 } from '../../generation';
-import { FfmpegService } from '../../media';
-import { changeCanvasNode, readProjectTypeAndAspectRatio, resolveAssetUrlToPath } from '../../projects';
+import { changeCanvasNode, locateCanvas, readProjectTypeAndAspectRatio } from '../../projects';
 import { translateMain } from '../../requests';
-import { getSettings, modelService } from '../../settings';
+import { getModelSettings, modelService } from '../../settings';
 import { type EnqueueAnswer, type EnqueueOptions, taskQueueService } from '../../tasks';
 
 type Enqueue<Channel extends NodeOrderChannel> = (
@@ -63,9 +62,9 @@ export async function orderForNode(
   wanted: OrderPlace,
   { step, kind, addTo, review, ...options }: NodeOrderOptions = {},
 ): Promise<{ taskId: string; order: NodeOrder }> {
-  const { path, episodeId } = await locateCanvas(wanted.projectId, wanted.episodeId);
+  const { absolutePath, episodeId } = await locateCanvas(wanted.projectId, wanted.episodeId);
   const place = { ...wanted, episodeId };
-  const canvas = readCanvas(await readFile(path, 'utf8'));
+  const canvas = readOpenCanvas(await readFile(absolutePath, 'utf8'));
   const node = canvas.nodes.find(({ id }) => id === place.nodeId);
   if (node && kind && node.type !== kind) {
     throw new Error(`Node ${node.id} is of the type ${node.type}, not ${kind}`);
@@ -102,10 +101,10 @@ export async function orderForNode(
 }
 
 /** An order whose answer was lost may have been carried out all the same: paying for it again is up to the user. */
-function refuseSecondPayment({ projectId, episodeId, nodeId }: OrderPlace): void {
+function refuseSecondPayment(node: OrderPlace): void {
   const job = taskQueueService
-    .getQueue({ projectId })
-    .findLast(({ args }) => args.nodeId === nodeId && (!args.episodeId || args.episodeId === episodeId));
+    .getQueue({ projectId: node.projectId })
+    .findLast((task) => isTaskOfNode(task, node));
   if (!job || !mayBePaid(job)) return;
   throw new Error(
     'The last order for this node had no answer, so it may be paid for already. Only the user may order it again, on the canvas.',
@@ -118,8 +117,8 @@ function withData(canvas: Canvas, node: CanvasNode, added: Record<string, unknow
 }
 
 async function createOrderHelpers(projectId: string): Promise<OrderHelpers> {
-  const [{ newApi }, models, { aspectRatio = '16:9' }] = await Promise.all([
-    getSettings(),
+  const [settings, models, { aspectRatio = '16:9' }] = await Promise.all([
+    getModelSettings(),
     modelService.ensureCachedModels(),
     readProjectTypeAndAspectRatio(projectId),
   ]);
@@ -128,12 +127,12 @@ async function createOrderHelpers(projectId: string): Promise<OrderHelpers> {
     translate: translateMain,
     modelFor(type) {
       const key = MODEL_SETTING_KEYS.find((name) => MODEL_SETTING_TYPES[name] === type);
-      return key ? pickModelForSetting(key, newApi, models) : '';
+      return key ? pickModelForSetting(key, settings, models) : '';
     },
     checkModel: async (id, type) => ({
       available: models.some((model) => model.id === id && model.type === type),
     }),
-    measure: async ({ url }) => new FfmpegService().getDuration(await resolveAssetUrlToPath(url)),
+    measure: ({ url }) => measureFilm(url, { projectId, source: 'agent' }),
     planSegments: async () => {
       throw new Error('Long films are cut on the canvas');
     },

@@ -1,8 +1,7 @@
 import { messageOf } from '../../../common/errors';
 import { isSeriesWorkspace } from '../../../common/series';
 import type { ToolContext } from '../../../platform/agents';
-import { locateCanvas } from '../../canvas';
-import { readProjectById } from '../../projects';
+import { locateCanvas, readProjectById } from '../../projects';
 import { NO_PROJECT } from './projectContext';
 
 /** The one canvas that a tool call may write. */
@@ -42,7 +41,7 @@ export async function resolveTrustedCanvasScope(
       ok: true,
       projectId,
       episodeId: place.episodeId ?? episodeId,
-      absolutePath: place.path,
+      absolutePath: place.absolutePath,
       relativePath: place.relativePath,
       planExecutionId,
       toolCallId,

@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { type CanvasNode, type OrderPlace, pictureOf, readCanvas } from '../../../common/canvas';
-import { type BackgroundTask, isTerminalStatus } from '../../../common/tasks';
-import { locateCanvas } from '../../canvas';
+import { type CanvasNode, type OrderPlace, pictureOf, readOpenCanvas } from '../../../common/canvas';
+import { type BackgroundTask, isTaskOfNode, isTerminalStatus } from '../../../common/tasks';
+import { locateCanvas } from '../../projects';
 import { taskQueueService } from '../../tasks';
 
 const PAUSE_MS = 500;
@@ -28,8 +28,8 @@ async function findPictureJob({
   nodeId,
   ...wanted
 }: OrderPlace): Promise<BackgroundTask | undefined> {
-  const { path, episodeId } = await locateCanvas(projectId, wanted.episodeId);
-  const { nodes, edges } = readCanvas(await readFile(path, 'utf8'));
+  const { absolutePath, episodeId } = await locateCanvas(projectId, wanted.episodeId);
+  const { nodes, edges } = readOpenCanvas(await readFile(absolutePath, 'utf8'));
   const own = nodes.find(({ id }) => id === nodeId)?.data.sourceImageUrls;
   if (Array.isArray(own) && own.some((url) => typeof url === 'string' && url.trim())) return undefined;
   for (const { source } of edges.filter(({ target }) => target === nodeId)) {
@@ -45,10 +45,9 @@ function findJobOf(
   { projectId, episodeId }: Omit<OrderPlace, 'nodeId'>,
   { id, data }: CanvasNode,
 ): BackgroundTask | undefined {
-  // Episodes copied from one another share node ids.
   const job = taskQueueService
     .getQueue({ type: 'generate-image', projectId })
-    .findLast(({ args }) => args.nodeId === id && (!args.episodeId || args.episodeId === episodeId));
+    .findLast((task) => isTaskOfNode(task, { projectId, episodeId, nodeId: id }));
   const isRecent = job && data.status === 'generating' && Date.now() - job.updatedAt < LATEST_RESULT_MS;
   return isUnfinished(job) || isRecent ? job : undefined;
 }

@@ -1,5 +1,12 @@
 import { extname } from 'node:path';
-import { encodersFor, type FfmpegOptions, FfmpegService, letterbox, videoFilter } from '../../media';
+import {
+  encodersFor,
+  type FfmpegOptions,
+  FfmpegService,
+  letterbox,
+  probeMedia,
+  videoFilter,
+} from '../../media';
 import type { FfmpegAction, FfmpegInput } from './ffmpegInput';
 
 type Field = keyof FfmpegInput;
@@ -207,10 +214,14 @@ export const OPERATIONS: Record<Exclude<FfmpegAction, 'analyze'>, Operation> = {
     does: '替换/叠加音频轨道',
     needs: [...FROM_ONE, 'audioPath'],
     unit: 'MB',
-    make({ replace, volume, shortest }, { input, audio, output }, write) {
-      const tracks = replace
-        ? ['-map', '0:v:0', '-map', '1:a:0', '-af', `volume=${volume}`, ...(shortest ? ['-shortest'] : [])]
-        : ['-filter_complex', '[0:a][1:a]amix=inputs=2:duration=first'];
+    async make({ replace, volume, shortest }, { input, audio, output }, write) {
+      const alone = (filter: string) => ['-map', '0:v:0', '-map', '1:a:0', '-af', filter];
+      const hasSound = async () =>
+        (await probeMedia(input)).streams.some(({ codec_type }) => codec_type === 'audio');
+      let tracks = [...alone(`volume=${volume}`), ...(shortest ? ['-shortest'] : [])];
+      // In a silent film there is nothing to mix with: the new sound is heard alone, for as long as the film lasts.
+      if (!replace && !(await hasSound())) tracks = [...alone(`volume=${volume},apad`), '-shortest'];
+      else if (!replace) tracks = ['-filter_complex', '[0:a][1:a]amix=inputs=2:duration=first'];
       return write(['-i', input, '-i', audio, ...tracks, ...encodersFor(output, { videoCodec: 'copy' })]);
     },
     done: ({ replace, inputPath, audioPath, outputPath }) =>

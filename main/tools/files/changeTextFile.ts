@@ -16,6 +16,9 @@ export async function changeTextFile(
   tool: ToolId,
   change: (file: string) => Promise<string>,
 ): Promise<string> {
+  // The file would take the place of the folder that is meant, and keep everything out of it.
+  if (/[\\/]\s*$/.test(path))
+    throw new Error(`${path} 是文件夹，不是文件。请写明文件名；创建文件夹请用 mkdir。`);
   await assertProjectFolder(projectId);
   const record = getProjectJsonPath(projectId);
   if (resolveToolPath(projectId, path) === record) {

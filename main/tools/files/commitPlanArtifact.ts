@@ -8,7 +8,7 @@ import {
 } from '../../../common/storyboard';
 import { putInPlace, withKeyedLock } from '../../../platform/files';
 import {
-  type PlanArtifactPath,
+  type PlaceFile,
   readProjectById,
   readProjectTypeAndAspectRatio,
   resolvePlanArtifactPath,
@@ -33,6 +33,8 @@ export interface PlanCommit {
   content: string;
   /** The file as the agent last saw it; needed to replace one. */
   expectedSha256?: string;
+  /** The content goes on where the last one of this execution ended: a long document does not fit into one answer of a model. */
+  append?: boolean;
 }
 
 export interface PlanCommitResult {
@@ -46,6 +48,8 @@ export interface PlanCommitResult {
   currentSha256?: string;
   currentBytes?: number;
   validationFeedback?: string;
+  /** How a refused text can be completed. */
+  hint?: string;
   /** The file is not the one that the agent has seen: read it again. */
   conflict?: true;
   delegationProof?: ArtifactWriteProof;
@@ -59,6 +63,17 @@ class Conflict extends Error {
     super(message);
   }
 }
+
+/** What an execution has last sent of a document, whole or not. */
+interface Draft {
+  content: string;
+  /** The file that it is to replace, or has become. */
+  sha256: string | undefined;
+}
+
+/** The newest ones, by execution and file. */
+const drafts = new Map<string, Draft>();
+const MOST_DRAFTS = 20;
 
 /** Puts a planning document in place, if it keeps its rules and nobody has changed the old one meanwhile. */
 export async function commitPlanArtifact(commit: PlanCommit): Promise<PlanCommitResult> {
@@ -75,10 +90,32 @@ export async function commitPlanArtifact(commit: PlanCommit): Promise<PlanCommit
     return refuse(`无法解析 ${fileName} 的分集路径（缺少 episode 身份）`);
   }
   // The editors save under the same lock.
-  return withKeyedLock(place.absolutePath, () => replaceArtifact(commit, place));
+  return withKeyedLock(place.absolutePath, async () => {
+    const key = `${commit.planExecutionId}:${place.absolutePath}`;
+    const begun = commit.append ? drafts.get(key) : undefined;
+    if (commit.append && !begun) return refuse('没有可续写的内容：第一段请不带 append 提交');
+    const content = begun ? joinParts(begun.content, commit.content) : commit.content;
+    const expectedSha256 = commit.expectedSha256 ?? begun?.sha256;
+    const result = await replaceArtifact({ ...commit, content, expectedSha256 }, place);
+    const isIncomplete = result.validationFeedback !== undefined;
+    // After another refusal the agent sends the same part again.
+    if (!result.success && !isIncomplete) return result;
+    drafts.delete(key);
+    drafts.set(key, { content, sha256: result.success ? result.sha256 : expectedSha256 });
+    const [oldest = ''] = drafts.keys();
+    if (drafts.size > MOST_DRAFTS) drafts.delete(oldest);
+    return isIncomplete ? { ...result, hint: KEPT } : result;
+  });
 }
 
-async function replaceArtifact(commit: PlanCommit, place: PlanArtifactPath): Promise<PlanCommitResult> {
+const KEPT =
+  '已提交的内容保留在内存中：若只是还没写完，请以 append: true 接着提交后面的部分；否则请重新提交完整正文';
+
+function joinParts(before: string, next: string): string {
+  return before.endsWith('\n') || next.startsWith('\n') ? before + next : `${before}\n${next}`;
+}
+
+async function replaceArtifact(commit: PlanCommit, place: PlaceFile): Promise<PlanCommitResult> {
   const { projectId, primitiveId, content, expectedSha256 } = commit;
   const { absolutePath, relativePath } = place;
   const refuse = (message: string, more: Partial<PlanCommitResult> = {}): PlanCommitResult => ({
@@ -149,7 +186,7 @@ async function replaceArtifact(commit: PlanCommit, place: PlanArtifactPath): Pro
 
 function proveCommit(
   { projectId, primitiveId, planExecutionId, toolCallId }: PlanCommit,
-  { absolutePath, relativePath, episodeId }: PlanArtifactPath,
+  { absolutePath, relativePath, episodeId }: PlaceFile,
   { sha256, bytes }: { sha256: string; bytes: number },
   beforeSha256: string | undefined,
 ): ArtifactWriteProof {

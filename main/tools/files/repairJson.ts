@@ -1,6 +1,7 @@
 import { readFile, stat } from 'node:fs/promises';
 import { jsonrepair } from 'jsonrepair';
 import {
+  CANVAS_NODE_TYPES,
   type CanvasEnvelope,
   type CanvasValidationIssue,
   formatCanvasValidationErrors,
@@ -36,7 +37,7 @@ export function repairFailure(message: string): JsonRepairResult {
 
 /** Makes a JSON file readable again. A file that cannot be saved this way stays as it is. */
 export function repairJsonFile(file: string): Promise<JsonRepairResult> {
-  return withKeyedLock(file, () => repair(file, () => undefined, writeJsonAtomic));
+  return withKeyedLock(file, () => repair(file, { findFault: () => undefined, save: writeJsonAtomic }));
 }
 
 /** The same for a canvas, which has to hold nodes; whether they are finished is no concern of a repair. */
@@ -44,15 +45,31 @@ export function repairCanvasFile(projectId: string, file: string): Promise<JsonR
   const save = async (path: string, value: unknown) => {
     await saveCanvas(path, value as CanvasEnvelope, await loadCanvasRuleContext(projectId));
   };
-  return withCanvasLock(projectId, () => repair(file, findUnusableCanvas, save));
+  return withCanvasLock(projectId, () =>
+    repair(file, { findFault: findUnusableCanvas, complete: withEdges, save }),
+  );
+}
+
+/** The links stand behind the nodes: a file that was cut off has lost them, and perhaps half of its last node. */
+function withEdges(value: unknown): unknown {
+  if (!isPlainObject(value) || !Array.isArray(value.nodes) || value.edges !== undefined) return value;
+  const { nodes } = value;
+  const isWhole = (CANVAS_NODE_TYPES as readonly unknown[]).includes(nodes.at(-1)?.type);
+  return { ...value, nodes: isWhole ? nodes : nodes.slice(0, -1), edges: [] };
 }
 
 type Fault = Pick<JsonRepairResult, 'validationError' | 'errors'>;
 
+interface Kind {
+  findFault(value: unknown): Fault | undefined;
+  /** Adds what a file that was cut off may have lost as a whole. */
+  complete?(value: unknown): unknown;
+  save(file: string, value: unknown): Promise<void>;
+}
+
 async function repair(
   file: string,
-  findFault: (value: unknown) => Fault | undefined,
-  save: (file: string, value: unknown) => Promise<void>,
+  { findFault, complete = (value) => value, save }: Kind,
 ): Promise<JsonRepairResult> {
   const text = await readFile(file, 'utf8').catch(() => undefined);
   if (text === undefined) return repairFailure('file_not_found');
@@ -81,9 +98,10 @@ async function repair(
     const validationError = parsed.ok ? 'not an object or list' : parsed.error.message;
     return { ...attempt, message: 'still_invalid_after_repair', validationError };
   }
-  const fault = findFault(parsed.value);
+  const value = complete(parsed.value);
+  const fault = findFault(value);
   if (fault) return { ...attempt, message: 'repaired_but_canvas_invalid', ...fault };
-  await save(file, parsed.value);
+  await save(file, value);
   const { size: bytesAfter } = await stat(file);
   return { ...attempt, success: true, bytesAfter, message: 'repaired_and_saved' };
 }

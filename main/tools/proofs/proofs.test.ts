@@ -82,6 +82,8 @@ test('an edit goes before a passed check, and only tools that prove things count
   const results = [
     call('zeravuraru_lint', { lintState: 'pass' }, true),
     call('read_file', { delegationProof: edited }),
+    // A film that could not even be queued.
+    call('zeravuraru_render', { success: false, message: 'The disk is full' }),
     call('zeravuraru_lint', { lintState: 'pass' }),
   ];
   expect(listSuccessfulToolNames(results)).toEqual(['read_file', 'zeravuraru_lint']);

@@ -1,4 +1,4 @@
-import { isPlainObject } from '../../../common/json';
+import { isPlainObject, textOf } from '../../../common/json';
 import type { ToolResultRecord } from '../../../platform/agents';
 import { TOOL_IDS } from '../toolIds';
 import {
@@ -60,6 +60,16 @@ export function selectArtifactWriteProof(candidates: Candidates): ArtifactWriteP
   return listProofs(candidates).find(isArtifactWriteProof);
 }
 
+/** Why the last attempt to write a planning file was refused, if it was. */
+export function findWriteRefusal(toolResults: ToolResultRecord[] = []): string | undefined {
+  const last = toolResults.findLast(({ toolName }) => ARTIFACT_WRITE_TOOL_IDS.has(toolName));
+  const result = isPlainObject(last?.result) ? last.result : {};
+  if (!last || (!last.isError && result.success !== false)) return undefined;
+  const { validationFeedback, errorSummary, message, error } = result;
+  const reasons = [validationFeedback, errorSummary, message, error, last.result, last.toolName];
+  return reasons.map(textOf).find(Boolean);
+}
+
 /** The call that wrote a planning file and succeeded. */
 export function findArtifactWriteToolResult(
   toolResults: ToolResultRecord[] = [],
@@ -80,6 +90,10 @@ function listProofs({ preferred, toolResults = [] }: Candidates): DelegationProo
   return [preferred, ...found].filter(isDelegationProof);
 }
 
+/** Most tools tell in their answer that they could not do it. */
 function succeeded(toolResults: ToolResultRecord[]): ToolResultRecord[] {
-  return toolResults.filter(({ isError, toolName }) => !isError && toolName);
+  return toolResults.filter(
+    ({ isError, toolName, result }) =>
+      !isError && toolName && !(isPlainObject(result) && result.success === false),
+  );
 }

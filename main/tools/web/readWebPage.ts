@@ -1,4 +1,4 @@
-import { decodeText } from '../../../common/text';
+import { decodeMarkup } from '../../../common/text';
 import { htmlToMarkdown } from './htmlToMarkdown';
 
 const MOST_CHARACTERS = 50_000;
@@ -22,19 +22,8 @@ export function readWebPage(bytes: Uint8Array, contentType: string): Page {
   const isMarkup = type === '' || /html|xml/.test(type);
   if (!isMarkup && !/^text\/|json|yaml|script/.test(type))
     throw new Error(`This is no page to read: ${type}`);
-  const text = decodePage(bytes, contentType);
+  const text = decodeMarkup(bytes, contentType);
   if (!isMarkup) return toPage('Untitled', text);
   const { title, content } = htmlToMarkdown(text);
   return toPage(title, content);
-}
-
-/** In the encoding that server or page name, if they do. */
-function decodePage(bytes: Uint8Array, contentType: string): string {
-  const head = Buffer.from(bytes.subarray(0, 1024)).toString('latin1');
-  const [, name] = /charset\s*=\s*["']?([\w-]+)/i.exec(contentType + head) ?? [];
-  try {
-    return name ? new TextDecoder(name, { fatal: true }).decode(bytes) : decodeText(bytes);
-  } catch {
-    return decodeText(bytes);
-  }
 }

@@ -1,9 +1,11 @@
 import { createServer, type Server as HttpServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { Server } from '@modelcontextprotocol/sdk/server/index.js';
 import { SSEServerTransport } from '@modelcontextprotocol/sdk/server/sse.js';
 import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js';
 import { CallToolRequestSchema, ListToolsRequestSchema } from '@modelcontextprotocol/sdk/types.js';
+import { Agent, getGlobalDispatcher, setGlobalDispatcher } from 'undici';
 import { afterEach, expect, test } from 'vitest';
 import { McpClient, type McpLogRecord } from './client';
 
@@ -112,6 +114,18 @@ test('an event-stream server gets its headers with every request, and may go and
   await expect(client.tools()).rejects.toThrow();
   server.comeBack();
   await client.forceReconnect();
+  expect(Object.keys(await client.tools())).toEqual(['other', 'echo']);
+});
+
+test('a silent server stays connected', async () => {
+  const usual = getGlobalDispatcher();
+  // What is five minutes otherwise.
+  setGlobalDispatcher(new Agent({ bodyTimeout: 100, headersTimeout: 100 }));
+  ends.push(async () => setGlobalDispatcher(usual));
+  const { client, logs } = connectTo({ url: (await listen('sse')).url });
+  await client.connect();
+  await sleep(2500); // these limits are looked after once a second
+  expect(logs).toEqual([]);
   expect(Object.keys(await client.tools())).toEqual(['other', 'echo']);
 });
 

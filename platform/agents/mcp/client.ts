@@ -3,6 +3,7 @@ import type { Readable } from 'node:stream';
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import { messageOf } from '../../errors';
+import { patientDispatcher } from '../patientDispatcher';
 import type { JsonSchema } from '../types/tools';
 import { unlessAborted } from '../unlessAborted';
 
@@ -100,7 +101,7 @@ export class McpClient {
     }
     const { SSEClientTransport, SseError, StreamableHTTPClientTransport } = await import('./sdk');
     const { url, headers } = definition;
-    const options = { requestInit: { headers } };
+    const options = { requestInit: { headers }, fetch: fetchPatiently };
     try {
       await this.#begin(new SSEClientTransport(url, options), signal);
     } catch (error) {
@@ -132,14 +133,15 @@ export class McpClient {
 
   /** The server's tools as they are now, by name. */
   async tools({ timeoutMs = DEFAULT_LIMIT_MS }: TimeLimit = {}): Promise<Record<string, McpTool>> {
-    const client = this.#connected();
     const tools: Record<string, McpTool> = {};
     const seen = new Set<string | undefined>();
     const signal = AbortSignal.timeout(Math.min(timeoutMs, LONGEST_LIMIT_MS));
     let cursor: string | undefined;
     do {
       seen.add(cursor);
-      const page = await client.listTools({ cursor }, { timeout: LONGEST_LIMIT_MS, signal });
+      const page = await this.#ask((client) =>
+        client.listTools({ cursor }, { timeout: LONGEST_LIMIT_MS, signal }),
+      );
       for (const { name, description, inputSchema } of page.tools) {
         tools[name] = {
           description,
@@ -161,7 +163,20 @@ export class McpClient {
     const { ResultSchema } = await import('./sdk');
     const request = { method: 'tools/call' as const, params: { name, arguments: { ...args } } };
     const timeout = Math.min(timeoutMs, LONGEST_LIMIT_MS);
-    return this.#connected().request(request, ResultSchema, { timeout, signal });
+    return this.#ask((client) => client.request(request, ResultSchema, { timeout, signal }));
+  }
+
+  /** A line that broke while this machine slept looks as if it stood: an answer that never came is looked into. */
+  async #ask<T>(request: (client: Client) => Promise<T>): Promise<T> {
+    const client = this.#connected();
+    try {
+      return await request(client);
+    } catch (error) {
+      const { ErrorCode, McpError } = await import('./sdk');
+      const isUnanswered = !(error instanceof McpError) || error.code === ErrorCode.RequestTimeout;
+      if (isUnanswered && 'url' in this.#definition) void this.#endIfDead(client);
+      throw error;
+    }
   }
 
   #connected(): Client {
@@ -243,4 +258,9 @@ export class McpClient {
   #log(level: string, message: string): void {
     this.#definition.log({ level, message });
   }
+}
+
+/** A server may be silent for hours, and a tool may work as long: each call has its own limit. */
+function fetchPatiently(url: string | URL, init?: RequestInit): Promise<Response> {
+  return fetch(url, { ...init, dispatcher: patientDispatcher() } as RequestInit);
 }

@@ -5,6 +5,7 @@ import type { MemoryPlace } from '../state';
 import type { AgentStorage, MessageRow, ObservationRow } from '../storage/storage';
 import type { MemoryOptions } from '../types/memory';
 import type { ModelEndpoint } from '../types/models';
+import type { AnswerEnd } from '../types/runs';
 import { marksAfterReflection, withMark } from './marks';
 import { readMessage } from './messages';
 import { shorten } from './shorten';
@@ -237,8 +238,10 @@ export class Observer {
     });
     for await (const part of parts) {
       if (part.type === 'text') notes += part.text;
+      // Notes that break off would take the place of messages that they do not stand for.
+      if (part.type === 'finish' && part.end !== 'whole') throw new UnusableNotes(part.end);
     }
-    if (notes.trim() === '') throw new Error('The observer model answered nothing.');
+    if (notes.trim() === '') throw new UnusableNotes('empty');
     if (performance.now() - asked < LONGEST_WAIT_MS) this.#unreliable.delete(nameOf(endpoint));
     return notes.trim();
   }
@@ -252,8 +255,15 @@ function nameOf({ id, url, apiKey }: ModelEndpoint): string {
   return [url, id, apiKey].join(' ');
 }
 
+class UnusableNotes extends Error {
+  constructor(end: AnswerEnd) {
+    super(`The notes of the observer model are ${end}.`);
+  }
+}
+
 /** The model is well, but refuses what is said in this thread, or its length. */
 function isAboutTheText(error: unknown): boolean {
+  if (error instanceof UnusableNotes) return true;
   return error instanceof GatewayError && [400, 413, 422].includes(error.status ?? 0);
 }
 

@@ -64,11 +64,11 @@ test('a long run goes on with notes in the place of its oldest steps', async () 
     expect(messages.find(({ role }) => role === 'user')?.content).toBe('Read the book');
   }
   const last = texts(steps.at(-1)) ?? [];
-  expect(last[1]).toMatch(/^system: Notes on the earlier part .*\n\nRead pages 1/);
+  expect(last[0]).toMatch(/^system: .*\n\nNotes on the earlier part .*\n\nRead pages 1/);
   expect(last.at(-1)).toContain('Page 6');
 
   await read(await reader.stream(user('And?'), { memory }));
-  expect(texts(gateway.asked('reader').at(-1))?.[1]).toMatch(/Read pages 1/);
+  expect(texts(gateway.asked('reader').at(-1))?.[0]).toMatch(/Read pages 1/);
   expect(studio.rows(`SELECT isObserving, config FROM ${AGENT_TABLES.observations}`)).toEqual([
     { isObserving: 1, config: expect.stringContaining('"messageTokens":300') },
   ]);
@@ -87,8 +87,8 @@ test('the steps of a run give way to notes also when the caller sends the whole 
   const history = [...user('Hi'), { role: 'assistant' as const, content: 'Hello.' }, ...user('Read')];
   await read(await reader.stream(history, { memory }));
   const last = texts(gateway.asked('reader-g').at(-1)) ?? [];
-  expect(last[1]).toMatch(/^system: Notes .*\n\nOf Hi: false/);
-  expect(last.slice(2, 5)).toEqual(['user: Hi', 'assistant: Hello.', 'user: Read']);
+  expect(last[0]).toMatch(/\n\nNotes .*\n\nOf Hi: false/);
+  expect(last.slice(1, 4)).toEqual(['user: Hi', 'assistant: Hello.', 'user: Read']);
   expect(last.join()).not.toContain('Page 1');
 });
 
@@ -107,6 +107,18 @@ test('without an observer that works, the oldest messages are left out', async (
   expect(last.at(-1)).toContain('Page 6');
   expect(gateway.asked('observer-b')).toHaveLength(1);
   expect(log).toHaveBeenCalledOnce();
+  log.mockRestore();
+});
+
+test('notes that are cut off do not take the place of the messages', async () => {
+  const studio = open({ messageTokens: 200 });
+  studio.observer = 'observer-m';
+  const log = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  gateway.chat.reply({ model: 'observer-m' }, { text: 'Likes t', finishReason: 'length' });
+  const memory = newPlace();
+  await read(await studio.agent({ id: 'friend-m' }).stream(user('Tea! '.repeat(200)), { memory }));
+  await until(() => log.mock.calls.length > 0, 'the notes are refused');
+  expect(studio.rows(`SELECT * FROM ${AGENT_TABLES.observations}`)).toEqual([]);
   log.mockRestore();
 });
 
@@ -163,7 +175,7 @@ test('an idle thread is condensed ahead, and its notes are condensed again', asy
   expect(kinds(await say('Tea? '.repeat(200)))).toEqual(['observation 1']);
   await until(() => row()?.bufferedReflection === 'Tea.', 'the notes are condensed');
   expect(kinds(await say('Well?'))).toContain('reflection 0');
-  expect(texts(gateway.asked('friend').at(-1))?.[1]).toMatch(/\n\nTea\./);
+  expect(texts(gateway.asked('friend').at(-1))?.[0]).toMatch(/\n\nTea\./);
 });
 
 test('a run goes on when the database takes nothing more', async () => {
@@ -212,6 +224,24 @@ test('a long answer is not forgotten by the next question', async () => {
   expect(texts(gateway.asked('teller').at(-1))?.[2]).toMatch(
     /^assistant: Once .*characters are left out here/s,
   );
+});
+
+test('where nothing can be condensed, prompts begin alike for many turns', async () => {
+  const studio = open({ messageTokens: 1000 });
+  studio.observer = 'observer-s';
+  gateway.answer({ body: { model: 'observer-s' } }, { status: 403, json: {}, times: 99 });
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const memory = newPlace();
+  const steady = studio.agent({ id: 'steady' });
+  const beginnings: (string | undefined)[] = [];
+  for (let turn = 1; turn <= 60; turn += 1) {
+    gateway.chat.reply({ model: 'steady' }, { text: `Answer ${turn}. ${'word '.repeat(40)}` });
+    await read(await steady.stream(user(`Question ${turn}`), { memory }));
+    beginnings.push(texts(gateway.asked('steady').at(-1))?.[1]);
+  }
+  expect(new Set(beginnings).size).toBeLessThan(12);
+  expect(beginnings.at(-1)).not.toBe(beginnings[0]);
+  vi.restoreAllMocks();
 });
 
 test('without a model for it, the last messages are recalled, from a user message on', async () => {
@@ -299,13 +329,13 @@ test('a thread forgets from a time on, and its notes keep what stands for the ti
   expect(marks.length).toBeGreaterThan(1);
   expect(recalled()[0]?.text).toMatch(/Note 1\n\nNote 2/);
 
-  await studio.memory.forget(memory.thread, String(marks[1]?.upTo));
+  await studio.memory.forget(memory.thread, { from: String(marks[1]?.upTo) });
   expect(studio.memory.recall(below.thread)).toHaveLength(2);
-  await studio.memory.forget(memory.thread, String(marks[1]?.upTo), { withSubAgents: true });
+  await studio.memory.forget(memory.thread, { from: String(marks[1]?.upTo) }, { withSubAgents: true });
   expect(recalled()[0]?.text).toMatch(/:\n\nNote 1$/);
   expect(recalled().every(({ at = '' }) => at < String(marks[1]?.upTo))).toBe(true);
   expect(studio.memory.recall(below.thread)).toEqual([]);
-  await studio.memory.forget(memory.thread, '2000-01-01');
+  await studio.memory.forget(memory.thread, { from: '2000-01-01' });
   expect(recalled()).toEqual([]);
 });
 

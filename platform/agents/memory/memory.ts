@@ -1,6 +1,6 @@
 import type { RunRegistry } from '../RunRegistry';
 import type { MemoryPlace, RunEntry, RunState } from '../state';
-import type { AgentStorage, MessageRow } from '../storage/storage';
+import type { AgentStorage, Forgotten, MessageRow } from '../storage/storage';
 import type { MemoryOptions, MemoryThread } from '../types/memory';
 import { notesBefore } from './marks';
 import { readMessage, withShorterText, writeMessage } from './messages';
@@ -20,6 +20,15 @@ import {
 
 const END_OF_TIME = '~';
 const PAGE = 50;
+/** How much more than the least is recalled before the oldest messages drop out, all at once. */
+const SLACK = 1.5;
+
+/** Where the prompts of a thread begin. It stays for many turns: services reuse what begins as it did the last time. */
+interface Beginning {
+  at: string;
+  /** Only a part of the first message fits. */
+  isShortened: boolean;
+}
 
 /** The part of a run that its memory works on. */
 interface RunWithMemory {
@@ -44,6 +53,8 @@ export class Memory {
   readonly storage: AgentStorage;
   readonly #options: MemoryOptions;
   readonly #observer: Observer;
+  /** By thread. */
+  readonly #beginnings = new Map<string, Beginning>();
   #runs: RunRegistry | undefined;
 
   constructor(storage: AgentStorage, options: MemoryOptions) {
@@ -71,20 +82,22 @@ export class Memory {
   /** Deletes the thread with its messages and observations. */
   async deleteThread(threadId: string): Promise<void> {
     this.storage.deleteThread(threadId);
+    this.#beginnings.delete(threadId);
   }
 
   /**
-   * Forgets what was remembered at `from` (an ISO time) and later, with the notes that rest on it; where wanted, also in
-   * the threads of its sub-agents. Aborted runs of the thread have written their last by then; others must be ended before.
+   * Forgets messages, with the notes that rest on them; where wanted, also in the threads of its sub-agents. Aborted runs
+   * of the thread have written their last by then; others must be ended before.
    */
-  async forget(threadId: string, from: string, { withSubAgents = false } = {}): Promise<void> {
+  async forget(threadId: string, what: Forgotten, { withSubAgents = false } = {}): Promise<void> {
     const ending = [...(this.#runs?.working ?? [])].filter(
       (run) => run.threadId === threadId && run.signal.aborted,
     );
     await Promise.all(ending.map(({ done }) => done));
-    const time = new Date(from).toISOString();
+    const toTime = (time: string) => new Date(time).toISOString();
+    const times = { from: toTime(what.from), ...(what.before && { before: toTime(what.before) }) };
     const threads = withSubAgents ? [threadId, ...this.storage.threadsBelow(threadId)] : [threadId];
-    this.storage.deleteMessagesFrom(threads, time, (row) => notesBefore(row, time));
+    this.storage.deleteMessages(threads, { ...what, ...times }, notesBefore);
   }
 
   engine() {
@@ -104,6 +117,25 @@ export class Memory {
     const notes = this.storage.observations(threadId)?.activeObservations;
     const messages = this.#recent(threadId).map(readMessage);
     return notes ? [notesEntry(notes), ...messages] : messages;
+  }
+
+  /**
+   * For a turn that is begun again: its question is there once, and what was only said in answer to it is forgotten. The
+   * calls stay known, or they would be made twice.
+   */
+  reopen({ threadId, turnId }: MemoryPlace): void {
+    const rows = turnId ? this.storage.messagesOfTurn(threadId, turnId) : [];
+    if (!turnId || rows.length === 0) return;
+    const [newest] = this.storage.messagesBetween(threadId, '', END_OF_TIME, { from: 'newest', limit: 1 });
+    // Behind what was said since, the question is asked anew.
+    const isNewest = newest?.turnId === turnId;
+    for (const row of rows) {
+      const isKept = row.role === 'user' ? isNewest : readMessage(row).calls;
+      if (isKept) continue;
+      const { createdAt: from } = row;
+      const before = new Date(Date.parse(from) + 1).toISOString();
+      this.storage.deleteMessages([threadId], { from, before }, notesBefore);
+    }
   }
 
   /** Stores a message or a step, or brings a stored one up to date. A run goes on when that fails. */
@@ -137,9 +169,12 @@ export class Memory {
       console.error(`[agents] The notes on thread ${state.thread.threadId} could not be taken up:`, error);
     }
     // Without an observer that works, long messages are shortened, and the oldest left out.
-    const { limit } = this.#limits();
+    const { budget, limit } = this.#limits();
     if (pendingTokens(state) > limit) shortenMessages(state, limit / 4);
-    dropOldest(state, pendingTokens(state) - limit);
+    if (pendingTokens(state) <= limit) return;
+    dropOldest(state, pendingTokens(state) - budget);
+    const at = droppable(state)[0]?.at;
+    if (at) this.#beginnings.set(state.thread.threadId, { at, isShortened: false });
   }
 
   async #makeRoomWithNotes({ state, scope, emit }: RunWithMemory, thread: MemoryPlace): Promise<void> {
@@ -218,26 +253,40 @@ export class Memory {
 
   /** The uncondensed messages that fit into a prompt, oldest first. */
   #recent(threadId: string): MessageRow[] {
-    const after = this.storage.observations(threadId)?.condensedUpTo ?? '';
     const { budget, limit } = this.#limits();
-    const observed = this.#observer.endpoint() !== undefined;
+    const least = this.#observer.endpoint() ? Number.POSITIVE_INFINITY : this.#options.lastMessages;
+    const known = this.#newest(threadId, limit, least * SLACK, this.#beginnings.get(threadId));
+    if (known.isAll) return known.rows;
+    const { rows, isShortened } = this.#newest(threadId, budget, least);
+    this.#beginnings.set(threadId, { at: rows[0]?.createdAt ?? '', isShortened });
+    return rows;
+  }
+
+  /** So many tokens of them, or messages and those up to the question before them; `isAll` when none is left out. */
+  #newest(threadId: string, room: number, most: number, beginning?: Beginning) {
+    const after = this.storage.observations(threadId)?.condensedUpTo ?? '';
+    const part = this.#limits().limit / 4;
     const rows: MessageRow[] = [];
-    let tokens = 0;
+    const answer = (isAll: boolean, isShortened = false) => ({ rows: rows.reverse(), isAll, isShortened });
+    let left = room;
     for (let before = END_OF_TIME; ; before = rows.at(-1)?.createdAt ?? '') {
       const page = this.storage.messagesBetween(threadId, after, before, { from: 'newest', limit: PAGE });
-      for (const row of page) {
-        const room = budget - tokens;
-        tokens += estimateTokens(row.content);
-        if (tokens > limit) {
+      for (const whole of page) {
+        if (beginning && whole.createdAt < beginning.at) return answer(true);
+        const isPart = beginning?.isShortened && whole.createdAt === beginning.at;
+        const row = isPart ? withShorterText(whole, part) : whole;
+        const tokens = estimateTokens(row.content);
+        if (tokens > left) {
           // What was said since may be about this very text, so a long one does not vanish as a whole.
-          if (rows.length === 0 || room > limit / 4) rows.push(withShorterText(row, room));
-          return rows.reverse();
+          const isShortened = rows.length === 0 || left > part;
+          if (isShortened) rows.push(withShorterText(whole, part));
+          return answer(false, isShortened);
         }
+        left -= tokens;
         rows.push(row);
-        if (!observed && rows.length >= this.#options.lastMessages && row.role === 'user')
-          return rows.reverse();
+        if (rows.length >= most && row.role === 'user') return answer(false);
       }
-      if (page.length === 0) return rows.reverse();
+      if (page.length === 0) return answer(true);
     }
   }
 }

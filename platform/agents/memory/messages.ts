@@ -43,6 +43,7 @@ export function readMessage(row: MessageRow): RunEntry {
     role: row.role === 'assistant' ? 'assistant' : 'user',
     text: '',
     at: row.createdAt,
+    ...(row.turnId && { turnId: row.turnId }),
   };
   const { parts = [], toolInvocations = [] } = parse(row.content);
   entry.text = parts.map((part) => part.text).join('\n');

@@ -51,7 +51,11 @@ export class ToolCallAssembler {
       index === undefined ? this.#open.at(-1) : this.#open.findLast((open) => open.index === index);
     if (!call || !name) return call;
     const anotherId = Boolean(id && call.gatewayId && id !== call.gatewayId);
-    return anotherId || (args !== '' && isJson(call.args)) ? undefined : call;
+    if (anotherId || (args !== '' && isJson(call.args))) return undefined;
+    // Without any mark only the name tells: it may come alone, and a call may have no arguments.
+    const isUnmarked = index === undefined && !id;
+    const isComplete = isJson(call.args) || (call.args === '' && name !== call.name);
+    return isUnmarked && isComplete ? undefined : call;
   }
 }
 

@@ -4,6 +4,7 @@ import { startGateway } from '../testing/studio';
 import { type ModelPart, streamModelStep } from './client';
 
 const gateway = startGateway();
+const former = startGateway();
 
 /** No time passes while the step waits: the clock is put forward instead. */
 async function step(
@@ -12,9 +13,10 @@ async function step(
   parts: ModelPart[] = [],
 ): Promise<ModelPart[]> {
   let pauseMs = 0;
+  const present = { url: `${gateway.url}/v1`, apiKey: gateway.key };
   vi.useFakeTimers({ toFake: ['performance'] });
   const request = {
-    endpoint: { id: model, url, apiKey, renewKey: async () => gateway.key },
+    endpoint: { id: model, url, apiKey, renewKey: async () => present },
     messages: [{ role: 'user' as const, content: 'Go' }],
     signal: AbortSignal.timeout(30_000),
     patienceMs,
@@ -65,6 +67,17 @@ test.each([
     ['one {}', 'two {"y":2}'],
   ],
   ['ids only', [call(0, 'a', 'one', ''), call(0, 'b', 'two', '{}')], ['one ', 'two {}']],
+  [
+    'the names in pieces of their own',
+    [
+      call(undefined, undefined, 'one', ''),
+      call(undefined, undefined, undefined, '{}'),
+      call(undefined, undefined, 'two', ''),
+      call(undefined, undefined, 'three', ''),
+      call(undefined, undefined, undefined, '{"y":2}'),
+    ],
+    ['one {}', 'two ', 'three {"y":2}'],
+  ],
   ['the name in every piece', [call(0, 'a', 'one', '{"x"'), call(0, 'a', 'one', ':1}')], ['one {"x":1}']],
   [
     'mixed pieces',
@@ -79,10 +92,82 @@ test.each([
 ])('calls are told apart that come with %s', async (_, deltas, expected) => {
   gateway.answer({ body: { model: 'calls' } }, events({ reasoning_content: 'Hm.' }, ...deltas));
   const [reasoning, ...parts] = await step('calls');
-  expect(reasoning).toEqual({ type: 'reasoning', text: 'Hm.' });
+  expect(reasoning).toEqual({ type: 'reasoning', text: 'Hm.', field: 'reasoning_content' });
   expect(parts.flatMap((part) => (part.type === 'call' ? `${part.name} ${part.args}` : []))).toEqual(
     expected,
   );
+});
+
+const piece = (delta: object, finish_reason: string | null = null) =>
+  `data: ${JSON.stringify({ choices: [{ delta, finish_reason }] })}\n\n`;
+const stream = (...pieces: string[]) => ({
+  headers: { 'content-type': 'text/event-stream' },
+  body: pieces.join(''),
+});
+const whole = { choices: [{ message: { role: 'assistant', content: 'Tea.' }, finish_reason: 'stop' }] };
+
+test.each<[string, Answer, string, string]>([
+  ...['stop', 'tool_calls', 'function_call', 'end_turn', 'STOP'].map(
+    (word): [string, Answer, string, string] => [
+      word,
+      stream(piece({ content: 'Tea.' }), piece({}, word)),
+      'text Tea.',
+      'whole',
+    ],
+  ),
+  ...['length', 'max_tokens', 'MAX_TOKENS'].map((word): [string, Answer, string, string] => [
+    word,
+    stream(piece({ content: 'Te' }, word)),
+    'text Te',
+    'cut',
+  ]),
+  ...['content_filter', 'sensitive', 'SAFETY', 'refusal'].map((word): [string, Answer, string, string] => [
+    word,
+    stream(piece({ content: 'Te' }, word)),
+    'text Te',
+    'filtered',
+  ]),
+  [
+    'a refusal beside a plain end',
+    stream(piece({ refusal: 'No.' }), piece({}, 'stop')),
+    'text No.',
+    'filtered',
+  ],
+  [
+    'an empty word in every piece',
+    stream(piece({ content: 'Tea' }, ''), piece({ content: '.' }, ''), 'data: [DONE]\n\n'),
+    'text Tea.',
+    'whole',
+  ],
+  ['a record under the name of a stream', stream(JSON.stringify(whole, null, 2)), 'text Tea.', 'whole'],
+  [
+    'thoughts in the answer itself',
+    stream(
+      ...['<th', 'ink>\nIs 1 <', ' 2? Yes.</thi', 'nk>\n\n', 'T', 'ea <think>.'].map((content) =>
+        piece({ content }),
+      ),
+      piece({}, 'stop'),
+    ),
+    'reasoning \nIs 1 < 2? Yes. text Tea <think>.',
+    'whole',
+  ],
+])('the end of an answer is known: %s', async (_, answer, expected, end) => {
+  gateway.answer({ body: { model: 'ends' } }, answer);
+  const parts = await step('ends');
+  const told: string[] = [];
+  let last = '';
+  for (const part of parts) {
+    if (part.type !== 'text' && part.type !== 'reasoning') continue;
+    told.push(part.type === last ? part.text : `${last && ' '}${part.type} ${part.text}`);
+    last = part.type;
+  }
+  expect(told.join('')).toBe(expected);
+  expect(parts.at(-1)).toEqual({ type: 'finish', end });
+});
+
+test('half an answer is no whole one, whatever its pieces say of their end', async () => {
+  gateway.answer({ body: { model: 'half' } }, stream(piece({ content: 'Half an' }, '')));
+  await expect(step('half')).rejects.toThrow('ended early');
 });
 
 const PATIENCE = { patienceMs: 300_000 };
@@ -135,9 +220,9 @@ test.each<[string, Answer]>([
   await expect(step('lasting', PATIENCE)).rejects.toThrow('Model gateway');
 });
 
-test('a key that was replaced elsewhere is renewed once', async () => {
+test('a key that was replaced elsewhere is renewed once, and goes to its own address', async () => {
   gateway.chat.reply({ model: 'renewed' }, { text: 'Yes' });
-  expect(text(await step('renewed', { apiKey: 'sk-replaced' }))).toBe('Yes');
+  expect(text(await step('renewed', { apiKey: 'sk-replaced', url: `${former.url}/v1` }))).toBe('Yes');
   gateway.answer({ body: { model: 'refused' } }, { status: 401, times: 9 });
   await expect(step('refused', { apiKey: 'sk-replaced' })).rejects.toThrow('401');
   expect(gateway.seen({ body: { model: 'refused' } })).toHaveLength(2);

@@ -1,6 +1,8 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { rememberSecret } from '../../secrets';
+import { patientDispatcher } from '../patientDispatcher';
 import type { GatewayWait, ModelEndpoint } from '../types/models';
+import { type ModelEnd, readModelEnd } from './answerEnd';
 import {
   findMessage,
   GatewayError,
@@ -11,8 +13,9 @@ import {
   unreadable,
 } from './errors';
 import { readEvents } from './sse';
+import { ThoughtSplitter } from './ThoughtSplitter';
 import { type AssembledCall, type CallFragment, ToolCallAssembler } from './ToolCallAssembler';
-import { toWireModel, type WireMessage, type WireTool } from './wire';
+import { REASONING_FIELDS, type ReasoningField, toWireModel, type WireMessage, type WireTool } from './wire';
 
 export interface ModelRequest {
   endpoint: ModelEndpoint;
@@ -34,9 +37,10 @@ export interface StepClock {
 
 export type ModelPart =
   | { type: 'text'; text: string }
-  | { type: 'reasoning'; text: string }
+  /** The field is the one in which it came; without one it stood in the answer itself. */
+  | { type: 'reasoning'; text: string; field?: ReasoningField }
   | ({ type: 'call' } & AssembledCall)
-  | { type: 'finish'; reason: string }
+  | { type: 'finish'; end: ModelEnd }
   /** The step begins anew after a pause: what it has thought so far does not count. */
   | ({ type: 'wait' } & GatewayWait)
   /** Ends a wait: the gateway answers again, or is given up. */
@@ -47,7 +51,7 @@ const FIRST_PAUSE_MS = 500;
 const LONGEST_PAUSE_MS = 30_000;
 
 /** Reasons by which gateways say that the answer did not come to its own end. */
-const BROKEN_OFF = /error|insufficient/;
+const BROKEN_OFF = /error|insufficient/i;
 
 /** One model step. Passing faults are sat out as long as neither text nor a call has come out of the step. */
 export async function* streamModelStep(request: ModelRequest): AsyncGenerator<ModelPart> {
@@ -77,10 +81,12 @@ export async function* streamModelStep(request: ModelRequest): AsyncGenerator<Mo
       }
       if (error.status === 401 && endpoint.renewKey && !hasRenewed) {
         hasRenewed = true;
-        const apiKey = await endpoint.renewKey(endpoint.apiKey);
+        const { url, apiKey } = await endpoint.renewKey(endpoint.apiKey);
         rememberSecret(apiKey);
-        request.endpoint = { ...endpoint, apiKey };
-        if (apiKey !== endpoint.apiKey) continue;
+        if (url && (url !== endpoint.url || apiKey !== endpoint.apiKey)) {
+          request.endpoint = { ...endpoint, url, apiKey };
+          continue;
+        }
       }
       firstFault ??= performance.now();
       const waitedMs = Math.round(performance.now() - firstFault);
@@ -107,8 +113,10 @@ async function* tryModelStep(request: ModelRequest): AsyncGenerator<ModelPart> {
   onData();
   if (!response.ok) throw await refusal(response);
   const calls = new ToolCallAssembler();
+  const thoughts = new ThoughtSplitter();
   let finishReason: string | undefined;
   let begun = false;
+  let refused = false;
   try {
     for await (const data of readAnswer(response, onData)) {
       if (data.trim() === '[DONE]') {
@@ -120,14 +128,19 @@ async function* tryModelStep(request: ModelRequest): AsyncGenerator<ModelPart> {
       if (!choice) continue;
       begun = true;
       const delta = choice.delta ?? choice.message ?? {};
-      const reasoning = firstText(delta.reasoning_content, delta.reasoning, delta.thinking);
-      if (reasoning) yield { type: 'reasoning', text: reasoning };
-      const text = contentText(delta.content) || contentText(delta.refusal);
-      if (text) yield { type: 'text', text };
+      const field = REASONING_FIELDS.find((name) => typeof delta[name] === 'string' && delta[name] !== '');
+      if (field) yield { type: 'reasoning', text: delta[field] as string, field };
+      yield* told(thoughts.add(contentText(delta.content)));
+      const refusal = contentText(delta.refusal);
+      if (refusal) yield { type: 'text', text: refusal };
+      refused ||= refusal !== '';
       for (const fragment of delta.tool_calls ?? []) {
         for (const call of calls.add(fragment)) yield { type: 'call', ...call };
       }
-      finishReason = choice.finish_reason ?? finishReason;
+      // Some services send an empty one with every piece.
+      finishReason = choice.finish_reason || finishReason;
+      // An answer in one piece is there as a whole, or it could not be read.
+      if (choice.message && !choice.delta) finishReason ??= 'stop';
     }
     if (finishReason && BROKEN_OFF.test(finishReason)) {
       throw lineFault(`the model was broken off (${finishReason}).`);
@@ -143,11 +156,14 @@ async function* tryModelStep(request: ModelRequest): AsyncGenerator<ModelPart> {
     throw new GatewayError(text, { passing: false });
   }
   if (finishReason === undefined) throw lineFault('the answer ended early.');
+  yield* told(thoughts.end());
   for (const call of calls.finish()) yield { type: 'call', ...call };
-  yield {
-    type: 'finish',
-    reason: finishReason.replace('function_call', 'tool_calls').replaceAll('_', '-'),
-  };
+  yield { type: 'finish', end: refused ? 'filtered' : readModelEnd(finishReason) };
+}
+
+function* told({ thought, text }: ReturnType<ThoughtSplitter['add']>): Generator<ModelPart> {
+  if (thought) yield { type: 'reasoning', text: thought };
+  if (text) yield { type: 'text', text };
 }
 
 async function send({ endpoint, messages, tools, jsonObject, signal }: ModelRequest): Promise<Response> {
@@ -180,34 +196,16 @@ async function send({ endpoint, messages, tools, jsonObject, signal }: ModelRequ
   }
 }
 
-let patient: unknown;
-
-/** `fetch` gives up after five silent minutes; how long a model may think is for the run's idle limit to say. */
-function patientDispatcher(): unknown {
-  if (!patient) {
-    void globalThis.Response; // loads fetch, and with it the dispatcher
-    const common = (globalThis as Record<symbol, unknown>)[Symbol.for('undici.globalDispatcher.1')];
-    const Dispatcher = common?.constructor as (new (options: object) => unknown) | undefined;
-    // Another kind, such as a proxy's, has settings of its own that must hold here too.
-    if (Dispatcher?.name !== 'Agent') return common;
-    patient = new Dispatcher({ headersTimeout: 0, bodyTimeout: 0 });
-  }
-  return patient;
-}
-
 interface Choice {
   delta?: Delta;
   message?: Delta;
   finish_reason?: string | null;
 }
 
-interface Delta {
+interface Delta extends Partial<Record<ReasoningField, unknown>> {
   content?: unknown;
   /** Why the model does not answer, in its own words. */
   refusal?: unknown;
-  reasoning_content?: unknown;
-  reasoning?: unknown;
-  thinking?: unknown;
   tool_calls?: CallFragment[] | null;
 }
 
@@ -215,7 +213,6 @@ interface Delta {
 async function* readAnswer(response: Response, onData: () => void): AsyncGenerator<string> {
   if (response.headers.get('content-type')?.includes('application/json')) {
     yield await response.text();
-    yield '[DONE]';
   } else if (response.body) {
     yield* readEvents(response.body, onData);
   }
@@ -232,10 +229,6 @@ function readChoice(data: string): Choice | undefined {
   // Some gateways answer 200 and tell the refusal in a record of their own.
   if (chunk.error || (!chunk.choices && findMessage(chunk))) throw recordedError(chunk);
   return chunk.choices?.[0];
-}
-
-function firstText(...values: unknown[]): string | undefined {
-  return values.find((value): value is string => typeof value === 'string' && value !== '');
 }
 
 function contentText(content: unknown): string {

@@ -8,6 +8,8 @@ export interface Entry {
   role: 'system' | 'user' | 'assistant';
   text: string;
   reasoning?: string;
+  /** The service's own name for it. Empty when it stood in the answer itself, and need not go back. */
+  reasoningField?: ReasoningField | '';
   /** Tool calls of an assistant's step, each with its result once there is one. */
   calls?: EntryCall[];
 }
@@ -20,11 +22,14 @@ export interface EntryCall {
   phase: { at: string; output?: string };
 }
 
-export interface WireMessage {
+/** Services call what a model has thought aloud by these names, and some refuse any other than their own. */
+export const REASONING_FIELDS = ['reasoning_content', 'reasoning', 'thinking'] as const;
+export type ReasoningField = (typeof REASONING_FIELDS)[number];
+
+export interface WireMessage extends Partial<Record<ReasoningField, string>> {
   role: 'system' | 'user' | 'assistant' | 'tool';
   /** Always text: gateways refuse null. */
   content: string;
-  reasoning_content?: string;
   tool_calls?: { id: string; type: 'function'; function: { name: string; arguments: string } }[];
   tool_call_id?: string;
 }
@@ -38,9 +43,10 @@ const NO_RESULT = 'This call was interrupted before it had a result.';
 const EARLIER_PART_LEFT_OUT = '(The conversation goes on.)';
 
 export function toWireMessages(entries: readonly Entry[]): WireMessage[] {
-  const messages = entries.flatMap((entry) => {
+  const messages = joinNeighbours(entries).flatMap((entry) => {
     const message: WireMessage = { role: entry.role, content: entry.text };
-    if (entry.reasoning !== undefined) message.reasoning_content = entry.reasoning;
+    const { reasoning, reasoningField = 'reasoning_content' } = entry;
+    if (reasoning !== undefined && reasoningField) message[reasoningField] = reasoning;
     if (!entry.calls?.length) return [message];
     message.tool_calls = entry.calls.map(({ id, name, args }) => ({
       id,
@@ -61,6 +67,21 @@ export function toWireMessages(entries: readonly Entry[]): WireMessage[] {
   const first = messages.findIndex(({ role }) => role !== 'system');
   if (messages[first]?.role !== 'assistant') return messages;
   return messages.toSpliced(first, 0, { role: 'user', content: EARLIER_PART_LEFT_OUT });
+}
+
+/** After a turn that failed two messages of the user stand in a row, which some gateways refuse. */
+function joinNeighbours(entries: readonly Entry[]): Entry[] {
+  const joined: Entry[] = [];
+  for (const entry of entries) {
+    const last = joined.at(-1);
+    if (last?.role !== entry.role || last.calls?.length) joined.push(entry);
+    else joined[joined.length - 1] = { ...last, ...entry, text: join(last.text, entry.text) };
+  }
+  return joined;
+}
+
+function join(...texts: string[]): string {
+  return texts.filter(Boolean).join('\n\n');
 }
 
 export function toWireTool(tool: AgentTool): WireTool {

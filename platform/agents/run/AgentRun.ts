@@ -4,7 +4,7 @@ import { RequestContext } from '../context';
 import { EventQueue } from '../EventQueue';
 import type { RunRegistry } from '../RunRegistry';
 import type { Question, RunState } from '../state';
-import type { RunOptions, RunStream, StreamEvent } from '../types/runs';
+import type { AnswerEnd, RunOptions, RunStream, StreamEvent } from '../types/runs';
 import { unlessAborted } from '../unlessAborted';
 import { workflowSignal } from '../workflowSignal';
 import { IdleClock } from './IdleClock';
@@ -29,7 +29,7 @@ export class AgentRun {
   readonly #sources: AbortSignal[];
   readonly #ended: Promise<void>;
   #end!: () => void;
-  /** Why `text()` rejects. */
+  /** Why `answer()` rejects. */
   #failure: Error | undefined;
 
   constructor(runId: string, runs: RunRegistry, options: RunOptions) {
@@ -70,21 +70,18 @@ export class AgentRun {
       runId: this.scope.runId,
       fullStream: this.#queue.stream,
       // Made when asked for: a rejection that nobody waits for would end the process.
-      text: async () => {
+      answer: async () => {
         await this.#ended;
         // A workflow step that was interrupted must not go on, not even with the text of a finished run.
         workflowSignal.getStore()?.throwIfAborted();
         if (this.#failure) throw this.#failure;
-        return state.lastText;
+        return { text: state.lastText, end: state.end };
       },
     };
   }
 
-  done(finishReason: string): void {
-    this.#close({
-      type: 'finish',
-      payload: { finishReason: finishReason === 'suspended' ? 'stop' : finishReason },
-    });
+  done(end: AnswerEnd): void {
+    this.#close({ type: 'finish', payload: { end } });
   }
 
   ask({ type, ...payload }: Question): void {

@@ -126,6 +126,42 @@ test('the completion hook can end the run', async () => {
   expect(gateway.asked('ended')).toHaveLength(1);
 });
 
+test.each([
+  { end: 'whole', reply: { text: 'Found it.' }, judged: undefined, success: true, reason: /^Found it\.$/ },
+  { end: 'cut', reply: { text: 'Found', finishReason: 'length' }, success: false, reason: /cut off/ },
+  {
+    end: 'filtered',
+    reply: { text: 'Fo', finishReason: 'content_filter' },
+    success: false,
+    reason: /held back/,
+  },
+  { end: 'empty', reply: { text: ' ' }, success: false, reason: /without a word/ },
+  { end: 'whole', reply: { text: 'Done!' }, judged: false, success: false, reason: /^Done!$/ },
+  {
+    end: 'cut',
+    reply: { text: 'The file is', finishReason: 'length' },
+    judged: true,
+    success: true,
+    reason: /^The file is$/,
+  },
+])(
+  'a supervisor hears how an answer ended, unless its hook judges: $end, $judged',
+  async ({ end, reply, judged, success, reason }) => {
+    const model = `ends-${end}-${judged}`;
+    const boss = supervisor(model, { toolCalls: [to('researcher', 'Look')] });
+    gateway.chat.reply({ model: `${model}-research` }, reply);
+    const ends: unknown[] = [];
+    const onComplete: DelegationHooks['onComplete'] = async (report) => {
+      ends.push(report.end);
+      return { success: judged };
+    };
+    await read(await boss.stream(user('Go'), { delegation: { onComplete } }));
+    expect(ends).toEqual([end]);
+    const heard = JSON.parse(String(gateway.asked(model)[1]?.messages.at(-1)?.content));
+    expect(heard).toEqual({ success, text: expect.stringMatching(reason) });
+  },
+);
+
 test('a sub-agent that fails fails its call, not the run', async () => {
   const boss = supervisor('robust', {
     toolCalls: [to('researcher', 'Look'), to('viralWriter', 'Write', { maxSteps: 1 })],

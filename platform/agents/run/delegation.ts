@@ -12,7 +12,7 @@ import {
   type RunEntry,
   type RunState,
 } from '../state';
-import type { ConversationMessage, DelegationHooks } from '../types/runs';
+import type { AnswerEnd, ConversationMessage, DelegationHooks, DelegationReport } from '../types/runs';
 import { jsonWithoutLargeMedia, withoutLargeMedia } from '../withoutMedia';
 import type { DelegationInput } from './delegationTool';
 import { finishCall } from './finishCall';
@@ -40,7 +40,7 @@ export async function delegate(turn: Turn, call: Call, answer?: Answer): Promise
   const delegation = waited ?? (await begin(turn, call, key));
   if ('refusal' in delegation) {
     const text = `[Delegation Rejected] ${delegation.refusal}`;
-    return complete(turn, call, key, { text, result: { text }, toolResults: [] });
+    return complete(turn, call, key, { text, toolResults: [] });
   }
   announced.add(delegation);
   call.phase = { at: 'delegation', delegation };
@@ -55,14 +55,24 @@ export async function delegate(turn: Turn, call: Call, answer?: Answer): Promise
     turn.scope.signal.throwIfAborted();
     failure = asError(error);
   }
-  const text = delegation.state.lastText;
-  return complete(turn, call, key, {
-    text,
-    result: failure ? { success: false, text: failure.message } : { success: true, text },
-    toolResults: delegation.results,
-    error: failure,
-  });
+  const { lastText: text, end } = delegation.state;
+  const { results: toolResults } = delegation;
+  return complete(
+    turn,
+    call,
+    key,
+    failure ? { text, toolResults, error: failure } : { text, toolResults, end },
+  );
 }
+
+/** Why an answer is not all that the sub-agent had to say. */
+const SHORTFALLS: Record<AnswerEnd, string> = {
+  whole: '',
+  cut: '(The answer was cut off at the greatest length of the model.)',
+  filtered: '(The model service has held back the answer, or a part of it.)',
+  empty: '(The agent ended without a word.)',
+  unfinished: '(The agent was stopped in the middle of its work, at its limit of steps.)',
+};
 
 /** Makes the sub-agent's state, unless the start hook refuses. */
 async function begin(turn: Turn, call: Call, key: string): Promise<DelegationState | { refusal: string }> {
@@ -170,17 +180,11 @@ async function complete(
   turn: Turn,
   call: Call,
   key: string,
-  end: {
-    text: string;
-    result: { success?: boolean; text: string };
-    toolResults: DelegationState['results'];
-    error?: Error;
-  },
+  outcome: Pick<DelegationReport, 'text' | 'end' | 'toolResults' | 'error'>,
 ): Promise<CallsOutcome> {
   const { delegation: hooks } = turn.callbacks;
-  const { text, result, toolResults, error } = end;
   let stopped = false;
-  let feedback: string | undefined;
+  let verdict: Awaited<ReturnType<NonNullable<DelegationHooks['onComplete']>>>;
   if (hooks?.onComplete) {
     const stopLoop = () => {
       stopped = true;
@@ -189,9 +193,7 @@ async function complete(
       agentKey: key,
       runId: turn.scope.runId,
       toolCallId: call.id,
-      text,
-      toolResults,
-      error,
+      ...outcome,
       stopLoop,
     };
     const ask = async () => {
@@ -200,17 +202,28 @@ async function complete(
       return hooks.onComplete?.(report);
     };
     try {
-      feedback = (await callHook(turn, ask))?.feedback;
+      verdict = await callHook(turn, ask);
     } catch (failure) {
       turn.scope.signal.throwIfAborted();
       console.error('[agents] The completion hook of a delegation failed:', failure);
     }
   }
-  const forModel = feedback
-    ? { ...result, text: [result.text, feedback].filter(Boolean).join('\n\n') }
-    : result;
-  finishCall(turn, call, result, 'complete', jsonWithoutLargeMedia(forModel));
+  const { feedback, success } = verdict ?? {};
+  const result = describeOutcome(outcome, success);
+  const text = [result.text, feedback].filter(Boolean).join('\n\n');
+  finishCall(turn, call, result, 'complete', jsonWithoutLargeMedia({ ...result, text }));
   return { stopped };
+}
+
+/** What the agent hears of a delegation; nothing of success when it never began. */
+function describeOutcome(
+  { text, end, error }: Pick<DelegationReport, 'text' | 'end' | 'error'>,
+  judged: boolean | undefined,
+): { success?: boolean; text: string } {
+  if (error) return { success: false, text: error.message };
+  if (!end) return { text };
+  const success = judged ?? end === 'whole';
+  return { success, text: success ? text : [text, SHORTFALLS[end]].filter(Boolean).join('\n\n') };
 }
 
 /** After an abort: tells the hooks, once, of the end of every delegation that was at work, or waited for the user. */
@@ -262,5 +275,9 @@ function subAgentState(turn: Turn, key: string, input: DelegationInput): RunStat
   const resourceId = `${parent.resourceId}-${key}`;
   const known = input.threadId && memory.storage.threadResource(input.threadId) === resourceId;
   const threadId = known ? String(input.threadId) : `${parent.threadId}/${key}-${randomUUID().slice(0, 8)}`;
-  return { ...state, thread: { threadId, resourceId }, transcript: known ? memory.recall(threadId) : [] };
+  return {
+    ...state,
+    thread: { ...parent, threadId, resourceId },
+    transcript: known ? memory.recall(threadId) : [],
+  };
 }

@@ -36,7 +36,7 @@ test('an abort ends a streaming answer at once, and what was said is remembered'
     .stream(user('Count'), { memory, abortSignal: controller.signal });
   const events = await read(run, ({ type }) => type === 'text-delta' && controller.abort());
   expect(outline(events)).toEqual(['text One ', 'abort']);
-  await expect(run.text()).rejects.toThrow('aborted');
+  await expect(run.answer()).rejects.toThrow('aborted');
   await until(() => studio.memory.recall(memory.thread).length > 1, 'the answer is remembered');
   expect(studio.memory.recall(memory.thread).map(({ text }) => text)).toEqual(['Count', 'One ']);
 });
@@ -144,6 +144,39 @@ test('a run waits for a gateway that fails, and says so', async () => {
   expect(outline(await read(impatient))).toEqual(['error']);
 });
 
+test('a call that is longer than the answers of the model is made twice at most', async () => {
+  const long = { toolCalls: [{ name: 'look', arguments: '{"text":"It was a dark' }], finishReason: 'length' };
+  gateway.chat.reply({ model: 'novelist' }, long, calls('look'), { ...long, times: 9 });
+  const run = await studio
+    .agent({ id: 'novelist', tools: { look } })
+    .stream(user('Write'), { scorers: never });
+  expect((await read(run)).at(-1)).toMatchObject({ type: 'finish', payload: { end: 'cut' } });
+  expect(await run.answer()).toEqual({ text: '', end: 'cut' });
+  const asked = gateway.asked('novelist');
+  expect(asked).toHaveLength(4);
+  expect(asked[1]?.messages.at(-1)?.content).toMatch(/cut off.*Write less at a time/);
+});
+
+test('a service gets its own fields back, and roles that alternate', async () => {
+  const place = newPlace();
+  const stream = (...deltas: object[]) => ({
+    headers: { 'content-type': 'text/event-stream' },
+    body: `${deltas.map((delta) => `data: ${JSON.stringify({ choices: [{ delta }] })}\n\n`).join('')}data: [DONE]\n\n`,
+  });
+  gateway.answer({ body: { model: 'strict' } }, { status: 404, json: {} });
+  const called = { tool_calls: [{ index: 0, id: 'a', function: { name: 'look', arguments: 'null' } }] };
+  gateway.answer({ body: { model: 'strict' } }, stream({ reasoning: 'Hm.' }, called));
+  const strict = studio.agent({ id: 'strict', tools: { look } });
+  expect(outline(await read(await strict.stream(user('One'), { memory: place })))).toEqual(['error']);
+  await read(await strict.stream(user('Two'), { memory: place }));
+  const messages = gateway.asked('strict').at(-1)?.messages ?? [];
+  expect(messages.map(({ role }) => role)).toEqual(['system', 'user', 'assistant', 'tool']);
+  expect(messages[1]?.content).toBe('One\n\nTwo');
+  expect(messages[2]).toMatchObject({ reasoning: 'Hm.' });
+  expect(messages[2]).not.toHaveProperty('reasoning_content');
+  expect(messages[3]?.content).toBe('{"seen":1}');
+});
+
 const never = [
   { id: 'never', description: '', score: async () => ({ score: 0 as const, reason: 'Not done yet.' }) },
 ];
@@ -220,7 +253,7 @@ test('callbacks do not wait for a stream that nobody reads', async () => {
   const seen: string[] = [];
   const onIteration: RunOptions['onIteration'] = async ({ text }) => void seen.push(text);
   const run = await studio.agent({ id: 'unread' }).stream(user('Go'), { onIteration });
-  expect(await run.text()).toBe('好的。');
+  expect((await run.answer()).text).toBe('好的。');
   expect(seen).toEqual(['好的。']);
 });
 
@@ -239,6 +272,6 @@ test('a reader that leaves ends the run', async () => {
   const run = await studio.agent({ id: 'lonely' }).stream(user('Go'));
   await until(() => gateway.asked('lonely').length === 1, 'the model is asked');
   await run.fullStream?.cancel();
-  await expect(run.text()).rejects.toThrow('reader has left');
+  await expect(run.answer()).rejects.toThrow('reader has left');
   await until(() => gateway.requests.at(-1)?.hungUp === true, 'the request is closed');
 });

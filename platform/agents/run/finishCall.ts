@@ -21,6 +21,8 @@ export function finishCall(
   const isError = status === 'error' || status === 'declined';
   const kept = jsonWithoutLargeMedia(result);
   call.phase = { at: 'end', status, output: forModel(turn.state, output ?? kept) };
+  const step = turn.state.transcript.at(-1);
+  if (step) turn.config.memory.remember(turn.state.thread, step);
   // Hooks look for texts: pictures must not pile up until the sub-agent is done, or get into a snapshot.
   turn.results?.push({ toolName: call.name, toolCallId: call.id, result: JSON.parse(kept), isError });
   turn.emit('tool-result', {

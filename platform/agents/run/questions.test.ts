@@ -196,13 +196,7 @@ test('a question outlives the process, and the tool may ask again', async () => 
   expect(events[0]?.payload.result).toEqual({ ok: true });
   expect(texts).toEqual(['1: One moment. ', '2: One moment. Fine.']);
   expect(gateway.requests.at(-1)?.json).toMatchObject({
-    messages: [
-      { content: 'You are host.' },
-      { role: 'system', content: 'Be kind.' },
-      { content: 'Start' },
-      {},
-      {},
-    ],
+    messages: [{ role: 'system', content: 'You are host.\n\nBe kind.' }, { content: 'Start' }, {}, {}],
   });
   expect(waiting(memory.resource)).toEqual([]);
   const [, step] = studio.memory.recall(memory.thread);

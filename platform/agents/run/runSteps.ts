@@ -1,10 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import { messageOf } from '../../errors';
+import type { ModelEnd } from '../model/answerEnd';
 import { type ModelPart, streamModelStep } from '../model/client';
 import { toWireMessages } from '../model/wire';
 import { type Span, startSpan } from '../spans/spans';
 import { type Answer, type Call, openStep, type Question, type RunEntry, type RunState } from '../state';
 import type { GatewayWait } from '../types/models';
+import type { AnswerEnd } from '../types/runs';
 import { withoutLargeMedia } from '../withoutMedia';
 import { settleCalls } from './settleCalls';
 import { callHook, type Turn } from './turn';
@@ -27,17 +29,18 @@ export async function runSteps(turn: Turn, answer?: Answer): Promise<Question | 
       if (!step) {
         await memory.makeRoom(turn);
         step = await modelStep(turn);
+        // Before its calls begin, and again as each one ends: whatever breaks the run off, the next turn should know of it.
+        memory.remember(state.thread, step);
       }
-      const outcome = await settleCalls(turn, step, given).catch((error) => {
-        // Interrupted steps are remembered too: the next turn should know what was done.
-        memory.remember(state.thread, step as RunEntry);
-        throw error;
-      });
-      // Also a step that waits for the user: if the answer never comes, the next turn should know of it.
-      memory.remember(state.thread, step);
+      const outcome = await settleCalls(turn, step, given);
       if (outcome.question) return outcome.question;
-      turn.emit('step-finish', { finishReason: state.finishReason });
-      if (outcome.stopped || !(await goesOn(turn, step))) return undefined;
+      turn.emit('step-finish', {});
+      if (outcome.stopped) return undefined;
+      if (wasCutAgain(state)) {
+        state.end = 'cut';
+        return undefined;
+      }
+      if (!(await goesOn(turn, step))) return undefined;
     }
   } finally {
     generation.end({ output: state.reply.slice(replyBefore) });
@@ -79,9 +82,11 @@ async function modelStep(turn: Turn, options: { closing?: boolean } = {}): Promi
         turn.emit('text-delta', { text: part.text });
       } else if (part.type === 'reasoning') {
         step.reasoning = (step.reasoning ?? '') + part.text;
+        step.reasoningField = part.field ?? '';
         turn.emit('reasoning-delta', { text: part.text });
       } else if (part.type === 'finish') {
-        state.finishReason = step.calls ? 'tool-calls' : part.reason;
+        if (part.end === 'cut') tellOfCut(step);
+        state.end = endOf(step, part.end);
       } else if (!options.closing) {
         const call = readCall(turn, part);
         step.calls = [...(step.calls ?? []), call];
@@ -90,7 +95,8 @@ async function modelStep(turn: Turn, options: { closing?: boolean } = {}): Promi
     }
   } catch (error) {
     span.end({ output: step, error });
-    if (step.text || step.calls) turn.config.memory.remember(state.thread, step);
+    // Its calls have not begun, and are nothing to know of.
+    if (step.text) turn.config.memory.remember(state.thread, { ...step, calls: undefined });
     throw error;
   } finally {
     chunks.end();
@@ -105,6 +111,28 @@ async function modelStep(turn: Turn, options: { closing?: boolean } = {}): Promi
   return step;
 }
 
+function endOf({ text, calls }: RunEntry, end: ModelEnd): AnswerEnd {
+  if (calls) return 'unfinished';
+  return end === 'whole' && text.trim() === '' ? 'empty' : end;
+}
+
+const CUT_CALL =
+  'This call was cut off: it is longer than the greatest answer of the model, and would be cut again. Write less at a time, in several calls.';
+
+/** The end of the answer fell into its last call, if into any. One that has no arguments yet may have lost them all. */
+function tellOfCut(step: RunEntry): void {
+  const last = step.calls?.at(-1);
+  if (!last || (last.phase.at !== 'unreadable' && Object.keys(last.args).length > 0)) return;
+  last.phase = { at: 'unreadable', problem: CUT_CALL };
+  step.hasCutCall = true;
+}
+
+/** Each further try would be paid for, and cut as well. */
+function wasCutAgain({ transcript }: RunState): boolean {
+  const [last, before] = transcript.filter(({ role }) => role === 'assistant').reverse();
+  return Boolean(last?.hasCutCall && before?.hasCutCall);
+}
+
 /** Gateways repeat and omit call ids, and readers merge by them: every call gets one of our own. */
 function readCall(turn: Turn, part: { name: string; args: string }): Call {
   const call: Call = {
@@ -117,8 +145,9 @@ function readCall(turn: Turn, part: { name: string; args: string }): Call {
     call.phase = { at: 'unreadable', problem };
   };
   try {
-    const args = part.args.trim() === '' ? {} : JSON.parse(part.args);
-    if (typeof args === 'object' && args !== null && !Array.isArray(args)) call.args = args;
+    // For a tool that takes none some services send nothing, or null.
+    const args = (part.args.trim() === '' ? {} : JSON.parse(part.args)) ?? {};
+    if (typeof args === 'object' && !Array.isArray(args)) call.args = args;
     else unreadable('The arguments must be a JSON object.');
   } catch (error) {
     unreadable(`The arguments are not valid JSON, perhaps because they were cut off: ${messageOf(error)}`);
@@ -152,7 +181,7 @@ async function askCallback(turn: Turn, called: boolean, atLimit: boolean) {
     iteration: state.iteration,
     maxIterations: maxSteps,
     text: state.reply,
-    finishReason: state.finishReason,
+    end: state.end,
     isFinal: !called || atLimit,
   };
   return withoutSay(turn, 'The iteration callback', () => onIteration(report));

@@ -18,7 +18,8 @@ CREATE TABLE IF NOT EXISTS ${messages} (
   thread_id TEXT NOT NULL,
   role TEXT NOT NULL,
   content TEXT NOT NULL,
-  createdAt TEXT NOT NULL
+  createdAt TEXT NOT NULL,
+  turnId TEXT
 );
 CREATE INDEX IF NOT EXISTS idx_agent_messages_thread ON ${messages} (thread_id, createdAt);
 
@@ -70,6 +71,7 @@ CREATE INDEX IF NOT EXISTS idx_agent_spans_created ON ${spans} (createdAt);
 
 /** Columns that came later; a database of an earlier version lacks them. */
 export const LATER_COLUMNS = [
+  { table: messages, column: 'turnId' },
   { table: observations, column: 'marks' },
   { table: snapshots, column: 'state' },
 ];

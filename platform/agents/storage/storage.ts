@@ -33,6 +33,19 @@ export interface MessageRow {
   role: string;
   content: string;
   createdAt: string;
+  /** The user's message that it belongs to. Missing in rows of earlier versions, and where no turn is known. */
+  turnId: string | null;
+}
+
+/** Which messages of a thread are forgotten. */
+export interface Forgotten {
+  /** Those that know their turn: all of it, or what one of the two has said. Without this they go by their times, too. */
+  turns?: readonly { id: string; role?: 'user' | 'assistant' }[];
+  /** The others by their ISO times: from the first one on, up to the second one where there is one. */
+  from: string;
+  before?: string;
+  /** Of the others, what only one of the two has said. */
+  role?: 'user' | 'assistant';
 }
 
 export interface ObservationRow {
@@ -124,8 +137,14 @@ export class AgentStorage {
   }
 
   /** Answers the message's time, which rises strictly within a thread: readers sort by it alone. */
-  addMessage(message: { threadId: string; resourceId: string; role: string; content: string }): string {
-    const { threadId, resourceId, role, content } = message;
+  addMessage(message: {
+    threadId: string;
+    resourceId: string;
+    role: string;
+    content: string;
+    turnId?: string;
+  }): string {
+    const { threadId, resourceId, role, content, turnId = null } = message;
     let createdAt = new Date().toISOString();
     this.#write(() => {
       const [last] = this.#read<{ time: string | null }>(
@@ -135,13 +154,10 @@ export class AgentStorage {
       if (last?.time && last.time >= createdAt) createdAt = new Date(Date.parse(last.time) + 1).toISOString();
       this.#addThread(threadId, resourceId, createdAt);
       this.#run(`UPDATE ${threads} SET updatedAt = ? WHERE id = ?`, [createdAt, threadId]);
-      this.#run(`INSERT INTO ${messages} (id, thread_id, role, content, createdAt) VALUES (?, ?, ?, ?, ?)`, [
-        randomUUID(),
-        threadId,
-        role,
-        content,
-        createdAt,
-      ]);
+      this.#run(
+        `INSERT INTO ${messages} (id, thread_id, role, content, createdAt, turnId) VALUES (?, ?, ?, ?, ?, ?)`,
+        [randomUUID(), threadId, role, content, createdAt, turnId],
+      );
     });
     return createdAt;
   }
@@ -158,19 +174,39 @@ export class AgentStorage {
     );
   }
 
-  /** Deletes what was stored at `from` and later, and has `change` take it out of the notes, for each of the threads. */
-  deleteMessagesFrom(
+  /** Deletes messages, and has `change` take what was said since the first of them out of the notes, for each thread. */
+  deleteMessages(
     threadIds: readonly string[],
-    from: string,
-    change: (row: ObservationRow) => ObservationRow,
+    { turns, from, before = END_OF_TIME, role }: Forgotten,
+    change: (row: ObservationRow, from: string) => ObservationRow,
   ): void {
+    const isForgotten = `thread_id = ? AND CASE WHEN turnId IS NULL OR ? IS NULL
+      THEN createdAt >= ? AND createdAt < ? AND COALESCE(?, role) = role
+      ELSE EXISTS (SELECT 1 FROM json_each(?) AS turn WHERE json_extract(turn.value, '$.id') = turnId
+        AND COALESCE(json_extract(turn.value, '$.role'), role) = role) END`;
+    const listed = turns ? JSON.stringify(turns) : null;
     this.#write(() => {
       for (const threadId of threadIds) {
-        this.#run(`DELETE FROM ${messages} WHERE thread_id = ? AND createdAt >= ?`, [threadId, from]);
+        const args = [threadId, listed, from, before, role ?? null, listed ?? '[]'];
+        const [first] = this.#read<{ time: string | null }>(
+          `SELECT MIN(createdAt) AS time FROM ${messages} WHERE ${isForgotten}`,
+          args,
+        );
+        const since = first?.time ?? (turns ? undefined : from);
+        if (!since) continue;
+        this.#run(`DELETE FROM ${messages} WHERE ${isForgotten}`, args);
         const row = this.observations(threadId);
-        if (row) this.#saveObservations(change(row), row.config);
+        if (row) this.#saveObservations(change(row, since), row.config);
       }
     });
+  }
+
+  /** What is remembered of a turn, oldest first. */
+  messagesOfTurn(threadId: string, turnId: string): MessageRow[] {
+    return this.#read<MessageRow>(
+      `SELECT ${MESSAGE_COLUMNS} FROM ${messages} WHERE thread_id = ? AND turnId = ? ORDER BY createdAt`,
+      [threadId, turnId],
+    );
   }
 
   /** The threads whose ids begin with this one's and a slash. */
@@ -190,7 +226,7 @@ export class AgentStorage {
     { from, limit }: { from: 'oldest' | 'newest'; limit: number },
   ): MessageRow[] {
     return this.#read<MessageRow>(
-      `SELECT role, content, createdAt FROM ${messages} WHERE thread_id = ? AND createdAt > ? AND createdAt < ?
+      `SELECT ${MESSAGE_COLUMNS} FROM ${messages} WHERE thread_id = ? AND createdAt > ? AND createdAt < ?
        ORDER BY createdAt ${from === 'newest' ? 'DESC' : 'ASC'} LIMIT ?`,
       [threadId, after, before, limit],
       // Older versions stored pictures as well.
@@ -349,7 +385,7 @@ export class AgentStorage {
     );
   }
 
-  #read<Row>(sql: string, args: (string | number)[]): Row[] {
+  #read<Row>(sql: string, args: (string | number | null)[]): Row[] {
     return this.#closed ? [] : this.#db.execute<Row>({ sql, args }).rows;
   }
 
@@ -361,6 +397,10 @@ export class AgentStorage {
     if (!this.#closed) this.#db.transaction(work);
   }
 }
+
+const MESSAGE_COLUMNS = 'role, content, createdAt, turnId';
+/** Behind every ISO time. */
+const END_OF_TIME = '~';
 
 /** All but the state: the database then need not read the many pages that it fills. */
 const SNAPSHOT_COLUMNS = 'run_id, resourceId, snapshot, createdAt, updatedAt';

@@ -9,7 +9,7 @@ export interface MemoryThread {
 }
 
 export interface MemoryOptions {
-  /** How many messages are recalled while there is no observer model. */
+  /** How many messages are recalled at least while there is no observer model. */
   lastMessages: number;
   observationalMemory: {
     /** Asked for at each use. A bare id names no gateway, so nothing is condensed then. */

@@ -3,8 +3,8 @@ export interface ModelEndpoint {
   id: string;
   url: string;
   apiKey: string;
-  /** Answers the present key when this one is refused: it may have been replaced elsewhere. */
-  renewKey?(refused: string): Promise<string>;
+  /** Answers the present key, with the address it belongs to, when this one is refused: it may have been replaced elsewhere. */
+  renewKey?(refused: string): Promise<Pick<ModelEndpoint, 'url' | 'apiKey'>>;
 }
 
 /** Payload of the event "gateway-wait". */

@@ -18,15 +18,28 @@ export interface InputMessage {
   reasoning_content?: string;
 }
 
+/**
+ * How an answer ended. Only "whole" is all that the agent wanted to say. The others: "cut" at the model's greatest length,
+ * "filtered" by the service, "empty", and "unfinished" when the run ended at work, at its limit of steps or because
+ * a delegation stopped it. Runs that failed or were aborted have no such end.
+ */
+export type AnswerEnd = 'whole' | 'cut' | 'filtered' | 'empty' | 'unfinished';
+
+export interface Answer {
+  /** Of the last step. */
+  text: string;
+  end: AnswerEnd;
+}
+
 export interface RunStream {
   runId: string;
   fullStream?: ReadableStream<StreamEvent>;
-  /** Text of the last step, once the stream has ended. Rejects when the run failed or was aborted. */
-  text(): Promise<string>;
+  /** What the run has come to, once the stream has ended. Rejects when it failed or was aborted. */
+  answer(): Promise<Answer>;
 }
 
 /**
- * "gateway-wait" (with a `GatewayWait`) says that the gateway fails and is asked again after a pause, "gateway-back" that
+ * "finish" ends a run that has come to its end, and says in `end` how (`AnswerEnd`). "gateway-wait" (with a `GatewayWait`) says that the gateway fails and is asked again after a pause, "gateway-back" that
  * it answers, or is given up. What the model has thought aloud in the step does not count then: it is told anew.
  */
 export interface StreamEvent {
@@ -38,7 +51,8 @@ export interface StreamEvent {
 }
 
 export interface RunOptions {
-  memory?: { thread: string; resource: string };
+  /** `turn` is the id of the user's message. One that is given again, after a turn that failed, goes on with that turn. */
+  memory?: { thread: string; resource: string; turn?: string };
   /**
    * The messages are the whole conversation, so nothing is recalled. Without a word of the caller more than one message
    * that is no system message counts as such.
@@ -68,7 +82,8 @@ export interface IterationReport {
   maxIterations?: number;
   /** The reply so far, over all steps and continuations of the run. */
   text: string;
-  finishReason: string;
+  /** Of the newest step. */
+  end: AnswerEnd;
   isFinal: boolean;
 }
 
@@ -106,8 +121,11 @@ export interface DelegationHooks {
     toolCallId: string;
     restored: boolean;
   }): Promise<void>;
-  /** Ends every delegation that `onStart` or `onResume` has seen, refused, failed and aborted ones included. */
-  onComplete?(d: DelegationReport): Promise<OrNothing<{ feedback?: string }>>;
+  /**
+   * Ends every delegation that `onStart` or `onResume` has seen, refused, failed and aborted ones included. `success` is
+   * what the agent hears; without it only a whole answer counts as one.
+   */
+  onComplete?(d: DelegationReport): Promise<OrNothing<{ feedback?: string; success?: boolean }>>;
   filterMessages?(m: ConversationMessage[]): ConversationMessage[];
 }
 
@@ -122,6 +140,8 @@ export interface DelegationReport {
   toolCallId: string;
   /** Text of the sub-agent's last step, or of the refusal. */
   text: string;
+  /** Missing when the sub-agent has not come to an end: it was refused, failed or aborted. */
+  end?: AnswerEnd;
   toolResults: ToolResultRecord[];
   error?: Error;
   proof?: unknown;

@@ -33,7 +33,7 @@ function production(log: string[] = []): Workflow {
             const run = await agent?.stream(user('Work'));
             if (!run?.fullStream) throw new Error(`Agent not found: ${step}`);
             await writer?.pipe(run.fullStream);
-            paths = { ...paths, [step]: await run.text() };
+            paths = { ...paths, [step]: (await run.answer()).text };
             await setState({ paths });
           }
           return { paths };
@@ -173,14 +173,14 @@ test('a step that ignores its interruption does not count', async () => {
         id: 'only',
         async execute({ setState, writer }) {
           const finished = await agent.stream(user('Work'));
-          await finished.text();
+          await finished.answer();
           await new Promise<void>((done) => {
             go = done;
           });
           const late = {
             setState: () => setState({ done: true }),
             write: () => writer?.write({}),
-            text: () => finished.text(),
+            answer: () => finished.answer(),
             pipe: () => writer?.pipe(finished.fullStream as ReadableStream<StreamEvent>),
           };
           for (const [name, act] of Object.entries(late)) {
@@ -199,7 +199,7 @@ test('a step that ignores its interruption does not count', async () => {
   go?.();
   await cancelled;
   expect(await end).toEqual({ status: 'canceled' });
-  expect(told).toEqual(['setState', 'write', 'text', 'pipe'].map((name) => `${name}: WorkflowInterrupted`));
+  expect(told).toEqual(['setState', 'write', 'answer', 'pipe'].map((name) => `${name}: WorkflowInterrupted`));
   expect(studio.memory.storage.loadSnapshot('stubborn', run.runId)?.snapshot).toMatchObject({
     status: 'canceled',
     context: {},

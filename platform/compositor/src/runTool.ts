@@ -2,6 +2,8 @@ import { type ChildProcess, type ChildProcessByStdio, type SpawnOptions, spawn }
 import { createWriteStream } from 'node:fs';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { findOnPath } from '../../files';
+import { guardInputs } from '../../media';
 import { Problem } from './Problem';
 import { endsWithUs, mustBeRunning } from './running';
 
@@ -22,7 +24,10 @@ export function startTool<Child extends ChildProcess>(
   mustBeRunning();
   const quiet =
     tool === 'ffmpeg' ? ['-hide_banner', '-nostats', '-loglevel', 'error', '-y'] : ['-v', 'error'];
-  const child = endsWithUs(spawn(tool, [...quiet, ...args], { stdio, windowsHide: true })) as Child;
+  const program = findOnPath(tool);
+  if (!program) throw missing(tool);
+  const options = { stdio, windowsHide: true };
+  const child = endsWithUs(spawn(program, [...quiet, ...guardInputs(tool, args)], options)) as Child;
   let errors = '';
   child.stderr?.setEncoding('utf8').on('data', (text: string) => {
     errors = (errors + text).slice(-4000);
@@ -30,9 +35,7 @@ export function startTool<Child extends ChildProcess>(
   // A tool that ends early closes its input; why it ended is told below.
   child.stdin?.on('error', () => {});
   const done = new Promise<void>((resolve, reject) => {
-    child.on('error', (error: NodeJS.ErrnoException) =>
-      reject(error.code === 'ENOENT' ? missing(tool) : error),
-    );
+    child.on('error', reject);
     child.on('close', (code, signal) => {
       if (code === 0) resolve();
       else reject(new Error(reasonOf(errors) ?? `${tool} ended with ${signal ?? `code ${code}`}`));

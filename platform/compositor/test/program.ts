@@ -3,45 +3,33 @@ import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { vi } from 'vitest';
-import { buildCompositor } from '../build';
+import { builtCompositor } from './buildOnce';
 
 // A machine may have much else to do, or only a browser that takes slow screenshots.
 vi.setConfig({ testTimeout: 60_000 });
 
 /** The built program, run as its callers run it. */
-export async function buildProgram(): Promise<Program> {
-  const target = mkdtempSync(join(tmpdir(), 'compositor-'));
-  await buildCompositor(target);
-  const entry = join(target, 'dist', 'cli.js');
-  const start: Program['start'] = (folder, args, env = {}) =>
-    spawn(process.execPath, [entry, ...args], {
+export const program = {
+  start(folder: string, args: string[], env: NodeJS.ProcessEnv = {}): ChildProcess {
+    return spawn(process.execPath, [join(builtCompositor(), 'dist/cli.js'), ...args], {
       cwd: folder,
       env: { ...process.env, ...env },
       stdio: ['ignore', 'pipe', 'pipe'],
     });
-  return {
-    start,
-    async run(folder, args, env) {
-      const child = start(folder, args, env);
-      const output = { stdout: '', stderr: '' };
-      for (const name of ['stdout', 'stderr'] as const) {
-        child[name]?.setEncoding('utf8').on('data', (text) => {
-          output[name] += text;
-        });
-      }
-      return new Promise((resolve) => child.on('close', (code) => resolve({ code, ...output })));
-    },
-  };
-}
+  },
 
-export interface Program {
-  start(folder: string, args: string[], env?: NodeJS.ProcessEnv): ChildProcess;
-  run(
-    folder: string,
-    args: string[],
-    env?: NodeJS.ProcessEnv,
-  ): Promise<{ code: number | null; stdout: string; stderr: string }>;
-}
+  async run(folder: string, args: string[], env?: NodeJS.ProcessEnv) {
+    const child = program.start(folder, args, env);
+    const output = { stdout: '', stderr: '' };
+    for (const name of ['stdout', 'stderr'] as const) {
+      child[name]?.setEncoding('utf8').on('data', (text) => {
+        output[name] += text;
+      });
+    }
+    const code = await new Promise<number | null>((resolve) => child.on('close', resolve));
+    return { code, ...output };
+  },
+};
 
 export function makeWorkspace(page: string, files: Record<string, string> = {}): string {
   const folder = mkdtempSync(join(tmpdir(), 'film-'));

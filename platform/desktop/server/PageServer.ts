@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type systemPaths from 'node:path';
@@ -8,6 +9,7 @@ import { type WebSocket, WebSocketServer } from 'ws';
 import { createLocalFileResponse, resolveInside } from '../../files';
 import type { SchemeAnswer, Schemes } from '../Schemes';
 import { refusalFor } from './guard';
+import { pagePolicy } from './pagePolicy';
 
 /** Every window's page has this address, whatever the server's port: its local storage stays. */
 export const PAGE_HOST = 'studio.localhost';
@@ -40,6 +42,8 @@ export interface PageServerOptions {
   folder: string;
   schemes: Schemes;
   icon?: string;
+  /** Pages get a policy with it, in which media come from these sources. */
+  mediaSources?: readonly string[];
   /** Pages of the layer itself, by name: `/~shell/<name>`. */
   pages: Record<string, string>;
   /** Who takes the socket that a page opens with these parameters; nobody refuses it. */
@@ -124,7 +128,8 @@ export class PageServer {
     }
     const page = this.options.pages[name];
     if (page) await this.pageReady;
-    response.writeHead(page ? 200 : 404, { 'Content-Type': PAGE_TYPES['.html'] }).end(page);
+    const policy = page && this.policyFor(page);
+    response.writeHead(page ? 200 : 404, { 'Content-Type': PAGE_TYPES['.html'], ...policy }).end(page);
   }
 
   private async sendSchemeContent(
@@ -142,7 +147,8 @@ export class PageServer {
       signal: gone.signal,
     });
     // A project's HTML or SVG file opened as a document must not get at the page's bridge.
-    const headers = { ...answer.headers, 'Content-Security-Policy': 'sandbox' };
+    const policy = answer.policy ? `sandbox allow-scripts; ${answer.policy}` : 'sandbox';
+    const headers = { ...answer.headers, 'Content-Security-Policy': policy };
     await send({ ...answer, headers }, request, response);
   }
 
@@ -152,9 +158,11 @@ export class PageServer {
     response: ServerResponse,
   ): Promise<void> {
     let file = fileOfPage(this.options.folder, path);
+    let policy: Record<string, string> | undefined;
     if (path === '/') {
       await this.pageReady;
       file = join(this.options.folder, 'index.html');
+      policy = this.policyFor(await readFile(file, 'utf8').catch(() => ''));
     }
     if (path === '/favicon.ico' && this.options.icon) file = this.options.icon;
     const answer = file
@@ -165,8 +173,20 @@ export class PageServer {
       return;
     }
     const type = PAGE_TYPES[extname(file)];
-    const headers = { ...answer.headers, ...(type && { 'Content-Type': type }), 'Cache-Control': 'no-cache' };
+    const headers = {
+      ...answer.headers,
+      ...(type && { 'Content-Type': type }),
+      ...policy,
+      'Cache-Control': 'no-cache',
+    };
     await send({ ...answer, headers }, request, response);
+  }
+
+  private policyFor(html: string): Record<string, string> {
+    const { schemes, mediaSources } = this.options;
+    if (!mediaSources) return {};
+    const policy = pagePolicy(html, { origin: PAGE_ORIGIN, schemes: schemes.names(), mediaSources });
+    return { 'Content-Security-Policy': policy };
   }
 }
 

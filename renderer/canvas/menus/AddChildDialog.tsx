@@ -1,8 +1,9 @@
 import { useState } from 'react';
 import { messageOf } from '../../../common/errors';
 import { parseStageDocument } from '../../../common/pipeline';
+import { placeFields, placeKey } from '../../../common/project';
 import { useTranslation } from '../../language';
-import { dataOf, useCanvasStore, useLoaded, useProjectStore } from '../../stores';
+import { dataOf, useCanvasStore, useLoaded, usePlace } from '../../stores';
 import { Button, Dialog, Field, Input, Notice, Spinner, Tabs, TextArea } from '../../widgets';
 import type { NewNodePlace } from './NewNodePlace';
 import './AddChildDialog.css';
@@ -28,6 +29,7 @@ export function AddChildDialog({ place, onClose }: { place: NewNodePlace; onClos
       title={t('canvas.addChild.title')}
       width={560}
       onClose={onClose}
+      mustAnswer={(label + content).trim() !== ''}
       footer={
         <>
           <Button onClick={onClose}>{t('common.cancel')}</Button>
@@ -94,11 +96,11 @@ const fileNameOf = (path: string) => path.split(/[\\/]/).at(-1) ?? path;
 /** The Markdown documents of the project; a chosen one is read. */
 function DocumentList({ onOpen }: { onOpen: (document: { name: string; content: string }) => void }) {
   const { t, language } = useTranslation();
-  const projectId = useProjectStore((state) => state.activeProject?.id) ?? '';
+  const place = usePlace();
   const [search, setSearch] = useState('');
   const [failure, setFailure] = useState<string>();
-  const list = useLoaded(projectId, async () =>
-    dataOf(await appBridge.pipeline.listStageDocuments({ projectId }), t('common.loadFailed')),
+  const list = useLoaded(place ? placeKey(place) : '', async () =>
+    dataOf(await appBridge.pipeline.listStageDocuments(placeFields(place!)), t('common.loadFailed')),
   );
 
   async function open(path: string, name: string) {

@@ -9,8 +9,7 @@ export const AiAudioNode = canvasNode<'aiAudio'>(({ data, selected }) => {
       kind="aiAudio"
       className="canvas-node--ai-audio"
       selected={selected}
-      status={data.status}
-      label={data.label}
+      data={data}
       working={t('canvas.aiAudio.generating')}
       result={{ url: data.resultAudioPath ?? '', seconds: data.resultDuration, speed: data.speed }}
       idleText={t('canvas.ready')}

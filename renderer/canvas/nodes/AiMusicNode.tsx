@@ -9,8 +9,7 @@ export const AiMusicNode = canvasNode<'aiMusic'>(({ data, selected }) => {
       kind="aiMusic"
       className="canvas-node--ai-music"
       selected={selected}
-      status={data.status}
-      label={data.label}
+      data={data}
       working={t('canvas.aiMusic.generating')}
       result={{ url: data.resultAudioPath, seconds: data.resultDuration ?? data.duration }}
       idleText={t('canvas.aiMusic.title')}

@@ -11,8 +11,7 @@ export const AiSfxNode = canvasNode<'aiSfx'>(({ id, data, selected }) => {
       kind="aiSfx"
       className="canvas-node--ai-sfx"
       selected={selected}
-      status={data.status}
-      label={data.label}
+      data={data}
       working={t('canvas.aiSfx.generating')}
       result={{ url: data.resultAudioPath ?? '', seconds: data.resultDuration || data.duration }}
       idleText={t('canvas.ready')}

@@ -10,7 +10,7 @@ export const AudioMediaNode = canvasNode<'audio'>(({ data: { label, audioUrl = '
       kind="audio"
       className="audio-node"
       selected={selected}
-      label={label}
+      data={{ label }}
       result={{ url: audioUrl.trim() }}
       idleText={noAudio}
       below={<p className="sound__note">{noAudio}</p>}

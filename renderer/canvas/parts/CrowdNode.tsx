@@ -2,7 +2,7 @@ import type { CSSProperties } from 'react';
 import { toThumbnailUrl } from '../../../common/assets';
 import { type CanvasNodeType, nodeVideoUrl, pictureOf } from '../../../common/canvas';
 import { NODE_KINDS } from '../../panels';
-import { joinClassNames } from '../../widgets';
+import { joinClassNames, useMediaPageUrl } from '../../widgets';
 
 /** As wide as a node is on the screen at most, when it is one of a crowd. */
 const PICTURE_WIDTH = 80;
@@ -48,7 +48,8 @@ interface CrowdNodeProps extends CrowdLook {
  * all that is in sight for every step of a move. It is as large as the node, so that the graph widget sees no change.
  */
 export function CrowdNode({ look, isEmpty, url, height, selected }: CrowdNodeProps) {
-  const picture = url && toThumbnailUrl(url, PICTURE_WIDTH * (globalThis.devicePixelRatio || 1));
+  const address = useMediaPageUrl(url);
+  const picture = address && toThumbnailUrl(address, PICTURE_WIDTH * (globalThis.devicePixelRatio || 1));
   return (
     <div
       className={joinClassNames(

@@ -1,4 +1,4 @@
-import { Play, TriangleAlert } from 'lucide-react';
+import { Play } from 'lucide-react';
 import { type CSSProperties, type ReactNode, useContext, useEffect, useState } from 'react';
 import { useTranslation } from '../../language';
 import { measureMedia } from '../../stores';
@@ -102,15 +102,6 @@ export function FilmWork({ label, isSilent }: { label: string; isSilent?: boolea
         {!isSilent && label}
       </p>
     </>
-  );
-}
-
-export function FilmFailure({ children }: { children: ReactNode }) {
-  return (
-    <p className="film__alert" role="alert">
-      <TriangleAlert size={24} />
-      <span>{children}</span>
-    </p>
   );
 }
 

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import type { CanvasNodeStatus, CanvasNodeType } from '../../../common/canvas';
 import { useTranslation } from '../../language';
-import { FilmFailure, FilmIdle, FilmPicture, FilmStrip, FilmWork } from './Film';
-import { NodeFrame, NodeMark } from './NodeFrame';
+import { FilmIdle, FilmPicture, FilmStrip, FilmWork } from './Film';
+import { NodeFailure, NodeFrame, NodeMark } from './NodeFrame';
 
 interface FilmNodeProps {
   kind: CanvasNodeType;
@@ -51,7 +51,7 @@ export function FilmNode({ kind, texts, className, selected, data, look, ratio, 
       : { text: t(`${texts}.result`) };
     frame = <FilmPicture url={result} label={label} />;
   } else if (status === 'error') {
-    frame = <FilmFailure>{own.failure ?? (failure || t(`${texts}.error`))}</FilmFailure>;
+    frame = <NodeFailure reason={own.failure ?? (failure || t(`${texts}.error`))} />;
   } else if (source?.url) {
     mark = source.fault ? { text: source.fault, isWarning: true } : { text: source.text };
     frame = <FilmPicture url={source.url} label={source.text} isMuted />;

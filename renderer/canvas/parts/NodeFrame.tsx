@@ -1,4 +1,5 @@
 import { NodeResizer, Position } from '@xyflow/react';
+import { TriangleAlert } from 'lucide-react';
 import type { CSSProperties, ReactNode } from 'react';
 import type { CanvasNodeStatus, CanvasNodeType } from '../../../common/canvas';
 import { NODE_KINDS, NodeSign } from '../../panels';
@@ -80,6 +81,16 @@ export function NodeMark({ kind, text, isWarning, name, title }: NodeMarkProps) 
       {text && <span className={isWarning ? 'canvas-node__mark-warning' : undefined}>{text}</span>}
       {name && <span className="canvas-node__name tl-one-line">{name}</span>}
     </div>
+  );
+}
+
+/** Why nothing was made. Of a long reason the rest is in the panel, and under the pointer. */
+export function NodeFailure({ reason }: { reason: string }) {
+  return (
+    <p className="node-alert" role="alert" title={reason}>
+      <TriangleAlert size={24} />
+      <span>{reason}</span>
+    </p>
   );
 }
 

@@ -1,7 +1,7 @@
 import { ImageOff } from 'lucide-react';
 import { type CSSProperties, useContext } from 'react';
 import { toThumbnailUrl } from '../../../common/assets';
-import { joinClassNames, Thumbnail } from '../../widgets';
+import { joinClassNames, Thumbnail, useMediaPageUrl } from '../../widgets';
 import { IsClose } from './distance';
 
 /** As wide as a node is drawn at the zoom with which a canvas opens, and from near. */
@@ -18,7 +18,7 @@ interface NodePictureProps {
 /** A picture, or a film's still, in the size in which it is drawn; one that cannot be loaded leaves its frame and a sign. */
 export function NodePicture({ url, alt, whole }: NodePictureProps) {
   const isClose = useContext(IsClose);
-  const small = toThumbnailUrl(url, USUAL_WIDTH * (globalThis.devicePixelRatio || 1));
+  const small = toThumbnailUrl(useMediaPageUrl(url), USUAL_WIDTH * (globalThis.devicePixelRatio || 1));
   return (
     <span
       className={joinClassNames('canvas-node__picture', whole && 'canvas-node__picture--whole')}

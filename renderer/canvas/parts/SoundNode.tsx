@@ -1,15 +1,15 @@
 import type { ReactNode } from 'react';
 import type { CanvasNodeStatus, CanvasNodeType } from '../../../common/canvas';
+import { useTranslation } from '../../language';
 import { NodeSign } from '../../panels';
 import { joinClassNames, WaveformPlayer } from '../../widgets';
-import { NodeFrame, NodeLight } from './NodeFrame';
+import { NodeFailure, NodeFrame, NodeLight } from './NodeFrame';
 
 interface SoundNodeProps {
   kind: CanvasNodeType;
   className: string;
   selected?: boolean;
-  status?: CanvasNodeStatus;
-  label: string;
+  data: { label: string; status?: CanvasNodeStatus; errorMessage?: string | null };
   /** The text while it is being made. */
   working?: string;
   result?: { url: string; seconds?: number; speed?: number };
@@ -21,15 +21,19 @@ interface SoundNodeProps {
 }
 
 /** A low strip with the sign of its kind at the left. */
-export function SoundNode({ kind, className, selected, status, label, result, ...own }: SoundNodeProps) {
+export function SoundNode({ kind, className, selected, data, result, ...own }: SoundNodeProps) {
+  const { t } = useTranslation();
+  const { label, status } = data;
+  const failure = data.errorMessage?.trim();
   const isWorking = status === 'generating';
-  const isIdle = !isWorking && !result?.url;
+  const hasFailed = status === 'error' && !result?.url;
+  const isIdle = !isWorking && !hasFailed && !result?.url;
   return (
     <NodeFrame
       kind={kind}
       className={className}
       selected={selected}
-      status={isWorking ? status : undefined}
+      status={hasFailed || isWorking ? status : undefined}
       least={own.isResizable === false ? undefined : { width: 220, height: 80 }}
       target={own.target}
     >
@@ -43,7 +47,7 @@ export function SoundNode({ kind, className, selected, status, label, result, ..
               <SoundWork label={own.working ?? ''} name={label} />
             ) : result?.url ? (
               <>
-                <SoundName>{label}</SoundName>
+                <SoundName keptAfter={failure}>{label}</SoundName>
                 <div className="nodrag nopan">
                   <WaveformPlayer
                     variant="strip"
@@ -53,6 +57,11 @@ export function SoundNode({ kind, className, selected, status, label, result, ..
                     label={label}
                   />
                 </div>
+              </>
+            ) : hasFailed ? (
+              <>
+                <SoundName>{label}</SoundName>
+                <NodeFailure reason={failure || t('canvas.aiAudio.error')} />
               </>
             ) : (
               <>
@@ -70,10 +79,13 @@ export function SoundNode({ kind, className, selected, status, label, result, ..
   );
 }
 
-function SoundName({ children }: { children: string }) {
-  if (!children.trim()) return null;
+/** With a word on it when the last try has failed, and this is the sound from before. */
+function SoundName({ children, keptAfter }: { children: string; keptAfter?: string }) {
+  const { t } = useTranslation();
+  if (!children.trim() && !keptAfter) return null;
   return (
-    <header className="tl-one-line" title={children}>
+    <header className="tl-one-line" title={keptAfter ?? children}>
+      {keptAfter && <span className="canvas-node__mark-warning">{t('canvas.aiVideo.previousResult')} </span>}
       {children}
     </header>
   );

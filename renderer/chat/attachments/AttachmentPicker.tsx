@@ -2,8 +2,9 @@ import { Check } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
 import { type ProjectAsset, toProjectAssetUrl } from '../../../common/assets';
 import { messageOf } from '../../../common/errors';
+import { episodeOf } from '../../../common/project';
 import { useTranslation } from '../../language';
-import type { ChatAttachment } from '../../stores';
+import { type ChatAttachment, usePlace } from '../../stores';
 import { Dialog, Input, Notice, RowsInSight, Spinner, Thumbnail } from '../../widgets';
 import {
   assetToAttachment,
@@ -114,12 +115,13 @@ export function AttachmentPicker({
 
 /** All that can be attached, by name. What cannot be listed leaves the rest. */
 function useAttachable(projectId: string) {
+  const episodeId = episodeOf(usePlace());
   const [state, setState] = useState<{ options?: ChatAttachment[]; error?: string }>({});
   useEffect(() => {
     let isShown = true;
     Promise.all([
       appBridge.asset.list({ projectId }),
-      appBridge.pipeline.listStageDocuments({ projectId }),
+      appBridge.pipeline.listStageDocuments({ projectId, episodeId }),
     ]).then(
       ([assets, documents]) => {
         const files: readonly ProjectAsset[] = assets.success ? assets.data : [];
@@ -134,6 +136,6 @@ function useAttachable(projectId: string) {
     return () => {
       isShown = false;
     };
-  }, [projectId]);
+  }, [projectId, episodeId]);
   return state;
 }

@@ -1,6 +1,8 @@
 import type { StageDocumentEntry } from '../../../bridge';
 import type { AssetType, ProjectAsset } from '../../../common/assets';
+import { toSlashes } from '../../../common/paths';
 import { stageDocumentFileName } from '../../../common/pipeline';
+import { episodeIdFromPath } from '../../../common/storyboard';
 import { type AttachmentKind, type ChatAttachment, fileBaseName } from '../../stores';
 
 /** Assets of other types are not offered: no agent could read them. */
@@ -38,8 +40,9 @@ export function stageDocumentToAttachment({
   updatedAt,
 }: Pick<StageDocumentEntry, 'stageId' | 'stageName' | 'path' | 'updatedAt'>): ChatAttachment {
   const fileName = fileBaseName(path);
+  const episodeId = episodeIdFromPath(toSlashes(path));
   return {
-    id: `stage:${stageId}`,
+    id: `stage:${episodeId ? `${episodeId}/` : ''}${stageId}`,
     name: fileName.endsWith('.md') ? fileName : stageDocumentFileName(stageId),
     path,
     kind: 'text',

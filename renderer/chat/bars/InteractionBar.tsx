@@ -7,14 +7,15 @@ import type {
   ToolApprovalRequest,
 } from '../../../common/chat';
 import { isPlainObject, textOf } from '../../../common/json';
-import { findStageByStageId, stageDocumentFileName } from '../../../common/pipeline';
+import { findStageByStageId, parseStageDocument, stageDocumentFileName } from '../../../common/pipeline';
 import { useTranslation } from '../../language';
 import { projectRoutes, useChatSessionStore, useProjectStore } from '../../stores';
-import { Button, Notice, TextArea } from '../../widgets';
+import { Button, MarkdownView, Notice, TextArea } from '../../widgets';
 import { isNothingInHand } from '../composer/isNothingInHand';
 import { openResultFile } from '../parts/FileActions';
-import { spellOutArgs } from '../parts/read/toolRecords';
+import { ShotList } from './ShotList';
 import { formatSuspendPayloadText } from './suspendText';
+import { ToolRequest } from './ToolRequest';
 import './InteractionBar.css';
 
 /** The question that a run of the orchestrator waits with, and the ways to answer it. */
@@ -88,7 +89,7 @@ function StageApprovalBar({ request }: { request: StageApprovalRequest }) {
   const navigate = useNavigate();
   const [isExpanded, setExpanded] = useState(false);
   const [feedback, setFeedback] = useAnswerDraft(keyOf(request));
-  const { projectId, stageId, preview, previewFormat, nodeCount, edgeCount = 0, fileName } = request;
+  const { projectId, stageId, previewFormat, nodeCount, edgeCount = 0, fileName } = request;
   const { respondToStageApproval, openStageApprovalEditor } = useChatSessionStore.getState();
   const stage = findStageByStageId(stageId);
   const counts = { nodes: nodeCount, edges: edgeCount };
@@ -127,7 +128,7 @@ function StageApprovalBar({ request }: { request: StageApprovalRequest }) {
           fileName: isCounted ? `${fileName} · ${t('chat.stageApproval.nodeCount', counts)}` : fileName,
         })}
       </Summary>
-      {isExpanded && <pre className="interaction-bar__preview">{preview}</pre>}
+      {isExpanded && <StagePreview request={request} onOpen={openEditor} />}
       <div className="interaction-bar__answer">
         <TextArea
           rows={2}
@@ -160,6 +161,30 @@ function StageApprovalBar({ request }: { request: StageApprovalRequest }) {
   );
 }
 
+/** What waits for approval, as its readers know it. */
+function StagePreview({ request, onOpen }: { request: StageApprovalRequest; onOpen: () => void }) {
+  const { t } = useTranslation();
+  const { preview, previewFormat, byteSize, shots = [] } = request;
+  if (previewFormat === 'json') {
+    return (
+      <div className="interaction-bar__document">
+        {shots.length > 0 ? <ShotList shots={shots} /> : <p>{t('chat.shots.none')}</p>}
+      </div>
+    );
+  }
+  const isCut = new TextEncoder().encode(preview).length < byteSize;
+  return (
+    <div className="interaction-bar__document">
+      <MarkdownView content={parseStageDocument(preview).content} />
+      {isCut && (
+        <Button tone="quiet" onClick={onOpen}>
+          {t('chat.stageApproval.readOn')}
+        </Button>
+      )}
+    </div>
+  );
+}
+
 function ToolApprovalBar({ request: { toolName, args } }: { request: ToolApprovalRequest }) {
   const { t } = useTranslation();
   const answer = (approved: boolean) => useChatSessionStore.getState().respondToApproval('topic', approved);
@@ -168,7 +193,7 @@ function ToolApprovalBar({ request: { toolName, args } }: { request: ToolApprova
       <Summary Icon={CircleAlert}>
         {t('chat.interactionGate.toolSummary', { toolName: spaced(toolName) })}
       </Summary>
-      {args && <pre className="interaction-bar__preview">{spellOutArgs(args)}</pre>}
+      <ToolRequest toolName={toolName} args={args} />
       <div className="interaction-bar__answer">
         <Button size="large" tone="primary" onClick={() => answer(true)}>
           {t('common.confirm')}

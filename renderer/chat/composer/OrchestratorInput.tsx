@@ -1,6 +1,7 @@
 import { Lock } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { messageOf } from '../../../common/errors';
+import { PLAN_SERIES_WORDS } from '../../../common/series';
 import type { SkillDoc } from '../../../common/skills';
 import { useTranslation } from '../../language';
 import { SkillSelectorModal } from '../../skills';
@@ -19,8 +20,6 @@ import { isNothingInHand } from './isNothingInHand';
 import { MentionPopover } from './MentionPopover';
 import { ProjectControls } from './ProjectControls';
 import { useMentions } from './useMentions';
-
-const PLAN_SERIES_PROMPT = '策划全剧';
 
 /** Where the user writes to the orchestrator, or answers what it asks. */
 export function OrchestratorInput() {
@@ -158,7 +157,7 @@ function Composer() {
             !isStreaming &&
             !text.trim() && (
               <div className="composer__suggestion">
-                <Button onClick={() => write(PLAN_SERIES_PROMPT)}>
+                <Button onClick={() => write(PLAN_SERIES_WORDS)}>
                   {t('shortDrama.composer.planSeries')}
                 </Button>
               </div>

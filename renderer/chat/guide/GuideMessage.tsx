@@ -38,7 +38,7 @@ interface GuideMessageProps {
   /** Only for the last reply: it may have been broken off. */
   onGoOn?: () => void;
   onRevert: (message: ChatMessage) => void;
-  onDelete: (messageId: string) => void;
+  onDelete: (message: ChatMessage) => void;
 }
 
 /** One message of the talk with the orchestrator. Drawn anew only when it has changed. */
@@ -60,7 +60,7 @@ export const GuideMessage = memo(function GuideMessage(props: GuideMessageProps)
           </IconButton>
         )}
         {!isStreaming && (
-          <IconButton label={t('common.delete')} onClick={() => onDelete(message.id)}>
+          <IconButton label={t('common.delete')} onClick={() => onDelete(message)}>
             <Trash2 size={14} />
           </IconButton>
         )}

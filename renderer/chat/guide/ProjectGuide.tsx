@@ -5,7 +5,9 @@ import type { SkillDoc } from '../../../common/skills';
 import { t, useTranslation } from '../../language';
 import {
   isFailedReply,
+  isMemoryNotice,
   loadSkillCatalog,
+  lossWith,
   sayInChat,
   selectIsChatBusy,
   selectVisibleOrchestratorMessages,
@@ -13,7 +15,7 @@ import {
   usePipelineStore,
   useProjectStore,
 } from '../../stores';
-import { Button, EmptyState, Spinner } from '../../widgets';
+import { Button, DeleteDialog, EmptyState, Spinner } from '../../widgets';
 import { OrchestratorInput } from '../composer/OrchestratorInput';
 import { VirtualChatList } from '../list/VirtualChatList';
 import { GuideMessage } from './GuideMessage';
@@ -55,10 +57,12 @@ function Talk() {
   );
   const skillsCatalog = useSkillCatalog();
   const [reverted, setReverted] = useState<ChatMessage>();
-  const remove = useCallback(
-    (messageId: string) => void useChatSessionStore.getState().deleteOrchestratorMessage(messageId),
-    [],
-  );
+  const [deleted, setDeleted] = useState<{ message: ChatMessage; loss: 'work' | 'card' }>();
+  const remove = useCallback((message: ChatMessage) => {
+    const loss = lossWith(message, useChatSessionStore.getState());
+    if (loss) setDeleted({ message, loss });
+    else deleteMessage(message);
+  }, []);
   const retry = useCallback(() => void useChatSessionStore.getState().retryOrchestratorStream(), []);
 
   if (historyError && projectId) {
@@ -78,7 +82,7 @@ function Talk() {
   if (messages.length === 0)
     return isRestoring || isWorking ? <div className="project-guide__room" /> : <GuideWelcome />;
 
-  const last = messages.at(-1);
+  const last = messages.findLast((message) => !isMemoryNotice(message));
   return (
     <>
       <VirtualChatList
@@ -100,10 +104,22 @@ function Talk() {
           />
         )}
       />
+      {deleted && (
+        <DeleteDialog
+          title={t('chat.deleteConfirmText')}
+          onClose={() => setDeleted(undefined)}
+          onDelete={() => deleteMessage(deleted.message)}
+        >
+          {t(deleted.loss === 'work' ? 'chat.deleteEndsWork' : 'chat.deleteTakesCard')}
+        </DeleteDialog>
+      )}
       {reverted && <RevertDialog message={reverted} onClose={() => setReverted(undefined)} />}
     </>
   );
 }
+
+const deleteMessage = ({ id }: ChatMessage) =>
+  void useChatSessionStore.getState().deleteOrchestratorMessage(id);
 
 /** Has work that was broken off taken up again. */
 const goOn = () => sayInChat(t('chat.interrupted.goOn'));

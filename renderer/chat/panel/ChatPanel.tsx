@@ -1,4 +1,4 @@
-import { ChevronDown, Folder, Lock, TriangleAlert } from 'lucide-react';
+import { ChevronDown, Folder, Lock } from 'lucide-react';
 import type { ToolApprovalRequest } from '../../../common/chat';
 import type { ProjectRecord } from '../../../common/project';
 import { useTranslation } from '../../language';
@@ -13,8 +13,8 @@ import {
   useProjectStore,
 } from '../../stores';
 import { Button, Dot, Menu } from '../../widgets';
+import { ToolRequest } from '../bars/ToolRequest';
 import { useCopy } from '../parts/FileActions';
-import { spellOutArgs } from '../parts/read/toolRecords';
 import { StageIcon } from '../StageIcon';
 import { StageMessageList } from './StageMessageList';
 import './ChatPanel.css';
@@ -132,10 +132,7 @@ function ToolApprovalCard({ stageId, request }: { stageId: string; request: Tool
           <small>{t('chat.toolApproval.title')}</small>
           <span className="tl-one-line">{name}</span>
         </h3>
-        <div className="tool-approval__args">
-          <TriangleAlert size={14} aria-hidden /> {t('chat.toolApproval.arguments')}
-          <pre>{spellOutArgs(request.args)}</pre>
-        </div>
+        <ToolRequest toolName={request.toolName} args={request.args} />
         <p className="tool-approval__buttons">
           <Button size="large" onClick={() => answer(false)}>
             {t('chat.toolApproval.decline')}

@@ -3,7 +3,7 @@ import { useEffect, useMemo, useState } from 'react';
 import { useNavigate } from 'react-router';
 import type { ChatMessage } from '../../../common/chat';
 import { stageDocumentFileName } from '../../../common/pipeline';
-import type { ProjectRecord } from '../../../common/project';
+import { type ProjectRecord, placeAtWork } from '../../../common/project';
 import type { SkillDoc } from '../../../common/skills';
 import { useTranslation } from '../../language';
 import {
@@ -46,7 +46,7 @@ export function StageMessageList({ project, stageId, messages, isStreaming }: St
     shown.find((message) => message.isStreaming) ??
     (isStreaming && last?.role === 'assistant' ? last : undefined);
   const existing = useExistingStageDocuments(
-    project.id,
+    placeAtWork(project),
     shown.flatMap(({ stage }) => stage ?? []),
   );
 

@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
+import { episodeOf, type Place } from '../../../common/project';
 
 /** Which of these stages have a document. */
-export function useExistingStageDocuments(
-  projectId: string,
-  stageIds: readonly string[],
-): ReadonlySet<string> {
+export function useExistingStageDocuments(place: Place, stageIds: readonly string[]): ReadonlySet<string> {
+  const { projectId } = place;
+  const episodeId = episodeOf(place);
   const [existing, setExisting] = useState<ReadonlySet<string>>(new Set());
   const key = [...new Set(stageIds)].sort().join();
   useEffect(() => {
@@ -13,7 +13,7 @@ export function useExistingStageDocuments(
       const found = await Promise.all(
         key.split(',').map(async (stageId) => {
           const answer = await appBridge.pipeline
-            .getStageDocument({ projectId, stageId })
+            .getStageDocument({ projectId, episodeId, stageId })
             .catch(() => undefined);
           return answer?.success && answer.data ? [stageId] : [];
         }),
@@ -29,6 +29,6 @@ export function useExistingStageDocuments(
       isWanted = false;
       stop();
     };
-  }, [projectId, key]);
+  }, [projectId, episodeId, key]);
   return existing;
 }

@@ -3,10 +3,12 @@ import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import type { PhaseMilestone } from '../../../common/chat';
 import { messageOf } from '../../../common/errors';
+import { belongsTo, episodeOf, type Place } from '../../../common/project';
 import type { MediaTaskItem } from '../../../common/tasks';
-import type { WorkflowRunSummary } from '../../../common/workflow';
+import { GENERATE_WORKFLOW, type WorkflowRunSummary } from '../../../common/workflow';
 import { useTranslation } from '../../language';
 import {
+  isTaskOf,
   openCanvas,
   resumeAssetGeneration,
   selectCanvasMessage,
@@ -14,15 +16,15 @@ import {
   showNotification,
   startAssetGeneration,
   useChatSessionStore,
+  useEpisodeTitle,
   useMediaTaskStore,
-  useProjectStore,
   useWorkflowRunStore,
 } from '../../stores';
 import { Button, Notice } from '../../widgets';
 import { FilmStepCard } from './FilmStepCard';
 import { ResultCard } from './ResultCard';
+import { usePlaceOfPart } from './usePlaceOfPart';
 
-const GENERATION = 'video-production-generate';
 const LABELS: Record<string, string> = {
   running: 'generating',
   suspended: 'resumeGenerate',
@@ -30,37 +32,48 @@ const LABELS: Record<string, string> = {
 };
 
 /**
- * The run that makes the media of a canvas, or has made them. One at a time works in a project; a finished one counts
+ * The run that makes the media of a canvas, or has made them. One at a time works at a place; a finished one counts
  * only for the canvas it was started from.
  */
 function findGeneration(
   runs: readonly WorkflowRunSummary[],
+  place: Place | undefined,
   writtenAt?: string,
 ): WorkflowRunSummary | undefined {
+  if (!place) return undefined;
   const since = writtenAt ? Date.parse(writtenAt) : 0;
-  const own = runs.filter(({ workflowId }) => workflowId === GENERATION);
+  const own = runs.filter(
+    ({ workflowId, plan }) => workflowId === GENERATE_WORKFLOW && belongsTo(place, plan),
+  );
   return (
     own.find(({ status }) => status === 'running') ??
     own.find(({ status }) => status === 'suspended') ??
-    own.find(({ status, createdAt }) => status === 'completed' && !(createdAt < since))
+    own.find(
+      ({ status, createdAt, plan }) =>
+        // Which episode an old one was for, nobody knows.
+        status === 'completed' && !(createdAt < since) && plan.episodeId === episodeOf(place),
+    )
   );
 }
 
 /** How many of its media a run has made, and how many nodes still lack theirs. */
 function useMadeMedia(
-  projectId: string | undefined,
+  place: Place | undefined,
   run: WorkflowRunSummary | undefined,
   writtenAt: string | undefined,
 ) {
   // A later run of the same canvas makes only what the earlier ones have left.
   const begun = useWorkflowRunStore(({ runs }) => {
     const since = writtenAt ? Date.parse(writtenAt) : 0;
-    const own = runs.filter(({ workflowId, createdAt }) => workflowId === GENERATION && createdAt >= since);
+    const own = runs.filter(
+      ({ workflowId, createdAt, plan }) =>
+        workflowId === GENERATE_WORKFLOW && createdAt >= since && place && belongsTo(place, plan),
+    );
     return Math.min(...own.map(({ createdAt }) => createdAt));
   });
-  const isOfCanvas = (task: MediaTaskItem) => task.projectId === projectId && task.createdAt >= begun;
+  const isOfCanvas = (task: MediaTaskItem) => isTaskOf(place, task) && task.createdAt >= begun;
   const isOfRun = (task: MediaTaskItem) =>
-    run !== undefined && task.projectId === projectId && task.createdAt >= run.createdAt;
+    run !== undefined && isTaskOf(place, task) && task.createdAt >= run.createdAt;
   const total = useMediaTaskStore(({ historyTasks }) => historyTasks.filter(isOfRun).length);
   const done = useMediaTaskStore(
     ({ historyTasks }) => historyTasks.filter((task) => task.status === 'completed' && isOfRun(task)).length,
@@ -92,15 +105,18 @@ interface CanvasReadyCardProps {
 export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) {
   const { t } = useTranslation();
   const navigate = useNavigate();
-  const project = useProjectStore((state) => state.activeProject);
-  const run = useWorkflowRunStore(({ runs }) => findGeneration(runs, writtenAt));
+  const place = usePlaceOfPart(milestone);
+  const episode = useEpisodeTitle(place);
+  const run = useWorkflowRunStore(({ runs }) => findGeneration(runs, place, writtenAt));
   const generation = run?.status;
   const isAsked = useChatSessionStore((chat) => selectInteractionGate(chat).active);
   const [step, setStep] = useState<'ready' | 'asking' | 'starting'>('ready');
   const [failure, setFailure] = useState<string>();
-  const made = useMadeMedia(project?.id, run, writtenAt);
+  const made = useMadeMedia(place, run, writtenAt);
   // A later canvas has its own card.
-  const isNewest = useChatSessionStore((chat) => selectCanvasMessage(chat)?.timestamp === writtenAt);
+  const isNewest = useChatSessionStore(
+    (chat) => selectCanvasMessage(chat, place && episodeOf(place))?.timestamp === writtenAt,
+  );
   const isPaused = generation === 'suspended';
   const isIncomplete = generation === 'completed' && made.missing > 0;
   // What may be paid for already is ordered again by the user alone, on the canvas.
@@ -109,11 +125,11 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
   const isAsking = step !== 'ready' && canBegin;
 
   async function start(): Promise<void> {
-    if (!project || step === 'starting' || !(canBegin || isPaused)) return;
+    if (!place || step === 'starting' || !(canBegin || isPaused)) return;
     setStep('starting');
     setFailure(undefined);
     try {
-      await (run && isPaused ? resumeAssetGeneration(project.id, run.id) : startAssetGeneration(project.id));
+      await (run && isPaused ? resumeAssetGeneration(place.projectId, run.id) : startAssetGeneration(place));
       showNotification(t('chat.canvasReady.started'));
     } catch (error) {
       setFailure(messageOf(error, t('chat.canvasReady.startFailed')));
@@ -136,7 +152,7 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
       <ResultCard
         tone="done"
         sign={generation === 'running' ? <Loader size={20} /> : <Check size={20} />}
-        title={t('chat.canvasReady.title')}
+        title={[t('chat.canvasReady.title'), episode].filter(Boolean).join(' · ')}
         detail={detail}
       >
         {isAsking ? (
@@ -152,14 +168,14 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
           <>
             <Button
               tone={isIncomplete && !lacksMedia ? 'primary' : 'plain'}
-              disabled={!project}
-              onClick={() => project && openCanvas(project, navigate)}
+              disabled={!place}
+              onClick={() => place && openCanvas(place, navigate)}
             >
               {t('chat.canvasReady.viewCanvas')}
             </Button>
             <Button
               tone={tone}
-              disabled={!project || !(canBegin || isPaused) || step === 'starting'}
+              disabled={!place || !(canBegin || isPaused) || step === 'starting'}
               onClick={() => {
                 setFailure(undefined);
                 // What was begun was confirmed then.
@@ -172,7 +188,9 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
           </>
         )}
       </ResultCard>
-      {generation === 'completed' && isNewest && <FilmStepCard tone={isIncomplete ? 'plain' : 'primary'} />}
+      {generation === 'completed' && isNewest && place && (
+        <FilmStepCard place={place} tone={isIncomplete ? 'plain' : 'primary'} />
+      )}
       {failure && (
         <Notice tone="danger">
           {t('chat.canvasReady.startFailed')}

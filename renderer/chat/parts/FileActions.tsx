@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { type NavigateFunction, useNavigate } from 'react-router';
 import { toProjectRelativePath } from '../../../common/assets';
 import { baseNameOf } from '../../../common/paths';
-import type { ProjectRecord } from '../../../common/project';
+import { documentPlace, type ProjectRecord, placeAtWork } from '../../../common/project';
 import { openJsonDocument, openMarkdownDocument } from '../../frame';
 import { useTranslation } from '../../language';
 import { openCanvas, structuredFileKind, useProjectStore } from '../../stores';
@@ -70,19 +70,20 @@ export async function openResultFile(
 ): Promise<boolean> {
   const relativePath = toProjectRelativePath(project.id, path).replace(/^\.\//, '');
   const isInside = !/^(\/|[a-z]:)/i.test(relativePath);
-  const document = {
-    projectId: project.id,
-    relativePath,
-    displayName: baseNameOf(relativePath),
-    navigate,
-  };
-  if (isInside && /\.md$/i.test(relativePath)) return openMarkdownDocument(document);
-  if (isInside && structuredFileKind(relativePath)) return openJsonDocument(document);
+  const { path: pathThere, ...place } = documentPlace(placeAtWork(project), relativePath);
+  const isMarkdown = /\.md$/i.test(relativePath);
+  if (isInside && (isMarkdown || structuredFileKind(relativePath))) {
+    const open = isMarkdown ? openMarkdownDocument : openJsonDocument;
+    const look = { displayName: baseNameOf(relativePath), navigate };
+    if (await open({ ...look, ...place, relativePath: pathThere })) return true;
+    // An agent may have written beside the episodes.
+    return place.episodeId !== undefined && open({ ...look, projectId: project.id, relativePath });
+  }
   if (isInside && baseNameOf(relativePath) === 'canvas.json') {
-    openCanvas(project, navigate);
+    openCanvas(place, navigate);
     return true;
   }
-  const place = isInside ? { projectId: project.id, path: relativePath } : { path };
-  const shown = await appBridge.file.open({ ...place, reveal: true }).catch(() => undefined);
+  const file = isInside ? { projectId: project.id, path: relativePath } : { path };
+  const shown = await appBridge.file.open({ ...file, reveal: true }).catch(() => undefined);
   return shown?.success === true;
 }

@@ -4,9 +4,10 @@ import { useNavigate } from 'react-router';
 import type { ZeravuraruRenderReady } from '../../../common/chat';
 import { messageOf } from '../../../common/errors';
 import { useTranslation } from '../../language';
-import { isRoomClosed, projectRoutes, usePipelineStore } from '../../stores';
+import { isRoomClosed, openFilm, useEpisodeTitle, usePipelineStore } from '../../stores';
 import { Button, Notice, Spinner } from '../../widgets';
 import { ResultCard } from './ResultCard';
+import { usePlaceOfPart } from './usePlaceOfPart';
 
 /** A composition that can be looked at, or worked on further. */
 export function FilmProjectCard({ notice }: { notice: ZeravuraruRenderReady }) {
@@ -15,6 +16,8 @@ export function FilmProjectCard({ notice }: { notice: ZeravuraruRenderReady }) {
   const [isOpening, setOpening] = useState(false);
   const [failure, setFailure] = useState<string>();
   const { projectId, episodeId, outputPath } = notice;
+  const place = usePlaceOfPart(notice);
+  const episode = useEpisodeTitle(place);
 
   async function edit(): Promise<void> {
     setOpening(true);
@@ -29,7 +32,7 @@ export function FilmProjectCard({ notice }: { notice: ZeravuraruRenderReady }) {
 
   function preview(): void {
     if (isRoomClosed('zeravuraru-preview')) {
-      void navigate(projectRoutes.preview(projectId));
+      if (place) openFilm(place, navigate);
       return;
     }
     const query = new URLSearchParams({ projectId, ...(outputPath && { outputPath }) });
@@ -39,7 +42,11 @@ export function FilmProjectCard({ notice }: { notice: ZeravuraruRenderReady }) {
 
   return (
     <div className="film-project">
-      <ResultCard sign={<Film size={20} />} title={t('chat.filmProject.title')} detail={`${projectId}/`}>
+      <ResultCard
+        sign={<Film size={20} />}
+        title={[t('chat.filmProject.title'), episode].filter(Boolean).join(' · ')}
+        detail={`${projectId}/`}
+      >
         <Button onClick={preview}>{t('chat.filmProject.preview')}</Button>
         <Button disabled={isOpening} onClick={edit}>
           {isOpening && <Spinner />}

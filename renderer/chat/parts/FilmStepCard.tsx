@@ -1,25 +1,26 @@
 import { Film, Loader } from 'lucide-react';
+import type { Place } from '../../../common/project';
 import { FilmButton, useFilmStep } from '../../frame';
 import { useTranslation } from '../../language';
-import { useProjectStore } from '../../stores';
+import { useEpisodeTitle } from '../../stores';
 import { ResultCard } from './ResultCard';
 
 /** Under a canvas whose media are made: what has become of them, and the way on to the film. */
-export function FilmStepCard({ tone }: { tone: 'plain' | 'primary' }) {
+export function FilmStepCard({ place, tone }: { place: Place; tone: 'plain' | 'primary' }) {
   const { t } = useTranslation();
-  const project = useProjectStore((state) => state.activeProject);
-  const { step, percent } = useFilmStep(project);
-  if (!project || !step || step === 'none') return null;
-  const title = t(`pipeline.film.${step}`);
+  const { step, percent } = useFilmStep(place);
+  const episode = useEpisodeTitle(place);
+  if (!step || step === 'none') return null;
+  const title = [t(`pipeline.film.${step}`), episode, percent !== undefined && `${percent}%`];
   return (
     <ResultCard
       tone="done"
       sign={step === 'rendering' ? <Loader size={20} /> : <Film size={20} />}
-      title={percent === undefined ? title : `${title} · ${percent}%`}
+      title={title.filter(Boolean).join(' · ')}
       detail={t(`pipeline.film.${step}Hint`)}
       role="status"
     >
-      <FilmButton project={project} step={step} tone={tone} />
+      <FilmButton place={place} step={step} tone={tone} />
     </ResultCard>
   );
 }

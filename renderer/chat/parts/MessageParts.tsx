@@ -6,7 +6,7 @@ import { CanvasReadyCard } from './CanvasReadyCard';
 import { ContextMemoryNoticeView } from './ContextMemoryNoticeView';
 import { FilmProjectCard } from './FilmProjectCard';
 import { MessageEndCard } from './MessageEndCard';
-import { type MessageRow, readMessage, toolAtWork } from './read/readMessage';
+import { hasBrokenOff, type MessageRow, readMessage, toolAtWork } from './read/readMessage';
 import { toResultUrl } from './read/resultKinds';
 import { ResultView } from './results/ResultView';
 import { StructuredResultCard } from './StructuredResultCard';
@@ -22,7 +22,7 @@ export const MessageParts = memo(function MessageParts(props: MessagePartsProps)
   const view = readMessage(parts, options);
   const urlTransform = useProjectAddresses();
   const { rows, ends } = view;
-  const isStopped = ends.some(({ kind }) => kind === 'interrupted');
+  const isStopped = hasBrokenOff(ends);
   return (
     <div className="message-parts" data-streaming={isStreaming || undefined}>
       <ToolLines view={view} />
@@ -85,6 +85,8 @@ function Row({ row, distance, isStreaming, isStopped, timestamp, urlTransform }:
       return <ContextMemoryNoticeView notice={row.notice} />;
     case 'film':
       return <FilmProjectCard notice={row.notice} />;
+    default:
+      return row satisfies never;
   }
 }
 

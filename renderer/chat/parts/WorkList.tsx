@@ -7,6 +7,7 @@ import { useTranslation } from '../../language';
 import { useChatSessionStore, useProjectStore } from '../../stores';
 import { Dot, joinClassNames, type Tone } from '../../widgets';
 import { StageIcon } from '../StageIcon';
+import { explainEnd } from './MessageEndCard';
 import { delegatedAgentId, readBrief } from './read/delegations';
 import type { CallState, Delegation } from './read/readMessage';
 import { callSign } from './ToolLines';
@@ -74,7 +75,7 @@ function DelegationRow({ delegation }: { delegation: Delegation }) {
         <Dot tone={tone} />
         {t(text)}
       </span>
-      {reason && <p className="work-row__error">{reason}</p>}
+      {reason && <p className="work-row__error">{explainEnd(reason)}</p>}
       {isOpen && (
         <pre id={panel} className="work-row__input">
           {prettyPrint(call.content)}
@@ -132,7 +133,9 @@ function StepRow({ step, isStopped }: { step: PhaseMilestone | undefined; isStop
           {callSign(isStopped && status === 'running' ? 'stopped' : status)}
         </span>
       </button>
-      {status === 'error' && textOf(errorMessage) && <p className="work-row__error">{errorMessage}</p>}
+      {status === 'error' && textOf(errorMessage) && (
+        <p className="work-row__error">{explainEnd(errorMessage!)}</p>
+      )}
     </li>
   );
 }

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { MessagePart } from '../../../common/chat';
 import type { PexelsPhoto } from '../../../common/stock';
 import type { WorkflowRunSummary } from '../../../common/workflow';
-import { WHOLE_WORKFLOW } from '../../../common/workflow';
+import { GENERATE_WORKFLOW, WHOLE_WORKFLOW } from '../../../common/workflow';
 import { installTestBridge } from '../../installTestBridge';
 import { setUiLanguage } from '../../language';
 import { renderForTest } from '../../renderForTest';
@@ -21,12 +21,13 @@ const canvas: MessagePart[] = [
       '{"stepIndex":5,"agentId":"assetGraphBuilder","status":"complete","nodeCount":48,"edgeCount":61}',
   },
 ];
-const runAt = (time: string, status: WorkflowRunSummary['status']) =>
+const runAt = (time: string, status: WorkflowRunSummary['status'], episodeId?: string) =>
   ({
     id: `run-${time}`,
-    workflowId: 'video-production-generate',
+    workflowId: GENERATE_WORKFLOW,
     status,
     createdAt: Date.parse(time),
+    plan: { workflowId: GENERATE_WORKFLOW, projectId: 'p1', episodeId, steps: [] },
   }) as never;
 
 let bridge: ReturnType<typeof installTestBridge>;
@@ -55,7 +56,7 @@ test('from the plan to the film: one press, one question, and a refusal is said 
       status: 'dispatched',
       message: '',
     },
-    'workflow:getRuns': { runs: [{ ...run, plan: { workflowId: '', projectId: 'p1', steps: [] } }] },
+    'workflow:getRuns': { runs: [run] },
   });
   await page.click(page.button('开始生成'));
   await page.click(page.button('确认开始'));
@@ -69,6 +70,29 @@ test('from the plan to the film: one press, one question, and a refusal is said 
   expect(page.button('已生成').disabled).toBe(true);
 });
 
+test('the card of an episode orders and opens its own canvas, whatever is open and whatever other episodes have', async () => {
+  const episodes = [1, 2].map((number) => ({ id: `ep-00${number}`, title: `第 ${number} 集` }));
+  const series = { id: 'p1', seriesMode: 'multi', episodes, activeEpisodeId: 'ep-002' };
+  useProjectStore.setState({ activeProject: series as never });
+  // That of an earlier version does not say which episode it was for.
+  const others = [
+    runAt('2027-01-01T09:50:00Z', 'completed', 'ep-002'),
+    runAt('2027-01-01T09:40:00Z', 'completed'),
+  ];
+  useWorkflowRunStore.setState({ runs: others });
+  bridge.answer({ 'workflow:startVideoProductionGenerate': { success: false, error: 'x' } });
+  const [part] = canvas;
+  const content = JSON.stringify({ ...JSON.parse(part!.content), episodeId: 'ep-001' });
+  page = await renderForTest(<MessageParts parts={[{ ...part!, content }]} timestamp={WRITTEN} />);
+  expect(page.container.textContent).toContain('资产节点图已生成 · 第 1 集');
+  await page.click(page.button('开始生成'));
+  await page.click(page.button('确认开始'));
+  const place = { projectId: 'p1', episodeId: 'ep-001' };
+  expect(bridge.asked).toContainEqual(['workflow:startVideoProductionGenerate', place]);
+  await page.click(page.button('查看画布'));
+  expect(page.path()).toBe('/project/p1/episodes/ep-001/canvas');
+});
+
 test('media that failed can be made again; what was made since is not missing', async () => {
   const task = (nodeId: string, status: string, minute: number) =>
     ({
@@ -76,6 +100,7 @@ test('media that failed can be made again; what was made since is not missing', 
       nodeId,
       status,
       projectId: 'p1',
+      request: {},
       createdAt: Date.parse(WRITTEN) + minute * 60_000,
     }) as never;
   useWorkflowRunStore.setState({ runs: [runAt('2027-01-01T09:30:00Z', 'completed')] });
@@ -96,7 +121,7 @@ test('media that failed can be made again; what was made since is not missing', 
 });
 
 test('what may be paid for is made again on the canvas alone, also after a later run', async () => {
-  const lost = { id: 'a1', nodeId: 'a', status: 'failed', mayBePaid: true, projectId: 'p1' };
+  const lost = { id: 'a1', nodeId: 'a', status: 'failed', mayBePaid: true, projectId: 'p1', request: {} };
   const createdAt = Date.parse('2027-01-01T09:31:00Z');
   useMediaTaskStore.setState({ historyTasks: [{ ...lost, createdAt } as never] });
   const runs = ['2027-01-01T09:40:00Z', '2027-01-01T09:30:00Z'].map((time) => runAt(time, 'completed'));
@@ -188,6 +213,8 @@ test('a lost connection is not the user’s doing', () => {
   expect(explainEnd('TypeError: terminated')).toContain('网络');
   expect(explainEnd('STREAM_IDLE_TIMEOUT')).toContain('30 分钟');
   expect(explainEnd('余额不足')).toBe('余额不足');
+  expect(explainEnd('No model gateway is set up: its address is missing in the settings.')).toContain('设置');
+  expect(explainEnd('Sign in to enable cloud storage')).toContain('登录');
   expect(explainEnd('Model gateway answered HTTP 401: Invalid token')).toContain('密钥');
   expect(explainEnd('Model gateway reported an error (503): busy')).toContain('稍后');
 });

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { ProjectAsset } from '../../../common/assets';
-import type { ProjectRecord } from '../../../common/project';
-import { isSeriesWorkspace, resolveRoutableEpisodeId } from '../../../common/series';
+import { episodeOf, type ProjectRecord, placeAtWork } from '../../../common/project';
+import { isSeriesWorkspace } from '../../../common/series';
 import {
   type AssetPickerFilter,
   defaultPickerFilter,
@@ -31,7 +31,7 @@ export function useAssetBrowser({
   allowedFilters: allowed,
 }: AssetBrowserOptions) {
   const isSeries = isSeriesWorkspace(project) && !withinEpisodeId;
-  const episodeId = isSeries ? resolveRoutableEpisodeId(project) : undefined;
+  const episodeId = isSeries ? episodeOf(placeAtWork(project)) : undefined;
   const hasAnchors = isSeries && (!allowed?.length || allowed.includes('image'));
   const tabs = visiblePickerFilters(allowed, hasAnchors, episodeId !== undefined);
 

@@ -1,7 +1,7 @@
 import { ChevronDown, Clapperboard } from 'lucide-react';
 import { type ComponentType, useEffect, useMemo, useState } from 'react';
 import { Navigate, useLocation, useNavigate, useParams } from 'react-router';
-import type { ProjectRecord } from '../../../common/project';
+import { type Place, type ProjectRecord, placeOf } from '../../../common/project';
 import { type EpisodeSummary, findEpisode, isSeriesProject } from '../../../common/series';
 import { COMPOSITION_ACTIONS, ZeravuraruRenderDialog } from '../../frame';
 import { useTranslation } from '../../language';
@@ -25,7 +25,7 @@ import './EpisodeWorkspace.css';
 
 /** The pages of others that have their place in an episode; one that is closed is not handed over. */
 interface EpisodeRooms {
-  CanvasView?: ComponentType;
+  CanvasView?: ComponentType<{ place?: Place }>;
   AssetLibrary?: ComponentType<{ episodeId?: string; initialFilter?: AssetPickerFilter }>;
 }
 
@@ -71,6 +71,7 @@ function Episode({ project, episode, CanvasView, AssetLibrary }: EpisodeProps) {
   const state = (useLocation().state ?? {}) as EpisodeWorkspaceState;
   const [tab, setTab] = useState<EpisodeTab>(state.tab ?? 'script');
   useEffect(() => setTab(state.tab ?? 'script'), [state.tab]);
+  const place = placeOf(project, episode.id);
   const documents = useEpisodeDocuments(project.id, episode.id);
   const shown = documents.find(({ id }) => id === tab);
 
@@ -111,7 +112,7 @@ function Episode({ project, episode, CanvasView, AssetLibrary }: EpisodeProps) {
       <header className="episode-workspace__head">
         <EpisodeMenu project={project} episode={episode} />
         <Tabs label={t('episodeWorkspace.tabsAria')} value={tab} onChange={setTab} tabs={tabs} />
-        <EditingMenu projectId={project.id} episodeId={episode.id} />
+        <EditingMenu place={place} />
       </header>
       <div className="episode-workspace__panel">
         {shown && (
@@ -123,11 +124,11 @@ function Episode({ project, episode, CanvasView, AssetLibrary }: EpisodeProps) {
             labelKey={shown.titleKey}
           />
         )}
-        {tab === 'canvas' && CanvasView && <CanvasView />}
+        {tab === 'canvas' && CanvasView && <CanvasView place={place} />}
         {tab === 'assets' && AssetLibrary && (
           <AssetLibrary episodeId={episode.id} initialFilter={state.assetsFilter} />
         )}
-        {tab === 'preview' && <VideoPreview episodeId={episode.id} />}
+        {tab === 'preview' && <VideoPreview place={place} />}
       </div>
     </div>
   );
@@ -169,7 +170,7 @@ function useEpisodeDocuments(projectId: string, episodeId: string) {
   }));
 }
 
-function EditingMenu({ projectId, episodeId }: { projectId: string; episodeId: string }) {
+function EditingMenu({ place }: { place: Place }) {
   const { t } = useTranslation();
   const [mode, setMode] = useState<'studio' | 'render'>();
   return (
@@ -190,14 +191,7 @@ function EditingMenu({ projectId, episodeId }: { projectId: string; episodeId: s
           onSelect: () => setMode(mode),
         }))}
       />
-      {mode && (
-        <ZeravuraruRenderDialog
-          projectId={projectId}
-          episodeId={episodeId}
-          mode={mode}
-          onClose={() => setMode(undefined)}
-        />
-      )}
+      {mode && <ZeravuraruRenderDialog place={place} mode={mode} onClose={() => setMode(undefined)} />}
     </>
   );
 }

@@ -4,8 +4,15 @@ import { useNavigate } from 'react-router';
 import { messageOf } from '../../../common/errors';
 import { ownValue } from '../../../common/json';
 import { findStageByStageId } from '../../../common/pipeline';
+import { type Place, placeFields, placeKey } from '../../../common/project';
 import { useTranslation } from '../../language';
-import { projectRoutes, STAGE_STATUS_LABEL_KEYS, type StageContext, useProjectStore } from '../../stores';
+import {
+  projectRoutes,
+  STAGE_STATUS_LABEL_KEYS,
+  type StageContext,
+  usePlace,
+  useProjectStore,
+} from '../../stores';
 import { Button, Dialog, Dot, IconButton, Notice, Spinner, type Tone } from '../../widgets';
 import { DocumentEditor } from './DocumentEditor';
 import { OtherVersionNotice } from './OtherVersionNotice';
@@ -26,16 +33,17 @@ const STATUS_TONES: Partial<Record<string, Tone>> = {
 
 /** The document of the pipeline stage that the chat has asked to edit. */
 export function StageEditor() {
-  const projectId = useProjectStore((state) => state.activeProject?.id);
+  const place = usePlace();
   const stage = useProjectStore((state) => state.editingStage);
-  return projectId && stage && <Stage key={projectId + stage.stageId} projectId={projectId} stage={stage} />;
+  return place && stage && <Stage key={placeKey(place) + stage.stageId} place={place} stage={stage} />;
 }
 
-function Stage({ projectId, stage }: { projectId: string; stage: StageContext }) {
+function Stage({ place, stage }: { place: Place; stage: StageContext }) {
+  const { projectId } = place;
   const { t, language } = useTranslation();
   const navigate = useNavigate();
   const { stageId, stageName } = stage;
-  const { source, header } = useStageSource(projectId, stageId);
+  const { source, header } = useStageSource(place, stageId);
   const document = useTextDocument(projectId, source);
   const [failure, setFailure] = useState<string>();
   const [isFull, setFull] = useState(false);
@@ -51,7 +59,7 @@ function Stage({ projectId, stage }: { projectId: string; stage: StageContext })
   }
   async function markThisStale() {
     try {
-      await markStageStale(projectId, stageId);
+      await markStageStale(placeFields(place), stageId);
       await read(source);
     } catch (error) {
       setFailure(messageOf(error, t('common.error')));
@@ -64,7 +72,7 @@ function Stage({ projectId, stage }: { projectId: string; stage: StageContext })
   async function markDownstreamStale() {
     close();
     try {
-      await markLaterStagesStale(projectId, stageId);
+      await markLaterStagesStale(placeFields(place), stageId);
     } catch (error) {
       console.error('[StageEditor] Failed to mark downstream stale:', error);
     }

@@ -1,3 +1,4 @@
+import type { PlaceFields } from '../../../common/project';
 import { dataOf, textKey } from '../../stores';
 
 /** Where the text of an editor comes from and goes to. */
@@ -15,7 +16,7 @@ export interface TextSource {
 }
 
 /** A file of a project, or of one of its episodes. */
-export function fileSource(file: { projectId: string; path: string; episodeId?: string }): TextSource {
+export function fileSource(file: PlaceFields & { path: string }): TextSource {
   const folder = file.path.split(/[/\\]/).slice(0, -1);
   return {
     key: textKey(file),

@@ -5,11 +5,11 @@ import type { OpenedFile } from '../../stores';
 import { IconButton, joinClassNames } from '../../widgets';
 import '../documents/EditorPage.css';
 
-/** A file that is open, and how to leave it. */
+/** A file that is open, and how to leave it; a page of the project is left by going to another. */
 export interface FilePlace {
   projectId: string;
   file: OpenedFile;
-  onClose: () => void;
+  onClose?: () => void;
 }
 
 interface FilePageProps extends FilePlace {
@@ -30,9 +30,11 @@ export function FilePage({ file, onClose, head, foot, messages, isScrolling, chi
       <header className="editor-page__head">
         <h2 title={file.path}>{file.name}</h2>
         {head}
-        <IconButton label={t('fileEditor.close')} onClick={onClose}>
-          <X size={16} />
-        </IconButton>
+        {onClose && (
+          <IconButton label={t('fileEditor.close')} onClick={onClose}>
+            <X size={16} />
+          </IconButton>
+        )}
       </header>
       <div className={joinClassNames('editor-page__body', isScrolling && 'editor-page__body--scrolling')}>
         {children}

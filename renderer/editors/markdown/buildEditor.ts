@@ -12,7 +12,8 @@ import { trailingConfig } from '@milkdown/kit/plugin/trailing';
 import { t } from '../../language';
 import { codeEditorLanguageSupport } from '../files/codeEditorLanguageSupport';
 import { codeBlockTheme } from './codeBlockTheme';
-import { documentImageUrl, uploadDocumentImage } from './documentImages';
+import { uploadDocumentImage } from './documentImages';
+import { drawnImageUrl, loadHeldPictures } from './heldPictures';
 
 /** The languages offered for code blocks. */
 export const MARKDOWN_CODE_LANGUAGES = [
@@ -49,7 +50,7 @@ export function buildEditor({ root, content, folder }: BuildOptions): CrepeBuild
     .addFeature(linkTooltip, { inputPlaceholder: text('linkPlaceholder') })
     .addFeature(imageBlock, {
       onUpload: uploadDocumentImage,
-      proxyDomURL: (address) => documentImageUrl(address, folder),
+      proxyDomURL: (address) => drawnImageUrl(address, folder, content),
       onImageLoadError: showMissingImage,
       inlineUploadButton: text('upload'),
       inlineUploadPlaceholderText: text('orPasteLink'),
@@ -108,6 +109,7 @@ export function buildEditor({ root, content, folder }: BuildOptions): CrepeBuild
     }));
   });
   root.addEventListener('input', takeCaption);
+  loadHeldPictures(root, folder, content);
   new ResizeObserver(() => fitPictures(root)).observe(root);
   return builder;
 }

@@ -1,15 +1,15 @@
-import { projectFilePageUrl, toPageUrl, toProjectAssetUrl } from '../../../common/assets';
+import { projectFilePageUrl, toProjectAssetUrl } from '../../../common/assets';
 import { messageOf } from '../../../common/errors';
 import { t } from '../../language';
 import { useProjectStore } from '../../stores';
-import { useToastStore } from '../../widgets';
+import { mediaPageUrl, useToastStore } from '../../widgets';
 import { resolveRelative } from '../previews/resolveRelative';
 
 /** Where the page finds a picture of a document: a stored address, a web address or a file of the project. */
 export function documentImageUrl(address: string, folder = ''): string {
   const { activeProject } = useProjectStore.getState();
   if (address === '' || !activeProject || /^([a-z][a-z0-9+.-]*:|\/)/i.test(address))
-    return toPageUrl(address);
+    return mediaPageUrl(address);
   return projectFilePageUrl(activeProject.id, resolveRelative(folder, decodeAddress(address)));
 }
 

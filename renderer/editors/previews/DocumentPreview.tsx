@@ -1,9 +1,8 @@
 import { lazy, Suspense } from 'react';
-import { toPageUrl } from '../../../common/assets';
 import { messageOf } from '../../../common/errors';
 import { useTranslation } from '../../language';
 import { useLoaded } from '../../stores';
-import { Spinner } from '../../widgets';
+import { mediaPageUrl, Spinner } from '../../widgets';
 import { BrokenDocument } from './BrokenDocument';
 import { documentKind } from './documentKinds';
 import { OfficeDocumentViewer } from './OfficeDocumentViewer';
@@ -42,7 +41,7 @@ export function DocumentPreview({ assetUrl, fileName, mimeType, onReveal }: Docu
 }
 
 async function fetchDocument(url: string, signal: AbortSignal): Promise<ArrayBuffer> {
-  const answer = await fetch(toPageUrl(url), { signal });
+  const answer = await fetch(mediaPageUrl(url), { signal });
   if (!answer.ok) throw new Error(`Failed to load document: ${answer.statusText}`);
   return answer.arrayBuffer();
 }

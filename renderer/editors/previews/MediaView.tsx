@@ -1,8 +1,15 @@
 import { TriangleAlert } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { toPageUrl } from '../../../common/assets';
 import { useTranslation } from '../../language';
-import { EmptyState, sharedAudioPlayer, UnifiedVideoPlayer, WaveformPlayer } from '../../widgets';
+import {
+  EmptyState,
+  HeldMedia,
+  heldAddressOf,
+  sharedAudioPlayer,
+  UnifiedVideoPlayer,
+  useMediaPageUrl,
+  WaveformPlayer,
+} from '../../widgets';
 import { NoPreview } from './VideoThumbnail';
 import './MediaView.css';
 
@@ -27,11 +34,13 @@ export function MediaView({ kind, url, name, autoPlay }: MediaViewProps) {
 
 function Picture({ url, name }: { url: string; name: string }) {
   const { t } = useTranslation();
+  const address = useMediaPageUrl(url);
   const [isBroken, setBroken] = useState(false);
+  if (heldAddressOf(address)) return <HeldMedia address={address} caption={name} />;
   if (isBroken) {
     return <EmptyState icon={<TriangleAlert size={24} />} title={t('previews.mediaFailed')} text={name} />;
   }
-  return <img src={toPageUrl(url)} alt={name} onError={() => setBroken(true)} />;
+  return <img src={address} alt={name} onError={() => setBroken(true)} />;
 }
 
 /** Ends with its place: nobody could stop it any more. */

@@ -1,25 +1,23 @@
 import { Clapperboard, FolderOpen, RefreshCw } from 'lucide-react';
 import { projectFilePageUrl } from '../../../common/assets';
-import { episodeAtWork } from '../../../common/series';
+import { type Place, placeFields } from '../../../common/project';
 import { FilmButton, useFilmStep } from '../../frame';
 import { useTranslation } from '../../language';
-import { showInFolder, useProjectStore } from '../../stores';
+import { showInFolder, usePlace } from '../../stores';
 import { Button, EmptyState, UnifiedVideoPlayer } from '../../widgets';
 import { useExports } from './useExports';
 import './VideoPreview.css';
 
 /** The page of the open project: a series shows the episode that is worked on. */
 export function ProjectPreview() {
-  const project = useProjectStore((state) => state.activeProject);
-  return <VideoPreview episodeId={project ? episodeAtWork(project) : undefined} />;
+  return <VideoPreview place={usePlace()} />;
 }
 
 /** Plays the latest film of the open project, or of one of its episodes. */
-export function VideoPreview({ episodeId }: { episodeId?: string }) {
+export function VideoPreview({ place }: { place: Place | undefined }) {
   const { t } = useTranslation();
-  const project = useProjectStore((state) => state.activeProject);
-  const { film, version, isRefreshing, refresh } = useExports(project?.id, episodeId);
-  const { step, percent } = useFilmStep(project, episodeId);
+  const { film, version, isRefreshing, refresh } = useExports(place);
+  const { step, percent } = useFilmStep(place);
 
   const refreshButton = (
     <Button disabled={isRefreshing} onClick={refresh}>
@@ -28,7 +26,7 @@ export function VideoPreview({ episodeId }: { episodeId?: string }) {
     </Button>
   );
   const rendering = `${t('pipeline.film.rendering')}${percent === undefined ? '' : ` · ${percent}%`}`;
-  if (!project || !film) {
+  if (!place || !film) {
     const icon = <Clapperboard size={28} strokeWidth={1.4} />;
     if (step === 'rendering') return <EmptyState icon={icon} title={rendering} />;
     return (
@@ -37,11 +35,7 @@ export function VideoPreview({ episodeId }: { episodeId?: string }) {
         title={t('videoPreview.noVideo')}
         text={t('videoPreview.noVideoDesc')}
         action={
-          project && step === 'cut' ? (
-            <FilmButton project={project} episodeId={episodeId} step={step} tone="primary" />
-          ) : (
-            refreshButton
-          )
+          place && step === 'cut' ? <FilmButton place={place} step={step} tone="primary" /> : refreshButton
         }
       />
     );
@@ -54,9 +48,9 @@ export function VideoPreview({ episodeId }: { episodeId?: string }) {
       <header className="video-preview__head">
         <h2>{t('videoPreview.title')}</h2>
         <p className="tl-one-line">{subtitle}</p>
-        {step === 'cut' && <FilmButton project={project} episodeId={episodeId} step={step} tone="primary" />}
+        {step === 'cut' && <FilmButton place={place} step={step} tone="primary" />}
         {refreshButton}
-        <Button onClick={() => void showInFolder({ projectId: project.id, path: film.path, episodeId })}>
+        <Button onClick={() => void showInFolder({ ...placeFields(place), path: film.path })}>
           <FolderOpen size={16} />
           {t(appBridge.platform === 'darwin' ? 'videoPreview.openInFinder' : 'previews.showInFolder')}
         </Button>
@@ -64,7 +58,7 @@ export function VideoPreview({ episodeId }: { episodeId?: string }) {
       <div className="video-preview__stage">
         <UnifiedVideoPlayer
           key={film.path + version}
-          src={`${projectFilePageUrl(project.id, film.path)}?v=${encodeURIComponent(version)}`}
+          src={`${projectFilePageUrl(place.projectId, film.path)}?v=${encodeURIComponent(version)}`}
           ariaLabel={film.name}
           controls="below"
         />

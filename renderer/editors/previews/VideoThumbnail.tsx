@@ -1,8 +1,8 @@
 import { VideoOff } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
-import { type ProjectAsset, toPageUrl, toProjectAssetUrl, toThumbnailUrl } from '../../../common/assets';
+import { type ProjectAsset, toProjectAssetUrl, toThumbnailUrl } from '../../../common/assets';
 import { useTranslation } from '../../language';
-import { Thumbnail } from '../../widgets';
+import { HeldMedia, heldAddressOf, Thumbnail, useMediaPageUrl } from '../../widgets';
 import { AssetTile } from './AssetTile';
 import './VideoThumbnail.css';
 
@@ -21,7 +21,8 @@ interface VideoThumbnailProps {
 
 /** A still of a video, whole and in its own shape. */
 export function VideoThumbnail({ projectId, asset, src, label }: VideoThumbnailProps) {
-  const url = toPageUrl(src ?? toProjectAssetUrl(projectId, asset));
+  const url = useMediaPageUrl(src ?? toProjectAssetUrl(projectId, asset));
+  if (heldAddressOf(url)) return <HeldMedia address={url} caption={label} fill />;
   const still = <Still key={url} url={url} label={label} />;
   // The main process makes them of a project's films only, and needs FFmpeg for it. The browser can help itself.
   const isOfProject = toThumbnailUrl(url, DRAWN_WIDTH) !== url;

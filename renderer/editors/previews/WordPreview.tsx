@@ -2,6 +2,8 @@ import { renderAsync } from 'docx-preview';
 import { useEffect, useRef, useState } from 'react';
 import { BrokenDocument } from './BrokenDocument';
 
+/** Fonts and pictures of the file itself stand in it as data. */
+const FOREIGN_ADDRESS = /@import[^;]*;|\b(url|image-set|src)\((?!\s*['"]?(data|blob):)[^)]*\)/gi;
 const SAFE_LINK = /^(https?:|mailto:|#)/i;
 
 /** A Word document as pages. */
@@ -15,8 +17,15 @@ export default function WordPreview({ bytes }: { bytes: ArrayBuffer }) {
     page.current!.replaceChildren(container);
     const fitting = new ResizeObserver(() => shrinkToFit(container));
     fitting.observe(page.current!);
-    renderAsync(bytes, container, container, { useBase64URL: true, renderAltChunks: false, breakPages: true })
+    // Off the page until they are read: a style of the file could name an address, which would be loaded.
+    const styles = document.createElement('div');
+    const options = { useBase64URL: true, renderAltChunks: false, breakPages: true };
+    renderAsync(bytes, container, styles, options)
       .then(() => {
+        for (const style of styles.querySelectorAll('style')) {
+          style.textContent = (style.textContent ?? '').replace(FOREIGN_ADDRESS, 'none');
+        }
+        container.prepend(styles);
         disarmLinks(container);
         shrinkToFit(container);
       })

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react';
 import { toSlashes } from '../../../common/paths';
-import type { DirectoryEntry } from '../../../common/project';
+import { type DirectoryEntry, episodeOf, type Place } from '../../../common/project';
 import { isVideoFileName, latestOnly } from '../../stores';
 
 /** The finished film when there is one, else the newest video. */
@@ -10,7 +10,9 @@ export function chooseExport(entries: readonly DirectoryEntry[]): DirectoryEntry
 }
 
 /** The latest film in the exports folder, looked for again whenever something in it changes. */
-export function useExports(projectId: string | undefined, episodeId: string | undefined) {
+export function useExports(place: Place | undefined) {
+  const projectId = place?.projectId;
+  const episodeId = place && episodeOf(place);
   const [entries, setEntries] = useState<DirectoryEntry[]>([]);
   const [round, setRound] = useState(0);
   const [isRefreshing, setRefreshing] = useState(false);

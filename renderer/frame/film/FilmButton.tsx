@@ -1,27 +1,24 @@
 import { useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
-import type { ProjectRecord } from '../../../common/project';
+import type { Place } from '../../../common/project';
 import { useTranslation } from '../../language';
-import { projectRoutes } from '../../stores';
+import { openFilm, projectRoutes } from '../../stores';
 import { Button } from '../../widgets';
 import { ZeravuraruRenderDialog } from '../render/ZeravuraruRenderDialog';
 import type { FilmStep } from './useFilmStep';
 
 interface FilmButtonProps {
-  project: ProjectRecord;
-  /** Another one than that worked on. */
-  episodeId?: string;
+  place: Place;
   step: FilmStep | undefined;
   tone?: 'plain' | 'primary';
 }
 
 /** The press that comes next: it renders the cut, or shows the film. */
-export function FilmButton({ project, episodeId, step, tone }: FilmButtonProps) {
+export function FilmButton({ place, step, tone }: FilmButtonProps) {
   const { t } = useTranslation();
   const navigate = useNavigate();
   const { pathname } = useLocation();
   const [isAsking, setAsking] = useState(false);
-  const preview = projectRoutes.preview(project.id);
   return (
     <>
       {step === 'cut' && (
@@ -29,18 +26,12 @@ export function FilmButton({ project, episodeId, step, tone }: FilmButtonProps) 
           {t('pipeline.renderFilm')}
         </Button>
       )}
-      {step === 'film' && pathname !== preview && (
-        <Button tone={tone} onClick={() => navigate(preview)}>
+      {step === 'film' && pathname !== projectRoutes.preview(place.projectId) && (
+        <Button tone={tone} onClick={() => openFilm(place, navigate)}>
           {t('sidebar.preview')}
         </Button>
       )}
-      {isAsking && (
-        <ZeravuraruRenderDialog
-          projectId={project.id}
-          episodeId={episodeId}
-          onClose={() => setAsking(false)}
-        />
-      )}
+      {isAsking && <ZeravuraruRenderDialog place={place} onClose={() => setAsking(false)} />}
     </>
   );
 }

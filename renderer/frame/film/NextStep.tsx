@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
 import { useLocation, useNavigate } from 'react-router';
-import type { ProjectRecord } from '../../../common/project';
-import { episodeAtWork } from '../../../common/series';
+import { episodeOf, type Place } from '../../../common/project';
 import { useTranslation } from '../../language';
 import {
   projectRoutes,
@@ -17,13 +16,12 @@ import { FilmButton } from './FilmButton';
 import { useFilmStep } from './useFilmStep';
 
 /** What comes next while nobody is at work, in the words of the button that does it. */
-export function NextStep({ project }: { project: ProjectRecord }) {
+export function NextStep({ place }: { place: Place }) {
   const { t } = useTranslation();
-  const { step, percent, cutAt = '', hasNewMedia } = useFilmStep(project);
+  const { step, percent, cutAt = '', hasNewMedia } = useFilmStep(place);
   // One that was planned anew after the cut waits as well.
-  const episodeId = episodeAtWork(project);
   const hasCanvas = useChatSessionStore(
-    (chat) => (selectCanvasMessage(chat, episodeId)?.timestamp ?? '') > cutAt,
+    (chat) => (selectCanvasMessage(chat, episodeOf(place))?.timestamp ?? '') > cutAt,
   );
   const article = useWorkflowRunStore(({ runs }) =>
     runs.find(({ workflowId, status }) => workflowId === 'article' && status === 'completed'),
@@ -37,17 +35,17 @@ export function NextStep({ project }: { project: ProjectRecord }) {
       </Work>
     );
   }
-  if (step && hasCanvas) return <GenerateNext projectId={project.id} />;
-  if (hasNewMedia) return <CutNext projectId={project.id} />;
+  if (step && hasCanvas) return <GenerateNext projectId={place.projectId} />;
+  if (hasNewMedia) return <CutNext projectId={place.projectId} />;
   if (step && step !== 'none') {
     return (
       <>
         <Work look="done" name={t(`pipeline.film.${step}`)} />
-        <FilmButton project={project} step={step} />
+        <FilmButton place={place} step={step} />
       </>
     );
   }
-  if (text) return <ArticleReady projectId={project.id} fileName={`${text}.md`} />;
+  if (text) return <ArticleReady projectId={place.projectId} fileName={`${text}.md`} />;
   return <Idle>{t('pipeline.idle')}</Idle>;
 }
 

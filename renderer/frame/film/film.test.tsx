@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 import { act } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ipcOk } from '../../../bridge';
-import type { ProjectRecord } from '../../../common/project';
+import type { Place } from '../../../common/project';
 import type { MediaTaskItem } from '../../../common/tasks';
 import { installTestBridge } from '../../installTestBridge';
 import { setUiLanguage } from '../../language';
@@ -11,7 +11,7 @@ import { renderForTest } from '../../renderForTest';
 import { useChatSessionStore, useMediaTaskStore } from '../../stores';
 import { NextStep } from './NextStep';
 
-const project = { id: 'p', topic: 'Sea', projectType: 'general' } as ProjectRecord;
+const place: Place = { scope: 'single', projectId: 'p' };
 const template = readFileSync('resources/composition-template/index.html', 'utf8');
 
 let bridge: ReturnType<typeof installTestBridge>;
@@ -52,7 +52,7 @@ test.each<[string, Parameters<typeof lay>, string]>([
   ['the cut has changed since', ['<video>', 3, 2], 'The cut is readyRender film'],
 ])('the next step is named by its button when %s', async (_, files, text) => {
   lay(...files);
-  shown = await renderForTest(<NextStep project={project} />, '/project/p');
+  shown = await renderForTest(<NextStep place={place} />, '/project/p');
   expect(shown.container.textContent).toContain(text);
 });
 
@@ -66,19 +66,20 @@ function reply(timestamp: string, episodeId?: string) {
 test.each([
   ['ep-001', 'Next: Start generating'],
   ['ep-002', 'No workflow running'],
-])('only the first episode is planned, and %s is open', async (activeEpisodeId, text) => {
+])('only the first episode is planned, and %s is open', async (episodeId, text) => {
   lay(template, 1);
   useChatSessionStore.setState({ orchestratorMessages: [reply('2027-01-01T00:00:05Z', 'ep-001')] });
-  const episodes = ['ep-001', 'ep-002'].map((id) => ({ id })) as ProjectRecord['episodes'];
-  const series: ProjectRecord = { ...project, seriesMode: 'multi', episodes, activeEpisodeId };
-  shown = await renderForTest(<NextStep project={series} />, '/project/p');
+  shown = await renderForTest(
+    <NextStep place={{ scope: 'episode', projectId: 'p', episodeId }} />,
+    '/project/p',
+  );
   expect(shown.container.textContent).toContain(text);
 });
 
 test('after a new plan its media come first, whatever film there is', async () => {
   lay('<video>', 1, 2);
   useChatSessionStore.setState({ orchestratorMessages: [reply('2027-01-01T00:00:00Z')] });
-  shown = await renderForTest(<NextStep project={project} />, '/project/p/canvas');
+  shown = await renderForTest(<NextStep place={place} />, '/project/p/canvas');
   expect(shown.container.textContent).toContain('The film is ready');
   await act(async () =>
     useChatSessionStore.setState({ orchestratorMessages: [reply('2027-01-01T00:00:05Z')] }),
@@ -101,7 +102,7 @@ test('music made after the cut gets in by a word in the talk, and what is being 
   });
   let sent = '';
   useChatSessionStore.setState({ draftInput: 'Half a', sendOrchestratorMessage });
-  shown = await renderForTest(<NextStep project={project} />, '/project/p/canvas');
+  shown = await renderForTest(<NextStep place={place} />, '/project/p/canvas');
   await shown.click(shown.button('Start editing'));
   expect([sent, useChatSessionStore.getState().draftInput, shown.path()]).toEqual([
     'Start editing',
@@ -112,7 +113,7 @@ test('music made after the cut gets in by a word in the talk, and what is being 
 
 test('a film that is being rendered tells how far it is, and is not offered twice', async () => {
   lay('<video>', 1);
-  shown = await renderForTest(<NextStep project={project} />, '/project/p');
+  shown = await renderForTest(<NextStep place={place} />, '/project/p');
   const task = {
     queueType: 'zeravuraru-render',
     status: 'generating',

@@ -1,9 +1,8 @@
 import { useEffect, useState } from 'react';
 import { DEFAULT_EXPORT_PATH, isUntouchedComposition } from '../../../common/compositions';
 import { baseNameOf } from '../../../common/paths';
-import type { ProjectRecord } from '../../../common/project';
-import { episodeAtWork } from '../../../common/series';
-import { latestOnly, useMediaTaskStore } from '../../stores';
+import { episodeOf, type Place, type PlaceFields, placeKey } from '../../../common/project';
+import { isTaskOf, latestOnly, useMediaTaskStore } from '../../stores';
 
 /** How near the film is: nothing cut, a cut that no film shows yet, or a film of it. */
 export type FilmStep = 'none' | 'cut' | 'rendering' | 'film';
@@ -19,42 +18,42 @@ interface Film {
   hasNewMedia?: boolean;
 }
 
-/** Of a project, or in a series of one episode: without a name of the one that is worked on. It changes with the files. */
-export function useFilmStep(project: ProjectRecord | null, ofEpisode?: string): Film {
-  const projectId = project?.id;
-  const episodeId = ofEpisode ?? (project ? episodeAtWork(project) : undefined);
-  const place = `${projectId}/${episodeId}`;
-  const [found, setFound] = useState<{ place: string; film: Film }>();
+/** It changes with the files. */
+export function useFilmStep(place: Place | undefined): Film {
+  const projectId = place?.projectId;
+  const episodeId = place && episodeOf(place);
+  const key = place && placeKey(place);
+  const [found, setFound] = useState<{ key?: string; film: Film }>();
   const rendering = useMediaTaskStore(({ tasks }) =>
     tasks.find(
       (task) =>
         task.queueType === 'zeravuraru-render' &&
         (task.status === 'queued' || task.status === 'generating') &&
-        task.projectId === projectId &&
-        (task.request.episodeId || undefined) === episodeId,
+        isTaskOf(place, task),
     ),
   );
 
   useEffect(() => {
     if (!projectId) return;
+    const seen = { projectId, episodeId };
     const beginLook = latestOnly();
-    async function look(id: string) {
+    async function look() {
       const isLatest = beginLook();
       // What was seen stays when the files cannot be read for once.
-      const film = await findFilm(id, episodeId).catch(() => undefined);
-      if (film && isLatest()) setFound({ place, film });
+      const film = await findFilm(seen).catch(() => undefined);
+      if (film && isLatest()) setFound({ key, film });
     }
-    void look(projectId);
+    void look();
     const stop = appBridge.file.onFileChanged(['tree', 'exports'], (change) => {
-      if (change.projectId === projectId) void look(projectId);
+      if (change.projectId === projectId) void look();
     });
     return () => {
       beginLook();
       stop();
     };
-  }, [projectId, episodeId, place]);
+  }, [projectId, episodeId, key]);
 
-  const film = found?.place === place ? found.film : {};
+  const film = found && found.key === key ? found.film : {};
   const cutAt = film.cutAt ? Date.parse(film.cutAt) : Number.POSITIVE_INFINITY;
   const hasNewMedia = useMediaTaskStore(({ historyTasks }) =>
     historyTasks.some(
@@ -62,14 +61,13 @@ export function useFilmStep(project: ProjectRecord | null, ofEpisode?: string): 
         task.nodeId !== undefined &&
         task.status === 'completed' &&
         task.updatedAt > cutAt &&
-        task.projectId === projectId &&
-        (task.request.episodeId || undefined) === episodeId,
+        isTaskOf(place, task),
     ),
   );
   return rendering ? { ...film, step: 'rendering', percent: rendering.progress } : { ...film, hasNewMedia };
 }
 
-async function findFilm(projectId: string, episodeId?: string): Promise<Film | undefined> {
+async function findFilm({ projectId, episodeId }: PlaceFields): Promise<Film | undefined> {
   const path = episodeId ? `episodes/${episodeId}` : '.';
   const folder = await appBridge.file.resolvePath({ projectId, path });
   if (!folder.success) return undefined;

@@ -1,15 +1,16 @@
 import { ChevronUp, Square } from 'lucide-react';
 import { useEffect, useRef } from 'react';
-import { findEpisode, isSeriesProject } from '../../../common/series';
 import { useTranslation } from '../../language';
 import {
   isPipelineActive,
   PIPELINE_STATUS_LABEL_KEYS,
   type PipelineStatus,
   selectIsChatBusy,
-  useAgentStatusStore,
+  useAgentsHere,
   useChatSessionStore,
+  useEpisodeTitle,
   usePipelineStore,
+  usePlace,
   useProjectStore,
 } from '../../stores';
 import { Button } from '../../widgets';
@@ -70,11 +71,13 @@ export function PipelineSummary({ isFolded = false }: { isFolded?: boolean }) {
   const { t } = useTranslation();
   const pipeline = usePipelineStore((state) => state.pipelineStatus);
   const isRunning = usePipelineStore((state) => state.isRunning);
-  const agents = useAgentStatusStore((state) => state.runningAgents);
+  const agents = useAgentsHere();
   const project = useProjectStore((state) => state.activeProject);
+  const place = usePlace();
+  const episode = useEpisodeTitle(place);
   const isAsked = useChatSessionStore((chat) => chat.interactionGate.active);
   if (!isPipelineActive(pipeline) && agents.length === 0 && !isAsked) {
-    return project && <NextStep project={project} />;
+    return place && <NextStep place={place} />;
   }
 
   const { currentStep, steps } = pipeline;
@@ -91,14 +94,10 @@ export function PipelineSummary({ isFolded = false }: { isFolded?: boolean }) {
     const labelKey = PIPELINE_STATUS_LABEL_KEYS[status];
     statusText = labelKey ? t(labelKey) : status;
   }
-  const episode =
-    isFolded && project && isSeriesProject(project)
-      ? (findEpisode(project, project.activeEpisodeId) ?? project.episodes?.[0])
-      : undefined;
   const isWorking = isRunning || agents.length > 0;
   // What waits for the user comes first.
   const look = isWorking && status !== 'paused' ? 'running' : DOTS[status];
-  const text = [episode?.title, work].filter(Boolean).join(' · ');
+  const text = [isFolded && episode, work].filter(Boolean).join(' · ');
   return (
     <p className="pipeline-bar__work">
       {look && <StatusDot look={look} />}

@@ -1,14 +1,15 @@
 import { ChevronDown, ChevronRight } from 'lucide-react';
-import { Fragment, useEffect, useLayoutEffect, useState } from 'react';
+import { Fragment, useEffect, useLayoutEffect, useMemo, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { messageOf } from '../../../common/errors';
 import { getPipelineStages } from '../../../common/pipeline';
-import type { ProjectRecord } from '../../../common/project';
+import { type ProjectRecord, placeAtWork, placeKey } from '../../../common/project';
 import { t, useTranslation } from '../../language';
 import {
+  isOnScreen,
   isStageHidden,
   useAgentStatus,
-  useAgentStatusStore,
+  useAgentsHere,
   useHiddenStagesStore,
   usePipelineStore,
   useProjectStore,
@@ -23,7 +24,7 @@ import { followPipeline } from './followPipeline';
 import { PipelineSummary, StopButton } from './PipelineBar';
 import { StageCard } from './StageCard';
 import { EyeIcon } from './stageIcons';
-import { useStageDocuments } from './useStageDocuments';
+import { type StageDocuments, useStageDocuments } from './useStageDocuments';
 
 /** The stages of a project as cards of the agents who work them. It follows their work while it is shown. */
 export function PipelineBarExpanded({ project }: { project: ProjectRecord }) {
@@ -31,12 +32,16 @@ export function PipelineBarExpanded({ project }: { project: ProjectRecord }) {
   const navigate = useNavigate();
   const [isEditing, setEditing] = useState(false);
   const [dialog, setDialog] = useState<RenderDialogMode | null>(null);
-  const error = useFollowedPipeline(project);
-  const documents = useStageDocuments(project);
-  const { step } = useFilmStep(project);
-  // The editor's work is the cut, not a document.
-  const hasCut = step !== undefined && step !== 'none' && !documents.has('video-synthesis');
-  const finished = hasCut ? new Map(documents).set('video-synthesis', 'ready') : documents;
+  const place = useMemo(() => placeAtWork(project), [project]);
+  const error = useFollowedPipeline(project, placeKey(place));
+  const { documents, hasCanvas } = useStageDocuments(place);
+  const { step } = useFilmStep(place);
+  // What two stages make is no document, and has no header that could say more.
+  const works: StageDocuments = new Map([
+    ...(hasCanvas ? [['assets', 'ready'] as const] : []),
+    ...(step !== undefined && step !== 'none' ? [['video-synthesis', 'ready'] as const] : []),
+  ]);
+  const finished: StageDocuments = new Map([...works, ...documents]);
   const hiddenIds = useHiddenStagesStore((state) => state.hiddenIds);
   const pipeline = usePipelineStore((state) => state.pipelineStatus);
   const stepsAtWork = useStepsAtWork(project.pipelineKind);
@@ -103,9 +108,7 @@ export function PipelineBarExpanded({ project }: { project: ProjectRecord }) {
           <span>{t('pipeline.collapse')}</span>
         </Button>
       </div>
-      {dialog && (
-        <ZeravuraruRenderDialog projectId={project.id} mode={dialog} onClose={() => setDialog(null)} />
-      )}
+      {dialog && <ZeravuraruRenderDialog place={place} mode={dialog} onClose={() => setDialog(null)} />}
     </div>
   );
 }
@@ -117,12 +120,13 @@ function isLit(cards: readonly { status: string }[], index: number): boolean {
   return before === 'done' || earlier === 'done' || earlier === 'skipped';
 }
 
-/** Follows the project's agents while shown; answers why its runs could not be read, if so. */
-function useFollowedPipeline({ id, pipelineKind }: ProjectRecord): string {
+/** Follows the project's agents while shown, anew at each place; answers why its runs could not be read, if so. */
+function useFollowedPipeline({ id, pipelineKind }: ProjectRecord, place: string): string {
   const [error, setError] = useState('');
   useAgentStatus();
   // Before the browser draws, or what was hidden in the last project would be hidden here for a moment.
   useLayoutEffect(() => useHiddenStagesStore.getState().init(id), [id]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another episode shows its own runs
   useEffect(() => {
     return followPipeline(
       { id, pipelineKind },
@@ -135,12 +139,18 @@ function useFollowedPipeline({ id, pipelineKind }: ProjectRecord): string {
           useProjectStore.getState().setChatStageContext({ stageId, stageName: t(labelKey) }),
       },
     );
-  }, [id, pipelineKind]);
+  }, [id, pipelineKind, place]);
   return error;
 }
 
 function useStepsAtWork(kind: string | undefined): Set<string> {
-  const agents = useAgentStatusStore((state) => state.runningAgents);
+  const agents = useAgentsHere();
   const taskEvents = useWorkflowRunStore((state) => state.taskEvents);
-  return stepsOfAgents([...agentsAtWork(taskEvents), ...agents.map(({ agentId }) => agentId)], kind);
+  const runs = useWorkflowRunStore((state) => state.runs);
+  const elsewhere = new Set(runs.filter(({ plan }) => !isOnScreen(plan)).map(({ id }) => id));
+  const here = Object.entries(taskEvents).filter(([runId]) => !elsewhere.has(runId));
+  return stepsOfAgents(
+    [...agentsAtWork(Object.fromEntries(here)), ...agents.map(({ agentId }) => agentId)],
+    kind,
+  );
 }

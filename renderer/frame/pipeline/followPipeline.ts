@@ -9,6 +9,7 @@ import type { ProjectRecord } from '../../../common/project';
 import type { WorkflowTaskEvent } from '../../../common/workflow';
 import {
   agentSteps,
+  isOnScreen,
   isPipelineActive,
   isStageHidden,
   useHiddenStagesStore,
@@ -44,8 +45,9 @@ export function followPipeline({ id, pipelineKind }: FollowedProject, options: F
     if (!isFollowing) return;
     const { runs } = useWorkflowRunStore.getState();
     const { hydrateWorkflowRun, pipelineStatus } = usePipelineStore.getState();
-    const current = runs.find(({ status }) => status === 'running' || status === 'suspended');
-    const last = runs.find(({ status }) => status === 'failed' || status === 'completed');
+    const own = runs.filter(({ plan }) => isOnScreen(plan));
+    const current = own.find(({ status }) => status === 'running' || status === 'suspended');
+    const last = own.find(({ status }) => status === 'failed' || status === 'completed');
     if (current) hydrateWorkflowRun(current, pipelineKind);
     else if (last && !isPipelineActive(pipelineStatus)) hydrateWorkflowRun(last, pipelineKind);
   }
@@ -72,7 +74,7 @@ export function followPipeline({ id, pipelineKind }: FollowedProject, options: F
       order = order.then(() => record(event));
     }),
     appBridge.chat.onSupervisorStream((event) => {
-      if (event.projectId === id && event.type === 'delegation') showDelegation(event, pipelineKind);
+      if (isOnScreen(event) && event.type === 'delegation') showDelegation(event, pipelineKind);
     }),
     usePipelineStore.subscribe(({ pipelineStatus: { currentStep } }, before) => {
       if (currentStep === before.pipelineStatus.currentStep) return;

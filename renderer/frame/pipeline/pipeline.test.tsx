@@ -89,6 +89,8 @@ test('in a series the cards stand for the open episode', async () => {
   const finished = () => badges().filter((badge) => badge === 'done').length;
   expect(finished()).toBe(3);
   await shown.click(shown.button('Generate Storyboard Writer'));
+  // The canvas is what the graph builder leaves: there is no document of it.
+  await shown.click(shown.button('Editor'));
   expect(chat().attachments.map(({ path }) => path)).toEqual(['topic.md', 'episodes/ep-002/script.md']);
   await act(async () =>
     useProjectStore.setState({ activeProject: { ...series, activeEpisodeId: 'ep-001' } }),
@@ -171,9 +173,16 @@ test('the bar folds into one line, which goes on listening to the agents only if
   expect(bridge.listening('workflow:onTaskUpdate')).toBe(1);
 });
 
-test('agents at work are named as on their cards', async () => {
-  const runningAgents = ['researcher', 'viral-writer'].map((agentId) => ({ agentId, startedAt: '' }));
-  bridge.answer({ 'agent:getStatus': ipcOk({ runningCount: 2, runningAgents, recentCompletions: [] }) });
+test('agents at work are named as on their cards, those of other projects and episodes are not', async () => {
+  const runningAgents = [
+    { agentId: 'researcher', projectId: 'p' },
+    { agentId: 'viral-writer', projectId: 'p', episodeId: 'ep-001' },
+    { agentId: 'storyboard-master', projectId: 'p', episodeId: 'ep-002' },
+    { agentId: 'prompt-master', projectId: 'another' },
+  ].map((agent) => ({ ...agent, startedAt: '' }));
+  bridge.answer({ 'agent:getStatus': ipcOk({ runningCount: 4, runningAgents, recentCompletions: [] }) });
+  const series = { ...project, seriesMode: 'multi', episodes: [{ id: 'ep-001' }] } as ProjectRecord;
+  await act(async () => useProjectStore.setState({ activeProject: series }));
   await act(async () =>
     bridge.send('agent:onStatusChange', { type: 'start', agentId: 'researcher', timestamp: '' }),
   );

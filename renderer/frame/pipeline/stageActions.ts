@@ -1,8 +1,6 @@
 import type { NavigateFunction } from 'react-router';
 import { fillTopicPlaceholder, type PipelineStage, stageDocumentFileName } from '../../../common/pipeline';
-import type { ProjectRecord } from '../../../common/project';
-import { episodeAtWork } from '../../../common/series';
-import { EPISODE_PLAN_FILE_SET } from '../../../common/storyboard';
+import { documentPlace, type ProjectRecord, placeAtWork } from '../../../common/project';
 import { t } from '../../language';
 import {
   type ChatAttachment,
@@ -57,11 +55,11 @@ export function runStage(card: StageOnCard): void {
 function earlierDocuments({ project, stage, documents }: StageOnCard): ChatAttachment[] {
   const { hiddenIds } = useHiddenStagesStore.getState();
   const { steps } = usePipelineStore.getState().pipelineStatus;
-  return collectEarlierStageAttachments(stage.stageId, steps, project.pipelineKind, {
+  return collectEarlierStageAttachments(placeAtWork(project), stage.stageId, steps, {
+    kind: project.pipelineKind,
     by: 'stageId',
     skip: (earlier) => isStageHidden(earlier, hiddenIds),
     onlyWithDocs: documents,
-    episodeId: episodeAtWork(project),
   });
 }
 
@@ -74,8 +72,8 @@ export async function openStageResult({ project, stage, navigate }: StageOnCard)
   }
   const relativePath = stageDocumentFileName(stageId);
   const displayName = getDocumentDisplayName({ relativePath, translate: t });
-  const episodeId = EPISODE_PLAN_FILE_SET.has(relativePath) ? episodeAtWork(project) : undefined;
-  const document = { projectId: project.id, relativePath, episodeId, displayName, navigate };
+  const { projectId, episodeId } = documentPlace(placeAtWork(project), relativePath);
+  const document = { projectId, relativePath, episodeId, displayName, navigate };
   const { error } = await createStageDocument({ ...document, stageId });
   if (error || !(await openMarkdownDocument(document))) {
     useToastStore.getState().addToast({ message: error ?? t('common.loadFailed') });

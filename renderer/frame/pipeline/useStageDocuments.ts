@@ -1,37 +1,35 @@
 import { useEffect, useState } from 'react';
 import type { StageDocumentStatus } from '../../../common/pipeline';
-import type { ProjectRecord } from '../../../common/project';
-import { episodeAtWork } from '../../../common/series';
+import { episodeOf, type Place, type PlaceFields } from '../../../common/project';
 import { latestOnly } from '../../stores';
 
 export type StageDocuments = ReadonlyMap<string, StageDocumentStatus>;
 
-/** The documents of a project's stages with their status, kept up to date; in a series those of the open episode. */
-export function useStageDocuments(project: ProjectRecord): StageDocuments {
-  const projectId = project.id;
-  const episodeId = episodeAtWork(project);
+/** The documents of the stages with their status, and whether the canvas holds something; kept up to date. */
+export function useStageDocuments(place: Place): { documents: StageDocuments; hasCanvas: boolean } {
+  const { projectId } = place;
+  const episodeId = episodeOf(place);
   const [documents, setDocuments] = useState<StageDocuments>(new Map());
+  const [hasCanvas, setHasCanvas] = useState(false);
   useEffect(() => {
     const beginLoad = latestOnly();
-    let hasCanvas = false;
+    let isFilled = false;
     async function load() {
       const isLatest = beginLoad();
       const [answer, isCanvasFilled] = await Promise.all([
         appBridge.pipeline.listStageDocuments({ projectId, episodeId }).catch(() => undefined),
         // Large and often saved: one look at it is enough.
-        hasCanvas || hasNodes(projectId, episodeId),
+        isFilled || hasNodes({ projectId, episodeId }),
       ]);
       if (!isLatest()) return;
-      hasCanvas = isCanvasFilled;
-      if (!answer?.success) return;
-      const found = new Map(answer.data.map(({ stageId, status }) => [stageId, status]));
-      // Its document is the canvas, which has no header to say more.
-      if (hasCanvas && !found.has('assets')) found.set('assets', 'ready');
-      setDocuments(found);
+      isFilled = isCanvasFilled;
+      setHasCanvas(isFilled);
+      if (answer?.success) setDocuments(new Map(answer.data.map(({ stageId, status }) => [stageId, status])));
     }
 
     // Those of another episode.
     setDocuments((known) => (known.size > 0 ? new Map() : known));
+    setHasCanvas(false);
     void load();
     const stop = appBridge.file.onFileChanged(['pipeline', 'canvas'], (change) => {
       if (change.projectId === projectId) void load();
@@ -41,12 +39,12 @@ export function useStageDocuments(project: ProjectRecord): StageDocuments {
       stop();
     };
   }, [projectId, episodeId]);
-  return documents;
+  return { documents, hasCanvas };
 }
 
 /** Every project begins with an empty canvas. */
-async function hasNodes(projectId: string, episodeId: string | undefined): Promise<boolean> {
+async function hasNodes(place: PlaceFields): Promise<boolean> {
   const path = 'canvas.json';
-  const canvas = await appBridge.file.readFile({ projectId, episodeId, path }).catch(() => undefined);
+  const canvas = await appBridge.file.readFile({ ...place, path }).catch(() => undefined);
   return !!canvas?.success && /"nodes":\s*\[\s*[^\s\]]/.test(canvas.data.content);
 }

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ZeravuraruLintFinding, ZeravuraruLintResult } from '../../../common/compositions';
-import type { ProjectRecord } from '../../../common/project';
+import { type ProjectRecord, placeAtWork } from '../../../common/project';
 import { installTestBridge } from '../../installTestBridge';
 import { setUiLanguage } from '../../language';
 import { renderForTest } from '../../renderForTest';
@@ -37,7 +37,8 @@ async function open(mode: 'render' | 'studio', lint: ZeravuraruLintResult | stri
     'zeravuraru:lint':
       typeof lint === 'string' ? { success: false, error: lint } : { success: true, data: lint },
   });
-  shown = await renderForTest(<ZeravuraruRenderDialog projectId="p" mode={mode} onClose={onClose} />, '/x');
+  const dialog = <ZeravuraruRenderDialog place={placeAtWork(project)} mode={mode} onClose={onClose} />;
+  shown = await renderForTest(dialog, '/x');
 }
 
 beforeEach(() => {

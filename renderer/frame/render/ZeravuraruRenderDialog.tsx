@@ -1,7 +1,8 @@
 import { useState } from 'react';
 import { DEFAULT_EXPORT_PATH } from '../../../common/compositions';
 import { messageOf } from '../../../common/errors';
-import { findEpisode, isSeriesWorkspace, resolveRoutableEpisodeId } from '../../../common/series';
+import { episodeOf, type Place, placeFields, placeKey } from '../../../common/project';
+import { findEpisode } from '../../../common/series';
 import { useTranslation } from '../../language';
 import {
   showNotification,
@@ -17,27 +18,24 @@ import { describeCheck, type RenderDialogMode } from './lintReport';
 import './ZeravuraruRenderDialog.css';
 
 interface ZeravuraruRenderDialogProps {
-  projectId: string;
-  /** Without one, a series shows its current episode. */
-  episodeId?: string;
+  place: Place;
   mode?: RenderDialogMode;
   onClose: () => void;
 }
 
 /** Checks a composition before it is rendered, or opened in the studio. */
 export function ZeravuraruRenderDialog(props: ZeravuraruRenderDialogProps) {
-  const { projectId, mode = 'render', onClose } = props;
+  const { place, mode = 'render', onClose } = props;
+  const { projectId } = place;
+  const episodeId = episodeOf(place);
   const { t } = useTranslation();
   const project = useProjectStore((state) => state.activeProject);
-  const activeEpisodeId =
-    project && isSeriesWorkspace(project) ? resolveRoutableEpisodeId(project) : undefined;
-  const episodeId = props.episodeId ?? activeEpisodeId;
   const episode = project ? findEpisode(project, episodeId) : undefined;
-  const check = useLoaded(`${projectId}/${episodeId}`, () =>
+  const check = useLoaded(placeKey(place), () =>
     usePipelineStore.getState().lintZeravuraruProject(projectId, episodeId),
   );
-  const { isBusy, failure, confirm } = useConfirm({ projectId, episodeId, mode, onClose });
-  const { step } = useFilmStep(project, episodeId);
+  const { isBusy, failure, confirm } = useConfirm({ place, mode, onClose });
+  const { step } = useFilmStep(place);
   const { text, look } = describeCheck(check, mode, t);
   const busyLabel = t(mode === 'studio' ? 'pipeline.openingStudio' : 'common.loading');
 
@@ -74,7 +72,8 @@ export function ZeravuraruRenderDialog(props: ZeravuraruRenderDialogProps) {
 }
 
 function useConfirm(options: Omit<ZeravuraruRenderDialogProps, 'mode'> & { mode: RenderDialogMode }) {
-  const { projectId, episodeId, mode, onClose } = options;
+  const { place, mode, onClose } = options;
+  const { projectId, episodeId } = placeFields(place);
   const { t } = useTranslation();
   const { openZeravuraruStudio, enqueueZeravuraruRender } = usePipelineStore.getState();
   const [isBusy, setBusy] = useState(false);

@@ -1,8 +1,8 @@
 import { ChevronRight, FileText, FolderOpen, RefreshCw } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { useNavigate } from 'react-router';
-import type { ProjectRecord } from '../../../common/project';
-import { isSeriesProject, resolveRoutableEpisodeId } from '../../../common/series';
+import { type ProjectRecord, placeAtWork, placeFields } from '../../../common/project';
+import { isSeriesProject } from '../../../common/series';
 import { useTranslation } from '../../language';
 import {
   BASIC_INFO_PATH,
@@ -55,8 +55,7 @@ function Documents({ project }: { project: ProjectRecord }) {
   const isSeries = isSeriesProject(project);
 
   function openFolder() {
-    const episodeId = isSeries ? resolveRoutableEpisodeId(project) : undefined;
-    void showInFolder({ projectId: project.id, path: '', episodeId });
+    void showInFolder({ ...placeFields(placeAtWork(project)), path: '' });
   }
 
   return (

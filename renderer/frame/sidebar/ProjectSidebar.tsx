@@ -4,6 +4,7 @@ import { useProjectStore } from '../../stores';
 import { IconButton } from '../../widgets';
 import { ResizeHandle } from '../ResizeHandle';
 import { ProjectDocumentList } from './ProjectDocumentList';
+import { SeriesNavigator } from './SeriesNavigator';
 import { SidebarEditingMenu } from './SidebarEditingMenu';
 import { SidebarNav } from './SidebarNav';
 import './ProjectSidebar.css';
@@ -23,9 +24,12 @@ export function ProjectSidebar() {
       data-collapsed={isCollapsed || undefined}
       style={isCollapsed ? undefined : { width }}
     >
-      <SidebarNav />
-      <SidebarEditingMenu />
-      <ProjectDocumentList />
+      <div className="project-sidebar__scroll">
+        <SidebarNav />
+        <SeriesNavigator />
+        <SidebarEditingMenu />
+        <ProjectDocumentList />
+      </div>
       <footer className="project-sidebar__foot">
         <IconButton
           label={t('sidebar.toggleSidebar')}

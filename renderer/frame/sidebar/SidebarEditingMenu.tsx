@@ -1,7 +1,7 @@
 import { ChevronRight, Clapperboard } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from '../../language';
-import { useProjectStore } from '../../stores';
+import { usePlace, useProjectStore } from '../../stores';
 import { IconButton } from '../../widgets';
 import { COMPOSITION_ACTIONS } from '../render/compositionActions';
 import type { RenderDialogMode } from '../render/lintReport';
@@ -10,11 +10,11 @@ import { ZeravuraruRenderDialog } from '../render/ZeravuraruRenderDialog';
 /** Opens the project's composition in the studio, or renders it. */
 export function SidebarEditingMenu() {
   const { t } = useTranslation();
-  const project = useProjectStore((state) => state.activeProject);
+  const place = usePlace();
   const isCollapsed = useProjectStore((state) => state.sidebarCollapsed);
   const [isOpen, setOpen] = useState(false);
   const [dialog, setDialog] = useState<RenderDialogMode | null>(null);
-  if (!project) return null;
+  if (!place) return null;
   const title = t('sidebar.editing');
 
   if (isCollapsed) {
@@ -55,9 +55,7 @@ export function SidebarEditingMenu() {
             <span className="sidebar-row__name">{t(labelKey)}</span>
           </button>
         ))}
-      {dialog && (
-        <ZeravuraruRenderDialog projectId={project.id} mode={dialog} onClose={() => setDialog(null)} />
-      )}
+      {dialog && <ZeravuraruRenderDialog place={place} mode={dialog} onClose={() => setDialog(null)} />}
     </section>
   );
 }

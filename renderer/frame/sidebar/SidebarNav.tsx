@@ -1,6 +1,6 @@
 import { Images, type LucideIcon, MessagesSquare, MonitorPlay, Workflow } from 'lucide-react';
 import { useLocation, useNavigate } from 'react-router';
-import type { ProjectRecord } from '../../../common/project';
+import { type ProjectRecord, placeAtWork } from '../../../common/project';
 import { isSeriesProject } from '../../../common/series';
 import { useTranslation } from '../../language';
 import { getProjectCanvasRoute, openCanvas, SIDEBAR_VIEW_ROUTES, useProjectStore } from '../../stores';
@@ -40,7 +40,9 @@ export function SidebarNav({ views = SIDEBAR_VIEWS }: { views?: readonly Sidebar
             className="sidebar-row"
             aria-current={isActive(view, project, pathname) ? 'page' : undefined}
             onClick={() =>
-              view === 'canvas' ? openCanvas(project, navigate) : navigate(targetOf(view, project))
+              view === 'canvas'
+                ? openCanvas(placeAtWork(project), navigate)
+                : navigate(targetOf(view, project))
             }
           >
             <Icon size={20} strokeWidth={1.6} />

@@ -1,6 +1,7 @@
 import { Ban, RotateCw, Trash2, X } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
+import { messageOf } from '../../../common/errors';
 import { findEpisode } from '../../../common/series';
 import { explainTaskError, type MediaTaskItem } from '../../../common/tasks';
 import { t, useTranslation } from '../../language';
@@ -12,8 +13,8 @@ import { isActiveTask, TaskTimeLabel } from './TaskTimeLabel';
 import { taskName } from './taskName';
 import './TaskHistory.css';
 
-function reportFailure(): void {
-  useToastStore.getState().addToast({ message: t('common.error') });
+function reportFailure(error?: unknown): void {
+  useToastStore.getState().addToast({ message: messageOf(error, t('common.error')) });
 }
 
 const close = () => useProjectStore.getState().setMediaTaskHistoryVisible(false);
@@ -79,7 +80,7 @@ function TaskRow({ task, onDelete }: { task: MediaTaskItem; onDelete: () => void
   const place = useTaskPlace(task);
   return (
     <li className="task-row">
-      <StatusDot look={DOTS[task.status]} />
+      <StatusDot look={isActive && task.error ? 'queued' : DOTS[task.status]} />
       <div className="task-row__text">
         <Tooltip text={taskName(task)}>
           <span className="task-row__label tl-one-line">{taskName(task)}</span>

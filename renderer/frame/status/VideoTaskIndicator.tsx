@@ -16,13 +16,22 @@ export function VideoTaskIndicator(props: VideoTaskIndicatorProps) {
   const { activeTasks, recentTasks, isHistoryShown, onToggleHistory } = props;
   const { t } = useTranslation();
   const [first, ...others] = activeTasks;
+  // What is under way has an error only while it waits for the user.
+  const reason = activeTasks.every(({ error }) => error) ? first?.error : undefined;
   let text = t('statusBar.viewHistory');
-  if (first && others.length === 0) text = t('statusBar.videoRunning', { label: taskName(first) });
+  if (first && others.length === 0)
+    text = t(reason ? 'statusBar.videoWaiting' : 'statusBar.videoRunning', { label: taskName(first) });
   else if (first) text = t('statusBar.videoCount', { text: `${activeTasks.length} ${t('statusBar.tasks')}` });
-  const look = first ? 'running' : recentTasks[0]?.status === 'failed' ? 'failed' : 'idle';
+  const look = reason
+    ? 'queued'
+    : first
+      ? 'running'
+      : recentTasks[0]?.status === 'failed'
+        ? 'failed'
+        : 'idle';
 
   return (
-    <Tooltip text={first ? t('statusBar.viewHistory') : ''}>
+    <Tooltip text={reason ?? (first ? t('statusBar.viewHistory') : '')}>
       <button
         type="button"
         className="status-bar__item status-bar__tasks"

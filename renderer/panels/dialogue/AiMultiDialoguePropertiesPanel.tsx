@@ -8,7 +8,7 @@ import {
 } from '../../../common/generation';
 import type { SeriesCharacter } from '../../../common/series';
 import { useTranslation } from '../../language';
-import { useProjectStore, useSeriesStore, useSettingsStore } from '../../stores';
+import { useProjectStore, useSeries, useSeriesStore, useSettingsStore } from '../../stores';
 import { Button, Dialog, IconButton, Notice, Thumbnail, useToastStore } from '../../widgets';
 import { FormLabel, Setting, Settings, useAvailability, usePrompt } from '../fields';
 import { GenerationPanel } from '../frame/GenerationPanel';
@@ -30,7 +30,7 @@ export function AiMultiDialoguePropertiesPanel(props: NodePanelProps<'aiMultiDia
   const tell = (message: string) => useToastStore.getState().addToast({ message, tone: 'warning' });
 
   const projectId = useProjectStore((state) => state.activeProject?.id);
-  const characters = useSeriesStore((series) => series.characters);
+  const { characters } = useSeries(projectId);
   const hasVoice = ({ voiceStatus, referenceAudioUrl }: SeriesCharacter) =>
     voiceStatus === 'ready' && Boolean(referenceAudioUrl?.trim());
   const ready = characters.filter(hasVoice);

@@ -27,7 +27,7 @@ export function GiveVoiceMenu({ projectId, characters }: GiveVoiceMenuProps) {
     if (refusal) return tell(refusal);
     await useSeriesStore
       .getState()
-      .giveVoice(projectId, chosen.id, url)
+      .importCharacterReferenceAudio(projectId, chosen.id, { source: 'manual', sourcePath: url })
       .catch((error) => tell(messageOf(error)));
   }
 

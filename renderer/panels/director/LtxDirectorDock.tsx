@@ -9,6 +9,7 @@ import {
   Type,
 } from 'lucide-react';
 import { useEffect, useMemo, useRef, useState } from 'react';
+import { mapNodes, patchData } from '../../../common/canvas';
 import {
   appendDirectorTextSegment,
   type DirectorAudioSegment,
@@ -22,6 +23,7 @@ import {
   timelineVisibleFrames,
 } from '../../../common/generation';
 import { useTranslation } from '../../language';
+import { useCanvasStore } from '../../stores';
 import { Button, IconButton, Spinner } from '../../widgets';
 import { NumberField } from '../fields';
 import { useDockEscape } from '../frame/useDockEscape';
@@ -84,7 +86,11 @@ export function LtxDirectorDock({ nodeId, data, onUpdate, onClose }: NodeDockPro
     if (!chosen) return;
     player.stop();
     choose(undefined);
-    onUpdate({ timelineData: removeDirectorSegment(stored, chosen.id) });
+    const left = { timelineData: removeDirectorSegment(stored, chosen.id) };
+    useCanvasStore.getState().editWithUndo(({ nodes, edges }) => ({
+      nodes: mapNodes(nodes, (node) => (node.id === nodeId ? patchData(node, left) : node)),
+      edges,
+    }));
   }
 
   const dock = useRef<HTMLElement>(null);

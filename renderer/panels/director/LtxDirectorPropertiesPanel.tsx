@@ -14,11 +14,10 @@ import {
   nearestAspectRatio,
   type Resolution,
   resolutionClassOf,
-  resolveProjectAspectRatio,
   resolveVideoSize,
 } from '../../../common/visualSpec';
 import { useTranslation } from '../../language';
-import { useProjectStore } from '../../stores';
+import { selectAspectRatio, useProjectStore } from '../../stores';
 import { Notice, Select } from '../../widgets';
 import { FormLabel, NumberField, PromptField, Setting, Settings, usePrompt } from '../fields';
 import { FrameSettings } from '../fields/FrameSettings';
@@ -48,10 +47,7 @@ export function LtxDirectorPropertiesPanel(props: NodePanelProps<'ltxDirector'>)
   const isEmpty = timelineData.segments.length === 0 && !prompt.typed.trim();
   const film = data.resultVideoUrl.trim();
   const hasPipe = findSegmentWithPipe(timelineData) !== undefined;
-  const projectRatio = useProjectStore(
-    ({ visualSpec, activeProject }) =>
-      visualSpec?.aspectRatio ?? resolveProjectAspectRatio(activeProject ?? {}),
-  );
+  const projectRatio = useProjectStore(selectAspectRatio);
 
   return (
     <GenerationPanel
@@ -104,11 +100,11 @@ export function LtxDirectorPropertiesPanel(props: NodePanelProps<'ltxDirector'>)
             label={text('frameRate')}
             value={data.frame_rate}
             {...LTX_SCALAR_LIMITS.frame_rate}
-            basis={data}
-            onChange={(rate, before) => {
+            // Each segment also knows its seconds, so the 3 on the way to 30 costs nothing.
+            onChange={(rate) => {
               const { scalars, timeline } = rescaleDirectorFrameRate(
-                directorScalarsOf(before),
-                before.timelineData,
+                directorScalarsOf(data),
+                timelineData,
                 rate,
               );
               onUpdate({ ...scalars, timelineData: timeline });

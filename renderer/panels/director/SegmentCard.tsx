@@ -1,8 +1,7 @@
 import { memo, useCallback, useEffect, useState, useSyncExternalStore } from 'react';
-import { toPageUrl } from '../../../common/assets';
 import type { DirectorAudioSegment, DirectorMainSegment } from '../../../common/generation';
 import { useTranslation } from '../../language';
-import { joinClassNames, Thumbnail } from '../../widgets';
+import { joinClassNames, Thumbnail, useMediaPageUrl } from '../../widgets';
 import type { TimelinePlayer } from './TimelinePlayer';
 import { visiblePeaks } from './visiblePeaks';
 
@@ -111,8 +110,9 @@ function Film({ segment, frameRate, player }: FilmProps) {
     return () => clearTimeout(wait);
   }, [isNear]);
   const attach = useCallback((film: HTMLVideoElement) => player.attachFilm(id, film), [player, id]);
-  if (!isOpen || typeof assetUrl !== 'string') return null;
-  return <video ref={attach} src={toPageUrl(assetUrl)} muted playsInline preload="auto" draggable={false} />;
+  const address = useMediaPageUrl(typeof assetUrl === 'string' ? assetUrl : undefined);
+  if (!isOpen || !address) return null;
+  return <video ref={attach} src={address} muted playsInline preload="auto" draggable={false} />;
 }
 
 /** The wave of what can be heard of the sound, as one path. */

@@ -1,6 +1,5 @@
-import { toPageUrl } from '../../../common/assets';
 import { clampFrame, type LtxDirectorTimeline } from '../../../common/generation';
-import { claimVideoPlayback, releaseVideoPlayback, sharedAudioPlayer } from '../../widgets';
+import { claimVideoPlayback, mediaPageUrl, releaseVideoPlayback, sharedAudioPlayer } from '../../widgets';
 import { isFrameInSegment, segmentSourceSeconds, syncMedia } from './mediaSync';
 
 export interface ShownTimeline {
@@ -131,7 +130,9 @@ export class TimelinePlayer {
 
   /** Ahead of time, so that each is there when the playhead comes. Those of segments that are gone go too. */
   private loadSounds(): void {
-    const wanted = new Map(this.shown.timeline.audioSegments.map(({ id, assetUrl }) => [id, assetUrl]));
+    const wanted = new Map(
+      this.shown.timeline.audioSegments.map(({ id, assetUrl }) => [id, assetUrl && mediaPageUrl(assetUrl)]),
+    );
     for (const [segmentId, sound] of this.sounds) {
       if (wanted.get(segmentId) === sound.dataset.url) continue;
       this.sounds.delete(segmentId);
@@ -139,12 +140,12 @@ export class TimelinePlayer {
       sound.removeAttribute('src');
       sound.load();
     }
-    for (const [segmentId, assetUrl] of wanted) {
-      if (!assetUrl || this.sounds.has(segmentId)) continue;
+    for (const [segmentId, address] of wanted) {
+      if (!address || this.sounds.has(segmentId)) continue;
       const sound = new Audio();
-      sound.dataset.url = assetUrl;
+      sound.dataset.url = address;
       sound.preload = 'auto';
-      sound.src = toPageUrl(assetUrl);
+      sound.src = address;
       this.sounds.set(segmentId, sound);
     }
   }

@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { CanvasNode, CanvasNodeData } from '../../../common/canvas';
 import { normalizeDirectorNodeData } from '../../../common/generation';
@@ -32,15 +33,24 @@ function Panel() {
   );
 }
 
-test('a frame rate typed digit by digit leaves everything at its second', async () => {
+test('a frame rate typed digit by digit leaves everything at its second, and what comes meanwhile', async () => {
   const page = await renderForTest(<Panel />);
   const field = page.container.querySelector<HTMLInputElement>('[aria-label="Frame Rate"]')!;
-  for (const typed of ['', '1', '12', '120']) await page.type(field, typed);
+  for (const typed of ['', '1', '12']) await page.type(field, typed);
+  const picture = { type: 'image', name: 'boat.png', size: 7 } as const;
+  await act(() => addAsset('one', 'asset://p/boat.png', picture, { frameStart: 0, frameEnd: 12 }));
+  await page.type(field, '120');
   expect(dataOf('one')).toMatchObject({
     frame_rate: 120,
     duration_seconds: 5,
     duration_frames: 600,
-    timelineData: { segments: [{ start: 240, length: 120 }], normalDurationFrames: 600 },
+    timelineData: {
+      segments: [
+        { fileName: 'boat.png', start: 0, length: 120 },
+        { start: 240, length: 120 },
+      ],
+      normalDurationFrames: 600,
+    },
   });
   await page.close();
 });

@@ -7,7 +7,8 @@ import {
 import { FrameShape } from './FrameShape';
 import { Pills, Setting } from './settings';
 
-const RATIO_OPTIONS = ASPECT_RATIOS.map((value) => ({
+/** Each with its shape, as `Pills` take them. */
+export const FRAME_RATIOS = ASPECT_RATIOS.map((value) => ({
   value,
   label: value,
   icon: <FrameShape {...resolveVideoSize('720p', value)} />,
@@ -46,7 +47,7 @@ export function FrameSettings(props: FrameSettingsProps) {
         <Pills
           isTall
           label={ratioLabel}
-          options={RATIO_OPTIONS}
+          options={FRAME_RATIOS}
           value={frame.ratio}
           onChange={(ratio) => choose(offered ?? resolutions[0]!, ratio)}
         />

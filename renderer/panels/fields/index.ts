@@ -1,4 +1,5 @@
 export { FormLabel } from './FormLabel';
+export { FRAME_RATIOS } from './FrameSettings';
 export { FrameShape } from './FrameShape';
 export { MarkedTextarea } from './MarkedTextarea';
 export type { MentionOption } from './mentions/MentionList';

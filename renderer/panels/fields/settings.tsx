@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import type { ModelType } from '../../../common/settings';
 import { useTranslation } from '../../language';
 import { useNodeModelSelection } from '../../stores';
-import { joinClassNames, ModelCombobox } from '../../widgets';
+import { joinClassNames, ModelCombobox, Notice } from '../../widgets';
 import './fields.css';
 
 /** The lines of a form that hold its smaller choices. */
@@ -71,9 +71,8 @@ interface ModelSettingProps {
 /** The model of a node, from the gateway's list of its type. A node without one is given the default. */
 export function ModelSetting({ type, model, onUpdate, label, only }: ModelSettingProps) {
   const { t } = useTranslation();
-  const choice = useNodeModelSelection({ type, model, onUpdate });
-  const { value, onChange, modelsLoading, modelsError, isLoggedIn } = choice;
-  const models = choice.models.filter(({ id }) => !only || id === only);
+  const choice = useNodeModelSelection({ type, only, model, onUpdate });
+  const { value, onChange, models, isWithdrawn, modelsLoading, modelsError, isLoggedIn } = choice;
   const problem = isLoggedIn ? models.length === 0 && modelsError : t('settings.models.loginRequired');
   return (
     <Setting label={label}>
@@ -84,6 +83,7 @@ export function ModelSetting({ type, model, onUpdate, label, only }: ModelSettin
         loading={modelsLoading}
         label={label}
       />
+      {isWithdrawn && <Notice tone="warning">{t('canvas.modelWithdrawn', { model: value })}</Notice>}
       {problem && <small className="node-setting__hint">{problem}</small>}
     </Setting>
   );

@@ -4,11 +4,10 @@ import {
   nearestAspectRatio,
   type Resolution,
   resolutionClassOf,
-  resolveProjectAspectRatio,
   resolveVideoSize,
 } from '../../../common/visualSpec';
 import { useTranslation } from '../../language';
-import { useProjectStore } from '../../stores';
+import { selectAspectRatio, useProjectStore } from '../../stores';
 import {
   FormLabel,
   FrameShape,
@@ -79,10 +78,7 @@ export function AiVideoPropertiesPanel(props: NodePanelProps<'aiVideo'>) {
 
   const hasBoth = Boolean(scene.trim() && motion.trim());
   const film = data.resultVideoUrl?.trim();
-  const projectRatio = useProjectStore(
-    ({ visualSpec, activeProject }) =>
-      visualSpec?.aspectRatio ?? resolveProjectAspectRatio(activeProject ?? {}),
-  );
+  const projectRatio = useProjectStore(selectAspectRatio);
   const ratio = width && height ? nearestAspectRatio(width, height) : projectRatio;
   const resolution = width && height ? resolutionClassOf(width, height) : '720p';
   const setFrame = (frame: ReturnType<typeof resolveVideoSize>) =>

@@ -1,6 +1,6 @@
 import { Film } from 'lucide-react';
 import type { CSSProperties } from 'react';
-import { SEEDVR2_MODEL_ID } from '../../../common/canvas';
+import { SEEDVR2_MODEL_ID } from '../../../common/settings';
 import { formatMinutesSeconds } from '../../../common/text';
 import { useTranslation } from '../../language';
 import { Button, Notice, UnifiedVideoPlayer } from '../../widgets';
@@ -61,7 +61,7 @@ export function VideoUpscalePanel(props: NodePanelProps<'aiVideoUpscale'>) {
         <ModelSetting
           type="video"
           only={SEEDVR2_MODEL_ID}
-          model={data.model.trim() || SEEDVR2_MODEL_ID}
+          model={data.model}
           onUpdate={onUpdate}
           label={text('model')}
         />

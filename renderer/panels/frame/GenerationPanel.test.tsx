@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
+import { createPortal } from 'react-dom';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { create } from 'zustand';
 import type { CanvasNodeStatus } from '../../../common/canvas';
@@ -23,6 +24,7 @@ function Panel() {
       action={{ label: 'Make', busyLabel: 'Making...', isReady }}
     >
       <textarea />
+      {createPortal(<input type="search" />, document.body)}
     </GenerationPanel>
   );
 }
@@ -53,12 +55,14 @@ test('the result opens by itself, but not under the hands of somebody who types'
 });
 
 test('the work is started by the button or Ctrl and Enter, once, and only when all is there', async () => {
-  const press = (options: object) =>
+  const press = (options: object, target: Element = field()!) =>
     act(async () => {
       const event = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, ...options });
-      field()!.dispatchEvent(event);
+      target.dispatchEvent(event);
     });
   await press({});
+  // The search of a dialog that the panel has opened is none of its fields.
+  await press({ ctrlKey: true }, document.querySelector('[type="search"]')!);
   expect(onGenerate).not.toHaveBeenCalled();
   await press({ ctrlKey: true });
   expect(onGenerate).toHaveBeenCalledTimes(1);

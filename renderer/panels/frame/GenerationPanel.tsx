@@ -1,5 +1,13 @@
 import { Sparkles } from 'lucide-react';
-import { type KeyboardEvent, type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  type SyntheticEvent,
+  useEffect,
+  useRef,
+  useState,
+} from 'react';
 import type { CanvasNodeStatus } from '../../../common/canvas';
 import { useTranslation } from '../../language';
 import { Button, isEditableTarget, Notice, Tabs, Tooltip } from '../../widgets';
@@ -100,7 +108,7 @@ export function GenerationPanel(props: GenerationPanelProps) {
   }
   function startByKey(event: KeyboardEvent): void {
     const { key, ctrlKey, metaKey, repeat, target, nativeEvent } = event;
-    if (key !== 'Enter' || nativeEvent.isComposing) return;
+    if (key !== 'Enter' || nativeEvent.isComposing || !isOfPanel(event)) return;
     // Nor is a key that is held down.
     if (repeat && !isEditableTarget(target)) event.preventDefault();
     if ((ctrlKey || metaKey) && !repeat && tab === 'prompt' && action.isReady) start();
@@ -110,8 +118,8 @@ export function GenerationPanel(props: GenerationPanelProps) {
   return (
     <NodePanelFrame
       ref={panel}
-      onInput={() => {
-        hasTyped.current = true;
+      onInput={(event) => {
+        if (isOfPanel(event)) hasTyped.current = true;
       }}
       onKeyDown={startByKey}
       node={node}
@@ -188,4 +196,9 @@ export function GenerationPanel(props: GenerationPanelProps) {
       {tab === 'result' ? result : children}
     </NodePanelFrame>
   );
+}
+
+/** React also hands a panel what happens in its dialogs, though they lie elsewhere on the page. */
+function isOfPanel({ currentTarget, target }: SyntheticEvent): boolean {
+  return currentTarget.contains(target as Node);
 }

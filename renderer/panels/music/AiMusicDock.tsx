@@ -1,12 +1,11 @@
-import { jsonrepair } from 'jsonrepair';
 import { X } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import {
   AI_MUSIC_DOCK_EXPANDED_HEIGHT,
   AI_MUSIC_DOCK_HEIGHT,
   type AiMusicDraft,
-  sanitizeAiMusicDraft,
 } from '../../../common/generation';
+import { readAiMusicDraft } from '../../../common/generation/music/readAiMusicDraft';
 import { ChatModelMenu, ComposerTextarea } from '../../chat';
 import { t, useTranslation } from '../../language';
 import { resolveProjectChatModel, useCanvasStore, useProjectStore } from '../../stores';
@@ -135,7 +134,7 @@ const FIELD_NAMES: Record<keyof AiMusicDraft, string> = {
 /** The fields of an answer as it grows; one that has none is shown as it is. */
 function WrittenFields({ answer }: { answer: string }) {
   const { t } = useTranslation();
-  const draft = readDraft(answer);
+  const draft = readAiMusicDraft(answer) ?? {};
   const fields = Object.entries(FIELD_NAMES).flatMap(([field, name]) => {
     const value = draft[field as keyof AiMusicDraft];
     if (value === undefined || String(value) === '') return [];
@@ -158,13 +157,4 @@ function WrittenFields({ answer }: { answer: string }) {
 function writeValue(field: string, value: unknown): string {
   if (field === 'language') return t(`canvas.aiMusic.languageOptions.${value}`);
   return field === 'timesignature' ? `${value}/4` : [value].flat().join(', ');
-}
-
-/** Half an object is one too. */
-function readDraft(answer: string): AiMusicDraft {
-  try {
-    return sanitizeAiMusicDraft(JSON.parse(jsonrepair(answer)));
-  } catch {
-    return {};
-  }
 }

@@ -8,6 +8,7 @@ import {
   isAiMusicModelAvailable,
   validateAiMusicParams,
 } from '../../../common/generation';
+import { AI_MUSIC_MODEL_ID } from '../../../common/settings';
 import { useTranslation } from '../../language';
 import { roundAndClamp, useSettingsStore } from '../../stores';
 import { Input, Notice, Select, useToastStore } from '../../widgets';
@@ -143,9 +144,17 @@ export function AiMusicPropertiesPanel(props: Music) {
         text={unwanted}
         rows={2}
       />
-      <Settings>
-        <ModelSetting type="sfx" model={data.model} onUpdate={onUpdate} label={text('model')} />
-      </Settings>
+      {!isUnavailable && (
+        <Settings>
+          <ModelSetting
+            type="sfx"
+            only={AI_MUSIC_MODEL_ID}
+            model={data.model}
+            onUpdate={onUpdate}
+            label={text('model')}
+          />
+        </Settings>
+      )}
     </GenerationPanel>
   );
 }

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { ModelType } from '../../../common/settings';
 import { installTestBridge } from '../../installTestBridge';
 import { renderForTest } from '../../renderForTest';
 import { useCanvasStore, useSettingsStore } from '../../stores';
@@ -37,6 +38,28 @@ test('what is typed stays until the field is left; the node holds what can be ma
     expect(field.value).toBe(shown);
   }
   await page.close();
+});
+
+test('each panel offers the models that can do its work, and says when the chosen one is none of them', async () => {
+  const model = (id: string, type: ModelType) => ({ id, displayName: id, type, tags: [], sortOrder: 1 });
+  const sounds = ['whoosh', 'ace-step-1.5'].map((id) => model(id, 'sfx'));
+  const films = ['quorvel-studio', 'ltx2.3-director', 'film-1'].map((id) => model(id, 'video'));
+  useSettingsStore.setState({ availableModels: [...sounds, ...films] });
+  for (const [kind, stored, offered, isTold] of [
+    ['aiMusic', 'whoosh', ['ace-step-1.5'], true],
+    ['aiSfx', 'whoosh', ['whoosh'], false],
+    ['aiVideo', '', ['film-1'], false],
+    ['aiVideo', 'film-0', ['film-1'], true],
+  ] as const) {
+    const page = await openPanelForTest(kind, { model: stored });
+    const field = document.querySelector<HTMLElement>('[role="combobox"][aria-label="Model"]')!;
+    await page.click(field);
+    expect([...document.querySelectorAll('[role="option"] code')].map((id) => id.textContent)).toEqual(
+      offered,
+    );
+    expect(page.container.textContent?.includes('no longer among the models')).toBe(isTold);
+    await page.close();
+  }
 });
 
 test('a piece that is not complete is not ordered, and the first thing missing is named', async () => {

@@ -10,11 +10,14 @@ interface ChosenSoundProps {
   name?: string;
   /** Where it comes from. */
   origin?: string;
+  /** It stays, and can be heard. */
+  disabled?: boolean;
   onRemove(): void;
 }
 
 /** A sound that something is made from. It falls silent when another one takes its place. */
-export function ChosenSound({ url, name = soundFileName(url), origin, onRemove }: ChosenSoundProps) {
+export function ChosenSound(props: ChosenSoundProps) {
+  const { url, name = soundFileName(url), origin, disabled, onRemove } = props;
   const { t } = useTranslation();
   useEffect(
     () => () => {
@@ -29,7 +32,7 @@ export function ChosenSound({ url, name = soundFileName(url), origin, onRemove }
           {name}
         </span>
         {origin && <Badge>{origin}</Badge>}
-        <IconButton label={t('common.remove')} onClick={onRemove}>
+        <IconButton label={t('common.remove')} disabled={disabled} onClick={onRemove}>
           <X size={16} />
         </IconButton>
       </div>

@@ -1,6 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { toPageUrl } from '../../../common/assets';
-import { sharedAudioPlayer } from '../../widgets';
+import { mediaPageUrl, sharedAudioPlayer } from '../../widgets';
 
 /** Lets the entries of a list be heard, one at a time. What plays ends with whoever shows the list. */
 export function useSoundPreview() {
@@ -27,7 +26,8 @@ export function useSoundPreview() {
     stop();
     if (wasPlaying) return;
     if (sharedAudioPlayer.isPlaying) sharedAudioPlayer.pause();
-    const audio = new Audio(toPageUrl(url));
+    // Lists of sounds and voices come from the services.
+    const audio = new Audio(mediaPageUrl(url, true));
     element.current = audio;
     setPlayingId(id);
     const tell = (hasFailed: boolean) =>

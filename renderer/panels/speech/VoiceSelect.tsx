@@ -31,6 +31,8 @@ export function VoiceSelect(props: VoiceSelectProps) {
         value={value}
         options={[
           ...(noneLabel === undefined ? [] : [{ value: '', label: noneLabel }]),
+          // The list may not have come yet.
+          ...(value && !chosen ? [{ value, label: value }] : []),
           ...voices.map(({ id, name, category }) => ({
             value: id,
             label: name,

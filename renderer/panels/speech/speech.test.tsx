@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { AppSettings } from '../../../common/settings';
+import { type AppSettings, DEFAULT_TTS_VOICES } from '../../../common/settings';
 import { installTestBridge } from '../../installTestBridge';
 import { useCanvasStore, useSettingsStore } from '../../stores';
 import { useToastStore } from '../../widgets';
@@ -25,6 +25,10 @@ afterEach(() => vi.restoreAllMocks());
 test('a voice that is not offered gives way to the first one, but not before the voices are known', async () => {
   const page = await openPanelForTest('aiAudio', { voice: 'anna', responseFormat: 'flac' });
   expect(page.data()).toMatchObject({ voice: 'anna', responseFormat: 'wav' });
+  // What the program offers while the service is away.
+  await act(async () => useSettingsStore.setState({ settings: settingsWith(DEFAULT_TTS_VOICES[0]!.id) }));
+  expect(page.data().voice).toBe('anna');
+  expect(page.container.querySelector('[role="combobox"][aria-label="Voice"]')?.textContent).toBe('anna');
   await act(async () => useSettingsStore.setState({ settings: settingsWith('bert', 'anna') }));
   expect(page.data().voice).toBe('anna');
   await act(async () => useSettingsStore.setState({ settings: settingsWith('bert', 'carl') }));

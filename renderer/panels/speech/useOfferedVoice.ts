@@ -1,8 +1,12 @@
 import { useEffect, useRef } from 'react';
+import { DEFAULT_TTS_VOICES, type TtsVoice } from '../../../common/settings';
 import { useProjectStore, useSettingsStore } from '../../stores';
 import { useVoices, voicesOf } from './voices';
 
-/** Gives a node the first voice when nobody offers its own any more. */
+/**
+ * Gives a node the first voice when nobody offers its own any more. While the account's list cannot be had, the
+ * program's own few voices stand in for it, and say nothing about a chosen one.
+ */
 export function useOfferedVoice(voice: string | undefined, onChange: (id: string) => void): void {
   const voices = useVoices();
   const isOffered = !voices || voices.some(({ id }) => id === voice);
@@ -16,6 +20,7 @@ export function useOfferedVoice(voice: string | undefined, onChange: (id: string
       const now = settings ? voicesOf(settings) : [];
       const first = now[0]?.id;
       if (isGone || first === undefined || now.some(({ id }) => id === voice)) return;
+      if (voice?.trim() && isStandIn(now)) return;
       console.warn(
         '[speech] The voice is not offered any more:',
         voice,
@@ -29,6 +34,9 @@ export function useOfferedVoice(voice: string | undefined, onChange: (id: string
     };
   }, [isOffered, voice]);
 }
+
+const isStandIn = (voices: readonly TtsVoice[]) =>
+  voices.every(({ id }) => DEFAULT_TTS_VOICES.some((builtIn) => builtIn.id === id));
 
 /** Right after the start the voices of the account may still be on their way. */
 async function loadHostedVoices(): Promise<void> {

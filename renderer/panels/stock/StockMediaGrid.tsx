@@ -10,7 +10,15 @@ import {
   searchStockMedia,
   useLoaded,
 } from '../../stores';
-import { EmptyState, GiphyCard, Notice, PexelsCard, pexelsAuthor, Spinner } from '../../widgets';
+import {
+  EmptyState,
+  GiphyCard,
+  Notice,
+  PexelsCard,
+  PublishedMedia,
+  pexelsAuthor,
+  Spinner,
+} from '../../widgets';
 import { MediaPreviewDialog } from './MediaPreviewDialog';
 import './StockMediaGrid.css';
 
@@ -58,28 +66,30 @@ export function StockMediaGrid({ tab, results, selected, onChoose }: StockMediaG
     hideImport: true,
   });
   return (
-    <div className="stock-grid">
-      {results.value.map((item) =>
-        tab === 'giphy' ? (
-          <GiphyCard key={item.id} item={item as GiphyGif} {...common(item)} />
-        ) : (
-          <PexelsCard
-            key={item.id}
-            item={item as PexelsPhoto | PexelsVideo}
-            type={tab === 'pexels-video' ? 'video' : 'photo'}
-            {...common(item)}
+    <PublishedMedia>
+      <div className="stock-grid">
+        {results.value.map((item) =>
+          tab === 'giphy' ? (
+            <GiphyCard key={item.id} item={item as GiphyGif} {...common(item)} />
+          ) : (
+            <PexelsCard
+              key={item.id}
+              item={item as PexelsPhoto | PexelsVideo}
+              type={tab === 'pexels-video' ? 'video' : 'photo'}
+              {...common(item)}
+            />
+          ),
+        )}
+        {previewed && (
+          <MediaPreviewDialog
+            src={previewed.downloadUrl || previewed.thumbnailUrl}
+            name={nameOf(previewed)}
+            isVideo={tab === 'pexels-video'}
+            onClose={() => setPreviewed(undefined)}
           />
-        ),
-      )}
-      {previewed && (
-        <MediaPreviewDialog
-          src={previewed.downloadUrl || previewed.thumbnailUrl}
-          name={nameOf(previewed)}
-          isVideo={tab === 'pexels-video'}
-          onClose={() => setPreviewed(undefined)}
-        />
-      )}
-    </div>
+        )}
+      </div>
+    </PublishedMedia>
   );
 }
 

@@ -20,28 +20,34 @@ export function addShot(nodeId: string): void {
 
 /** With the links that left its row. */
 export function deleteShot(nodeId: string, shotId: string): void {
-  changeShots(nodeId, (shots) =>
-    shots.filter(({ id }) => id !== shotId).map((shot, index) => ({ ...shot, shotNumber: index + 1 })),
-  );
+  useCanvasStore
+    .getState()
+    .editWithUndo((canvas) =>
+      withShots(canvas, nodeId, (shots) =>
+        shots.filter(({ id }) => id !== shotId).map((shot, index) => ({ ...shot, shotNumber: index + 1 })),
+      ),
+    );
 }
 
+export function changeShots(nodeId: string, change: ChangeShots): void {
+  useCanvasStore.getState().editCanvas((canvas) => withShots(canvas, nodeId, change));
+}
+
+type ChangeShots = (shots: StoryboardShot[]) => StoryboardShot[];
+
 /** Links that left a row which is gone go too. */
-export function changeShots(nodeId: string, change: (shots: StoryboardShot[]) => StoryboardShot[]): void {
-  useCanvasStore.getState().editCanvas(({ nodes, edges }: Canvas) => {
-    const node = nodes.find(({ id }) => id === nodeId);
-    if (!isNodeOf(node, 'storyboard')) return { nodes, edges };
-    const shots = change(node.data.shots);
-    const gone = new Set(
-      node.data.shots.filter((shot) => shots.every(({ id }) => id !== shot.id)).map(({ id }) => `shot-${id}`),
-    );
-    return {
-      nodes: mapNodes(nodes, (other) =>
-        other === node ? { ...node, data: { ...node.data, shots } } : other,
-      ),
-      edges:
-        gone.size === 0
-          ? edges
-          : edges.filter(({ source, sourceHandle }) => source !== nodeId || !gone.has(sourceHandle ?? '')),
-    };
-  });
+function withShots({ nodes, edges }: Canvas, nodeId: string, change: ChangeShots): Canvas {
+  const node = nodes.find(({ id }) => id === nodeId);
+  if (!isNodeOf(node, 'storyboard')) return { nodes, edges };
+  const shots = change(node.data.shots);
+  const gone = new Set(
+    node.data.shots.filter((shot) => shots.every(({ id }) => id !== shot.id)).map(({ id }) => `shot-${id}`),
+  );
+  return {
+    nodes: mapNodes(nodes, (other) => (other === node ? { ...node, data: { ...node.data, shots } } : other)),
+    edges:
+      gone.size === 0
+        ? edges
+        : edges.filter(({ source, sourceHandle }) => source !== nodeId || !gone.has(sourceHandle ?? '')),
+  };
 }

@@ -1,11 +1,9 @@
 import { Pause, Play } from 'lucide-react';
-import { memo, type PointerEvent, useEffect, useRef, useState } from 'react';
+import { type PointerEvent, useEffect, useRef, useState } from 'react';
 import type { QuorvelSourceSegment } from '../../../common/canvas';
 import { messageOf } from '../../../common/errors';
 import {
-  formatSegmentRange,
   isValidSourceSegmentLength,
-  moveSourceSegmentBoundary,
   needsSegmentation,
   QUORVEL_MAX_SEGMENT_SECONDS,
   sourceSegmentLength,
@@ -19,6 +17,7 @@ import { Button, IconButton, Input, Notice, useIsMounted } from '../../widgets';
 import { TrackSlider } from '../frame/TrackSlider';
 import { useDockKeys } from '../frame/useDockKeys';
 import { Waiting } from '../frame/Waiting';
+import { FilmPieces, shareAt, useJointDrag } from './FilmPieces';
 import {
   formatSourceDuration,
   formatSourceSeconds,
@@ -27,7 +26,6 @@ import {
   sourceSegmentLabel,
 } from './sourceLabels';
 import { useFilmPreview } from './useFilmPreview';
-import { useFilmstrip } from './useFilmstrip';
 import { useWidth } from './useWidth';
 import './QuorvelSourceTrack.css';
 
@@ -76,7 +74,6 @@ export function QuorvelSourceTrack({ assetUrl, film, segments, onChange }: Sourc
   const box = useRef<HTMLDivElement>(null);
   useDockKeys(box, { onPlay: () => !isPlanning && preview.toggle() });
   const strip = useWidth();
-  const filmstrip = useFilmstrip(film.playbackUrl, duration, strip.width);
   const share = (seconds: number) => `${(seconds / duration) * 100}%`;
 
   function pressStrip(event: PointerEvent<HTMLElement>): void {
@@ -161,45 +158,19 @@ export function QuorvelSourceTrack({ assetUrl, film, segments, onChange }: Sourc
         onPointerDown={pressStrip}
         onPointerMove={moveOnStrip}
       >
-        <Stills {...filmstrip} />
-        {shown.map(({ start, end, enabled }, index) => (
-          <span
-            // biome-ignore lint/suspicious/noArrayIndexKey: pieces have no other name
-            key={index}
-            className="source-track__piece"
-            data-off={!enabled || undefined}
-            title={formatSegmentRange(start, end)}
-            style={{ left: share(start), width: share(end - start) }}
-          >
-            <span className="tl-one-line">{sourceSegmentLabel(start, end, videoInfo?.fps)}</span>
-          </span>
-        ))}
-        {!isPlanning &&
-          shown.slice(1).map(({ start }, index) => (
-            <button
-              // biome-ignore lint/suspicious/noArrayIndexKey: see above
-              key={index}
-              type="button"
-              className="track-joint"
-              aria-label={`${text('adjustBoundary')} ${index + 1}`}
-              style={{ left: share(start) }}
-              {...drag(index + 1)}
-            />
-          ))}
+        <FilmPieces
+          url={film.playbackUrl}
+          duration={duration}
+          width={strip.width}
+          pieces={shown}
+          labelOf={({ start, end }) => sourceSegmentLabel(start, end, videoInfo?.fps)}
+          drag={isPlanning ? undefined : drag}
+        />
         <i className="source-track__playhead" style={{ left: share(preview.seconds) }} />
       </div>
     </div>
   );
 }
-
-const Stills = memo(({ stills, count }: { stills: readonly string[]; count: number }) => (
-  <span className="source-track__stills">
-    {stills.map((still, at) => (
-      // biome-ignore lint/suspicious/noArrayIndexKey: they never move
-      <img key={at} src={still} alt="" draggable={false} style={{ width: `${100 / count}%` }} />
-    ))}
-  </span>
-));
 
 /** Finds where the film can be cut. */
 function usePlan(assetUrl: string, duration: number, onPlanned: (segments: QuorvelSourceSegment[]) => void) {
@@ -216,43 +187,4 @@ function usePlan(assetUrl: string, duration: number, onPlanned: (segments: Quorv
     }
   }
   return { ...state, plan };
-}
-
-/** The joints of the pieces under the hand. The node hears of it when the hand lets go. */
-function useJointDrag(
-  segments: QuorvelSourceSegment[],
-  duration: number,
-  onDrop: (segments: QuorvelSourceSegment[]) => void,
-) {
-  const [held, setHeld] = useState<{ index: number; seconds: number }>();
-  // The hand may let go before its last move is drawn.
-  const latest = useRef(held);
-  const hold = (next: typeof held) => {
-    latest.current = next;
-    setHeld(next);
-  };
-  const moved = (to: typeof held) =>
-    to ? moveSourceSegmentBoundary(segments, to.index, to.seconds) : segments;
-  const drag = (index: number) => ({
-    onPointerDown(event: PointerEvent<HTMLElement>) {
-      event.stopPropagation();
-      if (event.button === 0) event.currentTarget.setPointerCapture(event.pointerId);
-    },
-    onPointerMove({ currentTarget, pointerId, clientX }: PointerEvent<HTMLElement>) {
-      if (!currentTarget.hasPointerCapture(pointerId)) return;
-      hold({ index, seconds: shareAt(currentTarget.parentElement!, clientX) * duration });
-    },
-    onPointerUp() {
-      if (latest.current) onDrop(moved(latest.current));
-      hold(undefined);
-    },
-    onPointerCancel: () => hold(undefined),
-  });
-  const shown = moved(held);
-  return { shown, drag };
-}
-
-function shareAt(element: HTMLElement, clientX: number): number {
-  const { left, width } = element.getBoundingClientRect();
-  return Math.min(1, Math.max(0, (clientX - left) / Math.max(1, width)));
 }

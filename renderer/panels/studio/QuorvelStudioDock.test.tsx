@@ -27,7 +27,6 @@ async function show(stored: object): Promise<void> {
 
 beforeEach(() => {
   installTestBridge({
-    'file:getAssetServerUrl': { success: true, data: { url: 'http://localhost', appDir: '/home' } },
     'video:probeDuration': { success: true, durationSec: 8 },
     'keyframe:getVideoPreview': { success: true, videoInfo: { width: 640, height: 360, fps: 30 } },
   } as never);
@@ -70,7 +69,12 @@ test.each([
   await show({ mode: 'v2v', source: SOURCE, ...own });
   await vi.waitFor(() => expect(page.container.querySelector('.source-track')).not.toBeNull());
   expect(dataNow()).toMatchObject(expected);
-  // Used in another way it is a new film.
+  // A film sets them once. What looks like a new node is one that the user wants so.
+  const own81 = { fps: 24, length: 81, width: 1280 };
+  useCanvasStore.getState().patchNodeData('n', own81);
   await page.click(page.button('Fine-Grained Full-Parameter Video Edit'));
-  expect(dataNow()).toMatchObject({ mode: 'mv2v', fps: 30, length: 240, width: 640 });
+  await page.close();
+  await show(dataNow());
+  await vi.waitFor(() => expect(page.container.querySelector('.source-track')).not.toBeNull());
+  expect(dataNow()).toMatchObject({ mode: 'mv2v', ...own81 });
 });

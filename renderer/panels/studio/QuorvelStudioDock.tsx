@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from 'react';
 import type { ProjectAsset } from '../../../common/assets';
-import type { QuorvelMediaSlot } from '../../../common/canvas';
+import type { CanvasNodeData, QuorvelMediaSlot } from '../../../common/canvas';
 import { messageOf } from '../../../common/errors';
 import {
   clampQuorvelDockHeight,
@@ -43,14 +43,16 @@ export function QuorvelStudioDock({ data, onUpdate, onClose }: NodeDockProps<'qu
     film ? probeSourceVideo(film.assetUrl, film.fileName ?? '') : undefined,
   );
   const probed = probe.state === 'ready' ? probe.value : undefined;
-  // Pace, length and frame follow a film that is new here, or is used in a new way. Later the user's own stay.
-  const followsSource = useRef(data.length === defaultQuorvelStudioData().length);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the callback is a new one each time
+  // Pace, length and frame follow a film that is new here. Later the user's own stay.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each film
   useEffect(() => {
-    if (!probed || !followsSource.current) return;
-    followsSource.current = false;
-    onUpdate(quorvelSettingsFromSource(mode, probed));
-  }, [probed, mode]);
+    if (!probed || !film || data.settingsSource === film.assetUrl) return;
+    const isToFollow = data.settingsSource !== undefined || hasNewSettings(data);
+    onUpdate({
+      ...(isToFollow && quorvelSettingsFromSource(mode, probed)),
+      settingsSource: film.assetUrl,
+    });
+  }, [probed]);
 
   const slotOf = (assetUrl: string, { name, type }: ProjectAsset): QuorvelMediaSlot => ({
     assetUrl,
@@ -58,8 +60,12 @@ export function QuorvelStudioDock({ data, onUpdate, onClose }: NodeDockProps<'qu
     fileName: name,
   });
   const sources = useAssetPicker('video', (url, asset) => {
-    followsSource.current = true;
-    onUpdate({ source: slotOf(url, asset), sourceSegments: null });
+    // "" lets it set them, whoever has set them before.
+    onUpdate({
+      source: slotOf(url, asset),
+      sourceSegments: null,
+      ...(url !== source?.assetUrl && { settingsSource: '' }),
+    });
   });
   const insertions = useAssetPicker('video', (url, asset) =>
     onUpdate({ referenceVideo: slotOf(url, asset) }),
@@ -84,10 +90,7 @@ export function QuorvelStudioDock({ data, onUpdate, onClose }: NodeDockProps<'qu
     label: text('modeHint'),
     options: QUORVEL_STUDIO_MODES.map((value) => ({ value, label: text(`mode.${value}`) })),
     value: mode,
-    onChange(next: typeof mode) {
-      followsSource.current = true;
-      onUpdate({ mode: next });
-    },
+    onChange: (next: typeof mode) => onUpdate({ mode: next }),
   };
   return (
     <section
@@ -176,6 +179,12 @@ export function QuorvelStudioDock({ data, onUpdate, onClose }: NodeDockProps<'qu
       {pictures.assetPicker}
     </section>
   );
+}
+
+/** Nodes of earlier versions do not tell whether their source has set them. */
+function hasNewSettings({ length, fps }: CanvasNodeData['quorvelStudio']): boolean {
+  const fresh = defaultQuorvelStudioData();
+  return length === fresh.length && fps === fresh.fps;
 }
 
 /** The upper edge can be dragged. Tiles need no room of their own choice: a dock without a film is as high as they are. */

@@ -36,6 +36,8 @@ export async function* captureVideoFilmstrip(
     });
   try {
     video.muted = true;
+    // A film that lies outside of all projects comes from the media server.
+    video.crossOrigin = 'use-credentials';
     video.playsInline = true;
     video.preload = 'auto';
     const isLoaded = heard('loadeddata');

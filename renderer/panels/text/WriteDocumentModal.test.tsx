@@ -5,7 +5,7 @@ import { ipcOk } from '../../../bridge';
 import type { ProjectRecord } from '../../../common/project';
 import { installTestBridge } from '../../installTestBridge';
 import { renderForTest } from '../../renderForTest';
-import { useCanvasStore, useProjectStore } from '../../stores';
+import { useProjectStore } from '../../stores';
 import { WriteDocumentModal } from './WriteDocumentModal';
 
 test('a document that is there already is only replaced when the user says so', async () => {
@@ -34,18 +34,16 @@ test('a document that is there already is only replaced when the user says so', 
   expect(onClose).toHaveBeenCalledTimes(2);
 
   // An episode has a script of its own; the research is that of the series.
-  await act(async () => useCanvasStore.setState({ loadedEpisodeId: 'ep-002' }));
+  const episodes = [{ id: 'ep-001' }, { id: 'ep-002' }] as ProjectRecord['episodes'];
+  const series = { id: 'p', seriesMode: 'multi', episodes, activeEpisodeId: 'ep-002' } as ProjectRecord;
+  await act(async () => useProjectStore.setState({ activeProject: series }));
   await page.click(page.button('Creative Writer'));
   await page.click(page.button('Confirm'));
-  expect(written()[2]).toEqual({
-    projectId: 'p',
-    episodeId: 'ep-002',
-    path: 'script.md',
-    content: '# Tides',
-  });
+  expect(written()[2]).toMatchObject({ stageId: 'script', episodeId: 'ep-002', content: '# Tides' });
   await page.click(page.button('Researcher'));
   await page.click(page.button('Confirm'));
   await page.click(page.button('Replace'));
   expect(written()[3]).toMatchObject({ stageId: 'research' });
+  expect(written()[3]).not.toHaveProperty('episodeId');
   await page.close();
 });

@@ -1,9 +1,10 @@
 import { useState } from 'react';
 import { messageOf } from '../../../common/errors';
 import { getShownPipelineStages } from '../../../common/pipeline';
+import { documentPlace } from '../../../common/project';
 import { StageIcon } from '../../chat';
 import { useTranslation } from '../../language';
-import { resolveDocumentScope, useCanvasStore, useProjectStore } from '../../stores';
+import { usePlace, useProjectStore } from '../../stores';
 import { Button, Dialog, Field, Input, Notice } from '../../widgets';
 import { hasDocument, type Target, writeDocument } from './writeDocument';
 import './WriteDocumentModal.css';
@@ -17,7 +18,7 @@ interface WriteDocumentModalProps {
 export function WriteDocumentModal({ content, onClose }: WriteDocumentModalProps) {
   const { t } = useTranslation();
   const text = (key: string, values = {}) => t(`canvas.aiText.${key}`, values);
-  const project = useProjectStore((state) => state.activeProject);
+  const pipelineKind = useProjectStore((state) => state.activeProject?.pipelineKind);
   const [stageId, setStageId] = useState<string>();
   const [name, setName] = useState('');
   const [isBusy, setBusy] = useState(false);
@@ -26,25 +27,20 @@ export function WriteDocumentModal({ content, onClose }: WriteDocumentModalProps
   const [replaced, setReplaced] = useState<string>();
 
   const wanted = stageId ?? name.trim();
-  // On the canvas of an episode its own documents are meant, except for those that the series has for all.
-  const episodeId = useCanvasStore((canvas) => canvas.loadedEpisodeId);
-  const place = resolveDocumentScope({
-    relativePath: /\.md$/.test(wanted) ? wanted : `${wanted}.md`,
-    isSeries: episodeId !== undefined,
-    activeEpisodeId: episodeId,
-  });
-  const target: Target | undefined = wanted
-    ? { stageId, path: place.relativePath, episodeId: place.episodeId }
-    : undefined;
+  const place = usePlace();
+  const target: Target | undefined =
+    place && wanted
+      ? { stageId, ...documentPlace(place, /\.md$/.test(wanted) ? wanted : `${wanted}.md`) }
+      : undefined;
 
   async function write(mayReplace: boolean): Promise<void> {
-    if (!project || !target || isBusy) return;
+    if (!target || isBusy) return;
     setBusy(true);
     setFailure(undefined);
     setReplaced(undefined);
     try {
-      if (!mayReplace && (await hasDocument(project.id, target))) return setReplaced(target.path);
-      await writeDocument(project.id, target, content);
+      if (!mayReplace && (await hasDocument(target))) return setReplaced(target.path);
+      await writeDocument(target, content);
       onClose();
     } catch (error) {
       setFailure(messageOf(error, t('common.saveFailed')));
@@ -84,7 +80,7 @@ export function WriteDocumentModal({ content, onClose }: WriteDocumentModalProps
       >
         <fieldset>
           <legend>{text('selectDocument')}</legend>
-          {getShownPipelineStages(project?.pipelineKind).map((stage) => (
+          {getShownPipelineStages(pipelineKind).map((stage) => (
             <button
               key={stage.stageId}
               type="button"

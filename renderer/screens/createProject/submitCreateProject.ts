@@ -8,15 +8,19 @@ import type { ProjectDraft } from './ProjectDraft';
 
 /** Makes the project with its media and opens it. Throws only while there is no project yet. */
 export async function submitCreateProject(draft: ProjectDraft): Promise<ProjectRecord> {
-  const { createProject, openProject, setActiveProject } = useProjectStore.getState();
-  const project = await createProject(buildCreateProjectRequest(draft));
+  const project = await useProjectStore.getState().createProject(buildCreateProjectRequest(draft));
   await uploadMedia(project.id, draft);
-  // Opening also follows the project's files on disk and reads its look.
+  await openNewProject(project);
+  return project;
+}
+
+/** Opening also follows the project's files on disk and reads its look. The project is there, whether that succeeds or not. */
+export async function openNewProject(project: ProjectRecord): Promise<void> {
+  const { openProject, setActiveProject } = useProjectStore.getState();
   await openProject(project.id).catch((error) => {
     console.error('[CreateProjectWizard] New project not opened:', error);
     setActiveProject(project);
   });
-  return project;
 }
 
 async function uploadMedia(projectId: string, draft: ProjectDraft): Promise<void> {

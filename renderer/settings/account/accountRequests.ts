@@ -10,16 +10,23 @@ export async function signIn(email: string, password: string, fallback: string):
   const { setAccountLoggedIn, setAccountUser } = useProjectStore.getState();
   setAccountLoggedIn(true);
   setAccountUser(user);
-  const { loadVoices, loadModels, fetchNewApiCredentials } = useSettingsStore.getState();
+  const { loadVoices, fetchNewApiCredentials } = useSettingsStore.getState();
   loadVoices().catch(() => {});
-  void loadModels();
+  void takeUpModels();
   await fetchNewApiCredentials();
 }
 
 /** Signed out at once and in any case: the service may take long to answer, or not answer at all. */
 export function signOut(): void {
-  appBridge.account.supabaseLogout().catch(() => {});
+  appBridge.account.supabaseLogout().then(takeUpModels, () => {});
   useProjectStore.getState().clearAccount();
+}
+
+/** Another gateway is in use, with other models, and the settings name those that were chosen for it. */
+async function takeUpModels(): Promise<void> {
+  const { loadModels, loadSettings } = useSettingsStore.getState();
+  await loadModels();
+  await loadSettings().catch(() => {});
 }
 
 export async function changePassword(old: string, next: string, fallback: string): Promise<void> {

@@ -1,6 +1,11 @@
 import { useNavigate } from 'react-router';
 import type { GatewaySettings, ModelSettingKey } from '../../../common/settings';
-import { MODEL_SETTING_TYPES, modelsOfType, pickModelForSetting } from '../../../common/settings';
+import {
+  MODEL_SETTING_TYPES,
+  modelsOfType,
+  pickModelForSetting,
+  usualModelsOfType,
+} from '../../../common/settings';
 import { useTranslation } from '../../language';
 import { MODEL_SETTING_LABEL_KEYS, useProjectStore, useSettingsStore } from '../../stores';
 import {
@@ -118,7 +123,7 @@ function ModelsCard({ localSettings, setLocalSettings }: SectionProps) {
             <ModelCombobox
               label={t(MODEL_SETTING_LABEL_KEYS[key])}
               loading={modelsLoading}
-              models={modelsOfType(catalog, MODEL_SETTING_TYPES[key])}
+              models={usualModelsOfType(catalog, MODEL_SETTING_TYPES[key])}
               value={pickModelForSetting(key, localSettings.newApi, availableModels)}
               onChange={(model) =>
                 setLocalSettings((settings) => ({

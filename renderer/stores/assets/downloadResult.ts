@@ -1,6 +1,5 @@
 import type { IpcResult } from '../../../bridge';
 import { fitForWindows } from '../../../common/paths';
-import { pickFolder } from '../folders';
 
 export type DownloadResult =
   { status: 'saved'; path: string } | { status: 'cancelled' } | { status: 'error'; error: string };
@@ -12,13 +11,11 @@ export async function downloadResultMedia(address: string): Promise<DownloadResu
   return toResult(await appBridge.file.save({ path, sourcePath: path, promptForDirectory: true }));
 }
 
-/** Writes a text into a folder the user picks. */
+/** Writes a text into a folder the user picks; what lies there is kept. */
 export async function downloadResultText(text: string, fileName = ''): Promise<DownloadResult> {
   if (text.trim() === '') return { status: 'error', error: 'Nothing to download' };
-  const folder = await pickFolder();
-  if (!folder) return { status: 'cancelled' };
-  const path = `${folder.replace(/[/\\]+$/, '')}/${safeDownloadFileName(fileName)}`;
-  return toResult(await appBridge.file.save({ path, content: text }));
+  const path = safeDownloadFileName(fileName);
+  return toResult(await appBridge.file.save({ path, content: text, promptForDirectory: true }));
 }
 
 export function safeDownloadFileName(fileName: string, fallback = 'result.md'): string {

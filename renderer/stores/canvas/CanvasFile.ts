@@ -2,12 +2,12 @@ import {
   type Canvas,
   type CanvasNode,
   mapNodes,
-  readCanvas,
+  readOpenCanvas,
   serializeCanvasDocument,
 } from '../../../common/canvas';
+import type { PlaceFields } from '../../../common/project';
 import { t } from '../../language';
 import { dataOf } from '../dataOf';
-import type { CanvasPlace } from './canvasFacts';
 
 /** What others have changed: the canvas as this window knew it, and as it is now. Whoever takes it calls `know`. */
 export interface CanvasNews {
@@ -45,7 +45,7 @@ export class CanvasFile {
   /** What has been heard of the file since the last request went out: its answer may be older. */
   private heard: NodeChange[] = [];
 
-  constructor(readonly place: CanvasPlace) {}
+  constructor(readonly place: PlaceFields) {}
 
   /** Answers also whether there is a file. Throws when it cannot be read, or holds no canvas. */
   async read(): Promise<{ hasFile: boolean; news?: CanvasNews }> {
@@ -110,7 +110,7 @@ let last: { text: string; canvas: Canvas } | undefined;
 /** What was read last is mostly what the next news are compared with. */
 function read(text: string): Canvas {
   if (!text) return { nodes: [], edges: [] };
-  if (last?.text !== text) last = { text, canvas: readCanvas(text) };
+  if (last?.text !== text) last = { text, canvas: readOpenCanvas(text) };
   return last.canvas;
 }
 

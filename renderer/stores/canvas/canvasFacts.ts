@@ -12,12 +12,6 @@ import type {
 import type { CanvasLayout } from '../../../common/canvas/layout';
 import type { AiMusicDraft, RunningEnhancements } from '../../../common/generation';
 
-/** Which canvas: that of a project, or of one episode of a series. */
-export interface CanvasPlace {
-  projectId: string;
-  episodeId?: string;
-}
-
 /** Sounds of the library that fit what a sound effect says. */
 export interface SfxRecommendation {
   count: number;
@@ -40,6 +34,8 @@ export interface CanvasFacts {
   saving: boolean;
   /** How the last save went, until `clearSaveStatus`; an "error" stays until a save succeeds. */
   saveStatus: 'idle' | 'saved' | 'error';
+  /** Why the canvas is not in its file, until a save succeeds. */
+  saveError: string | null;
   /** There are edits that no save has brought home yet. */
   isDirty: boolean;
   /** Grows with every edit. */
@@ -71,8 +67,10 @@ export interface FileVerbs {
 }
 
 export interface EditVerbs {
-  /** Any edit of nodes and links: give back the same canvas for "nothing". Save, undo and syncs follow by themselves. */
+  /** Any edit of nodes and links: give back the same canvas for "nothing". Save and syncs follow by themselves. */
   editCanvas(change: (canvas: Canvas) => Canvas): void;
+  /** The same for whatever takes something away, or moves many things at once: `undo` takes it back. */
+  editWithUndo(change: (canvas: Canvas) => Canvas): void;
   /** What the graph widget reports. Removed nodes are for `deleteNodes`. */
   applyNodeChanges(changes: NodeChange[]): void;
   applyEdgeChanges(changes: EdgeChange[]): void;
@@ -90,7 +88,7 @@ export interface EditVerbs {
   layOutNodes(layout: CanvasLayout, nodeIds?: readonly string[]): Promise<void>;
   /** With the members of groups among them. */
   deleteNodes(nodeIds: readonly string[]): void;
-  /** Puts back the nodes of the last deletion; answers how many. */
+  /** Takes back the last deletion or layout, and nothing that came since; answers how many nodes are back. */
   undo(): number;
   /** Empties the canvas. There is no way back. */
   clearCanvas(): Promise<void>;
@@ -168,6 +166,7 @@ export const NO_CANVAS = {
   error: null,
   hasCanvasFile: null,
   isDirty: false,
+  saveError: null,
   selectedNodeId: null,
   selectedShotId: null,
   canvasFocusNodeId: null,

@@ -1,11 +1,18 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ipcFail, ipcOk } from '../../../bridge';
-import { createCanvasEdge, readCanvas, serializeCanvasDocument } from '../../../common/canvas';
+import { createCanvasEdge, patchData, readOpenCanvas, serializeCanvasDocument } from '../../../common/canvas';
+import { applyCanvasLayout } from '../../../common/canvas/layout';
 import type { MediaTaskItem } from '../../../common/tasks';
 import { installTestBridge } from '../../installTestBridge';
 import { useSettingsStore } from '../settings/useSettingsStore';
+import type { LayoutQuestion } from './findPlaces';
 import { useCanvasStore } from './useCanvasStore';
+
+// There are no workers here.
+vi.mock('./findPlaces', () => ({
+  findPlaces: async ({ layout, nodes, edges }: LayoutQuestion) => applyCanvasLayout(layout, nodes, edges),
+}));
 
 const canvas = () => useCanvasStore.getState();
 const dataOf = (nodeId: string) => canvas().nodes.find(({ id }) => id === nodeId)?.data;
@@ -22,7 +29,7 @@ let bridge: ReturnType<typeof installTestBridge>;
 const write = (nodes: object[], edges: object[] = []) => {
   file = JSON.stringify({ nodes, edges });
 };
-const storedNodes = () => readCanvas(file).nodes;
+const storedNodes = () => readOpenCanvas(file).nodes;
 const saves = () => bridge.asked.filter(([channel]) => channel === 'file:save');
 
 beforeEach(() => {
@@ -57,6 +64,12 @@ test('a canvas that cannot be read is never written over, and can be tried again
   await canvas().refreshCanvas();
   expect(canvas()).toMatchObject({ error: null, loadedProjectId: 'p' });
   expect(dataOf('a')).toBeDefined();
+
+  file = '{"nodes": [';
+  await canvas().loadCanvas('q');
+  write([image('repaired')]);
+  bridge.send('file:watcher:changed', { projectId: 'q', scopes: ['canvas'] });
+  await vi.waitFor(() => expect(canvas()).toMatchObject({ error: null, nodes: [{ id: 'repaired' }] }));
 });
 
 test('of two loads the last one counts', async () => {
@@ -83,7 +96,12 @@ test('edits are saved by themselves, and a save that fails is tried again', asyn
   canvas().patchNodeData('a', { prompt: 'typed' });
   await vi.advanceTimersByTimeAsync(2500);
   canvas().clearSaveStatus();
-  expect(canvas()).toMatchObject({ saveStatus: 'error', isDirty: true, saving: false });
+  expect(canvas()).toMatchObject({
+    saveStatus: 'error',
+    saveError: 'disk full',
+    isDirty: true,
+    saving: false,
+  });
   bridge.answer({
     'file:save': ({ content = '' }) => {
       file = content;
@@ -93,7 +111,7 @@ test('edits are saved by themselves, and a save that fails is tried again', asyn
     },
   });
   await vi.advanceTimersByTimeAsync(2500);
-  expect(canvas()).toMatchObject({ saveStatus: 'saved', isDirty: true });
+  expect(canvas()).toMatchObject({ saveStatus: 'saved', saveError: null, isDirty: true });
   await vi.advanceTimersByTimeAsync(2500);
   expect(canvas().isDirty).toBe(false);
   expect(storedNodes().map(({ data }) => data.prompt)).toEqual(['typed', 'later']);
@@ -113,7 +131,7 @@ test('a page that ends sends what it holds at once, on top of the save that is u
   dispatchEvent(new Event('pagehide'));
   const [first, last] = saves().map(([, payload]) => payload as { base: string; content: string });
   expect(last?.base).toBe(first?.content);
-  expect(readCanvas(last!.content).nodes[0]?.data.prompt).toBe('last');
+  expect(readOpenCanvas(last!.content).nodes[0]?.data.prompt).toBe('last');
   answer();
 });
 
@@ -132,6 +150,77 @@ test('undoing a deletion brings back what it took, and leaves what came since', 
   });
   expect(dataOf('c')).toMatchObject({ prompt: 'typed since' });
   expect(canvas().undo()).toBe(0);
+});
+
+const made = (id: string) => image(id, { resultImageUrl: `asset://p/images/${id}.png` });
+const filmOf = (...urls: string[]) => ({ id: 'film', type: 'aiVideo', data: { sourceImageUrls: urls } });
+
+test('a film has the pictures of its links, and keeps those that were chosen', async () => {
+  const own = 'asset://p/images/own.png';
+  write([made('a'), made('b'), filmOf()], [createCanvasEdge('a', 'film')]);
+  await canvas().loadCanvas('p');
+  const pictures = () => dataOf('film')?.sourceImageUrls;
+  const cut = () => canvas().applyEdgeChanges(canvas().edges.map(({ id }) => ({ id, type: 'remove' })));
+  expect(pictures()).toEqual(['asset://p/images/a.png']);
+  cut();
+  expect(pictures()).toEqual([]);
+  canvas().connectNodes({ source: 'b', target: 'film' });
+  expect(pictures()).toEqual(['asset://p/images/b.png']);
+  canvas().patchNodeData('film', { sourceImageUrls: [own, 'asset://p/images/b.png'] });
+  // As long as it is linked, it is the picture that its source shows.
+  canvas().patchNodeData('b', { resultImageUrl: 'asset://p/images/c.png' });
+  expect(pictures()).toEqual([own, 'asset://p/images/c.png']);
+  canvas().patchNodeData('b', { resultImageUrl: 'asset://p/images/b.png' });
+  cut();
+  expect(pictures()).toEqual([own]);
+  canvas().undo();
+  expect(pictures()).toEqual([own, 'asset://p/images/b.png']);
+});
+
+test('one press of undo takes back one deletion or layout, and nothing that others wrote since', async () => {
+  const shots = [{ id: 's1', scene: 'Sea' }, { id: 's2' }, { id: 's3' }];
+  const board = { id: 'board', type: 'storyboard', data: { shots }, position: { x: 900, y: 0 } };
+  const links = [createCanvasEdge('a', 'b'), createCanvasEdge('board', 'a', 'shot-s2')];
+  write([image('a', {}, { position: { x: 5, y: 7 } }), image('b'), board], links);
+  await canvas().loadCanvas('p');
+  const shotsNow = () => (dataOf('board')!.shots as { id: string }[]).map(({ id }) => id);
+  const places = () => canvas().nodes.map(({ position }) => position);
+  const before = places();
+
+  canvas().applyEdgeChanges([{ id: links[0]!.id, type: 'remove' }]);
+  canvas().editWithUndo(({ nodes, edges }) => ({
+    nodes: nodes.map((node) =>
+      node.id === 'board' ? patchData(node, { shots: [shots[0], shots[2]] }) : node,
+    ),
+    edges: edges.filter(({ source }) => source !== 'board'),
+  }));
+  await canvas().layOutNodes('row');
+  expect(places()).not.toEqual(before);
+  await canvas().saveCanvas();
+
+  // An agent changes a shot, a job ends, and the user goes on.
+  const { nodes, edges } = readOpenCanvas(file);
+  const changed = nodes.map((node) => {
+    if (node.id === 'b') return patchData(node, { status: 'done', resultImageUrl: 'asset://p/images/b.png' });
+    return node.id === 'board'
+      ? patchData(node, { shots: [{ ...shots[0], scene: 'Storm' }, shots[2]] })
+      : node;
+  });
+  file = serializeCanvasDocument(changed, edges);
+  await canvas().refreshCanvas();
+  canvas().patchNodeData('a', { prompt: 'typed since' });
+
+  expect(canvas().undo()).toBe(0);
+  expect(places()).toEqual(before);
+  expect([shotsNow(), canvas().edges]).toEqual([['s1', 's3'], []]);
+  canvas().undo();
+  expect([shotsNow(), canvas().edges]).toMatchObject([['s1', 's2', 's3'], [{ sourceHandle: 'shot-s2' }]]);
+  canvas().undo();
+  expect(canvas().edges).toHaveLength(2);
+  expect(canvas().canUndo).toBe(false);
+  expect(dataOf('a')).toMatchObject({ prompt: 'typed since' });
+  expect(dataOf('b')).toMatchObject({ status: 'done', resultImageUrl: 'asset://p/images/b.png' });
+  expect(dataOf('board')).toMatchObject({ shots: [{ scene: 'Storm' }, {}, {}] });
 });
 
 test('a node that was deleted while its job ended is given the result when it comes back', async () => {
@@ -276,7 +365,6 @@ test('what is changed while a long film is being planned stays, and the rest of 
   });
   bridge.answer({
     'video:probeDuration': { success: true, durationSec: 20 },
-    'file:getAssetServerUrl': ipcOk({ baseUrl: '', appDir: '/home' }),
     'keyframe:detectScenes': async () => {
       await planned;
       return { success: true, segments: [] } as never;
@@ -358,7 +446,7 @@ test('a song that is written slowly spares what the user typed meanwhile, and ev
 });
 
 test('of two rewritten prompts the last one stays, and the own one comes back', async () => {
-  const { nodes, edges } = readCanvas(
+  const { nodes, edges } = readOpenCanvas(
     JSON.stringify({ nodes: [{ id: 's', type: 'quorvelStudio', data: { prompt: 'own' } }], edges: [] }),
   );
   file = serializeCanvasDocument(nodes, edges);

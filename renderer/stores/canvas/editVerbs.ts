@@ -4,15 +4,16 @@ import {
   type Canvas,
   type CanvasEdge,
   type CanvasNode,
+  type CanvasStep,
   createCanvasEdge,
   createGroup,
-  type DeletedNodes,
   deleteNodes,
+  followLinkedPictures,
   mapNodes,
   patchData,
   refitExpandedGroups,
   removeNodeFromGroup,
-  restoreNodes,
+  takeBack,
   toggleGroupCollapse,
   ungroupGroup,
 } from '../../../common/canvas';
@@ -34,7 +35,7 @@ export type Edit = (change: (canvas: Canvas) => Canvas, facts?: Partial<CanvasFa
 export function createEdit({ get, set }: StoreAccess, inputs: InputSync): Edit {
   return (change, facts = {}) => {
     const { nodes, edges, changeVersion } = get();
-    const changed = change({ nodes, edges });
+    const changed = followLinkedPictures({ nodes, edges }, change({ nodes, edges }));
     if (changed.nodes === nodes && changed.edges === edges) return;
     set({ ...changed, ...facts, isDirty: true, changeVersion: changeVersion + 1 });
     if (changed.edges !== edges || changed.nodes.length !== nodes.length) inputs.update();
@@ -47,12 +48,26 @@ export function createEditVerbs(
   inputs: InputSync,
   { saveCanvas, freeLostNodes }: Pick<OpenCanvas & FileVerbs, 'saveCanvas' | 'freeLostNodes'>,
 ): EditVerbs {
-  let undoStack: (DeletedNodes & { selectedNodeId: string | null })[] = [];
+  let undoStack: (CanvasStep & { selectedNodeId?: string | null })[] = [];
   const editNodes = (change: (nodes: CanvasNode[]) => CanvasNode[], facts?: Partial<CanvasFacts>) =>
     edit(({ nodes, edges }) => ({ nodes: change(nodes), edges }), facts);
 
+  /** An edit that `undo` takes back. */
+  function editWithUndo(change: (canvas: Canvas) => Canvas): void {
+    const { nodes, edges, selectedNodeId } = get();
+    edit(change);
+    const after = { nodes: get().nodes, edges: get().edges };
+    if (after.nodes === nodes && after.edges === edges) return;
+    const earlier = get().canUndo ? undoStack : []; // else they are of another canvas
+    const isSelectionGone = !after.nodes.some(({ id }) => id === selectedNodeId);
+    const step = { before: { nodes, edges }, after, ...(isSelectionGone && { selectedNodeId }) };
+    undoStack = [...earlier, step].slice(-UNDO_LIMIT);
+    set({ canUndo: true, ...(isSelectionGone && { selectedNodeId: null }) });
+  }
+
   return {
     editCanvas: (change) => edit(change),
+    editWithUndo,
 
     applyNodeChanges(reported) {
       const isEdit = reported.some(isByUser);
@@ -70,8 +85,9 @@ export function createEditVerbs(
     },
     applyEdgeChanges(changes) {
       const change = (edges: CanvasEdge[]) => applyEdgeChanges(changes, edges as Edge[]) as CanvasEdge[];
+      const editEdges = changes.some(({ type }) => type === 'remove') ? editWithUndo : edit;
       if (changes.some(({ type }) => type !== 'select')) {
-        edit(({ nodes, edges }) => ({ nodes, edges: change(edges) }));
+        editEdges(({ nodes, edges }) => ({ nodes, edges: change(edges) }));
       } else set({ edges: change(get().edges) });
     },
     connectNodes({ source, target, sourceHandle, targetHandle }) {
@@ -113,31 +129,27 @@ export function createEditVerbs(
         import('../../../common/canvas/layout'),
         findPlaces(question),
       ]);
-      if (isOpen()) editNodes((now) => moveToLayout(now, placed));
+      if (isOpen()) editWithUndo((now) => ({ nodes: moveToLayout(now.nodes, placed), edges: now.edges }));
     },
 
     deleteNodes(nodeIds) {
-      const { nodes, edges, selectedNodeId, quorvelEnhanceByNodeId: enhanced } = get();
+      const { nodes, edges, quorvelEnhanceByNodeId: enhanced } = get();
       const { canvas, deleted } = deleteNodes({ nodes, edges }, nodeIds);
-      if (deleted.nodes.length === 0) return;
-      const gone = deleted.nodes.map(({ id }) => id);
-      for (const id of gone) if (enhanced[id]) void get().cancelStudioEnhance(id);
-      const earlier = get().canUndo ? undoStack : []; // else they are of another canvas
-      undoStack = [...earlier, { ...deleted, selectedNodeId }].slice(-UNDO_LIMIT);
-      const isSelectionGone = !canvas.nodes.some(({ id }) => id === selectedNodeId);
-      edit(() => canvas, { canUndo: true, ...(isSelectionGone && { selectedNodeId: null }) });
+      if (deleted.length === 0) return;
+      for (const { id } of deleted) if (enhanced[id]) void get().cancelStudioEnhance(id);
+      editWithUndo(() => canvas);
     },
     undo() {
       const last = get().canUndo ? undoStack.at(-1) : undefined;
       if (!last) return 0;
       undoStack = undoStack.slice(0, -1);
-      edit((canvas) => restoreNodes(canvas, last), {
-        selectedNodeId: last.selectedNodeId,
-        canUndo: undoStack.length > 0,
-      });
+      const there = new Set(get().nodes.map(({ id }) => id));
+      const { selectedNodeId } = last;
+      edit((canvas) => takeBack(last, canvas), selectedNodeId === undefined ? {} : { selectedNodeId });
+      set({ canUndo: undoStack.length > 0 });
       // The job of a node may have ended while the node was away.
       void freeLostNodes();
-      return last.nodes.length;
+      return get().nodes.filter(({ id }) => !there.has(id)).length;
     },
     async clearCanvas() {
       undoStack = [];

@@ -1,23 +1,24 @@
 import {
   type CanvasNode,
   mapNodes,
-  mergeCanvases,
+  mergeOpenCanvases,
   type NodeResult,
-  readCanvas,
+  readOpenCanvas,
   refitExpandedGroups,
   serializeCanvasDocument,
   settleGenerating,
   takesResult,
+  withKnownSizes,
   withTaskResult,
 } from '../../../common/canvas';
 import { messageOf } from '../../../common/errors';
+import type { PlaceFields } from '../../../common/project';
 import { t } from '../../language';
 import { useToastStore } from '../../widgets';
 import { CanvasFile, type CanvasNews, inTurn } from './CanvasFile';
-import { type CanvasPlace, type FileVerbs, NO_CANVAS, type StoreAccess } from './canvasFacts';
+import { type FileVerbs, NO_CANVAS, type StoreAccess } from './canvasFacts';
 import { findBusyNodes, findLastResults, followJobs } from './followJobs';
 import type { InputSync } from './InputSync';
-import { withKnownSizes } from './knownNodeSize';
 
 const SAVE_AFTER_MS = 2000;
 const LONGEST_PAUSE_MS = 60_000;
@@ -35,7 +36,7 @@ export interface OpenCanvas {
 /** What the window itself has under way for nodes. */
 export interface CanvasWork {
   /** Whether the order of this node is still being made. */
-  isOrdering(place: CanvasPlace, nodeId: string): boolean;
+  isOrdering(place: PlaceFields, nodeId: string): boolean;
   /** The canvas closes: nobody waits for the rewritten prompts any more. */
   endPromptWork(): void;
 }
@@ -67,7 +68,10 @@ export function createFileVerbs(
     failures = 0;
     const stops = [
       appBridge.file.onFileChanged(['canvas'], ({ projectId }) => {
-        if (projectId === place.projectId) readAgain().catch(stayAsKnown);
+        if (projectId !== place.projectId) return;
+        // Somebody may have repaired it.
+        if (get().error !== null) void load(own);
+        else readAgain().catch(stayAsKnown);
       }),
       followJobs(place, endNode),
     ];
@@ -108,7 +112,7 @@ export function createFileVerbs(
     open(own);
     const { projectId, episodeId } = own.place;
     const isDirty = { isDirty: true, changeVersion: get().changeVersion + 1 };
-    const { nodes, edges } = readCanvas(text);
+    const { nodes, edges } = readOpenCanvas(text);
     set({
       nodes: withKnownSizes(nodes),
       edges,
@@ -152,7 +156,7 @@ export function createFileVerbs(
   function take(own: CanvasFile, { before, now, content }: CanvasNews): void {
     own.know(content);
     const { nodes, edges, selectedNodeId, selectedShotId } = get();
-    const merged = mergeCanvases(inputs.fill(before), { nodes, edges }, inputs.fill(now));
+    const merged = mergeOpenCanvases(inputs.fill(before), { nodes, edges }, inputs.fill(now));
     const sized = withKnownSizes(merged.nodes);
     // Before the first draw the frames in the file are better than a guess.
     const isDrawn =
@@ -187,14 +191,14 @@ export function createFileVerbs(
         failures = 0;
         if (news) take(own, news);
         const isDirty = get().changeVersion !== changeVersion;
-        set({ hasCanvasFile: true, saving: false, saveStatus: 'saved', isDirty });
+        set({ hasCanvasFile: true, saving: false, saveStatus: 'saved', saveError: null, isDirty });
         if (isDirty) saveSoon();
         return true;
       } catch (error) {
         console.error('[canvas] Not saved:', own.place, error);
         if (own !== file) return false;
         failures += 1;
-        set({ saving: false, saveStatus: 'error' });
+        set({ saving: false, saveStatus: 'error', saveError: messageOf(error, t('common.saveFailed')) });
         saveSoon(pauseAfter(failures));
         return false;
       }

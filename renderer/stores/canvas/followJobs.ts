@@ -1,13 +1,13 @@
 import type { CanvasNodePatch } from '../../../bridge';
 import type { NodeResult } from '../../../common/canvas';
-import { generationKindOf } from '../../../common/generation';
+import { generationKindOf, NODE_EVENTS } from '../../../common/generation';
+import { belongsTo, type PlaceFields } from '../../../common/project';
 import { explainTaskError, type MediaTaskItem } from '../../../common/tasks';
 import { t } from '../../language';
-import type { CanvasPlace } from './canvasFacts';
 
 /** Tells what the jobs for the nodes of one canvas have made, whoever has ordered them. The answer ends it. */
 export function followJobs(
-  place: CanvasPlace,
+  place: PlaceFields,
   ended: (nodeId: string, result: NodeResult) => void,
 ): () => void {
   const start = Date.now();
@@ -23,7 +23,7 @@ export function followJobs(
     if (told.has(task.id) || task.updatedAt < start) return;
     told.add(task.id);
     // Of the others an event of their own says more.
-    if (generationKindOf(task.queueType)?.isRemoteJob) return;
+    if (generationKindOf(task.queueType)?.node?.event) return;
     const result = resultOf(task);
     if (result) ended(task.nodeId, result);
   }
@@ -35,11 +35,7 @@ export function followJobs(
   const { canvas, mediaTask } = appBridge;
   const stops = [
     mediaTask.onQueueUpdated(({ tasks }) => tasks.forEach(hear)),
-    canvas.onAiVideoPatched(hearPatch),
-    canvas.onAiSfxPatched(hearPatch),
-    canvas.onAiVoiceClonePatched(hearPatch),
-    canvas.onAiMultiDialoguePatched(hearPatch),
-    canvas.onAiAudioPatched(hearPatch),
+    ...NODE_EVENTS.map((event) => canvas[event](hearPatch)),
   ];
   return () => {
     for (const stop of stops) stop();
@@ -47,7 +43,7 @@ export function followJobs(
 }
 
 /** The nodes of a canvas for which a job waits or runs; nothing when nobody can tell. */
-export async function findBusyNodes(place: CanvasPlace): Promise<ReadonlySet<string> | undefined> {
+export async function findBusyNodes(place: PlaceFields): Promise<ReadonlySet<string> | undefined> {
   const { projectId } = place;
   const answer = await appBridge.mediaTask
     .getQueue({ projectId, status: ['queued', 'generating'] })
@@ -59,7 +55,7 @@ export async function findBusyNodes(place: CanvasPlace): Promise<ReadonlySet<str
 }
 
 /** How the last job of each node has ended, for nodes that were not there to hear of it. */
-export async function findLastResults(place: CanvasPlace): Promise<ReadonlyMap<string, NodeResult>> {
+export async function findLastResults(place: PlaceFields): Promise<ReadonlyMap<string, NodeResult>> {
   const answer = await appBridge.mediaTask.getQueue({ projectId: place.projectId }).catch(() => undefined);
   const results = new Map<string, NodeResult>();
   // The newest comes first.
@@ -72,9 +68,8 @@ export async function findLastResults(place: CanvasPlace): Promise<ReadonlyMap<s
 
 const isUnfinished = ({ status }: MediaTaskItem) => status === 'queued' || status === 'generating';
 
-/** Jobs of older versions do not name their episode; the one that is open is the likeliest. */
-function isOfCanvas({ projectId, request }: MediaTaskItem, place: CanvasPlace): boolean {
-  return projectId === place.projectId && (!request.episodeId || request.episodeId === place.episodeId);
+function isOfCanvas({ projectId, request }: MediaTaskItem, place: PlaceFields): boolean {
+  return belongsTo(place, { projectId, episodeId: request.episodeId as string | undefined });
 }
 
 /** Nothing for a job that no node orders, or that has made nothing. */

@@ -6,18 +6,19 @@ import {
   NodeOrderRefused,
 } from '../../../common/canvas';
 import { messageOf } from '../../../common/errors';
+import type { PlaceFields } from '../../../common/project';
 import { t } from '../../language';
 import { useToastStore } from '../../widgets';
 import { useProjectStore } from '../projects/useProjectStore';
 import { inTurn } from './CanvasFile';
-import type { CanvasPlace, GenerationVerbs, StoreAccess } from './canvasFacts';
+import type { GenerationVerbs, StoreAccess } from './canvasFacts';
 import { findBusyNodes } from './followJobs';
 import { createOrderHelpers, sendNodeOrder } from './orderHelpers';
 import { untouchedFields } from './untouchedFields';
 
 type GenerateVerbs = Pick<GenerationVerbs, 'generateNode' | 'applyCatalogSfx'>;
 
-const keyOf = ({ projectId, episodeId }: CanvasPlace, nodeId: string) =>
+const keyOf = ({ projectId, episodeId }: PlaceFields, nodeId: string) =>
   [projectId, episodeId, nodeId].join(':');
 
 /**
@@ -27,7 +28,7 @@ const keyOf = ({ projectId, episodeId }: CanvasPlace, nodeId: string) =>
 export function createGenerateVerbs({ get }: StoreAccess) {
   const ordering = new Set<string>();
 
-  const isOpen = ({ projectId, episodeId }: CanvasPlace) =>
+  const isOpen = ({ projectId, episodeId }: PlaceFields) =>
     get().loadedProjectId === projectId && get().loadedEpisodeId === episodeId;
 
   function begin(nodeId: string) {
@@ -51,7 +52,7 @@ export function createGenerateVerbs({ get }: StoreAccess) {
   }
 
   /** Throws when the node would not be found at the end of its job. */
-  async function save(place: CanvasPlace, nodeId: string): Promise<void> {
+  async function save(place: PlaceFields, nodeId: string): Promise<void> {
     const isSaved = await get().saveCanvas();
     if (!isOpen(place)) {
       // What was closed is on its way to the file.
@@ -117,7 +118,7 @@ export function createGenerateVerbs({ get }: StoreAccess) {
       }
     },
   };
-  const isOrdering = (place: CanvasPlace, nodeId: string) => ordering.has(keyOf(place, nodeId));
+  const isOrdering = (place: PlaceFields, nodeId: string) => ordering.has(keyOf(place, nodeId));
   return { verbs, isOrdering };
 }
 

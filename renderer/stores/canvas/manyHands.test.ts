@@ -6,7 +6,7 @@ import {
   mapNodes,
   mergeCanvasTexts,
   patchData,
-  readCanvas,
+  readOpenCanvas,
   serializeCanvasDocument,
   withTaskResult,
 } from '../../../common/canvas';
@@ -55,7 +55,7 @@ async function play(seed: number) {
   };
 
   const changeFile = (nodeId: string, change: (node: CanvasNode) => CanvasNode) => {
-    const { nodes, edges } = readCanvas(file);
+    const { nodes, edges } = readOpenCanvas(file);
     const changed = mapNodes(nodes, (node) => (node.id === nodeId ? change(node) : node));
     file = serializeCanvasDocument(changed, edges);
     later(() => bridge.send('file:watcher:changed', { projectId: 'p', scopes: ['canvas'] }));
@@ -130,7 +130,7 @@ async function play(seed: number) {
       expected.delete(node.id);
     },
     () => {
-      const node = one(readCanvas(file).nodes);
+      const node = one(readOpenCanvas(file).nodes);
       if (!node) return;
       count += 1;
       const label = `agent ${count}`;
@@ -169,7 +169,7 @@ async function play(seed: number) {
   await settle();
   await canvas().refreshCanvas();
   await settle();
-  return { file: readCanvas(file).nodes, open: canvas().nodes, expected };
+  return { file: readOpenCanvas(file).nodes, open: canvas().nodes, expected };
 }
 
 test('nobody loses a change, whatever happens at the same time', async () => {

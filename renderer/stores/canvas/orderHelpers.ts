@@ -5,9 +5,10 @@ import type {
   NodeOrderRequests,
   OrderHelpers,
 } from '../../../common/canvas';
-import { resolveProjectAspectRatio } from '../../../common/visualSpec';
+import { LIP_SYNC_MODEL, MULTI_DIALOGUE_MODEL_ID } from '../../../common/settings';
 import { t } from '../../language';
 import { useProjectStore } from '../projects/useProjectStore';
+import { selectAspectRatio } from '../projects/visualSpec';
 import { resolveModelForType } from '../settings/modelChoice';
 import { useSettingsStore } from '../settings/useSettingsStore';
 import { measureMedia } from './measureMedia';
@@ -15,9 +16,8 @@ import { splitSourceAtSceneCuts } from './sourceVideo';
 
 /** What new nodes take from the open project and the settings. */
 export function canvasSurroundings(): CanvasSurroundings {
-  const { activeProject, visualSpec } = useProjectStore.getState();
   return {
-    aspectRatio: visualSpec?.aspectRatio ?? resolveProjectAspectRatio(activeProject ?? {}),
+    aspectRatio: selectAspectRatio(useProjectStore.getState()),
     modelFor: resolveModelForType,
     translate: t,
   };
@@ -30,8 +30,8 @@ export function createOrderHelpers(): OrderHelpers {
     planSegments: splitSourceAtSceneCuts,
     async checkModel(id, type) {
       const settings = useSettingsStore.getState();
-      if (id === 'infinitalk') return settings.checkInfinitalkAvailable();
-      if (id === 'indextts2-mc') return settings.checkIndextts2McAvailable();
+      if (id === LIP_SYNC_MODEL) return settings.checkInfinitalkAvailable();
+      if (id === MULTI_DIALOGUE_MODEL_ID) return settings.checkIndextts2McAvailable();
       if (!settings.availableModels) await settings.loadModels();
       return { available: settings.getModelsByType(type).some((model) => model.id === id) };
     },

@@ -25,8 +25,10 @@ export function createPromptVerbs({ get, set }: StoreAccess) {
   const verbs: PromptVerbs = {
     async cancelReversePrompt(nodeId) {
       const isOpen = rememberCanvas(get);
+      const { loadedProjectId, loadedEpisodeId: episodeId } = get();
+      const projectId = loadedProjectId ?? undefined;
       try {
-        const { success } = await appBridge.image.abortReversePrompt({ nodeId });
+        const { success } = await appBridge.image.abortReversePrompt({ projectId, episodeId, nodeId });
         if (success && isOpen()) {
           get().patchNodeData(nodeId, { status: 'cancelled', errorMessage: undefined });
         }
@@ -52,6 +54,7 @@ export function createPromptVerbs({ get, set }: StoreAccess) {
       try {
         const answer = await appBridge.quorvel.enhancePrompt({
           clientRequestId,
+          projectId: get().loadedProjectId ?? undefined,
           mode,
           prompt: baseline,
           enhanceModel,

@@ -1,12 +1,11 @@
 import type { VideoInfo } from '../../../common/analysis';
-import { assetUrlToLocalPath, toPageUrl } from '../../../common/assets';
 import type { QuorvelSourceSegment } from '../../../common/canvas';
 import {
   planSceneSnappedSegments,
   QUORVEL_MAX_SEGMENT_SECONDS,
   SOURCE_SCENE_SENSITIVITY,
 } from '../../../common/generation';
-import { dataOf } from '../dataOf';
+import { mediaPageUrl } from '../../widgets';
 import { measureMedia } from './measureMedia';
 
 /** A film of the project that a studio node works on. */
@@ -19,41 +18,38 @@ export interface SourceVideo {
 }
 
 export async function probeSourceVideo(assetUrl: string, fileName: string): Promise<SourceVideo> {
-  const [durationSec, videoPath] = await Promise.all([
+  const [durationSec, preview] = await Promise.all([
     measureMedia({ url: assetUrl, kind: 'video' }),
-    localPathOf(assetUrl),
+    appBridge.keyframe.getVideoPreview({ videoPath: assetUrl }).catch(() => undefined),
   ]);
-  const preview = await appBridge.keyframe.getVideoPreview({ videoPath }).catch(() => undefined);
   return {
     durationSec,
-    playbackUrl: toPageUrl(assetUrl),
+    playbackUrl: mediaPageUrl(assetUrl),
     ...(preview?.success && { videoInfo: preview.videoInfo }),
     fileName,
   };
 }
 
-/** The pieces in which a film can be sent, ending at its cuts where there are any. */
-export async function splitSourceAtSceneCuts(
-  assetUrl: string,
-  seconds: number,
-): Promise<QuorvelSourceSegment[]> {
-  return planSceneSnappedSegments({
-    totalDuration: seconds,
-    maxSegmentSec: QUORVEL_MAX_SEGMENT_SECONDS,
-    sceneBoundaries: await findCuts(await localPathOf(assetUrl)),
-  });
+/** The pieces in which a film of the project can be sent, ending at its cuts where there are any. */
+export function splitSourceAtSceneCuts(assetUrl: string, seconds: number): Promise<QuorvelSourceSegment[]> {
+  return splitFileAtSceneCuts(assetUrl, seconds, QUORVEL_MAX_SEGMENT_SECONDS);
 }
 
-async function findCuts(videoPath: string): Promise<number[]> {
+/** The same for any film of this computer. `onNoCuts` hears that its scenes could not be told apart. */
+export async function splitFileAtSceneCuts(
+  videoPath: string,
+  seconds: number,
+  maxSegmentSec: number,
+  onNoCuts?: () => void,
+): Promise<QuorvelSourceSegment[]> {
   const scenes = await appBridge.keyframe
     .detectScenes({ videoPath, sensitivity: SOURCE_SCENE_SENSITIVITY })
     .catch(() => undefined);
-  return scenes?.success ? scenes.segments.map(({ start }) => start).filter((start) => start > 0) : [];
-}
-
-async function localPathOf(assetUrl: string): Promise<string> {
-  const { appDir } = dataOf(await appBridge.file.getAssetServerUrl(), 'ASSET_SERVER_UNAVAILABLE');
-  const path = assetUrlToLocalPath(assetUrl, appDir);
-  if (!path) throw new Error('INVALID_ASSET_URL');
-  return path;
+  if (!scenes?.success) onNoCuts?.();
+  const found = scenes?.success ? scenes.segments : [];
+  return planSceneSnappedSegments({
+    totalDuration: seconds,
+    maxSegmentSec,
+    sceneBoundaries: found.map(({ start }) => start).filter((start) => start > 0),
+  });
 }

@@ -25,28 +25,49 @@ export function pipelineKindOf(projectId: string | null): string | undefined {
   return activeProject?.id === projectId ? activeProject?.pipelineKind : undefined;
 }
 
+/** Stored messages, each where it is shown. */
+export type StoredMessages = Pick<ChatSessionFacts, 'orchestratorMessages' | 'subAgentMessages'>;
+
+/** So many messages of each chat are in sight, or nearly. */
+const IN_SIGHT = 40;
+/** Read at once of what is older: a piece that nobody notices. */
+const PIECE = 100;
+
 /**
- * The stored chats, each message where it is shown; with `newest` the ends of them. Those of hidden stages as well: the
- * user may bring one back at any time.
+ * The stored chats of a project: what is in sight first, then piece by piece what is older. Those of hidden stages as
+ * well: the user may bring one back at any time.
  */
-export async function readHistories(
-  projectId: string,
-  newest?: number,
-): Promise<Pick<ChatSessionFacts, 'orchestratorMessages' | 'subAgentMessages'>> {
+export async function* readHistories(projectId: string): AsyncGenerator<StoredMessages> {
   const stages = getPipelineStages(pipelineKindOf(projectId));
-  const stageIds = stages.map(({ stageId }) => stageId).filter((id) => id !== 'topic');
-  const answer = await appBridge.chat.getProjectHistories({
-    projectId,
-    stageIds: ['topic', ...stageIds],
-    newest,
-  });
-  const { histories } = dataOf(answer, 'Failed to load project chat histories');
+  const stageIds = [...new Set(['topic', ...stages.map(({ stageId }) => stageId)])];
+  const read = async (part: { stageIds: string[]; newest: number; before?: number }) => {
+    const answer = await appBridge.chat.getProjectHistories({ projectId, ...part });
+    return dataOf(answer, 'Failed to load project chat histories').histories;
+  };
+  const newest = await read({ stageIds, newest: IN_SIGHT });
+  yield arrange(projectId, newest);
+  for (const stageId of stageIds) {
+    for (let before = placeOf(newest[stageId]); before > 0; ) {
+      const older = (await read({ stageIds: [stageId], newest: PIECE, before }))[stageId];
+      if (!older?.length || placeOf(older) >= before) break;
+      before = placeOf(older);
+      yield arrange(projectId, { [stageId]: older });
+    }
+  }
+}
+
+const placeOf = ([first]: readonly ChatMessage[] = []) => first?.sortOrder ?? 0;
+
+function arrange(projectId: string, histories: Record<string, ChatMessage[]>): StoredMessages {
   const { orchestratorMessages, subAgentMessagesByStage } = splitHistoryByAgent(
     kept(histories.topic),
     pipelineKindOf(projectId),
   );
+  const stageIds = new Set([...Object.keys(histories), ...Object.keys(subAgentMessagesByStage)]);
   const subAgentMessages = Object.fromEntries(
-    stageIds.map((id) => [id, mergeMessagesById(kept(histories[id]), subAgentMessagesByStage[id] ?? [])]),
+    [...stageIds]
+      .filter((id) => id !== 'topic')
+      .map((id) => [id, mergeMessagesById(kept(histories[id]), subAgentMessagesByStage[id] ?? [])]),
   );
   return { orchestratorMessages, subAgentMessages };
 }

@@ -38,6 +38,13 @@ test('tools that a reply left at work', () => {
   ];
   const left = { interrupted: true, completed: 1, total: 2, pending: ['read'] };
   expect(analyzeToolCallInterruption(parts)).toEqual(left);
+  // Side by side the last call may be done first.
+  const sideBySide = [
+    part('tool-call', '', { toolName: 'search', toolCallId: 'a' }),
+    part('tool-call', '', { toolName: 'read', toolCallId: 'b' }),
+    part('tool-result', '', { toolCallId: 'b' }),
+  ];
+  expect(analyzeToolCallInterruption(sideBySide)).toEqual({ ...left, pending: ['search'] });
   const none = { interrupted: false, completed: 0, total: 0, pending: [] };
   expect(analyzeToolCallInterruption(parts, true)).toEqual(none);
 });

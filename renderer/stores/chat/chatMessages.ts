@@ -22,18 +22,26 @@ export function isWorkflowSubAgentId(agentId: string | undefined): boolean {
   return !!agentId && agentId !== 'orchestrator' && agentId !== 'supervisor';
 }
 
+/** A message that only says that the agents' memory was condensed. It answers nothing. */
+export function isMemoryNotice({ parts, content }: ChatMessage): boolean {
+  return !content && !!parts?.length && parts.every(({ type }) => type === 'context-memory-notice');
+}
+
 export function hasErrorOrWarningPart(parts: readonly MessagePart[] | undefined): boolean {
   return parts?.some(({ type }) => type === 'error' || type === 'warning') ?? false;
 }
 
-/** The tool calls that still wait for a result, oldest first. Results come in the order of their calls. */
+/** The tool calls that still wait for a result, oldest first. Results without an id come in the order of their calls. */
 export function listPendingToolNames(parts: readonly MessagePart[]): string[] {
-  const waiting: string[] = [];
-  for (const { type, status, toolName } of parts) {
-    if (type === 'tool-call' && status !== 'complete') waiting.push(toolName ?? 'unknown');
-    else if (type === 'tool-result') waiting.shift();
+  const waiting: MessagePart[] = [];
+  for (const part of parts) {
+    const { type, status, toolCallId } = part;
+    if (type === 'tool-call' && status !== 'complete') waiting.push(part);
+    if (type !== 'tool-result') continue;
+    const at = waiting.findIndex((call) => !call.toolCallId || !toolCallId || call.toolCallId === toolCallId);
+    if (at >= 0) waiting.splice(at, 1);
   }
-  return waiting;
+  return waiting.map(({ toolName }) => toolName ?? 'unknown');
 }
 
 /** Whether a reply ended while tools were at work. One that has finished properly never did. */

@@ -443,3 +443,18 @@ test('each project keeps what stands in its composer', async () => {
   await chat().initForProject('p');
   expect(chat()).toMatchObject({ draftInput: 'half a thought', answerDraft: { text: 'half an answer' } });
 });
+
+test('in a series a reply becomes a document of the episode at work', async () => {
+  const place = { projectId: 'p', episodeId: 'ep-002' };
+  const episodes = [{ id: 'ep-001' }, { id: 'ep-002' }] as ProjectRecord['episodes'];
+  const series = project('p', { seriesMode: 'multi', episodes, activeEpisodeId: 'ep-002' });
+  useProjectStore.setState({ activeProject: series });
+  bridge.answer({
+    'pipeline:saveStageDocument': ({ stageId }) => ipcOk({ stageId }),
+    'pipeline:markDownstreamStale': ipcOk({ markedStale: [] }),
+  });
+  await chat().initForProject('p');
+  expect(await chat().saveStageFromMessage({ ...message('a', '# Fog', 1), stage: 'script' })).toBeNull();
+  const asked = bridge.asked.filter(([channel]) => channel.startsWith('pipeline:'));
+  expect(asked.map(([, ask]) => ask)).toMatchObject([place, place]);
+});

@@ -1,4 +1,9 @@
-import type { ChatMessage } from '../../../common/chat';
+import {
+  type ChatMessage,
+  isFinishedCanvas,
+  type MessagePart,
+  parsePhaseMilestone,
+} from '../../../common/chat';
 import { messageOf } from '../../../common/errors';
 import { t } from '../../language';
 import { useToastStore } from '../../widgets';
@@ -9,6 +14,31 @@ import {
   messagesOfStage,
   withStageMessages,
 } from './chatSessionFacts';
+
+/** What is gone for good with a message of the orchestrator's talk: work that goes on, or the way to make its media. */
+export function lossWith(
+  message: ChatMessage,
+  { orchestratorMessages: messages, streamingMessageId, ...chat }: ChatSessionFacts,
+): 'work' | 'card' | undefined {
+  const { pendingSupervisorSuspend, pendingStageApproval, pendingApprovals } = chat;
+  const question = pendingSupervisorSuspend ?? pendingStageApproval ?? pendingApprovals.topic;
+  const isAtWork = ({ id, isStreaming, orchestratorQueueStatus, workflowRunId }: ChatMessage) =>
+    isStreaming ||
+    id === streamingMessageId ||
+    orchestratorQueueStatus === 'queued' ||
+    (question !== undefined && workflowRunId === question.runId);
+  const at = messages.findIndex(({ id }) => id === message.id);
+  const next = messages.findIndex(({ role }, index) => index > at && role === 'user');
+  const replies = message.role === 'user' ? messages.slice(at + 1, next < 0 ? undefined : next) : [message];
+  if (at >= 0 && replies.some(isAtWork)) return 'work';
+  return message.parts?.some(isWayOn) ? 'card' : undefined;
+}
+
+function isWayOn({ type, content }: MessagePart): boolean {
+  if (type === 'zeravuraru-render-ready') return true;
+  const milestone = type === 'phase-milestone' ? parsePhaseMilestone(content) : undefined;
+  return milestone !== undefined && isFinishedCanvas(milestone);
+}
 
 /** Takes a message out of a stage's chat at once. One that could not be deleted returns to its place. Never rejects. */
 export async function deleteMessage(

@@ -1,9 +1,7 @@
 import {
-  appendStreamChunk,
   type ChatMessage,
   completePendingToolCalls,
-  gatewayTroubleAfter,
-  type MessagePart,
+  growReply,
   normalizeMessageParts,
   type StreamChunk,
 } from '../../../common/chat';
@@ -11,19 +9,13 @@ import { findStageByAgentId, normalizeAgentId } from '../../../common/pipeline';
 import { isWorkflowSubAgentId } from './chatMessages';
 import type { WorkflowChunk } from './chatSessionFacts';
 
-const STREAM_ERROR = 'Stream error';
-
-export function endsStream({ type }: StreamChunk): boolean {
-  return type === 'done' || type === 'error';
-}
-
 /** The messages after these chunks of one message's stream; the very list when there is no such message. */
 export function applyStreamChunks(
   messages: ChatMessage[],
   messageId: string,
   chunks: readonly StreamChunk[],
 ): ChatMessage[] {
-  return changeMessage(messages, messageId, (message) => chunks.reduce(applyStreamChunk, message));
+  return changeMessage(messages, messageId, (message) => chunks.reduce(growReply, message));
 }
 
 /** The list with one message changed; the very list when it has no such message, or nothing changes. */
@@ -40,45 +32,9 @@ export function changeMessage(
   return after === before ? messages : messages.with(at, after);
 }
 
-export function applyStreamChunk(message: ChatMessage, chunk: StreamChunk): ChatMessage {
-  const { content = '' } = chunk;
-  const parts = partsOf(message);
-  switch (chunk.type) {
-    case 'done':
-      return {
-        ...message,
-        isStreaming: false,
-        streamSuperseded: message.streamSuperseded || chunk.doneReason === 'superseded',
-        parts: message.parts && completePendingToolCalls(message.parts),
-      };
-    case 'stream-notice':
-      return { ...message, gatewayTrouble: gatewayTroubleAfter(message.gatewayTrouble, chunk) };
-    case 'error': {
-      const reason = chunk.code || content || STREAM_ERROR;
-      const part: MessagePart = { type: 'error', content: reason, status: 'failed' };
-      // Not as the reply's text as well: it would be told twice.
-      return { ...message, isStreaming: false, parts: [...parts, part] };
-    }
-    case 'text':
-      if (!content) return message;
-      return { ...message, content: message.content + content, parts: appendStreamChunk(parts, chunk) };
-    case 'warning':
-      return { ...message, parts: appendStreamChunk(parts, chunk) };
-    default:
-      return { ...message, isStreaming: true, parts: appendStreamChunk(parts, chunk) };
-  }
-}
-
-/** Older messages have their text beside the parts only. */
-function partsOf({ parts, content }: ChatMessage): MessagePart[] {
-  if (parts?.length) return parts;
-  return content ? [{ type: 'text', content }] : [];
-}
-
-/** The messages with the one that an agent begins in its stage's chat. */
-export function ensureWorkflowMessage(messages: ChatMessage[], event: WorkflowChunk): ChatMessage[] {
-  if (messages.some(({ id }) => id === event.messageId)) return messages;
-  const message: ChatMessage = {
+/** The message that an agent begins in its stage's chat. */
+export function newWorkflowReply(event: WorkflowChunk): ChatMessage {
+  return {
     id: event.messageId,
     role: 'assistant',
     content: '',
@@ -89,7 +45,6 @@ export function ensureWorkflowMessage(messages: ChatMessage[], event: WorkflowCh
     workflowAgentId: event.agentId,
     isStreaming: true,
   };
-  return [...messages, message];
 }
 
 /** An empty reply of the orchestrator, which its stream fills. */

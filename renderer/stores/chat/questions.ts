@@ -8,13 +8,10 @@ import {
   type ChatSessionFacts,
   type ChatStoreAccess,
   type GateKind,
-  messagesOfStage,
   NO_CHAT_SESSION,
   type PendingMerge,
-  withStageMessages,
-  withStreamingStage,
 } from './chatSessionFacts';
-import { applyStreamChunks, endsStream, ensureWorkflowMessage } from './foldStream';
+import { agentReplyOf, withReplyChunks } from './liveReplies';
 
 type Answer = AnswerOf<'chat:toolApprovalResponse'>;
 type SuspendAnswer = AskOf<'chat:supervisorSuspendResponse'>['resumeData'];
@@ -76,13 +73,7 @@ export function createQuestions(
         pendingMerges: [],
       };
       for (const event of pendingWorkflowChunks) {
-        const { stageId, messageId, chunk } = event;
-        const messages = ensureWorkflowMessage(messagesOfStage(next, stageId), event);
-        next = {
-          ...next,
-          ...withStageMessages(next, stageId, applyStreamChunks(messages, messageId, [chunk])),
-          ...withStreamingStage(next, stageId, !endsStream(chunk)),
-        };
+        next = { ...next, ...withReplyChunks(next, agentReplyOf(event), [event.chunk]) };
       }
       return next;
     });

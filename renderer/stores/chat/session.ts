@@ -1,5 +1,11 @@
 import type { EventPayload } from '../../../bridge';
-import type { ChatMessage, ProjectRunState, ProjectRunSyncPayload, StreamChunk } from '../../../common/chat';
+import {
+  type ChatMessage,
+  endsStream,
+  type ProjectRunState,
+  type ProjectRunSyncPayload,
+  type StreamChunk,
+} from '../../../common/chat';
 import { messageOf } from '../../../common/errors';
 import { tryParseJson } from '../../../common/json';
 import { findStageByAgentId, findStageByStageId, normalizeAgentId } from '../../../common/pipeline';
@@ -9,7 +15,7 @@ import { chatStageList, useHiddenStagesStore } from '../pipeline/useHiddenStages
 import { usePipelineStore } from '../pipeline/usePipelineStore';
 import { agentSteps, useWorkflowRunStore } from '../pipeline/useWorkflowRunStore';
 import { useProjectStore } from '../projects/useProjectStore';
-import { mergeStored, pipelineKindOf, readHistories } from './chatHistory';
+import { mergeStored, pipelineKindOf, readHistories, type StoredMessages } from './chatHistory';
 import { hasErrorOrWarningPart, mergeMessagesById } from './chatMessages';
 import {
   type ChatStoreAccess,
@@ -19,12 +25,10 @@ import {
   withStreamingStage,
 } from './chatSessionFacts';
 import { readComposerDraft } from './composerDrafts';
-import { applyStreamChunks, changeMessage, endsStream, ensureWorkflowMessage, newReply } from './foldStream';
+import { changeMessage, newReply } from './foldStream';
+import { agentReplyOf, createLiveReplies } from './liveReplies';
 import { createQuestions } from './questions';
-import { createStreamBatcher, type StreamBatcher } from './streamBatcher';
 
-/** So many messages of each chat are read at once, the others after them. */
-const IN_SIGHT = 40;
 const CONNECTING_MS = 900;
 const REATTACH_SHOWN_MS = 7000;
 
@@ -42,11 +46,10 @@ export function createSession(access: ChatStoreAccess) {
   const { get, set } = access;
   let stops: (() => void)[] = [];
   let timers: ReturnType<typeof setTimeout>[] = [];
-  /** The orchestrator's reply that streams, and those of the agents by message id. */
-  let reply: { messageId: string; batcher: StreamBatcher } | undefined;
-  const agentReplies = new Map<string, StreamBatcher>();
-  /** By stream id. */
-  const directChats = new Map<string, { stageId: string; batcher: StreamBatcher }>();
+  const replies = createLiveReplies(access);
+  /** The stages of the chats with one agent alone, by stream id. */
+  const directChats = new Map<string, string>();
+  let olderPieces: AsyncGenerator<StoredMessages> | undefined;
   /** What the main process said last of the project. */
   let runState: ProjectRunState | undefined;
   /** A run that the user has stopped goes on until it has noticed. */
@@ -56,11 +59,8 @@ export function createSession(access: ChatStoreAccess) {
     const due = { stageId, changedIds: changedId ? [changedId] : [] };
     if (!questions.defer(due)) await mergeStored(access, due, settle);
   };
-  /** Shows what has streamed by now. What is stored may hold it already, and must not be put before it. */
-  const settle = () => {
-    reply?.batcher.flushSync();
-    for (const batcher of agentReplies.values()) batcher.flushSync();
-  };
+  /** What is stored may hold already what has streamed by now, and must not be put before it. */
+  const { settle } = replies;
   const questions = createQuestions(access, {
     settle,
     merge: (due) => questions.defer(due) || mergeStored(access, due, settle),
@@ -84,9 +84,9 @@ export function createSession(access: ChatStoreAccess) {
 
   function stopFollowing(run?: typeof stopped): void {
     stopped = run ?? stopped;
-    reply?.batcher.flushSync();
-    reply = undefined;
     const { streamingMessageId } = get();
+    settle();
+    replies.drop([streamingMessageId]);
     set((chat) => ({
       ...withStreamingStage(chat, 'topic', false),
       activeOrchestratorStreamId: null,
@@ -107,16 +107,7 @@ export function createSession(access: ChatStoreAccess) {
       return;
     }
     if (streamId !== activeOrchestratorStreamId || !messageId) return;
-    if (reply?.messageId !== messageId) {
-      reply?.batcher.flushSync();
-      const fold = createStreamBatcher((chunks) =>
-        set(({ orchestratorMessages }) => ({
-          orchestratorMessages: applyStreamChunks(orchestratorMessages, messageId, chunks),
-        })),
-      );
-      reply = { messageId, batcher: fold };
-    }
-    reply.batcher.push(chunk);
+    replies.hear({ stageId: 'topic', messageId }, chunk);
     endReattaching();
     if (chunk.type === 'tool-result') void reloadAfterAdaptation(chunk.toolName, chunk.content);
     if (!endsStream(chunk)) return;
@@ -135,19 +126,15 @@ export function createSession(access: ChatStoreAccess) {
       ...messages,
       newReply(streamId, { stage: stageId, workflowAgentId }),
     ]);
-    const batcher = createStreamBatcher((chunks) =>
-      changeStage(stageId, (messages) => applyStreamChunks(messages, streamId, chunks)),
-    );
-    directChats.set(streamId, { stageId, batcher });
+    directChats.set(streamId, stageId);
   }
 
   function hearDirectChat(streamId: string, chunk: StreamChunk): void {
-    const direct = directChats.get(streamId);
-    direct?.batcher.push(chunk);
+    const stageId = directChats.get(streamId);
+    if (stageId) replies.hear({ stageId, messageId: streamId, isAside: true }, chunk);
     if (!endsStream(chunk)) return;
     questions.closeApprovalsOf(streamId);
-    if (!direct) return;
-    const { stageId } = direct;
+    if (!stageId) return;
     directChats.delete(streamId);
     changeStage(stageId, (messages) => messages.filter(({ id }) => id !== streamId));
     void merge(stageId, messagesOfStage(get(), stageId).at(-1)?.id);
@@ -204,7 +191,7 @@ export function createSession(access: ChatStoreAccess) {
       const { activeStreamId: streamId } = sync;
       // What came before this answer is in the reply that it brings.
       if (get().activeOrchestratorStreamId === streamId) set({ activeOrchestratorStreamId: null });
-      reply?.batcher.cancel();
+      replies.drop([get().streamingMessageId]);
       follow(streamId, sync.activeAssistantMessageId, sync.activeReply);
       if (get().isReattachingOrchestrator) tellReattaching();
     } else {
@@ -254,23 +241,8 @@ export function createSession(access: ChatStoreAccess) {
       }));
       return;
     }
-    let batcher = agentReplies.get(messageId);
-    if (!batcher) {
-      batcher = createStreamBatcher((chunks) =>
-        set((chat) => {
-          const messages = ensureWorkflowMessage(messagesOfStage(chat, stageId), event);
-          return {
-            ...withStageMessages(chat, stageId, applyStreamChunks(messages, messageId, chunks)),
-            ...withStreamingStage(chat, stageId, !chunks.some(endsStream)),
-          };
-        }),
-      );
-      agentReplies.set(messageId, batcher);
-    }
-    batcher.push(chunk);
-    if (!isOver) return;
-    agentReplies.delete(messageId);
-    void merge(stageId, messageId);
+    replies.hear(agentReplyOf(event), chunk);
+    if (isOver) void merge(stageId, messageId);
   }
 
   function hearDelegation(event: EventPayload<'chat:supervisorStream'>): void {
@@ -293,7 +265,9 @@ export function createSession(access: ChatStoreAccess) {
       return;
     }
     const { activeProject } = useProjectStore.getState();
-    if (delegation.outcome === 'failed') updateWorkflowStepStatus(stepId, 'error', delegation.result);
+    // What the user has stopped has not failed.
+    if (delegation.outcome === 'failed' && stopped) updateWorkflowStepStatus(stepId, 'pending');
+    else if (delegation.outcome === 'failed') updateWorkflowStepStatus(stepId, 'error', delegation.result);
     // Without automatic approval the user decides whether the step is done.
     else if (activeProject?.autoApprove) updateWorkflowStepStatus(stepId, 'done');
     set((chat) => withStreamingStage(chat, stageId, false));
@@ -312,8 +286,7 @@ export function createSession(access: ChatStoreAccess) {
 
   /** One that streams since before this window looked, whole as it is now. What comes from now on follows it. */
   function takeUpAgentReply({ stage: _, ...message }: ChatMessage, stageId: string): void {
-    agentReplies.get(message.id)?.cancel();
-    agentReplies.delete(message.id);
+    replies.drop([message.id]);
     set((chat) => {
       const before = messagesOfStage(chat, stageId);
       const known = changeMessage(before, message.id, (stored) => ({ ...stored, ...message }));
@@ -325,9 +298,20 @@ export function createSession(access: ChatStoreAccess) {
     });
   }
 
-  async function showStored(projectId: string, newest?: number): Promise<void> {
-    const stored = await readHistories(projectId, newest);
-    if (get().projectId !== projectId) return;
+  /** Years of talk take a moment: one piece after the other, until somebody reads anew. */
+  async function showOlder(projectId: string, pieces: AsyncGenerator<StoredMessages>): Promise<void> {
+    olderPieces = pieces;
+    try {
+      for await (const piece of pieces) {
+        if (get().projectId !== projectId || olderPieces !== pieces) return;
+        show(piece);
+      }
+    } catch (error) {
+      console.error('[useChatSessionStore] The older messages were not read:', error);
+    }
+  }
+
+  function show(stored: StoredMessages): void {
     // Something may have streamed meanwhile.
     settle();
     set(({ orchestratorMessages, frozenOrchestratorMessages: frozen, subAgentMessages }) => ({
@@ -374,14 +358,11 @@ export function createSession(access: ChatStoreAccess) {
   function detach(): void {
     for (const stop of stops) stop();
     for (const timer of timers) clearTimeout(timer);
-    const direct = [...directChats.values()].map(({ batcher }) => batcher);
-    for (const batcher of [reply?.batcher, ...agentReplies.values(), ...direct]) batcher?.cancel();
+    replies.drop();
     stops = [];
     timers = [];
-    reply = undefined;
     runState = undefined;
     stopped = undefined;
-    agentReplies.clear();
     directChats.clear();
     questions.reset();
   }
@@ -407,10 +388,11 @@ export function createSession(access: ChatStoreAccess) {
         reattachPhase: 'restoring',
       });
       attach();
+      const histories = readHistories(projectId);
       try {
-        // What is in sight first: years of talk take a moment.
-        await showStored(projectId, IN_SIGHT);
+        const { value: newest } = await histories.next();
         if (get().projectId !== projectId) return;
+        if (newest) show(newest);
       } catch (error) {
         console.error('[useChatSessionStore] initForProject failed:', error);
         if (get().projectId === projectId) set({ historyError: messageOf(error) });
@@ -418,15 +400,7 @@ export function createSession(access: ChatStoreAccess) {
         return;
       }
       void syncRunState(projectId);
-      const { orchestratorMessages, subAgentMessages } = get();
-      const hasMore = [orchestratorMessages, ...Object.values(subAgentMessages)].some(
-        ([first]) => (first?.sortOrder ?? 0) > 0,
-      );
-      if (hasMore) {
-        showStored(projectId).catch((error) =>
-          console.error('[useChatSessionStore] The older messages were not read:', error),
-        );
-      }
+      void showOlder(projectId, histories);
       recoverLostReply(projectId).catch((error) =>
         console.error('[useChatSessionStore] No lost reply was looked for:', error),
       );
@@ -445,6 +419,7 @@ export function createSession(access: ChatStoreAccess) {
     verbs,
     questions,
     stopFollowing,
+    showOlder,
     /** What works or asks in the project, as the main process has it. */
     syncRunState,
     /** Back to what the main process said last. */

@@ -1,5 +1,4 @@
-import type { StreamChunk } from '../../../common/chat';
-import { endsStream } from './foldStream';
+import { endsStream, type StreamChunk } from '../../../common/chat';
 
 export interface StreamBatcher {
   push(chunk: StreamChunk): void;

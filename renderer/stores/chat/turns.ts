@@ -43,6 +43,8 @@ export function createTurns(
     /** No stream is followed any more. The reply of a stopped one is read when its run has ended. */
     stopFollowing: (stopped?: { streamId: string; messageId?: string }) => void;
     closeQuestions: () => void;
+    /** The rest of what was read anew. */
+    showOlder: (projectId: string, pieces: ReturnType<typeof readHistories>) => Promise<void>;
     /** Follows what the main process works on now. */
     followActiveRun: () => void;
     /** The same for who has lost sight of it: the whole reply so far, and its question. */
@@ -236,9 +238,12 @@ export function createTurns(
       session.closeQuestions();
       session.stopFollowing();
       try {
-        const { orchestratorMessages, subAgentMessages } = await readHistories(projectId);
-        if (get().projectId === projectId) {
+        const histories = readHistories(projectId);
+        const { value: newest } = await histories.next();
+        if (newest && get().projectId === projectId) {
+          const { orchestratorMessages, subAgentMessages } = newest;
           set({ orchestratorMessages, ...(scope === 'all' && { subAgentMessages, streamingStageIds: [] }) });
+          void session.showOlder(projectId, histories);
         }
       } catch (error) {
         console.error('[useChatSessionStore] The chats were not read after a revert:', error);

@@ -1,7 +1,9 @@
 import { useEffect } from 'react';
 import { create } from 'zustand';
-import type { AgentStatusSnapshot } from '../../../common/chat';
+import type { AgentStatusSnapshot, RunningAgent } from '../../../common/chat';
+import { belongsTo } from '../../../common/project';
 import { latestOnly } from '../latestOnly';
+import { usePlace } from '../projects/place';
 
 /** How long a finished agent is mentioned. */
 export const COMPLETION_DISPLAY_MS = 5000;
@@ -61,6 +63,13 @@ export const useAgentStatusStore = create<AgentStatus>()((set, get) => {
     },
   };
 });
+
+/** The agents that work for what is on screen. */
+export function useAgentsHere(): RunningAgent[] {
+  const place = usePlace();
+  const agents = useAgentStatusStore((state) => state.runningAgents);
+  return place ? agents.filter((agent) => belongsTo(place, agent)) : [];
+}
 
 /** Keeps the agents' status up to date while the component is shown. */
 export function useAgentStatus(): void {

@@ -1,9 +1,11 @@
 import { create } from 'zustand';
 import type { ChatMessage } from '../../../common/chat';
 import { messageOf } from '../../../common/errors';
+import { episodeOf } from '../../../common/project';
 import type { SkillDoc } from '../../../common/skills';
 import type { ChatAttachment } from '../pipeline/pipelineAttachments';
 import { usePipelineStore } from '../pipeline/usePipelineStore';
+import { placeOnScreen } from '../projects/place';
 import { getMessageText } from './chatMessages';
 import { type ChatSessionFacts, type ChatStoreAccess, NO_CHAT_SESSION } from './chatSessionFacts';
 import { keepComposerDraft } from './composerDrafts';
@@ -41,6 +43,7 @@ export const useChatSessionStore = create<ChatSessionFacts & Verbs>()((set, get)
     ...createTurns(access, {
       answerSuspension: answers.respondToSupervisorSuspend,
       stopFollowing: session.stopFollowing,
+      showOlder: session.showOlder,
       closeQuestions: () => session.questions.followRunState({ phase: 'idle' }),
       followActiveRun: session.followActiveRun,
       syncRunState: session.syncRunState,
@@ -73,10 +76,11 @@ export const useChatSessionStore = create<ChatSessionFacts & Verbs>()((set, get)
       if (!text) return 'No assistant content to write';
       try {
         const content = cleanStageOutput(text);
-        const request = { projectId, stageId, content, source: 'manual-approved' };
+        const place = { projectId, episodeId: episodeOf(placeOnScreen()) };
+        const request = { ...place, stageId, content, source: 'manual-approved' };
         const answer = await appBridge.pipeline.saveStageDocument({ ...request, ...(mode && { mode }) });
         if (!answer.success) return answer.error || `Failed to write ${stageId}.md`;
-        await appBridge.pipeline.markDownstreamStale({ projectId, fromStageId: stageId });
+        await appBridge.pipeline.markDownstreamStale({ ...place, fromStageId: stageId });
         await usePipelineStore.getState().getPipelineStatus();
         return null;
       } catch (error) {

@@ -20,18 +20,6 @@ export const ARTIFACT_LABEL_KEYS: Readonly<Record<string, string>> = {
 /** Stands in the list of documents for the project's own settings, which are no file. */
 export const BASIC_INFO_PATH = 'project-type.config';
 
-/** What a series keeps once for all episodes. */
-export const SERIES_ROOT_FILES: readonly string[] = [
-  'topic.md',
-  'visual-spec.json',
-  'series-bible.json',
-  'series-bible.md',
-  'vudezi-brief.json',
-  'vudezi-report.md',
-  'project.json',
-  'research.md',
-];
-
 /** Nothing for a file that is no planning document of a project or an episode. */
 export function artifactLabelOfPath(relativePath: string): { key: string; suffix?: number } | undefined {
   const name = /^(?:episodes\/[^/]+\/)?([^/]+)$/.exec(toSlashes(relativePath))?.[1]?.toLowerCase();
@@ -68,19 +56,6 @@ export function readFrontmatterTitle(text: string): string | undefined {
     if (key === 'title') return unquoteFrontmatterValue(value.trim()).trim() || undefined;
   }
   return undefined;
-}
-
-/** Where a document of a series lies: at its root, or in the episode that is worked on. */
-export function resolveDocumentScope(document: {
-  relativePath: string;
-  isSeries: boolean;
-  activeEpisodeId?: string;
-}): { relativePath: string; episodeId?: string } {
-  const relativePath = document.relativePath.replace(/^(\.?\/)/, '');
-  const { isSeries, activeEpisodeId: episodeId } = document;
-  if (!isSeries || !episodeId) return { relativePath };
-  if (relativePath.startsWith('episodes/')) return { relativePath: fileBaseName(relativePath), episodeId };
-  return SERIES_ROOT_FILES.includes(relativePath) ? { relativePath } : { relativePath, episodeId };
 }
 
 /** The structured files that have an editor of their own. */

@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 import { persist } from 'zustand/middleware';
-import type { MarkdownDocumentList } from '../../../common/project';
+import type { MarkdownDocumentList, PlaceFields } from '../../../common/project';
 import { keptFieldsStorage } from '../keptFieldsStorage';
 
 interface UnsavedTexts {
@@ -44,6 +44,6 @@ export function isEpisodeUnsaved(keys: readonly string[], projectId: string, epi
 }
 
 /** Names the text of a project's or an episode's file. */
-export function textKey(file: { projectId: string; path: string; episodeId?: string }): string {
+export function textKey(file: PlaceFields & { path: string }): string {
   return [file.projectId, file.episodeId ?? '', file.path].join('/');
 }

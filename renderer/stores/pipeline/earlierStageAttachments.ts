@@ -1,5 +1,5 @@
 import { getPipelineStages, type PipelineStage, stageDocumentFileName } from '../../../common/pipeline';
-import { EPISODE_PLAN_FILE_SET } from '../../../common/storyboard';
+import { documentPath, documentPlace, type Place } from '../../../common/project';
 import { type ChatAttachment, pipelineOutputAttachment } from './pipelineAttachments';
 
 interface StepRecord {
@@ -11,22 +11,22 @@ interface StepRecord {
 }
 
 interface EarlierStagesOptions<Step> {
+  /** Of the pipeline. */
+  kind?: string;
   /** What the key names. */
   by?: 'stepId' | 'stageId';
   skip?: (stage: PipelineStage) => boolean;
   filterStep?: (step: Step) => boolean;
   /** The stages that have a document; without it every stage counts as having one. */
   onlyWithDocs?: { has(stageId: string): boolean };
-  /** The one of a series that is worked on: some documents are its own. */
-  episodeId?: string;
 }
 
 /** What the stages before one have left, for a chat about it: their documents and output files. */
 export function collectEarlierStageAttachments<Step extends StepRecord>(
+  place: Place,
   key: string,
   steps: readonly Step[],
-  kind?: string,
-  { by = 'stepId', skip, filterStep, onlyWithDocs, episodeId }: EarlierStagesOptions<Step> = {},
+  { kind, by = 'stepId', skip, filterStep, onlyWithDocs }: EarlierStagesOptions<Step> = {},
 ): ChatAttachment[] {
   const stages = getPipelineStages(kind);
   const at = stages.findIndex((stage) => stage[by] === key);
@@ -35,21 +35,21 @@ export function collectEarlierStageAttachments<Step extends StepRecord>(
     if (skip?.(stage) || (step && filterStep && !filterStep(step))) return [];
     const hasDocument = !onlyWithDocs || onlyWithDocs.has(stage.stageId);
     const output = step && pipelineOutputAttachment(step);
-    return [...(hasDocument ? [documentOf(stage, step, episodeId)] : []), ...(output ? [output] : [])];
+    return [...(hasDocument ? [documentOf(place, stage, step)] : []), ...(output ? [output] : [])];
   });
 }
 
 function documentOf(
+  place: Place,
   { stageId, stepName }: PipelineStage,
   step: StepRecord | undefined,
-  episodeId: string | undefined,
 ): ChatAttachment {
   const name = stageDocumentFileName(stageId);
-  const ofEpisode = episodeId && EPISODE_PLAN_FILE_SET.has(name);
+  const { episodeId } = documentPlace(place, name);
   return {
-    id: `pipeline:stage-md:${ofEpisode ? `${episodeId}/` : ''}${stageId}`,
+    id: `pipeline:stage-md:${episodeId ? `${episodeId}/` : ''}${stageId}`,
     name,
-    path: ofEpisode ? `episodes/${episodeId}/${name}` : name,
+    path: documentPath(place, name),
     kind: 'text',
     createdAt: step?.completedAt,
     source: 'pipeline-output',

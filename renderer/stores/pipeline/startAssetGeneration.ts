@@ -1,13 +1,15 @@
+import { type Place, placeFields } from '../../../common/project';
 import { t } from '../../language';
+import { isOnScreen } from '../projects/place';
 import { useProjectStore } from '../projects/useProjectStore';
 import { usePipelineStore } from './usePipelineStore';
 import { useWorkflowRunStore } from './useWorkflowRunStore';
 
-/** Has everything on a project's canvas made, and shows the run. Fails with the reason for the user. */
-export async function startAssetGeneration(projectId: string): Promise<void> {
-  const answer = await appBridge.workflow.startVideoProductionGenerate({ projectId });
+/** Has everything on a canvas made, and shows the run. Fails with the reason for the user. */
+export async function startAssetGeneration(place: Place): Promise<void> {
+  const answer = await appBridge.workflow.startVideoProductionGenerate(placeFields(place));
   if (!answer.success) throw new Error(answer.error || t('chat.canvasReady.startFailed'));
-  await showRun(projectId, answer.runId);
+  await showRun(place.projectId, answer.runId);
 }
 
 /** Lets a run go on that was stopped, or that the program's end has cut off. Fails with the reason for the user. */
@@ -24,5 +26,6 @@ async function showRun(projectId: string, runId: string | undefined): Promise<vo
   if (!list || activeProject?.id !== projectId) return;
   useWorkflowRunStore.getState().setRuns(list.runs);
   const run = list.runs.find(({ id }) => id === runId);
-  if (run) usePipelineStore.getState().hydrateWorkflowRun(run, activeProject.pipelineKind);
+  if (run && isOnScreen(run.plan))
+    usePipelineStore.getState().hydrateWorkflowRun(run, activeProject.pipelineKind);
 }

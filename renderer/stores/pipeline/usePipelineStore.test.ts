@@ -38,6 +38,19 @@ test('a run is paused and goes on', async () => {
   expect(pipeline().isRunning).toBe(true);
 });
 
+test('the run of another episode neither shows here nor ends with what is stopped here', async () => {
+  const episodes = ['ep-001', 'ep-002'].map((id) => ({ id }));
+  const series = { id: 'p', seriesMode: 'multi', episodes, activeEpisodeId: 'ep-002' };
+  useProjectStore.setState({ activeProject: series as ProjectRecord });
+  const other = { ...run, plan: { ...run.plan, episodeId: 'ep-001' } };
+  const bridge = installTestBridge({ 'workflow:getRuns': { runs: [other] } });
+  useWorkflowRunStore.getState().setRuns([other]);
+  const event = { runId: 'r', stepId: 'a', taskType: 'researcher', status: 'running' } as const;
+  useWorkflowRunStore.getState().addTaskEvent(event);
+  expect((await pipeline().pausePipeline('p')).status).toBe('idle');
+  expect(bridge.asked.map(([channel]) => channel)).toEqual(['workflow:getRuns']);
+});
+
 test('a cancelled run is gone, one that does not let itself be cancelled is not', async () => {
   const bridge = installTestBridge({
     'workflow:getRuns': { runs: [run] },

@@ -2,10 +2,12 @@ import { create } from 'zustand';
 import { persist } from 'zustand/middleware';
 import type { AskOf } from '../../../bridge';
 import type { ZeravuraruLintResult } from '../../../common/compositions';
+import { belongsTo, type Place } from '../../../common/project';
 import type { WorkflowRunStatus, WorkflowRunSummary } from '../../../common/workflow';
 import { t } from '../../language';
 import { dataOf } from '../dataOf';
 import { keptFieldsStorage } from '../keptFieldsStorage';
+import { placeOnScreen } from '../projects/place';
 import { useProjectStore } from '../projects/useProjectStore';
 import {
   IDLE_PIPELINE_STATUS,
@@ -69,7 +71,12 @@ export const usePipelineStore = create<Pipeline>()(
       ): Promise<PipelineStatus> {
         try {
           const { runs } = await appBridge.workflow.getRuns(projectId);
-          const run = runs.find(({ status }) => states.includes(status));
+          const place = placeOnScreen();
+          // Another episode's goes on.
+          const run = runs.find(
+            ({ status, plan }) =>
+              states.includes(status) && (place?.projectId !== projectId || belongsTo(place, plan)),
+          );
           if (run) await send(command, run.id);
           const { activeProject } = useProjectStore.getState();
           // Another project that was opened meanwhile shows its own progress.
@@ -141,8 +148,11 @@ async function send(command: RunCommand, runId: string): Promise<void> {
   if (!answer.success) throw new Error(answer.error);
 }
 
-// The progress is the open project's: another one must not show it.
-useProjectStore.subscribe(({ activeProject }, before) => {
-  if (activeProject?.id === before.activeProject?.id) return;
+// The progress is that of the place on screen: another one must not show it.
+let shown: Place | undefined;
+useProjectStore.subscribe(() => {
+  const place = placeOnScreen();
+  if (place === shown) return;
+  shown = place;
   usePipelineStore.setState({ pipelineStatus: IDLE_PIPELINE_STATUS, isRunning: false });
 });

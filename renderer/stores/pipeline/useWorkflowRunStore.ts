@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import { getPipelineStages } from '../../../common/pipeline';
 import { WHOLE_WORKFLOW, type WorkflowRunSummary, type WorkflowTaskEvent } from '../../../common/workflow';
+import { isOnScreen } from '../projects/place';
 import { useProjectStore } from '../projects/useProjectStore';
 import { isPipelineActive, mapWorkflowEventToStepId, shownSteps } from './pipelineStatus';
 import { usePipelineStore } from './usePipelineStore';
@@ -21,12 +22,11 @@ export const useWorkflowRunStore = create<WorkflowRuns>()((set, get) => ({
   taskEvents: {},
   setRuns: (runs) => set({ runs }),
   addTaskEvent(event) {
-    if (event.stepId === WHOLE_WORKFLOW) showWholeRun(event);
-    else
-      showStep(
-        event,
-        get().runs.find(({ id }) => id === event.runId),
-      );
+    const run = get().runs.find(({ id }) => id === event.runId);
+    if (!run || isOnScreen(run.plan)) {
+      if (event.stepId === WHOLE_WORKFLOW) showWholeRun(event);
+      else showStep(event, run);
+    }
     set(({ taskEvents, runs }) => ({
       runs: event.stepId === WHOLE_WORKFLOW ? withEnded(runs, event) : runs,
       taskEvents: { ...taskEvents, [event.runId]: [...(taskEvents[event.runId] ?? []), event] },

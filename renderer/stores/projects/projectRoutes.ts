@@ -1,6 +1,5 @@
 import type { NavigateFunction } from 'react-router';
-import type { ProjectRecord } from '../../../common/project';
-import { isSeriesProject, resolveRoutableEpisodeId } from '../../../common/series';
+import { type PlaceFields, type ProjectRecord, placeAtWork } from '../../../common/project';
 
 /** The paths of a project's pages. */
 export const projectRoutes = {
@@ -52,11 +51,20 @@ export function isEpisodeCanvasPath(path: string, projectId: string, episodeId: 
 
 /** The canvas page of a project as a whole: a series shows the one of its current episode. */
 export function getProjectCanvasRoute(project: ProjectRecord): string {
-  const episodeId = isSeriesProject(project) ? resolveRoutableEpisodeId(project) : undefined;
-  return episodeId ? projectRoutes.episodeCanvas(project.id, episodeId) : projectRoutes.canvas(project.id);
+  return canvasRoute(placeAtWork(project));
+}
+
+function canvasRoute({ projectId, episodeId }: PlaceFields): string {
+  return episodeId ? projectRoutes.episodeCanvas(projectId, episodeId) : projectRoutes.canvas(projectId);
 }
 
 /** Shows the canvas itself; the page of an episode would begin with its script. */
-export function openCanvas(project: ProjectRecord, navigate: NavigateFunction): void {
-  void navigate(getProjectCanvasRoute(project), { state: { tab: 'canvas' } });
+export function openCanvas(place: PlaceFields, navigate: NavigateFunction): void {
+  void navigate(canvasRoute(place), { state: { tab: 'canvas' } });
+}
+
+/** Shows the film of a place, whichever episode the project's own preview page is at. */
+export function openFilm(place: PlaceFields, navigate: NavigateFunction): void {
+  if (place.episodeId) void navigate(canvasRoute(place), { state: { tab: 'preview' } });
+  else void navigate(projectRoutes.preview(place.projectId));
 }

@@ -1,5 +1,20 @@
-import type { VisualSpec, VisualSpecPatch, VisualSpecSource } from '../../../common/visualSpec';
+import {
+  type AspectRatio,
+  resolveProjectAspectRatio,
+  type VisualSpec,
+  type VisualSpecPatch,
+  type VisualSpecSource,
+} from '../../../common/visualSpec';
 import { dataOf } from '../dataOf';
+import type { ProjectStoreFacts } from './projectStoreFacts';
+
+/** The frame of the open project's pictures and films. */
+export function selectAspectRatio({
+  visualSpec,
+  activeProject,
+}: Pick<ProjectStoreFacts, 'visualSpec' | 'activeProject'>): AspectRatio {
+  return visualSpec?.aspectRatio ?? resolveProjectAspectRatio(activeProject ?? {});
+}
 
 /** Null for a project without one, and when it cannot be read. */
 export async function readVisualSpec(projectId: string): Promise<VisualSpec | null> {

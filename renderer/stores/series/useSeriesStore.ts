@@ -1,41 +1,277 @@
 import { create } from 'zustand';
-import type { SeriesCharacter } from '../../../common/series';
+import { messageOf } from '../../../common/errors';
+import {
+  type AnchorStatus,
+  type LocationTimeVariant,
+  type ReferenceAudioImport,
+  resolveCharacterAnchorPrompt,
+  resolveLocationAnchorPrompt,
+  type SeriesCharacter,
+  type SeriesLocation,
+  slugifySeriesItemName,
+} from '../../../common/series';
+import { MAX_REFERENCE_IMAGES, type VisualSpec } from '../../../common/visualSpec';
 import { dataOf } from '../dataOf';
 import { loadInto } from '../loadInto';
+import { oneAfterAnother } from '../oneAfterAnother';
+import { useProjectStore } from '../projects/useProjectStore';
+import { readVisualSpec } from '../projects/visualSpec';
+import { type AnchorKind, NOTHING_OF_A_SERIES, type SeriesFacts } from './SeriesFacts';
 
 interface SeriesStore {
-  /** Of the series asked for last; the narrator first, then by name. */
-  characters: readonly SeriesCharacter[];
-  charactersLoading: boolean;
-  charactersError: string | null;
+  /** By project id: nothing of one series is ever shown, or ordered, in another. */
+  series: Readonly<Record<string, SeriesFacts>>;
+  /** Loads tell of a failure in the facts; all other verbs throw the reason. */
   loadCharacters(projectId: string): Promise<void>;
-  /** Has a character speak like a recording of the project. Throws the reason when it cannot be used. */
-  giveVoice(projectId: string, characterId: string, recordingUrl: string): Promise<void>;
+  loadLocations(projectId: string): Promise<void>;
+  loadEpisodeProgress(projectId: string): Promise<void>;
+  addCharacter(projectId: string, name: string): Promise<void>;
+  addLocation(projectId: string, name: string): Promise<void>;
+  /** Writes the given fields alone; one without a value is emptied. */
+  updateCharacter(projectId: string, characterId: string, changes: Partial<SeriesCharacter>): Promise<void>;
+  /** Orders the reference picture; the prompt is the character's own, or built, unless one is given. */
+  generateCharacterAnchor(
+    projectId: string,
+    characterId: string,
+    prompt?: string,
+    referenceImages?: readonly string[],
+  ): Promise<void>;
+  generateLocationAnchor(
+    projectId: string,
+    locationId: string,
+    timeVariantId: string,
+    prompt?: string,
+  ): Promise<void>;
+  /** Order what has no picture and is not being made. A refused one does not keep the others back. */
+  generateMissingCharacterAnchors(projectId: string): Promise<void>;
+  generateMissingLocationAnchors(projectId: string): Promise<void>;
+  runContinuityReview(projectId: string): Promise<void>;
+  importCharacterReferenceAudio(
+    projectId: string,
+    characterId: string,
+    recording: ReferenceAudioImport,
+  ): Promise<void>;
+  clearCharacterReferenceAudio(projectId: string, characterId: string): Promise<void>;
 }
 
-/** Who plays in the open series. */
+/** Cast, places, progress and review of the series that this window has opened. */
 export const useSeriesStore = create<SeriesStore>((set, get) => {
-  let loadedProjectId: string | undefined;
+  const factsOf = (projectId: string) => get().series[projectId] ?? NOTHING_OF_A_SERIES;
+
+  /** One function a series: `loadInto` tells by it which requests overlap. */
+  const setters = new Map<string, (facts: Partial<SeriesFacts>) => void>();
+  function setterOf(projectId: string): (facts: Partial<SeriesFacts>) => void {
+    const known = setters.get(projectId);
+    if (known) return known;
+    const setFacts = (facts: Partial<SeriesFacts>) =>
+      set(({ series }) => ({ series: { ...series, [projectId]: { ...factsOf(projectId), ...facts } } }));
+    setters.set(projectId, setFacts);
+    return setFacts;
+  }
+
+  const progressReadings = new Map<string, () => Promise<void>>();
+  async function readEpisodeProgress(projectId: string): Promise<void> {
+    try {
+      const answer = await appBridge.series.getEpisodeProgress({ projectId });
+      const { episodes } = dataOf(answer, 'Failed to load episode progress');
+      setterOf(projectId)({ episodeProgress: episodes });
+    } catch (error) {
+      // The figures from before stay: they are read again with the next change.
+      console.warn('[useSeriesStore] Progress not read:', error);
+    }
+  }
+
+  function orderCharacterAnchor(
+    projectId: string,
+    character: SeriesCharacter,
+    spec: VisualSpec | null,
+    override?: string,
+    images: readonly string[] = [],
+  ): Promise<string> {
+    const pictures = images.filter(Boolean).slice(0, MAX_REFERENCE_IMAGES);
+    const prompt = resolveCharacterAnchorPrompt(character, spec, override);
+    return taskOf(
+      appBridge.series.generateCharacterAnchor({
+        projectId,
+        characterId: character.id,
+        prompt,
+        label: `Anchor · ${character.name}`,
+        ...(pictures.length > 0 && { referenceImageDataUrls: pictures }),
+      }),
+    );
+  }
+
+  function orderLocationAnchor(
+    projectId: string,
+    [location, variant]: LightOfPlace,
+    spec: VisualSpec | null,
+    override?: string,
+  ): Promise<string> {
+    return taskOf(
+      appBridge.series.generateLocationAnchor({
+        projectId,
+        locationId: location.id,
+        timeVariantId: variant.id,
+        prompt: resolveLocationAnchorPrompt(location, variant, spec, override),
+        label: `Anchor · ${location.name} · ${variant.label}`,
+      }),
+    );
+  }
+
+  /** One after the other. Pressed twice, it runs once. */
+  async function orderAll<Item>(
+    projectId: string,
+    kind: AnchorKind,
+    items: readonly Item[],
+    order: (item: Item, spec: VisualSpec | null) => Promise<unknown>,
+  ): Promise<void> {
+    const setFacts = setterOf(projectId);
+    if (factsOf(projectId).batchUnderWay) return;
+    setFacts({ batchUnderWay: kind, batchAnchorSummary: null });
+    const summary = { kind, queued: 0, failed: 0, reason: undefined as string | undefined };
+    try {
+      const spec = await lookOf(projectId);
+      for (const item of items) {
+        await order(item, spec).then(
+          () => summary.queued++,
+          (error) => {
+            summary.failed++;
+            summary.reason = messageOf(error);
+          },
+        );
+      }
+    } finally {
+      setFacts({ batchUnderWay: null, batchAnchorSummary: summary });
+    }
+  }
+
   return {
-    characters: [],
-    charactersLoading: false,
-    charactersError: null,
-    async loadCharacters(projectId) {
-      if (loadedProjectId !== projectId) set({ characters: [] });
-      loadedProjectId = projectId;
-      await loadInto(
-        set,
-        { loading: 'charactersLoading', error: 'charactersError' },
+    series: {},
+
+    loadCharacters: (projectId) =>
+      loadInto(
+        setterOf(projectId),
+        { loading: 'loadingCharacters', error: 'charactersError' },
         appBridge.series.listCharacters({ projectId }),
         'Failed to load characters',
         ({ characters }) => ({ characters }),
+      ),
+    loadLocations: (projectId) =>
+      loadInto(
+        setterOf(projectId),
+        { loading: 'loadingLocations', error: 'locationsError' },
+        appBridge.series.listLocations({ projectId }),
+        'Failed to load locations',
+        // Agents write locations, too, and may leave lists out.
+        ({ locations }) => ({
+          locations: locations.map((one) => ({ ...one, timeVariants: one.timeVariants ?? [] })),
+        }),
+      ),
+    loadEpisodeProgress(projectId) {
+      const read = progressReadings.get(projectId) ?? oneAfterAnother(() => readEpisodeProgress(projectId));
+      progressReadings.set(projectId, read);
+      return read();
+    },
+
+    async addCharacter(projectId, name) {
+      const ask = { projectId, id: `char-${slugifySeriesItemName(name)}`, name };
+      dataOf(await appBridge.series.saveCharacter(ask), 'Failed to add character');
+      await get().loadCharacters(projectId);
+    },
+    async addLocation(projectId, name) {
+      const ask = { projectId, id: `loc-${slugifySeriesItemName(name)}`, name };
+      dataOf(await appBridge.series.saveLocation(ask), 'Failed to add location');
+      await get().loadLocations(projectId);
+    },
+    async updateCharacter(projectId, id, { name, role, ...record }) {
+      const answer = await appBridge.series.saveCharacter({ projectId, id, name, role, record });
+      dataOf(answer, 'Failed to update character');
+      await get().loadCharacters(projectId);
+    },
+
+    async generateCharacterAnchor(projectId, characterId, prompt, referenceImages) {
+      const character = factsOf(projectId).characters.find(({ id }) => id === characterId);
+      if (!character) throw new Error('Character not found');
+      await orderCharacterAnchor(projectId, character, await lookOf(projectId), prompt, referenceImages);
+      await get().loadCharacters(projectId);
+    },
+    async generateLocationAnchor(projectId, locationId, timeVariantId, prompt) {
+      const light = lightsOf(factsOf(projectId).locations).find(
+        ([location, variant]) => location.id === locationId && variant.id === timeVariantId,
+      );
+      if (!light) throw new Error('Location variant not found');
+      await orderLocationAnchor(projectId, light, await lookOf(projectId), prompt);
+      await get().loadLocations(projectId);
+    },
+    async generateMissingCharacterAnchors(projectId) {
+      const missing = factsOf(projectId).characters.filter(({ anchorStatus }) => isMissing(anchorStatus));
+      await orderAll(projectId, 'character', missing, (character, spec) =>
+        orderCharacterAnchor(projectId, character, spec),
+      );
+      await get().loadCharacters(projectId);
+    },
+    async generateMissingLocationAnchors(projectId) {
+      const lights = lightsOf(factsOf(projectId).locations);
+      const missing = lights.filter(([, { anchorStatus }]) => isMissing(anchorStatus));
+      await orderAll(projectId, 'location', missing, (light, spec) =>
+        orderLocationAnchor(projectId, light, spec),
+      );
+      await get().loadLocations(projectId);
+    },
+
+    async runContinuityReview(projectId) {
+      if (factsOf(projectId).reviewingContinuity) return;
+      await loadInto(
+        setterOf(projectId),
+        { loading: 'reviewingContinuity', error: 'reviewError' },
+        appBridge.series.runContinuityReview({ projectId }),
+        'Failed to run continuity review',
+        ({ issues }) => ({ continuityIssues: issues }),
       );
     },
-    async giveVoice(projectId, characterId, sourcePath) {
-      const ask = { projectId, characterId, source: 'manual', sourcePath } as const;
-      const answer = await appBridge.series.importCharacterReferenceAudio(ask);
-      const changed = dataOf(answer, 'Failed to import the recording');
-      set({ characters: get().characters.map((known) => (known.id === changed.id ? changed : known)) });
+
+    async importCharacterReferenceAudio(projectId, characterId, recording) {
+      const ask = { projectId, characterId, ...recording };
+      dataOf(await appBridge.series.importCharacterReferenceAudio(ask), 'Import failed');
+      await get().loadCharacters(projectId);
+    },
+    async clearCharacterReferenceAudio(projectId, characterId) {
+      const ask = { projectId, characterId };
+      dataOf(await appBridge.series.clearCharacterReferenceAudio(ask), 'Clear failed');
+      await get().loadCharacters(projectId);
     },
   };
 });
+
+export function useSeries(projectId: string | undefined): SeriesFacts {
+  return useSeriesStore(({ series }) => (projectId && series[projectId]) || NOTHING_OF_A_SERIES);
+}
+
+/** A place by one time of day: each has a picture of its own. */
+export type LightOfPlace = [location: SeriesLocation, variant: LocationTimeVariant];
+
+export function lightsOf(locations: readonly SeriesLocation[]): LightOfPlace[] {
+  return locations.flatMap((location) =>
+    location.timeVariants.map((variant): LightOfPlace => [location, variant]),
+  );
+}
+
+/** What is being made is neither ready nor missing. */
+export function isMissing(status: AnchorStatus): boolean {
+  return status !== 'ready' && status !== 'generating';
+}
+
+/** As it is in the file: an agent may just have changed it, and a picture has its price. */
+async function lookOf(projectId: string): Promise<VisualSpec | null> {
+  const spec = await readVisualSpec(projectId);
+  const { activeProject, visualSpec } = useProjectStore.getState();
+  return spec ?? (activeProject?.id === projectId ? visualSpec : null);
+}
+
+async function taskOf(
+  order: Promise<{ success: true; taskId: string } | { success: false; error: string }>,
+): Promise<string> {
+  const answer = await order;
+  if (!answer.success) throw new Error(answer.error || 'Failed to generate anchor');
+  return answer.taskId;
+}

@@ -1,5 +1,5 @@
 import type { ProjectRecord } from '../../../common/project';
-import { defaultModelOfType, type ModelSettingKey, type ModelType } from '../../../common/settings';
+import { type ModelSettingKey, type ModelType, pickModelForSetting } from '../../../common/settings';
 import { useSettingsStore } from './useSettingsStore';
 
 /** The setting that holds the model of a kind. Speech recognition has none: its screens name the model. */
@@ -18,7 +18,7 @@ export function resolveModelForType(type: ModelType): string {
   const key = MODEL_TYPE_SETTING_KEYS[type];
   if (!key) return '';
   const { settings, availableModels } = useSettingsStore.getState();
-  return settings?.newApi?.[key]?.trim() || defaultModelOfType(availableModels ?? [], type);
+  return pickModelForSetting(key, settings?.newApi, availableModels);
 }
 
 export function resolveProjectChatModel(project: Pick<ProjectRecord, 'chatModel'>): string {

@@ -1,22 +1,29 @@
 import { useEffect, useRef } from 'react';
-import { type ModelType, modelsOfType } from '../../../common/settings';
+import { type ModelType, modelsOfType, usualModelsOfType } from '../../../common/settings';
 import { useProjectStore } from '../projects/useProjectStore';
 import { resolveModelForType } from './modelChoice';
 import { useSettingsStore } from './useSettingsStore';
 
 interface NodeModel {
   type: ModelType;
+  /** The one model that can do the work of the node. */
+  only?: string;
   /** What the node holds now. */
   model: string | undefined;
   onUpdate: (change: { model: string }) => void;
 }
 
 /** Binds a model field to a canvas node. A node without a model is given the default of its type, once. */
-export function useNodeModelSelection({ type, model, onUpdate }: NodeModel) {
-  const { availableModels, modelsLoading, modelsError } = useSettingsStore();
+export function useNodeModelSelection({ type, only, model, onUpdate }: NodeModel) {
+  const { availableModels, modelsLoading, modelsError, newApiSource } = useSettingsStore();
   const isLoggedIn = useProjectStore((state) => state.accountLoggedIn);
   const chosen = model?.trim() ?? '';
-  const fallback = resolveModelForType(type);
+  const fallback = only ?? resolveModelForType(type);
+  const catalog = availableModels ?? [];
+  const models = only
+    ? modelsOfType(catalog, type).filter(({ id }) => id.trim().toLowerCase() === only)
+    : usualModelsOfType(catalog, type);
+  const value = chosen || fallback;
 
   const latest = useRef(onUpdate);
   latest.current = onUpdate;
@@ -32,9 +39,16 @@ export function useNodeModelSelection({ type, model, onUpdate }: NodeModel) {
   }, [chosen, fallback]);
 
   return {
-    value: chosen || fallback,
+    value,
     onChange: (id: string) => latest.current({ model: id }),
-    models: modelsOfType(availableModels ?? [], type),
+    models,
+    /** The catalog is here, and does not have the model for this. It knows nothing of a gateway of the user's own. */
+    isWithdrawn:
+      newApiSource !== 'local' &&
+      catalog.length > 0 &&
+      !modelsLoading &&
+      value !== '' &&
+      !models.some(({ id }) => id === value),
     modelsLoading,
     modelsError,
     isLoggedIn,

@@ -4,8 +4,10 @@ import type { AccountUsage, GatewayUsageSummary } from '../../../common/account'
 import { messageOf } from '../../../common/errors';
 import {
   type AppSettings,
+  LIP_SYNC_MODEL,
   type ModelCatalogEntry,
   type ModelType,
+  MULTI_DIALOGUE_MODEL_ID,
   modelsOfType,
   type Theme,
   type TtsVoice,
@@ -16,7 +18,11 @@ import { dataOf } from '../dataOf';
 import { keptFieldsStorage } from '../keptFieldsStorage';
 import { loadInto } from '../loadInto';
 import { onAccountChange } from '../projects/onAccountChange';
+import { storeText } from '../storedTexts';
 import { notifyRemovedInvalidModels } from './modelSettings';
+
+/** Written after every save: other windows hear of it, and read the settings anew. */
+const SAVED_KEY = 'tessaloom-settings-saved';
 
 export const THEME_MODES = ['light', 'dark', 'system'] as const satisfies readonly Theme[];
 
@@ -177,9 +183,13 @@ export const useSettingsStore = create<Facts & Verbs>()(
             return settings;
           }),
         saveSettings: (settings, base = known ?? get().settings ?? undefined) =>
-          whileLoading(async () =>
-            take(dataOf(await appBridge.settings.save({ settings, base }), 'Failed to save settings')),
-          ),
+          whileLoading(async () => {
+            const stored = take(
+              dataOf(await appBridge.settings.save({ settings, base }), 'Failed to save settings'),
+            );
+            storeText(SAVED_KEY, String(Date.now()));
+            return stored;
+          }),
 
         async loadVoices() {
           takeVoices(await appBridge.voices.fetch());
@@ -230,14 +240,16 @@ export const useSettingsStore = create<Facts & Verbs>()(
           // The choice alone. Compared with a record from before the last choice, it could pass for no change.
           const answer = await appBridge.settings.save({ settings: look as AppSettings });
           take(dataOf(answer, 'Failed to save settings'));
+          storeText(SAVED_KEY, String(Date.now()));
         },
         cycleTheme() {
           const next = (THEME_MODES.indexOf(get().theme) + 1) % THEME_MODES.length;
           get().setTheme(THEME_MODES[next] ?? 'light');
         },
 
-        checkInfinitalkAvailable: () => checkModel('infinitalk', 'video', 'canvas.digitalHuman'),
-        checkIndextts2McAvailable: () => checkModel('indextts2-mc', 'voice-clone', 'canvas.aiMultiDialogue'),
+        checkInfinitalkAvailable: () => checkModel(LIP_SYNC_MODEL, 'video', 'canvas.digitalHuman'),
+        checkIndextts2McAvailable: () =>
+          checkModel(MULTI_DIALOGUE_MODEL_ID, 'voice-clone', 'canvas.aiMultiDialogue'),
       };
     },
     {
@@ -265,6 +277,11 @@ onAccountChange(() =>
     newApiAccountUsageData: null,
   }),
 );
+
+/** Calls back when another window has saved settings. */
+export function onSettingsSavedElsewhere(listener: () => void): void {
+  addEventListener('storage', ({ key }) => key === SAVED_KEY && listener());
+}
 
 /**
  * What a window may leave in local storage. Keys lie in the key store, but the environment, headers and

@@ -1,6 +1,8 @@
 import { create } from 'zustand';
-import { toPageUrl } from '../../../common/assets';
+import { episodeOf, type Place } from '../../../common/project';
 import type { MediaTaskItem } from '../../../common/tasks';
+import { t } from '../../language';
+import { mediaPageUrl } from '../../widgets';
 
 export interface VudeziReport {
   reportMarkdown: string;
@@ -22,13 +24,19 @@ interface MediaTasks {
   cancelTask(taskId: string): Promise<boolean>;
   /** Deletes the record, not the files it made. */
   deleteTask(taskId: string): Promise<boolean>;
-  /** The new task arrives with the queue's next event. */
+  /** The new task arrives with the queue's next event. Throws why there is none; so does `resumePoll`. */
   retryTask(task: Pick<MediaTaskItem, 'id'>): Promise<void>;
   resumePoll(taskId: string): Promise<void>;
   fetchVudeziReport(taskId: string): Promise<VudeziReport>;
   /** All projects' tasks, or those of one. */
   loadQueue(projectId?: string): Promise<void>;
   subscribe(): () => void;
+}
+
+/** Whether a task has made something for just this place. */
+export function isTaskOf(place: Place | undefined, { projectId, request }: MediaTaskItem): boolean {
+  if (!place || place.projectId !== projectId) return false;
+  return (request.episodeId || undefined) === episodeOf(place);
 }
 
 export function sortTasksNewestFirst(tasks: readonly MediaTaskItem[]): MediaTaskItem[] {
@@ -61,10 +69,10 @@ export const useMediaTaskStore = create<MediaTasks>()((set, get) => {
     cancelTask: (taskId) => isSuccess(appBridge.mediaTask.cancel({ taskId })),
     deleteTask: (taskId) => isSuccess(appBridge.mediaTask.deleteTask({ taskId })),
     async retryTask({ id }) {
-      await appBridge.mediaTask.retry({ taskId: id });
+      raiseRefusal(await appBridge.mediaTask.retry({ taskId: id }));
     },
     async resumePoll(taskId) {
-      await appBridge.mediaTask.resumePoll({ taskId });
+      raiseRefusal(await appBridge.mediaTask.resumePoll({ taskId }));
     },
     async fetchVudeziReport(taskId) {
       const answer = (await appBridge.vudezi.getReport({ taskId })) as VudeziReportAnswer;
@@ -85,11 +93,15 @@ export const useMediaTaskStore = create<MediaTasks>()((set, get) => {
 
 /** "" while there is no such file. */
 async function readReport(url: string): Promise<string> {
-  const response = await fetch(toPageUrl(url));
+  const response = await fetch(mediaPageUrl(url));
   return response.ok ? response.text() : '';
 }
 
 type VudeziReportAnswer = Partial<VudeziReport> & { success: boolean; error?: string; reportUrl?: string };
+
+function raiseRefusal(answer: { success: boolean; error?: string }): void {
+  if (!answer.success) throw new Error(answer.error || t('common.error'));
+}
 
 async function isSuccess(request: Promise<{ success: boolean }>): Promise<boolean> {
   return (await request.catch(() => undefined))?.success ?? false;

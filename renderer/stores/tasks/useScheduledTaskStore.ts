@@ -9,17 +9,21 @@ import type {
   ScheduledTaskRun,
 } from '../../../common/schedule';
 import { dataOf } from '../dataOf';
+import { latestOnly } from '../latestOnly';
 import { loadInto } from '../loadInto';
+import { onAccountChange } from '../projects/onAccountChange';
 
 interface Facts {
   tasks: ScheduledTask[];
-  /** The latest runs of `runsTaskId`, newest first. */
-  runs: ScheduledTaskRun[];
-  runsTaskId: string | null;
+  /** Per task its latest runs, newest first. */
+  runsByTaskId: Record<string, ScheduledTaskRun[] | undefined>;
   /** Per task the run that waits or works, if any. */
   activeRunsByTaskId: Record<string, ScheduledTaskRun | undefined>;
   reports: DailyReportSummary[];
+  /** The report that is open. It is there at once, its text comes with `selectedReport`, or never with `reportError`. */
+  selectedReportId: string | null;
   selectedReport: InspirationDailyReport | null;
+  reportError: string | null;
   categories: InspirationCategory[];
   feeds: InspirationFeed[];
   unreadCount: number;
@@ -52,6 +56,10 @@ interface Verbs {
   subscribeUnread(): () => void;
 }
 
+const NO_REPORT = { selectedReportId: null, selectedReport: null, reportError: null };
+
+const beginReport = latestOnly();
+
 const isActive = ({ status }: ScheduledTaskRun) => status === 'queued' || status === 'running';
 
 /** The jobs that run on a schedule, their runs, and the daily reports those leave. */
@@ -66,6 +74,16 @@ export const useScheduledTaskStore = create<Facts & Verbs>()((set, get) => {
     }
   }
 
+  /** Answers the one that waits or works. */
+  function takeRuns(taskId: string, runs: ScheduledTaskRun[]): ScheduledTaskRun | undefined {
+    const activeRun = runs.find(isActive);
+    set(({ runsByTaskId, activeRunsByTaskId }) => ({
+      runsByTaskId: { ...runsByTaskId, [taskId]: runs },
+      activeRunsByTaskId: { ...activeRunsByTaskId, [taskId]: activeRun },
+    }));
+    return activeRun;
+  }
+
   async function change(request: Promise<IpcResult<unknown>>, fallback: string): Promise<boolean> {
     if (!read(await request, fallback)) return false;
     await get().loadTasks();
@@ -74,11 +92,12 @@ export const useScheduledTaskStore = create<Facts & Verbs>()((set, get) => {
 
   return {
     tasks: [],
-    runs: [],
-    runsTaskId: null,
+    runsByTaskId: {},
     activeRunsByTaskId: {},
     reports: [],
+    selectedReportId: null,
     selectedReport: null,
+    reportError: null,
     categories: [],
     feeds: [],
     unreadCount: 0,
@@ -100,7 +119,13 @@ export const useScheduledTaskStore = create<Facts & Verbs>()((set, get) => {
       return created?.taskId;
     },
     updateTask: (task) => change(appBridge.scheduledTasks.update(task), 'Failed to update task'),
-    deleteTask: (taskId) => change(appBridge.scheduledTasks.delete({ taskId }), 'Failed to delete task'),
+    async deleteTask(taskId) {
+      if (!(await change(appBridge.scheduledTasks.delete({ taskId }), 'Failed to delete task'))) return false;
+      // Its reports have gone with it, the open one perhaps among them.
+      set(({ selectedReport }) => (selectedReport?.taskId === taskId ? NO_REPORT : {}));
+      await Promise.all([get().loadReports(), get().initUnread()]);
+      return true;
+    },
     toggleTask: (taskId, enabled) =>
       change(appBridge.scheduledTasks.toggle({ taskId, enabled }), 'Failed to toggle task'),
 
@@ -116,13 +141,7 @@ export const useScheduledTaskStore = create<Facts & Verbs>()((set, get) => {
     },
     async loadRuns(taskId) {
       const answer = await appBridge.scheduledTasks.listRuns({ taskId, limit: 30 });
-      if (!answer.success) return;
-      const runs = answer.data;
-      set(({ activeRunsByTaskId }) => ({
-        runs,
-        runsTaskId: taskId,
-        activeRunsByTaskId: { ...activeRunsByTaskId, [taskId]: runs.find(isActive) },
-      }));
+      if (answer.success) takeRuns(taskId, answer.data);
     },
 
     async loadInspirationOptions() {
@@ -148,9 +167,21 @@ export const useScheduledTaskStore = create<Facts & Verbs>()((set, get) => {
       }
     },
     async loadReport(reportId) {
-      const report = read(await appBridge.scheduledTasks.getReport({ reportId }), 'Failed to load report');
-      if (report) set({ selectedReport: report });
-      return report;
+      const isLatest = beginReport();
+      set(({ selectedReport }) => ({
+        ...NO_REPORT,
+        selectedReportId: reportId,
+        selectedReport: selectedReport?.id === reportId ? selectedReport : null,
+      }));
+      const fallback = 'Failed to load report';
+      try {
+        const report = dataOf(await appBridge.scheduledTasks.getReport({ reportId }), fallback);
+        if (isLatest()) set({ selectedReport: report });
+        return report;
+      } catch (error) {
+        if (isLatest()) set({ selectedReport: null, reportError: messageOf(error, fallback) });
+        return undefined;
+      }
     },
     async markReportRead(reportId) {
       await appBridge.scheduledTasks.markReportRead({ reportId });
@@ -164,9 +195,9 @@ export const useScheduledTaskStore = create<Facts & Verbs>()((set, get) => {
     async deleteReport(reportId) {
       const answer = await appBridge.scheduledTasks.deleteReport({ reportId });
       if (!read(answer, 'Failed to delete report')) return false;
-      set(({ reports, selectedReport }) => ({
+      set(({ reports, selectedReportId }) => ({
         reports: reports.filter(({ id }) => id !== reportId),
-        selectedReport: selectedReport?.id === reportId ? null : selectedReport,
+        ...(selectedReportId === reportId && NO_REPORT),
       }));
       await get().initUnread();
       return true;
@@ -178,12 +209,9 @@ export const useScheduledTaskStore = create<Facts & Verbs>()((set, get) => {
     },
     subscribeRuns: () =>
       appBridge.scheduledTasks.onRunsUpdated(({ taskId, runs }) => {
-        const activeRun = runs.find(isActive);
-        set((state) => ({
-          // The open history of another task stays.
-          runs: state.runsTaskId === taskId ? runs : state.runs,
-          activeRunsByTaskId: { ...state.activeRunsByTaskId, [taskId]: activeRun },
-        }));
+        const activeRun = takeRuns(taskId, runs);
+        // It moves on with each run.
+        void get().loadTasks();
         // A run that has just ended may have written a report.
         if (!activeRun) void get().loadReports();
       }),
@@ -191,3 +219,5 @@ export const useScheduledTaskStore = create<Facts & Verbs>()((set, get) => {
       appBridge.scheduledTasks.onUnreadChanged(({ count }) => set({ unreadCount: count })),
   };
 });
+
+onAccountChange(() => useScheduledTaskStore.setState({ categories: [], feeds: [] }));

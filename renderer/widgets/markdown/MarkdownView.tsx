@@ -10,7 +10,10 @@ import {
 } from 'react';
 import ReactMarkdown, { type Components } from 'react-markdown';
 import { toThumbnailUrl } from '../../../common/assets';
+import { findTextWebMedia } from '../../../common/webMedia';
 import { joinClassNames } from '../joinClassNames';
+import { useMediaPageUrl } from '../mediaAddress';
+import { HeldMedia, heldAddressOf, WebMediaScope } from '../webMedia';
 import { cutSections, isSameBlock, LONG_TEXT, SECTION_LENGTH } from './cutSections';
 import { MARKDOWN_DIALECT } from './dialect';
 import { closeOpenMarks, type MarkdownBlocks, splitMarkdown } from './markdownBlocks';
@@ -49,17 +52,19 @@ export const MarkdownView = memo(function MarkdownView({
   const shown = isAnimating ? blocks.with(-1, closeOpenMarks(blocks.at(-1)!)) : blocks;
   const chapters = intoChapters(shown);
   return (
-    <div className={joinClassNames('tl-markdown', className)}>
-      {chapters.map((chapter, at) => (
-        <MarkdownChapter
-          key={chapter.from}
-          {...chapter}
-          distance={readFrom === 'start' ? at : chapters.length - 1 - at}
-          urlTransform={urlTransform}
-          components={components}
-        />
-      ))}
-    </div>
+    <WebMediaScope find={() => findTextWebMedia(content)}>
+      <div className={joinClassNames('tl-markdown', className)}>
+        {chapters.map((chapter, at) => (
+          <MarkdownChapter
+            key={chapter.from}
+            {...chapter}
+            distance={readFrom === 'start' ? at : chapters.length - 1 - at}
+            urlTransform={urlTransform}
+            components={components}
+          />
+        ))}
+      </div>
+    </WebMediaScope>
   );
 });
 
@@ -199,9 +204,11 @@ function OutsideLink({ href, title, children }: AnchorHTMLAttributes<HTMLAnchorE
 const PICTURE_WIDTH = 640;
 
 function Picture({ src, alt = '', title }: ImgHTMLAttributes<HTMLImageElement>) {
-  if (!src) return <span>{alt}</span>;
+  const address = useMediaPageUrl(src);
+  if (!address) return <span>{alt}</span>;
+  if (heldAddressOf(address)) return <HeldMedia address={address} caption={alt} />;
   const width = PICTURE_WIDTH * (globalThis.devicePixelRatio || 1);
-  return <img src={toThumbnailUrl(src, width)} alt={alt} title={title} loading="lazy" decoding="async" />;
+  return <img src={toThumbnailUrl(address, width)} alt={alt} title={title} loading="lazy" decoding="async" />;
 }
 
 function WideTable({ children }: TableHTMLAttributes<HTMLTableElement>) {

@@ -1,4 +1,4 @@
-import { toPageUrl } from '../../../common/assets';
+import { mediaPageUrl } from '../mediaAddress';
 
 export interface Playback {
   isPlaying: boolean;
@@ -15,6 +15,8 @@ const PROGRESS_SECONDS = 0.001;
 export class AudioPlayerManager {
   private readonly listeners = new Set<Listener>();
   private url = '';
+  /** The same with the version of its file. */
+  private address = '';
   private frame: number | undefined;
   private playing = false;
   private rate = 1;
@@ -98,10 +100,12 @@ export class AudioPlayerManager {
 
   private take(url: string, rate?: number): boolean {
     if (rate !== undefined) this.setPlaybackRate(rate);
-    if (this.isCurrentUrl(url)) return false;
+    const address = mediaPageUrl(url);
+    if (this.isCurrentUrl(url) && this.address === address) return false;
     this.setPlaying(false);
     this.url = url;
-    this.element.src = toPageUrl(url);
+    this.address = address;
+    this.element.src = address;
     this.element.load();
     // A new source begins at the usual rate.
     this.element.playbackRate = this.rate;

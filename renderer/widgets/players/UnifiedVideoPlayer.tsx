@@ -1,8 +1,9 @@
 import { Pause, Play } from 'lucide-react';
 import { type CSSProperties, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
-import { toPageUrl } from '../../../common/assets';
 import { t } from '../../language';
 import { joinClassNames } from '../joinClassNames';
+import { useMediaPageUrl } from '../mediaAddress';
+import { HeldMedia, heldAddressOf } from '../webMedia';
 import { formatMinutesSeconds } from './formatMinutesSeconds';
 import { claimVideoPlayback, releaseVideoPlayback } from './videoSlot';
 import './UnifiedVideoPlayer.css';
@@ -38,8 +39,14 @@ interface UnifiedVideoPlayerProps {
 }
 
 /** The video player of every window. Starting one pauses the one that played before. */
-export function UnifiedVideoPlayer({
-  src,
+export function UnifiedVideoPlayer(props: UnifiedVideoPlayerProps) {
+  const address = useMediaPageUrl(props.src);
+  if (heldAddressOf(address)) return <HeldMedia address={address} caption={props.ariaLabel} fill />;
+  return <Player {...props} address={address} />;
+}
+
+function Player({
+  address,
   className,
   poster,
   ariaLabel,
@@ -57,7 +64,7 @@ export function UnifiedVideoPlayer({
   layout = 'intrinsic',
   controls = 'over',
   ref,
-}: UnifiedVideoPlayerProps) {
+}: UnifiedVideoPlayerProps & { address: string }) {
   const video = useRef<HTMLVideoElement>(null);
   useImperativeHandle(ref, () => video.current!, []);
   const [ownPlaying, setOwnPlaying] = useState(defaultPlaying);
@@ -81,7 +88,7 @@ export function UnifiedVideoPlayer({
     if (!isPlaying) element.pause();
     // Refused while there is nothing to play, or when it is paused before it could begin.
     else element.play().catch((error) => error.name === 'NotAllowedError' && stop());
-  }, [isPlaying, src, stop]);
+  }, [isPlaying, address, stop]);
 
   function toggle() {
     change(!isPlaying);
@@ -109,7 +116,7 @@ export function UnifiedVideoPlayer({
     >
       <video
         ref={video}
-        src={src ? toPageUrl(src) : undefined}
+        src={address}
         poster={poster}
         aria-label={ariaLabel}
         loop={loop}

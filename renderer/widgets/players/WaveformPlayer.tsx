@@ -3,7 +3,9 @@ import { type MouseEvent, useEffect, useRef, useState } from 'react';
 import { useTranslation } from '../../language';
 import { Button, IconButton } from '../Button';
 import { joinClassNames } from '../joinClassNames';
+import { useMediaPageUrl } from '../mediaAddress';
 import { offerDownload } from '../offerDownload';
+import { HeldMedia, heldAddressOf } from '../webMedia';
 import { type Playback, sharedAudioPlayer } from './AudioPlayerManager';
 import { drawWaveform, LOOKS, type WaveformLook } from './drawWaveform';
 import { fetchMediaBytes } from './fetchMediaBytes';
@@ -26,17 +28,24 @@ interface WaveformPlayerProps {
 const STOPPED: Playback = { isPlaying: false, currentTime: 0 };
 
 /** A sound with its wave: plays, seeks where it is clicked, and stops whatever played before. */
-export function WaveformPlayer({
+export function WaveformPlayer(props: WaveformPlayerProps) {
+  const address = useMediaPageUrl(props.audioUrl);
+  if (heldAddressOf(address)) return <HeldMedia address={address} caption={props.label} />;
+  return <Player {...props} address={address} />;
+}
+
+function Player({
+  address,
   audioUrl,
   duration = 0,
   label,
   variant = 'default',
   playbackRate = 1,
-}: WaveformPlayerProps) {
+}: WaveformPlayerProps & { address: string }) {
   const { t } = useTranslation();
   const { isPlaying, currentTime, isCurrent } = usePlayback(audioUrl);
   const isStrip = variant === 'strip';
-  const { isLoading, peaks, length } = useWave(audioUrl, isStrip ? WAVE_LINE_BARS : LOOKS[variant].bars);
+  const { isLoading, peaks, length } = useWave(address, isStrip ? WAVE_LINE_BARS : LOOKS[variant].bars);
   const total = duration > 0 ? duration : length;
   const played = total > 0 ? currentTime / total : 0;
   useEffect(() => {

@@ -1,4 +1,4 @@
-import { toPageUrl } from '../../../common/assets';
+import { mediaPageUrl } from '../mediaAddress';
 
 /** How long a sound lasts, in seconds, read from its head alone; 0 when that does not say. */
 export function measureSound(url: string): Promise<number> {
@@ -14,6 +14,6 @@ export function measureSound(url: string): Promise<number> {
     reader.onloadedmetadata = finish;
     reader.onerror = finish;
     reader.preload = 'metadata';
-    reader.src = toPageUrl(url);
+    reader.src = mediaPageUrl(url);
   });
 }

@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import type { GatewayDouble } from '../gateway';
 import { type Answer, Double, type RecordedRequest } from '../kit';
+import { paint } from '../production/pictures';
 import { effectTable } from './effects';
+import { discoverTables, FeedServer, openFeeds, writeFeed } from './feeds';
 import { HostedTables } from './HostedTables';
 import { soundFile, soundTables } from './sounds';
 
@@ -35,6 +37,10 @@ export class HostedDouble extends Double {
   /** What "oss-sts" hands out; the storage stand-in fills it in. */
   storageCredentials: () => object = () => ({});
 
+  /** What stands on the web to subscribe to: each at its `url`. */
+  publishedFeeds: ReturnType<typeof openFeeds> = [];
+
+  private readonly feedServers = new Map<User, FeedServer>();
   private readonly users = [this.user];
   private readonly tables = new HostedTables();
   private readonly access = new Map<string, { user: User; expiresAt: number }>();
@@ -68,16 +74,39 @@ export class HostedDouble extends Double {
     this.hostedFunction('newapi-credentials', ({ json }) => this.gatewayCredentials(json));
     this.hostedFunction('newapi-account', (_, user) => ({ json: this.accountUsage(user) }));
     this.hostedFunction('oss-sts', () => ({ json: this.storageCredentials() }));
+    this.hostedFunction('miniflux-proxy', ({ json }, user) => this.feedsOf(user).answer(json as object));
+    this.route('GET', '/feeds/([\\w-]+)', (_, [name]) => {
+      const feed = this.publishedFeeds.find(({ slug }) => slug === name);
+      return feed ? writeFeed(feed) : { status: 404, body: 'Not found' };
+    });
+    this.route('GET', '/pictures/([^/]+)\\.png', async (_, [scene]) => ({
+      headers: { 'content-type': 'image/png' },
+      body: await paint(scene!, 640, 360),
+    }));
   }
 
   override async start(): Promise<void> {
     await super.start();
-    const catalogs = { ...soundTables(`${this.url}/sounds`), effect_pack_catalog: effectTable() };
+    this.publishedFeeds = openFeeds(this.url);
+    const catalogs = {
+      ...soundTables(`${this.url}/sounds`),
+      ...discoverTables(this.publishedFeeds),
+      effect_pack_catalog: effectTable(),
+    };
     for (const [name, rows] of Object.entries(catalogs)) this.table(name).set(rows);
   }
 
   table(name: string): ReturnType<HostedTables['table']> {
     return this.tables.table(name);
+  }
+
+  /** The feeds of an account: the known one has subscribed to some, others begin with none. */
+  feedsOf(user = this.user): FeedServer {
+    const known = this.feedServers.get(user);
+    if (known) return known;
+    const server = new FeedServer(this.publishedFeeds, { isEmpty: user !== this.user });
+    this.feedServers.set(user, server);
+    return server;
   }
 
   addUser(email: string, password: string, name = email): User {

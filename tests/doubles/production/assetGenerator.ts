@@ -1,4 +1,4 @@
-import { type CanvasNode, readCanvas } from '../../../common/canvas';
+import { type CanvasNode, readOpenCanvas } from '../../../common/canvas';
 import type { ChatReply } from '../gateway';
 import { folderOf } from './planners';
 import { readFiles, say, type Talk } from './Talk';
@@ -22,7 +22,7 @@ export function orderAssets(talk: Talk): ChatReply {
   if (!talk.last('workspace_read_file')) return readFiles(path);
   const canvas = talk.read(path);
   if (!canvas) return say(`读不到画布 ${path}，没有提交任何素材。`);
-  const { nodes } = readCanvas(canvas);
+  const { nodes } = readOpenCanvas(canvas);
   const due = nodes.filter(
     ({ type, data }) => TOOLS[type] && ['idle', 'error'].includes(String(data.status)),
   );

@@ -1,4 +1,4 @@
-import { readCanvas } from '../../../common/canvas';
+import { readOpenCanvas } from '../../../common/canvas';
 import type { ChatReply } from '../gateway';
 import { canvasOf } from './canvasOf';
 import { folderOf, isThere } from './planners';
@@ -22,7 +22,7 @@ export function buildGraph(talk: Talk): ChatReply {
   const [canvas = '', script = '', storyboard = '', prompts = ''] = paths.map((path) => talk.read(path));
   const wish = talk.field('用户的原话');
   const planned = canvasOf({ script, storyboard, prompts, wish, voices: listVoices(talk.system) });
-  const existing = new Map((canvas ? readCanvas(canvas).nodes : []).map((node) => [node.id, node]));
+  const existing = new Map((canvas ? readOpenCanvas(canvas).nodes : []).map((node) => [node.id, node]));
   if (!planned.nodes.some(({ id }) => existing.has(id))) return use('write_canvas_json', planned);
 
   const changed = planned.nodes.flatMap(({ id, data }) => {

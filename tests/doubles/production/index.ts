@@ -8,7 +8,7 @@ import { direct } from './orchestrator';
 import { plan } from './planners';
 import { Talk } from './Talk';
 import { cut } from './videoEditor';
-import { fillSong, writeArticleStep, writeText } from './writers';
+import { fillSong, writeArticleStep, writeDigest, writeText } from './writers';
 
 /** What the user has chosen in the settings. */
 const MODELS = {
@@ -37,6 +37,7 @@ export function playProductions(
 function answer(request: ChatRequest): ChatReply {
   const talk = new Talk(request);
   if (/prompt architect for the music model/.test(talk.system)) return fillSong(talk);
+  if (/^共 \d+ 篇文章：/.test(talk.wish)) return writeDigest(talk);
   if (talk.offers('agent-researcher')) return direct(talk);
   if (/正文直接写在回复里/.test(talk.wish)) return writeArticleStep(talk);
   const [, step] = /primitive=(\w+)/.exec(talk.describes('commit_plan_artifact')) ?? [];

@@ -1,4 +1,4 @@
-import { readCanvas } from '../../../common/canvas';
+import { readOpenCanvas } from '../../../common/canvas';
 import { PLAN_PRIMITIVES, type PlanPrimitiveId } from '../../../common/storyboard';
 import type { ChatReply } from '../gateway';
 import { delegate, folderOf, projectOf } from './briefing';
@@ -10,6 +10,9 @@ const MAKES =
   /拍|制作|生成|做一|来一|写一|策划|开始创作|\b(make|shoot|create|produce|write|plan)\b(?! (the|it|this|that|them)\b)/i;
 const KINDS = /片|视频|影片|广告|短剧|故事|一集|本集|\b(film|video|movie|clip|ad|story|episode)\b/i;
 const GOES_ON = /继续|续跑|重试|恢复|\b(continue|resume)\b/i;
+/** The user wants to hear something, and no work to begin. */
+const HOLDS =
+  /先不|先别|不要继续|别继续|\b(not yet|don['’]t|do not) (go on|continue)\b|\bbefore you (go on|continue)\b/i;
 const EDITS =
   /剪辑|组装|成片|字幕|时间线|配乐|音乐|导出|渲染|合成视频|MP4|\b(edit|editing|cut|captions?|subtitles?|timeline|music|export|render)\b/i;
 const RENDERS = /合成|导出|渲染|\b(export|render)\b/i;
@@ -39,6 +42,7 @@ const FILES: Record<PlanPrimitiveId, string> = {
 export function direct(talk: Talk): ChatReply {
   const { wish, calls } = talk;
   if (wish.includes('策划全剧')) return directSeries(talk);
+  if (HOLDS.test(wish)) return tellOf(talk);
   const step = calls.findLast(({ name }) => isPlanStep(name));
   const wanted = /委派 (\w+)/.exec(talk.reminder)?.[1];
   if (wanted) return delegate(talk, wanted);
@@ -66,6 +70,22 @@ export function direct(talk: Talk): ChatReply {
 }
 
 const isPlanStep = (name: string) => PLAN_PRIMITIVES.some((key) => name === `agent-${key}`);
+
+/** What the file says that the user asks about. */
+function tellOf(talk: Talk): ChatReply {
+  if (!talk.read('project.json')) return readFiles('project.json');
+  const file = FILES[OWNERS.find(([word]) => word.test(talk.wish))![1]];
+  const path = file === 'research.md' ? file : `${folderOf(projectOf(talk))}${file}`;
+  if (!talk.calls.some(({ arguments: given }) => given.relativePath === path)) return readFiles(path);
+  const [said] = talk.read(path).match(/^[^#\s|>-].+$/m) ?? [];
+  if (!said) return say(talk.inWords(`${file} 还没有写。`, `${file} is not written yet.`));
+  return say(
+    talk.inWords(
+      `${said}\n\n其余的先停在这里，想继续时告诉我。`,
+      `${said}\n\nThe rest waits. Say “continue” to go on.`,
+    ),
+  );
+}
 
 function answerTo(talk: Talk): string {
   if (/^(你好|您好|嗨|hi\b|hello)/i.test(talk.wish)) {
@@ -138,7 +158,7 @@ function summarize(talk: Talk): ChatReply {
       ),
     );
   }
-  const { nodes } = readCanvas(talk.read(path));
+  const { nodes } = readOpenCanvas(talk.read(path));
   const types = [...new Set(nodes.map(({ type }) => type))];
   const counts = types.map((type) => `| ${type} | ${nodes.filter((node) => node.type === type).length} |`);
   const waiting = nodes.filter(({ data }) => data.status === 'idle').length;
@@ -159,7 +179,7 @@ Files: research.md, script.md, storyboard.md, assets-prompts.md, canvas.json.
 |---|---|
 ${counts.join('\n')}
 
-Media to be made (待生成资产): ${waiting}. Left for you to decide (待你确认): nothing${answer && `; you said “${answer}”`}.
+Media to be made: ${waiting}.${answer && ` You said “${answer}”.`}
 
 Press “Start generating” on the card “Asset graph ready” to have them made.`;
   const chinese = `## 方案摘要
@@ -202,7 +222,7 @@ function edit(talk: Talk): ChatReply {
       ),
     );
   }
-  const waiting = readCanvas(text).nodes.filter(({ data }) =>
+  const waiting = readOpenCanvas(text).nodes.filter(({ data }) =>
     ['idle', 'error'].includes(String(data.status)),
   );
   const planned = waiting.filter(({ type }) => type !== 'aiMusic');

@@ -1,4 +1,4 @@
-import { readCanvas } from '../../../common/canvas';
+import { readOpenCanvas } from '../../../common/canvas';
 import type { ChatReply } from '../gateway';
 import { composeFilm } from './composition';
 import { folderOf } from './planners';
@@ -17,7 +17,7 @@ export function cut(talk: Talk): ChatReply {
   if (!talk.last('workspace_read_file')) return readFiles(canvas, index);
   if (!talk.read(canvas)) return say(`读不到画布 ${canvas}，没有剪辑。`);
   const edited = talk.last('zeravuraru_edit');
-  const { page, gaps, seconds } = composeFilm(readCanvas(talk.read(canvas)));
+  const { page, gaps, seconds } = composeFilm(readOpenCanvas(talk.read(canvas)));
   if (!edited && talk.read(index) !== page)
     return use('zeravuraru_edit', { ...place, action: 'write', filePath: 'index.html', content: page });
   if (edited && edited.answer.success !== true) return say(`成片页面没有写成：${edited.text}`);

@@ -78,3 +78,26 @@ export function writeText(request: { messages: { content: unknown }[] }): ChatRe
     `关于${subjectOf(asked, asked.slice(0, 20))}：先看见它，再说它。每天都在的东西，最容易被忘记，也最经得起看。`,
   );
 }
+
+/** A report of the articles that are listed, each on four lines. */
+export function writeDigest(talk: Talk): ChatReply {
+  const articles = [...talk.wish.matchAll(/^\d+\. \[(.*?)\] (.+)\n.*\n\s+链接: (.*)$/gm)].map(
+    ([, feed, title, url]) => ({ feed, title, link: `[${title}](${url})` }),
+  );
+  const feeds = [...new Set(articles.map(({ feed }) => feed))];
+  return say(`今天的 ${articles.length} 篇来自 ${feeds.length} 个订阅源。
+
+## 值得细读
+
+${articles
+  .slice(0, 3)
+  .map(({ feed, link }, index) => `${index + 1}. **${link}**：${feed}这一篇可以直接拿去用。`)
+  .join('\n')}
+${feeds
+  .slice(0, 4)
+  .map((feed) => {
+    const own = articles.filter((article) => article.feed === feed).slice(0, 3);
+    return `\n## ${feed}\n\n${own.map(({ title }) => `- ${title}`).join('\n')}\n`;
+  })
+  .join('')}`);
+}

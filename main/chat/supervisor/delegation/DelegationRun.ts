@@ -4,7 +4,7 @@ import type {
   StageApprovalAnswer,
   StageApprovalRequest,
 } from '../../../../common/chat';
-import type { PlanPrimitiveId } from '../../../../common/storyboard';
+import { PLAN_PRIMITIVES, type PlanPrimitiveId } from '../../../../common/storyboard';
 import type { DelegationProof } from '../../../tools';
 import type { DelegationStreamBridge } from '../DelegationStreamBridge';
 import type { PlanCoordinator } from '../PlanCoordinator';
@@ -19,8 +19,6 @@ export interface DelegationRun {
   readonly isWholeSeries: boolean;
   /** Keys of the agents that the user's message names. */
   readonly mentionedAgents: ReadonlySet<string>;
-  /** The user asked to go on with unfinished work. */
-  readonly wantsToGoOn: boolean;
   /** The user only wants something looked up. */
   readonly isResearchOnly: boolean;
   readonly signal: AbortSignal;
@@ -35,13 +33,11 @@ export interface DelegationRun {
   /** Steps that failed in this run and are to be continued. */
   readonly retries: Map<PlanPrimitiveId, { reason: string; feedback: string }>;
   readonly changes: Map<PlanPrimitiveId, StepChanges>;
-  /** A plan step was delegated: only then is there a plan to complete. An article, which is dispatched, has none. */
-  hasPlanned: boolean;
   /** The step that failed for the last time: the run ends with it. */
   failedStep?: PlanPrimitiveId;
   /** The user has stopped the plan without saying how it goes on. */
   isOnHold: boolean;
-  /** The plan is complete, and the user has not been told what it holds. */
+  /** The plan is complete, and the orchestrator has not had its last word on it. */
   summaryDue: boolean;
 
   /** Tells every window. */
@@ -66,7 +62,7 @@ export interface StepChanges {
   reopened: number;
   /** The user wants a change that has not come yet. */
   isWanted: boolean;
-  /** Stops to ask the user that did not count as attempts. */
+  /** Attempts that were given back because the user had to decide something first. */
   returned: number;
   /** Of a step outside the chain, which counts its own. */
   failures: number;
@@ -85,6 +81,34 @@ export function reopenStep(run: DelegationRun, primitive: PlanPrimitiveId): void
   run.plan.reopen(primitive);
   run.retries.delete(primitive);
   changesOf(run, primitive).isWanted = true;
+}
+
+/** Why a step is to be continued whose agent has said something, and written nothing. */
+export const NOT_WRITTEN = 'missing';
+
+/**
+ * The first step that has a fault to mend, or that the user wants changed. One whose agent only talked is none: it may
+ * have asked something, and the user should hear it.
+ */
+export function findUnfinishedStep({ retries, changes }: DelegationRun): PlanPrimitiveId | undefined {
+  const isFaulty = (step: PlanPrimitiveId) => (retries.get(step)?.reason ?? NOT_WRITTEN) !== NOT_WRITTEN;
+  return PLAN_PRIMITIVES.find((step) => isFaulty(step) || changes.get(step)?.isWanted);
+}
+
+/** So often may a step stop to have the user asked. */
+const MOST_FREE_STOPS = 2;
+
+/** The user has answered a question: a step that wrote nothing before it was waiting for him, and has not failed. */
+export function returnAttempts(run: DelegationRun): void {
+  // An agent at work has asked for itself.
+  if (run.begun.size > 0) return;
+  for (const [step, { reason }] of run.retries) {
+    const changes = changesOf(run, step);
+    if (reason !== NOT_WRITTEN || changes.returned >= MOST_FREE_STOPS) continue;
+    changes.returned += 1;
+    if (isInChain(run, step)) run.plan.returnAttempt(step);
+    else changes.failures -= 1;
+  }
 }
 
 /** Whether the step belongs to the run's chain. The research of a series stands beside it. */

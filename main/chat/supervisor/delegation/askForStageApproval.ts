@@ -1,7 +1,8 @@
+import { summarizeShots } from '../../../../common/canvas';
 import { isPlainObject, tryParseJson } from '../../../../common/json';
 import { findStageByAgentId, normalizeAgentId } from '../../../../common/pipeline';
 import type { PlanPrimitiveId } from '../../../../common/storyboard';
-import type { PlanArtifactPath } from '../../../projects';
+import type { PlaceFile } from '../../../projects';
 import { readProjectAutoApprove } from '../readProjectAutoApprove';
 import { type DelegationRun, isInChain, reopenStep } from './DelegationRun';
 import { buildStageApprovedFeedback, buildStageRevisionFeedback } from './texts';
@@ -16,7 +17,7 @@ const CANVAS_PREVIEW = 2_000;
 export async function askForStageApproval(
   run: DelegationRun,
   key: PlanPrimitiveId,
-  file: PlanArtifactPath & { content?: string },
+  file: PlaceFile & { content?: string },
   runId: string,
 ): Promise<{ outcome: 'approve' | 'revise' | 'cancelled'; feedback: string } | undefined> {
   if (await readProjectAutoApprove(run.projectId)) return undefined;
@@ -61,5 +62,6 @@ function describeContent(key: PlanPrimitiveId, content: string) {
   }
   const [nodeCount, edgeCount] = [canvas.nodes.length, canvas.edges.length];
   const preview = `节点 ${nodeCount} · 边 ${edgeCount}\n\n${content.slice(0, CANVAS_PREVIEW)}`;
-  return { preview, previewFormat, nodeCount, edgeCount };
+  const { nodes, edges } = canvas;
+  return { preview, previewFormat, nodeCount, edgeCount, shots: summarizeShots({ nodes, edges }) };
 }

@@ -4,13 +4,17 @@ import { toSubAgentKey } from '../../../../common/pipeline';
 import { isPlanPrimitive } from '../../../../common/storyboard';
 import type { DelegationReport } from '../../../../platform/agents';
 import { translateMain } from '../../../requests';
-import { checkEditDelegationProof, listSuccessfulToolNames, selectDelegationProof } from '../../../tools';
-import { readProjectAutoApprove } from '../readProjectAutoApprove';
+import {
+  checkEditDelegationProof,
+  listSuccessfulToolNames,
+  selectArtifactWriteProof,
+  selectDelegationProof,
+} from '../../../tools';
+import { explainCutText } from '../../explainCut';
 import { completePlanStep, failPlanStep } from './completePlanStep';
 import { type BegunDelegation, type DelegationRun, type DelegationVerdict, failed } from './DelegationRun';
-import { buildConfirmationFeedback, RUN_STOPPED } from './texts';
+import { RUN_STOPPED } from './texts';
 
-const ASKS_FOR_CONFIRMATION = /待确认|请确认|需要确认|需要你确认|等你确认|请你拍板|请拍板/;
 const TRANSIENT = /ECONNREFUSED|ENOTFOUND|timeout|rate.?limit|429|503|temporary|network/i;
 const SHOWN_RESULT = 200;
 
@@ -18,14 +22,14 @@ const SHOWN_RESULT = 200;
 export async function completeDelegation(
   run: DelegationRun,
   report: DelegationReport,
-): Promise<{ feedback?: string } | undefined> {
+): Promise<{ feedback?: string; success: boolean } | undefined> {
   const begun = run.begun.get(report.toolCallId);
   // What never began was refused, and the refusal says it all.
   if (!begun) return undefined;
   let verdict = failed('委派未正常结束');
   try {
     verdict = await judge(run, begun, report);
-    return verdict.feedback ? { feedback: verdict.feedback } : undefined;
+    return { feedback: verdict.feedback, success: verdict.outcome === 'success' };
   } finally {
     await closeDelegation(run, report, verdict);
   }
@@ -52,24 +56,23 @@ async function judge(
 
   const said = run.bridge.textOf(report.toolCallId);
   const text = said.length > report.text.length ? said : report.text;
-  const isAsking = ASKS_FOR_CONFIRMATION.test(report.text);
-  const confirmation = isAsking
-    ? buildConfirmationFeedback(agentKey, await readProjectAutoApprove(run.projectId))
-    : undefined;
-  if (isPlanStep) return completePlanStep(run, { key, begun, report, text, confirmation });
-  if (confirmation) {
-    run.showMilestone(buildCompleteMilestone(agentKey));
-    return { outcome: 'success', text: confirmation, feedback: confirmation };
-  }
+  if (isPlanStep) return completePlanStep(run, { key, begun, report, text });
 
+  const { toolResults, proof: preferred } = report;
   if (key === 'videoEditor') {
-    const { toolResults, proof: preferred } = report;
     const proof = selectDelegationProof({ preferred, toolResults });
     const check = checkEditDelegationProof({ proof, text, toolNames: listSuccessfulToolNames(toolResults) });
     if (!check.ok) {
       const told = translateMain('chatRuns.nothingEdited');
       run.showMilestone(buildErrorMilestone(agentKey, told));
       return failed(told, check.reason);
+    }
+  } else if (!selectArtifactWriteProof({ preferred, toolResults })) {
+    // Its words are its work. The orchestrator hears the reason with them.
+    const cut = report.end && explainCutText(report.end);
+    if (cut) {
+      run.showMilestone(buildErrorMilestone(agentKey, cut));
+      return { outcome: 'failed', text: cut };
     }
   }
   run.showMilestone(buildCompleteMilestone(agentKey));
@@ -94,6 +97,7 @@ async function closeDelegation(
   run.begun.delete(toolCallId);
   if (run.signal.aborted) run.tracker.onSupervisorDone('aborted');
   else run.tracker.onDelegationComplete(agentKey, error, outcome === 'success' ? verdict.proof : undefined);
-  await run.bridge.close(toolCallId, error);
+  // A stop is no failure of the agent.
+  await run.bridge.close(toolCallId, run.signal.aborted ? undefined : error, run.signal.aborted);
   run.tell(runId, { agentId: agentKey, status: 'complete', outcome, result: text.slice(0, SHOWN_RESULT) });
 }

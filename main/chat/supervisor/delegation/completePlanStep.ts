@@ -7,8 +7,10 @@ import {
 } from '../../../../common/storyboard';
 import type { DelegationReport } from '../../../../platform/agents';
 import { readPlanArtifact, validatePlanArtifactOnDisk } from '../../../projects';
+import { translateMain } from '../../../requests';
 import {
   type ArtifactWriteProof,
+  findWriteRefusal,
   selectArtifactWriteProof,
   sha256Of,
   verifyArtifactWriteProof,
@@ -21,12 +23,15 @@ import {
   type DelegationVerdict,
   failed,
   isInChain,
+  NOT_WRITTEN,
 } from './DelegationRun';
 import {
+  askUserHint,
   buildStaleFilesNotice,
   buildStillUnchangedFeedback,
   buildUnchangedFeedback,
   CANVAS_UPDATED_GUIDANCE,
+  cutWorkText,
   missingProofText,
 } from './texts';
 
@@ -36,46 +41,35 @@ interface FinishedStep {
   report: DelegationReport;
   /** All that the agent said. */
   text: string;
-  /** What the orchestrator is told when the agent wants something confirmed. */
-  confirmation?: string;
 }
 
 type PlanFile = Awaited<ReturnType<typeof readPlanArtifact>>;
 
-/** What the user reads of a step that stopped with a question. */
-const WAITS_FOR_ANSWER = '待你确认';
-/** Stops to ask the user that do not count as attempts. */
-const MOST_FREE_STOPS = 2;
-
 /** A step is done when this run's own write of its file is proven and the file is good. What the agent says proves nothing. */
 export async function completePlanStep(run: DelegationRun, step: FinishedStep): Promise<DelegationVerdict> {
-  const { key, report, confirmation } = step;
+  const { key, report } = step;
   const { toolResults, proof: preferred } = report;
   // An agent may write its file several times; the last write is the one on the disk.
   const proof = selectArtifactWriteProof({ preferred, toolResults: toolResults.toReversed() });
   const fileName = getPlanArtifactSpec(key)?.fileName ?? '';
   const episodeIdHint = run.episodeId ?? proof?.artifact.episodeId;
   const file = await readPlanArtifact(run.projectId, fileName, { episodeIdHint });
-  const fault = proof
-    ? await findFault(run, step, proof, file)
-    : { reason: 'missing', text: missingProofText(key) };
+  const fault = proof ? await findFault(run, step, proof, file) : findMissingProof(key, report);
 
   if (!fault) return succeed(run, step, proof as ArtifactWriteProof, file);
-  if (confirmation && stopForFree(run, key)) {
-    run.showMilestone(buildErrorMilestone(key, WAITS_FOR_ANSWER));
-    return { outcome: 'success', text: confirmation, feedback: confirmation };
-  }
-  if (!proof && isUntouched(step.begun, file)) return leaveUnchanged(run, key, file);
+  // One whose write was cut off or refused wanted to change it.
+  if (fault.reason === NOT_WRITTEN && !proof && isUntouched(step.begun, file))
+    return leaveUnchanged(run, key, file);
 
   run.retries.set(key, { reason: fault.reason, feedback: fault.text });
-  run.showMilestone(buildErrorMilestone(key, fault.text));
+  run.showMilestone(buildErrorMilestone(key, fault.told ?? fault.text));
   const outcome = await failPlanStep(run, key, fault);
   if (outcome === 'exhausted') {
     run.failedStep = key;
     report.stopLoop();
   }
   const feedback = fault.advice ?? fault.text;
-  return failed(feedback, feedback + CLOSING_WORDS[outcome]);
+  return failed(fault.told ?? feedback, feedback + CLOSING_WORDS[outcome]);
 }
 
 const CLOSING_WORDS = {
@@ -89,6 +83,26 @@ interface Fault {
   text: string;
   /** What to do about it, when that is more than the text says. */
   advice?: string;
+  /** For the user, where the text helps only agents. */
+  told?: string;
+}
+
+function findMissingProof(
+  key: PlanPrimitiveId,
+  { end, toolResults }: DelegationReport,
+): Fault & { reason: string } {
+  if (end === 'cut') {
+    return { reason: 'cut', text: cutWorkText(key), told: translateMain('chatRuns.workCut') };
+  }
+  const refusal = findWriteRefusal(toolResults);
+  if (refusal) {
+    const advice = `${refusal}\n${missingProofText(key)}`;
+    const told = translateMain('chatRuns.writeRefused', { reason: refusal });
+    return { reason: 'format', text: refusal, advice, told };
+  }
+  const text = missingProofText(key);
+  const told = translateMain('chatRuns.nothingWritten');
+  return { reason: NOT_WRITTEN, text, advice: text + askUserHint(key), told };
 }
 
 async function findFault(
@@ -136,6 +150,7 @@ export async function failPlanStep(
   if (!verdict.ok) return 'exhausted';
   if (isInChain(run, key)) plan.settleUnchanged(key);
   run.retries.delete(key);
+  changesOf(run, key).isWanted = false;
   return 'kept';
 }
 
@@ -152,15 +167,6 @@ function mayFailAgain(run: DelegationRun, key: PlanPrimitiveId, text: string): b
     console.warn(`[supervisor:plan-stage] ${messageOf(error)}`);
   }
   return plan.stage(key).status !== 'fatal_failed';
-}
-
-/** An agent that stops to ask the user may start again without having used up an attempt. */
-function stopForFree(run: DelegationRun, key: PlanPrimitiveId): boolean {
-  const changes = changesOf(run, key);
-  if (changes.returned >= MOST_FREE_STOPS) return false;
-  changes.returned += 1;
-  if (isInChain(run, key)) run.plan.returnAttempt(key);
-  return true;
 }
 
 function isUntouched({ goodFileHash }: BegunDelegation, { content }: PlanFile): boolean {
@@ -190,7 +196,7 @@ function leaveUnchanged(
 
 async function succeed(
   run: DelegationRun,
-  { key, report, text, confirmation }: FinishedStep,
+  { key, report, text }: FinishedStep,
   proof: ArtifactWriteProof,
   file: PlanFile,
 ): Promise<DelegationVerdict> {
@@ -221,7 +227,7 @@ async function succeed(
   const later = plan.settledAfter(key).flatMap((step) => getPlanArtifactSpec(step)?.fileName ?? []);
   const isDone = answer?.outcome !== 'revise';
   const feedback = [
-    answer?.feedback ?? confirmation,
+    answer?.feedback,
     isDone && later.length > 0 && buildStaleFilesNotice(relativePath, later),
     canvasReport,
     isDone && isCanvas && CANVAS_UPDATED_GUIDANCE,

@@ -52,7 +52,6 @@ export async function startDelegation(run: DelegationRun, request: Request): Pro
     (await checkWholeSeries(run, key)) ??
     (step && isBound(run, step) ? enterChain(run, step, request.prompt) : undefined);
   if (refusal) return refuse(refusal);
-  if (step) run.hasPlanned = true;
   run.isOnHold = false;
 
   const { content, isGood } = facts;
@@ -158,9 +157,6 @@ export function resumeDelegation(
 ): void {
   if (!request.restored) return;
   const key = toSubAgentKey(request.agentKey);
-  if (isPlanPrimitive(key)) {
-    run.hasPlanned = true;
-    if (isBound(run, key)) run.plan.restoreRunning(key);
-  }
+  if (isPlanPrimitive(key) && isBound(run, key)) run.plan.restoreRunning(key);
   beginDelegation(run, request, {});
 }

@@ -98,13 +98,6 @@ export function buildDelegationRetryPrompt(retry: {
     .join('\n');
 }
 
-export function buildConfirmationFeedback(agentKey: string, autoApprove: boolean): string {
-  const asks = `${agentKey} 提示存在待确认事项。`;
-  return autoApprove
-    ? `${asks} 当前项目为自动批准模式：请直接按当前推荐方案继续推进，不要调用 confirm_creative_choices。 如需落盘变更，请直接更新 canvas.json 后继续后续步骤。`
-    : `${asks} 请立即调用 confirm_creative_choices 走 suspend 协议并向用户收集确认（不要仅用纯文本追问）。 拿到用户回复后再通过 resumeStream 继续执行后续步骤。`;
-}
-
 export const CANVAS_UPDATED_GUIDANCE = [
   'assetGraphBuilder 已完成本次 canvas 更新。',
   '请向用户总结画布变更（节点与连线统计、结构变化）。',
@@ -162,6 +155,20 @@ export function missingProofText(key: PlanPrimitiveId): string {
   return key === 'assetGraphBuilder'
     ? '缺少 write_canvas_json / patch_canvas_json / repair_json_file 的可信写入 proof。请立即调用写入工具，不要仅用文字声称即将写入。'
     : '缺少 commit_plan_artifact 的可信写入 proof。请调用 commit_plan_artifact 提交完整正文后再结束。';
+}
+
+/** An agent that wrote nothing may have asked something instead. */
+export function askUserHint(key: PlanPrimitiveId): string {
+  return `若 ${key} 是在等用户做决定，请用 ${TOOL_IDS.confirmCreativeChoices} 询问用户，再带着答复重新委派。`;
+}
+
+/** When what was to be written is longer than the model's greatest answer. */
+export function cutWorkText(key: PlanPrimitiveId): string {
+  const parts =
+    key === 'assetGraphBuilder'
+      ? `先用 ${TOOL_IDS.writeCanvasJson} 写入一部分节点，再用 ${TOOL_IDS.patchCanvasJson} 分批补充`
+      : `用 ${TOOL_IDS.commitPlanArtifact} 分段提交，第二段起带 append: true`;
+  return `内容超过模型单次输出的最大长度，调用连续被截断，未能写入。请${parts}。`;
 }
 
 export const ADAPTATION_GATE =

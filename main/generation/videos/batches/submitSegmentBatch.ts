@@ -5,6 +5,7 @@ import {
   checkSegmentDuration,
   enabledSegmentsWithIndex,
   type SegmentBatchInfo,
+  segmentBatchWish,
   segmentTotalOf,
 } from '../../../../common/generation';
 import { OssService } from '../../../account';
@@ -16,7 +17,7 @@ import { latestTasksOfBatch } from './batchTasks';
 import { lengthOfPiece, withSourcePiece } from './withSourcePiece';
 
 /** Of a piece that is made again: its media are uploaded anew, and the film may have grown. */
-const NEW_EACH_TIME = ['videoUrl', 'imageUrls', 'segmentTotal', 'segmentLabel', 'autoMerge'];
+const NEW_EACH_TIME = ['videoUrl', 'imageUrls', 'segmentTotal', 'segmentLabel', 'autoMerge', 'wish'];
 
 /**
  * Cuts the enabled pieces out of a long source and orders a film for each. All orders are placed together at the end:
@@ -78,6 +79,7 @@ export async function submitSegmentBatch<Request extends { videoPath: string; im
       autoMerge,
       segmentLabel: `段 ${segmentIndex + 1}/${request.segments.length}`,
       toolKind: tool.kind,
+      wish: segmentBatchWish(request),
     };
     const last = earlier.find(({ segmentBatch }) => segmentBatch?.segmentIndex === segmentIndex);
     const wish = { ...args, ...batch };

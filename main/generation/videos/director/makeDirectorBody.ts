@@ -21,7 +21,7 @@ export async function makeDirectorBody(
     throw new Error('ltxDirector generate requires valid ltxDirectorTimeline and ltxDirectorScalars');
   }
   validateLtxDirectorRequest(timeline);
-  const uploads = await uploadAssets(filesOf(timeline), uploadTrackFile, signal);
+  const uploads = await uploadAssets(args, filesOf(timeline), uploadTrackFile, signal);
   const fields = compileDirectorFields(timeline, scalars, uploads);
   return {
     prompt: timeline.global_prompt || String(scalars.duration_seconds),

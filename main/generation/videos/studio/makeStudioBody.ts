@@ -3,15 +3,15 @@ import { prettifyError } from 'zod';
 import {
   QUORVEL_MAX_REFERENCE_IMAGES,
   QUORVEL_MAX_SEGMENT_SECONDS,
-  QUORVEL_STUDIO_MODEL_ID,
   type QuorvelStudioRequest,
   QuorvelStudioValidationError,
   quorvelSecondsFromFrames,
   quorvelStudioRequestSchema,
   validateQuorvelStudioRequest,
 } from '../../../../common/generation';
+import { QUORVEL_STUDIO_MODEL_ID } from '../../../../common/settings';
 import { OssService, uploadContentType } from '../../../account';
-import { resolveAssetUrlToPath } from '../../../projects';
+import { locateOrderedMedium, type MediaOrder } from '../../../projects';
 import { withSourcePiece } from '../batches/withSourcePiece';
 import { uploadAssets } from '../uploadAssets';
 import { compileStudioFields } from './compileStudioFields';
@@ -26,8 +26,8 @@ export async function makeStudioBody(
 ): Promise<Record<string, unknown>> {
   const { data: request, error } = quorvelStudioRequestSchema.safeParse(args.quorvelStudio);
   if (error) throw new Error(prettifyError(error));
-  const sourceKind = await checkMedia(request);
-  const media = await uploadMedia(request, sourceKind, signal);
+  const sourceKind = await checkMedia(request, args);
+  const media = await uploadMedia(request, args, sourceKind, signal);
   const { prompt, width, height, length, fps } = request;
   return {
     prompt,
@@ -46,15 +46,15 @@ export async function makeStudioBody(
 }
 
 /** Raises what the mode lacks, before anything is uploaded. Answers the kind of the source. */
-async function checkMedia(request: QuorvelStudioRequest): Promise<MediaKind | null> {
+async function checkMedia(request: QuorvelStudioRequest, order: MediaOrder): Promise<MediaKind | null> {
   const { mode, prompt, sourceAssetUrl, referenceVideoAssetUrl, imageAssetUrls } = request;
   const [sourceKind, referenceVideoKind] = [
-    await kindOf(sourceAssetUrl),
-    await kindOf(referenceVideoAssetUrl),
+    await kindOf(sourceAssetUrl, order),
+    await kindOf(referenceVideoAssetUrl, order),
   ];
   const images = imageAssetUrls.filter((url) => url !== null);
   for (const url of images) {
-    if ((await kindOf(url)) === 'video') {
+    if ((await kindOf(url, order)) === 'video') {
       throw new Error(`Quorvel Studio image slot must be an image file: ${url}`);
     }
   }
@@ -76,10 +76,16 @@ async function checkMedia(request: QuorvelStudioRequest): Promise<MediaKind | nu
   return sourceKind;
 }
 
-async function uploadMedia(request: QuorvelStudioRequest, sourceKind: MediaKind | null, signal: AbortSignal) {
+async function uploadMedia(
+  request: QuorvelStudioRequest,
+  order: MediaOrder,
+  sourceKind: MediaKind | null,
+  signal: AbortSignal,
+) {
   const { sourceAssetUrl, sourceSegment, referenceVideoAssetUrl, imageAssetUrls } = request;
   const piece = sourceKind === 'video' && sourceAssetUrl?.startsWith('asset://') && sourceSegment;
   const uploads = await uploadAssets(
+    order,
     [piece ? null : sourceAssetUrl, referenceVideoAssetUrl, ...imageAssetUrls],
     upload,
     signal,
@@ -92,7 +98,7 @@ async function uploadMedia(request: QuorvelStudioRequest, sourceKind: MediaKind 
   const imageUrls = imageAssetUrls.map((url, slot) => uploadOf(`imageAssetUrls[${slot}]`, url));
   const sourceUrl = piece
     ? await withSourcePiece(
-        await resolveAssetUrlToPath(String(sourceAssetUrl)),
+        await locateOrderedMedium(String(sourceAssetUrl), order),
         piece,
         QUORVEL_MAX_SEGMENT_SECONDS,
         upload,
@@ -114,8 +120,8 @@ function upload(file: string): Promise<string> {
 
 type MediaKind = 'image' | 'video';
 
-async function kindOf(address: string | null): Promise<MediaKind | null> {
-  return address ? mediaKindOf(await resolveAssetUrlToPath(address)) : null;
+async function kindOf(address: string | null, order: MediaOrder): Promise<MediaKind | null> {
+  return address ? mediaKindOf(await locateOrderedMedium(address, order)) : null;
 }
 
 function mediaKindOf(file: string): MediaKind {

@@ -1,15 +1,13 @@
 import { type AnswerOf, type AskOf, IPC_CHANNELS, ipcFail, ipcOk } from '../../../../bridge';
 import type { SegmentBatchAnswer, SegmentPlan } from '../../../../bridge/requests/videos';
+import { LIP_SYNC_FRAME, LIP_SYNC_PROJECT_ID, LIP_SYNC_TASK_LABEL } from '../../../../common/generation';
 import { OssService } from '../../../account';
 import { FfmpegService } from '../../../media';
-import { resolveAssetUrlToPath } from '../../../projects';
+import { locateOrderedMedium, resolveAssetUrlToPath } from '../../../projects';
 import { answer, registerIpcHandler } from '../../../requests';
-import { type EnqueueOptions, enqueueForNode, taskQueueService } from '../../../tasks';
+import { type EnqueueOptions, enqueueForNode } from '../../../tasks';
 import { submitSegmentBatch } from '../batches/submitSegmentBatch';
 import { aiVideoEditTool, motionReplicateTool, type VideoTool } from './videoTools';
-
-/** Under which films from the tool window are kept: a project of its own name. */
-const LIP_SYNC_PROJECT_ID = 'lip-sync-tool';
 
 export function registerVideoToolHandlers(): void {
   const { lipSync, motionReplicate, aiVideoEdit } = IPC_CHANNELS;
@@ -42,7 +40,9 @@ export function enqueueLipSyncTask(
   const { projectId = LIP_SYNC_PROJECT_ID, nodeId, episodeId } = ask;
   const makeArgs = async () => {
     const storage = new OssService();
-    const [picture, sound] = await Promise.all([ask.imagePath, ask.audioPath].map(resolveAssetUrlToPath));
+    const [picture, sound] = await Promise.all(
+      [ask.imagePath, ask.audioPath].map((address) => locateOrderedMedium(address, ask)),
+    );
     const [image, audio] = await Promise.all([storage.uploadImage(picture!), storage.uploadFile(sound!)]);
     return {
       prompt: JSON.stringify({ image, audio }),
@@ -50,18 +50,21 @@ export function enqueueLipSyncTask(
       sourceAudioPath: sound,
       model: ask.model,
       duration: ask.duration ?? 30,
-      width: ask.width ?? 1080,
-      height: ask.height ?? 1920,
+      width: ask.width ?? LIP_SYNC_FRAME.width,
+      height: ask.height ?? LIP_SYNC_FRAME.height,
       projectId,
       nodeId,
       episodeId,
-      label: ask.label ?? '口播视频生成',
+      label: ask.label ?? LIP_SYNC_TASK_LABEL,
       source: 'tool',
     };
   };
   const node = { projectId, nodeId, episodeId, newEachTime: ['prompt'] };
   return enqueueForNode('generate-video', node, makeArgs, options);
 }
+
+/** Uploaded anew with each order; where they come from tells which are meant. */
+const UPLOADS = ['videoUrl', 'imageUrls'];
 
 type ToolRequest = { videoPath: string; imagePath: string };
 
@@ -82,8 +85,13 @@ function orderOne<Request extends ToolRequest>(tool: VideoTool<Request>) {
         storage.uploadVideo(video!, `${tool.kind}/videos`),
         storage.uploadFile(image!, `${tool.kind}/images`),
       ]);
-      const args = tool.buildTaskArgs(request, videoUrl, imageUrl);
-      return { success: true, taskId: await taskQueueService.enqueueDurable('generate-video', args) };
+      const args = {
+        ...tool.buildTaskArgs(request, videoUrl, imageUrl),
+        sourceVideoPath: video,
+        sourceImagePath: image,
+      };
+      const { projectId } = args;
+      return enqueueForNode('generate-video', { projectId, newEachTime: UPLOADS }, () => args);
     },
     `[${tool.kind}]`,
   );

@@ -21,12 +21,14 @@ let stop: () => Promise<void>;
 let walk: string;
 let face: string;
 let voice: string;
+let short: string;
 beforeAll(async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   doubles = await startDoubles();
   doubles.useHere();
   await supabaseAuthService.login(doubles.hosted.user.email, doubles.hosted.user.password);
   walk = putFile('p', 'walk.mp4', await film({ seconds: 62, width: 32, height: 32 }));
+  short = putFile('p', 'short.mp4', await film({ seconds: 2, width: 32, height: 32 }));
   face = putFile('p', 'face.png', await picture());
   voice = putFile('p', 'voice.wav', tone(1));
   taskQueueService.registerHandler(generateVideoHandler);
@@ -45,6 +47,7 @@ const motion = (changes: Partial<MotionRequest> = {}): MotionRequest => ({
   ...{ videoPath: walk, imagePath: face, prompt: 'dance', number: 2, resolution: '480p', ratio: '1:1' },
   ...changes,
 });
+const portrait = () => ({ imagePath: face, audioPath: voice, model: 'infinitalk' });
 const allEnded = () =>
   vi.waitFor(() => expect(taskQueueService.countUnfinished()).toBe(0), { timeout: 30_000 });
 
@@ -72,17 +75,27 @@ test('a portrait speaks: the order names both media in its prompt', async () => 
   );
 });
 
-test('a talking portrait that was lost on its way is only fetched when it is asked for again', async () => {
-  const wish = { imagePath: face, audioPath: voice, model: 'infinitalk', projectId: 'p', nodeId: 'portrait' };
-  const before = doubles.gateway.tasks.jobs.length;
-  doubles.files.answer({ path: /^\/results\// }, { status: 404 });
-  for (const status of ['failed', 'completed']) {
-    expect(await ask('lipSync:generate', wish)).toMatchObject({ success: true });
+test.each([
+  ['a node', 'lipSync:generate', () => ({ ...portrait(), projectId: 'p', nodeId: 'portrait' })],
+  ['a window', 'lipSync:generate', () => ({ ...portrait(), width: 720 })],
+  ['a window', 'motionReplicate:generate', () => motion({ videoPath: short, prompt: 'jump' })],
+] as const)(
+  'what %s has paid for at %s is only fetched after a broken download',
+  async (_, channel, wish) => {
+    const before = doubles.gateway.tasks.jobs.length;
+    doubles.files.answer({ path: /^\/results\// }, { status: 404 });
+    for (const status of ['failed', 'completed']) {
+      expect(await ask(channel, wish() as never)).toMatchObject({ success: true });
+      await allEnded();
+      expect(taskQueueService.getQueue().at(-1)?.status).toBe(status);
+    }
+    expect(doubles.gateway.tasks.jobs).toHaveLength(before + 1);
+    // What has come home is made anew.
+    await ask(channel, wish() as never);
     await allEnded();
-    expect(taskQueueService.getQueue().at(-1)?.status).toBe(status);
-  }
-  expect(doubles.gateway.tasks.jobs).toHaveLength(before + 1);
-});
+    expect(doubles.gateway.tasks.jobs).toHaveLength(before + 2);
+  },
+);
 
 test('what a tool refuses, and what it orders', async () => {
   const refusals = [

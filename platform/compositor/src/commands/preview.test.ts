@@ -5,7 +5,7 @@ import { type AddressInfo, createServer } from 'node:net';
 import { join } from 'node:path';
 import { type Browser, launch, type Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { buildProgram, makeWorkspace, type Program } from '../../test/program';
+import { makeWorkspace, program } from '../../test/program';
 import { findBrowsers } from '../engine/findBrowsers';
 
 const page = (
@@ -16,14 +16,12 @@ const page = (
 declare const play: HTMLElement;
 declare const time: HTMLElement;
 
-let program: Program;
 let folder: string;
 let port: number;
 let child: ChildProcess;
 let browser: Browser;
 
 beforeAll(async () => {
-  program = await buildProgram();
   folder = makeWorkspace(page('#f00'), { '.env': 'secret', 'notes.txt': 'notes' });
   ({ child, port } = await startPreview());
   browser = await launch({
@@ -72,9 +70,10 @@ function ask(
 
 // Only an administrator can play somebody else.
 test.runIf(process.platform === 'linux' && process.getuid?.() === 0)('another user gets nothing', () => {
-  const code = `fetch('http://127.0.0.1:${port}/notes.txt').then(() => process.exit(0), () => process.exit(7))`;
+  // When the line is cut, the request may never settle: then the process ends with 0.
+  const code = `fetch('http://127.0.0.1:${port}/notes.txt').then(() => process.exit(5), () => process.exit(0))`;
   const askAs = (uid: number) => spawnSync(process.execPath, ['-e', code], { uid, cwd: '/' }).status;
-  expect([askAs(0), askAs(65_534)]).toEqual([0, 7]);
+  expect([askAs(0), askAs(65_534)]).toEqual([5, 0]);
 });
 
 test('it answers this machine and no other site', async () => {

@@ -1,13 +1,8 @@
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { setTimeout } from 'node:timers/promises';
-import { beforeAll, expect, test } from 'vitest';
-import { buildProgram, ffmpeg, makeWorkspace, type Program } from '../../test/program';
-
-let program: Program;
-beforeAll(async () => {
-  program = await buildProgram();
-});
+import { expect, test } from 'vitest';
+import { ffmpeg, makeWorkspace, program } from '../../test/program';
 
 const PAGE = `<div data-composition-id="film" data-duration="2" data-width="64" data-height="48">
 <p id="a" class="clip" data-start="1" data-duration="1" data-track-index="2"></p><audio src="tone.wav"></audio><audio src="gone.wav"></audio></div>`;

@@ -1,14 +1,9 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { beforeAll, expect, test } from 'vitest';
-import { buildProgram, ffmpeg, makeWorkspace, type Program } from '../../test/program';
+import { expect, test } from 'vitest';
+import { ffmpeg, makeWorkspace, program } from '../../test/program';
 
 // What lint says of a page is what becomes of its film.
-
-let program: Program;
-beforeAll(async () => {
-  program = await buildProgram();
-});
 
 const picture = ffmpeg('-f', 'lavfi', '-i', 'testsrc=s=64x48', '-frames:v', '1', '-f', 'apng', 'pipe:1');
 const still = ffmpeg('-f', 'lavfi', '-i', 'color=s=64x48', '-frames:v', '1', '-f', 'gif', 'pipe:1');

@@ -1,13 +1,8 @@
 import { execFileSync } from 'node:child_process';
 import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { beforeAll, expect, test } from 'vitest';
-import { buildProgram, ffmpeg, makeWorkspace, type Program, readFilm, readSound } from '../../test/program';
-
-let program: Program;
-beforeAll(async () => {
-  program = await buildProgram();
-});
+import { expect, test } from 'vitest';
+import { ffmpeg, makeWorkspace, program, readFilm, readSound } from '../../test/program';
 
 const film = (duration: number, body: string, size = 'data-width="64" data-height="48"') => `<!doctype html>
 <html><head><style>body{background:#000} .box{position:absolute;width:16px;height:16px}</style></head><body>

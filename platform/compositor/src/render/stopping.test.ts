@@ -4,14 +4,9 @@ import { createServer, request } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { beforeAll, expect, test, vi } from 'vitest';
-import { buildProgram, ffmpeg, makeWorkspace, type Program, readFilm } from '../../test/program';
+import { expect, test, vi } from 'vitest';
+import { ffmpeg, makeWorkspace, program, readFilm } from '../../test/program';
 import { findBrowsers } from '../engine/findBrowsers';
-
-let program: Program;
-beforeAll(async () => {
-  program = await buildProgram();
-});
 
 const page = (body: string, duration = 600) =>
   `<div data-composition-id="film" data-duration="${duration}" data-width="64" data-height="48">${body}</div>`;

@@ -2,7 +2,7 @@ import type { MessagePart } from '../../../../common/chat';
 import { textOf } from '../../../../common/json';
 import { t } from '../../../language';
 import { isFileTool, toolTitle } from './toolKinds';
-import { recordOf, unwrapText } from './toolRecords';
+import { hasFailed, recordOf, unwrapText } from './toolRecords';
 
 // What merely happened while a reply was made, in a few words each. Every result is told of once.
 
@@ -61,15 +61,17 @@ export function summarizeResearch(answers: readonly Answer[]): Activity {
   };
 }
 
-/** The file that a result tells of; nothing when it names none. */
+/** The file that a result tells of; nothing when it names none, or was refused to write it. */
 export function readFileRow(part: MessagePart): FileRow | undefined {
   if (!isFileTool(part.toolName)) return undefined;
   const record = recordOf(part);
   const named = [record.filePath, record.path, record.relativePath, record.dirPath].find(textOf);
   const path = textOf(named) ?? /\b(?:to|from|in)\s+(\/\S+)/.exec(unwrapText(part.content))?.[1];
-  if (!path) return undefined;
+  const kind = fileKindOf(part.toolName);
+  const isRefused = (kind === 'write' || kind === 'edit') && hasFailed(part);
+  if (!path || isRefused) return undefined;
   const size = [record.size, record.bytes, record.bytesWritten].find((count) => typeof count === 'number');
-  return { kind: fileKindOf(part.toolName), path, size: size as number | undefined };
+  return { kind, path, size: size as number | undefined };
 }
 
 function fileKindOf(toolName = ''): FileKind {

@@ -67,6 +67,11 @@ export interface MessageView {
   ends: MessageEnd[];
 }
 
+/** Whether what was at work when the message ended is at work no more. */
+export function hasBrokenOff(ends: readonly MessageEnd[]): boolean {
+  return ends.some(({ kind }) => kind !== 'warning');
+}
+
 type Options = Omit<MessagePartsProps, 'parts' | 'timestamp' | 'onRetry'>;
 
 /** What a message shows, and in which order. */
@@ -79,11 +84,11 @@ export function readMessage(parts: readonly MessagePart[], options: Options = {}
   const callsOf = new Map([...pairs].map(([call, result]) => [result, call]));
   const results = all.filter(({ type, toolName }) => type === 'tool-result' && !isSkillTool(toolName));
   const ends = isStreaming ? endsOf(all) : [...endsOf(all), ...findings(all, results, options)];
-  const isStopped = ends.some(({ kind }) => kind === 'interrupted');
+  const isCutOff = hasBrokenOff(ends);
 
   const toCall = (call: MessagePart): ToolCall => {
     const result = pairs.get(call);
-    return { call, result, state: stateOf(call, result, isStopped) };
+    return { call, result, state: stateOf(call, result, isCutOff) };
   };
   const calls = all.filter(({ type }) => type === 'tool-call');
   // Those that ask the user are seen as questions.
@@ -93,7 +98,6 @@ export function readMessage(parts: readonly MessagePart[], options: Options = {}
   );
 
   const sorted = isStreaming ? NOTHING_TOLD : sortResults(results, hasText, isSummary);
-  const isCutOff = ends.some(({ kind }) => kind !== 'warning');
   const refused = findRefusedDelegations(all);
   const delegations = options.showDelegationBlocks
     ? readDelegations(all, toCall, isCutOff).filter(
@@ -288,6 +292,15 @@ function readRows(
         if (notice) rows.push({ key, kind: 'film', notice });
         break;
       }
+      // These stand elsewhere: among the tools, as a question, at the end of the message.
+      case 'tool-call':
+      case 'tool-approval':
+      case 'data-progress':
+      case 'warning':
+      case 'error':
+        break;
+      default:
+        part.type satisfies never;
     }
   }
   if (canvas && !isCanvasShown) rows.push({ key: 'canvas', kind: 'canvas', milestone: canvas });

@@ -3,13 +3,23 @@ import { useState } from 'react';
 import { baseNameOf } from '../../../../common/paths';
 import { useTranslation } from '../../../language';
 import { formatFileSize } from '../../../stores';
-import { Dialog, Notice, Thumbnail, UnifiedVideoPlayer } from '../../../widgets';
+import {
+  Dialog,
+  HeldMedia,
+  heldAddressOf,
+  Notice,
+  Thumbnail,
+  UnifiedVideoPlayer,
+  useMediaPageUrl,
+} from '../../../widgets';
 import { FileActions, withoutSizeNote } from '../FileActions';
 import { ResultCard } from '../ResultCard';
 
 export function AudioResult({ url }: { url: string }) {
   const { t } = useTranslation();
+  const address = useMediaPageUrl(url);
   const [isBroken, setBroken] = useState(false);
+  if (heldAddressOf(address)) return <HeldMedia address={address} />;
   if (isBroken) {
     return (
       <Notice tone="danger">
@@ -19,7 +29,7 @@ export function AudioResult({ url }: { url: string }) {
   }
   return (
     // biome-ignore lint/a11y/useMediaCaption: nobody has written any
-    <audio className="audio-result" controls preload="metadata" src={url} onError={() => setBroken(true)}>
+    <audio className="audio-result" controls preload="metadata" src={address} onError={() => setBroken(true)}>
       {t('chat.browserNotSupported')}
     </audio>
   );
@@ -65,9 +75,10 @@ export function ImageResults({ urls }: { urls: readonly string[] }) {
 
 export function LargePicture({ url, onClose }: { url: string; onClose: () => void }) {
   const { t } = useTranslation();
+  const address = useMediaPageUrl(url);
   return (
     <Dialog title={t('chat.generatedImage')} width={1100} isFlush onClose={onClose}>
-      <img className="large-picture" src={url} alt={t('chat.generatedImage')} />
+      <img className="large-picture" src={address} alt={t('chat.generatedImage')} />
     </Dialog>
   );
 }

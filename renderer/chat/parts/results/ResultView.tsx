@@ -1,11 +1,15 @@
+import { X } from 'lucide-react';
 import type { MessagePart } from '../../../../common/chat';
 import { textOf } from '../../../../common/json';
 import { useTranslation } from '../../../language';
 import { useProjectStore } from '../../../stores';
+import { explainEnd } from '../MessageEndCard';
 import { detectResultKind, splitAddresses, toResultUrl, writtenFileOf } from '../read/resultKinds';
 import { findStructuredData } from '../read/structuredData';
-import { recordOf } from '../read/toolRecords';
+import { toolTitle } from '../read/toolKinds';
+import { failureText, hasFailed, recordOf, spellOutArgs } from '../read/toolRecords';
 import { StructuredResultCard } from '../StructuredResultCard';
+import { ToolLine } from '../ToolLine';
 import { ImageGenCard } from './ImageGenCard';
 import { AudioResult, FileResult, ImageResults, VideoResult } from './MediaResults';
 import { PexelsToolResult } from './PexelsToolResult';
@@ -44,6 +48,15 @@ function Result({ part, call }: ResultViewProps) {
   if (/^pexels_select_/.test(toolName) && Object.keys(record).length > 0) {
     const query = textOf(record.query) ?? (call && textOf(recordOf(call).query));
     return <PexelsToolResult toolName={toolName} result={record} query={query} />;
+  }
+  // Data would show as data, also when it only says what went wrong.
+  if (Object.keys(record).length > 0 && hasFailed(part)) {
+    const label = `${toolTitle(toolName || 'tool')} · ${explainEnd(failureText(part))}`;
+    return (
+      <ToolLine icon={<X size={14} className="call-sign--error" />} label={label}>
+        {() => <pre>{spellOutArgs(content)}</pre>}
+      </ToolLine>
+    );
   }
   const file = writtenFileOf(part);
   // A path of the project stands there without its place.

@@ -8,12 +8,17 @@ export function readSlideColors(theme: Element | undefined, master: Element | un
   const colors: SlideColors = {};
   for (const entry of scheme?.children ?? []) {
     const value = entry.firstElementChild;
-    colors[entry.localName] = `#${value?.getAttribute('lastClr') ?? value?.getAttribute('val')}`;
+    colors[entry.localName] = hexOf(value?.getAttribute('lastClr') ?? value?.getAttribute('val')) ?? '#000';
   }
   for (const { name, value } of find(master, 'clrMap')?.attributes ?? []) {
     colors[name] = colors[value] ?? '#000';
   }
   return colors;
+}
+
+/** More than six figures could be an address, which the page would load. */
+function hexOf(figures: string | null | undefined): string | undefined {
+  return /^[\da-f]{3,8}$/i.test(figures ?? '') ? `#${figures}` : undefined;
 }
 
 /** The colour in a "solidFill" or the like; nothing when it holds none. */
@@ -24,8 +29,8 @@ export function readColor(holder: Element | undefined, colors: SlideColors): str
     element?.localName === 'schemeClr'
       ? colors[value]
       : element?.localName === 'srgbClr'
-        ? `#${value}`
-        : element?.getAttribute('lastClr') && `#${element.getAttribute('lastClr')}`;
+        ? hexOf(value)
+        : hexOf(element?.getAttribute('lastClr'));
   if (!element || !color) return undefined;
   const share = (name: string) => numberOf(find(element, name), 'val');
   const mixed = [

@@ -1,6 +1,7 @@
 import { type Node, Schema } from '@milkdown/kit/prose/model';
 import { TextSelection, type Transaction } from '@milkdown/kit/prose/state';
 import { toThumbnailUrl } from '../../../../common/assets';
+import { mediaPageUrl } from '../../../widgets';
 import { cutMentions, mentionQueryAtCaret } from './mentionText';
 
 /** A picture that can be named, in the order of the film's list. */
@@ -36,7 +37,7 @@ function createMentionChip({ attrs: { token, label, url } }: Node): HTMLElement 
   chip.className = 'mention-chip';
   chip.dataset.token = token;
   const picture = document.createElement('img');
-  picture.src = toThumbnailUrl(url, 16 * (globalThis.devicePixelRatio || 1));
+  picture.src = toThumbnailUrl(mediaPageUrl(url), 16 * (globalThis.devicePixelRatio || 1));
   picture.alt = '';
   picture.draggable = false;
   picture.addEventListener('error', () => picture.remove());

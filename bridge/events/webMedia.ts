@@ -1,0 +1,3 @@
+export interface WebMediaEvents {
+  'webMedia:onHosts': { hosts: string[] };
+}

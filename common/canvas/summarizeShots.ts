@@ -1,0 +1,68 @@
+import {
+  collectCanvasEdges,
+  collectCanvasNodes,
+  collectStoryboardShots,
+  type GraphNode,
+  indexById,
+} from './canvasGraph';
+import { type AiNodeType, isAiNodeType, nodeHasResult } from './nodes/kinds';
+
+/** What a user calls that which a node makes. */
+export type MediumName = 'picture' | 'film' | 'voice' | 'sound' | 'music' | 'text';
+
+const MEDIUM_NAMES: Record<AiNodeType, MediumName> = {
+  aiImage: 'picture',
+  aiVideo: 'film',
+  aiVideoUpscale: 'film',
+  digitalHuman: 'film',
+  ltxDirector: 'film',
+  quorvelStudio: 'film',
+  aiAudio: 'voice',
+  aiVoiceClone: 'voice',
+  aiMultiDialogue: 'voice',
+  aiSfx: 'sound',
+  aiMusic: 'music',
+  aiText: 'text',
+  imageReversePrompt: 'text',
+};
+
+/** A shot as its user judges it before money is spent on it. */
+export interface ShotSummary {
+  /** Missing for what belongs to no shot. */
+  title?: string;
+  seconds?: number;
+  /** What is still to be made for it. */
+  makes: MediumName[];
+}
+
+/** The shots of a canvas in their order, each with what its nodes will make; at the end what the whole film gets. */
+export function summarizeShots(canvas: { nodes: unknown; edges: unknown }): ShotSummary[] {
+  const nodes = collectCanvasNodes(canvas.nodes);
+  const edges = collectCanvasEdges(canvas.edges);
+  const byId = indexById(nodes);
+  const left = new Set(nodes.filter(isToBeMade).map(({ id }) => id));
+  const take = (ids: Iterable<string>) =>
+    [...ids].flatMap((id) => {
+      const type = byId.get(id)?.type;
+      return left.delete(id) && isAiNodeType(type) ? [MEDIUM_NAMES[type]] : [];
+    });
+
+  const targets = new Map<string, string[]>();
+  for (const { source, target } of edges) targets.set(source, [...(targets.get(source) ?? []), target]);
+  const shots = nodes.flatMap((storyboard) =>
+    collectStoryboardShots(storyboard).map(({ id, description, scene, duration }): ShotSummary => {
+      const isOfShot = ({ source, sourceHandle }: (typeof edges)[number]) =>
+        source === storyboard.id && sourceHandle === `shot-${id}`;
+      // The set grows while it is gone through.
+      const reached = new Set(edges.filter(isOfShot).map(({ target }) => target));
+      for (const at of reached) for (const next of targets.get(at) ?? []) reached.add(next);
+      return { title: description || scene || id, seconds: duration || undefined, makes: take(reached) };
+    }),
+  );
+  const others = take([...left]);
+  return others.length > 0 ? [...shots, { makes: others }] : shots;
+}
+
+function isToBeMade({ type, data = {} }: GraphNode): boolean {
+  return isAiNodeType(type) && !nodeHasResult(type, data);
+}

@@ -1,0 +1,4 @@
+export * from './jobs';
+export * from './platforms';
+export * from './posts';
+export * from './requests';

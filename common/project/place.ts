@@ -1,0 +1,58 @@
+import { findEpisode, isSeriesWorkspace, resolveRoutableEpisodeId, type SeriesFields } from '../series';
+
+/**
+ * Where in the studio something lies or happens. "series" is the series as a whole (its cast, its shared documents, a
+ * plan for all episodes): it is always meant, never what is left when an episode was forgotten.
+ */
+export type Place =
+  | { scope: 'single'; projectId: string }
+  | { scope: 'episode'; projectId: string; episodeId: string }
+  | { scope: 'series'; projectId: string };
+
+/** What a request names: an episode that it leaves out is the one at work. */
+export interface PlaceFields {
+  projectId: string;
+  episodeId?: string;
+}
+
+export function wholeSeries(projectId: string): Place {
+  return { scope: 'series', projectId };
+}
+
+/**
+ * The place that a request means: in a series the named episode, else the active one, else the first. Throws
+ * "invalidEpisodeRoute" for an episode that the series does not have, and "episodeIdRequired" where it has none.
+ */
+export function placeOf(project: SeriesFields & { id: string }, episodeId?: string): Place {
+  if (!isSeriesWorkspace(project)) return { scope: 'single', projectId: project.id };
+  if (episodeId && !findEpisode(project, episodeId)) throw new Error('invalidEpisodeRoute');
+  const atWork = resolveRoutableEpisodeId(project, episodeId);
+  if (!atWork) throw new Error('episodeIdRequired');
+  return { scope: 'episode', projectId: project.id, episodeId: atWork };
+}
+
+/** What is worked on in a project; a series that has no episodes yet is worked on as a whole. */
+export function placeAtWork(project: SeriesFields & { id: string }): Place {
+  const isWhole = isSeriesWorkspace(project) && !resolveRoutableEpisodeId(project);
+  return isWhole ? wholeSeries(project.id) : placeOf(project);
+}
+
+export function episodeOf(place: Place | undefined): string | undefined {
+  return place?.scope === 'episode' ? place.episodeId : undefined;
+}
+
+/** Whether work that goes on belongs to a place. What names no episode is for all of them, or from before they were named. */
+export function belongsTo(place: PlaceFields, { projectId, episodeId }: Partial<PlaceFields>): boolean {
+  return projectId === place.projectId && (!episodeId || episodeId === place.episodeId);
+}
+
+/** A place as channels and stored records hold it. */
+export function placeFields(place: Place): PlaceFields {
+  const episodeId = episodeOf(place);
+  return { projectId: place.projectId, ...(episodeId && { episodeId }) };
+}
+
+/** Tells places apart, as the key of a lock or a map. */
+export function placeKey(place: Place): string {
+  return place.scope === 'single' ? place.projectId : `${place.projectId}/${episodeOf(place) ?? ''}`;
+}

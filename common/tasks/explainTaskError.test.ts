@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+import { explainTaskError } from '.';
+
+const translate = (key: string, values?: object) => [key, ...Object.values(values ?? {})].join(' ').trim();
+
+test.each([
+  ['Task timed out', 'mediaTasks.ends.timedOut'],
+  [
+    'New API image generation failed (HTTP 403): No faces:\nof people',
+    'mediaTasks.ends.refused 403 No faces:\nof people',
+  ],
+  ['Voice clone task creation failed (HTTP 400)', 'mediaTasks.ends.refusedSilently 400'],
+  ['New API TTS failed (HTTP 503)', 'mediaTasks.ends.broken 503'],
+  ['Please configure a sound effects model in Settings', 'mediaTasks.ends.noModel'],
+  ['人物太多 (HTTP 400): x', '人物太多 (HTTP 400): x'],
+  ['The film has no sound', 'The film has no sound'],
+])('%s', (error, shown) => {
+  expect(explainTaskError(error, translate)).toBe(shown);
+});

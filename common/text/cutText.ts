@@ -1,0 +1,4 @@
+/** The first so many letters of a text; a picture letter is never cut in half. */
+export function cutText(text: string, length: number): string {
+  return text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '');
+}

@@ -1,0 +1,3 @@
+export { type CollectorPage, withPage } from './CollectorPage';
+export { checkBrowser } from './checkBrowser';
+export type { PageScriptResult } from './parseMcpToolResponse';

@@ -1,0 +1,8 @@
+export { DownloadService, type JobRun, type Listener } from './DownloadService';
+export {
+  type CollectExportRecord,
+  downloadRecorded,
+  type PostDetails,
+  startRecord,
+  writeRecords,
+} from './recordedPosts';

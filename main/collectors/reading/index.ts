@@ -1,0 +1,2 @@
+export * from './answers';
+export { expandShareText, idIn, isLink, splitShareText } from './shareText';

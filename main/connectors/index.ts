@@ -1,0 +1,2 @@
+export { ConnectorService } from './ConnectorService';
+export { registerConnectorHandlers } from './registerConnectorHandlers';

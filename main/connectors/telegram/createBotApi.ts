@@ -1,0 +1,36 @@
+import type { Api } from 'grammy';
+import { rememberSecret } from '../../../platform/secrets';
+import { serviceConfig } from '../../remote';
+
+type Signal = NonNullable<Parameters<Api['getMe']>[0]>;
+
+/** More than Telegram takes when it holds a question for messages. */
+const LONGEST_ANSWER_S = 45;
+/** A flood limit is waited for, within reason. */
+const LONGEST_FLOOD_S = 15;
+
+/**
+ * What can be asked of Telegram with a bot's token. Of what fails nothing is tried again but what came too fast: the
+ * library would wait longer each time, up to an hour.
+ */
+export async function createBotApi(token: string): Promise<Api> {
+  const [{ Api }, { autoRetry }] = await Promise.all([import('grammy'), import('@grammyjs/auto-retry')]);
+  // It is a part of every address.
+  rememberSecret(token);
+  const apiRoot = serviceConfig().botApiRoot;
+  const api = new Api(token, { ...(apiRoot && { apiRoot }), timeoutSeconds: LONGEST_ANSWER_S });
+  api.config.use(
+    autoRetry({
+      maxRetryAttempts: 1,
+      maxDelaySeconds: LONGEST_FLOOD_S,
+      rethrowHttpErrors: true,
+      rethrowInternalServerErrors: true,
+    }),
+  );
+  return api;
+}
+
+/** The library has its own type for the same thing. */
+export function signalOf(signal: AbortSignal): Signal {
+  return signal as unknown as Signal;
+}

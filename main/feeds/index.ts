@@ -1,0 +1,2 @@
+export { inspirationSummaryHandler } from './inspirationSummaryHandler';
+export { registerInspirationHandlers } from './registerInspirationHandlers';

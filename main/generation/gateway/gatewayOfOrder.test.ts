@@ -1,0 +1,111 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { TaskType } from '../../../common/tasks';
+import {
+  type Doubles,
+  GatewayDouble,
+  type GatewayJob,
+  pollAnswer,
+  startDoubles,
+} from '../../../tests/doubles';
+import { secretStore, supabaseAuthService } from '../../account';
+import { openMemoryDatabase } from '../../memory';
+import { updateSettings } from '../../settings';
+import { taskQueueService } from '../../tasks';
+import { registerGenerationTasks } from '..';
+
+// Two gateways: that of the account, and the user's own, which the settings name.
+let doubles: Doubles;
+let hosted: GatewayDouble;
+let own: GatewayDouble;
+let stop: () => Promise<void>;
+beforeAll(async () => {
+  for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockReturnValue();
+  doubles = await startDoubles();
+  doubles.useHere();
+  own = doubles.gateway;
+  hosted = new GatewayDouble(doubles.files);
+  await hosted.start();
+  hosted.keys.clear();
+  hosted.addKey('sk-of-anna');
+  registerGenerationTasks();
+  stop = await taskQueueService.init(openMemoryDatabase(':memory:'));
+});
+afterAll(async () => {
+  await stop();
+  await hosted.stop();
+  await doubles.stop();
+});
+beforeEach(async () => {
+  await supabaseAuthService.logout();
+  doubles.hosted.answer(
+    { path: '/functions/v1/newapi-credentials' },
+    { json: { apiKey: 'sk-of-anna', baseUrl: hosted.url }, times: 99 },
+  );
+});
+
+const signIn = ({ email, password } = doubles.hosted.user) => supabaseAuthService.login(email, password);
+const order = (prompt: string, type: TaskType = 'generate-video') => {
+  const args = { prompt, model: 'film-1', size: '64x64', projectId: 'p', nodeId: prompt };
+  return taskQueueService.enqueue(type, { ...args, pollConfig: { pollIntervalMs: 5 } });
+};
+const taskOf = (id: string) => taskQueueService.getTaskById(id)!;
+const completed = (...ids: string[]) =>
+  vi.waitFor(() => expect(ids.map((id) => taskOf(id).status)).toEqual(ids.map(() => 'completed')), 10_000);
+const jobOf = ({ tasks }: GatewayDouble, prompt: string) =>
+  vi.waitFor(() => {
+    const [job, ...others] = tasks.jobs.filter(({ body }) => body.prompt === prompt);
+    expect(others).toEqual([]);
+    expect(job?.polls).toBeGreaterThan(0);
+    return job!;
+  });
+const underWay = pollAnswer({ status: 'running' });
+/** The film lies behind the gateway's key. */
+const finish = ({ url }: GatewayDouble, { id, answers }: GatewayJob) =>
+  answers.push({ json: pollAnswer({ status: 'success', url: `${url}/v1/videos/${id}` }) });
+
+test('films of an account wait for it while it is signed out, and keep nobody else from working', async () => {
+  await signIn();
+  const prompts = ['one', 'two', 'three'];
+  for (const prompt of prompts) hosted.tasks.script({ prompt }, underWay);
+  const films = prompts.map((prompt) => order(prompt));
+  const jobs = await Promise.all(prompts.map((prompt) => jobOf(hosted, prompt)));
+
+  await supabaseAuthService.logout();
+  await vi.waitFor(() =>
+    expect(films.map((id) => taskOf(id).error)).toEqual(films.map(() => expect.stringMatching('登录该账号'))),
+  );
+  // All three slots would be taken by films that nobody can ask for.
+  await completed(order('by the own gateway'));
+  await signIn(doubles.hosted.addUser('ben@doubles.test', 'horse'));
+  await vi.waitFor(() => expect(taskOf(films[0]!).error).toMatch('登录该账号'));
+
+  for (const job of jobs) finish(hosted, job);
+  await supabaseAuthService.logout();
+  await signIn();
+  await completed(...films);
+  expect(taskOf(films[0]!).error).toBeUndefined();
+  expect(own.seen({ method: 'GET', path: new RegExp(jobs[0]!.id) })).toEqual([]);
+});
+
+test('what the own gateway has taken is fetched there with its old key, which then goes', async () => {
+  const replaceOwn = (baseUrl: string, apiKey: string) =>
+    updateSettings((settings) => ({ ...settings, newApi: { ...settings.newApi, baseUrl, apiKey } }));
+  const keptKeys = () => secretStore.getKey('tessaloom-newapi', 'orders');
+  own.tasks.script({ prompt: 'four' }, underWay);
+  const film = order('four');
+  const job = await jobOf(own, 'four');
+  expect(JSON.stringify(taskOf(film))).not.toContain(own.key);
+
+  own.addKey('sk-newer');
+  await replaceOwn(own.url, 'sk-newer');
+  await replaceOwn(hosted.url, 'sk-of-anna');
+  await signIn();
+  const before = job.polls;
+  await vi.waitFor(() => expect(job.polls).toBeGreaterThan(before + 1));
+  await completed(order('by the other gateway'));
+  finish(own, job);
+  await completed(film);
+  expect(own.seen({ headers: { authorization: 'Bearer sk-newer' } })).toEqual([]);
+  await vi.waitFor(async () => expect(await keptKeys()).toBeNull());
+  expect(JSON.stringify(hosted.requests.map(({ headers }) => headers))).not.toContain(own.key);
+});

@@ -1,0 +1,84 @@
+import { execFile } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { delimiter, isAbsolute, join } from 'node:path';
+
+export class PythonMissing extends Error {
+  readonly reason = 'python_missing';
+
+  constructor(message = 'No supported Python 3.10+ interpreter found') {
+    super(message);
+  }
+}
+
+const NAMES = ['python3.12', 'python3.11', 'python3.10', 'python3.13', 'python3.14', 'python3'];
+/** Where macOS keeps programs that a program started from the desktop does not know of. */
+const MAC_FOLDERS = ['/opt/homebrew/bin', '/usr/local/bin', '/opt/homebrew/sbin', '/usr/local/sbin'];
+const LONGEST_ANSWER_MS = 5000;
+
+/** The interpreters to try, the best first. */
+export function listPythons(environment: NodeJS.ProcessEnv, platform: NodeJS.Platform): string[] {
+  const candidates = [
+    environment.DAVINCI_RESOLVE_MCP_PYTHON?.trim() ?? '',
+    ...(platform === 'darwin'
+      ? MAC_FOLDERS.slice(0, 2).flatMap((folder) => NAMES.map((name) => join(folder, name)))
+      : []),
+    ...NAMES,
+    // Python for Windows goes by these names alone.
+    ...(platform === 'win32' ? ['python', 'py'] : []),
+  ];
+  return [...new Set(candidates)].filter(Boolean);
+}
+
+/** Python may print its version on either output. */
+export function isSupportedVersion(output: string): boolean {
+  const [, major, minor] = /python\s+(\d+)\.(\d+)/i.exec(output) ?? [];
+  return major === '3' && Number(minor) >= 10;
+}
+
+/** An interpreter that can set the package up. */
+export async function findBootstrapPython(
+  environment = process.env,
+  platform = process.platform,
+): Promise<string> {
+  for (const python of listPythons(environment, platform)) {
+    if (await isSupported(python, environment, platform)) return python;
+  }
+  throw new PythonMissing();
+}
+
+/** The interpreter of the environment that the package's set-up makes. */
+export function ownPythonIn(installRoot: string, platform = process.platform): string {
+  return join(installRoot, 'venv', ...(platform === 'win32' ? ['Scripts', 'python.exe'] : ['bin', 'python']));
+}
+
+/** The interpreter for the server: that of its own environment, and only without one any other. */
+export async function findRuntimePython(
+  installRoot: string,
+  environment = process.env,
+  platform = process.platform,
+): Promise<string> {
+  const own = ownPythonIn(installRoot, platform);
+  if (!existsSync(own)) return findBootstrapPython(environment, platform);
+  if (await isSupported(own, environment, platform)) return own;
+  throw new PythonMissing(`Managed Resolve MCP venv is invalid or unsupported: ${own}`);
+}
+
+async function isSupported(
+  python: string,
+  environment: NodeJS.ProcessEnv,
+  platform: NodeJS.Platform,
+): Promise<boolean> {
+  const isNamedOnly = platform === 'darwin' && !isAbsolute(python);
+  const PATH = [environment.PATH, ...MAC_FOLDERS].filter(Boolean).join(delimiter);
+  const options = {
+    env: isNamedOnly ? { ...environment, PATH } : environment,
+    timeout: LONGEST_ANSWER_MS,
+    killSignal: 'SIGKILL',
+    windowsHide: true,
+  } as const;
+  return new Promise((resolve) => {
+    execFile(python, ['--version'], options, (error, stdout, stderr) =>
+      resolve(!error && isSupportedVersion(`${stdout}\n${stderr}`)),
+    );
+  });
+}

@@ -1,0 +1,44 @@
+import { expect, test, vi } from 'vitest';
+import { z } from 'zod';
+import { type AgentTool, defineTool } from '../../platform/agents';
+import { callTool } from '../../tests/callTool';
+import { createDispatchWorkflowTool } from './dispatchWorkflowTool';
+import { TOOL_IDS } from './toolIds';
+import { type HeldToolId, selectTools } from './toolSets';
+
+const tools = Object.fromEntries(
+  Object.values(TOOL_IDS).map((id) => [
+    id,
+    defineTool({
+      id,
+      description: '',
+      inputSchema: z.object({ projectId: z.string().optional(), path: z.string().default('a') }),
+      execute: async (input) => input,
+    }),
+  ]),
+) as Record<HeldToolId, AgentTool>;
+
+test('whatever project a model names, every tool works in that of the run', async () => {
+  const warn = vi.spyOn(console, 'warn').mockReturnValue();
+  for (const tool of Object.values(selectTools('video-editor', tools))) {
+    expect(await callTool(tool, { projectId: 'other' })).toEqual({ projectId: 'p1', path: 'a' });
+    expect(await callTool(tool, {})).toEqual({ projectId: 'p1', path: 'a' });
+    expect(await callTool(tool, { projectId: 'other' }, {})).toEqual({ projectId: 'other', path: 'a' });
+  }
+  expect(warn).toHaveBeenCalledWith(expect.stringContaining('LLM provided projectId="other"'));
+  warn.mockRestore();
+});
+
+test('the orchestrator sets no agent to work that orders what the user pays for', async () => {
+  const dispatch = vi.fn(async () => 'run-1');
+  const call = (...agents: string[]) =>
+    callTool(createDispatchWorkflowTool(dispatch), {
+      workflowId: 'article',
+      projectId: 'p1',
+      topic: 'Fog',
+      steps: agents.map((agentId, at) => ({ stepId: `s${at}`, agentId, prompt: 'Go' })),
+    });
+  expect(await call('researcher', 'asset-generator')).toMatchObject({ success: false });
+  expect(dispatch).not.toHaveBeenCalled();
+  expect(await call('researcher', 'viral-writer')).toMatchObject({ success: true, runId: 'run-1' });
+});

@@ -1,0 +1,3 @@
+export { registerWebMediaHandlers } from './registerWebMediaHandlers';
+export { registerWebMediaProtocol } from './registerWebMediaProtocol';
+export { followAccountStorage } from './webMediaHosts';

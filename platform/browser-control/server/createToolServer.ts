@@ -1,0 +1,52 @@
+import { Server } from '@modelcontextprotocol/sdk/server/index.js';
+import {
+  CallToolRequestSchema,
+  type CallToolResult,
+  ListToolsRequestSchema,
+} from '@modelcontextprotocol/sdk/types.js';
+import { z } from 'zod';
+import type { BrowserLink } from './BrowserLink';
+import { publishingTools } from './publishing';
+import { StudioTab } from './StudioTab';
+import { handTools } from './tools/handTools';
+import { readingTools } from './tools/readingTools';
+import { tabTools } from './tools/tabTools';
+
+export const BROWSER_TOOLS = [...tabTools, ...readingTools, ...handTools, ...publishingTools];
+
+const listed = BROWSER_TOOLS.map(({ name, description, input }) => ({
+  name,
+  description,
+  inputSchema: z.toJSONSchema(input, { io: 'input' }) as { type: 'object' },
+}));
+
+/**
+ * Every call may name the studio's tab that it is about. That is no part of what models are told: they all share one,
+ * and keep off those in which the studio itself collects.
+ */
+const TabArgument = z.object({ tab: z.string().min(1).default('agents') });
+
+/** One client's view of the browser. */
+export function createToolServer(browser: BrowserLink): Server {
+  const server = new Server({ name: 'browser-control', version: '1.0.0' }, { capabilities: { tools: {} } });
+  server.setRequestHandler(ListToolsRequestSchema, () => ({ tools: listed }));
+  server.setRequestHandler(CallToolRequestSchema, async ({ params }, { signal }): Promise<CallToolResult> => {
+    const { name, arguments: args = {} } = params;
+    try {
+      const tool = BROWSER_TOOLS.find((tool) => tool.name === name);
+      if (!tool) throw new Error(`There is no tool "${name}".`);
+      const openTab = (name: string, end: AbortSignal = signal) =>
+        new StudioTab(browser, name, AbortSignal.any([signal, end]));
+      const context = { browser, openTab, tab: openTab(TabArgument.parse(args).tab) };
+      return { content: await tool.run(tool.input.parse(args), context) };
+    } catch (error) {
+      return { isError: true, content: [{ type: 'text', text: explain(error) }] };
+    }
+  });
+  return server;
+}
+
+function explain(error: unknown): string {
+  if (error instanceof z.ZodError) return `Wrong arguments: ${z.prettifyError(error).replaceAll('\n', ' ')}`;
+  return error instanceof Error ? error.message : String(error);
+}

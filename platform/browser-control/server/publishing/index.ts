@@ -1,0 +1,93 @@
+import { z } from 'zod';
+import type { BrowserLink } from '../BrowserLink';
+import { defineTool } from '../tools/BrowserTool';
+import { PUBLISHING_PLATFORMS, type PublishingPlatform } from './platforms';
+import { type PublishResult, publishOn, type RichArticle } from './publishOn';
+import { toArticleHtml } from './toArticleHtml';
+
+/** Before the caller gives up, who would not learn then which platforms have the article. */
+const LONGEST_MS = 55_000;
+const TOO_SLOW = '平台太慢：请在浏览器里看看文章是否已保存。';
+const LARGEST_COVER = 20 * 1024 ** 2;
+
+const isSignedIn = ({ signIn }: PublishingPlatform, browser: BrowserLink) => browser.ask('hasCookie', signIn);
+
+const checkAuth = defineTool({
+  name: 'check_auth',
+  description: 'Tells on which publishing platforms the user is signed in.',
+  input: z.object({}),
+  run: async (_, { browser }) => ({
+    platforms: await Promise.all(
+      PUBLISHING_PLATFORMS.map(async (platform) => ({
+        id: platform.id,
+        name: platform.name,
+        isAuthenticated: await isSignedIn(platform, browser),
+      })),
+    ),
+  }),
+});
+
+const ArticleInput = z.object({
+  title: z.string().default(''),
+  markdown: z.string(),
+  coverImage: z.string().optional().describe('Web address'),
+  imageData: z
+    .array(z.object({ originalPath: z.string(), base64: z.string(), mimeType: z.string() }))
+    .optional()
+    .describe('Files behind the addresses in the text'),
+});
+
+const publishArticle = defineTool({
+  name: 'publish_article',
+  description: 'Saves an article as a draft on the platforms that check_auth names, or publishes it there.',
+  input: z.object({
+    targets: z.array(z.string()).min(1).describe('Ids of platforms'),
+    mode: z.enum(['draft', 'direct']).default('draft'),
+    article: ArticleInput,
+  }),
+  async run({ targets, mode, article }, { browser, openTab }) {
+    const rich = enrich(article);
+    // Whoever needs it hears of a failure, which may come before.
+    rich.catch(() => undefined);
+    const late = AbortSignal.timeout(LONGEST_MS);
+    const publish = async (target: string): Promise<PublishResult> => {
+      const platform = PUBLISHING_PLATFORMS.find(({ id }) => id === target);
+      if (!platform) return { target, success: false, error: `没有这个平台：${target}` };
+      const tab = `publish ${target}`;
+      try {
+        if (!(await isSignedIn(platform, browser))) throw new Error(`没有登录${platform.name}。`);
+        return await publishOn(platform, await rich, mode, openTab(tab, late));
+      } catch (error) {
+        // The page stays as it is, for the user to go on there.
+        await openTab(tab)
+          .leave()
+          .catch(() => undefined);
+        const reason = error instanceof Error ? error.message : String(error);
+        return { target, success: false, error: late.aborted ? TOO_SLOW : reason };
+      }
+    };
+    // Side by side, each in a tab of its own.
+    return { results: await Promise.all([...new Set(targets)].map(publish)) };
+  },
+});
+
+/** The platforms have no place for a cover that all would share: they take the first picture of the text. */
+async function enrich(article: z.output<typeof ArticleInput>): Promise<RichArticle> {
+  const { title, markdown, coverImage, imageData = [] } = article;
+  const text = { title, text: markdown };
+  if (!coverImage) return { ...text, html: toArticleHtml({ markdown, imageData }) };
+  const cover = await readCover(coverImage);
+  const withCover = `![](${cover.originalPath})\n\n${markdown}`;
+  return { ...text, html: toArticleHtml({ markdown: withCover, imageData: [cover, ...imageData] }) };
+}
+
+async function readCover(address: string) {
+  const response = await fetch(address, { signal: AbortSignal.timeout(10_000) });
+  const mimeType = response.headers.get('content-type') ?? '';
+  if (!response.ok || !mimeType.startsWith('image/')) throw new Error(`封面图片无法读取：${address}`);
+  const bytes = Buffer.from(await response.arrayBuffer());
+  if (bytes.length > LARGEST_COVER) throw new Error('封面图片太大。');
+  return { originalPath: 'cover', base64: bytes.toString('base64'), mimeType };
+}
+
+export const publishingTools = [checkAuth, publishArticle];

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { toArticleHtml } from './toArticleHtml';
+
+const picture = (originalPath: string, base64 = 'AAAA') => ({ originalPath, base64, mimeType: 'image/png' });
+const data = 'data:image/png;base64,AAAA';
+const served = 'http://127.0.0.1:9/?path=%2Fa%20b.png&x=1';
+
+test.each([
+  ['## 一\n\n| a |\n|-|\n| b |', /^<h2>一<\/h2>\n<table>/, []],
+  [`![图](${served} "t")`, `src="${data}" alt="图"`, [picture(served)]],
+  // One picture's path is the end of another's.
+  ['![](a.png) ![](data.png)', /BBBB.*AAAA/, [picture('data.png'), picture('a.png', 'BBBB')]],
+  [`<img alt=x src='a.png'>`, `src="${data}" alt="x"`, [picture('a.png', data)]],
+  ['<img src=x onerror=alert(1)><script>alert(1)</script>', '&lt;script&gt;', []],
+  ['[a](javascript:alert(1))', '<a href="">a</a>', []],
+])('%s', (markdown, html, imageData) => {
+  const result = toArticleHtml({ markdown, imageData });
+  expect(result).toEqual(
+    html instanceof RegExp ? expect.stringMatching(html) : expect.stringContaining(html),
+  );
+  expect(result).not.toMatch(/<script|onerror=/);
+});

@@ -1,0 +1,53 @@
+import { z } from 'zod';
+import { type BrowserTool, defineTool } from './BrowserTool';
+
+const listTabs = defineTool({
+  name: 'list_tabs',
+  description:
+    'Lists the tabs that are open in the user\'s browser. Those with "studioTab" are the studio\'s own.',
+  input: z.object({}),
+  run: (_, { browser }) => browser.ask('listTabs', undefined),
+});
+
+const navigate = defineTool({
+  name: 'navigate',
+  description:
+    "Opens a web address in the studio's own tab of the user's browser, where the user is signed in to his sites. All other tools work on that tab.",
+  input: z.object({
+    url: z.string(),
+    newTab: z.boolean().optional().describe('Keeps the present page open and goes on in another tab'),
+  }),
+  async run({ url, newTab }, { tab }) {
+    if (newTab) await tab.leave();
+    return tab.open(url);
+  },
+});
+
+const injectScript = defineTool({
+  name: 'inject_script',
+  description:
+    'Runs JavaScript in the page, as the body of an async function, and answers what it returns. Needs an explicit return.',
+  input: z.object({ code: z.string() }),
+  async run({ code }, { tab }) {
+    return (await tab.runBody(code)) ?? 'The script has returned nothing: end it with a return statement.';
+  },
+});
+
+const screenshot: BrowserTool = {
+  name: 'screenshot',
+  description: 'A picture of the visible part of the page. Large and slow: read the text where that will do.',
+  input: z.object({}),
+  async run(_, { tab }) {
+    // The browser draws a tab in the background only for who films it.
+    await tab.send('Page.startScreencast', { format: 'jpeg', quality: 1 }).catch(() => undefined);
+    try {
+      const picture = { format: 'jpeg', quality: 70 };
+      const { data } = await tab.send<{ data: string }>('Page.captureScreenshot', picture);
+      return [{ type: 'image', data, mimeType: 'image/jpeg' }];
+    } finally {
+      await tab.send('Page.stopScreencast').catch(() => undefined);
+    }
+  },
+};
+
+export const tabTools: BrowserTool[] = [listTabs, navigate, injectScript, screenshot];

@@ -1,0 +1,56 @@
+import { isPlainObject, textOf, tryParseJson } from '../../../common/json';
+import { baseNameOf } from '../../../common/paths';
+import { t } from '../../language';
+
+type Arguments = Record<string, unknown>;
+/** The key of a sentence and what stands in it; nothing when the arguments do not say enough. */
+type Sentence = (given: Arguments) => [key: string, words?: Record<string, string>] | undefined;
+
+const LONGEST_QUOTE = 120;
+
+/** A sentence that quotes an argument. */
+const quoting =
+  (key: string, field: string): Sentence =>
+  (given) => {
+    const quote = textOf(given[field])?.trim();
+    return quote ? [key, { quote: shorten(quote) }] : undefined;
+  };
+
+/** The tools that ask before they work. */
+const SENTENCES: Readonly<Record<string, Sentence>> = {
+  zeravuraru_edit: ({ action, filePath }) => {
+    const file = textOf(filePath);
+    const key = action === 'read' || action === 'list' ? 'readFilm' : 'writeFilm';
+    return [key, { file: file ? ` ${baseNameOf(file)}` : '' }];
+  },
+  patch_zeravuraru_timeline: () => ['timeline'],
+  apply_effect_pack: quoting('effect', 'packId'),
+  editing_backend_execute: ({ phase }) => [phase === 'render' ? 'render' : 'cut'],
+  patch_visual_spec: (given) => {
+    const changes = Object.values(given).flatMap((value) => textOf(value) ?? []);
+    return changes.length > 0 ? ['look', { quote: shorten(changes.join(' · ')) }] : undefined;
+  },
+  patch_vudezi_brief: () => ['brief'],
+  modify_image: quoting('picture', 'prompt'),
+  generate_audio: quoting('voice', 'input'),
+  generate_ppt: quoting('slides', 'title'),
+  social_download: quoting('download', 'platform'),
+  publish_article: quoting('publish', 'title'),
+};
+
+/** What a tool will do when it may, in one sentence. */
+export function toolSentence(toolName: string, args: string): string {
+  const record = tryParseJson(args);
+  // Tools of a server carry its name before their own.
+  const known = Object.keys(SENTENCES).find((name) => toolName === name || toolName.endsWith(`_${name}`));
+  const [key, words] = (known && SENTENCES[known]?.(isPlainObject(record) ? record : {})) || [
+    'other',
+    { name: toolName.replaceAll('_', ' ') },
+  ];
+  return t(`chat.toolWill.${key}`, words);
+}
+
+function shorten(text: string): string {
+  const line = text.replace(/\s+/g, ' ');
+  return line.length > LONGEST_QUOTE ? `${line.slice(0, LONGEST_QUOTE)}…` : line;
+}

@@ -1,0 +1,14 @@
+import { type Place, placeOf } from '../../../common/project';
+import { findEpisode } from '../../../common/series';
+import { usePlace, useProjectStore } from '../../stores';
+
+/**
+ * What a part of the talk is about, whatever is open. Older ones do not name their episode: there it is the open one.
+ * Nothing when the project has lost it.
+ */
+export function usePlaceOfPart({ episodeId }: { episodeId?: string }): Place | undefined {
+  const project = useProjectStore((state) => state.activeProject);
+  const open = usePlace();
+  if (!project || !episodeId) return open;
+  return findEpisode(project, episodeId) && placeOf(project, episodeId);
+}

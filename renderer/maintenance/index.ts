@@ -1,0 +1,1 @@
+export { ScheduledTasksView } from './scheduledTasks/ScheduledTasksView';

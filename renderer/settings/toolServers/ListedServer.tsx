@@ -1,0 +1,54 @@
+import type { ReactNode } from 'react';
+import type { McpServerConfig } from '../../../common/settings';
+import { useTranslation } from '../../language';
+import { IconButton, Switch, TrashIcon } from '../../widgets';
+import { ServerRow } from './ServerRow';
+import type { ToolServer } from './useToolServers';
+
+export interface ListedServerProps {
+  server: ToolServer;
+  onSwitch: (enabled: boolean) => void;
+  onRemove: () => void;
+}
+
+/** A server of the settings' list. What the studio knows of a server of its own stands behind the address. */
+export function ListedServer(
+  props: ListedServerProps & { detail?: string; actions?: ReactNode; children?: ReactNode },
+) {
+  const { t } = useTranslation();
+  const { config, sign, toolCount, error } = props.server;
+  const { name, builtin } = config;
+  const tools =
+    toolCount > 0 && `${toolCount} ${t(toolCount === 1 ? 'settings.mcpTool' : 'settings.mcpTools')}`;
+  const address = [addressOf(config), tools, props.detail].filter(Boolean).join(' · ');
+  return (
+    <ServerRow
+      sign={sign}
+      name={name}
+      badge={builtin ? t('settings.builtinBadge') : undefined}
+      text={
+        <p className="server__address" title={address}>
+          {address}
+        </p>
+      }
+      actions={
+        <>
+          {props.actions}
+          {!builtin && (
+            <IconButton label={`${t('common.remove')} ${name}`} onClick={props.onRemove}>
+              <TrashIcon />
+            </IconButton>
+          )}
+        </>
+      }
+      control={<Switch label={name} checked={config.enabled !== false} onChange={props.onSwitch} />}
+      lastWords={error}
+    >
+      {props.children}
+    </ServerRow>
+  );
+}
+
+function addressOf({ transport, command, args }: McpServerConfig): string {
+  return `${transport} · ${[command, args].filter(Boolean).join(' ')}`;
+}

@@ -1,0 +1,49 @@
+import { type ComponentType, lazy, Suspense, useState } from 'react';
+import { Route, Routes, useLocation } from 'react-router';
+import type { ToolRoute } from '../../common/toolWindows';
+import { findToolPage } from '../toolWindows';
+import { Spinner } from '../widgets';
+import { ClosedPage } from './ClosedPage';
+import { OverlayPage } from './OverlayPage';
+import { findRoom } from './rooms';
+import './ToolPage.css';
+
+/** Pages of the main window that a tool may send its user to. */
+const OVERLAYS = ['settings', 'account'] as const;
+
+/**
+ * A tool window: the tool alone. `navigate('/settings')` lays the settings over it, and closing them leads back to
+ * it with everything as it was.
+ */
+export function ToolPage({ route, query }: { route: ToolRoute; query: URLSearchParams }) {
+  const [Tool] = useState(() => pageOf(route));
+  const path = useLocation().pathname;
+  const isCovered = OVERLAYS.some((overlay) => path === `/${overlay}`);
+  return (
+    <>
+      <div className="tool-page" inert={isCovered}>
+        <Suspense fallback={<Spinner />}>
+          <Tool query={query} />
+        </Suspense>
+      </div>
+      <Routes>
+        {OVERLAYS.map((overlay) => {
+          const Page = findRoom(overlay) as ComponentType | undefined;
+          return (
+            <Route key={overlay} path={overlay} element={<OverlayPage>{Page && <Page />}</OverlayPage>} />
+          );
+        })}
+        <Route path="*" element={null} />
+      </Routes>
+    </>
+  );
+}
+
+function NotYet() {
+  return <ClosedPage />;
+}
+
+function pageOf(route: ToolRoute): ComponentType<{ query: URLSearchParams }> {
+  const load = findToolPage(route);
+  return load ? lazy(async () => ({ default: await load() })) : NotYet;
+}

@@ -1,0 +1,51 @@
+import {
+  Captions,
+  Clapperboard,
+  Download,
+  GraduationCap,
+  Grid2x2,
+  Images,
+  type LucideIcon,
+  Mic,
+  PersonStanding,
+  Play,
+  ScanSearch,
+} from 'lucide-react';
+import type { ComponentType } from 'react';
+import type { ToolRoute } from '../../common/toolWindows';
+import type { ClosedRoom } from '../stores';
+
+/** `query` is what the window's address carried when it was opened. */
+type ToolPage = ComponentType<{ query: URLSearchParams }>;
+
+interface OpenTool {
+  Icon: LucideIcon;
+  /** Its page, in a file of its own that only this window loads. */
+  load: () => Promise<ToolPage>;
+}
+
+/** A tool that leaves the list of closed rooms needs its page here. */
+type Tools = { [Route in ToolRoute]: Route extends ClosedRoom ? Pick<OpenTool, 'Icon'> : OpenTool };
+
+export const TOOL_PAGES: Tools = {
+  'image-splitter': { Icon: Grid2x2 },
+  'prompt-gallery': { Icon: Images },
+  'lip-sync-video': { Icon: Mic, load: async () => (await import('./lipSync/LipSyncTool')).LipSyncTool },
+  'motion-replicate': {
+    Icon: PersonStanding,
+    load: async () => (await import('./motionReplicate/MotionReplicateTool')).MotionReplicateTool,
+  },
+  'ai-video-edit': {
+    Icon: Clapperboard,
+    load: async () => (await import('./aiVideoEdit/AiVideoEditTool')).AiVideoEditTool,
+  },
+  'mini-classroom': { Icon: GraduationCap },
+  'asr-tool': { Icon: Captions },
+  'keyframe-extractor': { Icon: ScanSearch },
+  'social-collect': { Icon: Download },
+  'zeravuraru-preview': { Icon: Play },
+};
+
+export function findToolPage(route: ToolRoute): OpenTool['load'] | undefined {
+  return (TOOL_PAGES[route] as Partial<OpenTool>).load;
+}

@@ -1,0 +1,56 @@
+// This comes before every script of the collectors. A script is the body of a function that runs in the page.
+
+const sleep = (milliseconds) => new Promise((done) => setTimeout(done, milliseconds));
+
+/** What the user has to do in his browser first. The studio has the words for it. */
+const SIGNED_OUT = 'not_logged_in';
+const NEEDS_HUMAN = 'needs_human';
+
+function stop(code, message = '') {
+  throw Object.assign(new Error(message), { reason: code });
+}
+
+/** Answers what the work has found, or why it has found nothing. */
+async function answer(work) {
+  try {
+    return { status: 'success', ...(await work()) };
+  } catch (error) {
+    return { status: 'error', message: error.message, ...(error.reason && { code: error.reason }) };
+  }
+}
+
+/** The first thing that `find` comes back with; nothing after so long. */
+async function waitFor(find, milliseconds = 8000) {
+  const end = Date.now() + milliseconds;
+  while (true) {
+    const found = find();
+    if (found || Date.now() > end) return found;
+    await sleep(200);
+  }
+}
+
+/**
+ * Scrolls on until there are `limit` posts, or no more come. `read` gives those in sight with their ids: pages take away
+ * what has left the window.
+ */
+async function scrollThrough(read, limit, { box = document.scrollingElement, longest = 40_000 } = {}) {
+  const found = new Map();
+  const end = Date.now() + longest;
+  for (let idle = 0; idle < 4; idle++) {
+    const before = found.size;
+    for (const [id, post] of read()) if (!found.has(id)) found.set(id, post);
+    if (found.size > before) idle = 0;
+    if (found.size >= limit || Date.now() > end) break;
+    box.scrollBy(0, Math.max(600, box.clientHeight * 0.9));
+    await sleep(700);
+  }
+  return [...found.values()].slice(0, limit);
+}
+
+/** "1.2万" and "3,400" as numbers. */
+function countOf(text) {
+  if (text === undefined || text === null || text === '') return undefined;
+  const [, number, unit] = /([\d.]+)\s*([万亿wk]?)/i.exec(String(text).replaceAll(',', '')) ?? [];
+  if (!number) return undefined;
+  return Math.round(Number(number) * { 万: 1e4, w: 1e4, 亿: 1e8, k: 1e3 }[unit.toLowerCase()] || Number(number));
+}
