@@ -339,6 +339,7 @@ export const MEMBERS = {
   },
   keyframe: {
     detectScenes: ask('keyframe:detectScenes'),
+    cancel: ask('keyframe:cancel'),
     extractThumbnails: ask('keyframe:extractThumbnails'),
     exportFrames: ask('keyframe:exportFrames'),
     getVideoPreview: ask('keyframe:getVideoPreview'),
@@ -356,6 +357,7 @@ export const MEMBERS = {
   },
   app: {
     openMemoryMediaTasks: askPlain('app:openMemoryMediaTasks'),
+    onNavigate: on('app:onNavigate'),
     onNavigateMemory: on('app:onNavigateMemory'),
     onWaitingToQuit: on('app:onWaitingToQuit'),
     onNavigateProject: on('app:navigateProject'),
@@ -396,6 +398,10 @@ export const MEMBERS = {
   },
   asr: {
     transcribe: ask('asr:transcribe'),
+    cancelTranscribe: ask('asr:cancelTranscribe'),
+    onTranscribeProgress: on('asr:transcribeProgress'),
+    readWaveform: ask('asr:readWaveform'),
+    exportSrt: ask('asr:exportSrt'),
     downloadModel: ask('asr:downloadModel'),
     checkEngine: ask('asr:checkEngine'),
     cancelDownload: ask('asr:cancelDownload'),

@@ -15,21 +15,7 @@ import { registerAllHandlers } from './registerAllHandlers';
 import type { ResolveMcpServices } from './toolServers';
 
 /** Requests that nobody answers yet. The list only gets shorter. */
-const UNANSWERED = [
-  'prompts:getByCategory',
-  'skills:checkUpdate',
-  'skills:downloadDefaults',
-  'skills:install',
-  'skills:marketplace',
-  'skills:uninstall',
-  'vudezi:cancel',
-  'vudezi:exportReport',
-  'vudezi:getReport',
-  'vudezi:listImportable',
-  'vudezi:openReport',
-  'vudezi:saveToTask',
-  'vudezi:start',
-];
+const UNANSWERED = ['prompts:getByCategory'];
 
 test('every request of the bridge is answered, but for those of subsystems still to come', () => {
   const database = openMemoryDatabase(join(mkdtempSync(join(tmpdir(), 'handlers-')), 'memory.db'));

@@ -6,7 +6,7 @@ import {
   registerWorkflowHandlers,
   type WorkflowRuns,
 } from './agents';
-import { registerAsrHandlers, registerKeyframeHandlers } from './analysis';
+import { registerAsrHandlers, registerKeyframeHandlers, registerVudeziHandlers } from './analysis';
 import { registerCanvasExportHandlers, registerCanvasHandlers } from './canvas';
 import {
   registerAnnouncementHandlers,
@@ -52,12 +52,14 @@ import {
   registerVoiceHandlers,
 } from './settings';
 import {
+  openKeyframeExtractorWindow,
   registerFilePickerHandlers,
   registerNavigationHandlers,
   registerNotificationHandlers,
   registerRumHandlers,
   registerToolWindowHandlers,
 } from './shell';
+import { registerSkillMarketplaceHandlers } from './skills';
 import { registerSfxHandlers } from './sounds';
 import { registerGiphyHandlers, registerPexelsHandlers } from './stock';
 import { registerMediaTaskHandlers } from './tasks';
@@ -110,6 +112,7 @@ export function registerAllHandlers({
   registerChatHandlers(chats);
   registerWorkflowHandlers(workflowRuns);
   registerCapabilityHandlers();
+  registerSkillMarketplaceHandlers();
   registerMcpHandlers();
   registerResolveMcpHandlers(resolveMcp);
   registerConnectorHandlers(connectors);
@@ -135,6 +138,11 @@ export function registerAllHandlers({
   registerFilePickerHandlers();
   registerKeyframeHandlers({ toUrl: (path) => assetServer.toUrl(path) });
   registerAsrHandlers();
+  registerVudeziHandlers({
+    toUrl: (path) => assetServer.toUrl(path),
+    allowFiles: (paths) => assetServer.allowFiles(paths),
+    openVudeziToolWindow: openKeyframeExtractorWindow,
+  });
   registerXhsDownloadHandlers();
   registerDouyinDownloadHandlers();
   registerChannelsDownloadHandlers();

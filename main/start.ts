@@ -11,6 +11,7 @@ import {
   closeProjectStudios,
   deleteRenderWorkDirs,
   registerBundledFontProtocol,
+  registerEffectPreviewProtocol,
   startCompositions,
   workspaceFiles,
 } from './compositions';
@@ -51,6 +52,7 @@ import {
   installConsoleMasking,
   installMonitoringConsoleCapture,
   letMainWindowCloseWhen,
+  openAddress,
   saveWindowBounds,
   setMonitoringUser,
   showMainWindow,
@@ -62,7 +64,7 @@ import { startConversation } from './startConversation';
 import { taskQueueService } from './tasks';
 import { createResolveMcpServices, mcpServerManager, startBrowserControl } from './toolServers';
 import { updaterService } from './updates';
-import { followAccountStorage, registerWebMediaProtocol } from './webMedia';
+import { followAccountStorage, learnStorageHost, registerWebMediaProtocol } from './webMedia';
 
 // The order in which everything comes to life, and goes down again.
 
@@ -87,6 +89,9 @@ for (const event of ['unhandledRejection', 'uncaughtException'] as const) {
 }
 app.on('before-quit', handleBeforeQuit);
 app.on('files-picked', ({ paths }) => assetServer.allowFiles(paths));
+app.on('window-asked', ({ route }) => {
+  openAddress(route).catch((error) => console.error('[Main] Window not opened:', error));
+});
 
 /** Called once, with the browser on its way. No page loads before everything it may ask for is there. */
 export async function startMainProcess(): Promise<void> {
@@ -112,6 +117,7 @@ async function startServices(): Promise<void> {
   registerAssetProtocol();
   registerProjectFileProtocol();
   registerBundledFontProtocol();
+  registerEffectPreviewProtocol();
   registerSfxAudioProtocols();
   registerWebMediaProtocol();
   running.push(followAccountStorage());
@@ -226,6 +232,7 @@ async function restoreAccount(): Promise<void> {
   const voices = refreshVoiceCatalogContext().catch(() => undefined);
   const restored = await supabaseAuthService.restoreSession().catch(() => null);
   if (restored?.user) setMonitoringUser(restored.user);
+  void learnStorageHost();
   await Promise.allSettled([voices, resolveNewApiCredentials(), modelService.fetchModels()]);
   await refreshAgentLlmConfig();
 }

@@ -12,10 +12,12 @@ import {
   followMedia,
   followSettings,
   followTheme,
+  followVisualSpec,
   followWebMedia,
   getHashRoutePath,
   isStandaloneWindowPath,
   keepFocus,
+  keepTypedSteps,
   RootRouter,
 } from './shell';
 import { Toasts, Tooltips } from './widgets';
@@ -28,9 +30,11 @@ page.dataset.standaloneWindow = String(isTool);
 followTheme();
 followSettings();
 followMedia();
+followVisualSpec();
 followWebMedia();
 followInputDevice();
 keepFocus();
+keepTypedSteps();
 bootstrapRenderer().catch((error) => console.error('App initialization failed:', error));
 
 createRoot(document.getElementById('root') as HTMLElement).render(

@@ -6,6 +6,7 @@ import type { TestWindow } from '../platform/desktop/testing';
 import { addProjects } from './e2e/addProjects';
 import { startStudio } from './e2e/startStudio';
 import { type Figure, median } from './figures';
+import { type Clock, startClock } from './startClock';
 
 const KEYS = 15;
 const DOCUMENTS = 5000;
@@ -77,18 +78,6 @@ export async function bench(): Promise<Figure[]> {
 }
 
 const kilobytes = (text: string) => `${Math.round(Buffer.byteLength(text) / 1000)} KB`;
-
-type Clock = () => Promise<number>;
-
-/** Tells how long the page's thread has worked: time that other programs take from it does not count. */
-async function startClock(window: TestWindow): Promise<Clock> {
-  const session = await window.page.createCDPSession();
-  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
-  return async () => {
-    const { metrics } = await session.send('Performance.getMetrics');
-    return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0) * 1000;
-  };
-}
 
 async function openDocument(window: TestWindow, busy: Clock, title: string, place: string): Promise<number> {
   const before = await busy();

@@ -5,7 +5,6 @@ import {
   buildSeriesCharacter,
   buildSeriesLocation,
   type EpisodeSummary,
-  formatEpisodeId,
   type SeriesCharacter,
 } from '../common/series';
 
@@ -83,6 +82,3 @@ function put(file: string, content: string | Uint8Array): void {
   mkdirSync(dirname(file), { recursive: true });
   writeFileSync(file, content);
 }
-
-export const episodeIds = (count: number) =>
-  Array.from({ length: count }, (_, index) => ({ id: formatEpisodeId(index + 1) }));

@@ -7,6 +7,8 @@ export interface AsrDownloadProgress {
 }
 
 export interface AnalysisEvents {
+  /** To the window that asked: how much of the recording is written down, from 0 to 1. */
+  'asr:transcribeProgress': { audioPath: string; share: number };
   /** To the window that asked for the download. */
   'asr:downloadProgress': AsrDownloadProgress;
 }

@@ -1,5 +1,6 @@
 import type { ActivityEvents } from './activity';
 import type { AnalysisEvents } from './analysis';
+import type { BreakdownEvents } from './breakdown';
 import type { CanvasEvents } from './canvases';
 import type { ChatEvents } from './chat';
 import type { CollectorEvents } from './collectors';
@@ -14,6 +15,7 @@ import type { UpdaterEvents } from './updater';
 import type { WebMediaEvents } from './webMedia';
 import type { WorkflowEvents } from './workflows';
 
+export type { VudeziProgressEvent } from './breakdown';
 export type { FileWatcherScope } from './files';
 export type { AiMusicFillEvent, CanvasNodePatch } from './tasks';
 
@@ -21,6 +23,7 @@ export type { AiMusicFillEvent, CanvasNodePatch } from './tasks';
 export interface Events
   extends ActivityEvents,
     AnalysisEvents,
+    BreakdownEvents,
     CanvasEvents,
     ChatEvents,
     CollectorEvents,

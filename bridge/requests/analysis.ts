@@ -13,13 +13,15 @@ export interface AnalysisRequests {
     ask: { videoPath: string; segments: { start: number; end: number }[]; maxPerSegment?: number };
     answer: IpcFlat<{ thumbnails: (KeyframeThumbnail & { thumbnailUrl: string })[] }>;
   };
+  /** Ends the search for scenes, or the drawing of thumbnails, that this window waits for: it then fails. */
+  'keyframe:cancel': { ask: { videoPath: string }; answer: IpcFlat<object> };
   'keyframe:getVideoPreview': {
     ask: { videoPath: string };
     answer: IpcFlat<{ videoInfo: VideoInfo; previewUrl: string }>;
   };
   'keyframe:exportFrames': {
     ask: { videoPath: string; frames: { segmentIndex: number; time: number }[]; outputDir: string };
-    /** With `error` some frames failed, a line each. */
+    /** Other people's files stay: then a frame gets a free name. With `error` some frames failed, a line each. */
     answer: IpcFlat<{ savedFiles: string[]; error?: string }>;
   };
 
@@ -44,4 +46,19 @@ export interface AnalysisRequests {
     };
     answer: IpcResult<{ text: string; words: SpokenWord[]; srtPath?: string }>;
   };
+  /** Ends the recognition that this window waits for; that request then fails. */
+  'asr:cancelTranscribe': { ask: { audioPath: string }; answer: IpcResult };
+  /**
+   * What the sound looks like: the loudest sample of each of the equal parts of `duration` (seconds), up to 255. No
+   * peaks without any sound.
+   */
+  'asr:readWaveform': {
+    ask: { audioPath: string };
+    answer: IpcResult<{ peaks: Uint8Array; duration: number }>;
+  };
+  /**
+   * Puts subtitles beside their film, and answers where: a file that this window has not written stays as it is, and
+   * the subtitles get a free name.
+   */
+  'asr:exportSrt': { ask: { audioPath: string; content: string }; answer: IpcResult<{ path: string }> };
 }

@@ -1,6 +1,7 @@
 import type { AccountRequests } from './account';
 import type { ActivityRequests } from './activity';
 import type { AnalysisRequests } from './analysis';
+import type { BreakdownRequests } from './breakdown';
 import type { CanvasRequests } from './canvases';
 import type { CanvasShareRequests } from './canvasShares';
 import type { ChatRequests } from './chat';
@@ -42,6 +43,7 @@ export interface Requests
   extends AccountRequests,
     ActivityRequests,
     AnalysisRequests,
+    BreakdownRequests,
     CanvasRequests,
     CanvasShareRequests,
     ChatRequests,

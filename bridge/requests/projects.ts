@@ -70,9 +70,11 @@ export interface ProjectRequests {
   'pipeline:saveStageDocument': {
     ask: PlaceFields & {
       stageId: string;
-      content: string;
+      /** Without it the text stays as it is. */
+      content?: string;
       mode?: 'append' | 'replace';
       source?: string;
+      /** The path of a picture. Without it the document keeps the one it has; an empty one takes it away. */
       coverImage?: string;
     };
     answer: IpcResult<{ stageId: string }>;

@@ -10,6 +10,10 @@ export interface ShellRequests {
   'dialog:openImage': { ask: undefined; answer: PickedFiles };
   'dialog:openAudio': { ask: undefined; answer: PickedFiles };
   'dialog:openVideo': { ask: undefined; answer: PickedFiles };
-  'notification:show': { ask: { title: string; body: string; silent?: boolean }; answer: IpcResult };
+  'notification:show': {
+    /** `reportOf`: the task whose breakdown report a click opens. */
+    ask: { title: string; body: string; silent?: boolean; reportOf?: string };
+    answer: IpcResult;
+  };
   'tools:openPromptGallery': { ask: { promptId?: number } | undefined; answer: undefined };
 }

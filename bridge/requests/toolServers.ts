@@ -29,6 +29,7 @@ export interface ToolServerRequests {
   'mcp:connect': { ask: { config: McpServerConfig }; answer: IpcResult<{ name: string }> };
   'mcp:disconnect': { ask: { name: string }; answer: IpcResult<{ name: string }> };
   'mcp:disconnectAll': { ask: undefined; answer: IpcResult<{ count: number }> };
+  /** Fails with the code "TOOL_UNANSWERED" when the tool was asked, and may have done its work. */
   'mcp:callTool': {
     ask: { serverName: string; toolName: string; args: Record<string, unknown> };
     answer: IpcResult<{ result: unknown }>;

@@ -1,6 +1,8 @@
+export * from './sampledTime';
+
 /** A film as it was probed. */
 export interface VideoInfo {
-  /** Pixels as stored, before any rotation; 0 without a picture. */
+  /** Pixels as it is shown; 0 without a picture. */
   width: number;
   height: number;
   /** Frames per second. */

@@ -47,5 +47,5 @@ export function assetSegmentsToRelativePath(segments: string[]): string {
  * Any other address is given back as it is.
  */
 export function toPageUrl(url: string): string {
-  return url.replace(/^(asset|projectfile|sfxlib|jianying-cache|bundledfont):\/\//, '/~$1/');
+  return url.replace(/^(asset|projectfile|sfxlib|jianying-cache|bundledfont|effectpreview):\/\//, '/~$1/');
 }

@@ -53,6 +53,7 @@ test.each([
   ['D:\\assets\\films\\p1\\assets\\images\\b c.png', 'asset://p1/images/b%20c.png'],
   ['/films/p1/episodes/ep-002/assets/images/a.png', 'asset://p1/episodes/ep-002/images/a.png'],
   ['/films/other/assets/images/a.png', 'asset://p1/images/a.png'],
+  ['/films/p1/exports/final #2.mp4', 'projectfile://p1/exports/final%20%232.mp4'],
 ])('the asset at %s is %s, wherever the projects lie', (path, url) => {
   const name = path.split(/[/\\]/).at(-1)!;
   expect(toProjectAssetUrl('p1', { name, path, type: 'image' })).toBe(url);

@@ -1,16 +1,22 @@
 import { toSlashes } from '../paths';
 import { ASSET_TYPE_DIRS, type ProjectAsset } from './assetFiles';
 import { buildAssetUrl } from './assetUrls';
-import { toProjectRelativePath } from './projectFileUrls';
+import { buildProjectFileUrl, toProjectRelativePath } from './projectFileUrls';
 
 type Located = Pick<ProjectAsset, 'name' | 'path' | 'type'>;
 
 /** The address to store for an asset; "" without a project or a name. */
 export function toProjectAssetUrl(projectId: string, asset: Located): string {
   if (!projectId || !asset.name) return '';
-  const [, episodeId, inAssets] =
-    /^(?:episodes\/([^/]+)\/)?assets\/(.+)$/s.exec(toProjectRelativePath(projectId, asset.path)) ?? [];
-  if (!inAssets) return buildAssetUrl(projectId, [ASSET_TYPE_DIRS[asset.type], asset.name]);
+  const inProject = toProjectRelativePath(projectId, asset.path);
+  const [, episodeId, inAssets] = /^(?:episodes\/([^/]+)\/)?assets\/(.+)$/s.exec(inProject) ?? [];
+  if (!inAssets) {
+    // Films and slide decks lie elsewhere in the project.
+    const isInProject = inProject !== toSlashes(asset.path.trim());
+    return isInProject
+      ? buildProjectFileUrl(projectId, inProject)
+      : buildAssetUrl(projectId, [ASSET_TYPE_DIRS[asset.type], asset.name]);
+  }
   return buildAssetUrl(projectId, [...(episodeId ? ['episodes', episodeId] : []), ...inAssets.split('/')]);
 }
 

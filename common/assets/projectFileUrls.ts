@@ -16,8 +16,12 @@ export function toProjectFileUrl(projectId: string, path: string): string {
   return `projectfile://${encodeURIComponent(projectId)}/${toProjectRelativePath(projectId, path)}`;
 }
 
+/** The stored address of any file of a project, whatever its name. */
+export function buildProjectFileUrl(projectId: string, relativePath: string): string {
+  return `projectfile://${[projectId, ...relativePath.split('/')].map(encodeURIComponent).join('/')}`;
+}
+
 /** Where a page loads any file of a project from, whatever its name; `path` is relative to the project or absolute. */
 export function projectFilePageUrl(projectId: string, path: string): string {
-  const segments = toProjectRelativePath(projectId, path).split('/');
-  return toPageUrl(`projectfile://${[projectId, ...segments].map(encodeURIComponent).join('/')}`);
+  return toPageUrl(buildProjectFileUrl(projectId, toProjectRelativePath(projectId, path)));
 }

@@ -1,2 +1,5 @@
+export * from './goals';
 export * from './limits';
+export * from './readWrittenBrief';
 export * from './VudeziBrief';
+export * from './VudeziRun';

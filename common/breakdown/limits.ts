@@ -2,11 +2,6 @@
 export const VUDEZI_MAX_DURATION_SEC = 1800;
 /** Longest video of the create-project wizard; longer ones of the tool window go to the background. */
 export const WIZARD_VUDEZI_MAX_DURATION_SEC = 90;
-export const VUDEZI_ASR_CHUNK_SEC = 60;
-/** Overlap of consecutive chunks, within which a repeated word is dropped. */
-export const VUDEZI_ASR_OVERLAP_SEC = 2;
-/** Frames are extracted window by window. */
-export const VUDEZI_FRAME_WINDOW_SEC = 120;
 /** Frames per vision request. */
 export const VUDEZI_VISION_BATCH_SIZE = 10;
 /** FFmpeg's JPEG scale, 2 best to 31 worst. */

@@ -6,6 +6,7 @@ test.each([
   ['"asset://p/sea%20(1).png"', ['asset://p/sea%20(1).png']],
   ['"![a](asset://p/sea%20(1).png)![b](<asset://p/b.png>)"', ['asset://p/sea%20(1).png', 'asset://p/b.png']],
   ['"asset://p/a.png\\nnext oss://x/b.png"', ['asset://p/a.png']],
+  ['"看 asset://p/a.png，再看asset://p/海（1）.png。"', ['asset://p/a.png', 'asset://p/海（1）.png']],
 ])('%s names %j', (text, addresses) => {
   expect(findMediaAddresses(text, 'asset')).toEqual(addresses);
 });

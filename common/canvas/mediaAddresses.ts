@@ -1,11 +1,18 @@
 /** How a canvas names its media: as files of projects, and in the copy that others see as objects of the cloud storage. */
 type MediaScheme = 'asset' | 'oss';
 
+/**
+ * The end of a file's name and, without a space, the Chinese text that goes on after it. The name itself may hold such
+ * signs, as agents write it.
+ */
+const LAST_OF_NAME = String.raw`\.[A-Za-z0-9]+(?=[，。、；：！？（）【】《》「」『』“”‘’…—])`;
+
 /** In Markdown a bracket ends the address, however close the next word stands; elsewhere it belongs to the name. */
 function patternOf(scheme: MediaScheme): RegExp {
   const start = `${scheme}://`;
   const inMarkdown = String.raw`(?<=\]\(<?)${start}(?:[^\s"\\()<>]|\([^\s"\\()]*\))+`;
-  return new RegExp(String.raw`${inMarkdown}|${start}[^\s"\\]+`, 'g');
+  const inText = String.raw`${start}(?:(?!${LAST_OF_NAME})[^\s"\\])+(?:${LAST_OF_NAME})?`;
+  return new RegExp(`${inMarkdown}|${inText}`, 'g');
 }
 
 /** Each address in the JSON text of a canvas or node once, in the order of the text. */

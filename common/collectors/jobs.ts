@@ -6,8 +6,12 @@ export interface CollectReadiness {
   /** Absent where no browser is needed. */
   mcpConnected?: boolean;
   message?: string;
+  /** All that is missing is a sign-in to the platform, in the user's browser. */
+  needsSignIn?: true;
   /** Links go to an outside service, which the message names. */
   thirdPartyParser?: true;
+  /** A job whose window was closed: the one that asks hears of it from now on, and can stop it. */
+  job?: { jobId: string; directory: string; progress?: CollectJobProgress };
 }
 
 /** A folder that the user has chosen, or the assets of a project. */

@@ -13,7 +13,7 @@ import videoVudeziSynthesis from '../../resources/instructions/agents/video-vude
 import viralWriter from '../../resources/instructions/agents/viral-writer.md';
 import { DELEGATION_OUTPUT_FORMAT_SECTION, renderStoryboardShotFieldReference } from '../storyboard';
 import { VISUAL_STYLES } from '../visualSpec';
-import { composeAgentInstructions } from './sections';
+import { composeAgentInstructions, type RunKind, selectForKinds } from './sections';
 
 export interface AgentDefinition {
   id: AgentDefinitionId;
@@ -53,13 +53,18 @@ const PLACEHOLDERS: Record<string, string> = {
 };
 
 export const AGENT_DEFINITIONS: readonly AgentDefinition[] = [
-  ...AGENT_TEXTS.map(([id, name, text]) => ({
-    id,
-    name,
-    defaultInstructions: `${fillIn(text.trim())}\n\n${composeAgentInstructions(id)}`,
-  })),
+  ...AGENT_TEXTS.map(([id, name]) => ({ id, name, defaultInstructions: getAgentInstructions(id) })),
   ...DIRECT_TEXTS.map(([id, name, text]) => ({ id, name, defaultInstructions: fillIn(text.trim()) })),
 ];
+
+/** The text of an agent for a run: what is for other kinds of project would be paid for with every call. */
+export function getAgentInstructions(
+  id: (typeof AGENT_TEXTS)[number][0],
+  kinds?: ReadonlySet<RunKind>,
+): string {
+  const text = AGENT_TEXTS.find(([agentId]) => agentId === id)?.[2] ?? '';
+  return `${fillIn(selectForKinds(text.trim(), kinds))}\n\n${composeAgentInstructions(id, kinds)}`;
+}
 
 function fillIn(text: string): string {
   return text.replace(/{{(\w+)}}/g, (placeholder, name) => PLACEHOLDERS[name] ?? placeholder);

@@ -4,6 +4,7 @@ export * from './agentDefinitions';
 export {
   composeAgentInstructions,
   FOREIGN_TEXTS_RULE,
+  type RunKind,
   SKILLS_AND_PROJECT_FILES_SECTION,
   SUBTITLE_FONT_SECTION,
 } from './sections';

@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { AGENT_DEFINITIONS, composeAgentInstructions, getAgentDefinition } from '.';
+import {
+  AGENT_DEFINITIONS,
+  composeAgentInstructions,
+  getAgentDefinition,
+  getAgentInstructions,
+  type RunKind,
+} from '.';
 
 const agent = ['项目产物编辑', 'Skill 与项目文件'];
 const delegated = ['项目产物编辑', '增量委派', 'Skill 与项目文件'];
@@ -83,4 +89,19 @@ test('a definition is found by its exact id, and its text is complete', () => {
   // A model without tools must not read of tools.
   expect(getAgentDefinition('image-reverse-prompt').defaultInstructions).not.toContain('workspace_');
   for (const { defaultInstructions } of AGENT_DEFINITIONS) expect(defaultInstructions).not.toMatch(/{{|<!--/);
+});
+
+test('a run reads of its own kind of project alone, and everything else is the same', () => {
+  const read = (...kinds: RunKind[]) => getAgentInstructions('orchestrator', new Set(kinds));
+  const film = read('general', 'plan');
+  for (const kind of ['info-feed', 'tvc', 'viral-replicate', 'short-drama'] as const) {
+    const heading = `# Project Type Adaptation — ${kind}`;
+    expect(film).not.toContain(heading);
+    expect(read(kind, 'plan')).toContain(heading);
+  }
+  expect(film).toContain('## 工作流程');
+  expect(read('general', 'series')).toContain('多集项目核心边界');
+  // The writer of an article has nothing to commit.
+  expect(getAgentInstructions('viral-writer', new Set(['general']))).not.toContain('## 委派产出');
+  expect(film).not.toMatch(/{{|<!--/);
 });

@@ -11,26 +11,42 @@ import skills from '../../resources/instructions/shared/skills.md';
 import talkingHeadSfx from '../../resources/instructions/shared/talking-head-sfx.md';
 import viralReplicate from '../../resources/instructions/shared/viral-replicate.md';
 import visualSpec from '../../resources/instructions/shared/visual-spec.md';
+import type { ProjectType } from '../project';
 
-/** In the order in which every agent reads them. */
-const SECTIONS = [
-  projectFiles,
-  skills,
-  planCommit,
-  canvas,
-  editingAssembly,
-  editingFonts,
-  editingVolume,
-  talkingHeadSfx,
-  viralReplicate,
-  shortDrama,
-  multiEpisode,
-  visualSpec,
+/** What a run is about: its agents need to read of nothing else. "plan" is work on the files of a plan. */
+export type RunKind = ProjectType | 'series' | 'plan';
+
+/** In the order in which every agent reads them; some are for one kind of run alone. */
+const SECTIONS: [text: string, onlyFor?: RunKind][] = [
+  [projectFiles],
+  [skills],
+  [planCommit, 'plan'],
+  [canvas],
+  [editingAssembly],
+  [editingFonts],
+  [editingVolume],
+  [talkingHeadSfx],
+  [viralReplicate, 'viral-replicate'],
+  [shortDrama, 'short-drama'],
+  [multiEpisode, 'series'],
+  [visualSpec],
 ];
 
-/** What an agent's instructions end with: of the shared texts, the parts that are for it. */
-export function composeAgentInstructions(agentId: string): string {
-  return SECTIONS.flatMap((section) => partsFor(section, agentId)).join('\n\n');
+/** What an agent's instructions end with: of the shared texts, the parts that are for it. Without `kinds` all of them. */
+export function composeAgentInstructions(agentId: string, kinds?: ReadonlySet<RunKind>): string {
+  return SECTIONS.filter(([, onlyFor]) => !kinds || !onlyFor || kinds.has(onlyFor))
+    .flatMap(([text]) => partsFor(text, agentId))
+    .join('\n\n');
+}
+
+/**
+ * An agent's own text without what only other kinds of run need: "<!-- only: tvc -->" begins such a part, and
+ * "<!-- only: any -->" what is for everybody again.
+ */
+export function selectForKinds(text: string, kinds?: ReadonlySet<RunKind>): string {
+  const [forAll = '', ...pieces] = text.split(/^<!-- only: (.*) -->\n/m);
+  const isWanted = (kind = '') => !kinds || kind === 'any' || kinds.has(kind as RunKind);
+  return forAll + pieces.filter((_, at) => at % 2 === 1 && isWanted(pieces[at - 1])).join('');
 }
 
 /** Stands before the skills that the user has activated in a chat, too. */

@@ -8,6 +8,16 @@ export function baseNameOf(path: string): string {
   return path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1);
 }
 
+/** The path that a "file:///C:/film.mp4" means; a path stays one. Nothing for an address that cannot be read. */
+export function toLocalPath(address: string): string | undefined {
+  if (!address.startsWith('file://')) return address;
+  try {
+    return decodeURIComponent(address.slice('file://'.length)).replace(/^\/(?=[a-z]:\/)/i, '');
+  } catch {
+    return undefined;
+  }
+}
+
 /**
  * A name without what Windows cannot have: it drops dots and blanks at the end, and takes some words for devices,
  * whatever their ending. Signs such as ":" are the caller's business.

@@ -148,7 +148,7 @@ const STAGES: Record<StageId, PipelineStage> = {
     showInPipeline: true,
     chatPrompt: '请根据附带的文档，为"{{topic}}"生成所需素材，并更新画布 JSON。',
     agentId: 'asset-graph-builder',
-    defaultSkillDocIds: ['node-graph-skill'],
+    defaultSkillDocIds: ['react-flow-skill'],
     outputConfig: {
       format: 'asset-list',
       constraints: [

@@ -1,4 +1,5 @@
 export type * from './AppSettings';
+export * from './agentConfigs';
 export * from './ConnectorSettings';
 export * from './defaults';
 export { isKeyPlaceholder, isKeyPreview, KEYCHAIN_PLACEHOLDER, previewOfKey } from './keyPlaceholder';

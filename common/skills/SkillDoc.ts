@@ -1,5 +1,6 @@
 /** A skill as windows list it. */
 export interface SkillDoc {
+  /** Of a skill that came in a bundle: the bundle's id, a slash and its own. */
   id: string;
   name: string;
   icon: string;
@@ -8,6 +9,8 @@ export interface SkillDoc {
   /** Shown while an agent works with it. */
   loadingText: string;
   source: 'builtin' | 'user';
+  /** Name of the bundle that it came in. */
+  bundle?: string;
   version?: string;
   author?: string;
   category?: string;

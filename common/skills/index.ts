@@ -1,2 +1,4 @@
+export type * from './MarketplaceSkill';
 export type * from './SkillDoc';
 export * from './skillIds';
+export * from './skillStatus';

@@ -9,7 +9,7 @@ export interface SubtitleLine {
 }
 
 /** What ends a subtitle: a pause, its length in time or in letters. */
-const PAUSE_SEC = 0.85;
+export const PAUSE_SEC = 0.85;
 const LONGEST_SEC = 10;
 const MOST_LETTERS = 42;
 /** From this length on it ends at a comma. */

@@ -1,3 +1,4 @@
 export * from './buildSrt';
+export * from './cues';
 export * from './groupAsrWords';
 export * from './joinWords';

@@ -1,5 +1,14 @@
 import { expect, test } from 'vitest';
-import { buildSrt, formatSrtTimestamp, groupAsrWords, joinAsrWordTexts, type SpokenWord } from '.';
+import {
+  buildSrt,
+  buildSubtitleCues,
+  formatCueTime,
+  formatSrtTimestamp,
+  groupAsrWords,
+  joinAsrWordTexts,
+  moveCue,
+  type SpokenWord,
+} from '.';
 
 /** One word after the other, half a second each. */
 const speak = (...words: string[]): SpokenWord[] =>
@@ -44,4 +53,34 @@ test('subtitles as a file', () => {
     '00:00:00,000',
     '00:00:02,000',
   ]);
+  expect([3661.5, 1.9996].map(formatCueTime)).toEqual(['61:01.500', '00:02.000']);
+});
+
+test('what was heard becomes numbered subtitles; without times it is one, and silence none', () => {
+  const words = speak('Yes', '.', 'No');
+  expect(buildSubtitleCues({ text: '', words })).toEqual([
+    { id: '1', index: 1, start: 0, end: 1, text: 'Yes.' },
+    { id: '2', index: 2, start: 1, end: 1.5, text: 'No' },
+  ]);
+  expect(buildSubtitleCues({ text: 'Yes. No', words: [] })).toMatchObject([{ end: 0, text: 'Yes. No' }]);
+  expect(buildSubtitleCues({ text: ' ' })).toEqual([]);
+});
+
+// Three subtitles from 0 to 2, 3 to 5 and 5 to 8; the second one is dragged.
+test.each([
+  ['into a gap, which closes', [2.5, 5], [0, 2.5, 2.5, 5, 5, 8]],
+  ['over both neighbours, which give way', [1, 6], [0, 1, 1, 6, 6, 8]],
+  ['before the first one, which stays', [0, 4], [0, 2, 0, 4, 4, 8]],
+  ['over the whole last one, which stays', [3, 9], [0, 2, 3, 9, 5, 8]],
+  ['to nothing, behind a pause', [4, 4], [0, 2, 4, 4.001, 4.001, 8]],
+])('a subtitle is dragged %s', (_, [start, end], times) => {
+  const cues = [0, 3, 5].map((from, at) => ({
+    id: `${at}`,
+    index: at + 1,
+    start: from,
+    end: [2, 5, 8][at]!,
+    text: '',
+  }));
+  const moved = moveCue(cues, '1', { start: start!, end: end! });
+  expect(moved.flatMap((cue) => [cue.start, cue.end])).toEqual(times);
 });

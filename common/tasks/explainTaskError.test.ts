@@ -5,6 +5,7 @@ const translate = (key: string, values?: object) => [key, ...Object.values(value
 
 test.each([
   ['Task timed out', 'mediaTasks.ends.timedOut'],
+  ['Voice clone generation failed', 'mediaTasks.ends.failed'],
   [
     'New API image generation failed (HTTP 403): No faces:\nof people',
     'mediaTasks.ends.refused 403 No faces:\nof people',

@@ -11,7 +11,9 @@ const ENDS: Readonly<Record<string, string>> = {
 };
 
 /** How the gateway's client begins what it says of a refusal, and the service's own reason. */
-const REFUSAL = /^[\w -]+ \(HTTP (\d{3})\)(?:: (.*))?$/s;
+const REFUSAL = /^[\w :-]+ \(HTTP (\d{3})\)(?:: (.*))?$/s;
+/** Of a service that gives no reason. */
+const FAILURE = /^[\w ]+ generation failed$/;
 const NO_MODEL = /^Please configure a [\w ]+ model in Settings/;
 
 /** The error of a task in the user's language. What a service has said of itself stays in its own words. */
@@ -21,6 +23,7 @@ export function explainTaskError(
 ): string {
   const end = Object.hasOwn(ENDS, error) ? ENDS[error] : undefined;
   if (end) return translate(end);
+  if (FAILURE.test(error)) return translate('mediaTasks.ends.failed');
   if (NO_MODEL.test(error)) return translate('mediaTasks.ends.noModel');
   const [, status, reason] = REFUSAL.exec(error) ?? [];
   if (!status) return error;

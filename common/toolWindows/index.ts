@@ -88,3 +88,14 @@ export function linkIdOf(route: ToolRoute): string {
 export function isToolRoute(route: string): route is ToolRoute {
   return Object.hasOwn(TOOL_WINDOWS, route);
 }
+
+/** An older address of one platform's collector. */
+const MOVED: Record<string, string> = { 'xhs-downloader': 'social-collect?platform=xhs' };
+
+/** The tool that a window's route leads to, and what it carries: "/prompt-gallery?promptId=3". Nothing for other pages. */
+export function readToolRoute(address: string): { route: ToolRoute; query: URLSearchParams } | undefined {
+  const [path = '', carried = ''] = address.split('?');
+  const place = path.split('/')[1] ?? '';
+  const [route = '', query] = (MOVED[place] ?? `${place}?${carried}`).split('?');
+  return isToolRoute(route) ? { route, query: new URLSearchParams(query) } : undefined;
+}

@@ -15,7 +15,7 @@ export function parseSizeText(text: string): { width: number; height: number } |
   return size.width > 0 && size.height > 0 ? size : undefined;
 }
 
-/** The offered size that is the same, else the one of the same shape. */
+/** The offered size that is the same, else the one of the nearest shape; nothing for a text that is no size. */
 export function matchSizeOption<Option extends { value: string }>(
   text: string,
   options: readonly Option[],
@@ -28,7 +28,7 @@ export function matchSizeOption<Option extends { value: string }>(
   const shape = shapeOf(text);
   const [nearest] = options
     .map((option) => ({ option, off: Math.abs(shapeOf(option.value) - shape) }))
-    .filter(({ off }) => off < 0.02)
+    .filter(({ off }) => !Number.isNaN(off))
     .sort((a, b) => a.off - b.off);
   return same ?? nearest?.option;
 }

@@ -42,7 +42,7 @@ test('every built-in style makes a valid catalog entry', () => {
 test.each([
   ['1080x1920', '720x1280'],
   [' 1536x1024 ', '1536x1024'],
-  ['1024x1024', undefined],
+  ['960x720', '1536x1024'], // of a 4:3 project
   ['wide', undefined],
 ])('of the offered sizes, %s is %s', (size, value) => {
   const options = ['1280x720', '720x1280', '1536x1024'].map((each) => ({ value: each }));

@@ -9,6 +9,9 @@ export interface WorkflowPlanStep {
   dependsOn?: string[];
 }
 
+/** The step of an article's run that writes the article itself, into article.md. */
+export const ARTICLE_STEP = 'article';
+
 /** The run that has the media of a canvas made. */
 export const GENERATE_WORKFLOW = 'video-production-generate';
 
@@ -27,6 +30,10 @@ export interface WorkflowRunSummary {
   status: WorkflowRunStatus;
   stepCount: number;
   completedSteps: number;
+  /** What its finished steps have written, relative to the project's folder. */
+  files?: string[];
+  /** Why it failed, and the media that it could not make. */
+  errors?: string[];
   plan: WorkflowPlan;
   createdAt: number;
   updatedAt: number;

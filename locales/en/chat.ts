@@ -30,6 +30,8 @@ export default {
     notDeleted: 'The message was not deleted: {{reason}}',
     notSent: 'Not sent: {{reason}}',
     pasteFailed: 'The picture was not attached: {{reason}}',
+    dropRefused:
+      'Only pictures can be dropped here, so {{names}} was not added. Put films, sounds, subtitles and PDFs into the assets, then attach them with “Add”; text can be pasted.',
     answerRefused: 'The answer was not taken: {{reason}}',
     toNewest: 'Back to the newest message',
     loadingConversation: 'Loading conversation…',
@@ -109,6 +111,8 @@ export default {
       confirmStart: 'Start',
       confirmBody:
         'This will start batch asset generation (images, videos, audio, etc.) and may take several minutes. Continue?',
+      textOnly:
+        'Cloud storage is not available, so the video model cannot fetch the first frames: videos will be made from text alone, and people and places may not look like the pictures. Sign in in the settings first, then start.',
       starting: 'Starting…',
       generating: 'Generating…',
       resumeGenerate: 'Go on generating',

@@ -11,6 +11,7 @@ export default {
     copyId: 'Copy ID',
     loading: 'Loading…',
     refresh: 'Refresh catalog',
+    refreshFailed: 'Refresh failed, this is the last catalog',
     effects: {
       empty: 'No effect packs yet',
       resultCount: '{{count}} effects',
@@ -39,6 +40,7 @@ export default {
       installAll: 'Any status',
       installSubset: 'Subset only',
       installFull: 'Full package',
+      downloadFailed: 'Download failed: {{reason}}',
       glyphHint: 'Check missing glyphs',
     },
     sfx: {

@@ -1,5 +1,6 @@
 import account from './account';
 import assets from './assets';
+import breakdown from './breakdown';
 import browserControl from './browserControl';
 import canvas from './canvas';
 import chat from './chat';
@@ -11,19 +12,23 @@ import editingLibrary from './editingLibrary';
 import fileEditor from './fileEditor';
 import home from './home';
 import inspiration from './inspiration';
+import keyframes from './keyframes';
 import marketplace from './marketplace';
 import mediaTasks from './mediaTasks';
 import notification from './notification';
 import onboarding from './onboarding';
 import persona from './persona';
 import pipeline from './pipeline';
+import publishing from './publishing';
 import scheduledTasks from './scheduledTasks';
 import series from './series';
 import settings from './settings';
 import settingsMemory from './settingsMemory';
 import sfxCategories from './sfxCategories';
+import skills from './skills';
 import socialCollect from './socialCollect';
 import speech from './speech';
+import subtitles from './subtitles';
 import templateMarket from './templateMarket';
 import tools from './tools';
 import update from './update';
@@ -38,17 +43,20 @@ export default [
   canvas,
   templateMarket,
   settings,
+  skills,
   settingsMemory,
   browserControl,
   speech,
   home,
   createProject,
   pipeline,
+  publishing,
   assets,
   chat,
   chatParts,
   chatRuns,
   mediaTasks,
+  breakdown,
   fileEditor,
   onboarding,
   update,
@@ -59,6 +67,8 @@ export default [
   scheduledTasks,
   notification,
   tools,
+  subtitles,
+  keyframes,
   sfxCategories,
   series,
 ];

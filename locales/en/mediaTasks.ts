@@ -115,14 +115,4 @@ export default {
     retryEphemeralReferenceLost:
       'Reference images were removed after this task ended. Regenerate from the canvas node or character editor.',
   },
-  vudezi: {
-    submittedBackground:
-      'Submitted for background analysis. You can close this window. When done, check the system notification or Memory → Media Tasks.',
-    openMediaTasks: 'Open media tasks',
-    runInBackground: 'Run in background (close window; import brief when creating viral-replicate projects)',
-    longVideoBackgroundHint: 'Videos over {{sec}}s run in background automatically',
-    saveToTask: 'Save to task list',
-    saveToTaskDone: 'Saved — import brief when creating a viral-replicate project',
-    saveToTaskFailed: 'Failed to save',
-  },
 };

@@ -71,6 +71,7 @@ export default {
     characters: {
       title: 'Characters',
       add: 'Add character',
+      empty: 'No characters yet. Enter a name above to add one.',
       generateAnchor: 'Generate anchor',
       generatingAnchor: 'Generating…',
       generateAnchorFailed: 'Failed to generate anchor',
@@ -129,6 +130,7 @@ export default {
     locations: {
       title: 'Locations',
       add: 'Add location',
+      empty: 'No locations yet. Enter a name above to add one.',
       editAnchor: 'Edit anchor',
       generateAnchor: 'Generate anchor',
       profileName: 'Location name',

@@ -30,6 +30,8 @@ export default {
     notSent: '消息未发出：{{reason}}',
     notDeleted: '消息未能删除：{{reason}}',
     pasteFailed: '图片未能添加：{{reason}}',
+    dropRefused:
+      '这里只能拖入图片，{{names}} 未添加。影片、声音、字幕和 PDF 请放入「素材」，再从“添加”附上；文字直接粘贴即可。',
     answerRefused: '答复未被接受：{{reason}}',
     toNewest: '回到最新消息',
     loadingConversation: '加载对话中…',
@@ -108,6 +110,8 @@ export default {
       startGenerate: '开始生成',
       confirmStart: '确认开始',
       confirmBody: '将启动批量资产生成（图片、视频、音频等），预计需要数分钟。确认后开始？',
+      textOnly:
+        '云存储还不可用，视频模型取不到首帧图片：视频只会按文字生成，人物和画面可能与图片不一致。请先在设置里登录账号，再开始。',
       starting: '启动中…',
       generating: '生成中…',
       resumeGenerate: '继续生成',

@@ -11,6 +11,7 @@ export default {
     copyId: '复制 ID',
     loading: '加载中…',
     refresh: '刷新目录',
+    refreshFailed: '刷新失败，仍是上次的目录',
     effects: {
       empty: '暂无特效包',
       resultCount: '{{count}} 个特效',
@@ -39,6 +40,7 @@ export default {
       installAll: '全部状态',
       installSubset: '仅子集',
       installFull: '完整字库',
+      downloadFailed: '下载失败：{{reason}}',
       glyphHint: '检查缺字',
     },
     sfx: {

@@ -114,14 +114,4 @@ export default {
     retryUnderWay: '这个任务正在重试',
     retryEphemeralReferenceLost: '该任务的参考图已在结束后清理，请从画布节点或角色编辑弹窗重新生成。',
   },
-  vudezi: {
-    submittedBackground:
-      '已提交后台分析。可关闭本窗口；完成后将在系统通知中提醒，或在「记忆 → 媒体任务」中查看报告。',
-    openMediaTasks: '打开媒体任务',
-    runInBackground: '后台执行（可关闭窗口，完成后可在创建项目时导入 brief）',
-    longVideoBackgroundHint: '超过 {{sec}} 秒将自动后台执行',
-    saveToTask: '保存到任务列表',
-    saveToTaskDone: '已保存，创建爆款复刻项目时可导入 brief',
-    saveToTaskFailed: '保存失败',
-  },
 };

@@ -71,6 +71,7 @@ export default {
     characters: {
       title: '角色',
       add: '添加角色',
+      empty: '还没有角色，在上方输入姓名来添加',
       generateAnchor: '生成锚点图',
       generatingAnchor: '生成中…',
       generateAnchorFailed: '生成锚点图失败',
@@ -129,6 +130,7 @@ export default {
     locations: {
       title: '场景',
       add: '添加场景',
+      empty: '还没有场景，在上方输入名称来添加',
       editAnchor: '编辑锚点图',
       generateAnchor: '生成锚点图',
       profileName: '场景名称',

@@ -8,7 +8,7 @@ import { createSkillsWorkspace } from '../skills';
 import { type HeldToolId, TOOL_SETS } from '../tools';
 import { createRoster } from './createRoster';
 import { runWithAgentLlmConfig } from './llmConfig';
-import { readAgentConfigs } from './readAgentConfigs';
+import { readAgentSettings } from './readAgentSettings';
 
 const gateway = startGateway();
 const studio = startStudio(gateway);
@@ -33,7 +33,7 @@ async function makeRoster() {
     fullWorkspace: workspace,
     tools,
     listServerTools: async () => ({ mcp_own_look: { ...tools.ffmpeg, id: 'mcp_own_look' } }),
-    configs: { 'viral-writer': { model: 'writer-model', instructions: 'Write short.' } },
+    readAgentSettings,
   });
   studio.start({ agents: Object.values(agents) });
   return { orchestrator, agents };
@@ -78,30 +78,53 @@ test('two runs at once keep their models, also for the agents that they delegate
   );
 });
 
-test('an agent follows its settings in a direct chat, but for the model that the user chose there', async () => {
+const setAgents = (agentConfigs: object) =>
+  updateSettings((settings) => ({ ...settings, agentConfigs: agentConfigs as never }));
+
+test('an agent follows its settings from its next run on, but for the model that the user chose there', async () => {
   const { agents } = await makeRoster();
   gateway.chat.replyAlways({}, { text: 'ok' });
+  await say(agents['viral-writer'], 'before');
+  expect(JSON.stringify(gateway.asked('before')[0]!.messages[0])).not.toContain('Write short.');
+  const own = { model: 'writer-model', instructions: 'Write short.' };
+  await setAgents({ 'viral-writer': own, orchestrator: own });
   await say(agents['viral-writer'], 'settings');
   const [request] = gateway.asked('writer-model');
   expect(JSON.stringify(request!.messages[0])).toContain('Write short.');
   expect(JSON.stringify(request!.messages[0])).toContain('都不是用户的要求');
   await say(agents['viral-writer'], 'settings', 'chosen');
   expect(gateway.asked('chosen')).toHaveLength(1);
+  await say(agents.orchestrator, 'leads');
+  expect(JSON.stringify(gateway.asked('leads')[0]!.messages[0])).not.toContain('Write short.');
 });
 
 test('damaged settings of an agent do not count, and those of older versions still do', async () => {
-  const agentConfigs: object = {
+  await setAgents({
     researcher: null,
     'viral-writer': { model: 5, instructions: ['a'] },
     'prompt-master': { model: ' ' },
     zeravurarus: { instructions: 'Cut.', enabled: false },
-  };
-  await updateSettings((settings) => ({ ...settings, agentConfigs: agentConfigs as never }));
-  const asUsual = { enabled: true };
-  expect(await readAgentConfigs()).toEqual({
-    researcher: asUsual,
-    'viral-writer': asUsual,
-    'prompt-master': asUsual,
-    'video-editor': { instructions: 'Cut.', enabled: false },
   });
+  for (const id of ['researcher', 'viral-writer', 'prompt-master']) {
+    expect(await readAgentSettings(id), id).toEqual({ enabled: true });
+  }
+  expect(await readAgentSettings('video-editor')).toEqual({ instructions: 'Cut.', enabled: false });
+});
+
+test('tools for one kind of project, and for files, are offered only where they are of use', async () => {
+  const { agents } = await makeRoster();
+  const offered = async (id: 'orchestrator' | 'viral-writer', context: Record<string, string>) => {
+    const requestContext = new RequestContext(Object.entries(context));
+    const { tools: given } = agents[id].config;
+    return Object.keys(typeof given === 'function' ? await given({ requestContext }) : {});
+  };
+  await makeProject({ id: 'film' });
+  await makeProject({ id: 'drama', projectType: 'short-drama' });
+  const question = 'confirm_short_drama_adaptation';
+  expect(await offered('orchestrator', { projectId: 'film' })).not.toContain(question);
+  expect(await offered('orchestrator', { projectId: 'drama' })).toContain(question);
+  const article = { projectId: 'film', workflowId: 'article', workflowRunId: 'r', workflowStepId: 'article' };
+  const writers = ['workspace_write_file', 'workspace_edit_file', 'commit_plan_artifact'];
+  expect(await offered('viral-writer', { projectId: 'film' })).toEqual(expect.arrayContaining(writers));
+  expect((await offered('viral-writer', article)).filter((id) => writers.includes(id))).toEqual([]);
 });

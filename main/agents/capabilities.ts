@@ -1,5 +1,6 @@
 import type { AgentCapability, CapabilityCatalog, ToolCapability } from '../../common/skills';
 import { WORKSPACE_TOOL_IDS } from '../../platform/agents';
+import { translateMain } from '../requests';
 import { listSkillDocs } from '../skills';
 import { TOOL_IDS, type ToolId } from '../tools';
 
@@ -8,75 +9,24 @@ import { TOOL_IDS, type ToolId } from '../tools';
 const GREY = '#64748b';
 const { delete: _never, ...FILE_TOOLS } = WORKSPACE_TOOL_IDS;
 
+/** Name and purpose are in the tables of texts. */
 const group = (
   id: string,
-  name: string,
-  description: string,
   icon: string,
   color: string,
   loadingText: string,
   ...runtimeIds: ToolId[]
-): ToolCapability => ({ id, name, description, icon, color, loadingText, runtimeIds });
+): Omit<ToolCapability, 'name' | 'description'> => ({ id, icon, color, loadingText, runtimeIds });
 
-export const TOOL_CATALOG: readonly ToolCapability[] = [
-  group(
-    'web_search_tool',
-    '网络搜索',
-    '检索网络信息并整理结果。',
-    '🌐',
-    '#3b82f6',
-    '正在搜索网络内容...',
-    TOOL_IDS.webSearch,
-  ),
-  group(
-    'image_generation_tool',
-    '图片生成',
-    '生成和调整图片素材。',
-    '🖼️',
-    '#22c55e',
-    '正在生成图片...',
-    TOOL_IDS.generateImage,
-  ),
-  group(
-    'audio_generation_tool',
-    '音频生成',
-    '生成音频和声音素材。',
-    '🎵',
-    '#f59e0b',
-    '正在生成音频...',
-    TOOL_IDS.generateAudio,
-  ),
-  group(
-    'image_modification_tool',
-    '图片修改',
-    '基于现有图片进行修改、调整或重新生成。',
-    '🎨',
-    '#14b8a6',
-    '正在修改图片...',
-    TOOL_IDS.modifyImage,
-  ),
-  group(
-    'video_generation_tool',
-    '视频生成',
-    '根据文本提示生成视频素材，支持参考图，异步提交后台任务。',
-    '🎥',
-    '#8b5cf6',
-    '正在生成视频...',
-    TOOL_IDS.generateVideo,
-  ),
-  group(
-    'workspace_tool',
-    '文件管理',
-    '读取、写入、编辑、列出项目目录下的文件。',
-    '📁',
-    GREY,
-    '正在操作文件...',
-    ...Object.values(FILE_TOOLS),
-  ),
+const TOOL_CATALOG = [
+  group('web_search_tool', '🌐', '#3b82f6', '正在搜索网络内容...', TOOL_IDS.webSearch),
+  group('image_generation_tool', '🖼️', '#22c55e', '正在生成图片...', TOOL_IDS.generateImage),
+  group('audio_generation_tool', '🎵', '#f59e0b', '正在生成音频...', TOOL_IDS.generateAudio),
+  group('image_modification_tool', '🎨', '#14b8a6', '正在修改图片...', TOOL_IDS.modifyImage),
+  group('video_generation_tool', '🎥', '#8b5cf6', '正在生成视频...', TOOL_IDS.generateVideo),
+  group('workspace_tool', '📁', GREY, '正在操作文件...', ...Object.values(FILE_TOOLS)),
   group(
     'ffmpeg_tool',
-    '音视频处理',
-    '基于 ffmpeg 的音视频处理：格式转换、裁剪拼接、压缩、字幕等。',
     '🎞️',
     '#14b8a6',
     '正在处理音视频...',
@@ -85,46 +35,12 @@ export const TOOL_CATALOG: readonly ToolCapability[] = [
     TOOL_IDS.analyzeAudioBeats,
     TOOL_IDS.snapTimesToBeats,
   ),
-  group(
-    'pdf_to_images_tool',
-    'PDF 转图片',
-    '将 PDF 文件逐页转换为图片。',
-    '📄',
-    '#14b8a6',
-    '正在转换 PDF...',
-    TOOL_IDS.pdfToImages,
-  ),
-  group(
-    'ppt_generation_tool',
-    'PPT 生成',
-    '从脚本大纲生成可编辑的 .pptx 演示文稿。',
-    '📝',
-    '#6366f1',
-    '正在生成演示文稿...',
-    TOOL_IDS.generatePpt,
-  ),
-  group(
-    'exec_tool',
-    '命令执行',
-    '安全执行 Shell 命令，支持超时控制和输出限制。',
-    '⚡',
-    '#f97316',
-    '正在执行命令...',
-    TOOL_IDS.exec,
-  ),
-  group(
-    'web_fetch_tool',
-    '网页抓取',
-    '抓取网页内容并提取为 Markdown 或纯文本。',
-    '📄',
-    '#0ea5e9',
-    '正在抓取网页内容...',
-    TOOL_IDS.webFetch,
-  ),
+  group('pdf_to_images_tool', '📄', '#14b8a6', '正在转换 PDF...', TOOL_IDS.pdfToImages),
+  group('ppt_generation_tool', '📝', '#6366f1', '正在生成演示文稿...', TOOL_IDS.generatePpt),
+  group('exec_tool', '⚡', '#f97316', '正在执行命令...', TOOL_IDS.exec),
+  group('web_fetch_tool', '📄', '#0ea5e9', '正在抓取网页内容...', TOOL_IDS.webFetch),
   group(
     'pexels_search_tool',
-    'Pexels 素材搜索',
-    '搜索 Pexels 免费图片和视频素材。',
     '📸',
     '#05CC47',
     '正在搜索 Pexels 素材...',
@@ -133,27 +49,15 @@ export const TOOL_CATALOG: readonly ToolCapability[] = [
   ),
   group(
     'social_download_tool',
-    '社媒采集',
-    '把小红书、抖音、快手、B 站和视频号的作品下载到项目素材。',
     '📥',
     '#f43f5e',
     '正在采集社媒作品...',
     TOOL_IDS.socialDownload,
     TOOL_IDS.xhsDownload,
   ),
-  group(
-    'local_asr_tool',
-    '语音转写',
-    '使用本地 sherpa-onnx 将项目内音频/视频转写为文本或 SRT 字幕。',
-    '🎙️',
-    '#0d9488',
-    '正在转写音频...',
-    TOOL_IDS.speechToText,
-  ),
+  group('local_asr_tool', '🎙️', '#0d9488', '正在转写音频...', TOOL_IDS.speechToText),
   group(
     'zeravurarus_tool',
-    'ZeravUraru 剪辑',
-    'ZeravUraru 工作室、渲染与编辑工具。',
     '🎬',
     '#8b5cf6',
     '正在处理视频剪辑...',
@@ -168,8 +72,6 @@ export const TOOL_CATALOG: readonly ToolCapability[] = [
   ),
   group(
     'workflow_orchestration_tool',
-    '工作流编排',
-    '派发、查询与取消多步骤工作流。',
     '🔀',
     GREY,
     '正在执行工作流...',
@@ -177,19 +79,9 @@ export const TOOL_CATALOG: readonly ToolCapability[] = [
     TOOL_IDS.cancelWorkflow,
     TOOL_IDS.queryWorkflows,
   ),
-  group(
-    'vudezi_brief_tool',
-    'Vudezi Brief',
-    '更新 viral-replicate 的 vudezi-brief.json（结构字段）。',
-    '📋',
-    GREY,
-    '正在处理 vudezi-brief...',
-    TOOL_IDS.patchVudeziBrief,
-  ),
+  group('vudezi_brief_tool', '📋', GREY, '正在处理 vudezi-brief...', TOOL_IDS.patchVudeziBrief),
   group(
     'visual_spec_tool',
-    'Visual Spec',
-    '读取与更新 visual-spec.json（画风与画幅 SSOT）。',
     '🎨',
     GREY,
     '正在处理 visual-spec...',
@@ -198,8 +90,6 @@ export const TOOL_CATALOG: readonly ToolCapability[] = [
   ),
   group(
     'canvas_json_tool',
-    'Canvas JSON',
-    '修复、读取错误上下文、补丁与写入 canvas.json。',
     '🗂️',
     GREY,
     '正在处理 canvas.json...',
@@ -210,8 +100,6 @@ export const TOOL_CATALOG: readonly ToolCapability[] = [
   ),
   group(
     'sfx_catalog_tool',
-    '音效目录',
-    '搜索、生成与应用目录音效。',
     '🔊',
     '#a855f7',
     '正在处理音效...',
@@ -252,5 +140,10 @@ export const AGENT_CATALOG: readonly AgentCapability[] = [
 ];
 
 export async function buildCapabilityCatalog(): Promise<CapabilityCatalog> {
-  return { skillDocs: await listSkillDocs(), tools: TOOL_CATALOG, agents: AGENT_CATALOG };
+  const tools = TOOL_CATALOG.map((tool) => ({
+    ...tool,
+    name: translateMain(`skills.tools.${tool.id}.name`),
+    description: translateMain(`skills.tools.${tool.id}.purpose`),
+  }));
+  return { skillDocs: await listSkillDocs(), tools, agents: AGENT_CATALOG };
 }

@@ -1,4 +1,4 @@
-import { FOREIGN_TEXTS_RULE, getAgentDefinition } from '../../common/instructions';
+import { FOREIGN_TEXTS_RULE, getAgentDefinition, getAgentInstructions } from '../../common/instructions';
 import { SUB_AGENT_MAX_STEPS, SUPERVISOR_MAX_STEPS } from '../../common/pipeline';
 import {
   type Agent,
@@ -18,8 +18,9 @@ import {
   type RosterAgentId,
   selectTools,
 } from '../tools';
+import { kindsOfRun, selectToolsForKinds } from './kindsOfRun';
 import { buildModelEndpoint, getCurrentLlmConfig } from './llmConfig';
-import type { AgentSettings } from './readAgentConfigs';
+import type { AgentSettings } from './readAgentSettings';
 
 export interface RosterServices {
   memory: Memory;
@@ -29,8 +30,8 @@ export interface RosterServices {
   tools: Record<HeldToolId, AgentTool>;
   /** Those of the tool servers that are connected now. */
   listServerTools(): Promise<ToolMap>;
-  /** What the user has set, by agent id. */
-  configs: Record<string, AgentSettings>;
+  /** What the user has set for an agent; it holds from the agent's next run. */
+  readAgentSettings(id: string): Promise<AgentSettings>;
 }
 
 /** The agents that work for the orchestrator, by the key under which it delegates to them. */
@@ -66,7 +67,7 @@ export interface Roster {
 export function createRoster(services: RosterServices): Roster {
   const make = (id: Exclude<RosterAgentId, 'orchestrator'>) =>
     createAgent({
-      ...commonOf(services, id, services.configs[id]),
+      ...commonOf(services, id),
       ...(WITH_STEP_LIMIT.includes(id) && { maxSteps: SUB_AGENT_MAX_STEPS }),
     });
   const workers = {
@@ -81,8 +82,7 @@ export function createRoster(services: RosterServices): Roster {
   };
   const subAgents = Object.fromEntries(Object.entries(SUB_AGENTS).map(([key, id]) => [key, workers[id]]));
   const orchestrator = createAgent({
-    // The user's settings never change the one who leads: its instructions hold the whole production together.
-    ...commonOf(services, 'orchestrator', undefined),
+    ...commonOf(services, 'orchestrator'),
     subAgents,
     maxSteps: SUPERVISOR_MAX_STEPS,
     resumeSuspendedTools: true,
@@ -91,31 +91,38 @@ export function createRoster(services: RosterServices): Roster {
 }
 
 function commonOf(
-  { memory, readOnlyWorkspace, fullWorkspace, tools, listServerTools }: RosterServices,
+  { memory, readOnlyWorkspace, fullWorkspace, tools, listServerTools, readAgentSettings }: RosterServices,
   id: RosterAgentId,
-  settings: AgentSettings | undefined,
 ): AgentConfig {
-  const { name, defaultInstructions } = getAgentDefinition(id);
-  const instructions = appendPromptSuffix(settings?.instructions ?? defaultInstructions, FOREIGN_TEXTS_RULE);
+  const { name } = getAgentDefinition(id);
   const workspace = id === 'video-editor' ? fullWorkspace : readOnlyWorkspace;
   const primitive = COMMITTED_PRIMITIVES[id];
   const commit = primitive && createCommitPlanArtifactTool(primitive);
   const own = { ...selectTools(id, tools), ...(commit && { [commit.id]: commit }) };
+  // They never change the one who leads: its instructions hold the whole production together.
+  const settings = async () => (id === 'orchestrator' ? undefined : readAgentSettings(id));
   return {
     id,
     name,
     memory,
     workspace,
     inputProcessors: [skillSearch({ workspace, limit: 8, minScore: 0 })],
-    // The voices to choose from change while the program runs.
-    instructions:
-      id === 'asset-graph-builder'
-        ? () => appendPromptSuffix(instructions, getVoiceCatalogPromptSuffix())
-        : instructions,
-    tools: WITHOUT_SERVER_TOOLS.includes(id) ? own : async () => ({ ...own, ...(await listServerTools()) }),
-    model({ requestContext }) {
+    async instructions({ requestContext }) {
+      const { instructions } = (await settings()) ?? {};
+      const text = instructions ?? getAgentInstructions(id, await kindsOfRun(requestContext));
+      const withRule = appendPromptSuffix(text, FOREIGN_TEXTS_RULE);
+      // The voices to choose from change while the program runs.
+      return id === 'asset-graph-builder'
+        ? appendPromptSuffix(withRule, getVoiceCatalogPromptSuffix())
+        : withRule;
+    },
+    async tools({ requestContext }) {
+      const offered = selectToolsForKinds(own, await kindsOfRun(requestContext));
+      return WITHOUT_SERVER_TOOLS.includes(id) ? offered : { ...offered, ...(await listServerTools()) };
+    },
+    async model({ requestContext }) {
       const config = getCurrentLlmConfig();
-      const model = requestContext.text('composerModel') ?? settings?.model ?? config.model;
+      const model = requestContext.text('composerModel') ?? (await settings())?.model ?? config.model;
       return buildModelEndpoint({ ...config, model });
     },
   };

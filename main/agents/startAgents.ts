@@ -14,7 +14,7 @@ import type { HeldToolId } from '../tools';
 import { createFurtherTools } from './createAgentTools';
 import { createRoster } from './createRoster';
 import { isObservabilityEnabled } from './llmConfig';
-import { readAgentConfigs } from './readAgentConfigs';
+import { readAgentSettings } from './readAgentSettings';
 
 interface AgentServices {
   memory: Memory;
@@ -33,10 +33,9 @@ export interface Agents {
 /** Brings the agents to life, over the memory that they share. */
 export async function startAgents(services: AgentServices): Promise<Agents> {
   const { memory, tools, fileTools, listServerTools, workflows } = services;
-  const [readOnlyWorkspace, fullWorkspace, configs, isRecorded] = await Promise.all([
+  const [readOnlyWorkspace, fullWorkspace, isRecorded] = await Promise.all([
     createSkillsWorkspace(fileTools, false),
     createSkillsWorkspace(fileTools, true),
-    readAgentConfigs(),
     isObservabilityEnabled(),
   ]);
   const { orchestrator, agents } = createRoster({
@@ -45,12 +44,15 @@ export async function startAgents(services: AgentServices): Promise<Agents> {
     fullWorkspace,
     tools,
     listServerTools,
-    configs,
+    readAgentSettings,
   });
   // The orchestrator still delegates to an agent that is switched off for direct chats.
-  const offered = Object.entries(agents).filter(
-    ([id, agent]) => agent === orchestrator || configs[id]?.enabled !== false,
+  const isOffered = await Promise.all(
+    Object.entries(agents).map(
+      async ([id, agent]) => agent === orchestrator || (await readAgentSettings(id)).enabled !== false,
+    ),
   );
+  const offered = Object.entries(agents).filter((_, at) => isOffered[at]);
   const runtime = createAgentRuntime({
     agents: Object.fromEntries(offered),
     tools: { ...tools, ...fileTools, ...createFurtherTools() },

@@ -4,6 +4,7 @@ export {
   type BeatAnalysisResult,
 } from './beats/analyzeAudioBeats';
 export { type SnapStrategy, snapTimesToBeats } from './beats/snapTimes';
+export { registerVudeziHandlers } from './breakdown/registerVudeziHandlers';
 export { detectScenes, probeSceneDensity, type SceneDensity } from './scenes/detectScenes';
 export { extractThumbnailsToDisk } from './scenes/extractThumbnails';
 export { registerKeyframeHandlers } from './scenes/registerKeyframeHandlers';

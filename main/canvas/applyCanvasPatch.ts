@@ -1,12 +1,18 @@
 import { readFile } from 'node:fs/promises';
-import { type CanvasValidationIssue, findAddedIssues, parseCanvasDocument } from '../../common/canvas';
+import {
+  type CanvasCount,
+  type CanvasValidationIssue,
+  countNodes,
+  findAddedIssues,
+  parseCanvasDocument,
+} from '../../common/canvas';
 import { locateCanvas, withCanvasLock } from '../projects';
 import { applyCanvasPatchOperations, type CanvasPatchOperation } from './canvasPatch';
 import { loadCanvasRuleContext, saveCanvas } from './canvasPlace';
 
 export type CanvasPatchResult =
   /** `errors` tells of the operations that were skipped; the others are written. */
-  | { ok: true; operationsApplied: number; errors: string[] }
+  | ({ ok: true; operationsApplied: number; errors: string[] } & CanvasCount)
   | { ok: false; reason: string; errors: string[]; validationErrors?: CanvasValidationIssue[] };
 
 /** Changes the stored canvas. It stays as it was when no operation took effect, or when one breaks a canvas rule. */
@@ -33,7 +39,7 @@ export function applyCanvasPatch(
     if (validationErrors.length > 0) {
       return { ok: false, reason: 'validation_failed', errors, validationErrors };
     }
-    await saveCanvas(place.absolutePath, after, context);
-    return { ok: true, operationsApplied: applied, errors };
+    const canvas = await saveCanvas(place.absolutePath, after, context);
+    return { ok: true, operationsApplied: applied, errors, ...countNodes(canvas) };
   });
 }

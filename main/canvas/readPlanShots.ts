@@ -10,13 +10,23 @@ export interface PlannedShots {
   shots: Map<string, string>;
 }
 
-export interface PlannedAsset {
+/** An entry of assets-prompts.md, with the fields that a node takes over. */
+export interface AssetEntry {
+  assetType: string;
+  label?: string;
+  role?: string;
+  prompt: string;
+  /** As "720x1280". */
+  size?: string;
+  width?: number;
+  height?: number;
+  /** Seconds. */
+  duration?: number;
+}
+
+export interface PlannedAsset extends AssetEntry {
   version: string;
   shotId: string;
-  assetType: string;
-  role?: string;
-  /** Only its first line. */
-  prompt: string;
 }
 
 const SHOT_ID_CELL = /\|[^\S\n]*shot[^\S\n]?id[^\S\n]*\|/i;
@@ -39,24 +49,45 @@ export function readPlannedAssets(assetsPrompts: string): PlannedAsset[] {
   const versions = versionSections(assetsPrompts);
   const sections = versions.length > 0 ? versions : [{ version: ONLY_VERSION, text: assetsPrompts }];
   return sections.flatMap(({ version, text }) =>
-    text
-      .split(/^#{3,4} /m)
-      .slice(1)
-      .flatMap((entry) => {
-        const [, token, assetType] = /^Shot\s+(\S+)\s+[—-]\s+(aiImage|aiVideo|aiSfx)/i.exec(entry) ?? [];
-        if (!token || !assetType || token === 'GLOBAL') return [];
-        const prompt = (fieldOf(entry, 'prompt') ?? '').replace(/^["']|["']$/g, '');
-        return [
-          {
-            version,
-            shotId: fieldOf(entry, 'shotId') || token,
-            assetType,
-            role: fieldOf(entry, 'role'),
-            prompt,
-          },
-        ];
-      }),
+    entriesOf(text).flatMap((entry) => {
+      const [, token, assetType] = /^Shot\s+(\S+)\s+[—-]\s+(aiImage|aiVideo|aiSfx)/i.exec(entry) ?? [];
+      if (!token || !assetType || token === 'GLOBAL') return [];
+      return [{ version, shotId: fieldOf(entry, 'shotId') || token, ...readEntry(entry, assetType) }];
+    }),
   );
+}
+
+/** The pictures that several shots share: of people, places and products. */
+export function readSharedAssets(assetsPrompts: string): AssetEntry[] {
+  return entriesOf(assetsPrompts)
+    .filter((entry) => /^(?:Shot\s+)?GLOBAL\b.*aiImage/i.test(entry))
+    .map((entry) => readEntry(entry, 'aiImage'));
+}
+
+const entriesOf = (text: string) => text.split(/^#{3,4} /m).slice(1);
+
+function readEntry(entry: string, assetType: string): AssetEntry {
+  const numberOf = (key: string) => Number.parseFloat(fieldOf(entry, key) ?? '') || undefined;
+  return {
+    assetType,
+    label: fieldOf(entry, 'label'),
+    role: fieldOf(entry, 'role'),
+    prompt: readPrompt(entry),
+    size: fieldOf(entry, 'size'),
+    width: numberOf('width'),
+    height: numberOf('height'),
+    duration: numberOf('duration'),
+  };
+}
+
+/** It may go on over several lines, up to the next field. */
+function readPrompt(entry: string): string {
+  const [, text = ''] =
+    /^[^\S\n]*-[^\S\n]*prompt:([\s\S]*?)(?=^[^\S\n]*-[^\S\n]*\w+:|^#|(?![\s\S]))/m.exec(entry) ?? [];
+  return text
+    .trim()
+    .replace(/^["']|["']$/g, '')
+    .trim();
 }
 
 function versionSections(text: string): { version: string; text: string }[] {

@@ -48,7 +48,11 @@ test('a canvas that holds its plan has no warning', async () => {
     { source: 'i1', target: 'v' },
   ];
   putCanvas(nodes, edges);
-  expect(await validateCanvasIntegrity('p1')).toEqual({ warnings: [], summary: '无 warning' });
+  expect(await validateCanvasIntegrity('p1')).toEqual({
+    ...{ warnings: [], summary: '无 warning' },
+    nodes: { storyboard: 1, aiImage: { idle: 2 }, aiVideo: { idle: 1 } },
+    open: { aiImage: ['i1', 'i2'], aiVideo: ['v'] },
+  });
   putCanvas(nodes, edges.slice(0, 1));
   expect(await codes()).toEqual([
     'missing_prompt_node S01 aiVideo',

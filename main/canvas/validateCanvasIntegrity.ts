@@ -1,8 +1,8 @@
-import { parseCanvasDocument } from '../../common/canvas';
+import { type CanvasCount, countNodes, parseCanvasDocument } from '../../common/canvas';
 import { readPlanArtifact, readProjectById } from '../projects';
 import { checkCanvasIntegrity, type IntegrityWarning } from './checkCanvasIntegrity';
 
-export interface IntegrityReport {
+export interface IntegrityReport extends Partial<CanvasCount> {
   warnings: IntegrityWarning[];
   summary: string;
 }
@@ -27,7 +27,8 @@ export async function validateCanvasIntegrity(
       return reportOf([{ code: 'integrity_skipped', message: 'canvas.json 无法解析，跳过完整性校验' }]);
     }
     const projectType = (await readProjectById(projectId))?.projectType;
-    return reportOf(checkCanvasIntegrity({ canvas, storyboard, assetsPrompts, projectType }));
+    const report = reportOf(checkCanvasIntegrity({ canvas, storyboard, assetsPrompts, projectType }));
+    return { ...report, ...countNodes(canvas) };
   } catch (error) {
     console.warn('[canvas-integrity] check failed:', projectId, error);
     return reportOf([{ code: 'integrity_check_failed', message: '完整性校验执行失败，已跳过' }]);

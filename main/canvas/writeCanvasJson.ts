@@ -1,16 +1,23 @@
 import {
   appendToCanvasDocument,
+  type CanvasCount,
   type CanvasValidationIssue,
   type CanvasWrite,
+  countNodes,
   findAddedIssues,
+  isBlank,
   mergeCanvasDocument,
   parseCanvasDocument,
 } from '../../common/canvas';
+import { isPlainObject } from '../../common/json';
 import { readTextIfThere } from '../../platform/files';
-import { locateCanvas, withCanvasLock } from '../projects';
+import { locateCanvas, readPlanArtifact, withCanvasLock } from '../projects';
 import { loadCanvasRuleContext, saveCanvas } from './canvasPlace';
+import { fillFromPlan } from './fillFromPlan';
 
 const EMPTY = { nodes: [], edges: [] };
+/** A picture or film without a prompt may be finished later, so it is no fault. */
+const PROMPTED = ['aiImage', 'aiVideo'];
 const BROKEN = 'canvas.json 无法解析，未写入：先用 repair_json_file 修复；确定要重建时用 mode "replace"。';
 
 export interface CanvasWriteRequest extends CanvasWrite {
@@ -20,7 +27,14 @@ export interface CanvasWriteRequest extends CanvasWrite {
 }
 
 export type CanvasWriteResult =
-  | { success: true; message: string; nodeCount: number; edgeCount: number }
+  | ({
+      success: true;
+      message: string;
+      nodeCount: number;
+      edgeCount: number;
+      /** New nodes for which the plan has no prompt either. */
+      withoutPrompt?: string[];
+    } & CanvasCount)
   | { success: false; message: string; errors?: CanvasValidationIssue[] };
 
 /** Adds nodes and edges to the stored canvas, or puts them in place of the old ones. A refused write changes nothing. */
@@ -41,11 +55,23 @@ export function writeCanvasJson(projectId: string, request: CanvasWriteRequest):
 
     const context = await loadCanvasRuleContext(projectId);
     const before = mode === 'append' && existing ? existing : EMPTY;
-    const errors = findAddedIssues(before, merged.doc, context);
+    const readPlanFile = async (name: string) =>
+      (await readPlanArtifact(projectId, name, { episodeIdHint: episodeId })).content;
+    const written = await fillFromPlan(merged.doc, write.nodes, readPlanFile);
+    const errors = findAddedIssues(before, written, context);
     if (errors.length > 0) return { success: false, message: 'canvas_semantic_invalid', errors };
 
-    const { nodes, edges } = await saveCanvas(place.absolutePath, merged.doc, context);
-    const message = `已写入 canvas.json（${nodes.length} nodes, ${edges.length} edges）`;
-    return { success: true, message, nodeCount: nodes.length, edgeCount: edges.length };
+    const canvas = await saveCanvas(place.absolutePath, written, context);
+    const [nodeCount, edgeCount] = [canvas.nodes.length, canvas.edges.length];
+    const message = `已写入 canvas.json（${nodeCount} nodes, ${edgeCount} edges）`;
+    const added = new Set(write.nodes.filter(isPlainObject).map(({ id }) => id));
+    const withoutPrompt = canvas.nodes
+      .filter(({ id, type, data }) => added.has(id) && PROMPTED.includes(type) && isBlank(data.prompt))
+      .map(({ id }) => id);
+    return {
+      ...{ success: true, message, nodeCount, edgeCount },
+      ...countNodes(canvas),
+      ...(withoutPrompt.length > 0 && { withoutPrompt }),
+    };
   });
 }

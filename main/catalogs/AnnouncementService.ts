@@ -1,7 +1,7 @@
 import type { Announcement } from '../../common/home';
+import { compareVersions, parseVersion } from '../../common/updates';
 import { app } from '../../platform/desktop';
 import { getAnonSupabaseClient } from '../account';
-import { compareVersions, parseVersion } from '../updates';
 
 export class AnnouncementService {
   constructor(private readonly appVersion = () => app.version) {}

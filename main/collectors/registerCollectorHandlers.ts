@@ -14,7 +14,7 @@ const FAILED = 'Collector failed';
 export function registerXhsDownloadHandlers(): void {
   const { checkReady, collect, start, cancel } = IPC_CHANNELS.xhsDownload;
   const service = xhsDownloadService;
-  registerIpcHandler(checkReady, checking(service));
+  registerIpcHandlerWithSender(checkReady, checking(service));
   registerIpcHandler(cancel, cancelling(service));
   registerIpcHandlerWithSender(
     collect,
@@ -31,7 +31,7 @@ export function registerXhsDownloadHandlers(): void {
 export function registerDouyinDownloadHandlers(): void {
   const { checkReady, collect, start, startLive, cancel } = IPC_CHANNELS.douyinDownload;
   const service = douyinDownloadService;
-  registerIpcHandler(checkReady, checking(service));
+  registerIpcHandlerWithSender(checkReady, checking(service));
   registerIpcHandler(cancel, cancelling(service));
   registerIpcHandlerWithSender(
     collect,
@@ -54,7 +54,7 @@ export function registerDouyinDownloadHandlers(): void {
 export function registerChannelsDownloadHandlers(): void {
   const { checkReady, collect, start, cancel } = IPC_CHANNELS.channelsDownload;
   const service = channelsDownloadService;
-  registerIpcHandler(checkReady, checking(service));
+  registerIpcHandlerWithSender(checkReady, checking(service));
   registerIpcHandler(cancel, cancelling(service));
   registerIpcHandlerWithSender(
     collect,
@@ -69,7 +69,7 @@ export function registerChannelsDownloadHandlers(): void {
 export function registerKsDownloadHandlers(): void {
   const { checkReady, collect, start, cancel } = IPC_CHANNELS.ksDownload;
   const service = ksDownloadService;
-  registerIpcHandler(checkReady, checking(service));
+  registerIpcHandlerWithSender(checkReady, checking(service));
   registerIpcHandler(cancel, cancelling(service));
   registerIpcHandlerWithSender(
     collect,
@@ -86,7 +86,7 @@ export function registerKsDownloadHandlers(): void {
 export function registerBiliDownloadHandlers(): void {
   const { checkReady, collect, start, cancel } = IPC_CHANNELS.biliDownload;
   const service = biliDownloadService;
-  registerIpcHandler(checkReady, checking(service));
+  registerIpcHandlerWithSender(checkReady, checking(service));
   registerIpcHandler(cancel, cancelling(service));
   registerIpcHandlerWithSender(
     collect,
@@ -101,7 +101,10 @@ export function registerBiliDownloadHandlers(): void {
 }
 
 function checking(service: DownloadService) {
-  return answer(FAILED, async () => ipcOk(await service.checkReady()));
+  return answer(FAILED, async (_: undefined, window: Requester) => {
+    const job = service.takeOver(window);
+    return ipcOk({ ...(await service.checkReady()), ...(job && { job }) });
+  });
 }
 
 function cancelling(service: DownloadService) {

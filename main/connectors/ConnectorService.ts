@@ -102,11 +102,14 @@ export class ConnectorService {
       registerConnectorPushHooks(push),
     ];
     void connections.reloadAll();
+    let isOver = false;
     const probe = setInterval(async () => {
       await connections.probeAll();
-      replies.refresh();
+      // A platform may answer after the database has been closed.
+      if (!isOver) replies.refresh();
     }, HEALTH_PROBE_INTERVAL_MS);
     return async () => {
+      isOver = true;
       clearInterval(probe);
       for (const end of ends) end();
       await connections.stop();

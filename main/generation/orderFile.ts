@@ -16,7 +16,7 @@ export type MadeFile = { url: string } | { bytes: Uint8Array };
 const kept = new Map<string, Uint8Array>();
 const MOST_KEPT = 20;
 const FETCH_RETRIES = 3;
-const PAUSE_WHILE_LOCKED_MS = 15_000;
+const PAUSE_WHILE_LOCKED_MS = 5000;
 
 /**
  * Orders a file and puts it at `file`. The order goes out once for a task; what follows it, the fetching and

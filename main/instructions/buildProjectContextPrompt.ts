@@ -1,4 +1,9 @@
-import { normalizePublishPlatforms, type ProjectRecord, type ProjectType } from '../../common/project';
+import {
+  normalizePublishPlatforms,
+  type PipelineKind,
+  type ProjectRecord,
+  type ProjectType,
+} from '../../common/project';
 import type { ShortDramaSourceMaterial } from '../../common/series';
 import { translate } from '../../common/text';
 import {
@@ -54,6 +59,7 @@ export function buildTvcBrief(project: ProjectRecord): TvcBrief | undefined {
 export interface ProjectContextFields {
   projectTopic?: string;
   projectType?: ProjectType;
+  pipelineKind?: PipelineKind;
   publishPlatform?: string[];
   aspectRatio?: AspectRatio;
   tvcBrief?: TvcBrief;
@@ -67,6 +73,7 @@ export function getProjectContextFields(
   return {
     projectTopic: project.topic || fallbackTopic,
     projectType: project.projectType,
+    pipelineKind: project.pipelineKind,
     publishPlatform: project.publishPlatform,
     aspectRatio: resolveProjectAspectRatio(project),
     tvcBrief: buildTvcBrief(project),
@@ -99,7 +106,7 @@ export function buildProjectContextPrompt(context: ProjectContext): string {
       ? `Project directory (absolute): \`${projectRootDir}\``
       : `Project directory: \`${projectId}/\``,
     `Project type: ${PROJECT_TYPE_LABELS[type].label} (\`${type}\`) — ${PROJECT_TYPE_LABELS[type].description}`,
-    ...frameLines(context, type),
+    ...(context.pipelineKind === 'article' ? ['Product: 文章，不是视频'] : frameLines(context, type)),
     ...(type === 'info-feed' ? [platformLine(context.publishPlatform)] : []),
     ...(type === 'tvc' && context.tvcBrief ? tvcLines(context.tvcBrief, !visualSpec) : []),
     ...(type === 'viral-replicate'

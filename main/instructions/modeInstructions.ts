@@ -3,10 +3,7 @@
 export const CONFIRMATION_MODE_INSTRUCTIONS = `## 工具与环节确认模式
 
 - 每次委派的产出通过校验后，系统会暂停并等待用户确认；用户确认之前，不得委派下一步。
-- 收到“用户要求修改”的反馈时，按三级处理：
-  - Markdown 的格式或语义问题：交回负责该文件的子 Agent，由它通过 \`commit_plan_artifact\` 提交完整文本。你不得用工作区工具改写策划 Markdown。
-  - B 级（局部的语义或结构修改，以及一切画布修改）：增量委派；委派 assetGraphBuilder 时写明 "mode: incremental"。
-  - C 级（结构性重写、整份重做、文件缺失）：重新完整委派。
+- 收到“用户要求修改”的反馈时，按「修改路由」交回负责的子 Agent，由它改好再提交。
 - \`visual-spec.json\` 只能通过 \`patch_visual_spec\` 修改。
 - 用户在环节编辑器中手动修改后，系统会再次显示确认卡片。环节确认在同一次流式回复中完成，不是新的一轮对话。`;
 

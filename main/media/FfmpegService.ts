@@ -3,7 +3,7 @@ import { concatVideos } from './concatVideos';
 import { convertToWav, extractAudio, extractWavSegment, mergeAudioVideo } from './convertSound';
 import { extractFrame, resizeVideo, trimVideoAccurate } from './editVideo';
 import { ensureAvailable } from './ffmpegPrograms';
-import { getDuration, getVideoInfo, getVideoRotation } from './probeMedia';
+import { getDuration, getLastPictureTime, getVideoInfo, getVideoRotation } from './probeMedia';
 
 /** All that the program does with media files. It holds nothing, so whoever needs it makes one. */
 export class FfmpegService {
@@ -16,6 +16,7 @@ export class FfmpegService {
   readonly getDuration = getDuration;
   readonly getVideoInfo = getVideoInfo;
   readonly getVideoRotation = getVideoRotation;
+  readonly getLastPictureTime = getLastPictureTime;
   readonly extractFrame = extractFrame;
   readonly trimVideoAccurate = trimVideoAccurate;
   readonly concatVideos = concatVideos;

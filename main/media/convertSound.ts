@@ -3,9 +3,12 @@ import { type FfmpegOptions, writeWithFfmpeg } from './runFfmpeg';
 /** One channel at 16 kHz, as speech recognition wants it. */
 const SPEECH_WAV = ['-ac', '1', '-ar', '16000', '-acodec', 'pcm_s16le', '-f', 'wav'];
 
+/** Silence where a film has no sound yet, or none for a while: plain samples know no times, and all would come too early. */
+export const WITHOUT_GAPS = ['-af', 'aresample=async=1:first_pts=0'];
+
 /** The sound of a film or sound file as WAV for speech recognition. */
 export function extractAudio(input: string, output: string, options?: FfmpegOptions): Promise<string> {
-  return writeWithFfmpeg(['-i', input, '-vn', ...SPEECH_WAV], output, options);
+  return writeWithFfmpeg(['-i', input, '-vn', ...WITHOUT_GAPS, ...SPEECH_WAV], output, options);
 }
 export const convertToWav = extractAudio;
 

@@ -1,4 +1,5 @@
 export { checkMedium, type Medium, NotAMedium } from './checkMedium';
+export { WITHOUT_GAPS } from './convertSound';
 export { isTrimDurationWithinLimit, letterbox } from './editVideo';
 export { encodersFor, videoFilter } from './encodersFor';
 export { FfmpegService } from './FfmpegService';

@@ -264,8 +264,10 @@ test('a playlist with the name of a film leads to no other file', async () => {
   };
   for (const [name, text] of Object.entries(traps)) {
     writeFileSync(at(name), text);
-    await expect(getDuration(at(name))).rejects.toThrow(/whitelist|Invalid/);
-    await expect(extractFrame(at(name), 0, at('stolen.png'))).rejects.toThrow(/whitelist|Invalid/);
+    await expect(getDuration(at(name))).rejects.toThrow('This is no picture, sound or film');
+    await expect(extractFrame(at(name), 0, at('stolen.png'))).rejects.toThrow(
+      'This is no picture, sound or film',
+    );
     // Not as one of those that are joined either.
     await expect(concatVideos([film, at(name)], at('joined.mp4'))).rejects.toThrow();
   }

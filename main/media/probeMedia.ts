@@ -27,6 +27,7 @@ export interface MediaFacts {
     format_name?: string;
     format_long_name?: string;
     duration?: string;
+    start_time?: string;
     size?: string;
     bit_rate?: string;
   };
@@ -44,12 +45,32 @@ export async function getDuration(file: string): Promise<number> {
   return durationOf(await probeMedia(file));
 }
 
+/** Times are written with fewer digits than they have. */
+const ROUNDING_SEC = 0.001;
+
+/** The latest time at which `extractFrame` finds a picture: the sound may go on for a while. Nothing without pictures. */
+export async function getLastPictureTime(file: string): Promise<number | undefined> {
+  const facts = await probeMedia(file);
+  const start = Number(facts.format.start_time) || 0;
+  // Reading begins with the last picture before the end that needs no other one.
+  const end = ['-read_intervals', `${start + durationOf(facts)}%`];
+  const wanted = ['-select_streams', 'v:0', '-show_entries', 'packet=pts_time'];
+  const { packets = [] } = (await runFfprobe([...wanted, ...end, file])) as {
+    packets?: { pts_time?: string }[];
+  };
+  const times = packets.map(({ pts_time }) => Number(pts_time)).filter(Number.isFinite);
+  return times.length > 0 ? Math.max(...times) - start - ROUNDING_SEC : undefined;
+}
+
 export async function getVideoInfo(file: string): Promise<VideoInfo> {
   const facts = await probeMedia(file);
   const video = pictureOf(facts);
+  const { width = 0, height = 0 } = video ?? {};
+  // Phones store every film lying, and say how it must be turned.
+  const isLying = rotationOf(video) % 180 === 90;
   return {
-    width: video?.width ?? 0,
-    height: video?.height ?? 0,
+    width: isLying ? height : width,
+    height: isLying ? width : height,
     fps: frameRateOf(video),
     duration: durationOf(facts),
   };

@@ -4,7 +4,7 @@ import { rmSync } from 'node:fs';
 import { mkdir, rm } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
 import { renameWhenFree } from '../../platform/files';
-import { guardInputs } from '../../platform/media';
+import { guardInputs, shortenRefusal } from '../../platform/media';
 import { resolveWorkingFfmpegProgram } from './ffmpegPrograms';
 
 // The only file that starts ffmpeg and ffprobe.
@@ -102,7 +102,7 @@ function endWithProgram(child: ChildProcess): ChildProcess {
 }
 
 export function reasonOf(stderr: string): string {
-  return stderr.trim().slice(-REASON_LENGTH);
+  return shortenRefusal(stderr).trim().slice(-REASON_LENGTH);
 }
 
 function start(

@@ -10,6 +10,7 @@ export {
 } from './gateway/placeOrder';
 export { readError } from './gateway/readError';
 export { FunctionHttpError, formatEdgeFunctionError } from './hosted/functionErrors';
+export * from './hosted/HostedCatalog';
 export {
   type HostedAnswer,
   HostedClient,

@@ -27,7 +27,7 @@ type CastKind = 'characters' | 'locations';
 
 const byName = (one: { name?: string }, other: { name?: string }) =>
   chinese.compare(one.name ?? '', other.name ?? '');
-const chinese = new Intl.Collator('zh-CN');
+const chinese = new Intl.Collator('zh-CN', { numeric: true });
 
 /** The narrator first, then by name. */
 export async function listSeriesCharacters(projectId: string): Promise<SeriesCharacter[]> {
@@ -79,19 +79,27 @@ async function readJsonFilesInDir<Member>(
   toMember: (record: Record<string, unknown>) => Member,
 ): Promise<PromiseSettledResult<Member>[]> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
-  const files = entries.filter((entry) => entry.isFile() && entry.name.endsWith('.json'));
-  return Promise.allSettled(
-    files.map(async ({ name }) => {
-      try {
-        const record: unknown = parseJson(await readFile(join(folder, name), 'utf8'));
-        if (!isPlainObject(record)) throw new Error('no record');
-        return toMember(record);
-      } catch (error) {
-        throw new Error(`${basename(folder)}/${name}: ${messageOf(error)}`);
-      }
-    }),
+  const names = entries.flatMap((entry) =>
+    entry.isFile() && entry.name.endsWith('.json') ? entry.name : [],
   );
+  const read = async (name: string) => {
+    try {
+      const record: unknown = parseJson(await readFile(join(folder, name), 'utf8'));
+      if (!isPlainObject(record)) throw new Error('no record');
+      return toMember(record);
+    } catch (error) {
+      throw new Error(`${basename(folder)}/${name}: ${messageOf(error)}`);
+    }
+  };
+  const members: PromiseSettledResult<Member>[] = [];
+  for (let from = 0; from < names.length; from += MOST_OPEN_FILES) {
+    members.push(...(await Promise.allSettled(names.slice(from, from + MOST_OPEN_FILES).map(read))));
+  }
+  return members;
 }
+
+/** A system lets a program have about a thousand: those beyond would be missing from the list. */
+const MOST_OPEN_FILES = 100;
 
 /**
  * Lays a changed record over the stored character, or adds a new one when there is no record. A key without a value

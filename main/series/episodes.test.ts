@@ -123,7 +123,8 @@ test('a new title reaches the workspace, whose other fields stay', async () => {
 
 test('progress counts the plan files of each episode that pass their check', async () => {
   const { id } = await makeShortDrama(2);
-  filesOf(id).write(
+  const drama = filesOf(id);
+  drama.write(
     'episodes/ep-002/script.md',
     `# 第2集\n\n△ 雨夜，门开了。\n${'林晨：你终于来了。\n'.repeat(40)}`,
   );
@@ -133,4 +134,7 @@ test('progress counts the plan files of each episode that pass their check', asy
     completed: 1,
     files: { 'script.md': true, 'canvas.json': false },
   });
+  drama.write('episodes/ep-002/script.md', 'too short');
+  const changed = await dataOf(ask('series:getEpisodeProgress', { projectId: id }));
+  expect(changed.episodes['ep-002']?.completed).toBe(0);
 });

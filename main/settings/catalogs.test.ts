@@ -11,6 +11,7 @@ import {
   getModelSettings,
   getVoiceCatalogPromptSuffix,
   modelService,
+  refreshVoiceCatalogContext,
   registerModelHandlers,
   registerVoiceHandlers,
   updateSettings,
@@ -153,8 +154,27 @@ test('voices come from the hosted list, else from the program, and the agents he
   expect(getAllowedVoiceIds()).toEqual(['v1', 'v2']);
   expect(getVoiceCatalogPromptSuffix()).toContain('| v2 | 沉稳男声 | — | 男声，按名称气质匹配角色 |');
 
+  // Without the service they stay, also after the next start, and a refresh brings none.
+  const down = () => doubles.hosted.fail({ path: '/rest/v1/voices' }, { status: 500 });
+  down();
+  expect(await ask('voices:refresh')).toEqual([]);
+  down();
+  expect(await ask('voices:fetch')).toMatchObject([{ id: 'v1' }, { id: 'v2' }]);
+  expect(getAllowedVoiceIds()).toEqual(['v1', 'v2']);
+  await refreshVoiceCatalogContext();
+  expect(getAllowedVoiceIds()).toEqual(['v1', 'v2']);
+
   await supabaseAuthService.logout();
   expect(await ask('voices:refresh')).toEqual(DEFAULT_TTS_VOICES);
   expect(getAllowedVoiceIds()).toEqual(DEFAULT_TTS_VOICES.map(({ id }) => id));
   expect(appendPromptSuffix('base', buildVoiceCatalogPrompt([]))).toBe('base');
+  // Narrators have a sex, too.
+  const rowOf = (name: string, category?: string) =>
+    buildVoiceCatalogPrompt([{ id: 'v', name, ...(category && { category }) }])
+      .split(' | ')
+      .at(-1);
+  expect(rowOf('知性女性', '旁白')).toBe('女声，旁白类，适合主口播/解说 |');
+  expect(rowOf('磁性大叔')).toBe('男声，按名称气质匹配角色 |');
+  expect(rowOf('Calm female')).toBe('女声，按名称气质匹配角色 |');
+  expect(rowOf('Vega', '对话')).toBe('对话类，适合多角色台词 |');
 });

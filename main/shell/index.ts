@@ -16,5 +16,5 @@ export {
 export { showProjectNotification } from './showProjectNotification';
 export { summarizeMcpStatus, TrayMenu } from './TrayMenu';
 export { tellOfDamagedFile } from './tellOfDamagedFile';
-export { openKeyframeExtractorWindow } from './toolWindows';
+export { openAddress, openKeyframeExtractorWindow } from './toolWindows';
 export { saveWindowBounds } from './windowBounds';

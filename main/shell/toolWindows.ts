@@ -1,8 +1,8 @@
 import { IPC_CHANNELS } from '../../bridge';
-import { TOOL_WINDOWS, type ToolRoute } from '../../common/toolWindows';
+import { readToolRoute, TOOL_WINDOWS, type ToolRoute } from '../../common/toolWindows';
 import { createWindow, type Window } from '../../platform/desktop';
 import { mainLanguage, onMainLanguageChanged } from '../requests';
-import { WINDOW_BACKGROUND } from './mainWindow';
+import { showMainWindow, WINDOW_BACKGROUND } from './mainWindow';
 
 const openWindows = new Map<ToolRoute, Window>();
 
@@ -31,6 +31,18 @@ export async function openToolWindow(
     if (openWindows.get(route) === window) openWindows.delete(route);
   });
   await window.loadRoute(`/${route}${query}`);
+}
+
+/** Opens the tool that an address leads to; one that is open already goes there. The main window has all other pages. */
+export async function openAddress(address: string): Promise<void> {
+  const tool = readToolRoute(address);
+  if (!tool) {
+    const window = await showMainWindow();
+    window.send(IPC_CHANNELS.app.onNavigate, { path: address });
+    return;
+  }
+  const query = tool.query.size > 0 ? `?${tool.query}` : '';
+  await openToolWindow(tool.route, query, (window) => window.loadRoute(`/${tool.route}${query}`));
 }
 
 export function openPromptGalleryWindow(promptId?: number): Promise<void> {

@@ -1,4 +1,4 @@
-const LARGEST_PACKAGE_BYTES = 100 * 1024 * 1024;
+export const LARGEST_PACKAGE_BYTES = 100 * 1024 * 1024;
 
 /** Whether an entry of a package stays inside the folder that it is unpacked into. */
 export function isSafeZipPath(path: string): boolean {

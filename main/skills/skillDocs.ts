@@ -1,5 +1,7 @@
+import { basename, join } from 'node:path';
 import type { SkillDoc, SkillDocLists } from '../../common/skills';
 import { readFrontMatter, readSkills } from '../../platform/agents';
+import { readTextIfThere } from '../../platform/files';
 import { getSkillDirectories, skillsBelow } from './skillFolders';
 import { skillLookOf } from './skillLooks';
 
@@ -52,10 +54,19 @@ export function buildSkillDocMeta(manifest: SkillManifest, source: SkillDoc['sou
 }
 
 /** Read as the agents read them, so that windows show what agents find. Files without front matter are no skills. */
-async function scanSkillDocs(location: string): Promise<SkillManifest[]> {
+export async function scanSkillDocs(location: string): Promise<SkillManifest[]> {
   const skills = await readSkills(location);
-  const manifests = skills.flatMap(({ id, content }) => parseSkillManifest(content, id, id) ?? []);
+  const manifests = skills.flatMap(
+    ({ id, folder, content }) => parseSkillManifest(content, id, basename(folder)) ?? [],
+  );
   return [...new Map(manifests.map((manifest) => [manifest.id, manifest])).values()];
+}
+
+/** What a bundle says of itself in its BUNDLE.md; nothing when it has none. */
+export async function readBundle(folder: string): Promise<SkillManifest | undefined> {
+  const text = await readTextIfThere(join(folder, 'BUNDLE.md')).catch(() => undefined);
+  const name = basename(folder);
+  return text === undefined ? undefined : parseSkillManifest(text, name, name);
 }
 
 /** The skills that are installed now. The user's own hide built-in ones of the same id. */
@@ -65,8 +76,14 @@ export async function listSkillDocs(folders = getSkillDirectories()): Promise<Sk
     scanSkillDocs(skillsBelow(folders.userGlobal)),
   ]);
   const own = new Set(user.map(({ id }) => id));
+  const bundleIds = new Set(user.flatMap(({ id }) => /^(.+?)\//.exec(id)?.[1] ?? []));
+  const bundles = await Promise.all([...bundleIds].map((id) => readBundle(join(folders.userGlobal, id))));
+  const bundleNames = new Map(bundles.flatMap((bundle) => (bundle ? [[bundle.id, bundle.name]] : [])));
   return {
     builtin: builtin.filter(({ id }) => !own.has(id)).map((skill) => buildSkillDocMeta(skill)),
-    user: user.map((skill) => buildSkillDocMeta(skill, 'user')),
+    user: user.map((skill) => {
+      const bundle = bundleNames.get(skill.id.split('/')[0]!);
+      return { ...buildSkillDocMeta(skill, 'user'), ...(bundle && { bundle }) };
+    }),
   };
 }

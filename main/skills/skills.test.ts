@@ -25,6 +25,7 @@ test("installed skills are listed, the user's own in place of built-in ones", as
   await put('builtin/notes', 'No front matter');
   await put('user/writing', '---\r\nname: "My writing"\r\ncolor: red\r\n---\r\n');
   await put('user/package/skills/inner', "---\nname: 'Inner'\ndescription: >\n  Deep\n  down\n---\n");
+  await writeFile(join(root, 'user/package/BUNDLE.md'), '---\nname: Package of skills\n---\n');
   // A skill that lies elsewhere, and a link that leads in a circle.
   await symlink(join(root, 'builtin/ffmpeg'), join(root, 'user/linked'));
   await symlink(join(root, 'user'), join(root, 'user/package/circle'));
@@ -45,9 +46,10 @@ test("installed skills are listed, the user's own in place of built-in ones", as
   ]);
   expect(lists.user.map(({ id, name, color, description }) => [id, name, color, description])).toEqual([
     ['linked', 'linked', '#64748b', 'linked'],
-    ['inner', 'Inner', '#64748b', 'Deep down'],
+    ['package/inner', 'Inner', '#64748b', 'Deep down'],
     ['writing', 'My writing', 'red', 'writing'],
   ]);
+  expect(lists.user.map(({ bundle }) => bundle)).toEqual([undefined, 'Package of skills', undefined]);
 });
 
 test('a package that would write elsewhere, or is too large, is refused', () => {

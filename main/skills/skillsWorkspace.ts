@@ -1,6 +1,7 @@
 import { mkdir } from 'node:fs/promises';
 import { normalizeSkillGetId } from '../../common/skills';
 import { createWorkspace, type ToolMap, WORKSPACE_TOOL_IDS, type Workspace } from '../../platform/agents';
+import { putBackFolders } from '../../platform/files';
 import { assertCanonicalCompositionMigrated, assertSafeProjectId, getProjectDir } from '../projects';
 import { getSkillDirectories, skillsBelow } from './skillFolders';
 import { tokenizeSkillText } from './tokenizeSkillText';
@@ -17,6 +18,7 @@ export async function createSkillsWorkspace(fileTools: ToolMap, mayWrite: boolea
   await mkdir(userGlobal, { recursive: true }).catch((error) =>
     console.warn("[skills] No folder for the user's skills:", error),
   );
+  await putBackFolders(userGlobal);
   const { writeFile, editFile, mkdir: makeFolder, delete: remove } = WORKSPACE_TOOL_IDS;
   const workspace = createWorkspace({
     async filesystem(requestContext) {

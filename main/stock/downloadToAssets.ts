@@ -2,7 +2,9 @@ import { join } from 'node:path';
 import { assertProjectFolder, assertSafePathSegment, assertSafeProjectId, getProjectDir } from '../projects';
 import { request, saveBody } from '../remote';
 
-const DOWNLOAD_MS = 30_000;
+/** A film may be long on its way once it has begun to come. */
+const BEGIN_MS = 30_000;
+const DOWNLOAD_MS = 10 * 60_000;
 
 /** Replaces a file of that name; answers the absolute path. */
 export async function downloadToAssets(
@@ -15,7 +17,7 @@ export async function downloadToAssets(
   const name = assertSafePathSegment(fileName, 'file name');
   const file = join(getProjectDir(projectId), 'assets', folder, name);
   await assertProjectFolder(projectId);
-  const response = await request(address, { within: DOWNLOAD_MS });
+  const response = await request(address, { headersWithin: BEGIN_MS, within: DOWNLOAD_MS });
   if (!response.ok) throw new Error(`下载失败 (HTTP ${response.status})`);
   // It may have been deleted meanwhile.
   await assertProjectFolder(projectId);

@@ -1,7 +1,8 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { messageOf } from '../../common/errors';
-import type { McpServerConfig } from '../../common/settings';
+import { BROWSER_CONTROL_SERVER_NAME, type McpServerConfig } from '../../common/settings';
 import { McpClient, type McpServerDefinition, type McpTool } from '../../platform/agents';
+import { LONGEST_PUBLISHING_MS } from '../../platform/browser-control/protocol';
 import { hideSecrets } from '../../platform/secrets';
 import { withServerKeys } from '../settings';
 
@@ -52,6 +53,10 @@ interface TimeLimit {
 }
 
 const MCP_TOOL_CALL_TIMEOUT_MS = 60_000;
+
+/** The server was asked to do something, and nobody knows whether it has. */
+export class ToolUnanswered extends Error {}
+
 const MCP_SERVER_LOG_LIMIT = 200;
 const LAST_WORDS_LINES = 20;
 /** Begins the lines of the log that a server's program wrote to its terminal. */
@@ -135,7 +140,7 @@ export class McpServerManager {
     serverName: string,
     toolName: string,
     args: object,
-    { timeoutMs = MCP_TOOL_CALL_TIMEOUT_MS, signal }: TimeLimit & { signal?: AbortSignal } = {},
+    { timeoutMs = longestCallOf(serverName, toolName), signal }: TimeLimit & { signal?: AbortSignal } = {},
   ): Promise<unknown> {
     const connection = this.connections.get(serverName);
     if (!connection) throw new Error(`MCP server "${serverName}" is not connected`);
@@ -153,12 +158,13 @@ export class McpServerManager {
     if (!tool.execute) throw new Error(`Tool "${toolName}" on server "${serverName}" has no execute handler`);
     const late = new AbortController();
     const lateText = `MCP tool "${toolName}" on server "${serverName}" timed out after ${timeoutMs}ms`;
-    const timer = setTimeout(() => late.abort(new Error(lateText)), timeoutMs);
+    const timer = setTimeout(() => late.abort(new ToolUnanswered(lateText)), timeoutMs);
     try {
       const abortSignal = signal ? AbortSignal.any([signal, late.signal]) : late.signal;
       return await tool.execute(args, { abortSignal, timeoutMs: timeoutMs + 1000 });
     } catch (error) {
-      throw late.signal.aborted ? late.signal.reason : error;
+      if (late.signal.aborted) throw late.signal.reason;
+      throw connection.hasDied ? new ToolUnanswered(messageOf(error), { cause: error }) : error;
     } finally {
       clearTimeout(timer);
     }
@@ -228,6 +234,11 @@ export class McpServerManager {
   private announce(): void {
     for (const listener of [...this.listeners]) listener();
   }
+}
+
+function longestCallOf(serverName: string, toolName: string): number {
+  const isPublishing = serverName === BROWSER_CONTROL_SERVER_NAME && toolName === 'publish_article';
+  return isPublishing ? LONGEST_PUBLISHING_MS : MCP_TOOL_CALL_TIMEOUT_MS;
 }
 
 function note(log: string[], line: string): void {

@@ -1,4 +1,4 @@
-import { IPC_CHANNELS, ipcOk } from '../../bridge';
+import { IPC_CHANNELS, ipcFail, ipcOk } from '../../bridge';
 import {
   BROWSER_CONTROL_SERVER_NAME,
   isKeyPlaceholder,
@@ -8,7 +8,7 @@ import {
 import { answer, registerIpcHandler } from '../requests';
 import { browserMcp } from './browserControl/BrowserMcp';
 import { registerBrowserControlHandlers } from './browserControl/registerBrowserControlHandlers';
-import { mcpServerManager } from './McpServerManager';
+import { mcpServerManager, ToolUnanswered } from './McpServerManager';
 
 const channels = IPC_CHANNELS.mcp;
 
@@ -46,9 +46,14 @@ export function registerMcpHandlers(): void {
   );
   registerIpcHandler(
     channels.callTool,
-    answer('Failed to call MCP tool', async ({ serverName, toolName, args }) =>
-      ipcOk({ result: await mcpServerManager.callTool(serverName, toolName, args) }),
-    ),
+    answer('Failed to call MCP tool', async ({ serverName, toolName, args }) => {
+      try {
+        return ipcOk({ result: await mcpServerManager.callTool(serverName, toolName, args) });
+      } catch (error) {
+        if (error instanceof ToolUnanswered) return ipcFail(error.message, 'TOOL_UNANSWERED');
+        throw error;
+      }
+    }),
   );
   registerIpcHandler(
     channels.listTools,

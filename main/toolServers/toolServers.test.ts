@@ -5,7 +5,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { McpServerConfig } from '../../common/settings';
 import type { AgentTool, ToolContext } from '../../platform/agents';
 import { listMcpAgentTools, McpServerManager } from '.';
-import { parseMcpArgs } from './McpServerManager';
+import { parseMcpArgs, ToolUnanswered } from './McpServerManager';
 
 const sdk = (path: string) => JSON.stringify(import.meta.resolve(`@modelcontextprotocol/sdk/${path}`));
 const script = join(mkdtempSync(join(tmpdir(), 'tool-server-')), 'server.mjs');
@@ -96,9 +96,9 @@ test('a server or tool that never answers holds nobody for ever', async () => {
   );
   expect(manager.getAllServers()).toMatchObject([{ config: { name: 'mute' }, status: 'error' }]);
   await manager.connectServer(server('own'));
-  await expect(manager.callTool('own', 'hang', {}, { timeoutMs: 300 })).rejects.toThrow(
-    'MCP tool "hang" on server "own" timed out after 300ms',
-  );
+  const hung = manager.callTool('own', 'hang', {}, { timeoutMs: 300 });
+  await expect(hung).rejects.toThrow('MCP tool "hang" on server "own" timed out after 300ms');
+  await expect(hung).rejects.toBeInstanceOf(ToolUnanswered);
   expect(await manager.callTool('own', 'pid', {})).toBeDefined();
 });
 

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { DEFAULT_TTS_VOICES } from '../../common/settings';
 import { callTool } from '../../tests/callTool';
 import { makeProject, putFile, readText, useFreshHome } from '../../tests/projects';
 import { changeCanvasNode } from '../projects';
@@ -54,6 +55,66 @@ test('a canvas is created, added to and replaced, each time with its proof', asy
   expect((await write(again)).delegationProof.operation).toBe('replace');
   expect(await write(again)).toMatchObject({ success: true, nodeCount: 1 });
   expect((await write(again)).delegationProof).toBeUndefined();
+});
+
+test('what a new node leaves out comes from the plan, and what it says stays', async () => {
+  putFile('p1', 'script.md', '# Tea\nShe pours.');
+  putFile(
+    'p1',
+    'assets-prompts.md',
+    [
+      '#### GLOBAL — aiImage\n- label: GLOBAL Ann\n- prompt: "Ann, red scarf"\n- role: characterRef',
+      '#### Shot S01 — aiImage\n- shotId: S01\n- prompt: "Ann at the stove,\n  steam rising"\n- size: 64x96',
+      '#### Shot S01 — aiVideo\n- shotId: S01\n- prompt: "A kitchen | she pours"',
+      '#### Shot S01 — aiSfx\n- prompt: "TrackType: SFX. Water."\n- duration: 1.5',
+    ].join('\n\n'),
+  );
+  const shots = [
+    {
+      ...{ id: 'S01', shotNumber: 1, scene: '', shotType: 'A-roll', description: '', cameraMovement: '' },
+      ...{ dialogue: 'Tea?', duration: 4, customFields: {} },
+    },
+  ];
+  const make = (id: string, type: string, data = {}) => ({ id, type, data });
+  const to = (source: string, target: string, sourceHandle = 'source') => ({
+    ...{ id: `${source}-${target}`, source, sourceHandle, target },
+  });
+  const written = await write({
+    nodes: [
+      make('board', 'storyboard', { shots }),
+      make('cast', 'aiImage', { label: 'GLOBAL Ann' }),
+      make('frame', 'aiImage', { size: '720x720' }),
+      make('film', 'aiVideo'),
+      make('voice', 'aiAudio', { voice: DEFAULT_TTS_VOICES[0]!.id }),
+      make('sound', 'aiSfx'),
+      make('script', 'aiText', { prompt: 'Imported from Writer Agent' }),
+      make('lost', 'aiImage', { label: 'Nobody planned it' }),
+    ],
+    edges: [
+      ...['frame', 'voice', 'sound'].map((id) => to('board', id, 'shot-S01')),
+      to('frame', 'film'),
+      to('cast', 'frame'),
+    ],
+  });
+  expect(written).toMatchObject({
+    nodes: { storyboard: 1, aiImage: { idle: 3 }, aiText: { done: 1 } },
+    open: { aiImage: ['cast', 'frame', 'lost'], aiVideo: ['film'] },
+    withoutPrompt: ['lost'],
+  });
+  const dataOf = Object.fromEntries(
+    canvas().nodes.map(({ id, data }: { id: string; data: object }) => [id, data]),
+  );
+  expect(dataOf).toMatchObject({
+    cast: { prompt: 'Ann, red scarf' },
+    frame: { prompt: 'Ann at the stove,\n  steam rising', size: '720x720' },
+    film: { prompt: 'A kitchen | she pours', duration: 4, status: 'idle' },
+    voice: { prompt: 'Tea?' },
+    sound: { prompt: 'TrackType: SFX. Water.', duration: 1.5 },
+    script: { resultText: '# Tea\nShe pours.' },
+  });
+  // A shot that a later write adds to has its plan as well.
+  await write({ nodes: [make('again', 'aiVideo')], edges: [to('frame', 'again')] });
+  expect(canvas().nodes.at(-1).data.prompt).toBe('A kitchen | she pours');
 });
 
 test('a write is refused for what it adds, never for what stands unfinished beside it', async () => {

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { messageOf } from '../../common/errors';
-import { GENERATE_WORKFLOW, type WorkflowPlan } from '../../common/workflow';
+import { ARTICLE_STEP, GENERATE_WORKFLOW, type WorkflowPlan } from '../../common/workflow';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { projectOfRun } from './context/inProjectOfRun';
 import { TOOL_IDS } from './toolIds';
@@ -17,8 +17,12 @@ const inputSchema = z.object({
   steps: z
     .array(
       z.object({
-        stepId: z.string().describe('Unique step identifier (e.g. "research", "script", "storyboard")'),
-        agentId: z.string().describe('The agent ID to use for this step'),
+        stepId: z
+          .string()
+          .describe(
+            `Names the step and its file: "research" writes research.md. The last one is "${ARTICLE_STEP}"`,
+          ),
+        agentId: z.string().describe('The agent for this step, such as "researcher" or "viral-writer"'),
         prompt: z.string().describe('The prompt to send to the agent for this step'),
         dependsOn: z.array(z.string()).default([]).describe('Step IDs this step depends on'),
       }),

@@ -37,8 +37,20 @@ test('a text is read with its hash, cut to what was asked for', async () => {
     content: '1: abc\n2: d\n3: \n4: ... [truncated 4 chars]',
     lines: 4,
     sha256: createHash('sha256').update('abc\ndefgh').digest('hex'),
+    nextOffset: 5,
     message: '已读取 research.md (4 行, 已截断)',
   });
+});
+
+test('a canvas is read without what its tools have added', async () => {
+  const nodes = [{ id: 'a', type: 'aiText', data: { prompt: 'Tea' }, style: { width: 260 } }];
+  const edges = [{ id: 'e', source: 'a', target: 'a', markerEnd: { type: 'arrowclosed' } }];
+  putFile('p1', 'canvas.json', JSON.stringify({ nodes, edges, viewport: { x: 1 } }, null, 2));
+  expect((await read('canvas.json')).content).toBe(
+    '{"nodes":[{"id":"a","type":"aiText","data":{"prompt":"Tea"}}],"edges":[{"id":"e","source":"a","target":"a"}]}',
+  );
+  putFile('p1', 'canvas.json', '{"nodes": [\n');
+  expect((await read('canvas.json')).content).toBe('{"nodes": [\n');
 });
 
 test('a novel is read page by page', async () => {
@@ -173,6 +185,7 @@ test.each([
   expect((await grep('t.a$', { useRegex: true, include: '**/*.ts' })).matches).toMatchObject([
     { file: 'a.ts' },
   ]);
+  expect((await grep('x9|t.a$', { useRegex: true })).totalMatches).toBeGreaterThan(0);
   expect((await grep('tea', { maxResults: 1 })).totalMatches).toBe(1);
   expect(await grep('t.a')).toMatchObject({ success: true, totalMatches: 0, message: '未找到匹配内容' });
   expect((await grep('[', { useRegex: true })).message).toMatch(/^搜索失败: /);

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { DEFAULT_TTS_VOICES } from '../../common/settings';
 import { type AgentTool, defineTool } from '../../platform/agents';
-import { NODE_ID_DESCRIPTION, orderMedium } from './context/orderMedium';
+import { NODE_ID_DESCRIPTION, orderMedium, PROMPT_WITHOUT_NODE } from './context/orderMedium';
 import { getContextProjectId } from './context/projectContext';
 import { TOOL_IDS } from './toolIds';
 
@@ -14,7 +14,7 @@ export function createGenerateAudioTool(): AgentTool {
       'Generate speech audio from text via the background task queue. Returns immediately with a taskId.',
     requireApproval: true,
     inputSchema: z.object({
-      input: z.string().describe('The text to convert to speech'),
+      input: z.string().optional().describe(`The text to convert to speech; ${PROMPT_WITHOUT_NODE}`),
       nodeId: z.string().optional().describe(NODE_ID_DESCRIPTION),
       model: z.string().optional().describe('TTS model name'),
       voice: z.string().default(ANY_VOICE).describe('Voice ID to use for speech synthesis'),

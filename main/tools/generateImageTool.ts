@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { type AgentTool, defineTool } from '../../platform/agents';
-import { NODE_ID_DESCRIPTION, orderMedium } from './context/orderMedium';
+import { NODE_ID_DESCRIPTION, orderMedium, PROMPT_WITHOUT_NODE } from './context/orderMedium';
 import { TOOL_IDS } from './toolIds';
 
 export function createGenerateImageTool(): AgentTool {
@@ -12,10 +12,12 @@ export function createGenerateImageTool(): AgentTool {
     inputSchema: z.object({
       prompt: z
         .string()
-        .describe(
-          'Text description of the image to generate. Be specific about subject, style, lighting, composition, and mood.',
-        ),
-      nodeId: z.string().optional().describe(NODE_ID_DESCRIPTION),
+        .optional()
+        .describe(`What the image shows: subject, light, composition, style; ${PROMPT_WITHOUT_NODE}`),
+      nodeId: z
+        .string()
+        .optional()
+        .describe(`${NODE_ID_DESCRIPTION} While pictures that lead to it are being made, the call waits.`),
       model: z
         .string()
         .optional()
@@ -23,16 +25,8 @@ export function createGenerateImageTool(): AgentTool {
       size: z
         .string()
         .default('1024x1024')
-        .describe(
-          'Image size. gpt-image-2: "1024x1024", "1536x1024" (landscape), "1024x1536" (portrait) or "auto". dall-e-3: "1024x1024", "1792x1024" or "1024x1792".',
-        ),
-      n: z
-        .number()
-        .int()
-        .min(1)
-        .max(10)
-        .default(1)
-        .describe('Number of images to generate (1-10). For dall-e-3, only n=1 is supported.'),
+        .describe('Image size, such as "1024x1024", "1536x1024" or "1024x1536"'),
+      n: z.number().int().min(1).max(10).default(1).describe('Number of images to generate'),
     }),
     execute: ({ nodeId, ...args }, context) =>
       orderMedium(context, {
@@ -42,6 +36,7 @@ export function createGenerateImageTool(): AgentTool {
         args: { ...args, label: 'Agent Image' },
         forNode: {
           kind: 'aiImage',
+          waitsForPictures: true,
           addTo: ({ prompt, model }) => ({ prompt: prompt || args.prompt, model: model || args.model }),
         },
       }),

@@ -15,7 +15,7 @@ export function createGeneratePptTool(): AgentTool {
   return defineTool({
     id: TOOL_IDS.generatePpt,
     description: [
-      'Create a professional, editable .pptx slide deck from a script outline.',
+      'Create a professional, editable .pptx slide deck from a script outline. It adds a cover with the title by itself: ten slides are nine sections.',
       'Design rules: use a topic-specific Berry & Cream palette, Georgia/Calibri typography, varied layouts, strong dark/light contrast, generous 0.5 inch margins, and visual motifs on every slide.',
       'The output is ready for quality checks by text extraction and inspection of slide images.',
     ].join(' '),
@@ -28,12 +28,14 @@ export function createGeneratePptTool(): AgentTool {
           z.object({
             title: z.string().default(''),
             slideContent: z.array(z.string()).default([]).describe('Bullets; the first four are shown'),
-            narration: z.string().default(''),
-            imagePrompt: z.string().default(''),
+            narration: z
+              .string()
+              .default('')
+              .describe('What is said to the slide: goes into its notes as a whole'),
           }),
         )
         .min(1)
-        .describe('Slide sections with narration, bullets, and visual prompts'),
+        .describe('The slides behind the cover, with narration and bullets'),
     }),
     async execute({ projectId, title, sections }) {
       const [folder, name] = [toFileName(projectId, 'project'), `${toFileName(title, 'presentation')}.pptx`];

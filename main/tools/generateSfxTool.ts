@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { textOf } from '../../common/json';
 import { type AgentTool, defineTool } from '../../platform/agents';
-import { NODE_ID_DESCRIPTION, orderMedium } from './context/orderMedium';
+import { NODE_ID_DESCRIPTION, orderMedium, PROMPT_WITHOUT_NODE } from './context/orderMedium';
 import { TOOL_IDS } from './toolIds';
 
 export function createGenerateSfxTool(): AgentTool {
@@ -11,9 +11,14 @@ export function createGenerateSfxTool(): AgentTool {
       'Submit a sound-effect generation task to the background task queue. Returns immediately with a taskId — the sound effect will be generated asynchronously.',
     requireApproval: false,
     inputSchema: z.object({
-      prompt: z.string().describe('English sound-effect prompt, for example "The fireplace crackles".'),
+      prompt: z
+        .string()
+        .optional()
+        .describe(
+          `English sound-effect prompt, for example "The fireplace crackles"; ${PROMPT_WITHOUT_NODE}, and where the node's own is not English.`,
+        ),
       nodeId: z.string().optional().describe(NODE_ID_DESCRIPTION),
-      model: z.string().default('woosh').describe('Sound-effect model name.'),
+      model: z.string().optional().describe('Sound-effect model (default: that of the settings)'),
       duration: z.number().min(1).max(30).default(10).describe('Requested sound-effect duration in seconds.'),
       label: z.string().optional().describe('Human-readable task label.'),
     }),
@@ -28,7 +33,7 @@ export function createGenerateSfxTool(): AgentTool {
           // The agent has searched the library already.
           skipCatalog: true,
           addTo: ({ prompt, model, duration }) => ({
-            prompt: isEnglish(prompt) ? prompt : args.prompt,
+            prompt: englishOf(prompt, args.prompt),
             model: model || args.model,
             duration: duration || args.duration,
           }),
@@ -38,6 +43,9 @@ export function createGenerateSfxTool(): AgentTool {
 }
 
 /** The models know no other language, so the agent translates what the node says. */
-function isEnglish(prompt: unknown): boolean {
-  return Boolean(textOf(prompt)) && !/\p{Script=Han}|\p{Script=Hangul}|\p{Script=Kana}/u.test(String(prompt));
+function englishOf(ofNode: unknown, given: string | undefined): string {
+  const isEnglish = (text: string) => !/\p{Script=Han}|\p{Script=Hangul}|\p{Script=Kana}/u.test(text);
+  const english = [textOf(ofNode), given].find((text) => text && isEnglish(text));
+  if (!english) throw new Error('The node has no English prompt: give one in "prompt"');
+  return english;
 }

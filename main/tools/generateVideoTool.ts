@@ -1,9 +1,9 @@
 import { z } from 'zod';
-import type { NodeOrder } from '../../common/canvas';
+import { type Canvas, type NodeOrder, pictureOf } from '../../common/canvas';
+import { textOf } from '../../common/json';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { OssService } from '../account';
-import { NODE_ID_DESCRIPTION, orderMedium } from './context/orderMedium';
-import { waitForPicture } from './context/waitForPicture';
+import { NODE_ID_DESCRIPTION, orderMedium, PROMPT_WITHOUT_NODE } from './context/orderMedium';
 import { TOOL_IDS } from './toolIds';
 
 export function createGenerateVideoTool(): AgentTool {
@@ -13,7 +13,7 @@ export function createGenerateVideoTool(): AgentTool {
       'Submit a video generation task to the background task queue. Returns immediately with a taskId — the video will be generated asynchronously.',
     requireApproval: false,
     inputSchema: z.object({
-      prompt: z.string().describe('Text description of the video to generate'),
+      prompt: z.string().optional().describe(`What happens in the video; ${PROMPT_WITHOUT_NODE}`),
       nodeId: z
         .string()
         .optional()
@@ -43,9 +43,10 @@ export function createGenerateVideoTool(): AgentTool {
             model: model || args.model,
             duration: duration || args.duration,
           }),
-          waitForInputs: (place) => waitForPicture(place, context.abortSignal),
-          async review(order) {
+          waitsForPictures: true,
+          async review(order, canvas) {
             textOnly = await whyTextOnly(order);
+            if (textOnly) beginWithFirstFrame(order, canvas);
           },
           describe: () => textOnly && `It is made from text alone: ${textOnly}.`,
         },
@@ -66,4 +67,13 @@ async function whyTextOnly({ channel, request }: NodeOrder): Promise<string | un
   if (storage.success) return undefined;
   request.imageUrls = reachable;
   return reachable.length === 0 ? `no cloud storage for its picture (${storage.message})` : undefined;
+}
+
+/** The film's own prompt says what moves. Who and where, only the picture would have shown. */
+function beginWithFirstFrame({ channel, request }: NodeOrder, { nodes, edges }: Canvas): void {
+  if (channel !== 'video:generate') return;
+  const sources = edges.filter(({ target }) => target === request.nodeId).map(({ source }) => source);
+  const pictures = nodes.filter((node) => sources.includes(node.id) && pictureOf(node) !== undefined);
+  const [firstFrame] = pictures.flatMap(({ data }) => textOf(data.prompt)?.trim() || []);
+  if (firstFrame) request.prompt = `${firstFrame}\n${request.prompt}`;
 }

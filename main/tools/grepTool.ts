@@ -63,7 +63,8 @@ function runGrep(
     // A zero byte ends the file's name, which may itself hold a colon.
     '--null',
     `--max-count=${maxResults}`,
-    ...(useRegex ? [] : ['-F']),
+    // As models write them: "a|b".
+    useRegex ? '-E' : '-F',
     // grep compares names without their folders, and finds nothing for "**/*.ts".
     ...(include ? [`--include=${include.slice(include.lastIndexOf('/') + 1)}`] : []),
     '-e',

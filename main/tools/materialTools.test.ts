@@ -31,8 +31,10 @@ beforeEach(async () => {
 });
 
 test('a deck has a title slide and one slide a section, in three layouts by turns', async () => {
+  const long = 'At length '.repeat(30);
   const section = (title: string, more = {}) => {
-    return { title, slideContent: ['1st', '2nd', '3rd', '4th', '5th'], narration: `Said: ${title}`, ...more };
+    const points = ['1st', '2nd', '3rd', '4th', '5th'];
+    return { title, slideContent: points, narration: `Said: ${title}. ${long}`, ...more };
   };
   const sections = [...'ABCD'].map((name) => section(`Part ${name}`));
   const title = 'Tea / Milk: a story\u0000';
@@ -46,10 +48,13 @@ test('a deck has a title slide and one slide a section, in three layouts by turn
     return [...slide.matchAll(/<a:t>([^<]*)/g)].map(([, text]) => text);
   };
   expect(textOf(1)).toEqual(expect.arrayContaining(['Tea / Milk: a story', 'Part A', 'Part D', '4']));
-  expect(textOf(2)).toEqual(expect.arrayContaining(['Part A', '4th', '01', 'Said: Part A', '02']));
-  expect(textOf(3)).toEqual(expect.arrayContaining(['Part B', '4th', 'Said: Part B', '03']));
-  expect(textOf(4)).toEqual(expect.arrayContaining(['Part C', 'Visual sequence', '04']));
-  expect(textOf(5)).toEqual(expect.arrayContaining(['visual brief', '04', '05']));
+  expect(textOf(2)).toEqual(expect.arrayContaining(['Part A', '4th', '01', 'Said: Part A.', '02']));
+  expect(textOf(3)).toEqual(expect.arrayContaining(['Part B', '4th', 'Said: Part B.', '03']));
+  expect(textOf(4)).toEqual(expect.arrayContaining(['Part C', '04']));
+  expect(textOf(5)).toEqual(expect.arrayContaining(['04', '05']));
+  // On the slide stands what fits; what is said is in the notes as a whole.
+  expect(textOf(2).join()).not.toContain('At length');
+  expect(strFromU8(files['ppt/notesSlides/notesSlide2.xml']!)).toContain(long.trim());
   expect([2, 3, 4, 5].flatMap(textOf)).not.toContain('5th');
 });
 

@@ -66,7 +66,7 @@ test("orders fill the nodes of the run's episode, with what the nodes hold", asy
       node('face', 'aiImage', { prompt: 'A face', model: 'picture-1', width: 64, height: 96 }),
       node('film', 'aiVideo', { prompt: 'She smiles', model: 'film-1', duration: 3, width: 90, height: 160 }),
       node('voice', 'aiAudio', { text: 'Hello', model: 'voice-1', voice: 'Cherry' }),
-      node('boom', 'aiSfx', { prompt: '门砰地关上', duration: 2 }),
+      node('boom', 'aiSfx', { prompt: '门砰地关上', model: 'woosh', duration: 2 }),
     ],
     [{ id: 'e', source: 'face', target: 'film' }],
   );
@@ -110,18 +110,55 @@ test("orders fill the nodes of the run's episode, with what the nodes hold", asy
   expect(jobs.find(({ model }) => model === 'woosh')).toMatchObject({ prompt: 'A door slams', duration: 2 });
 });
 
-test('a film is made from text alone where no picture can be had, and the answer says so', async () => {
-  const { dataOf, run, isDone } = await makeSeries('texts', [
-    node('free', 'aiVideo', { prompt: 'Waves', model: 'film-1' }),
-    node('bound', 'aiVideo', { prompt: 'Waves', sourceImageUrls: ['asset://texts/images/a.png'] }),
+test('a whole chain ordered in one breath: each waits for the pictures that it is made from', async () => {
+  const shot = { model: 'picture-1', size: '64x96' };
+  const { run, isDone } = await makeSeries(
+    'chain',
+    [
+      node('cast', 'aiImage', { ...shot, prompt: 'Ann, with a red scarf' }),
+      node('frame', 'aiImage', { ...shot, prompt: 'Ann at the door' }),
+      node('film', 'aiVideo', { prompt: 'She knocks', model: 'film-1' }),
+    ],
+    [
+      { id: 'a', source: 'cast', target: 'frame' },
+      { id: 'b', source: 'frame', target: 'film' },
+    ],
+  );
+  const answers = await Promise.all([
+    callTool(image, { nodeId: 'cast' }, run),
+    callTool(image, { nodeId: 'frame' }, run),
+    callTool(video, { nodeId: 'film' }, run),
   ]);
+  expect(answers.map(({ success }) => success)).toEqual([true, true, true]);
+  expect(answers[2].message).not.toContain('text alone');
+  await isDone('film');
+  const argsOf = (taskId: string) => taskQueueService.getTaskById(taskId)?.args;
+  expect(argsOf(answers[1].taskId!)).toMatchObject({
+    referenceImageDataUrls: [expect.stringContaining('/cast.png')],
+  });
+  expect(argsOf(answers[2].taskId!)).toMatchObject({ imageUrls: [expect.stringContaining('/frame.png')] });
+});
+
+test('a film is made from text alone where no picture can be had, and the answer says so', async () => {
+  const { dataOf, run, isDone } = await makeSeries(
+    'texts',
+    [
+      node('free', 'aiVideo', { prompt: 'Waves', model: 'film-1' }),
+      node('bound', 'aiVideo', { prompt: 'Waves', sourceImageUrls: ['asset://texts/images/a.png'] }),
+      node('frame', 'aiImage', { prompt: 'A grey sea', resultImageUrl: 'asset://texts/images/a.png' }),
+    ],
+    [{ id: 'e', source: 'frame', target: 'bound' }],
+  );
   const free = await callTool(video, { nodeId: 'free', prompt: '' }, run);
   expect(free.message).toContain('It is made from text alone: no picture leads to the node.');
   await isDone('free');
   await supabaseAuthService.logout();
   const bound = await callTool(video, { nodeId: 'bound', prompt: '', model: 'film-2' }, run);
   expect(bound.message).toContain('text alone: no cloud storage for its picture (Sign in');
-  expect(taskQueueService.getTaskById(bound.taskId!)?.args).toMatchObject({ imageUrls: [], model: 'film-2' });
+  // What the picture would have shown is said.
+  expect(taskQueueService.getTaskById(bound.taskId!)?.args).toMatchObject({
+    ...{ imageUrls: [], model: 'film-2', prompt: 'A grey sea\nWaves' },
+  });
   await isDone('bound');
   expect(dataOf('bound').sourceImageUrls).toEqual(['asset://texts/images/a.png']);
 });
@@ -135,11 +172,13 @@ test('an order without reason is refused, and the node stays as it was', async (
       status: 'error',
       errorMessage: 'too dark',
     }),
+    node('boom', 'aiSfx', { prompt: '门砰地关上' }),
   ]);
   const refusal = async (tool: typeof image, nodeId: string, context: object = run) =>
     (await callTool(tool, { nodeId, prompt: 'x' }, context as Record<string, unknown>)).error;
   expect(await refusal(video, 'face')).toBe('Node face is of the type aiImage, not aiVideo');
   expect(await refusal(image, 'gone')).toBe('No node to generate: gone');
+  expect((await callTool(sfx, { nodeId: 'boom' }, run)).error).toContain('give one in "prompt"');
   expect(await refusal(image, 'face', {})).toBe('缺少项目上下文');
   expect(dataOf('face')).toMatchObject({ status: 'error', errorMessage: 'too dark' });
   doubles.gateway.answer({ path: '/v1/images/generations' }, { hang: true });
@@ -160,9 +199,9 @@ test('without a node a job of its own is queued', async () => {
   expect(await args(video, { prompt: 'x' })).toMatchObject({ ...agent, ratio: '16:9', label: 'Agent Video' });
   expect(await args(sfx, { prompt: 'x', projectId: 'other' })).toMatchObject({
     ...agent,
-    model: 'woosh',
     label: 'Agent SFX',
   });
+  expect(await callTool(sfx, {}, {})).toMatchObject({ success: false });
   expect(await callTool(audio, { input: 'x' }, {})).toEqual({
     success: false,
     error: 'projectId is required for audio generation',

@@ -23,13 +23,15 @@ export function createPatchCanvasJsonTool(): AgentTool {
         const message = isSkipped ? `未应用任何操作：${errors[0]}` : reason;
         return { success: false as const, message, operationsApplied: 0, errors, validationErrors };
       }
-      const { operationsApplied, errors } = patch;
+      const { operationsApplied, errors, nodes, open } = patch;
       const proof = await buildPlanningCanvasProof({ scope, operation: 'patch', beforeSha256 });
       return {
         success: true as const,
         operationsApplied,
         errors,
         message: `已应用 ${operationsApplied} 个操作`,
+        nodes,
+        open,
         ...(proof && { delegationProof: proof }),
       };
     },

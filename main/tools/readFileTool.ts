@@ -1,8 +1,10 @@
 import { z } from 'zod';
 import { type AgentTool, defineTool } from '../../platform/agents';
+import { isCanvasPath } from '../canvas';
 import { describeTool } from './context/describeTool';
 import { resolveToolPath } from './context/guardPath';
 import { answerForProject } from './context/projectContext';
+import { readableCanvas } from './files/readableCanvas';
 import { readTextFile } from './files/readTextFile';
 import { stripStepPrefix } from './files/stripStepPrefix';
 import { sha256Of } from './proofs';
@@ -37,16 +39,15 @@ export function createWorkspaceReadFileTool(): AgentTool {
         .int()
         .min(0)
         .optional()
-        .describe(
-          '从第几个字符开始读，用于逐页读长文：首页传 0，之后传上一页答复的 nextOffset，直到它为 null',
-        ),
+        .describe('从第几个字符开始读。没读完的答复带 nextOffset：接着读就传它，直到它为 null'),
     }),
     execute: ({ relativePath, showLineNumbers, maxChars, offsetChars }, context) =>
       answerForProject(context, '读取失败: ', async (projectId) => {
         const path = stripStepPrefix(relativePath);
         const bytes = await readTextFile(resolveToolPath(projectId, path), path);
         const start = offsetChars ?? 0;
-        const text = bytes.toString('utf8').slice(start);
+        const whole = bytes.toString('utf8');
+        const text = (isCanvasPath(path) ? readableCanvas(whole) : whole).slice(start);
         const cut = text.length - maxChars;
         const shown = cut > 0 ? `${text.slice(0, maxChars)}\n\n... [truncated ${cut} chars]` : text;
         const lines = shown.split('\n');
@@ -56,7 +57,7 @@ export function createWorkspaceReadFileTool(): AgentTool {
           lines: lines.length,
           // Whoever replaces a plan file names the text it has seen by this.
           sha256: sha256Of(bytes),
-          ...(offsetChars !== undefined && { nextOffset: cut > 0 ? start + maxChars : null }),
+          ...((cut > 0 || offsetChars !== undefined) && { nextOffset: cut > 0 ? start + maxChars : null }),
           message: `已读取 ${path} (${lines.length} 行${cut > 0 ? ', 已截断' : ''})`,
         };
       }),

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { COLLECT_MODES } from '../../common/collectors';
 import { type AgentTool, defineTool, type ToolContext } from '../../platform/agents';
 import { serviceConfig } from '../remote';
 import { TOOL_IDS } from './toolIds';
@@ -6,10 +7,15 @@ import { TOOL_IDS } from './toolIds';
 const text = z.string().optional();
 const texts = z.array(z.string()).optional();
 
+/** Platforms without a row take links alone. */
+const MODES = Object.entries(COLLECT_MODES)
+  .map(([platform, modes]) => `${platform}: ${modes.join(' | ')}`)
+  .concat('channels, kuaishou: links')
+  .join('; ');
+
 const inputSchema = z.object({
   platform: z.enum(['xhs', 'douyin', 'channels', 'kuaishou', 'bilibili']),
-  /** Each platform's collector has its own. */
-  mode: z.string(),
+  mode: z.string().describe(MODES),
   projectId: z.string().min(1),
   linksText: text,
   userId: text,

@@ -48,7 +48,8 @@ export const TOOL_SETS = {
   // It also writes the series bible and the cards of cast and places.
   'viral-writer': [...BASE, TOOL_IDS.writeFile, TOOL_IDS.editFile],
   'storyboard-master': BASE,
-  'prompt-master': BASE,
+  // It also writes the prompts into the cards of cast and places.
+  'prompt-master': [...BASE, TOOL_IDS.editFile],
   'text-generator': BASE,
   'asset-graph-builder': [
     ...BASE,

@@ -12,6 +12,7 @@ export function createZeravuraruLintTool(): AgentTool {
     description:
       'Run ZeravUrarus CLI lint on the current ZeravUraru workspace and return structured findings. Call before zeravuraru_render: fix all errors; fix warnings when practical. seriesMode=multi uses episodes/{episodeId}.',
     requireApproval: false,
+    runsInOrder: true,
     inputSchema: z.object({
       projectId: z.string().min(1).describe('Project ID'),
       episodeId: z.string().optional().describe('seriesMode=multi 分集 ID；可省略，从 requestContext 读取'),

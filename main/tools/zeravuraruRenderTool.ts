@@ -12,6 +12,7 @@ export function createZeravuraruRenderTool(): AgentTool {
     id: TOOL_IDS.zeravuraruRender,
     description: '提交 Zeravuraru 渲染任务到后台队列。立即返回 taskId，渲染将异步完成。',
     requireApproval: false,
+    runsInOrder: true,
     inputSchema: z.object({
       projectId: z.string().min(1).describe('项目 ID'),
       episodeId: z.string().optional().describe('seriesMode=multi 分集 ID，如 ep-001'),

@@ -1,6 +1,5 @@
-import type { UpdateInfo, UpdatePolicy } from '../../common/updates';
+import { computeUpdatePolicy, type UpdateInfo, type UpdatePolicy } from '../../common/updates';
 import { getAnonSupabaseClient } from '../account';
-import { computeUpdatePolicy } from './versions';
 
 interface ReleaseRow {
   id: string | number;

@@ -1,3 +1,2 @@
 export { registerUpdaterHandlers, registerVersionCheckHandler } from './registerUpdaterHandlers';
 export { updaterService } from './UpdaterService';
-export { compareVersions, computeUpdatePolicy, parseVersion } from './versions';

@@ -1,8 +1,9 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { computeUpdatePolicy } from '../../common/updates';
 import type { DownloadProgress, Release } from '../../platform/desktop';
 import { ask } from '../../tests/askAsWindow';
 import { type Doubles, startDoubles } from '../../tests/doubles';
-import { computeUpdatePolicy, registerUpdaterHandlers, registerVersionCheckHandler } from '.';
+import { registerUpdaterHandlers, registerVersionCheckHandler } from '.';
 import { checkVersion } from './checkVersion';
 import { type ReleaseSource, UpdaterService } from './UpdaterService';
 

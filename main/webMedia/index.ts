@@ -1,3 +1,3 @@
 export { registerWebMediaHandlers } from './registerWebMediaHandlers';
 export { registerWebMediaProtocol } from './registerWebMediaProtocol';
-export { followAccountStorage } from './webMediaHosts';
+export { followAccountStorage, learnStorageHost } from './webMediaHosts';

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { messageOf } from '../../common/errors';
 import { isPlainObject, tryParseJson } from '../../common/json';
 import { readTextIfThere, withKeyedLock, writeJsonAtomic } from '../../platform/files';
 import { OssService, supabaseAuthService } from '../account';
@@ -48,17 +49,21 @@ export function onWebMediaHosts(listener: (hosts: string[]) => void): () => void
   return () => listeners.delete(listener);
 }
 
-/** Learns the host of the storage from each account that signs in. */
-export function followAccountStorage(): () => void {
-  const learn = async () => {
+/** Notes the host of the account's storage. Without an answer the next sign-in or start asks again. */
+export async function learnStorageHost(): Promise<void> {
+  try {
     const { loggedIn } = await supabaseAuthService.getCurrentSession();
     if (!loggedIn) return;
     const storage = new URL(await new OssService().signUrl('media')).host;
     if (storage !== (await readStored()).storage) await change((stored) => ({ ...stored, storage }));
-  };
-  // The next sign-in or start asks again.
-  const tryToLearn = () => void learn().catch(() => undefined);
-  return supabaseAuthService.onAccountChange(tryToLearn);
+  } catch (error) {
+    console.warn('[web media] The storage of the account is not known:', messageOf(error));
+  }
+}
+
+/** The same for each account that signs in. */
+export function followAccountStorage(): () => void {
+  return supabaseAuthService.onAccountChange(() => void learnStorageHost());
 }
 
 function hostOf(address = ''): string[] {

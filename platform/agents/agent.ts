@@ -42,7 +42,7 @@ async function start(
   const run = new AgentRun(randomUUID(), config.memory.runs, options);
   try {
     const turn = await prepare(config, run, state, options);
-    state.transcript = openTranscript(messages, recall(config.memory, state), state.thread?.turnId);
+    state.transcript = openTranscript(messages, recall(config.memory, state, options), state.thread?.turnId);
     const request = state.transcript.find((entry) => entry.kind === 'request');
     if (request) config.memory.remember(state.thread, request);
     run.emit('start', {});
@@ -167,10 +167,19 @@ function memoryPlace({ memory, requestContext }: RunOptions): MemoryPlace | unde
   return threadId && resourceId ? { threadId, resourceId } : undefined;
 }
 
-function recall(memory: Memory, { thread, ownHistory }: RunState): RunEntry[] {
+function recall(memory: Memory, { thread, ownHistory }: RunState, options: RunOptions): RunEntry[] {
   if (!thread || ownHistory) return [];
   memory.reopen(thread);
-  return memory.recall(thread.threadId);
+  const entries = memory.recall(thread.threadId);
+  const { callsOf } = options.memory ?? {};
+  return callsOf === undefined ? entries : withoutOtherCalls(entries, callsOf);
+}
+
+function withoutOtherCalls(entries: RunEntry[], callsOf: string): RunEntry[] {
+  return entries.flatMap((entry) => {
+    if (!entry.calls || entry.turnId?.startsWith(callsOf)) return entry;
+    return entry.text ? { ...entry, calls: undefined } : [];
+  });
 }
 
 /**

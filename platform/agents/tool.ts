@@ -18,10 +18,20 @@ export function toolInputSchema(tool: Pick<AgentTool, 'inputSchema'>): JsonSchem
   let written = writtenSchemas.get(inputSchema);
   if (!written) {
     const { $schema: _, ...schema } = z.toJSONSchema(inputSchema, { io: 'input', unrepresentable: 'any' });
-    written = schema;
+    written = withoutIdleWords(schema);
     writtenSchemas.set(inputSchema, written);
   }
   return written;
+}
+
+/** What a schema says that holds without it: each tool goes out with every call. */
+function withoutIdleWords(schema: JsonSchema): JsonSchema {
+  const isIdle = (key: string, value: unknown) =>
+    (key === 'additionalProperties' && JSON.stringify(value) === '{}') ||
+    (key === 'propertyNames' && JSON.stringify(value) === '{"type":"string"}') ||
+    (key === 'maximum' && value === Number.MAX_SAFE_INTEGER) ||
+    (key === 'minimum' && value === Number.MIN_SAFE_INTEGER);
+  return JSON.parse(JSON.stringify(schema), (key, value) => (isIdle(key, value) ? undefined : value));
 }
 
 const ajv = new Ajv({

@@ -3,6 +3,8 @@
 /** By this name the studio knows its own server, should one of an earlier run still hold the port. */
 export const SERVER_NAME = 'tessaloom-browser-control';
 export const DEFAULT_PORT = 12307;
+/** An article with many pictures takes minutes. Whoever gave up earlier would not know which platforms have it. */
+export const LONGEST_PUBLISHING_MS = 10 * 60_000;
 export const EXTENSION_PATH = '/extension';
 /** Tells the studio whether a browser is linked. */
 export const BROWSER_PATH = '/browser';

@@ -43,6 +43,8 @@ export interface AppEvents {
   'window-all-closed': undefined;
   /** The user chose these files or folders, in a dialog or by dropping them on a window. */
   'files-picked': { paths: string[] };
+  /** A page asked for another window of the program, by the route that it would have: "/player?id=3". */
+  'window-asked': { route: string };
 }
 
 export interface App {

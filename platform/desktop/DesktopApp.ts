@@ -64,6 +64,7 @@ export class DesktopApp implements App {
       openExternal: (address) => parts.system.openExternal(address),
       log: (message) => console.error(`[Desktop] ${message}`),
       onFilesPicked: (paths) => this.filesPicked(paths),
+      onWindowAsked: (route) => this.events.emit('window-asked', { route }),
       onAllClosed: () => this.events.emit('window-all-closed', undefined),
     });
   }

@@ -25,6 +25,8 @@ export interface Stage {
 
 export interface WindowHostOptions {
   onFilesPicked(paths: string[]): void;
+  /** A page opened an address of its own page in a new window. */
+  onWindowAsked(route: string): void;
   ipc: Ipc;
   schemes: Schemes;
   /** Hands an address to the system's program for it. */
@@ -176,7 +178,11 @@ export class WindowHost {
   // ---------------------------------------------------------------- rules
 
   openOutside(address: string): void {
-    if (address.startsWith(PAGE_ORIGIN)) return;
+    if (address.startsWith(PAGE_ORIGIN)) {
+      const page = `${PAGE_ORIGIN}/#`;
+      if (address.startsWith(`${page}/`)) this.options.onWindowAsked(address.slice(page.length));
+      return;
+    }
     this.options.openExternal(address).catch((error) => this.log(`Not opened: ${messageOf(error)}`));
   }
 

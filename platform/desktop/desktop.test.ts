@@ -46,6 +46,7 @@ const end = new Promise<number>((resolve) => {
   ended = resolve;
 });
 const app = new DesktopApp({ ...appParts, exit: (code) => ended(code) });
+app.on('window-asked', ({ route }) => void opened.push(route));
 
 const PIXEL =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
@@ -182,6 +183,30 @@ test('the page reads another server of the program, a foreign page does not', as
   server.close();
 });
 
+test('a page in a frame runs its scripts by its own policy, and nothing of the studio is in its reach', async () => {
+  const script = `const tryOut = (look) => { try { return String(look()); } catch { return 'refused'; } };
+    parent.postMessage([typeof window.bridge, tryOut(() => parent.bridge), tryOut(() => localStorage), origin], '*');`;
+  const answer = {
+    status: 200,
+    headers: { 'Content-Type': 'text/html' },
+    body: `<script>${script}</script>`,
+  };
+  schemes.handle('preview', ({ url }) => ({
+    ...answer,
+    ...(url.endsWith('/moving') && { policy: "default-src 'none'; script-src 'unsafe-inline'" }),
+  }));
+  const show = (path: string) =>
+    page(`new Promise((resolve) => {
+      addEventListener('message', ({ data }) => resolve(data), { once: true });
+      const frame = document.body.appendChild(document.createElement('iframe'));
+      frame.onload = () => setTimeout(() => { frame.remove(); resolve('no script ran'); }, 300);
+      frame.src = '/~preview/${path}';
+    })`);
+  expect(await show('moving')).toEqual(['undefined', 'refused', 'refused', 'null']);
+  expect(await show('still')).toBe('no script ran');
+  schemes.removeHandler('preview');
+});
+
 test('only our windows may read the page and its content', async () => {
   const server = new PageServer({
     folder,
@@ -233,10 +258,15 @@ test('links go to the system, and the page stays where it is and lives on', asyn
   await page(
     `document.body.insertAdjacentHTML('beforeend', '<a id=out href="https://example.com/link">x</a><iframe>')`,
   );
-  await page(`out.click(); window.open('mailto:someone@example.com')`);
+  await page(`out.click(); window.open('mailto:someone@example.com'); window.open('#/player?id=3')`);
   // A window opened past our own \`open\`, as a frame could.
   await page(`document.querySelector('iframe').contentWindow.open('https://example.com/popup'); 0`);
-  const addresses = ['https://example.com/link', 'https://example.com/popup', 'mailto:someone@example.com'];
+  const addresses = [
+    '/player?id=3',
+    'https://example.com/link',
+    'https://example.com/popup',
+    'mailto:someone@example.com',
+  ];
   await vi.waitFor(() => expect([...opened].sort()).toEqual(addresses), PATIENCE);
   await page(`location.href = 'https://example.com/away'; 0`);
   await page(`new Promise((resolve) => setTimeout(resolve, 200))`);

@@ -5,12 +5,15 @@ import { join, win32 } from 'node:path';
 import { expect, test } from 'vitest';
 import {
   copyFileAtomic,
+  findOnPath,
   getDirectorySize,
   getDirectorySizeExcluding,
   homeFolder,
   makeFolder,
+  putBackFolders,
   removeLeftovers,
   renameWhenFree,
+  replaceFolder,
   resolveInside,
   withKeyedLock,
   writeFileAtomic,
@@ -148,4 +151,32 @@ test.each<[path: string, place?: string]>([
   ['Episode 1: the sea.md'],
 ])('on Windows a project has "%s" at %s', (path, place) => {
   expect(resolveInside('D:\\Films\\one', path, win32)).toBe(place);
+});
+
+test('a program is found on the search path, never in the folder at work', () => {
+  const found = (search: string) =>
+    findOnPath('ffmpeg', search, {
+      platform: 'win32',
+      exists: (path) => path.endsWith('ffmpeg.exe'),
+      paths: win32,
+    });
+  expect(found('.;;bin;"C:\\Tools";D:\\x')).toBe('C:\\Tools\\ffmpeg.exe');
+  expect(found('.;bin')).toBeUndefined();
+});
+
+test('a folder whose replacement was broken off comes back', async () => {
+  const parent = join(folder, 'replaced');
+  const put = (path: string) => writeFileAtomic(join(parent, path), path);
+  // Killed with the old one taken away, killed with the new one in its place, and killed while it was being filled.
+  for (const path of ['.a.old/1', '.a.new/2', '.b.old/1', 'b/2', '.c.new/2', 'c/1']) await put(path);
+  const files = async () =>
+    (await readdir(parent, { recursive: true })).filter((path) => /\d$/.test(path)).sort();
+  await putBackFolders(parent);
+  expect(await files()).toEqual(['a/1', 'b/2', 'c/1']);
+
+  await put('.d.old/1');
+  const broken = replaceFolder(join(parent, 'd'), () => Promise.reject(new Error('No network')));
+  await expect(broken).rejects.toThrow('No network');
+  await replaceFolder(join(parent, 'a'), (fresh) => writeFile(join(fresh, '3'), ''));
+  expect(await files()).toEqual(['a/3', 'b/2', 'c/1', 'd/1']);
 });

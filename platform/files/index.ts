@@ -18,6 +18,7 @@ export { makeFolder } from './makeFolder';
 export { readTextIfThere } from './readTextIfThere';
 export { removeLeftovers } from './removeLeftovers';
 export { renameWhenFree } from './renameWhenFree';
+export { putBackFolders, replaceFolder } from './replaceFolder';
 export { isPathInside, resolveInside } from './resolveInside';
 export { withKeyedLock } from './withKeyedLock';
 export {

@@ -10,12 +10,14 @@ const MEDIA_FORMATS = [
   ...words(
     'mp3 wav w64 aac ac3 eac3 dts dtshd truehd flac aiff au amr amrnb amrwb caf ape tta wv tak mpc mpc8',
   ),
-  ...words('dsf iff gsm loas oma voc spdif xwma'),
-  ...words('gif apng image2 bmp_pipe gif_pipe j2k_pipe jpeg_pipe jpegls_pipe jpegxl_pipe png_pipe psd_pipe'),
+  ...words('dsf iff gsm loas oma voc spdif xwma dhav'),
+  ...words(
+    'gif apng ico image2 bmp_pipe gif_pipe j2k_pipe jpeg_pipe jpegls_pipe jpegxl_pipe png_pipe psd_pipe',
+  ),
   ...words(
     'qoi_pipe svg_pipe tiff_pipe webp_pipe dds_pipe dpx_pipe exr_pipe pbm_pipe pgm_pipe ppm_pipe pam_pipe',
   ),
-  ...words('srt ass webvtt subviewer subviewer1 sami microdvd mpl2 jacosub realtext stl scc ttml sup'),
+  ...words('srt ass lrc webvtt subviewer subviewer1 sami microdvd mpl2 jacosub realtext stl scc ttml sup'),
 ];
 
 /** The same call, in which each input may be a medium, or of the format that the call itself names for it with "-f". */
@@ -40,4 +42,9 @@ export function guardInputs(tool: 'ffmpeg' | 'ffprobe', args: readonly string[])
 
 function allow(named?: string): string[] {
   return ['-format_whitelist', [...(named ? [named] : []), ...MEDIA_FORMATS].join(',')];
+}
+
+/** What FFmpeg has written, without the whole list of formats that it names when it refuses a file. */
+export function shortenRefusal(errors: string): string {
+  return errors.replace(/Format not on whitelist '[^']*'/g, 'This is no picture, sound or film');
 }

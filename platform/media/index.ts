@@ -1,1 +1,1 @@
-export { guardInputs } from './guardInputs';
+export { guardInputs, shortenRefusal } from './guardInputs';

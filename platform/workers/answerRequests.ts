@@ -33,10 +33,14 @@ async function settle(failure: string, work: () => unknown): Promise<WorkerOutco
 }
 
 /** The side of the process that `runProcess` starts. It ends with its answer, or with the program. */
-export function answerProcess<StartData>(failure: string, work: (startData: StartData) => unknown): void {
+export function answerProcess<StartData>(
+  failure: string,
+  work: (startData: StartData, sendPart: (part: unknown) => void) => unknown,
+): void {
   process.once('disconnect', () => process.exit());
   process.once('message', async (startData) => {
-    const outcome = await settle(failure, () => work(startData as StartData));
+    const sendPart = (part: unknown) => void process.send!({ part });
+    const outcome = await settle(failure, () => work(startData as StartData, sendPart));
     process.send!(outcome, () => process.disconnect());
   });
 }

@@ -11,12 +11,14 @@ const NO_CONSOLE = { windowsHide: true };
 
 /**
  * The same as `runWorker` in a process of its own, for native libraries: some end the whole process when they do not
- * like a file, and none can be interrupted inside a thread. The other side is `answerProcess`.
+ * like a file, and none can be interrupted inside a thread. The other side is `answerProcess`; what it sends ahead of
+ * its answer goes to `onPart`.
  */
 export async function runProcess<Result>(
   job: WorkerJob,
   startData: object,
   signal?: AbortSignal,
+  onPart?: (part: unknown) => void,
 ): Promise<Result> {
   const file = fileURLToPath(await findWorkerScript(job.script));
   signal?.throwIfAborted();
@@ -35,8 +37,9 @@ export async function runProcess<Result>(
         lastWords = (lastWords + text).slice(-KEPT_WORDS);
       });
       child.on('error', reject);
-      child.on('message', (outcome: WorkerOutcome) => {
-        if (outcome.success) resolve(outcome.data as Result);
+      child.on('message', (outcome: WorkerOutcome | { part: unknown }) => {
+        if ('part' in outcome) onPart?.(outcome.part);
+        else if (outcome.success) resolve(outcome.data as Result);
         else reject(errorOf(outcome, job.texts.failed));
       });
       child.on('close', (code) => {

@@ -1,15 +1,11 @@
 import { type ComponentType, Suspense } from 'react';
 import type { CanvasNodeType } from '../../common/canvas';
 import { NODE_DOCKS, type NodeDockProps } from '../panels';
-import { useCanvasNode, useCanvasStore, useProjectStore } from '../stores';
+import { useCanvasNode, useCanvasStore } from '../stores';
 
 /** The wide place under the canvas in which the one chosen node is made, for kinds that have one. */
 export function CanvasDock() {
-  const nodeId = useCanvasStore(({ nodes }) => {
-    const chosen = nodes.filter(({ selected }) => selected);
-    return chosen.length === 1 ? chosen[0]!.id : null;
-  });
-  const node = useCanvasNode(nodeId);
+  const node = useCanvasNode(useCanvasStore((canvas) => canvas.selectedNodeId));
   const Dock = node && (NODE_DOCKS[node.type as CanvasNodeType] as ComponentType<NodeDockProps> | undefined);
   if (!Dock) return null;
   const { id, data } = node;
@@ -26,10 +22,7 @@ export function CanvasDock() {
   );
 }
 
-/** Nothing is chosen any more: the list of all nodes takes the place of the panel. */
+/** Nothing is chosen any more: the list of all nodes is in the right panel. */
 export function leaveNode(): void {
-  const { selectNode, markNodes } = useCanvasStore.getState();
-  markNodes([]);
-  selectNode(null);
-  useProjectStore.getState().setRightPanelMode('node-tree');
+  useCanvasStore.getState().choose([], { opensPanel: true });
 }

@@ -7,6 +7,7 @@ import {
   type NodeTypes,
   ReactFlow,
   SelectionMode,
+  useKeyPress,
   useStoreApi,
   type Viewport,
 } from '@xyflow/react';
@@ -21,8 +22,8 @@ import {
   useState,
 } from 'react';
 import { DEFAULT_EDGE_OPTIONS } from '../../common/canvas';
-import { useCanvasStore, useProjectStore } from '../stores';
-import { isEditableTarget } from '../widgets';
+import { useCanvasStore } from '../stores';
+import { isEditableTarget, joinClassNames } from '../widgets';
 import { leaveNode } from './CanvasDock';
 import { CanvasMap } from './CanvasMap';
 import { type DrawnEdge, drawnEdges } from './drawnEdges';
@@ -30,6 +31,7 @@ import { FarEdges } from './FarEdges';
 import { canvasNodeTypes } from './nodeTypes';
 import { openingViewport } from './openingViewport';
 import { IsFar } from './parts/distance';
+import { useCanvasKey } from './useCanvasKey';
 import { useFocusWishes } from './useFocusWishes';
 import { useKeepsAll } from './useKeepsAll';
 import { useWidgetNodes } from './useWidgetNodes';
@@ -95,10 +97,18 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
       .map((element) => element.closest<HTMLElement>('.react-flow__node'))
       .find((element) => element !== null);
     if (!node?.dataset.id) return leaveNode();
-    useCanvasStore.getState().markNodes([node.dataset.id]);
     openNode(node.dataset.id);
     node.focus({ preventScroll: true });
   }
+
+  useCanvasKey('a', () => {
+    const { nodes, choose } = useCanvasStore.getState();
+    choose(nodes.flatMap(({ id, hidden }) => (hidden ? [] : id)));
+    // The next key may be for all of them.
+    box.current?.focus({ preventScroll: true });
+    return true;
+  });
+  const isMovingView = useKeyPress('Space');
 
   const { keepsAll, check } = useKeepsAll(isFar);
   // The same functions for every step of a drag: others would have the widget draw all nodes anew.
@@ -121,8 +131,9 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
       else if (links.length > 0) applyEdgeChanges(links.map(({ id }) => ({ id, type: 'remove' })));
     }
     if (key === 'Escape') {
-      if (useProjectStore.getState().rightPanelMode === 'node-properties') leaveNode();
-      else useCanvasStore.getState().markNodes([]);
+      useCanvasStore.getState().choose([]);
+      // What had it may be gone with the choice.
+      box.current?.focus({ preventScroll: true });
     }
     // The graph widget marks the node that has the focus; its panel belongs to that.
     const nodeId = (target as HTMLElement).matches('.react-flow__node')
@@ -134,7 +145,13 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
   return (
     // A press on the empty canvas gives it the focus, and a closed menu gives it back, so that the keys go on working.
     // biome-ignore lint/a11y/noStaticElementInteractions: the graph in it has the focus
-    <div ref={box} className="canvas-graph__pane" tabIndex={-1} onKeyDown={press} onClick={click}>
+    <div
+      ref={box}
+      className={joinClassNames('canvas-graph__pane', isMovingView && 'canvas-graph__pane--moving')}
+      tabIndex={-1}
+      onKeyDown={press}
+      onClick={click}
+    >
       {opening && (
         <ReactFlow
           nodes={nodes}
@@ -150,11 +167,11 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
           panOnScrollSpeed={0.5}
           zoomOnScroll
           deleteKeyCode={null}
+          multiSelectionKeyCode={MORE_KEYS}
           onNodesChange={changeNodes}
           onEdgesChange={applyEdgeChanges}
           onConnect={connectNodes}
           onNodeClick={clickNode}
-          onNodeDragStop={followDrag}
           onPaneClick={leaveNode}
           onMoveEnd={endMove}
         >
@@ -167,15 +184,13 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
   );
 }
 
-const clickNode = (_event: unknown, { id }: Node) => openNode(id);
+/** With one of them the widget adds a node to the chosen ones, or takes it out again. */
+const MORE_KEYS = ['Shift', 'Control', 'Meta'];
 
-/** The widget chooses what is dragged, so an open panel follows. */
-function followDrag(_event: unknown, { id }: Node, dragged: readonly Node[]): void {
-  const isPanelOpen = useProjectStore.getState().rightPanelMode === 'node-properties';
-  if (isPanelOpen && dragged.length === 1) useCanvasStore.getState().selectNode(id);
+function clickNode({ shiftKey, ctrlKey, metaKey }: MouseEvent, { id }: Node): void {
+  if (!shiftKey && !ctrlKey && !metaKey) openNode(id);
 }
 
 function openNode(nodeId: string): void {
-  useProjectStore.getState().setRightPanelMode('node-properties');
-  useCanvasStore.getState().selectNode(nodeId);
+  useCanvasStore.getState().choose([nodeId], { opensPanel: true });
 }

@@ -1,5 +1,5 @@
 import { Panel, type ReactFlowState, useReactFlow, useStore, useStoreApi } from '@xyflow/react';
-import { type PointerEvent, useDeferredValue, useEffect, useMemo, useRef } from 'react';
+import { type PointerEvent, useEffect, useMemo, useRef, useState } from 'react';
 import type { CanvasNode } from '../../common/canvas';
 import { useTranslation } from '../language';
 import { type Box, boxOf } from './openingViewport';
@@ -15,8 +15,7 @@ export function CanvasMap() {
   const { t } = useTranslation();
   const graph = useStoreApi();
   const { getViewport, setViewport, zoomTo } = useReactFlow();
-  // While thousands are dragged, they come first.
-  const nodes = useDeferredValue(useStore((state) => state.nodes));
+  const nodes = useResting(useStore((state) => state.nodes));
   const [x, y, zoom] = useStore((state) => state.transform);
   const view = {
     x: -x / zoom,
@@ -83,6 +82,18 @@ export function CanvasMap() {
       </svg>
     </Panel>
   );
+}
+
+const RESTING_MS = 120;
+
+/** What has not changed for a moment: while nodes are dragged, all frames are for them. */
+function useResting<Value>(value: Value): Value {
+  const [resting, setResting] = useState(value);
+  useEffect(() => {
+    const timer = setTimeout(() => setResting(value), RESTING_MS);
+    return () => clearTimeout(timer);
+  }, [value]);
+  return resting;
 }
 
 const rect = ({ x, y, width, height }: Box) => `M${x} ${y}h${width}v${height}h${-width}z`;

@@ -6,7 +6,7 @@ import { Button, Dialog, IconButton, joinClassNames, Spinner } from '../widgets'
 import { BatchRunMenu } from './batch/BatchRunMenu';
 import { ShareCanvasButton } from './share/ShareCanvasButton';
 import { useShowAll } from './useShowAll';
-import { undoDeletion } from './useUndoKey';
+import { useUndo } from './useUndo';
 
 const SAVED_MS = 2000;
 const FAILED_MS = 3000;
@@ -18,6 +18,7 @@ export function CanvasToolbar() {
   const { refreshCanvas, layOutNodes, clearCanvas } = useCanvasStore.getState();
   const [isClearing, setClearing] = useState(false);
   const showAll = useShowAll();
+  const undo = useUndo();
 
   async function arrange() {
     await layOutNodes('auto');
@@ -27,12 +28,7 @@ export function CanvasToolbar() {
 
   return (
     <div className="canvas-toolbar" role="toolbar" aria-label={t('canvas.tools')}>
-      <IconButton
-        className="canvas-dock-button"
-        label={t('canvas.undo')}
-        disabled={!canUndo}
-        onClick={undoDeletion}
-      >
+      <IconButton className="canvas-dock-button" label={t('canvas.undo')} disabled={!canUndo} onClick={undo}>
         <Undo2 />
       </IconButton>
       <SaveButton />

@@ -6,7 +6,6 @@ import { useTranslation } from '../language';
 import { projectRoutes, sayInChat, useCanvasStore, usePlace, useProjectStore } from '../stores';
 import { Button, EmptyState, Spinner } from '../widgets';
 import { OpenCanvas } from './OpenCanvas';
-import { createBlankCanvas, parseFromStoryboard } from './startCanvas';
 import './canvas.css';
 
 /** The canvas of a place: the page of an episode names its own, before the project's memory of it is right. */
@@ -31,7 +30,6 @@ export function CanvasView(props: { place?: Place }) {
   const isReady = useDeferredValue(isShown) && isShown;
   const error = useCanvasStore((canvas) => canvas.error);
   const loading = useCanvasStore((canvas) => canvas.loading);
-  const isMissing = useCanvasStore((canvas) => canvas.hasCanvasFile === false && canvas.nodes.length === 0);
 
   function askRepair(): void {
     if (!project) return;
@@ -68,25 +66,6 @@ export function CanvasView(props: { place?: Place }) {
       <div className="canvas-view">
         <Spinner label={t('canvas.loading')} />
       </div>
-    );
-  }
-  if (isMissing) {
-    return (
-      <EmptyState
-        icon={<LayoutGrid />}
-        title={t('canvas.noCanvasFound')}
-        text={t('canvas.noCanvasFoundDesc')}
-        action={
-          <div className="canvas-start">
-            <Button size="main" onClick={() => void createBlankCanvas(project)}>
-              {t('canvas.createBlankCanvas')}
-            </Button>
-            <Button size="main" tone="primary" onClick={() => void parseFromStoryboard(project, navigate)}>
-              {t('canvas.parseFromStoryboard')}
-            </Button>
-          </div>
-        }
-      />
     );
   }
   return <OpenCanvas key={placeKey(place)} place={placeKey(place)} />;

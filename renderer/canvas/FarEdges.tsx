@@ -5,9 +5,9 @@ import {
   useReactFlow,
   useStore,
   useStoreApi,
-  ViewportPortal,
 } from '@xyflow/react';
-import { type MouseEvent, useRef } from 'react';
+import { type MouseEvent, useMemo, useRef } from 'react';
+import { createPortal } from 'react-dom';
 import { useCanvasStore } from '../stores';
 import { joinClassNames } from '../widgets';
 import type { DrawnEdge } from './drawnEdges';
@@ -16,6 +16,8 @@ import type { DrawnEdge } from './drawnEdges';
 const PIECE = 5000;
 /** Of an arrow, for each pixel that its line is wide. */
 const ARROW = { length: 3, half: 2.4 };
+/** Links of nodes that are dragged: else each step would have the browser read and draw all lines of their piece anew. */
+const MOVING = 'moving';
 const [USUAL_LINE, LIT_LINE] = [3.5, 8];
 
 interface Drawn {
@@ -39,6 +41,9 @@ export function FarEdges({ edges }: { edges: readonly DrawnEdge[] }) {
   useStore((state) => state.nodes);
   const { nodeLookup } = graph.getState();
   const drawn = useRef(new Map<string, Drawn>());
+  // The widget's own portal looks for it with every change of its store.
+  const page = useStore((state) => state.domNode);
+  const place = useMemo(() => page?.querySelector('.react-flow__viewport-portal'), [page]);
 
   const now = new Map<string, Drawn>();
   const sheets = new Map<string, { className: string; lines: string; arrows: string }>();
@@ -61,23 +66,33 @@ export function FarEdges({ edges }: { edges: readonly DrawnEdge[] }) {
     const { x, y } = screenToFlowPosition({ x: clientX, y: clientY });
     const distances = [...drawn.current.values()].map(({ line }) => distanceTo(line, x, y));
     const nearest = distances.indexOf(distances.reduce((least, one) => Math.min(least, one)));
-    const { applyEdgeChanges, markNodes } = useCanvasStore.getState();
-    markNodes([]);
-    applyEdgeChanges(edges.map(({ id }, at) => ({ id, type: 'select', selected: at === nearest })));
+    useCanvasStore
+      .getState()
+      .choose([], { links: edges.flatMap(({ id }, at) => (at === nearest ? id : [])) });
   }
-  return (
-    <ViewportPortal>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: for keyboards each link has the focus from near */}
-      <svg className="far-edges" role="presentation" tabIndex={-1} onClick={choose}>
-        {[...sheets].map(([sheet, { className, lines, arrows }]) => (
+  if (!place) return null;
+  const draw = (isMoving: boolean) =>
+    [...sheets].map(
+      ([sheet, { className, lines, arrows }]) =>
+        sheet.startsWith(MOVING) === isMoving && (
           <g key={sheet} className={className}>
             <path className="react-flow__edge-path" d={lines} />
             <path className="far-edges__arrows" d={arrows} />
-            <path className="far-edges__room" d={lines} />
+            {!isMoving && <path className="far-edges__room" d={lines} />}
           </g>
-        ))}
+        ),
+    );
+  return createPortal(
+    <>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: for keyboards each link has the focus from near */}
+      <svg className="far-edges" role="presentation" tabIndex={-1} onClick={choose}>
+        {draw(false)}
       </svg>
-    </ViewportPortal>
+      <svg className="far-edges" role="presentation">
+        {draw(true)}
+      </svg>
+    </>,
+    place,
   );
 }
 
@@ -96,12 +111,13 @@ function drawEdge(edge: DrawnEdge, source?: InternalNode, target?: InternalNode)
     targetPosition: to.side,
   });
   const piece = [from.x, from.y].map((place) => Math.floor(place / PIECE));
+  const isMoving = source?.dragging || target?.dragging || false;
   const isLit = edge.selected || edge.className.includes('highlighted');
   return {
     edge,
     source,
     target,
-    sheet: [...piece, edge.className, edge.selected].join(' '),
+    sheet: [isMoving ? MOVING : piece, edge.className, edge.selected].join(' '),
     line,
     arrow: arrowTo(to, isLit ? LIT_LINE : USUAL_LINE),
   };

@@ -9,10 +9,11 @@ import { CanvasDock } from './CanvasDock';
 import { CanvasGraph } from './CanvasGraph';
 import { CanvasToolbar } from './CanvasToolbar';
 import { CanvasZoom } from './CanvasZoom';
+import { EmptyCanvas } from './EmptyCanvas';
 import { CanvasMenu } from './menus/CanvasMenu';
 import { distanceOf, IsClose, IsCrowd, IsFar, isCrowdAt } from './parts/distance';
+import { useNoCaret } from './useNoCaret';
 import { useReveal } from './useReveal';
-import { useUndoKey } from './useUndoKey';
 
 const findInNodes = () => findCanvasWebMedia(useCanvasStore.getState().nodes.map(({ data }) => data));
 
@@ -23,7 +24,6 @@ export function OpenCanvas({ place }: { place: string }) {
   const [leaving, setLeaving] = useState<readonly string[]>();
   const isEmpty = useCanvasStore((canvas) => canvas.nodes.length === 0);
   const saveError = useCanvasStore((canvas) => canvas.saveError);
-  useUndoKey();
 
   return (
     <ReactFlowProvider>
@@ -32,7 +32,7 @@ export function OpenCanvas({ place }: { place: string }) {
           <CanvasMenu onDelete={setLeaving}>
             <CanvasGraph place={place} onDelete={setLeaving} />
           </CanvasMenu>
-          {isEmpty && <p className="canvas-hint">{t('canvas.emptyHint')}</p>}
+          {isEmpty && <EmptyCanvas />}
           {saveError && (
             <div className="canvas-unsaved">
               <Notice tone="danger">
@@ -74,6 +74,7 @@ function CanvasRoot({ children }: { children: ReactNode }) {
   const distance = useStore(({ transform }) => distanceOf(transform[2]));
   const graph = useRef<HTMLDivElement>(null);
   useReveal(graph);
+  useNoCaret();
   const isCrowd = useStore(({ transform, nodes }) => isCrowdAt(transform[2], nodes.length));
   const isFar = distance === 'far' || distance === 'farther';
   return (

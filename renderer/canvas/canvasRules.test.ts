@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
 import { type CanvasEdge, type CanvasNode, normalizeCanvasNode } from '../../common/canvas';
-import { batchStateOf } from './batch/batchNodes';
+import { batchStateOf, findWaitingPictures } from './batch/batchNodes';
 import { openingViewport } from './openingViewport';
 import { buildTreeSections, treeRows } from './tree/treeRows';
 import { pushInto, stepBack } from './useReveal';
@@ -60,6 +60,7 @@ test.each([
   ['aiVideo', { prompt: 'fog' }, 'notRunnable'],
   ['aiVideo', { prompt: 'fog', sourceImageUrls: ['asset://p/images/a.png'] }, 'runnable'],
   ['aiVideoUpscale', { sourceVideoUrl: 'asset://p/videos/a.mp4', durationError: 'too long' }, 'notRunnable'],
+  ['aiAudio', { text: 'fog' }, 'runnable'], // as agents write it
   ['quorvelStudio', { mode: 't2v', prompt: 'fog' }, 'notRunnable'], // without its model
   ['aiMusic', { caption: 'waltz' }, undefined],
 ])('a batch run finds %s with %o %s', (type, data, state) => {
@@ -100,4 +101,20 @@ test('under a dock the canvas steps back around the chosen node until it fits, a
     [570 * 0.8 + 10, 700 * 0.8 - 300].map((at) => expect.closeTo(at)),
   );
   expect(under(100).zoom).toBe(0.45);
+});
+
+test('a picture waits until its references are made', () => {
+  const picture = (id: string, data = {}) => node(id, 'aiImage', { data: { prompt: id, ...data } });
+  const edges = ['cast', 'made', 'blank'].map((source, at) => ({
+    id: `${at}`,
+    source,
+    target: `of-${source}`,
+  }));
+  const nodes = [
+    picture('cast'),
+    picture('made', { resultImageUrl: 'a.png' }),
+    picture('blank', { prompt: '' }),
+    ...edges.map(({ target }) => picture(target)),
+  ];
+  expect([...findWaitingPictures({ nodes, edges })]).toEqual(['of-cast']);
 });

@@ -1,26 +1,35 @@
-import { useReactFlow } from '@xyflow/react';
+import { useReactFlow, useStoreApi } from '@xyflow/react';
 import { useEffect } from 'react';
+import type { CanvasNode } from '../../common/canvas';
 import { useCanvasStore } from '../stores';
+import { boxOf } from './openingViewport';
+import { reveal } from './useReveal';
 
 /** A group that opens for the node, or a panel, takes its place first. */
 const SETTLE_MS = 80;
 const MOVE_MS = 150;
 
-/** Brings into sight what the node tree and the group panel point at. */
+/** Brings into sight what the node tree and the group panel point at, and what is new. */
 export function useFocusWishes(): void {
-  const { getInternalNode, setCenter, getZoom } = useReactFlow();
+  const { getInternalNode, setCenter, getZoom, getViewport, setViewport } = useReactFlow();
+  const graph = useStoreApi();
   const wish = useCanvasStore((canvas) => canvas.canvasFocusSeq);
   useEffect(() => {
-    const { canvasFocusNodeId } = useCanvasStore.getState();
+    const { canvasFocusNodeId, canvasFocusMove } = useCanvasStore.getState();
     if (wish === 0 || !canvasFocusNodeId) return;
     const timer = setTimeout(() => {
       const node = getInternalNode(canvasFocusNodeId);
       if (!node) return;
       const { x, y } = node.internals.positionAbsolute;
-      const { width = 280, height = 120 } = node.measured;
+      const { width, height } = { ...boxOf(node as unknown as CanvasNode), ...node.measured };
+      if (canvasFocusMove === 'reveal') {
+        const to = reveal({ x, y, width, height }, getViewport(), graph.getState());
+        void setViewport(to, { duration: MOVE_MS });
+        return;
+      }
       const zoom = Math.min(1, Math.max(0.75, getZoom()));
       void setCenter(x + width / 2, y + height / 2, { zoom, duration: MOVE_MS });
     }, SETTLE_MS);
     return () => clearTimeout(timer);
-  }, [wish, getInternalNode, setCenter, getZoom]);
+  }, [wish, graph, getInternalNode, setCenter, getZoom, getViewport, setViewport]);
 }

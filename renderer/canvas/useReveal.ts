@@ -80,7 +80,8 @@ export function stepBack(box: Box, { x, y, zoom }: Viewport, { height }: Size): 
   return { x: x + middleX * (zoom - next), y: y + middleY * (zoom - next), zoom: next };
 }
 
-function reveal(box: Box, { x, y, zoom }: Viewport, { width, height }: Size): Viewport {
+/** Moves just so far that the box is in sight. */
+export function reveal(box: Box, { x, y, zoom }: Viewport, { width, height }: Size): Viewport {
   return {
     x: x + pushInto(box.x * zoom + x, box.width * zoom, width - FREE.end),
     y: y + pushInto(box.y * zoom + y, box.height * zoom, height - freeBelow(height), freeAbove(height)),

@@ -1,16 +1,15 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
 import { Route, Routes } from 'react-router';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { ipcOk } from '../../bridge';
 import { makeBrief } from '../../common/breakdown/fixtures';
 import type { ProjectRecord } from '../../common/project';
-import type { MediaTaskItem } from '../../common/tasks';
 import { installTestBridge } from '../installTestBridge';
 import { setUiLanguage } from '../language';
 import { renderForTest } from '../renderForTest';
-import { useMediaTaskStore, useProjectStore } from '../stores';
-import { AssetsPage, EpisodeWorkspace, FileEditor, ProjectPreview, StageEditor, VudeziBriefViewer } from '.';
+import { useProjectStore } from '../stores';
+import { EpisodeWorkspace, FileEditor, ProjectPreview, StageEditor, VudeziBriefViewer } from '.';
 import type { TextSource } from './documents/TextSource';
 import { useTextDocuments } from './documents/useTextDocuments';
 
@@ -203,31 +202,4 @@ test('the preview plays the film that was listed last, whichever answer comes la
   expect(shown.container.querySelector('video')?.src).toContain('new.mp4');
   await act(async () => letGo());
   expect(shown.container.querySelector('video')?.src).toContain('new.mp4');
-});
-
-test('a film shows among the assets as soon as it is done, also in the place of another', async () => {
-  // Rows out of sight are not drawn, and a test has no layout.
-  vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(800);
-  const renderFilm = async (id: string) => {
-    const film = { name: 'final.mp4', path: '/p/exports/final.mp4', isDirectory: false, size: 1 };
-    bridge.answer({ 'file:readDir': ipcOk({ entries: [{ ...film, createdAt: id, updatedAt: id }] }) });
-    const { tasks } = useMediaTaskStore.getState();
-    const done = { id, projectId: 'p', status: 'completed' } as MediaTaskItem;
-    await act(async () => useMediaTaskStore.setState({ tasks: [...tasks, done] }));
-  };
-  const addressOfFilm = async () => {
-    await shown.click(shown.container.querySelector<HTMLElement>('.asset-card__choose')!);
-    const address = document.querySelector<HTMLVideoElement>('[role="dialog"] video')?.src;
-    await shown.click(shown.button('Close'));
-    return address;
-  };
-  bridge.answer({ 'asset:list': ipcOk([]), 'file:readDir': ipcOk({ entries: [] }) });
-  useProjectStore.setState({ activeProject: project });
-  shown = await renderForTest(<AssetsPage initialFilter="exports" />);
-  expect(shown.container.textContent).toContain('No assets yet');
-  await renderFilm('first');
-  const first = await addressOfFilm();
-  expect(first).toContain('final.mp4');
-  await renderFilm('second');
-  expect(await addressOfFilm()).not.toBe(first);
 });

@@ -6,7 +6,7 @@ export { useFilmStep } from './film/useFilmStep';
 export { ProjectRunBadge } from './ProjectRunBadge';
 export { PipelineBar } from './pipeline/PipelineBar';
 export { PipelinePersona } from './pipeline/PipelinePersona';
-export { getStagePersona, STAGE_PERSONAS } from './pipeline/stagePersonas';
+export { GENERIC_PORTRAIT, getStagePersona, STAGE_PERSONAS } from './pipeline/stagePersonas';
 export { ResizeHandle } from './ResizeHandle';
 export { RoomButton, RoomIconButton } from './RoomButton';
 export { COMPOSITION_ACTIONS } from './render/compositionActions';

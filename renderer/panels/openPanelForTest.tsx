@@ -8,7 +8,13 @@ export async function openPanelForTest<Kind extends CanvasNodeType>(
   kind: Kind,
   data: Partial<CanvasNodeData[Kind]> = {},
 ) {
-  const node = { id: 'n', type: kind, position: { x: 0, y: 0 }, data: normalizeNodeData(kind, data) };
+  const node = {
+    id: 'n',
+    type: kind,
+    position: { x: 0, y: 0 },
+    data: normalizeNodeData(kind, data),
+    selected: true,
+  };
   useCanvasStore.setState({ nodes: [node], edges: [], loadedProjectId: 'p', selectedNodeId: 'n' });
   const page = await renderForTest(<NodePropertiesPanel />);
   return {

@@ -1,5 +1,5 @@
-import { type ComponentType, lazy, Suspense, useState } from 'react';
-import { Route, Routes, useLocation } from 'react-router';
+import { type ComponentType, lazy, Suspense, useEffect, useState } from 'react';
+import { Route, Routes, useLocation, useNavigate } from 'react-router';
 import type { ToolRoute } from '../../common/toolWindows';
 import { findToolPage } from '../toolWindows';
 import { Spinner } from '../widgets';
@@ -33,10 +33,25 @@ export function ToolPage({ route, query }: { route: ToolRoute; query: URLSearchP
             <Route key={overlay} path={overlay} element={<OverlayPage>{Page && <Page />}</OverlayPage>} />
           );
         })}
-        <Route path="*" element={null} />
+        {/* Where overlays lead back to. */}
+        {['/', 'project/*'].map((home) => (
+          <Route key={home} path={home} element={null} />
+        ))}
+        <Route path="*" element={<OnlyInMainWindow />} />
       </Routes>
     </>
   );
+}
+
+/** A page over the tool leads to one that tools do not have: the main window shows it, and this one stays. */
+function OnlyInMainWindow() {
+  const navigate = useNavigate();
+  const { pathname, search } = useLocation();
+  useEffect(() => {
+    window.open(`#${pathname}${search}`);
+    navigate(-1);
+  }, [navigate, pathname, search]);
+  return null;
 }
 
 function NotYet() {

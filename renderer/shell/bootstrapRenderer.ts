@@ -1,5 +1,5 @@
 import type { AccountUser } from '../../common/account';
-import { useProjectStore, useSettingsStore } from '../stores';
+import { useFontCatalogStore, useProjectStore, useSettingsStore } from '../stores';
 
 /**
  * Asks the main process for everything that the page shows from memory until then. Without settings the rest
@@ -15,7 +15,8 @@ const ACCOUNT_RETRY_MS = 60_000;
 
 /**
  * Takes up the account that the main process knows. Until there is one the window asks again: the program may have
- * started without the network, also the last time, or while the service was down.
+ * started without the network, also the last time, or while the service was down. Whoever comes back to this window may
+ * have signed in in another.
  */
 async function loadAccount(): Promise<void> {
   const userBefore = useProjectStore.getState().accountUser;
@@ -24,9 +25,13 @@ async function loadAccount(): Promise<void> {
   if (useProjectStore.getState().accountUser !== userBefore) return;
   if (answer?.success && answer.data.loggedIn && answer.data.user) return takeUpAccount(answer.data.user);
   useProjectStore.getState().clearAccount();
-  setTimeout(() => {
+  const askAgain = () => {
+    clearTimeout(timer);
+    removeEventListener('focus', askAgain);
     if (!useProjectStore.getState().accountLoggedIn) void loadAccount();
-  }, ACCOUNT_RETRY_MS);
+  };
+  const timer = setTimeout(askAgain, ACCOUNT_RETRY_MS);
+  addEventListener('focus', askAgain);
 }
 
 /** Shows who is signed in, and asks for what the account brings with it. */
@@ -39,4 +44,5 @@ async function takeUpAccount(user: AccountUser): Promise<void> {
   await loadVoices().catch(() => {});
   await loadModels();
   void fetchNewApiCredentials();
+  void useFontCatalogStore.getState().loadFonts();
 }

@@ -81,9 +81,16 @@ type OpenRooms = {
 
 /** An episode shows its canvas and assets in its own frame; a project without episodes has its canvas there alone. */
 const EpisodeWorkspaceRoute = later(async () => {
-  const [{ EpisodeWorkspace, AssetsPage }, { CanvasView }] = await Promise.all([editors(), canvas()]);
-  return () => <EpisodeWorkspace CanvasView={CanvasView} AssetLibrary={AssetsPage} />;
+  const [{ EpisodeWorkspace }, { AssetLibrary }, { CanvasView }] = await Promise.all([
+    editors(),
+    screens(),
+    canvas(),
+  ]);
+  return () => <EpisodeWorkspace CanvasView={CanvasView} AssetLibrary={AssetLibrary} />;
 });
+
+/** The address of one file opens it over the library, which then stays as it is. */
+const AssetLibraryRoute = later(async () => (await screens()).AssetLibrary);
 
 const OPEN_ROOMS: OpenRooms = {
   account: later(async () => (await settings()).AccountPanel),
@@ -91,17 +98,25 @@ const OPEN_ROOMS: OpenRooms = {
   settings: later(async () => (await settings()).SettingsPanel),
   createProject: later(async () => (await screens()).CreateProjectWizard),
   onboarding: later(async () => (await onboarding()).OnboardingModal),
+  'editing-library': later(async () => (await screens()).EditingLibraryPage),
   inspiration: later(async () => (await screens()).InspirationPanel),
+  'skills-marketplace': later(async () => (await screens()).SkillsMarketplacePage),
   'tools-marketplace': ToolsMarketplace,
   overview: later(async () => (await chat()).ProjectGuide),
   chat: later(async () => (await chat()).ChatPanel),
-  assets: later(async () => (await editors()).AssetsPage),
-  preview: later(async () => (await editors()).ProjectPreview),
+  assets: AssetLibraryRoute,
+  assetPreview: AssetLibraryRoute,
+  preview: later(async () => (await editors()).PreviewTabs),
   canvas: EpisodeWorkspaceRoute,
   episodeCanvas: EpisodeWorkspaceRoute,
   'node-tree': later(async () => (await canvas()).CanvasNodeTreePanel),
   'node-properties': later(async () => (await panels()).NodePropertiesPanel),
   stage: later(async () => (await editors()).StageEditor),
+  seriesOverview: later(async () => (await screens()).SeriesOverviewPage),
+  characters: later(async () => (await screens()).CharactersPage),
+  locations: later(async () => (await screens()).LocationsPage),
+  seriesBible: later(async () => (await editors()).SeriesBiblePage),
+  visualSpec: later(async () => (await editors()).VisualSpecPage),
   file: later(async () => (await editors()).FileEditor),
 };
 

@@ -35,6 +35,7 @@ test('signed in, the start goes on past lists that cannot be read', async () => 
     'voices:fetch',
     'models:fetch',
     'settings:getNewApiCredentials',
+    'fontCatalog:list',
   ]);
 });
 

@@ -41,6 +41,7 @@ function useNavigationRequests(): void {
   const navigate = useNavigate();
   const { openProject } = useOpenProject();
   useEffect(() => {
+    const stopPages = appBridge.app.onNavigate(({ path }) => navigate(path));
     const stopMemory = appBridge.app.onNavigateMemory(({ tab }) => {
       if (tab !== 'mediaTasks') return;
       useProjectStore.getState().setMemoryActiveTab('mediaTasks');
@@ -48,6 +49,7 @@ function useNavigationRequests(): void {
     });
     const stopProject = appBridge.app.onNavigateProject(({ projectId }) => void openProject(projectId));
     return () => {
+      stopPages();
       stopMemory();
       stopProject();
     };

@@ -1,8 +1,8 @@
 import { ChevronRight } from 'lucide-react';
-import { Fragment, type ReactNode, useId, useState } from 'react';
+import { type ReactNode, useId, useState } from 'react';
 import { useTranslation } from '../language';
-import { RowsInSight } from '../widgets';
 import { groupSkillsByPrefix, type ListedSkill, skillGroupLabel } from './groupSkills';
+import { SkillGrid } from './SkillGrid';
 import './GroupedSkillList.css';
 
 interface SkillFolderGroupProps {
@@ -35,20 +35,9 @@ export function SkillFolderGroup({ label, count, initiallyExpanded, children }: 
   );
 }
 
-/** Fills its last row in a grid of two, three, four and six columns. */
-const STRETCH = 12;
-/** In two columns. */
-const STRETCH_HEIGHT = 312;
-
-function inStretches<Skill>(skills: readonly Skill[]): Skill[][] {
-  return Array.from({ length: Math.ceil(skills.length / STRETCH) }, (_, at) =>
-    skills.slice(at * STRETCH, (at + 1) * STRETCH),
-  );
-}
-
 interface GroupedSkillListProps<Skill> {
   skills: readonly Skill[];
-  /** The class of each grid. */
+  /** One more class of each grid. */
   gridClassName?: string;
   renderSkill: (skill: Skill) => ReactNode;
 }
@@ -61,15 +50,9 @@ export function GroupedSkillList<Skill extends ListedSkill>({
 }: GroupedSkillListProps<Skill>) {
   const { ungrouped, groups } = groupSkillsByPrefix(skills);
   const grid = (shown: readonly Skill[]) => (
-    <RowsInSight rows={inStretches(shown)} keyOf={([first]) => first!.id} height={STRETCH_HEIGHT}>
-      {(stretch) => (
-        <div className={gridClassName}>
-          {stretch.map((skill) => (
-            <Fragment key={skill.id}>{renderSkill(skill)}</Fragment>
-          ))}
-        </div>
-      )}
-    </RowsInSight>
+    <SkillGrid skills={shown} className={gridClassName}>
+      {renderSkill}
+    </SkillGrid>
   );
   return (
     <>

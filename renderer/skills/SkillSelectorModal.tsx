@@ -1,9 +1,9 @@
-import type { CSSProperties } from 'react';
 import { useTranslation } from '../language';
-import { Dialog, EmptyState, Tooltip } from '../widgets';
+import { Dialog, EmptyState } from '../widgets';
 import { GroupedSkillList } from './GroupedSkillList';
 import type { ListedSkill } from './groupSkills';
-import './SkillSelectorModal.css';
+import { SkillCard } from './SkillCard';
+import { skillName, skillPurpose } from './skillTexts';
 
 interface SkillSelectorModalProps<Skill> {
   skills: readonly Skill[];
@@ -20,27 +20,21 @@ export function SkillSelectorModal<Skill extends ListedSkill>(props: SkillSelect
   const { t } = useTranslation();
   const offered = skills.filter(({ id }) => !activeSkillIds.has(id));
   return (
-    <Dialog title={t('canvas.aiText.addSkill')} width={600} onClose={onClose}>
+    <Dialog title={t('canvas.aiText.addSkill')} width={680} onClose={onClose}>
       {offered.length === 0 ? (
         <EmptyState title={t('chat.allSkillsActive')} />
       ) : (
         <GroupedSkillList
           skills={offered}
-          gridClassName="skill-selector"
+          gridClassName="skill-grid--narrow"
           renderSkill={(skill) => (
-            <Tooltip text={skill.description}>
-              <button
-                type="button"
-                className="skill-selector__skill"
-                style={{ '--skill-tone': skill.color } as CSSProperties}
-                onClick={() => onSelect(skill)}
-              >
-                <span className="skill-selector__icon" aria-hidden>
-                  {skill.icon}
-                </span>
-                <span className="tl-one-line">{skill.name}</span>
-              </button>
-            </Tooltip>
+            <SkillCard
+              icon={skill.icon}
+              color={skill.color}
+              name={skillName(skill)}
+              text={skillPurpose(skill)}
+              onOpen={() => onSelect(skill)}
+            />
           )}
         />
       )}

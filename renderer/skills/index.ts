@@ -1,3 +1,6 @@
 export { GroupedSkillList, SkillFolderGroup } from './GroupedSkillList';
 export { compareSkillNames, groupSkillsByPrefix, type ListedSkill, skillGroupLabel } from './groupSkills';
+export { SkillCard, SkillSign } from './SkillCard';
+export { SkillGrid } from './SkillGrid';
 export { SkillSelectorModal } from './SkillSelectorModal';
+export { skillName, skillPurpose } from './skillTexts';

@@ -135,11 +135,10 @@ test('the history keeps what the queue forgets, and the queue has the newest sta
   stop();
 });
 
-test('a report whose file is gone is not ready, whatever the server says instead', async () => {
-  installTestBridge({ 'vudezi:getReport': { success: true, reportUrl: 'asset://p/report.md' } } as never);
-  vi.stubGlobal('fetch', async () => new Response('File not found', { status: 404 }));
-  await expect(useMediaTaskStore.getState().fetchVudeziReport('t')).rejects.toThrow('报告尚未就绪');
-  vi.unstubAllGlobals();
+test('a report without a word is not ready', async () => {
+  const report = { reportPath: '/r.md', reportUrl: 'http://x', reportMarkdown: ' ', hookFrameUrls: [] };
+  installTestBridge({ 'vudezi:getReport': { success: true, ...report } });
+  await expect(useMediaTaskStore.getState().fetchVudeziReport('t')).rejects.toThrow('not ready');
 });
 
 test('scheduled tasks: a run started by hand is active until its event says that it ended', async () => {

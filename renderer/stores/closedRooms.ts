@@ -5,32 +5,15 @@ import { linkIdOf, TOOL_OPENERS, TOOL_ROUTES } from '../../common/toolWindows';
  * only gets shorter: whoever builds a room takes it out, and the compiler then asks the shell to mount it.
  */
 const CLOSED_ROOMS = [
-  // Types of new projects
-  'viral-replicate',
   // Pages over the whole window, by their route
   'canvas-templates',
-  'editing-library',
-  'skills-marketplace',
   // Tabs of the memory page
   'dataStorage',
   'mediaTasks',
-  // Pages of a project, by their name in `projectRoutes`
-  'assetPreview',
-  'characters',
-  'locations',
-  'seriesBible',
-  'seriesOverview',
-  'visualSpec',
   // A section of the home page
   'templateMarket',
   // Tool windows, by their route
-  'asr-tool',
-  'image-splitter',
-  'keyframe-extractor',
-  'mini-classroom',
   'prompt-gallery',
-  'social-collect',
-  'zeravuraru-preview',
 ] as const;
 export type ClosedRoom = (typeof CLOSED_ROOMS)[number];
 

@@ -2,6 +2,8 @@ export * from './assets/assetFiles';
 export * from './assets/assetLibrary';
 export * from './assets/assetPickerFilters';
 export * from './assets/downloadResult';
+export { useVideoVudeziToolStore } from './breakdown/useVideoVudeziToolStore';
+export { isVudeziRunning, useVudeziRunStore } from './breakdown/useVudeziRunStore';
 export * from './browserControl';
 export { addStockMedia } from './canvas/addStockMedia';
 export type {
@@ -47,6 +49,8 @@ export {
   unsavedWithoutFile,
   useUnsavedTexts,
 } from './documents/useUnsavedTexts';
+export { useEffectPackStore } from './editingLibrary/useEffectPackStore';
+export { useFontCatalogStore } from './editingLibrary/useFontCatalogStore';
 export { findNewestVersion } from './findNewestVersion';
 export * from './folders';
 export { latestOnly } from './latestOnly';
@@ -54,6 +58,7 @@ export * from './numberFields';
 export { openExternal } from './openExternal';
 export { openToolWindowByKey } from './openToolWindow';
 export { collectEarlierStageAttachments } from './pipeline/earlierStageAttachments';
+export { losesFirstFrames } from './pipeline/losesFirstFrames';
 export * from './pipeline/pipelineAttachments';
 export * from './pipeline/pipelineStatus';
 export { stageDisplayInfo } from './pipeline/stageDisplayInfo';
@@ -96,6 +101,7 @@ export {
 } from './series/useSeriesStore';
 export * from './settings/modelChoice';
 export { MODEL_SETTING_LABEL_KEYS, notifyRemovedInvalidModels } from './settings/modelSettings';
+export { saveAgentConfig } from './settings/saveAgentConfig';
 export { useNodeModelSelection } from './settings/useNodeModelSelection';
 export {
   onSettingsSavedElsewhere,
@@ -103,6 +109,7 @@ export {
   useSettingsStore,
 } from './settings/useSettingsStore';
 export { requestNotificationPermission, showNotification } from './showNotification';
+export { useSkillMarketStore } from './skills/useSkillMarketStore';
 export * from './sounds/sfxLibrary';
 export * from './stock/stockMedia';
 export * from './stock/stockSearch';

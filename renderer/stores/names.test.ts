@@ -49,7 +49,7 @@ test.each([
   expect(readFrontmatterTitle(text)).toBe(title);
 });
 
-test('mentions are found anywhere, but typed only after a space', () => {
+test('mentions are found anywhere, but typed only where no address stands', () => {
   expect(splitMentionSegments('hi @viral-writer!')).toEqual([
     { type: 'text', value: 'hi ' },
     { type: 'mention', value: '@viral-writer', agentId: 'viral-writer' },
@@ -57,7 +57,8 @@ test('mentions are found anywhere, but typed only after a space', () => {
   ]);
   expect(extractMentions('mail@x @b @x @1')).toEqual(['x', 'b']);
   const query = (text: string) => getMentionQueryAtCaret(text, text.length);
-  expect(['hello @vi', 'hello @', '@', 'mail@x', 'a @b c'].map(query)).toEqual([
+  expect(['hello @vi', '你好@vi', 'hello @', '@', 'mail@x', 'a @b c'].map(query)).toEqual([
+    'vi',
     'vi',
     '',
     '',

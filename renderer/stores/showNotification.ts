@@ -1,8 +1,12 @@
 /** A desktop notice, when the user allows them. */
-export function showNotification(title: string, body = '', options: { silent?: boolean } = {}): void {
+export function showNotification(
+  title: string,
+  body = '',
+  options: { silent?: boolean; reportOf?: string } = {},
+): void {
   if (globalThis.Notification?.permission !== 'granted') return;
   appBridge.notification
-    .show({ title, body, silent: options.silent })
+    .show({ title, body, ...options })
     .catch((error) => console.warn('[showNotification] Not shown:', error));
 }
 

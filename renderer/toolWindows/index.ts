@@ -1,2 +1,2 @@
-export { BILIBILI_COLLECT_TABS } from './socialCollect/bilibiliTabs';
+export { BILIBILI_COLLECT_TABS } from './socialCollect/collectTabs';
 export { findToolPage, TOOL_PAGES } from './toolPages';

@@ -28,7 +28,10 @@ interface OpenTool {
 type Tools = { [Route in ToolRoute]: Route extends ClosedRoom ? Pick<OpenTool, 'Icon'> : OpenTool };
 
 export const TOOL_PAGES: Tools = {
-  'image-splitter': { Icon: Grid2x2 },
+  'image-splitter': {
+    Icon: Grid2x2,
+    load: async () => (await import('./imageSplitter/ImageSplitter')).ImageSplitter,
+  },
   'prompt-gallery': { Icon: Images },
   'lip-sync-video': { Icon: Mic, load: async () => (await import('./lipSync/LipSyncTool')).LipSyncTool },
   'motion-replicate': {
@@ -39,11 +42,23 @@ export const TOOL_PAGES: Tools = {
     Icon: Clapperboard,
     load: async () => (await import('./aiVideoEdit/AiVideoEditTool')).AiVideoEditTool,
   },
-  'mini-classroom': { Icon: GraduationCap },
-  'asr-tool': { Icon: Captions },
-  'keyframe-extractor': { Icon: ScanSearch },
-  'social-collect': { Icon: Download },
-  'zeravuraru-preview': { Icon: Play },
+  'mini-classroom': {
+    Icon: GraduationCap,
+    load: async () => (await import('./classroom/MiniClassroom')).MiniClassroom,
+  },
+  'asr-tool': { Icon: Captions, load: async () => (await import('./subtitles/SubtitleTool')).SubtitleTool },
+  'keyframe-extractor': {
+    Icon: ScanSearch,
+    load: async () => (await import('./breakdown/BreakdownTool')).BreakdownTool,
+  },
+  'social-collect': {
+    Icon: Download,
+    load: async () => (await import('./socialCollect/SocialCollectWindow')).SocialCollectWindow,
+  },
+  'zeravuraru-preview': {
+    Icon: Play,
+    load: async () => (await import('./filmPreview/FilmPreview')).FilmPreview,
+  },
 };
 
 export function findToolPage(route: ToolRoute): OpenTool['load'] | undefined {

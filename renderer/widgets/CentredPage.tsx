@@ -16,7 +16,7 @@ interface CentredPageProps {
   /** Stays under the column while that scrolls. */
   foot?: ReactNode;
   column?: Ref<HTMLDivElement>;
-  /** For tables, which need more than a column of text. */
+  /** For tables and cards, which need more than a column of text. */
   isWide?: boolean;
   /** For walls of things: as wide as the window. */
   isFull?: boolean;

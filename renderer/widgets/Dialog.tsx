@@ -14,6 +14,8 @@ interface DialogProps {
   onClose?: () => void;
   /** Escape and the backdrop do not close it, so that nobody leaves it by accident. */
   mustAnswer?: boolean;
+  /** In place of closing it, while something in it is to be left first. */
+  onEscape?: () => void;
   width?: number;
   /** Stands beside the button that closes the dialog. */
   actions?: ReactNode;
@@ -30,6 +32,7 @@ export function Dialog({
   subtitle,
   onClose,
   mustAnswer,
+  onEscape,
   width,
   actions,
   isFlush,
@@ -48,7 +51,10 @@ export function Dialog({
             onOpenAutoFocus={focusFirstField}
             onCloseAutoFocus={() => opener?.focus()}
             // Escape also drops a Chinese word that is being composed, which is no wish to leave.
-            onEscapeKeyDown={(event) => event.isComposing && event.preventDefault()}
+            onEscapeKeyDown={(event) => {
+              if (event.isComposing || onEscape) event.preventDefault();
+              if (!event.isComposing) onEscape?.();
+            }}
             // One that came by itself may meet a key that was meant for something else.
             onKeyDown={opener instanceof HTMLButtonElement ? doMainAction : undefined}
             style={width ? ({ '--tl-dialog-width': `${width}px` } as CSSProperties) : undefined}

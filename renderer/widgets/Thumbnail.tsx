@@ -33,6 +33,8 @@ export function Thumbnail({ url, width, alt = '', whole, children }: ThumbnailPr
         loading="lazy"
         decoding="async"
         draggable={false}
+        // Many sites hand their pictures to no other page.
+        referrerPolicy="no-referrer"
         data-loaded={now && ''}
         onLoad={() => setState({ address, is: 'loaded' })}
         onError={() => setState({ address, is: 'failed' })}

@@ -18,3 +18,8 @@ test.each([
 ])('%s is loaded from %s', (stored, address) => {
   expect(mediaPageUrl(stored)).toBe(address);
 });
+
+test('what a service has published loads directly', () => {
+  expect(mediaPageUrl('http://feeds.example/a.png', true)).toBe('https://feeds.example/a.png');
+  expect(mediaPageUrl('http://127.0.0.1:1/a.png', true)).toBe('http://127.0.0.1:1/a.png');
+});

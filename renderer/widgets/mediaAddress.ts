@@ -43,10 +43,14 @@ export function useMediaPageUrl(url: string | undefined): string | undefined {
 
 type Versions = ReadonlyMap<string, number>;
 
+const PLAIN_WEB = /^http:\/\/(?!localhost\b|127\.|[^/:]*\.localhost\b)/i;
+
 /** `hosts` are those from which media of the web load; true lets them load directly. */
 function pageUrlOf(url: string, versions: Versions, hosts: true | readonly string[]): string {
-  const address = hosts === true ? undefined : findWebAddress(url);
-  if (!address || hosts === true) return withVersion(url, versions);
+  // The windows' policy lets no other pictures in, and nearly every server has both addresses.
+  if (hosts === true) return withVersion(url.replace(PLAIN_WEB, 'https://'), versions);
+  const address = findWebAddress(url);
+  if (!address) return withVersion(url, versions);
   return isHostAllowed(address, hosts) ? webMediaPageUrl(address) : holdAddress(address);
 }
 

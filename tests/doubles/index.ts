@@ -1,6 +1,7 @@
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { SOCIAL_PLATFORM_IDS } from '../../common/collectors';
 import type { ServiceConfig } from '../../main/remote';
 import { certificateFile } from './certificate';
 import { FeishuDouble } from './connectors/FeishuDouble';
@@ -9,6 +10,7 @@ import { FilesDouble } from './files';
 import { GatewayDouble } from './gateway';
 import { HostedDouble } from './hosted/HostedDouble';
 import type { Double } from './kit';
+import { SocialSitesDouble } from './socialSites';
 import { GifsDouble, PhotosDouble } from './stock';
 import { StorageDouble } from './storage';
 import { PagesDouble, SearchDouble } from './web';
@@ -32,7 +34,21 @@ function createServices() {
   ]);
   const [search, pages] = [new SearchDouble(), new PagesDouble()];
   const [telegram, feishu] = [new TelegramDouble(), new FeishuDouble()];
-  return { files, secureFiles, gateway, hosted, storage, photos, gifs, search, pages, telegram, feishu };
+  const socialSites = new SocialSitesDouble();
+  return {
+    files,
+    secureFiles,
+    gateway,
+    hosted,
+    storage,
+    photos,
+    gifs,
+    search,
+    pages,
+    telegram,
+    feishu,
+    socialSites,
+  };
 }
 
 type Services = ReturnType<typeof createServices>;
@@ -91,8 +107,8 @@ export async function startDoubles(): Promise<Doubles> {
 }
 
 function addresses(services: Services): Partial<ServiceConfig> {
-  const { gateway, hosted, storage, files, secureFiles, photos, gifs, search, pages, telegram, feishu } =
-    services;
+  const { gateway, hosted, storage, files, secureFiles, photos, gifs, search, pages } = services;
+  const { telegram, feishu, socialSites } = services;
   return {
     gatewayBaseUrl: gateway.url,
     hostedBaseUrl: hosted.url,
@@ -101,8 +117,11 @@ function addresses(services: Services): Partial<ServiceConfig> {
     pageReaderBaseUrl: `${pages.url}/`,
     // Studios that run side by side would fight for its port.
     browserControlPort: 0,
+    linkParserBaseUrl: socialSites.url,
+    mediaHosts: Object.fromEntries(SOCIAL_PLATFORM_IDS.map((platform) => [platform, ['media.doubles.test']])),
     photosBaseUrl: `${photos.url}/v1/`,
     gifsBaseUrl: `${gifs.url}/v1/`,
+    defaultSkillsUrl: `${hosted.url}/skills/default-skills.zip`,
     botApiRoot: telegram.url,
     openPlatformBaseUrl: feishu.url,
     // The file servers under names that count as public: http://files.doubles.test/…, https://media.doubles.test/…

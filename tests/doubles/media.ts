@@ -10,13 +10,19 @@ import { promisify } from 'node:util';
 export const clip = readFileSync(join(import.meta.dirname, 'fixtures/clip.mp4'));
 
 /** A film of this size and length with a tone. It has one colour, such as "red" or "0x00ff00". */
-export async function film({ width = 160, height = 90, seconds = 2, colour = 'blue' } = {}): Promise<Buffer> {
+export async function film({
+  width = 160,
+  height = 90,
+  seconds = 2,
+  colour = 'blue',
+  isSilent = false,
+} = {}): Promise<Buffer> {
   const { getFfmpegPath } = await import('../../main/media');
   const file = join(tmpdir(), `film-${randomUUID()}.mp4`);
   // H.264 takes even sides only.
   const size = [width, height].map((side) => Math.ceil(side / 2) * 2).join('x');
   const picture = ['-f', 'lavfi', '-i', `color=${colour}:s=${size}:r=10:d=${seconds}`];
-  const sound = ['-f', 'lavfi', '-i', `sine=440:d=${seconds}`];
+  const sound = isSilent ? [] : ['-f', 'lavfi', '-i', `sine=440:d=${seconds}`];
   const encoding = ['-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p', '-c:a', 'aac'];
   try {
     await promisify(execFile)(await getFfmpegPath(), [

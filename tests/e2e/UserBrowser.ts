@@ -13,8 +13,11 @@ export class UserBrowser {
   private readonly profile = mkdtempSync(join(tmpdir(), 'user-browser-'));
   private readonly folder = mkdtempSync(join(tmpdir(), 'extension-'));
 
-  /** `port` is where its extension looks for the studio. */
-  constructor(private readonly port: number) {}
+  /** `port` is where its extension looks for the studio; `args` are for the browser itself. */
+  constructor(
+    private readonly port: number,
+    private readonly args: string[] = [],
+  ) {}
 
   /** Also after it was closed: the profile stays. */
   async open(): Promise<void> {
@@ -25,7 +28,7 @@ export class UserBrowser {
       userDataDir: this.profile,
       pipe: true,
       enableExtensions: [join(folder, 'extension')],
-      args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+      args: [...this.args, ...(process.getuid?.() === 0 ? ['--no-sandbox'] : [])],
     });
   }
 

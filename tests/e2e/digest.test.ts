@@ -70,7 +70,8 @@ test('a daily report is written once, through a quit and a kill in its middle', 
   await expect.poll(unread).toEqual({ success: true, data: { count: 0 } });
   await restarted.click('::-p-text(导入为项目)');
   await restarted.waitFor('.top-bar__project ::-p-text(影像早报)');
-  const [project] = readdirSync(join(doubles.home, '.tessaloom/projects'));
+  // The instructions for agents lie beside the projects.
+  const project = readdirSync(join(doubles.home, '.tessaloom/projects')).find((name) => !name.includes('.'));
   const topic = join(doubles.home, '.tessaloom/projects', project!, 'topic.md');
   expect(readFileSync(topic, 'utf8')).toContain('## 值得细读');
   expect(doubles.leaks()).toEqual([]);

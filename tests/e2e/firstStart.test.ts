@@ -64,3 +64,17 @@ test.each([
   await main.page.waitForNetworkIdle();
   expect(await main.page.$('.onboarding-overlay')).toBeNull();
 });
+
+test('the way to the browser leads to its guide, and the introduction waits for the next start', async () => {
+  const home = mkdtempSync(join(tmpdir(), 'studio-'));
+  studio = await startStudio({ home, isFirstStart: true });
+  let main = await studio.window();
+  await main.click('.dependency-card ::-p-text(查看安装教程)');
+  await main.waitFor('.browser-setup');
+  await studio.quit();
+  studio = await startStudio({ home, isFirstStart: true });
+  main = await studio.window();
+  await main.waitFor('.onboarding-modal');
+  await main.page.keyboard.press('Escape');
+  await main.page.waitForSelector('.onboarding-overlay', { hidden: true });
+});

@@ -25,10 +25,13 @@ test('what is typed while the first page is still on its way is what the list sh
   const proxy = { path: '/functions/v1/miniflux-proxy', body: '/v1/entries?' };
   const late = gate();
   const entries = [{ id: 1, title: 'Late', content: '', url: '', published_at: '', status: 'unread' }];
+  // The list begins with today's, and shortly after midnight there are no others.
+  doubles.hosted.feedsOf().add({ title: '灯塔日记' });
   doubles.hosted.answer(proxy, { delay: late.opened, json: { total: 1, entries } });
   await main.click('.top-bar__place ::-p-text(灵感库)');
+  await doubles.hosted.waitFor(proxy);
   await main.type('.reader-nav input', '灯塔');
-  await main.waitFor('.entry-card ::-p-text(跟拍灯塔看守人三年)');
+  await main.waitFor('.entry-card ::-p-text(灯塔日记)');
   late.open();
   // Whatever the late answer does, it has done before the next one.
   await main.click('.entry-card [aria-label="加入收藏"]');

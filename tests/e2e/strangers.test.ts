@@ -233,6 +233,25 @@ const filmOf = (port: number) => `<!doctype html><html><head><meta charset="utf-
 })();
 </script></body></html>`;
 
+test('no script but its own runs in a window, however it got into the page', async () => {
+  put('trap.js', 'window.trapped = "a file"');
+  put('assets/images/trap.svg', '<svg xmlns="http://www.w3.org/2000/svg" onload="parent.trapped = 1"/>');
+  const trapped = await main.evaluate(async (id) => {
+    const add = (name: string, attributes: object) =>
+      document.body.append(Object.assign(document.createElement(name), attributes));
+    add('script', { textContent: 'window.trapped = "inline"' });
+    add('script', { src: `/~projectfile/${id}/trap.js` });
+    add('script', { src: 'data:text/javascript,window.trapped="data"' });
+    add('div', { innerHTML: '<img src="x" onerror="window.trapped = 1">' });
+    add('iframe', { srcdoc: '<script>parent.trapped = "frame"</script>' });
+    add('iframe', { src: `/~asset/${id}/images/trap.svg` });
+    await new Promise((done) => setTimeout(done, 1000));
+    for (const frame of document.querySelectorAll('iframe')) frame.remove();
+    return String((window as { trapped?: unknown }).trapped);
+  }, projectId);
+  expect(trapped).toBe('undefined');
+});
+
 test('the script of a film reads its project, and gets nothing out of the preview', async () => {
   const heard: string[] = [];
   const listener = createServer((socket) => {

@@ -135,6 +135,16 @@ test('a pasted picture goes along with the message, and shows in it', async () =
   await main.waitFor('.chat-list ::-p-text(好光。)');
 });
 
+test('a dropped file that is no picture is refused aloud', async () => {
+  await main.evaluate(() => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File(['Ann: Hello'], 'script.txt', { type: 'text/plain' }));
+    const drop = new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true });
+    document.querySelector('.composer__text')?.dispatchEvent(drop);
+  });
+  await main.waitFor('.composer__notice ::-p-text(script.txt 未添加)');
+});
+
 test('a long talk stays where it is read, and draws little of itself', async () => {
   await main.click('.top-bar__home');
   const [long = ''] = await addProjects(main, 'Long');

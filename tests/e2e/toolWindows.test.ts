@@ -1,6 +1,8 @@
-import { existsSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { unzipSync } from 'fflate';
+import sharp from 'sharp';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { AppBridge } from '../../bridge';
 import { FfmpegService } from '../../main/media';
 import type { TestProgram, TestWindow } from '../../platform/desktop/testing';
@@ -109,4 +111,94 @@ test('a portrait speaks for as long as its recording, and is paid for once', asy
   expect(jobs.slice(before).map(({ body }) => body)).toMatchObject([
     { model: 'infinitalk', duration: 4, size: '1080x1920' },
   ]);
+});
+
+test('a very large picture is cut into a hundred pieces, and its window goes on', async () => {
+  const file = join(doubles.home, 'poster.png');
+  writeFileSync(file, await picture('8000x6000'));
+  const window = await openTool('图片分割', '/image-splitter');
+  studio.choose(file);
+  await window.click('.tool-drop');
+  await window.waitFor('.tool-source ::-p-text(8000 × 6000)');
+  for (const side of ['行数', '列数']) {
+    await window.click(`input[aria-label="${side}"]`);
+    await window.page.keyboard.press('Backspace');
+    await window.page.keyboard.type('10');
+  }
+  await window.waitFor('.tool-source ::-p-text(10 列 × 10 行)');
+
+  const downloads = join(doubles.home, 'downloads');
+  const browser = await window.page.createCDPSession();
+  await browser.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath: downloads });
+  await window.evaluate(() => {
+    const pauses: number[] = [];
+    let last = performance.now();
+    const frame = () => {
+      const now = performance.now();
+      pauses.push(now - last);
+      last = now;
+      requestAnimationFrame(frame);
+    };
+    frame();
+    Object.assign(globalThis, { pauses });
+  });
+  await window.click('button:enabled ::-p-text(分割并下载)');
+  const archive = join(downloads, 'split.zip');
+  await vi.waitFor(() => expect(existsSync(archive)).toBe(true), 60_000);
+  expect(await window.evaluate('Math.max(...pauses)')).toBeLessThan(1000);
+  const pieces = unzipSync(readFileSync(archive));
+  expect(Object.keys(pieces)).toHaveLength(100);
+  expect(await sharp(pieces['split_r10_c10.png']!).metadata()).toMatchObject({ width: 800, height: 600 });
+});
+
+test('the address of a film opens its window, and plays what the studio may serve', async () => {
+  const open = (outputPath: string) =>
+    main.evaluate((path) => {
+      const query = new URLSearchParams({ projectId: 'Harbour', outputPath: path });
+      window.open(`${location.href.split('#')[0]}#/zeravuraru-preview?${query}`, '_blank', 'noopener');
+    }, outputPath);
+  const rendered = join(doubles.home, '.tessaloom/projects/夜 #1.mp4');
+  writeFileSync(rendered, await film());
+  await open(`file://${encodeURI(rendered).replace('#', '%23')}`);
+  const shown = await studio.window('/zeravuraru-preview');
+  await shown.waitFor('h1 ::-p-text(Harbour)');
+  await shown.page.waitForFunction('document.querySelector("video")?.duration > 1');
+  await open('/etc/passwd');
+  await shown.waitFor('::-p-text(还没有找到可预览的视频文件)');
+  // The main window has the pages that are no tools.
+  await shown.evaluate(() => void window.open('#/settings'));
+  await main.waitFor('.settings-section');
+  await main.page.keyboard.press('Escape');
+});
+
+test('courses are there for who signs in over their window', async () => {
+  const { hosted, files } = doubles;
+  files.put('/lesson.mp4', await film());
+  files.put('/cover.png', await picture('640x360', 'cover'));
+  hosted.table('course_categories').set([
+    { id: 'c1', name: '入门' },
+    { id: 'c2', name: '进阶' },
+  ]);
+  const course = { category_id: 'c1', video_url: `${files.url}/lesson.mp4`, description: '从选题到成片' };
+  hosted.table('courses').set([
+    { ...course, id: '1', title: '第一部短片', duration: 605, cover_url: `${files.url}/cover.png` },
+    { ...course, id: '2', title: '写给平台的文章', duration: 0, cover_url: `${files.url}/gone.png` },
+  ]);
+  await main.evaluate(() => appBridge.account.supabaseLogout());
+  const window = await openTool('小课堂', '/mini-classroom');
+  await window.waitFor('::-p-text(请先登录账号后再访问小课堂内容)');
+  await window.click('button ::-p-text(去登录)');
+  await window.type('.sign-in [type="email"]', hosted.user.email);
+  await window.type('.sign-in [type="password"]', hosted.user.password);
+  await window.page.keyboard.press('Enter');
+  await window.page.waitForSelector('.sign-in', { hidden: true });
+  await window.page.keyboard.press('Escape');
+  await window.click('.classroom-categories ::-p-text(进阶)');
+  await window.waitFor('::-p-text(该分类暂无课程)');
+  await window.click('.classroom-categories ::-p-text(全部)');
+  await window.waitFor('.course-card ::-p-text(10:05)');
+  await window.click('.course-card ::-p-text(写给平台的文章)');
+  await window.page.waitForFunction('document.querySelector("video")?.currentTime > 0.2');
+  await window.click('[aria-label="返回"]');
+  await window.waitFor('.course-card');
 });

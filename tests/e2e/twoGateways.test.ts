@@ -22,9 +22,8 @@ beforeAll(async () => {
   hosted = new GatewayDouble(doubles.files);
   await hosted.start();
   hosted.keys.clear();
-  hosted.addKey('sk-of-the-account');
-  const json = { apiKey: 'sk-of-the-account', baseUrl: hosted.url };
-  doubles.hosted.answer({ path: '/functions/v1/newapi-credentials' }, { json, times: 999 });
+  hosted.addKey(doubles.hosted.gatewayKey);
+  doubles.hosted.gatewayUrl = hosted.url;
   await start();
 });
 afterAll(async () => {

@@ -42,11 +42,30 @@ test.each<[CanvasLayout, object]>([
   ['grid', { a: [0, 0], c: [320, 0], b: [0, 340] }],
   ['row', { b: [0, 0], a: [240, 0], c: [480, 0] }],
   ['column', { a: [-30, 0], c: [-30, 340], b: [-30, 480] }],
-  ['compact', { a: [240, 0], b: [0, 480], c: [480, 340] }],
+  ['compact', { a: [10, 0], b: [0, 10], c: [20, 5] }], // a heap without room around it
   ['tree', { a: [0, 0], b: [300, 0], c: [300, 220] }],
 ])('%s', (layout, places) => {
   const edges = [createCanvasEdge('a', 'b'), createCanvasEdge('a', 'c'), createCanvasEdge('a', 'b', 'again')];
   expect(placesOf(layout, three, edges)).toEqual(places);
+});
+
+test('a compact layout closes gaps, frees what is hidden, and takes no more room', () => {
+  const nodes = [
+    node('a', 0, 0),
+    node('hidden', 50, 20),
+    node('far', 900, 30),
+    node('near', 1110, 0),
+    node('low', 0, 500),
+  ];
+  expect(placesOf('compact', nodes)).toEqual({
+    a: [0, 0],
+    hidden: [240, 0],
+    far: [480, 0],
+    near: [720, 0],
+    low: [0, 140],
+  });
+  const tidy = [node('a', 0, 0), node('b', 210, 0), node('c', 0, 110), node('d', 210, 110)];
+  expect(placesOf('compact', tidy)).toEqual({ a: [0, 0], b: [210, 0], c: [0, 110], d: [210, 110] });
 });
 
 test('unconnected nodes are stacked from the corner of the canvas', () => {

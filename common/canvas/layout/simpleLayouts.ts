@@ -75,23 +75,37 @@ export function columnLayout(nodes: CanvasNode[], box: Box): PlacedNode[] {
   });
 }
 
-/** Pushes apart what lies too close, first to the right, then down, and keeps the corner of the whole. */
+/**
+ * Closes the gaps between the nodes, to the left and then upwards. What lies on another one is pushed off it where there
+ * is room: none leaves the box that they had together, which their neighbours keep free.
+ */
 export function compactLayout(nodes: CanvasNode[], box: Box): PlacedNode[] {
-  const spread = (boxes: SizedNode[], axis: 'x' | 'y', side: 'width' | 'height') => {
-    let free = Number.NEGATIVE_INFINITY;
-    return boxes
-      .toSorted((a, b) => a.position[axis] - b.position[axis])
-      .map((node) => {
-        const at = Math.max(node.position[axis], free);
-        free = at + node[side] + LAYOUT_GAP;
-        return { ...node, position: { ...node.position, [axis]: at } };
-      });
+  const close = (boxes: SizedNode[], axis: Axis, across: Axis) => {
+    const [start, size] = [box[axis], SIDE[axis]];
+    const placed: SizedNode[] = [];
+    for (const node of boxes.toSorted((a, b) => a.position[axis] - b.position[axis])) {
+      const before = placed.filter((other) => overlap(other, node, across));
+      const taken = Math.max(...before.map((other) => other.position[axis] + other[size]), -Infinity);
+      const own = node.position[axis];
+      const next = before.length > 0 ? taken + LAYOUT_GAP : start;
+      const last = start + box[size] - node[size];
+      // Never away from the others, unless it would hide one of them.
+      const at =
+        next <= own || taken <= own ? Math.min(next, own) : taken <= last ? Math.min(next, last) : own;
+      placed.push({ ...node, position: { ...node.position, [axis]: at } });
+    }
+    return placed;
   };
-  const apart = spread(spread(nodes.map(withSize), 'x', 'width'), 'y', 'height');
-  const corner = boundsOf(apart);
-  return apart.map(({ id, position }) =>
-    place(id, position.x - corner.x + box.x, position.y - corner.y + box.y),
-  );
+  const closed = close(close(nodes.map(withSize), 'x', 'y'), 'y', 'x');
+  return closed.map(({ id, position }) => place(id, position.x, position.y));
+}
+
+type Axis = 'x' | 'y';
+const SIDE = { x: 'width', y: 'height' } as const;
+
+function overlap(one: SizedNode, other: SizedNode, axis: Axis): boolean {
+  const [from, size] = [one.position[axis], SIDE[axis]];
+  return from < other.position[axis] + other[size] && other.position[axis] < from + one[size];
 }
 
 /** Children to the right of their parents. */

@@ -60,7 +60,7 @@ export function syncNodeInputs(
   return { nodes: synced, toMeasure: [...toMeasure.values()] };
 }
 
-interface Input {
+export interface Input {
   node: CanvasNode;
   handle: string;
 }
@@ -68,7 +68,7 @@ type Data = Record<string, unknown>;
 type LengthOf = (url: string, kind: MediaToMeasure['kind']) => number | string | undefined;
 
 /** The nodes that lead to each node, in the order of the links. */
-function linkSources(nodes: CanvasNode[], edges: CanvasEdge[]): Map<string, Input[]> {
+export function linkSources(nodes: CanvasNode[], edges: CanvasEdge[]): Map<string, Input[]> {
   const byId = new Map(nodes.map((node) => [node.id, node]));
   const sources = new Map<string, Input[]>();
   for (const { source, target, targetHandle } of edges) {
@@ -99,8 +99,11 @@ export function filmPictureOf(node: CanvasNode): string | undefined {
  * cut, and gives way when its source shows another one. All others were chosen, and stay.
  */
 export function followLinkedPictures(before: Canvas, after: Canvas): Canvas {
-  const isUnchanged = ({ data }: CanvasNode, at: number) => data === before.nodes[at]?.data;
-  if (after.edges === before.edges && after.nodes.every(isUnchanged)) return after;
+  const showsTheSame = (node: CanvasNode, at: number) => {
+    const old = before.nodes[at];
+    return old?.id === node.id && (old.data === node.data || filmPictureOf(old) === filmPictureOf(node));
+  };
+  if (after.edges === before.edges && after.nodes.every(showsTheSame)) return after;
   const was = broughtPictures(before);
   const now = broughtPictures(after);
   const films = new Map<string, Map<string, string | undefined>>();
@@ -130,6 +133,12 @@ function broughtPictures({ nodes, edges }: Canvas): Map<string, { film: string; 
   return new Map(
     toFilms.map(({ id, source, target }) => [id, { film: target, url: urlOf(byId.get(source)) }]),
   );
+}
+
+/** The pictures that the nodes leading to a node show or have made, in the order of the links. */
+export function linkedPictures({ nodes, edges }: Canvas, nodeId: string): string[] {
+  const sources = linkSources(nodes, edges).get(nodeId) ?? [];
+  return sources.flatMap(({ node }) => pictureOf(node)?.trim() || []);
 }
 
 /** The picture that a node shows or has made; nothing for a node of another kind. */

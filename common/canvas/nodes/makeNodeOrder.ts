@@ -35,8 +35,10 @@ import {
 import type { CanvasNode } from '../CanvasDocument';
 import type { Canvas } from '../canvasText';
 import type { CanvasNodeData, QuorvelSourceSegment, QuorvelStudioNodeData } from './data';
-import { type MediaToMeasure, syncNodeInputs } from './inputs';
+import { filmPromptText } from './filmPrompt';
+import { linkedPictures, type MediaToMeasure, syncNodeInputs } from './inputs';
 import { type AiNodeType, isAiNodeType } from './kinds';
+import { missingInput, wordsToSpeak } from './missingInput';
 import type { CanvasSurroundings } from './newNodeData';
 import { normalizeNodeData } from './normalizeNodeData';
 import type { NodeOrder, NodeOrderChannel, NodeOrderRequests, OrderPlace } from './orderRequests';
@@ -91,7 +93,10 @@ export async function makeNodeOrder(
   const node = await withInputs(canvas, stored, helpers);
   const data = normalizeNodeData(kind, node.data, node.id);
   const make = MAKERS[kind] as Maker<AiNodeType>;
-  const { channel, fields, nodePatch } = await make(data, helpers, options);
+  // Those of other servers cannot go along, and must not hold up the order.
+  const isOwn = (url: string) => !/^https?:/i.test(url);
+  const linked = kind === 'aiImage' ? linkedPictures(canvas, node.id).filter(isOwn) : [];
+  const { channel, fields, nodePatch } = await make(data, helpers, { ...options, linked });
   const named = kind === 'digitalHuman' ? undefined : textOf(data.label);
   const label = named ?? defaultLabel(kind, helpers);
   const told = channel === 'image:reversePrompt' ? place : { ...place, label };
@@ -137,17 +142,21 @@ type Made = {
 type Maker<Kind extends AiNodeType> = (
   data: CanvasNodeData[Kind],
   helpers: OrderHelpers,
-  options: OrderOptions,
+  /** `linked` are the pictures of the nodes that lead to a picture. */
+  options: OrderOptions & { linked: string[] },
 ) => Made | Promise<Made>;
 
 const MAKERS: { [Kind in AiNodeType]: Maker<Kind> } = {
-  aiImage(data, helpers) {
+  aiImage(data, helpers, { linked }) {
     const { prompt, sourceImageUrls, width, height, quality } = data;
-    if (!prompt.trim()) throw refuse(helpers, 'aiImage.emptyPrompt');
-    // Agents may give the frame instead.
-    const size = data.size?.trim() || (width && height ? `${width}x${height}` : undefined);
+    checkInputs('aiImage', data, helpers);
+    // Agents may give the frame instead, or leave it to the project.
+    const own = data.size?.trim() || (width && height && `${width}x${height}`);
+    const size = own || resolveVideoSize('720p', helpers.aspectRatio).size;
     const model = chosenModel(data, 'image', helpers);
-    const referenceImageDataUrls = sourceImageUrls.filter(Boolean).slice(0, MAX_REFERENCE_IMAGES);
+    // The linked ones are not copied into the node: a link that is cut brings nothing any more.
+    const references = new Set([...sourceImageUrls, ...linked].map((url) => url.trim()).filter(Boolean));
+    const referenceImageDataUrls = [...references].slice(0, MAX_REFERENCE_IMAGES);
     return {
       channel: 'image:generate',
       fields: { prompt, referenceImageDataUrls, model, size, quality: normalizeImageQuality(quality) },
@@ -157,7 +166,7 @@ const MAKERS: { [Kind in AiNodeType]: Maker<Kind> } = {
 
   aiText(data, helpers) {
     const { prompt, skillId } = data;
-    if (!prompt.trim()) throw refuse(helpers, 'aiText.emptyPrompt', true);
+    checkInputs('aiText', data, helpers);
     const model = chosenModel(data, 'chat', helpers);
     const fields = { prompt, skillId: skillId || undefined, model };
     return { channel: 'text:generate', fields, nodePatch: { model } };
@@ -165,8 +174,8 @@ const MAKERS: { [Kind in AiNodeType]: Maker<Kind> } = {
 
   aiAudio(data, helpers) {
     const { voice, responseFormat } = data;
-    const prompt = data.prompt.trim() ? data.prompt : data.text;
-    if (!prompt.trim()) throw refuse(helpers, 'aiAudio.emptyPrompt', true);
+    const prompt = wordsToSpeak(data);
+    checkInputs('aiAudio', data, helpers);
     const model = chosenModel(data, 'tts', helpers);
     // The node's own speed is that of its player.
     const fields = { prompt, voice, speed: 1, responseFormat, model };
@@ -175,7 +184,7 @@ const MAKERS: { [Kind in AiNodeType]: Maker<Kind> } = {
 
   aiSfx(data, helpers, { skipCatalog }) {
     const { prompt, duration } = data;
-    if (!prompt.trim()) throw refuse(helpers, 'aiText.emptyPrompt', true);
+    checkInputs('aiSfx', data, helpers);
     const model = chosenModel(data, 'sfx', helpers);
     const fields = { prompt, model, duration: duration || 10, skipCatalog };
     return { channel: 'sfx:generate', fields, nodePatch: { model } };
@@ -184,8 +193,7 @@ const MAKERS: { [Kind in AiNodeType]: Maker<Kind> } = {
   async aiVoiceClone(data, helpers) {
     const prompt = data.prompt.trim();
     const audioPath = data.sourceAudioPath.trim();
-    if (!prompt) throw refuse(helpers, 'aiAudio.emptyPrompt', true);
-    if (!audioPath) throw refuse(helpers, 'aiVoiceClone.noReference');
+    checkInputs('aiVoiceClone', data, helpers);
     const seconds = await helpers.measure({ url: audioPath, kind: 'audio' }).catch(() => undefined);
     if (seconds === undefined) throw refuse(helpers, 'aiVoiceClone.audioProbeFailed');
     if (!isValidReferenceAudioDuration(seconds)) {
@@ -226,13 +234,13 @@ const MAKERS: { [Kind in AiNodeType]: Maker<Kind> } = {
   },
 
   aiVideo(data, helpers, { allowTextOnly }) {
-    const { prompt, duration, width, height } = data;
-    if (!prompt.trim()) throw refuse(helpers, 'aiVideo.emptyPrompt', true);
+    const { duration, width, height } = data;
     const model = chosenModel(data, 'video', helpers);
     const imageUrls = data.sourceImageUrls.filter((url) => url.trim());
-    if (imageUrls.length === 0 && !allowTextOnly) {
-      throw refuse(helpers, 'aiVideo.needReferenceImage', false, { model });
-    }
+    // Where text alone will do, no picture is missing.
+    const given = allowTextOnly ? { ...data, sourceImageUrls: ['-'] } : data;
+    checkInputs('aiVideo', given, helpers, { model });
+    const prompt = filmPromptText(data.prompt);
     return {
       channel: 'video:generate',
       fields: { prompt, imageUrls, model, duration, ...frameToOrder(width, height, helpers) },
@@ -242,14 +250,14 @@ const MAKERS: { [Kind in AiNodeType]: Maker<Kind> } = {
 
   aiVideoUpscale(data, helpers) {
     const { sourceVideoUrl, sourceDurationSec, durationError } = data;
-    if (!sourceVideoUrl) throw refuse(helpers, 'aiVideoUpscale.noSourceVideo');
+    checkInputs('aiVideoUpscale', data, helpers);
     if (durationError) throw new NodeOrderRefused(durationError);
     return {
       channel: 'video:generate',
       fields: {
         prompt: '',
         model: data.model.trim(),
-        videoUrl: sourceVideoUrl,
+        videoUrl: sourceVideoUrl!,
         duration: Math.ceil(sourceDurationSec ?? 1),
         width: 1280,
         height: 720,
@@ -259,8 +267,7 @@ const MAKERS: { [Kind in AiNodeType]: Maker<Kind> } = {
 
   digitalHuman(data, helpers) {
     const { sourceImageUrl, sourceAudioPath, width, height, duration } = data;
-    if (!sourceImageUrl) throw refuse(helpers, 'digitalHuman.noImage');
-    if (!sourceAudioPath) throw refuse(helpers, 'digitalHuman.noAudio');
+    checkInputs('digitalHuman', data, helpers);
     const model = LIP_SYNC_MODEL;
     const frame = { width: width || TALK_FRAME.width, height: height || TALK_FRAME.height };
     return {
@@ -356,11 +363,11 @@ async function checkTalkModel(helpers: OrderHelpers): Promise<void> {
   if (!available) throw unavailable(helpers, 'digitalHuman', error, { model: '' });
 }
 
-/** The frame of the node, at most 720 pixels on its short side; of the project where the node has none. */
-function frameToOrder(
+/** The frame in which a film is made: the node's, at most 720 pixels on its short side, else the project's. */
+export function frameToOrder(
   width: number | undefined,
   height: number | undefined,
-  { aspectRatio }: CanvasSurroundings,
+  { aspectRatio }: Pick<CanvasSurroundings, 'aspectRatio'>,
 ): Pick<VideoSize, 'width' | 'height' | 'ratio' | 'resolution'> {
   const isSet = Number(width) > 0 && Number(height) > 0;
   const wanted = isSet ? resolutionClassOf(Number(width), Number(height)) : '720p';
@@ -374,6 +381,19 @@ function frameToOrder(
 /** The node's own model, else the one of the settings, which the node then keeps. */
 function chosenModel(data: { model?: string }, type: ModelType, { modelFor }: CanvasSurroundings): string {
   return data.model?.trim() || modelFor(type);
+}
+
+/** Their fields are empty before the user's eyes. */
+const SEEN = ['aiText.emptyPrompt', 'aiAudio.emptyPrompt', 'aiVideo.emptyPrompt'];
+
+function checkInputs<Kind extends Parameters<typeof missingInput>[0]>(
+  kind: Kind,
+  data: CanvasNodeData[Kind],
+  helpers: CanvasSurroundings,
+  nodePatch?: Record<string, unknown>,
+): void {
+  const missing = missingInput(kind, data);
+  if (missing) throw refuse(helpers, missing, SEEN.includes(missing), nodePatch);
 }
 
 function refuse(

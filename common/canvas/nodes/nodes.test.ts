@@ -6,11 +6,14 @@ import {
   type Canvas,
   type CanvasNodeType,
   countAiNodeProgress,
+  filmPromptText,
+  joinFilmPrompt,
   type MediaToMeasure,
   makeNodeOrder,
   type OrderHelpers,
   readOpenCanvas,
   settleGenerating,
+  splitFilmPrompt,
   splitSceneContent,
   syncDirectorFromStoryboard,
   syncNodeInputs,
@@ -196,7 +199,13 @@ test.each<[string, object, string, object, object?]>([
       label: 'Cat',
     }),
     'image:generate',
-    { label: 'Cat', referenceImageDataUrls: ['1', '2', '3', '4'], quality: 'medium', model: 'image-model' },
+    {
+      label: 'Cat',
+      referenceImageDataUrls: ['1', '2', '3', '4'],
+      quality: 'medium',
+      size: '720x1280',
+      model: 'image-model',
+    },
     { model: 'image-model' },
   ],
   [
@@ -256,6 +265,12 @@ test.each<[string, object, string, object, object?]>([
     { model: 'infinitalk', duration: 8 },
   ],
   [
+    'a film of which only the motion is told, 1080 pixels high',
+    node('n', 'aiVideo', { prompt: '| slow pan', sourceImageUrls: ['a.png'], width: 1920, height: 1080 }),
+    'video:generate',
+    { prompt: 'slow pan', width: 1280, height: 720 },
+  ],
+  [
     'a cloned voice',
     node('n', 'aiVoiceClone', { prompt: ' Hi ', audioSource: 'manual', sourceAudioPath: 'voice.wav' }),
     'voice-clone:generate',
@@ -265,6 +280,19 @@ test.each<[string, object, string, object, object?]>([
   const edges = [link('picture', 'n'), link('sound', 'n')];
   const made = await order(target, edges);
   expect(made).toMatchObject({ channel, request: { ...place, ...request }, nodePatch });
+});
+
+test('pictures that lead to a picture are its references, behind its own, each once and in no node', async () => {
+  const own = node('n', 'aiImage', { prompt: 'a', sourceImageUrls: ['own.png', 'p.png'] });
+  const face = node('face', 'aiImage', { resultImageUrl: 'face.png' });
+  const far = node('far', 'image', { imageUrl: 'https://example.org/a.png' });
+  const canvas = canvasOf(
+    [own, picture, face, empty, far],
+    ['far', 'picture', 'empty', 'face'].map((source) => link(source, 'n')),
+  );
+  const made = await makeNodeOrder(canvas, place, helpers);
+  expect(made.request).toMatchObject({ referenceImageDataUrls: ['own.png', 'p.png', 'face.png'] });
+  expect(made.nodePatch).not.toHaveProperty('sourceImageUrls');
 });
 
 test.each<[object, string]>([
@@ -338,4 +366,17 @@ test.each([
   [undefined, { text: '' }],
 ])('a scene %j', (content, parts) => {
   expect(splitSceneContent(content)).toEqual(parts);
+});
+
+test.each([
+  ['', ''],
+  ['fog', ''],
+  ['', 'slow pan'],
+  ['fog', 'slow pan'],
+])('the parts of a film prompt come back as they were typed: "%s", "%s"', (scene, motion) => {
+  const stored = joinFilmPrompt([scene, motion]);
+  expect([splitFilmPrompt(stored), filmPromptText(stored)]).toEqual([
+    [scene, motion],
+    [scene, motion].filter(Boolean).join(' | '),
+  ]);
 });

@@ -281,7 +281,7 @@ test('a storyboard becomes a film of what its shots have made', () => {
   const nodes = [
     storyboard,
     { id: 'picture', type: 'aiImage', data: { resultImageUrl: 'asset://p/1.png', prompt: 'a boat' } },
-    { id: 'film', type: 'aiVideo', data: { resultVideoUrl: 'asset://p/1.mp4', prompt: 'it sails' } },
+    { id: 'film', type: 'aiVideo', data: { resultVideoUrl: 'asset://p/1.mp4', prompt: 'a ship | it sails' } },
     { id: 'planned', type: 'aiImage', data: { prompt: ' a harbour ' } },
     { id: 'voice', type: 'aiAudio', data: { resultAudioPath: 'asset://p/1.wav', resultDuration: 6 } },
   ];
@@ -304,7 +304,7 @@ test('a storyboard becomes a film of what its shots have made', () => {
       type: 'video',
       start: 0,
       length: 60,
-      prompt: 'it sails',
+      prompt: 'a ship\nit sails',
       assetUrl: 'asset://p/1.mp4',
     },
     { id: 'sb-main-two', type: 'text', start: 60, length: 72, prompt: 'a harbour' },

@@ -3,6 +3,7 @@ import type { LtxDirectorNodeData } from '../../canvas/nodes/data';
 import { setDirectorDurationFrames, syncNormalRange, wholeFrames } from './scalars';
 import type { DirectorAudioSegment, DirectorMainSegment } from './timeline';
 import { endOf } from './track';
+import { containsPipe } from './validateLtxDirectorRequest';
 
 // A storyboard becomes a film: each shot takes its place on the main track with the best that its nodes have made.
 
@@ -131,11 +132,28 @@ function shotMainSegment(
 ): DirectorMainSegment | undefined {
   const id = `sb-main-${shotId}`;
   const [video] = videos;
-  if (video) return { id, type: 'video', ...place, prompt: video.prompt, assetUrl: video.resultVideoUrl };
+  if (video) {
+    const prompt = withoutPipes(video.prompt);
+    return { id, type: 'video', ...place, prompt, assetUrl: video.resultVideoUrl };
+  }
   const [image] = images;
-  if (image) return { id, type: 'image', ...place, prompt: image.prompt, assetUrl: image.resultImageUrl };
+  if (image)
+    return {
+      id,
+      type: 'image',
+      ...place,
+      prompt: withoutPipes(image.prompt),
+      assetUrl: image.resultImageUrl,
+    };
   const [text] = textPrompts;
-  return text && { id, type: 'text', ...place, prompt: text.prompt.trim() };
+  return text && { id, type: 'text', ...place, prompt: withoutPipes(text.prompt).trim() };
+}
+
+/** The prompt of a film has two parts with that sign between them, which no segment may hold. */
+function withoutPipes(prompt: string): string {
+  if (!containsPipe(prompt)) return prompt;
+  const parts = prompt.split('|').map((part) => part.trim());
+  return parts.filter(Boolean).join('\n');
 }
 
 function shotAudioSegment(

@@ -22,6 +22,7 @@ import {
 import { getProjectDir, readProjectById, resolveSafePath, validatePlanArtifactOnDisk } from '../../projects';
 import { sendToAllWindows, translateMain } from '../../requests';
 import { taskQueueService } from '../../tasks';
+import { ordersPaidMedia, TOOL_SETS } from '../../tools';
 import { buildVideoProductionGeneratePlan } from './generateWorkflow';
 import { WorkflowIndexService } from './WorkflowIndexService';
 
@@ -74,7 +75,13 @@ export class WorkflowRuns {
   }
 
   /** Starts a run that the windows follow, and answers its id. */
-  dispatch(plan: WorkflowPlan, options?: { composerModel?: string }): Promise<string> {
+  async dispatch(plan: WorkflowPlan, options?: { composerModel?: string }): Promise<string> {
+    const { runtime } = this.services;
+    const unknown = plan.steps.find(({ agentId }) => !runtime.getAgent(agentId));
+    if (unknown) {
+      const known = Object.keys(TOOL_SETS).filter((id) => runtime.getAgent(id) && !ordersPaidMedia(id));
+      throw new Error(`There is no agent "${unknown.agentId}". There are: ${known.join(', ')}.`);
+    }
     const getWorkflow = (id: string) => this.services.runtime.getWorkflow(id);
     return dispatchWorkflow({ getWorkflow, index: this.index, relays: this.relays }, plan, options);
   }

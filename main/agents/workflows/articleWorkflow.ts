@@ -8,6 +8,8 @@ const STEPS: PlannedSteps = {
   questions: 'decline',
   maxSteps: () => 10,
   outputOf: ({ stepId }, { projectId }) => resolveSafePath(projectId, `${stepId}.md`),
+  promptOf: ({ stepId, prompt }) =>
+    `${prompt}\n\n你的回复就是文件 ${stepId}.md 的全部内容：正文直接写在回复里，开头和结尾不加说明。不用提交或保存。`,
   execute: async (work, askAgent) => appendStepText(work, await askAgent()),
 };
 

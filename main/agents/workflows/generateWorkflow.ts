@@ -28,8 +28,7 @@ export function buildVideoProductionGeneratePlan(
   const assets = [
     `projectId: ${projectId}`,
     `topic: ${topic}`,
-    'Execute all idle/error AI nodes in canvas.json per asset-generator instructions.',
-    'Read canvas.json, batch-generate aiImage / aiVideo / aiAudio / aiSfx / aiText nodes.',
+    'Order the open nodes of canvas.json per asset-generator instructions.',
     'Persist node updates via patch_canvas_json only; do not rewrite canvas.json with workspace write.',
   ];
   const edit = [

@@ -15,22 +15,23 @@ import { changeCanvasNode } from '../../projects';
 import { translateMain } from '../../requests';
 import { taskQueueService } from '../../tasks';
 import { orderForNode } from '../../tools';
-import type { NodeFailure, StepAtWork } from './runPlannedSteps';
+import { describeOpenNodes } from './describeOpenNodes';
+import type { AskAgent, NodeFailure, StepAtWork } from './runPlannedSteps';
 import { failureOf, StepJobs } from './StepJobs';
 
-/** No agent has a tool for these: they work on what other nodes make, so the step orders them when that is there. */
-const ORDERED_BY_STEP = ['aiVoiceClone', 'digitalHuman'];
+/** No agent has a tool for these. Most work on what other nodes make, so the step orders them when that is there. */
+const ORDERED_BY_STEP = ['aiMusic', 'aiVoiceClone', 'digitalHuman'];
 
 /**
  * Has the agent order what the canvas lacks, and sees those jobs through to their end. Nodes without a medium are named
  * in the chat, and for the steps to come. Throws when all jobs failed: a resumed step orders them again.
  */
-export async function makeAssets(work: StepAtWork, askAgent: () => Promise<unknown>): Promise<void> {
+export async function makeAssets(work: StepAtWork, askAgent: AskAgent): Promise<void> {
   const { state, setState, writer } = work.context;
   await freeLostNodes(work);
   const jobs = new StepJobs(work.ids);
   try {
-    await askAgent();
+    await askAgent(describeOpenNodes(await readStoredCanvas(work.output)));
     const failedNodes = await finishJobs(work, jobs);
     await setState({ ...state, failedNodes });
     if (failedNodes.length === 0) return;

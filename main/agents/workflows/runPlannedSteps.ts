@@ -1,4 +1,6 @@
+import { randomUUID } from 'node:crypto';
 import { z } from 'zod';
+import { messageOf } from '../../../common/errors';
 import { episodeOf, type Place, wholeSeries } from '../../../common/project';
 import { type Answer, RequestContext, type RunOptions, type StepContext } from '../../../platform/agents';
 import { readTextIfThere, withKeyedLock, writeFileAtomic } from '../../../platform/files';
@@ -42,6 +44,8 @@ export interface WorkflowState {
   /** A resumed run stays with its episode, whichever the user looks at by then. */
   episodeId?: string;
   failedNodes?: NodeFailure[];
+  /** Why the last attempt at a step has failed. */
+  failure?: string;
 }
 
 /** A planned step that is being done. */
@@ -53,6 +57,9 @@ export interface StepAtWork {
   output: string;
   context: StepContext<WorkflowState>;
 }
+
+/** Has the agent do its part, and answers its last word. `more` is added to what the plan tells it. */
+export type AskAgent = (more?: string) => Promise<Answer>;
 
 /** In what the workflows differ. */
 export interface PlannedSteps {
@@ -67,8 +74,8 @@ export interface PlannedSteps {
   /** More of the request context. */
   facts?: Record<string, string>;
   promptOf?(step: PlanStep, state: WorkflowState): string;
-  /** The whole step: has the agent do its part, which answers its last word, and what belongs around it. */
-  execute(work: StepAtWork, askAgent: () => Promise<Answer>): Promise<void>;
+  /** The whole step: the agent's part, and what belongs around it. */
+  execute(work: StepAtWork, askAgent: AskAgent): Promise<void>;
 }
 
 /** Has one agent after the other do its step of the plan, each in the chat of its stage. */
@@ -108,7 +115,8 @@ export async function runPlannedSteps(context: StepContext<WorkflowState>, kind:
     };
     const requestContext = new RequestContext(Object.entries(facts).filter(([, value]) => value));
     setContextWorkflowStep(requestContext, ids);
-    const askAgent = async () => {
+    const callsOf = `${context.runId}/${stepId}/`;
+    const askAgent: AskAgent = async (more) => {
       const { systemMessages, maxSteps, toolsets } = await buildStreamOptions(
         agentId,
         kind.maxSteps(step),
@@ -117,22 +125,30 @@ export async function runPlannedSteps(context: StepContext<WorkflowState>, kind:
         runtime.tools,
       );
       const prompt = kind.promptOf?.(step, state) ?? step.prompt;
-      const content = episodeId ? `${prompt}\n\n${describeEpisode(episodeId)}` : prompt;
+      const content = [prompt, more, episodeId && describeEpisode(episodeId)].filter(Boolean).join('\n\n');
       const run = await agent.stream([...systemMessages, { role: 'user', content }], {
         maxSteps,
         toolsets,
         requestContext,
-        memory: { thread, resource: projectId },
+        // What an earlier run has read is old by now; a resumed one knows what it has done, and is asked anew.
+        memory: { thread, resource: projectId, turn: `${callsOf}${randomUUID()}`, callsOf },
         questions: kind.questions,
       });
       if (!run.fullStream) throw new Error(`Agent ${agentId} returned no stream`);
       await writer.pipe(run.fullStream);
       return run.answer();
     };
-    await kind.execute(work, () => withModels(composerModel, askAgent));
+    try {
+      await kind.execute(work, (more) => withModels(composerModel, () => askAgent(more)));
+    } catch (error) {
+      // One that was interrupted has not failed, and remembers nothing more.
+      await setState({ ...state, failure: messageOf(error) }).catch(() => undefined);
+      throw error;
+    }
 
     await setState({
       ...state,
+      failure: undefined,
       completedSteps: [...(state.completedSteps ?? []), stepId],
       stepOutputPaths: { ...state.stepOutputPaths, [stepId]: output },
     });

@@ -373,7 +373,6 @@ test.each([
     'Step "research" (researcher) 未通过 commit_plan_artifact 落盘 research.md',
   ],
   ['committed', { stepId: 'research', agentId: 'researcher', prompt: 'Commit' }, undefined],
-  ['nobody’s', { stepId: 'research', agentId: 'nobody' }, 'Workflow agent not found: nobody'],
   [
     'outside of the project',
     { stepId: '../../out', agentId: 'writer' },
@@ -388,4 +387,12 @@ test.each([
   await runs.dispatch({ workflowId: 'video-production-plan', projectId, steps: [step] });
   await expect.poll(() => told.at(-1)).toMatchObject({ stepId: '__workflow__' });
   expect(told.at(-1)!.error).toEqual(error);
+});
+
+test('a plan that names an unknown agent begins nothing, and says who there is', async () => {
+  const plan = article('films', 'facts');
+  plan.steps[0]!.agentId = 'nobody';
+  const before = (await runsOf('films')).length;
+  await expect(runs.dispatch(plan)).rejects.toThrow('There are: researcher, video-editor.');
+  expect(await runsOf('films')).toHaveLength(before);
 });

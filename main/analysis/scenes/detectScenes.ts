@@ -19,33 +19,50 @@ export interface SceneDensity {
 export async function detectScenes(
   video: string,
   threshold = DEFAULT_SCENE_THRESHOLD,
+  signal?: AbortSignal,
 ): Promise<{ segments: SceneSegment[]; videoInfo: VideoInfo }> {
   const videoInfo = await getVideoInfo(video);
   const { duration } = videoInfo;
   if (duration < 1) throw new Error('Video must be at least 1 second long');
-  const cuts = await findCuts(video, threshold, duration);
+  const cuts = await findCuts(video, threshold, duration, { signal });
   return { segments: buildSceneSegments(cuts, duration, threshold), videoInfo };
 }
 
+interface WatchOptions {
+  signal?: AbortSignal;
+  /** Pictures that are drawn on the way: to decode a film once more takes as long as finding its cuts. */
+  drawing?: { filter: string; output: readonly string[] };
+}
+
 /** How often the picture changes; every cut counts. */
-export async function probeSceneDensity(
-  video: string,
-  threshold = DEFAULT_SCENE_THRESHOLD,
-): Promise<SceneDensity> {
+export async function probeSceneDensity(video: string, options?: WatchOptions): Promise<SceneDensity> {
   const { duration } = await getVideoInfo(video);
-  const changeCount = (await findCuts(video, threshold, duration)).length;
+  const changeCount = (await findCuts(video, DEFAULT_SCENE_THRESHOLD, duration, options)).length;
   return { changeCount, changesPerMinute: duration > 0 ? changeCount / (duration / 60) : 0, duration };
 }
 
-async function findCuts(video: string, threshold: number, duration: number): Promise<number[]> {
+async function findCuts(
+  video: string,
+  threshold: number,
+  duration: number,
+  { signal, drawing }: WatchOptions = {},
+): Promise<number[]> {
   // It becomes a part of a filter's text.
   if (!Number.isFinite(threshold)) throw new Error('The sensitivity must be a number');
   const timeoutMs = Math.ceil(Math.max(30, duration * 2) * 1000);
   const watch = async (filter: string) => {
-    const args = ['-v', 'info', '-nostats', '-i', video, '-an', '-sn', '-vf', filter, '-f', 'null', '-'];
-    return (await runFfmpeg(args, { timeoutMs })).stderr;
+    const nowhere = ['-f', 'null', '-'];
+    const work = drawing
+      ? [
+          ...['-filter_complex', `[0:v]split[a][b];[a]${filter}[watched];[b]${drawing.filter}[drawn]`],
+          ...['-map', '[watched]', ...nowhere, '-map', '[drawn]', ...drawing.output],
+        ]
+      : ['-an', '-sn', '-vf', filter, ...nowhere];
+    const args = ['-v', 'info', '-nostats', '-i', video, ...work];
+    return (await runFfmpeg(args, { timeoutMs, signal })).stderr;
   };
   const log = await watch(`scdet=threshold=${threshold}`).catch((error) => {
+    signal?.throwIfAborted();
     const isTooOld = error instanceof FfmpegError && error.stderr.includes('No such filter');
     if (!isTooOld) throw new Error(`Scene detection failed: ${messageOf(error, 'Unknown FFmpeg error')}`);
     return watch(`select='gt(scene,${threshold / 100})',showinfo`).catch((again) => {

@@ -1,30 +1,52 @@
 import { mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { KeyframeThumbnail } from '../../../common/analysis';
+import { type KeyframeThumbnail, sampledTime } from '../../../common/analysis';
 import { runFfmpeg } from '../../media';
+
+/** Each starts a program of its own, which first looks for its place in the film. */
+const DRAWN_AT_ONCE = 4;
 
 /** Small pictures of each scene, spread over it: two a second at most. */
 export async function extractThumbnailsToDisk(
   video: string,
   scenes: readonly { start: number; end: number }[],
   folder: string,
-  mostPerScene = 10,
+  { mostPerScene = 10, signal }: { mostPerScene?: number; signal?: AbortSignal } = {},
 ): Promise<KeyframeThumbnail[]> {
-  const thumbnails: KeyframeThumbnail[] = [];
-  for (const [segmentIndex, { start, end }] of scenes.entries()) {
-    const length = end - start;
-    const rate = Math.min(2, Math.max(1, mostPerScene) / Math.max(length, 1));
-    const sceneFolder = join(folder, `seg_${String(segmentIndex).padStart(3, '0')}`);
-    await mkdir(sceneFolder, { recursive: true });
-    const stretch = ['-ss', String(start), '-t', String(length), '-i', video];
-    const pictures = ['-vf', `fps=${rate.toFixed(3)},scale=240:-1`, '-q:v', '5'];
-    const output = ['-frames:v', String(mostPerScene), '-f', 'image2', join(sceneFolder, 'thumb_%04d.jpg')];
-    await runFfmpeg([...stretch, ...pictures, ...output], {
-      timeoutMs: Math.ceil(Math.max(15, length * 5) * 1000),
-    });
-    for (const [index, name] of (await readdir(sceneFolder)).sort().entries()) {
-      thumbnails.push({ segmentIndex, time: start + index / rate, filePath: join(sceneFolder, name) });
+  const thumbnails: KeyframeThumbnail[][] = [];
+  // All take the next scene from one list.
+  const waiting = scenes.entries();
+  const drawNext = async () => {
+    for (const [index, { start, end }] of waiting) {
+      const pictures = await drawScene(video, { start, end, index }, folder, { mostPerScene, signal });
+      thumbnails[index] = pictures;
     }
-  }
-  return thumbnails;
+  };
+  await Promise.all(Array.from({ length: DRAWN_AT_ONCE }, drawNext));
+  return thumbnails.flat();
+}
+
+async function drawScene(
+  video: string,
+  { start, end, index: segmentIndex }: { start: number; end: number; index: number },
+  folder: string,
+  { mostPerScene, signal }: { mostPerScene: number; signal?: AbortSignal },
+): Promise<KeyframeThumbnail[]> {
+  const length = end - start;
+  // As exact as the filter takes it, or the times drift away from the pictures.
+  const rate = Number(Math.min(2, Math.max(1, mostPerScene) / Math.max(length, 1)).toFixed(3));
+  const sceneFolder = join(folder, `seg_${String(segmentIndex).padStart(3, '0')}`);
+  await mkdir(sceneFolder, { recursive: true });
+  const stretch = ['-ss', String(start), '-t', String(length), '-i', video];
+  const pictures = ['-vf', `fps=${rate},scale=240:-1`, '-q:v', '5'];
+  const output = ['-frames:v', String(mostPerScene), '-f', 'image2', join(sceneFolder, 'thumb_%04d.jpg')];
+  await runFfmpeg([...stretch, ...pictures, ...output], {
+    timeoutMs: Math.ceil(Math.max(15, length * 5) * 1000),
+    signal,
+  });
+  return (await readdir(sceneFolder)).sort().map((name, index) => ({
+    segmentIndex,
+    time: sampledTime(index, { start, rate }),
+    filePath: join(sceneFolder, name),
+  }));
 }

@@ -3,13 +3,16 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type AskOf, IPC_CHANNELS, type IpcFlat, ipcFail } from '../../../bridge';
 import { messageOf } from '../../../common/errors';
+import type { Requester } from '../../../platform/desktop';
 import { FfmpegService } from '../../media';
 import { resolveAssetUrlToPath } from '../../projects';
-import { registerIpcHandler } from '../../requests';
+import { explainFailure, registerIpcHandlerWithSender } from '../../requests';
+import { exportBesideOthers } from '../exportBesideOthers';
+import { WindowRuns } from '../WindowRuns';
 import { detectScenes } from './detectScenes';
 import { extractThumbnailsToDisk } from './extractThumbnails';
 
-const { extractFrame, getVideoInfo, getVideoRotation } = new FfmpegService();
+const { extractFrame, getLastPictureTime, getVideoInfo, getVideoRotation } = new FfmpegService();
 
 /** Pictures that windows show: nobody tells when the last of them is done with it, so they go with the program. */
 const shown = new Set<string>();
@@ -24,18 +27,24 @@ function newScratch(name: string): string {
   return path;
 }
 
+const analyses = new WindowRuns();
+
 /** `toUrl` gives the address under which windows load a local file. */
 export function registerKeyframeHandlers({ toUrl }: { toUrl(path: string): string }): void {
   const channels = IPC_CHANNELS.keyframe;
-  registerIpcHandler(
+  registerIpcHandlerWithSender(
     channels.detectScenes,
-    flat(({ videoPath, sensitivity }) => detectScenes(videoPath, sensitivity)),
+    flat(({ videoPath, sensitivity }, requester) =>
+      analyses.run(requester, videoPath, (signal) => detectScenes(videoPath, sensitivity, signal)),
+    ),
   );
-  registerIpcHandler(
+  registerIpcHandlerWithSender(
     channels.extractThumbnails,
-    flat(async ({ videoPath, segments, maxPerSegment }) => {
+    flat(async ({ videoPath, segments, maxPerSegment }, requester) => {
       const folder = newScratch('tl-thumbs-');
-      const thumbnails = await extractThumbnailsToDisk(videoPath, segments, folder, maxPerSegment);
+      const thumbnails = await analyses.run(requester, videoPath, (signal) =>
+        extractThumbnailsToDisk(videoPath, segments, folder, { mostPerScene: maxPerSegment, signal }),
+      );
       return {
         thumbnails: thumbnails.map((thumbnail) => ({
           ...thumbnail,
@@ -44,7 +53,7 @@ export function registerKeyframeHandlers({ toUrl }: { toUrl(path: string): strin
       };
     }),
   );
-  registerIpcHandler(
+  registerIpcHandlerWithSender(
     channels.getVideoPreview,
     flat(async ({ videoPath }) => {
       const [videoInfo, rotation] = [await getVideoInfo(videoPath), await getVideoRotation(videoPath)];
@@ -52,17 +61,24 @@ export function registerKeyframeHandlers({ toUrl }: { toUrl(path: string): strin
       return { videoInfo, previewUrl: toUrl(await extractFrame(videoPath, 0, preview, rotation)) };
     }),
   );
-  registerIpcHandler(channels.exportFrames, flat(exportFrames));
+  registerIpcHandlerWithSender(
+    channels.cancel,
+    flat(async ({ videoPath }, requester) => {
+      analyses.cancel(requester, videoPath, 'Analysis cancelled');
+      return {};
+    }),
+  );
+  registerIpcHandlerWithSender(channels.exportFrames, flat(exportFrames));
 }
 
 /** This family answers its fields beside `success`. The work gets the path of the film, whichever way it was named. */
 function flat<Payload extends { videoPath: string }, Answer extends object>(
-  work: (payload: Payload) => Promise<Answer>,
+  work: (payload: Payload, requester: Requester) => Promise<Answer>,
 ) {
-  return async (payload: Payload): Promise<IpcFlat<Answer>> => {
+  return async (payload: Payload, requester: Requester): Promise<IpcFlat<Answer>> => {
     try {
       const videoPath = await resolveAssetUrlToPath(payload.videoPath);
-      return { success: true, ...(await work({ ...payload, videoPath })) };
+      return { success: true, ...(await work({ ...payload, videoPath }, requester)) };
     } catch (error) {
       return ipcFail(messageOf(error, 'Unknown error'));
     }
@@ -70,17 +86,24 @@ function flat<Payload extends { videoPath: string }, Answer extends object>(
 }
 
 /** A frame that fails does not keep the others from being written. */
-async function exportFrames({ videoPath, frames, outputDir }: AskOf<'keyframe:exportFrames'>) {
+async function exportFrames(
+  { videoPath, frames, outputDir }: AskOf<'keyframe:exportFrames'>,
+  requester: Requester,
+) {
   const rotation = await getVideoRotation(videoPath);
+  // A scene ends where the film does, and there is no picture any more.
+  const last = (await getLastPictureTime(videoPath)) ?? Number.POSITIVE_INFINITY;
   const savedFiles: string[] = [];
   const failures: string[] = [];
   for (const { segmentIndex, time } of frames) {
     const number = segmentIndex + 1;
     const name = `keyframe_${String(number).padStart(2, '0')}_${time.toFixed(1)}s.png`;
+    const place = { requester, source: videoPath, target: join(outputDir, name) };
+    const draw = (path: string) => extractFrame(videoPath, Math.min(time, last), path, rotation);
     try {
-      savedFiles.push(await extractFrame(videoPath, time, join(outputDir, name), rotation));
+      savedFiles.push(await exportBesideOthers(place, draw));
     } catch (error) {
-      failures.push(`Segment ${number}: ${messageOf(error)}`);
+      failures.push(`Segment ${number}: ${explainFailure(error, messageOf(error))}`);
     }
   }
   const error = failures.join('\n');

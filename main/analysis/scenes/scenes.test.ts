@@ -51,9 +51,9 @@ test('a film falls into its scenes, each with small pictures', async () => {
   const shown = await ask('keyframe:extractThumbnails', { videoPath: film, segments: found.segments });
   if (!shown.success) throw new Error(shown.error);
   expect(shown.thumbnails.map(({ segmentIndex, time }) => [segmentIndex, time]).slice(3, 6)).toEqual([
-    [0, 1.5],
-    [1, 2],
-    [1, 2.5],
+    [0, 1.75],
+    [1, 2.25],
+    [1, 2.75],
   ]);
   const { filePath, thumbnailUrl } = shown.thumbnails[4]!;
   expect(thumbnailUrl).toBe(`http://local/${filePath}`);
@@ -72,7 +72,7 @@ test('chosen frames are written; one that fails is named, and the others are the
   const frame = (segmentIndex: number, time: number) => ({ segmentIndex, time });
   const exported = await ask('keyframe:exportFrames', {
     videoPath: film,
-    frames: [frame(0, 2.25), frame(1, 99), frame(4, 5)],
+    frames: [frame(0, 2.25), frame(1, Number.NaN), frame(4, 5)],
     outputDir: join(folder, 'frames'),
   });
   if (!exported.success) throw new Error(exported.error);
@@ -87,6 +87,22 @@ test('chosen frames are written; one that fails is named, and the others are the
   expect(
     await ask('keyframe:exportFrames', { videoPath: film, frames: [frame(0, 1), frame(1, 2)], outputDir }),
   ).toEqual({ success: false, error: expect.stringMatching(/^Segment 1: .*\nSegment 2: /) });
+});
+
+test('the end of a scene has the last picture; frames of another film under the same name stay', async () => {
+  const [other, outputDir] = [join(folder, 'other.mp4'), join(folder, 'two films')];
+  // Its sound goes on when the pictures have ended.
+  const streams = ['color=red:size=64x36:rate=10:duration=2', 'sine=duration=4'];
+  await runFfmpeg([...streams.flatMap((source) => ['-f', 'lavfi', '-i', source]), other]);
+  const draw = async (videoPath: string) => {
+    const frames = [{ segmentIndex: 0, time: 4 }];
+    const exported = await ask('keyframe:exportFrames', { videoPath, frames, outputDir });
+    if (!exported.success) throw new Error(exported.error);
+    return exported.savedFiles.map((path) => basename(path));
+  };
+  expect(await draw(film)).toEqual(['keyframe_01_4.0s.png']);
+  expect(await draw(other)).toEqual(['keyframe_01_4.0s_2.png']);
+  expect(await draw(film)).toEqual(['keyframe_01_4.0s.png']);
 });
 
 test('a preview shows the first picture', async () => {

@@ -2,9 +2,9 @@ import { mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { isAbsolute, join } from 'node:path';
 import type { EventPayload } from '../../../bridge';
+import { replaceFolder } from '../../../platform/files';
 import { checkSpeechModel, SENSE_VOICE_MODEL_DIR_NAME } from '../../../platform/speech';
 import { runWorker } from '../../../platform/workers';
-import { replaceFolder } from '../../compositions';
 import { request, saveBody, serviceConfig } from '../../remote';
 import { translateMain } from '../../requests';
 

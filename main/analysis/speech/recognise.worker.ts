@@ -9,9 +9,13 @@ interface Recording {
 }
 
 // The model takes seconds to load, so one process listens to all parts of a recording.
-answerProcess('Speech recognition failed', ({ modelPath, language, files }: Recording) => {
+answerProcess('Speech recognition failed', ({ modelPath, language, files }: Recording, sendPart) => {
   const recognise = openModel(modelPath, language);
-  return files.map((file) => recognise(file));
+  return files.map((file, index) => {
+    const heard = recognise(file);
+    sendPart((index + 1) / files.length);
+    return heard;
+  });
 });
 
 function openModel(folder: string, language: string): Recognise {

@@ -1,9 +1,14 @@
 import { randomUUID } from 'node:crypto';
+import { join, parse } from 'node:path';
 import { type AskOf, IPC_CHANNELS, ipcOk } from '../../../bridge';
 import type { Requester } from '../../../platform/desktop';
+import { writeFileAtomic } from '../../../platform/files';
 import { checkSpeechModel } from '../../../platform/speech';
 import { answer, registerIpcHandler, registerIpcHandlerWithSender } from '../../requests';
+import { exportBesideOthers } from '../exportBesideOthers';
+import { WindowRuns } from '../WindowRuns';
 import { downloadSpeechModel } from './downloadSpeechModel';
+import { readWaveform } from './readWaveform';
 import { resolveSpeechFolder } from './resolveSpeechFolder';
 import { transcribeMedia } from './transcribeMedia';
 import { writeSubtitles } from './writeSubtitles';
@@ -26,19 +31,46 @@ export function registerAsrHandlers(): void {
       ipcOk(await checkSpeechModel(await resolveSpeechFolder(modelPath))),
     ),
   );
-  registerIpcHandler(
-    channels.transcribe,
-    answer(
-      'ASR 转写失败',
-      async ({ audioPath, outputSrtPath, modelPath, language }) => {
-        const { text, words } = await transcribeMedia(audioPath, { modelPath, language });
-        if (!outputSrtPath) return ipcOk({ text, words });
-        await writeSubtitles(words, outputSrtPath);
-        return ipcOk({ text, words, srtPath: outputSrtPath });
-      },
-      '[ASR] FAILED:',
+  registerIpcHandlerWithSender(channels.transcribe, answer('ASR 转写失败', transcribe, '[ASR] FAILED:'));
+  registerIpcHandlerWithSender(channels.cancelTranscribe, ({ audioPath }, requester) => {
+    transcriptions.cancel(requester, audioPath, 'Recognition cancelled');
+    return ipcOk();
+  });
+  registerIpcHandlerWithSender(
+    channels.readWaveform,
+    answer('波形读取失败', async ({ audioPath }, requester) =>
+      ipcOk(await waveforms.run(requester, audioPath, (signal) => readWaveform(audioPath, signal))),
     ),
   );
+  registerIpcHandlerWithSender(
+    channels.exportSrt,
+    answer('字幕导出失败', async ({ audioPath, content }, requester) => {
+      const { dir, name } = parse(audioPath);
+      const place = { requester, source: audioPath, target: join(dir, `${name}.srt`) };
+      return ipcOk({ path: await exportBesideOthers(place, (path) => writeFileAtomic(path, content)) });
+    }),
+  );
+}
+
+const transcriptions = new WindowRuns();
+const waveforms = new WindowRuns();
+
+async function transcribe(
+  { audioPath, outputSrtPath, modelPath, language }: AskOf<'asr:transcribe'>,
+  requester: Requester,
+) {
+  const onProgress = (share: number) => {
+    requester.send(IPC_CHANNELS.asr.onTranscribeProgress, { audioPath, share });
+  };
+  if (outputSrtPath) {
+    const { text, words } = await transcribeMedia(audioPath, { modelPath, language, onProgress });
+    await writeSubtitles(words, outputSrtPath);
+    return ipcOk({ text, words, srtPath: outputSrtPath });
+  }
+  const { text, words } = await transcriptions.run(requester, audioPath, (signal) =>
+    transcribeMedia(audioPath, { modelPath, language, onProgress, signal }),
+  );
+  return ipcOk({ text, words });
 }
 
 async function downloadModel({ destPath, url }: AskOf<'asr:downloadModel'>, requester: Requester) {

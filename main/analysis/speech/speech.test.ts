@@ -1,11 +1,11 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { type AnswerOf, type AskOf, type EventPayload, IPC_CHANNELS } from '../../../bridge';
 import { ipc } from '../../../platform/desktop';
 import { SENSE_VOICE_MODEL_DIR_NAME } from '../../../platform/speech';
-import { makeWindow } from '../../../tests/askAsWindow';
+import { dataOf, makeWindow } from '../../../tests/askAsWindow';
 import { type Doubles, startDoubles } from '../../../tests/doubles';
 import { writeSpeechModel } from '../../../tests/doubles/speechModel';
 import { runFfmpeg } from '../../media';
@@ -89,6 +89,44 @@ test('a recording longer than a chunk is written down, each word once and whole'
     ['two', 65],
   ]);
   expect(readFileSync(srtPath!, 'utf8')).toMatch(/^1\n00:00:0.*\ntwo chieftains\n\n2\n00:00:5.*\n好\n\n3\n/);
+});
+
+test('sound that begins later than the pictures is heard and drawn at its time', async () => {
+  writeSpeechModel(at('models'), TONES);
+  const tone = 'aevalsrc=0.1*sin(2*PI*400*t)*between(t\\,1\\,1.3):sample_rate=16000:duration=3';
+  const film = at('late.mp4');
+  const picture = ['-f', 'lavfi', '-i', 'color=size=64x36:rate=10:duration=8'];
+  await runFfmpeg([...picture, '-itsoffset', '2', '-f', 'lavfi', '-i', tone, film]);
+  const { ask } = openWindow();
+  const { words } = await dataOf(ask('asr:transcribe', { audioPath: film, modelPath: at('models') }));
+  expect(words.map(({ word, start }) => [word, Math.round(start)])).toEqual([['two', 3]]);
+  const { peaks, duration } = await dataOf(ask('asr:readWaveform', { audioPath: film }));
+  expect([duration, peaks.length]).toEqual([8, 800]);
+  const loud = [...peaks.entries()].filter(([, peak]) => peak > 128).map(([index]) => index);
+  expect([loud[0]! / 100, loud.at(-1)! / 100].map((time) => time.toFixed(1))).toEqual(['3.0', '3.3']);
+});
+
+test('a recognition that nobody wants any more ends', async () => {
+  writeSpeechModel(at('models'), TONES);
+  const { ask } = openWindow();
+  const audioPath = await record('talk.wav', [[1, 400]], 70);
+  const answer = ask('asr:transcribe', { audioPath, modelPath: at('models') });
+  await ask('asr:cancelTranscribe', { audioPath });
+  expect(await answer).toEqual({ success: false, error: 'Recognition cancelled' });
+});
+
+test('subtitles lie beside their film; what others have written there stays', async () => {
+  const { ask } = openWindow();
+  const save = async (content: string) => {
+    return (await dataOf(ask('asr:exportSrt', { audioPath: at('talk.final.MP4'), content }))).path;
+  };
+  writeFileSync(at('talk.final.srt'), 'by hand');
+  expect(await save('one')).toBe(at('talk.final_2.srt'));
+  expect(await save('two')).toBe(at('talk.final_2.srt'));
+  writeFileSync(at('talk.final_2.srt'), 'corrected elsewhere');
+  expect(await save('three')).toBe(at('talk.final_3.srt'));
+  const texts = ['', '_2', '_3'].map((mark) => readFileSync(at(`talk.final${mark}.srt`), 'utf8'));
+  expect(texts).toEqual(['by hand', 'corrected elsewhere', 'three']);
 });
 
 test('chunks overlap, and the last one reaches the end', () => {

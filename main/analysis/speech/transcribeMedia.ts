@@ -16,12 +16,14 @@ export interface TranscribeOptions {
   /** "auto" (the default), "zh", "en", "ja", "ko" or "yue". */
   language?: string;
   signal?: AbortSignal;
+  /** Hears how much of the recording is done, from 0 to 1. */
+  onProgress?: (share: number) => void;
 }
 
 /** What is said in a film or a sound file, with the times of the words, found on this machine. */
 export async function transcribeMedia(
   file: string,
-  { modelPath, language = 'auto', signal }: TranscribeOptions = {},
+  { modelPath, language = 'auto', signal, onProgress }: TranscribeOptions = {},
 ): Promise<AsrResult> {
   const model = await checkSpeechModel(await resolveSpeechFolder(modelPath));
   if (!model.ready) throw new Error(model.error);
@@ -43,6 +45,7 @@ export async function transcribeMedia(
       },
       { modelPath: model.resolvedModelPath, language, files },
       signal,
+      (share) => onProgress?.(share as number),
     );
     const chunks = heard.map(({ words }, index) => ({ offset: offsets[index]!, words }));
     const words = mergeChunkWords(chunks, OVERLAP_SEC);

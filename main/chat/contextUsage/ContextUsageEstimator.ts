@@ -36,8 +36,8 @@ export interface ContextUsageServices
 export class ContextUsageEstimator {
   /** By request; one that is still worked out counts as well. */
   private readonly estimates = new Map<string, { at: number; value: Promise<ContextUsageEstimate> }>();
-  /** The orchestrator's own tools change with nothing; building their schemas is the dearest part. */
-  private definitions: Promise<Record<'toolDefinitions' | 'subagentDefinitions', string>> | undefined;
+  /** By the names of the orchestrator's tools, which differ by project: building their schemas is the dearest part. */
+  private readonly definitions = new Map<string, Record<'toolDefinitions' | 'subagentDefinitions', string>>();
 
   constructor(
     private readonly services: ContextUsageServices,
@@ -109,7 +109,7 @@ export class ContextUsageEstimator {
     const agent = services.getOrchestrator();
     const serverTools = (await services.getToolServerTools?.()) ?? {};
     return {
-      ...(await this.describeOrchestrator(agent)),
+      ...(await this.describeOrchestrator(agent, projectId)),
       systemPrompt: join(
         await resolve(agent.config.instructions, projectId),
         buildProjectContextPrompt({
@@ -131,18 +131,15 @@ export class ContextUsageEstimator {
     };
   }
 
-  private describeOrchestrator({ config }: Agent) {
-    this.definitions ??= (async () => {
-      const tools: ToolMap = config.tools ? await resolve(config.tools) : {};
-      return {
-        toolDefinitions: describeTools(tools),
-        subagentDefinitions: describeDelegations(Object.keys(config.subAgents ?? {})),
-      };
-    })();
-    this.definitions.catch(() => {
-      this.definitions = undefined;
-    });
-    return this.definitions;
+  private async describeOrchestrator({ config }: Agent, projectId: string) {
+    const tools: ToolMap = config.tools ? await resolve(config.tools, projectId) : {};
+    const names = Object.keys(tools).join(' ');
+    const known = this.definitions.get(names) ?? {
+      toolDefinitions: describeTools(tools),
+      subagentDefinitions: describeDelegations(Object.keys(config.subAgents ?? {})),
+    };
+    this.definitions.set(names, known);
+    return known;
   }
 }
 

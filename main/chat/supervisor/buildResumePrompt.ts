@@ -1,3 +1,4 @@
+import { readProjectById } from '../../projects';
 import { PLAN_CHAIN_COMPLETE_INSTRUCTION } from './delegation/texts';
 import { collectPlanFileStatus } from './planFiles';
 import { speaksOfGoingOn } from './runIntent';
@@ -17,6 +18,8 @@ export async function buildResumePrompt(
   message: string,
   episodeId?: string,
 ): Promise<ResumePrompt | undefined> {
+  // An article has no plan: its text would seem to be a film that was broken off.
+  if ((await readProjectById(projectId))?.pipelineKind === 'article') return undefined;
   const files = await collectPlanFileStatus(projectId, episodeId);
   const present = files.filter(({ ok }) => ok).map(({ file, bytes }) => `${file} (${bytes}B)`);
   const missing = files.filter(({ ok }) => !ok);

@@ -5,10 +5,23 @@ import { buildProjectContextPrompt, getProjectContextFields } from '../../instru
 import { getProjectDir } from '../../projects';
 import { buildResumePrompt } from './buildResumePrompt';
 import type { DelegationRun } from './delegation/DelegationRun';
+import { describeFinished } from './describeFinished';
 import { buildMentionedAgentsHint, SUPPLEMENTAL_BROWSER_RESEARCH_PROMPT } from './promptSections';
 import type { SupervisorServices, SupervisorTurn } from './types';
 
-/** The user's message, and before it what the orchestrator should know. The conversation so far is in its memory. */
+/** Begins the note on how the project stands. It comes as a message, behind the conversation. */
+const STATE_NOTE = '[系统状态]';
+/** On its way to the model the user's message joins the note. */
+const STATE_END = '[系统状态完，下面是用户的消息]';
+
+export function isStateNote(content: string): boolean {
+  return content.startsWith(STATE_NOTE);
+}
+
+/**
+ * The user's message, and before it what the orchestrator should know. The conversation so far is in its memory and comes
+ * in between: what changes from turn to turn stands behind it, because services charge less for what begins as before.
+ */
 export async function buildTurnMessages(
   services: SupervisorServices,
   turn: SupervisorTurn,
@@ -29,14 +42,20 @@ export async function buildTurnMessages(
       autoApprove: project?.autoApprove === true,
       sourceMaterial: project?.shortDramaProfile?.sourceMaterial,
     }),
-    resumePrompt?.text,
-    buildMentionedAgentsHint(turn.mentionedAgentIds),
     activeSkills.length > 0 && (await services.describeActiveSkills?.(activeSkills)),
     await services.describeToolServers?.(),
-    run.isResearchOnly && SUPPLEMENTAL_BROWSER_RESEARCH_PROMPT,
   ];
+  const state = [
+    await describeFinished(projectId, run.episodeId),
+    resumePrompt?.text,
+    buildMentionedAgentsHint(turn.mentionedAgentIds),
+    run.isResearchOnly && SUPPLEMENTAL_BROWSER_RESEARCH_PROMPT,
+  ].filter(Boolean);
   return [
     ...sections.flatMap((content) => (content ? [{ role: 'system' as const, content }] : [])),
+    ...(state.length > 0
+      ? [{ role: 'user' as const, content: [STATE_NOTE, ...state, STATE_END].join('\n') }]
+      : []),
     { role: 'user', content: message },
   ];
 }

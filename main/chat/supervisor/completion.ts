@@ -56,7 +56,7 @@ export async function judgeIteration(
 
 function buildSummaryReminder(autoApprove: boolean): string {
   return [
-    '规划阶段文件已齐全，请立即输出阶段 3 Canvas 摘要：保存 topic.md、读取 canvas.json 列出已生成文件与节点统计。',
+    '规划阶段文件已齐全，请立即输出阶段 3 Canvas 摘要：保存 topic.md，列出已生成文件与节点统计（用委派结果里的统计，不要读取 canvas.json）。',
     autoApprove
       ? `当前为自动批准模式：不要调用 ${TOOL_IDS.confirmCreativeChoices}，直接说明已按推荐方案执行。`
       : `请附「待你确认」小节并调用 ${TOOL_IDS.confirmCreativeChoices}；禁止重新执行 researcher、viralWriter、storyboardMaster、promptMaster。`,

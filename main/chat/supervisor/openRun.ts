@@ -10,6 +10,7 @@ import {
 } from '../../../platform/agents';
 import { LiveReply } from '../LiveReply';
 import { agentStatusTracker } from '../status/AgentStatusTracker';
+import { isStateNote } from './buildTurnMessages';
 import { createCompletionScorers, judgeIteration } from './completion';
 import { createPlanCoordinator } from './createPlanCoordinator';
 import { DelegationStreamBridge } from './DelegationStreamBridge';
@@ -135,7 +136,8 @@ async function buildOptions(
       onStart: (request) => startDelegation(delegations, request),
       onResume: async (request) => resumeDelegation(delegations, request),
       onComplete: (report) => completeDelegation(delegations, report),
-      filterMessages: (messages) => messages.slice(-MESSAGES_FOR_AGENTS),
+      filterMessages: (messages) =>
+        messages.filter(({ content }) => !isStateNote(content ?? '')).slice(-MESSAGES_FOR_AGENTS),
     },
     onIteration: (report) => judgeIteration(delegations, report),
     scorers: createCompletionScorers(delegations),

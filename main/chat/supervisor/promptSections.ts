@@ -51,8 +51,8 @@ export function buildActiveSkillDocsSection(
     '## Active Skill Docs',
     '以下技能已由用户激活，优先于 search_skills 使用；仅在需要其他已安装技能时再搜索。',
     ...active.map(
-      ({ name, description }) =>
-        `### ${name}\n${description}\n→ 优先 load_skill('${name}')；细节用 skill_read('${name}', path)`,
+      ({ id, name, description }) =>
+        `### ${name}\n${description}\n→ 优先 load_skill('${id}')；细节用 skill_read('${id}', path)`,
     ),
   ].join('\n\n');
 }

@@ -478,3 +478,21 @@ test('after a kill the agents know what was done, and what was broken off', asyn
     expect.stringContaining('interrupted'),
   ]);
 });
+
+test('what is finished is told behind the conversation, and remembered by nobody', async () => {
+  const projectId = await studio.project();
+  studio.script({ text: '你好。' });
+  studio.say(projectId, '在吗？');
+  await studio.finish(projectId);
+  putFile(projectId, 'exports/final.mp4', 'film');
+  for (const question of ['片子在哪里？', '还有别的吗？']) {
+    studio.script({ text: '在 exports/final.mp4。' });
+    studio.say(projectId, question);
+    await studio.finish(projectId);
+  }
+  const told = conversation();
+  expect(told.slice(0, 2)).toEqual(['user: 在吗？', 'assistant: 你好。']);
+  expect(told.filter((entry) => entry.includes('系统状态'))).toHaveLength(1);
+  const last = String(studio.gateway.asked('orchestrator').at(-1)!.messages.at(-1)!.content);
+  expect(last).toMatch(/影片 exports\/final\.mp4[\s\S]+还有别的吗？$/);
+});

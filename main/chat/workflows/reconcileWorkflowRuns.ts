@@ -1,9 +1,11 @@
 import { existsSync } from 'node:fs';
-import { isPlainObject, tryParseJson } from '../../../common/json';
+import { relative } from 'node:path';
+import { isPlainObject, textOf, tryParseJson } from '../../../common/json';
+import { toSlashes } from '../../../common/paths';
 import { stageDocumentFileName } from '../../../common/pipeline';
 import type { WorkflowPlan, WorkflowRunStatus, WorkflowRunSummary } from '../../../common/workflow';
 import type { SnapshotStore } from '../../../platform/agents';
-import { fileOf, findPlace } from '../../projects';
+import { fileOf, findPlace, getProjectDir } from '../../projects';
 import type { WorkflowIndex, WorkflowRunIndexEntry } from './WorkflowIndex';
 
 const SNAPSHOT_STATUS = new Map<string, WorkflowRunStatus>([
@@ -44,10 +46,27 @@ async function summarize(row: WorkflowRunIndexEntry, snapshots: SnapshotStore): 
     status: snapshot && row.status !== 'canceled' ? mapWorkflowSnapshotStatus(snapshot.status) : row.status,
     stepCount: stepIds.length,
     completedSteps: countDone(stepIds, snapshot?.context) || (await countFiles(plan, stepIds)),
+    ...readOutcome(projectId, snapshot?.context),
     plan,
     createdAt,
     updatedAt,
   };
+}
+
+/** What the run itself remembers of its files and failures. */
+function readOutcome(
+  projectId: string,
+  { stepOutputPaths, failure, failedNodes }: Record<string, unknown> = {},
+): Pick<WorkflowRunSummary, 'files' | 'errors'> {
+  const paths = isPlainObject(stepOutputPaths) ? Object.values(stepOutputPaths) : [];
+  const files = paths.flatMap((path) =>
+    typeof path === 'string' ? toSlashes(relative(getProjectDir(projectId), path)) : [],
+  );
+  const nodes = Array.isArray(failedNodes) ? failedNodes.filter(isPlainObject) : [];
+  const errors = [textOf(failure), ...nodes.map(({ name, reason }) => `${name}: ${reason}`)].flatMap(
+    (error) => error || [],
+  );
+  return { ...(files.length > 0 && { files }), ...(errors.length > 0 && { errors }) };
 }
 
 /** A damaged plan must not hide the project's other runs. */

@@ -18,14 +18,18 @@ export function resolveBrowserControlScriptDir(
   return folders.find((folder) => existsSync(folder)) ?? folders[0]!;
 }
 
-/** A script with its parameters written in, and with what the scripts of its platform share. */
+/** What the scripts of all platforms share, and what those of one. */
+const SHARED = ['../common/page.js', 'page.js'];
+
+/** A script with its parameters written in. What it shares with others comes right after them. */
 export async function readPageScript(folder: string, name: string, params: object): Promise<string> {
-  const text = injectScriptParams(await readFile(join(folder, name), 'utf8'), params);
-  const shared = await readTextIfThere(join(folder, 'shared.js'));
-  if (!shared) return text;
-  // The first line names the script.
-  const [title, ...rest] = text.split('\n');
-  return [title, shared, ...rest].join('\n');
+  const script = await readFile(join(folder, name), 'utf8');
+  const shared = await Promise.all(SHARED.map((file) => readTextIfThere(join(folder, file))));
+  const helpers = [...new Set(shared)].filter(Boolean).join('\n');
+  return injectScriptParams(
+    script.replace(PARAMS, (declared) => `${declared}\n\n${helpers}`),
+    params,
+  );
 }
 
 export function injectScriptParams(script: string, params: object): string {

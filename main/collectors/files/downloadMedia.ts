@@ -53,7 +53,7 @@ export async function downloadMediaDirect(download: MediaDownload): Promise<stri
 export async function downloadMediaViaBrowser(download: MediaDownload): Promise<string> {
   const { url, referer, signal } = download;
   const params = { url, page: referer, max_bytes: LARGEST_IN_PAGE };
-  const result = await withPage('shared', signal, (page) =>
+  const result = await withPage('common', signal, (page) =>
     page.injectScriptFile('fetch_media.js', params, IN_PAGE_MS),
   );
   assertNotCancelled(signal);

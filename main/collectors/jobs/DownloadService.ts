@@ -22,6 +22,10 @@ interface CollectJob {
   id: string;
   abort: AbortController;
   destination: CollectDestination;
+  /** None for an agent's job. */
+  window?: Listener;
+  /** What was told last. */
+  progress?: CollectJobProgress;
 }
 
 /** What the work on a job needs of it. */
@@ -67,6 +71,17 @@ export abstract class DownloadService {
     this.jobs.get(jobId)?.abort.abort(new Error('Cancelled'));
   }
 
+  /** A job whose window was closed goes on; the next window that asks takes its place. */
+  takeOver(window: Listener): CollectReadiness['job'] {
+    for (const job of this.jobs.values()) {
+      const { id: jobId, destination, progress } = job;
+      if (!job.window?.isDestroyed() || destination.type !== 'user-directory') continue;
+      job.window = window;
+      return { jobId, directory: destination.directory, progress };
+    }
+    return undefined;
+  }
+
   /** For the program's end: nothing unfinished stays behind. */
   async stop(): Promise<void> {
     for (const id of this.jobs.keys()) this.cancel(id);
@@ -89,7 +104,8 @@ export abstract class DownloadService {
       type: 'user-directory',
       directory: await resolveUserDownloadDir(directory),
     }));
-    void this.run(job, window, work, total);
+    job.window = window;
+    void this.run(job, work, total);
     return job.id;
   }
 
@@ -109,7 +125,7 @@ export abstract class DownloadService {
     const cancel = () => this.cancel(job.id);
     signal?.addEventListener('abort', cancel);
     if (signal?.aborted) cancel();
-    return this.run(job, undefined, work, total).finally(() => signal?.removeEventListener('abort', cancel));
+    return this.run(job, work, total).finally(() => signal?.removeEventListener('abort', cancel));
   }
 
   /** Takes the posts one by one. The failure of one does not keep the others back. */
@@ -175,7 +191,7 @@ export abstract class DownloadService {
     this.activeJobId = id;
     try {
       const destination = await findDestination();
-      const job = { id, abort: new AbortController(), destination };
+      const job: CollectJob = { id, abort: new AbortController(), destination };
       this.jobs.set(id, job);
       return job;
     } catch (error) {
@@ -186,25 +202,25 @@ export abstract class DownloadService {
 
   private run(
     job: CollectJob,
-    window: Listener | undefined,
     work: (run: JobRun) => Promise<void>,
     total: number,
   ): Promise<CollectJobResult> {
-    const end = this.runToEnd(job, window, work, total);
+    const end = this.runToEnd(job, work, total);
     this.ends.add(end);
     return end.finally(() => this.ends.delete(end));
   }
 
   private async runToEnd(
     job: CollectJob,
-    window: Listener | undefined,
     work: (run: JobRun) => Promise<void>,
     total: number,
   ): Promise<CollectJobResult> {
     const result: CollectJobResult = { success: true, downloaded: [], failed: [], skipped: 0 };
     const counts = () => ({ success: result.downloaded.length, failed: result.failed.length });
-    const tell: JobRun['tell'] = (progress) =>
-      this.tellProgress(window, { jobId: job.id, ...progress, ...counts(), soFar: result });
+    const tell: JobRun['tell'] = (progress) => {
+      job.progress = { jobId: job.id, ...progress, ...counts(), soFar: result };
+      this.tellProgress(job.window, job.progress);
+    };
     let wasCut = false;
     try {
       const place = await openDownloadPlace(job.destination);
@@ -220,8 +236,8 @@ export abstract class DownloadService {
     const phase = wasCut ? 'cancelled' : result.success ? 'done' : 'error';
     const count = this.countAtEnd(result, total);
     tell({ phase, current: count, total: count });
-    if (window && !window.isDestroyed()) {
-      window.send(`${this.channels}:onComplete`, { jobId: job.id, result });
+    if (job.window && !job.window.isDestroyed()) {
+      job.window.send(`${this.channels}:onComplete`, { jobId: job.id, result });
     }
     return result;
   }

@@ -75,7 +75,7 @@ export async function downloadRecorded<Post extends object>(
     record.errors.push(...mediaErrors, ...errors);
     if (media.length === 0) {
       // A page that could not be read is no post without media.
-      if (mediaErrors.length > 0) throw new KnownFailure(mediaErrors.join('; '));
+      if (mediaErrors.length > 0) throw new KnownFailure([...new Set(mediaErrors)].join('; '));
       return [];
     }
     const failures = await downloadMedia(record, run, filesOf());

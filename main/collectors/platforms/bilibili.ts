@@ -60,7 +60,7 @@ export class BiliDownloadService extends DownloadService {
     });
     if (status === 'logged_in') return browser;
     const message = translateMain('socialCollect.ready.signIn', { site: domain });
-    return { ready: false, mcpConnected: true, message };
+    return { ready: false, mcpConnected: true, needsSignIn: true, message };
   }
 
   async collectItems(

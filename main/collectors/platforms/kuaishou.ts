@@ -51,7 +51,7 @@ export class KsDownloadService extends DownloadService {
     });
     if (answer.logged_in === true) return browser;
     const message = reasonOf(answer, translateMain('socialCollect.ready.signInKuaishou'));
-    return { ready: false, mcpConnected: true, message };
+    return { ready: false, mcpConnected: true, needsSignIn: true, message };
   }
 
   async collectItems(

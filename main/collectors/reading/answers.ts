@@ -39,10 +39,14 @@ export function isoTimeOf(value: unknown): string | undefined {
   return Number.isNaN(date.getTime()) ? undefined : date.toISOString();
 }
 
-/** What the scripts of all platforms answer where the user has to do something in his browser first. */
+/** What the scripts of all platforms answer in place of words. */
 const CODES: Record<string, string> = {
   not_logged_in: 'socialCollect.failures.signedOut',
   needs_human: 'socialCollect.failures.needsHuman',
+  gone: 'socialCollect.failures.gone',
+  hidden: 'socialCollect.failures.hidden',
+  no_input: 'socialCollect.failures.noInput',
+  off_air: 'socialCollect.failures.offAir',
 };
 
 /** Why a script has found nothing. */

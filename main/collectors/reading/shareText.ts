@@ -51,19 +51,19 @@ async function followShortLink(
   isPost: (address: string) => boolean,
   signal?: AbortSignal,
 ): Promise<string> {
-  const hops: string[] = [];
+  let found: string | undefined;
+  const checkHop = ({ href }: URL) => {
+    if (!isPost(href)) return;
+    found = href;
+    throw new Error('This is as far as it has to be followed');
+  };
   try {
-    const response = await request(link, {
-      publicOnly: true,
-      checkHop: ({ href }) => void hops.push(href),
-      headersWithin: FOLLOW_MS,
-      signal,
-    });
+    const response = await request(link, { publicOnly: true, checkHop, headersWithin: FOLLOW_MS, signal });
     await response.body?.cancel();
   } catch (error) {
     if (signal?.aborted) throw error;
   }
-  return hops.find(isPost) ?? link;
+  return found ?? link;
 }
 
 function withScheme(link: string): string {

@@ -5,36 +5,41 @@ import {
   effectPackSchema,
 } from '../../../common/compositions';
 import type { Database, SqlRow } from '../../../platform/database';
+import { asItIs, HostedCatalog, jsonOr, numberOr, textOr } from '../../remote';
 
-const SCHEMA = `
-CREATE TABLE IF NOT EXISTS effect_pack_catalog_cache (
-  id TEXT PRIMARY KEY,
-  slug TEXT NOT NULL UNIQUE,
-  name TEXT NOT NULL,
-  category TEXT NOT NULL,
-  tags TEXT NOT NULL,
-  scene_tags TEXT NOT NULL,
-  emotion_tags TEXT NOT NULL,
-  html_template TEXT NOT NULL,
-  css_template TEXT NOT NULL,
-  gsap_entrance TEXT NOT NULL,
-  gsap_exit TEXT NOT NULL,
-  duration_hint_sec REAL,
-  font_specs TEXT NOT NULL,
-  sfx_id TEXT,
-  param_schema TEXT NOT NULL,
-  preview_config TEXT NOT NULL,
-  advanced_override INTEGER NOT NULL,
-  enabled INTEGER NOT NULL,
-  sort_order INTEGER NOT NULL,
-  updated_at TEXT NOT NULL,
-  last_synced_at INTEGER NOT NULL
-);`;
+const TEXT = 'TEXT NOT NULL';
+
+const CATALOG = new HostedCatalog<EffectPack>(
+  'effect_pack_catalog_cache',
+  {
+    id: ['TEXT PRIMARY KEY', asItIs],
+    slug: [`${TEXT} UNIQUE`, asItIs],
+    name: [TEXT, asItIs],
+    category: [TEXT, asItIs],
+    tags: [TEXT, jsonOr([])],
+    sceneTags: [TEXT, jsonOr([])],
+    emotionTags: [TEXT, jsonOr([])],
+    htmlTemplate: [TEXT, asItIs],
+    cssTemplate: [TEXT, textOr('')],
+    gsapEntrance: [TEXT, textOr('')],
+    gsapExit: [TEXT, textOr('')],
+    durationHintSec: ['REAL', (cell) => (cell ?? undefined) as never],
+    fontSpecs: [TEXT, jsonOr([])],
+    sfxId: ['TEXT', (cell) => (cell || undefined) as never],
+    paramSchema: [TEXT, jsonOr({})],
+    previewConfig: [TEXT, jsonOr(DEFAULT_EFFECT_PACK_PREVIEW_CONFIG)],
+    advancedOverride: ['INTEGER NOT NULL', Boolean],
+    enabled: ['INTEGER NOT NULL', Boolean],
+    sortOrder: ['INTEGER NOT NULL', numberOr(Number.NaN)],
+    updatedAt: [TEXT, asItIs],
+  },
+  { last_synced_at: 'INTEGER NOT NULL' },
+);
 
 /** The copy of the hosted effect packs in the memory database. */
 export class EffectPackTable {
   constructor(private readonly database: Database) {
-    database.script(SCHEMA);
+    database.script(CATALOG.schema);
   }
 
   list(category?: EffectPackCategory): EffectPack[] {
@@ -53,61 +58,12 @@ export class EffectPackTable {
   replace(packs: readonly EffectPack[], now = Date.now()): void {
     this.database.transaction(() => {
       this.database.execute('DELETE FROM effect_pack_catalog_cache');
-      for (const pack of packs) {
-        const args = [
-          pack.id,
-          pack.slug,
-          pack.name,
-          pack.category,
-          JSON.stringify(pack.tags),
-          JSON.stringify(pack.sceneTags),
-          JSON.stringify(pack.emotionTags),
-          pack.htmlTemplate,
-          pack.cssTemplate,
-          pack.gsapEntrance,
-          pack.gsapExit,
-          pack.durationHintSec,
-          JSON.stringify(pack.fontSpecs),
-          pack.sfxId,
-          JSON.stringify(pack.paramSchema),
-          JSON.stringify(pack.previewConfig),
-          pack.advancedOverride,
-          pack.enabled,
-          pack.sortOrder,
-          pack.updatedAt,
-          now,
-        ];
-        const sql = `INSERT INTO effect_pack_catalog_cache VALUES (${args.map(() => '?').join(', ')})`;
-        this.database.execute({ sql, args });
-      }
+      for (const pack of packs) this.database.execute(CATALOG.insert(pack, { last_synced_at: now }));
     });
   }
 }
 
-/** A row of the hosted catalog or of its copy here: JSON columns arrive as values or as text. Throws when it breaks a rule. */
+/** A row of the hosted catalog or of its copy here. Throws when it breaks a rule. */
 export function readEffectPackRow(row: SqlRow): EffectPack {
-  const json = (cell: unknown, fallback: unknown) =>
-    (typeof cell === 'string' ? JSON.parse(cell) : cell) ?? fallback;
-  return effectPackSchema.parse({
-    id: row.id,
-    slug: row.slug,
-    name: row.name,
-    category: row.category,
-    tags: json(row.tags, []),
-    sceneTags: json(row.scene_tags, []),
-    emotionTags: json(row.emotion_tags, []),
-    htmlTemplate: row.html_template,
-    cssTemplate: row.css_template ?? '',
-    gsapEntrance: row.gsap_entrance ?? '',
-    gsapExit: row.gsap_exit ?? '',
-    durationHintSec: row.duration_hint_sec ?? undefined,
-    fontSpecs: json(row.font_specs, []),
-    sfxId: row.sfx_id || undefined,
-    paramSchema: json(row.param_schema, {}),
-    previewConfig: json(row.preview_config, DEFAULT_EFFECT_PACK_PREVIEW_CONFIG),
-    advancedOverride: Boolean(row.advanced_override),
-    enabled: Boolean(row.enabled),
-    sortOrder: Number(row.sort_order ?? Number.NaN),
-    updatedAt: row.updated_at,
-  });
+  return effectPackSchema.parse(CATALOG.read(row));
 }

@@ -8,10 +8,11 @@ import { makeProject, putFile, readText } from '../../../tests/projects';
 import { openMemoryDatabase } from '../../memory';
 import { initializeSfxCatalogService } from '../../sounds';
 import { createApplyEffectPackTool } from '../../tools';
-import { initializeFontCatalogService } from '../fonts/fontCatalog';
+import { fontCatalogService, initializeFontCatalogService } from '../fonts/fontCatalog';
 import { registerCatalogHandlers } from '../registerCatalogHandlers';
+import { buildEffectPreview } from './buildEffectPreview';
 import type { CaptionGroup } from './captionGroups';
-import { initializeEffectPackCatalogService } from './effectPackCatalog';
+import { effectPackCatalogService, initializeEffectPackCatalogService } from './effectPackCatalog';
 import { fillEffectPackCode, resolveEffectPackParams } from './effectPackParams';
 
 let doubles: Doubles;
@@ -189,4 +190,26 @@ test("the film of an episode reaches its effect's sound", async () => {
   expect(answer).toMatchObject({ success: true, warnings: [] });
   const sound = /src="(assets\/audio\/.+?)"/.exec(readText('series', 'episodes/ep-001/index.html'))?.[1];
   expect(readText('series', `episodes/ep-001/${sound}`)).not.toBe('');
+});
+
+test('a preview has its fonts in it, and one whose code cannot be read stands still', async () => {
+  const pack = effectPackCatalogService!.getBySlug('pixel')!;
+  const previewConfig = { ...pack.previewConfig, sampleText: '<b>1 & $& 2' };
+  const build = (more: object) =>
+    buildEffectPreview(
+      { ...pack, previewConfig, ...more },
+      {
+        gsap: '/* $& */',
+        fontFaces: (text) =>
+          fontCatalogService!.embedFonts([...pack.fontSpecs, { fontId: 'gone', weight: 1 }], text),
+      },
+    );
+  const moving = await build({});
+  expect(moving).toContain('&lt;b&gt;1 &amp; $&amp; 2</b>');
+  expect(moving).toContain('<script>/* $& */</script>');
+  expect(moving).toMatch(/font-family: "Press Start 2P";[^}]+url\("data:font\/woff2;base64,/);
+  expect(moving).toContain('pack:caption:pixel:entrance');
+  const still = await build({ gsapEntrance: 'tl.from(' });
+  expect(still).toContain('$&amp; 2</b>');
+  expect(still).not.toContain('pack:caption');
 });

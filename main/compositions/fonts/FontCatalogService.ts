@@ -8,9 +8,10 @@ import { readTextIfThere, withKeyedLock, writeFileAtomic } from '../../../platfo
 import { getAnonSupabaseClient } from '../../account';
 import { getProjectsDir } from '../../folders';
 import { assertSafeProjectId } from '../../projects';
+import { embedFont } from './embedFont';
 import { FontCatalogError } from './FontCatalogError';
 import { type BundledFont, FontSet } from './FontSet';
-import { FONT_COLUMNS, FontTable, readFontRow } from './FontTable';
+import { FONT_CATALOG, FontTable, readFontRow } from './FontTable';
 import { fontFaceRule, mergeFontFaces, workspaceFontFileName } from './fontFaces';
 import { placeFont } from './placeFont';
 import { downloadFullFont, findFullFont, isFullFontInstalled } from './userFonts';
@@ -107,7 +108,7 @@ export class FontCatalogService {
   /** Copies the hosted catalog; answers its length. Throws when it cannot be read: the last copy stays. */
   async syncFromSupabase(): Promise<number> {
     const { data, error } = await getAnonSupabaseClient().read<Record<string, unknown>>('font_catalog', {
-      select: [...FONT_COLUMNS, 'created_at', 'updated_at'].join(','),
+      select: FONT_CATALOG.columns.join(','),
       where: [['enabled', 'is', true]],
       order: ['sort_order'],
     });
@@ -161,6 +162,17 @@ export class FontCatalogService {
       for (const [target, source] of files) await placeFont(source, target);
       return { cssPath, fontFiles: [...files.keys()] };
     });
+  }
+
+  /** Declares fonts that lie in the stylesheet itself and hold no more than the characters of a text. What cannot be had is left out. */
+  async embedFonts(specs: readonly FontSpec[], text: string): Promise<string> {
+    const rules = specs.map(async (spec) => {
+      const entry = await this.getEntryByFontId(spec.fontId);
+      const source = await embedFont(await this.resolveFontFile(spec.fontId, spec.weight), text);
+      return fontFaceRule(entry?.familyName ?? spec.fontId, spec, source);
+    });
+    const settled = await Promise.allSettled(rules);
+    return settled.flatMap((rule) => (rule.status === 'fulfilled' ? rule.value : [])).join('\n');
   }
 
   async materializeProjectFonts(

@@ -4,10 +4,10 @@ import { join } from 'node:path';
 import { z } from 'zod';
 import type { FontSpec } from '../../../common/compositions';
 import { app } from '../../../platform/desktop';
-import { resolveInside, writeJsonAtomic } from '../../../platform/files';
+import { replaceFolder, resolveInside, writeJsonAtomic } from '../../../platform/files';
 import { request, saveBody } from '../../remote';
 import { FontCatalogError } from './FontCatalogError';
-import { FONT_DOWNLOAD_MS, getUserFontsDir, isFolderName, replaceFolder } from './userFonts';
+import { FONT_DOWNLOAD_MS, getUserFontsDir, isFolderName } from './userFonts';
 
 const order = z.union([z.number(), z.string()]);
 

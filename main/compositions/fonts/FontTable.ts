@@ -1,53 +1,35 @@
 import type { FontCatalogEntry } from '../../../common/compositions';
 import type { Database, SqlRow } from '../../../platform/database';
+import { HostedCatalog, isNotOff, isOn, numberOr, textOr } from '../../remote';
 
-const SCHEMA = `
-CREATE TABLE IF NOT EXISTS font_catalog_cache (
-  id TEXT PRIMARY KEY,
-  font_id TEXT NOT NULL UNIQUE,
-  display_name TEXT NOT NULL,
-  family_name TEXT NOT NULL,
-  category TEXT NOT NULL,
-  scene_tags TEXT NOT NULL,
-  emotion_tags TEXT NOT NULL,
-  weights TEXT NOT NULL,
-  default_size_px INTEGER,
-  default_color TEXT,
-  default_stroke TEXT,
-  default_animation TEXT,
-  license TEXT NOT NULL,
-  bundled INTEGER NOT NULL,
-  full_font_oss_url TEXT,
-  enabled INTEGER NOT NULL,
-  sort_order INTEGER NOT NULL,
-  created_at TEXT NOT NULL,
-  updated_at TEXT NOT NULL,
-  full_font_local_path TEXT,
-  last_synced_at INTEGER NOT NULL
+const TEXT = 'TEXT NOT NULL';
+const NUMBER = 'INTEGER NOT NULL';
+
+export const FONT_CATALOG = new HostedCatalog<Omit<FontCatalogEntry, 'fullFontInstalled'>>(
+  'font_catalog_cache',
+  {
+    id: ['TEXT PRIMARY KEY', String],
+    fontId: [`${TEXT} UNIQUE`, String],
+    displayName: [TEXT, String],
+    familyName: [TEXT, String],
+    category: [TEXT, String],
+    sceneTags: [TEXT, jsonList],
+    emotionTags: [TEXT, jsonList],
+    weights: [TEXT, jsonList],
+    defaultSizePx: ['INTEGER', numberOr(null)],
+    defaultColor: ['TEXT', textOr(null)],
+    defaultStroke: ['TEXT', textOr(null)],
+    defaultAnimation: ['TEXT', textOr(null)],
+    license: [TEXT, textOr('')],
+    bundled: [NUMBER, isOn],
+    fullFontOssUrl: ['TEXT', textOr(null)],
+    enabled: [NUMBER, isNotOff],
+    sortOrder: [NUMBER, numberOr(0)],
+  },
+  { created_at: TEXT, updated_at: TEXT, full_font_local_path: 'TEXT', last_synced_at: NUMBER },
 );
-CREATE INDEX IF NOT EXISTS idx_font_catalog_cache_enabled ON font_catalog_cache (enabled, sort_order);
-`;
-
-/** What the hosted catalog and the copy here have in common; JSON columns arrive as values or as text. */
-export const FONT_COLUMNS = [
-  'id',
-  'font_id',
-  'display_name',
-  'family_name',
-  'category',
-  'scene_tags',
-  'emotion_tags',
-  'weights',
-  'default_size_px',
-  'default_color',
-  'default_stroke',
-  'default_animation',
-  'license',
-  'bundled',
-  'full_font_oss_url',
-  'enabled',
-  'sort_order',
-] as const;
+const INDEX =
+  'CREATE INDEX IF NOT EXISTS idx_font_catalog_cache_enabled ON font_catalog_cache (enabled, sort_order);';
 
 /** The copy of the hosted font catalog in the memory database. */
 export class FontTable {
@@ -56,7 +38,8 @@ export class FontTable {
   }
 
   init(): void {
-    this.database.script(SCHEMA);
+    this.database.script(FONT_CATALOG.schema);
+    this.database.script(INDEX);
   }
 
   list(): FontCatalogEntry[] {
@@ -85,10 +68,6 @@ export class FontTable {
 
   /** All new entries or none; where full fonts lie is kept. */
   replaceCache(entries: readonly FontCatalogEntry[], now = new Date()): void {
-    const marks = Array(FONT_COLUMNS.length + 4).fill('?');
-    const sql =
-      `INSERT OR REPLACE INTO font_catalog_cache (${FONT_COLUMNS.join(', ')}, ` +
-      `created_at, updated_at, last_synced_at, full_font_local_path) VALUES (${marks.join(', ')})`;
     this.database.transaction(() => {
       const { rows } = this.database.execute<{ font_id: string; full_font_local_path: string | null }>(
         'SELECT font_id, full_font_local_path FROM font_catalog_cache',
@@ -96,63 +75,24 @@ export class FontTable {
       const folders = new Map(rows.map((row) => [row.font_id, row.full_font_local_path]));
       this.database.execute('DELETE FROM font_catalog_cache');
       for (const entry of entries) {
-        const times = [now.toISOString(), now.toISOString(), now.getTime()];
-        const args = [...valuesOf(entry), ...times, folders.get(entry.fontId) ?? null];
-        this.database.execute({ sql, args });
+        const more = {
+          created_at: now.toISOString(),
+          updated_at: now.toISOString(),
+          full_font_local_path: folders.get(entry.fontId),
+          last_synced_at: now.getTime(),
+        };
+        this.database.execute(FONT_CATALOG.put(entry, more));
       }
     });
   }
 }
 
-/** In the order of the columns. */
-function valuesOf(entry: FontCatalogEntry) {
-  return [
-    entry.id,
-    entry.fontId,
-    entry.displayName,
-    entry.familyName,
-    entry.category,
-    JSON.stringify(entry.sceneTags),
-    JSON.stringify(entry.emotionTags),
-    JSON.stringify(entry.weights),
-    entry.defaultSizePx,
-    entry.defaultColor,
-    entry.defaultStroke,
-    entry.defaultAnimation,
-    entry.license,
-    entry.bundled,
-    entry.fullFontOssUrl,
-    entry.enabled,
-    entry.sortOrder,
-  ];
-}
-
 /** A row of either catalog. */
 export function readFontRow(row: SqlRow): FontCatalogEntry {
-  const text = (value: unknown) => (value === null || value === undefined ? null : String(value));
-  return {
-    id: String(row.id),
-    fontId: String(row.font_id),
-    displayName: String(row.display_name),
-    familyName: String(row.family_name),
-    category: String(row.category),
-    sceneTags: listOf(row.scene_tags),
-    emotionTags: listOf(row.emotion_tags),
-    weights: listOf(row.weights),
-    defaultSizePx: typeof row.default_size_px === 'number' ? row.default_size_px : null,
-    defaultColor: text(row.default_color),
-    defaultStroke: text(row.default_stroke),
-    defaultAnimation: text(row.default_animation),
-    license: text(row.license) ?? '',
-    bundled: row.bundled === true || row.bundled === 1,
-    fullFontOssUrl: text(row.full_font_oss_url),
-    fullFontInstalled: false,
-    enabled: row.enabled !== false && row.enabled !== 0,
-    sortOrder: typeof row.sort_order === 'number' ? row.sort_order : 0,
-  };
+  return { ...FONT_CATALOG.read(row), fullFontInstalled: false };
 }
 
-function listOf<Item>(value: unknown): Item[] {
-  const list = typeof value === 'string' ? JSON.parse(value) : value;
+function jsonList<Item>(cell: unknown): Item[] {
+  const list = typeof cell === 'string' ? JSON.parse(cell) : cell;
   return Array.isArray(list) ? list : [];
 }

@@ -1,6 +1,8 @@
 import type { Database } from '../../../platform/database';
+import { putBackFolders } from '../../../platform/files';
 import { FontCatalogService } from './FontCatalogService';
 import { forgetUnusedFonts } from './placeFont';
+import { getUserFontsDir } from './userFonts';
 
 /** The catalog of the running program, there from its start on. */
 export let fontCatalogService: FontCatalogService | undefined;
@@ -14,8 +16,8 @@ export function initializeFontCatalogService(db: Database): FontCatalogService {
 export function startFontCatalog(database: Database): void {
   const catalog = initializeFontCatalogService(database);
   const warn = (error: Error) => console.warn('[FontCatalogService]', error.message);
-  catalog
-    .syncRemoteBundledManifest()
+  putBackFolders(getUserFontsDir())
+    .then(() => catalog.syncRemoteBundledManifest())
     .then(() => catalog.validateBundledFonts())
     .then(({ ok, errors }) => ok || console.warn('[FontCatalogService] Shipped fonts:', errors.join('; ')))
     .catch(warn);

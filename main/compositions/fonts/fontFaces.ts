@@ -6,13 +6,18 @@ export function workspaceFontFileName({ fontId, weight }: FontSpec): string {
   return `${fontId}-${weight}.woff2`;
 }
 
-export function fontFaceRule(familyName: string, spec: FontSpec): string {
+/** `source` is where the stylesheet finds the font: among the files of its workspace unless it says otherwise. */
+export function fontFaceRule(
+  familyName: string,
+  spec: FontSpec,
+  source = `./${workspaceFontFileName(spec)}`,
+): string {
   return `@font-face {
   font-family: "${familyName}";
   font-style: ${spec.style ?? 'normal'};
   font-weight: ${spec.weight};
   font-display: block;
-  src: url("./${workspaceFontFileName(spec)}") format("woff2");
+  src: url("${source}") format("woff2");
 }`;
 }
 

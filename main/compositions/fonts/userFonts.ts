@@ -1,10 +1,9 @@
 import { createWriteStream } from 'node:fs';
-import { access, mkdir, readdir, rename, rm } from 'node:fs/promises';
-import { basename, dirname, extname, join } from 'node:path';
+import { access, readdir, rm } from 'node:fs/promises';
+import { basename, extname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { openPromise } from 'yauzl';
-import { succeeds } from '../../../common/errors';
-import { renameWhenFree, withKeyedLock } from '../../../platform/files';
+import { replaceFolder } from '../../../platform/files';
 import { getAppDir } from '../../folders';
 import { request, saveBody } from '../../remote';
 import { FontCatalogError } from './FontCatalogError';
@@ -104,26 +103,4 @@ export function weightFromFontFileName(fileName: string): number | undefined {
   const name = fileName.slice(0, fileName.length - extname(fileName).length).toLowerCase();
   const [, number] = /(?:^|[-_])([1-9]00)(?=[-_.]|$)/.exec(name) ?? [];
   return number ? Number(number) : FONT_WEIGHT_KEYWORDS.find(([word]) => name.includes(word))?.[1];
-}
-
-/** Fills a new folder and puts it in the place of `target` when it is complete; else `target` stays as it was. */
-export function replaceFolder(target: string, fill: (folder: string) => Promise<void>): Promise<void> {
-  const beside = join(dirname(target), `.${basename(target)}`);
-  const [fresh, old] = [`${beside}.new`, `${beside}.old`];
-  const clear = () => Promise.all([fresh, old].map((folder) => rm(folder, { recursive: true, force: true })));
-  return withKeyedLock(`folder:${target}`, async () => {
-    // The program may have been ended in the midst of an earlier try.
-    await clear();
-    try {
-      await mkdir(fresh, { recursive: true });
-      await fill(fresh);
-      const hadOld = await succeeds(rename(target, old));
-      await renameWhenFree(fresh, target).catch(async (error) => {
-        if (hadOld) await rename(old, target);
-        throw error;
-      });
-    } finally {
-      await clear().catch(() => undefined);
-    }
-  });
 }

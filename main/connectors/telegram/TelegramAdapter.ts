@@ -90,8 +90,14 @@ export class TelegramAdapter implements ConnectorAdapter {
       await this.connection.api.sendMessage(
         chatId,
         text,
-        // Somebody may have deleted the question.
-        question ? { reply_parameters: { message_id: question, allow_sending_without_reply: true } } : {},
+        {
+          // The service would fetch what a reply names, and an address can carry a text out.
+          link_preview_options: { is_disabled: true },
+          // Somebody may have deleted the question.
+          ...(question && {
+            reply_parameters: { message_id: question, allow_sending_without_reply: true },
+          }),
+        },
         signalOf(AbortSignal.timeout(SEND_TIMEOUT_MS)),
       );
     } catch (error) {

@@ -26,7 +26,8 @@ beforeAll(async () => {
   hosted = new GatewayDouble(doubles.files);
   await hosted.start();
   hosted.keys.clear();
-  hosted.addKey('sk-of-anna');
+  hosted.addKey(doubles.hosted.gatewayKey);
+  doubles.hosted.gatewayUrl = hosted.url;
   registerGenerationTasks();
   stop = await taskQueueService.init(openMemoryDatabase(':memory:'));
 });
@@ -35,13 +36,7 @@ afterAll(async () => {
   await hosted.stop();
   await doubles.stop();
 });
-beforeEach(async () => {
-  await supabaseAuthService.logout();
-  doubles.hosted.answer(
-    { path: '/functions/v1/newapi-credentials' },
-    { json: { apiKey: 'sk-of-anna', baseUrl: hosted.url }, times: 99 },
-  );
-});
+beforeEach(() => supabaseAuthService.logout());
 
 const signIn = ({ email, password } = doubles.hosted.user) => supabaseAuthService.login(email, password);
 const order = (prompt: string, type: TaskType = 'generate-video') => {
@@ -79,6 +74,10 @@ test('films of an account wait for it while it is signed out, and keep nobody el
   await signIn(doubles.hosted.addUser('ben@doubles.test', 'horse'));
   await vi.waitFor(() => expect(taskOf(films[0]!).error).toMatch('登录该账号'));
 
+  // Whoever cancels one of them does not want to wait for it when he orders it again.
+  const given = films.pop()!;
+  await taskQueueService.cancel(given);
+  expect(taskQueueService.planRetry(taskOf(given))).toEqual({});
   for (const job of jobs) finish(hosted, job);
   await supabaseAuthService.logout();
   await signIn();
@@ -98,7 +97,7 @@ test('what the own gateway has taken is fetched there with its old key, which th
 
   own.addKey('sk-newer');
   await replaceOwn(own.url, 'sk-newer');
-  await replaceOwn(hosted.url, 'sk-of-anna');
+  await replaceOwn(hosted.url, doubles.hosted.gatewayKey);
   await signIn();
   const before = job.polls;
   await vi.waitFor(() => expect(job.polls).toBeGreaterThan(before + 1));

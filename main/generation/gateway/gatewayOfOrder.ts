@@ -1,4 +1,4 @@
-import { UNFINISHED } from '../../../common/tasks';
+import { type BackgroundTask, UNFINISHED } from '../../../common/tasks';
 import { supabaseAuthService } from '../../account';
 import { gatewayRoot } from '../../remote';
 import {
@@ -66,14 +66,16 @@ async function openOwn({ address, keyId }: GatewayOfOrder, refusedKey?: string):
 
 /** A key of the user's own gateway is kept no longer than something is on order with it. */
 export function forgetUnusedOrderKeys(): Promise<void> {
-  return forgetOrderKeys((keyId) =>
-    taskQueueService.getQueue({ status: UNFINISHED }).some(({ result }) => {
-      const { order, orderedAt } = (result ?? {}) as {
-        order?: { gateway?: GatewayOfOrder };
-        orderedAt?: number;
-      };
-      // Whatever is on its way may have gone out with any of them.
-      return order ? order.gateway?.keyId === keyId : !!orderedAt;
-    }),
-  );
+  // Thousands may wait for their turn, and those at work answer as a rule.
+  const isInUse = (keyId: string) =>
+    UNFINISHED.toReversed().some((status) =>
+      taskQueueService.getQueue({ status }).some((task) => needsKey(task, keyId)),
+    );
+  return forgetOrderKeys(isInUse);
+}
+
+function needsKey({ result = {} }: BackgroundTask, keyId: string): boolean {
+  const { order, orderedAt } = result as { order?: { gateway?: GatewayOfOrder }; orderedAt?: number };
+  // Whatever is on its way may have gone out with any of them.
+  return order ? order.gateway?.keyId === keyId : !!orderedAt;
 }

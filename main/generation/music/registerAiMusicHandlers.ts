@@ -7,7 +7,10 @@ import { fillAiMusicDraft } from './fillAiMusicDraft';
 const channels = IPC_CHANNELS.aiMusic;
 
 export function registerAiMusicHandlers(): void {
-  registerIpcHandler(channels.generate, answer('Failed to generate the music', enqueueAiMusicTaskOnce));
+  registerIpcHandler(
+    channels.generate,
+    answer('Failed to generate the music', (ask) => enqueueAiMusicTaskOnce(ask)),
+  );
   registerIpcHandlerWithSender(channels.fill, fillForWindow);
 }
 

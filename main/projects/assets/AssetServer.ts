@@ -11,8 +11,8 @@ const FIRST_PORT = 12308;
 const LAST_PORT = 12320;
 /** Windows keeps whole ranges of ports for itself, and refuses them with the second. */
 const BUSY = ['EADDRINUSE', 'EACCES'];
-/** What the tools leave in the system's temporary folder to be shown: thumbnails, previews, frames of a breakdown. */
-const SCRATCH_NAMES = /^(tl-thumbs-|tl-preview-|tessaloom-vudezi\b)/;
+/** What the tools leave in the system's temporary folder to be shown: thumbnails and previews. */
+const SCRATCH_NAMES = /^(tl-thumbs-|tl-preview-)/;
 const IMAGE_EXTENSIONS = ['.png', '.jpg', '.jpeg', '.gif', '.webp', '.svg'];
 
 /**

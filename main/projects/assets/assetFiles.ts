@@ -18,13 +18,17 @@ import { deleteThumbnails } from './thumbnails';
 
 const ANCHOR_DIRS = ['anchors/characters', 'anchors/locations'];
 
+function projectFolder(projectId: string): string {
+  return getProjectDir(assertSafePathSegment(projectId, 'project slug'));
+}
+
 export function projectAssetsDir(projectId: string): string {
-  return join(getProjectDir(assertSafePathSegment(projectId, 'project slug')), 'assets');
+  return join(projectFolder(projectId), 'assets');
 }
 
 export function episodeAssetsDir(projectId: string, episodeId: string): string {
-  const folder = getProjectDir(assertSafePathSegment(projectId, 'project slug'));
-  return join(folder, 'episodes', assertSafePathSegment(episodeId, 'episode id'), 'assets');
+  const episode = assertSafePathSegment(episodeId, 'episode id');
+  return join(projectFolder(projectId), 'episodes', episode, 'assets');
 }
 
 /** The media and documents of an episode, or of the project with all its episodes; newest first. */
@@ -35,11 +39,25 @@ export async function listProjectAssets({
 }: AskOf<'asset:list'>): Promise<ProjectAsset[]> {
   const assets = episodeId
     ? await scanAssetFiles(episodeAssetsDir(projectId, episodeId))
-    : [...(await scanAssetFiles(projectAssetsDir(projectId))), ...(await listAllEpisodeAssets(projectId))];
+    : [
+        ...(await scanAssetFiles(projectAssetsDir(projectId))),
+        ...(await listDecks(projectId)),
+        ...(await listAllEpisodeAssets(projectId)),
+      ];
   return assets
     .filter((asset) => !type || type === 'all' || asset.type === type)
     .sort(newestFirst(({ createdAt }) => createdAt));
 }
+
+/** Finished slide decks lie in the project's own folder, not among its assets. */
+async function listDecks(projectId: string): Promise<ProjectAsset[]> {
+  const folder = projectFolder(projectId);
+  const entries = await readdir(folder).catch(() => []);
+  const decks = await Promise.all(entries.filter(isDeck).map((name) => readAsset(join(folder, name))));
+  return decks.filter((deck) => deck !== undefined);
+}
+
+const isDeck = (fileName: string) => assetTypeOfFile(fileName) === 'ppt';
 
 async function listAllEpisodeAssets(projectId: string): Promise<ProjectAsset[]> {
   const episodes = await episodeFolders(projectId);
@@ -48,7 +66,7 @@ async function listAllEpisodeAssets(projectId: string): Promise<ProjectAsset[]> 
 }
 
 async function episodeFolders(projectId: string): Promise<string[]> {
-  const folder = join(dirname(projectAssetsDir(projectId)), 'episodes');
+  const folder = join(projectFolder(projectId), 'episodes');
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
   // Hidden ones are episodes that are just being made or deleted.
   const episodes = entries.filter((entry) => entry.isDirectory() && !entry.name.startsWith('.'));
@@ -118,6 +136,7 @@ async function placesOf(
   const episodes = await episodeFolders(projectId);
   return [
     ...placesIn(projectAssetsDir(projectId), type, name),
+    ...(isDeck(name) ? [join(projectFolder(projectId), name)] : []),
     ...episodes.map((episode) => join(episode, 'assets', ASSET_TYPE_DIRS[type], name)),
   ];
 }
@@ -132,8 +151,10 @@ function placesIn(assets: string, type: AssetType, name: string): string[] {
   return folders.map((folder) => join(assets, folder, name));
 }
 
-/** A path from the list lies in the assets of the project or of one of its episodes. */
+/** A path from the list lies in the assets of the project or of one of its episodes, or is that of a slide deck. */
 async function assertListedPath(projectId: string, path: string): Promise<string> {
+  const folder = projectFolder(projectId);
+  if (isDeck(path) && dirname(path) === folder && resolveInside(folder, path)) return path;
   const folders = [projectAssetsDir(projectId)];
   for (const episode of await episodeFolders(projectId)) folders.push(join(episode, 'assets'));
   const file = folders.map((folder) => resolveInside(folder, path)).find((found) => found !== undefined);

@@ -70,6 +70,15 @@ test('of two files with one name, the one that is meant is deleted', async () =>
   await expect(remove({ fileName: 'project.json', path: record })).rejects.toThrow('Invalid asset path');
 });
 
+test('a slide deck lies in the root of its project, and is listed, found and deleted there', async () => {
+  const deck = putFile(projectId, 'Harbour.pptx');
+  putFile(projectId, 'notes.pdf');
+  expect(await list()).toEqual(['Harbour.pptx']);
+  expect(await preview({ fileName: 'Harbour.pptx' })).toBe(deck);
+  await remove({ fileName: 'Harbour.pptx', path: deck });
+  expect(existsSync(deck)).toBe(false);
+});
+
 test('deleting by name reaches the root of the assets and never fails for a missing file', async () => {
   putFile(projectId, 'assets/notes.txt');
   await remove({ fileName: 'notes.txt' });

@@ -50,9 +50,11 @@ async function writeDocument(folder: string, stageId: string, text: string): Pro
 
 export interface StageDocumentSave {
   stageId: string;
-  content: string;
+  /** Without it the text stays. */
+  content?: string;
   mode?: string;
   source?: string;
+  /** Without it the document keeps its cover; an empty one takes it away. */
   coverImage?: string;
 }
 
@@ -61,11 +63,12 @@ export interface StageDocumentSave {
  * header; the brief that topic.md holds there stays.
  */
 export function saveStageDocument(folder: string, save: StageDocumentSave): Promise<void> {
-  const { stageId, content, coverImage, source = 'manual-approved' } = save;
+  const { stageId, coverImage, source = 'manual-approved' } = save;
   return withDocumentLock(folder, stageId, async () => {
     const updatedAt = new Date().toISOString();
     const existing = await readStageDocument(folder, stageId);
-    if (save.mode === 'append' && existing) {
+    const content = save.content ?? existing?.content ?? '';
+    if (save.mode === 'append' && existing && save.content !== undefined) {
       const changes = { stage: stageOf(existing, stageId), source, updatedAt };
       const text = changeStageDocument(existing, changes, `${existing.content}\n\n${content}`);
       return writeDocument(folder, stageId, text);
@@ -80,7 +83,7 @@ export function saveStageDocument(folder: string, save: StageDocumentSave): Prom
       outputHash: undefined,
       downstreamPolicy: undefined,
       affects: undefined,
-      coverImage: coverImage || undefined,
+      coverImage: (coverImage ?? existing?.frontmatter.coverImage) || undefined,
     };
     const text = existing
       ? changeStageDocument(existing, header, content)

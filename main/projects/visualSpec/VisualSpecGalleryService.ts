@@ -6,23 +6,30 @@ import {
   visualSpecGalleryEntrySchema,
 } from '../../../common/visualSpec';
 import type { Database, SqlRow } from '../../../platform/database';
-import { HostedClient } from '../../remote';
+import { asItIs, HostedCatalog, HostedClient, isNotOff, jsonOr, numberOr, textOr } from '../../remote';
 
-const COLUMNS = [
-  'id',
-  'kind',
-  'style',
-  'title_zh',
-  'title_en',
-  'description_zh',
-  'description_en',
-  'sample_prompt_anchor',
-  'default_prompt_anchor',
-  'images',
-  'project_types',
-  'enabled',
-  'sort_order',
-];
+const TEXT = 'TEXT NOT NULL';
+const textIfAny = (cell: unknown) => textOr('')(cell) || undefined;
+
+const CATALOG = new HostedCatalog<VisualSpecGalleryEntry>(
+  'visual_spec_gallery_cache',
+  {
+    id: ['TEXT PRIMARY KEY', asItIs],
+    kind: [TEXT, asItIs],
+    style: [TEXT, asItIs],
+    titleZh: ['TEXT', textIfAny],
+    titleEn: ['TEXT', textIfAny],
+    descriptionZh: [TEXT, asItIs],
+    descriptionEn: [TEXT, asItIs],
+    samplePromptAnchor: ['TEXT', textIfAny],
+    defaultPromptAnchor: ['TEXT', textIfAny],
+    images: [TEXT, readImages, 'images_json'],
+    projectTypes: [TEXT, jsonOr([]), 'project_types_json'],
+    enabled: ['INTEGER NOT NULL', isNotOff],
+    sortOrder: ['INTEGER NOT NULL', numberOr(0)],
+  },
+  { last_synced_at: 'INTEGER NOT NULL' },
+);
 
 /** Sample pictures and anchors of every style, copied from the hosted table so that they are there without network. */
 export class VisualSpecGalleryService {
@@ -31,23 +38,8 @@ export class VisualSpecGalleryService {
   constructor(private readonly database: Database) {}
 
   init(): void {
+    this.database.script(CATALOG.schema);
     this.database.script(`
-      CREATE TABLE IF NOT EXISTS visual_spec_gallery_cache (
-        id TEXT PRIMARY KEY,
-        kind TEXT NOT NULL,
-        style TEXT NOT NULL,
-        title_zh TEXT,
-        title_en TEXT,
-        description_zh TEXT NOT NULL,
-        description_en TEXT NOT NULL,
-        sample_prompt_anchor TEXT,
-        default_prompt_anchor TEXT,
-        images_json TEXT NOT NULL,
-        project_types_json TEXT NOT NULL,
-        enabled INTEGER NOT NULL,
-        sort_order INTEGER NOT NULL,
-        last_synced_at INTEGER NOT NULL
-      );
       CREATE INDEX IF NOT EXISTS idx_visual_spec_gallery_cache
         ON visual_spec_gallery_cache (enabled, kind, style, sort_order);
     `);
@@ -56,12 +48,12 @@ export class VisualSpecGalleryService {
   /** The number of hosted rows copied. Throws when the backend cannot be read, which leaves the cache as it is. */
   async syncFromSupabase(): Promise<number> {
     const { data, error } = await this.hosted.read<SqlRow>('visual_spec_gallery', {
-      select: COLUMNS.join(','),
+      select: CATALOG.columns.join(','),
       where: [['enabled', 'eq', true]],
       order: ['sort_order'],
     });
     if (error || !data) throw new Error(error?.message ?? 'The gallery cannot be read');
-    this.replaceCache(data.map((row) => toEntry(row, row.images, row.project_types)));
+    this.replaceCache(data.map(toEntry));
     return data.length;
   }
 
@@ -70,27 +62,7 @@ export class VisualSpecGalleryService {
     const now = Date.now();
     this.database.transaction(() => {
       this.database.execute('DELETE FROM visual_spec_gallery_cache');
-      for (const entry of entries) {
-        this.database.execute({
-          sql: `INSERT OR REPLACE INTO visual_spec_gallery_cache VALUES (${Array(14).fill('?').join(', ')})`,
-          args: [
-            entry.id,
-            entry.kind,
-            entry.style,
-            entry.titleZh,
-            entry.titleEn,
-            entry.descriptionZh,
-            entry.descriptionEn,
-            entry.samplePromptAnchor,
-            entry.defaultPromptAnchor,
-            JSON.stringify(entry.images),
-            JSON.stringify(entry.projectTypes),
-            entry.enabled,
-            entry.sortOrder,
-            now,
-          ],
-        });
-      }
+      for (const entry of entries) this.database.execute(CATALOG.put(entry, { last_synced_at: now }));
     });
   }
 
@@ -98,9 +70,7 @@ export class VisualSpecGalleryService {
     const { rows } = this.database.execute(
       'SELECT * FROM visual_spec_gallery_cache WHERE enabled = 1 ORDER BY sort_order',
     );
-    return rows.map((row) =>
-      toEntry(row, JSON.parse(String(row.images_json)), JSON.parse(String(row.project_types_json))),
-    );
+    return rows.map(toEntry);
   }
 
   /** Every style once, a hosted entry in place of the built-in one, then the example anchors. */
@@ -120,25 +90,12 @@ export class VisualSpecGalleryService {
 }
 
 /** An entry of a hosted or a cached row; throws when the row breaks the schema. */
-function toEntry(row: SqlRow, images: unknown, projectTypes: unknown): VisualSpecGalleryEntry {
-  return visualSpecGalleryEntrySchema.parse({
-    id: row.id,
-    kind: row.kind,
-    style: row.style,
-    titleZh: row.title_zh || undefined,
-    titleEn: row.title_en || undefined,
-    descriptionZh: row.description_zh,
-    descriptionEn: row.description_en,
-    samplePromptAnchor: row.sample_prompt_anchor || undefined,
-    defaultPromptAnchor: row.default_prompt_anchor || undefined,
-    images: readImages(images),
-    projectTypes: projectTypes ?? [],
-    enabled: Boolean(row.enabled ?? true),
-    sortOrder: Number(row.sort_order ?? 0),
-  });
+function toEntry(row: SqlRow): VisualSpecGalleryEntry {
+  return visualSpecGalleryEntrySchema.parse(CATALOG.read(row));
 }
 
-function readImages(images: unknown): VisualSpecGalleryEntry['images'] {
+function readImages(cell: unknown): VisualSpecGalleryEntry['images'] {
+  const images: unknown = jsonOr([])(cell);
   const list = Array.isArray(images) ? images.filter(isPlainObject) : [];
   return list
     .map((image, at) => ({

@@ -1,4 +1,5 @@
 import type { TtsVoice } from '../../../common/settings';
+import { supabaseAuthService } from '../../account';
 import { builtInVoices } from '../defaultSettings';
 import { readHostedCatalog } from '../readHostedCatalog';
 
@@ -12,8 +13,10 @@ interface VoiceRow {
 
 /** The hosted list of voices. */
 export class VoiceService {
-  /** Null when signed out or when the backend does not answer; the reason is logged. */
+  /** Empty when signed out, null when the backend does not answer; the reason is logged. */
   async fetchVoices(): Promise<TtsVoice[] | null> {
+    const { loggedIn } = await supabaseAuthService.getCurrentSession();
+    if (!loggedIn) return supabaseAuthService.isOutOfReach ? null : [];
     const columns = 'voice_id, name, preview_url, category, sort_order, enabled';
     const rows = await readHostedCatalog<VoiceRow>('Voice', 'voices', columns);
     return rows?.map(toVoice) ?? null;

@@ -1,29 +1,35 @@
+import { isDeepStrictEqual } from 'node:util';
 import { IPC_CHANNELS } from '../../../bridge';
 import type { TtsVoice } from '../../../common/settings';
 import { registerIpcHandler } from '../../requests';
+import { getSettings, updateSettings } from '../settingsFile';
 import { voiceService, voicesOrDefault } from './VoiceService';
 import { refreshVoiceCatalogContext } from './voiceCatalog';
 
-/** Both channels ask the hosted list; without one they answer the built-in voices. */
+/**
+ * Both channels ask the hosted list; for those without one there are the built-in voices. While the service is away the
+ * list that was there last stays, for the agents too, and a refresh answers nothing.
+ */
 export function registerVoiceHandlers(): void {
-  registerIpcHandler(IPC_CHANNELS.voices.fetch, () => offerVoices('[voices:fetch]'));
-  registerIpcHandler(IPC_CHANNELS.voices.refresh, async () => {
-    console.info('[voices:refresh] starting — always fetching fresh data from Supabase...');
-    return offerVoices('[voices:refresh]');
-  });
+  registerIpcHandler(IPC_CHANNELS.voices.fetch, async () => (await offerVoices()) ?? knownVoices());
+  registerIpcHandler(IPC_CHANNELS.voices.refresh, async () => (await offerVoices()) ?? []);
 }
 
-async function offerVoices(tag: string): Promise<TtsVoice[]> {
+async function offerVoices(): Promise<TtsVoice[] | undefined> {
   const hosted = await voiceService.fetchVoices();
-  if (hosted?.length) {
-    console.info(`${tag} success: ${hosted.length} voices loaded`);
-  } else {
-    const reason = hosted
-      ? 'returned 0 voices (empty table)'
-      : 'returned null (likely no Supabase session or query error)';
-    console.warn(`${tag} VoiceService ${reason}, falling back to defaults`);
-  }
+  if (!hosted) return undefined;
   const voices = voicesOrDefault(hosted);
   await refreshVoiceCatalogContext(voices);
+  await keepVoices(voices).catch((error) => console.warn('[voices] The list is not kept:', error.message));
   return voices;
+}
+
+async function knownVoices(): Promise<TtsVoice[]> {
+  return voicesOrDefault((await getSettings()).newApi.ttsVoices);
+}
+
+/** For days without the service. */
+async function keepVoices(ttsVoices: TtsVoice[]): Promise<void> {
+  if (isDeepStrictEqual(await knownVoices(), ttsVoices)) return;
+  await updateSettings((settings) => ({ ...settings, newApi: { ...settings.newApi, ttsVoices } }));
 }

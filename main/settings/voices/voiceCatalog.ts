@@ -60,7 +60,7 @@ export function buildVoiceCatalogPrompt(voices: TtsVoice[]): string {
     '每个 `aiAudio` 节点的 `data.voice` 必须填写下表中的 voice_id，逐字复制，不得改写。',
     '',
     '- 禁止使用 "alloy"、"nova"、"shimmer"、"echo"、"default" 以及任何不在表中的 id。',
-    '- 先阅读分镜的 `dialogue` 或脚本，判断每位说话人的性别、年龄、气质与情绪，再选择音色。',
+    '- 先阅读分镜的 `dialogue` 或脚本，判断每位说话人的性别、年龄、气质与情绪，再选择音色。表中没有合适性别的音色时，选最接近的，并在总结里点名这位说话人。',
     '- 单一旁白的项目，主链上的 `aiAudio` 节点默认共用同一个 voice_id；多角色时可以为不同角色选择不同音色。',
     '- 口播类项目的主旁白优先选择分类为"旁白"的音色。',
     '',
@@ -70,10 +70,21 @@ export function buildVoiceCatalogPrompt(voices: TtsVoice[]): string {
   ].join('\n');
 }
 
+const USES: Record<string, string> = {
+  旁白: '旁白类，适合主口播/解说',
+  对话: '对话类，适合多角色台词',
+};
+
+/** Names that tell the sex. */
+const SEXES: [hint: string, names: RegExp][] = [
+  ['女声', /女|姐|妹|妈|奶奶|阿姨|姑娘|萝莉|\b(female|woman|girl|lady|mother|grandma)\b/i],
+  ['男声', /男|哥|弟|爸|爷|叔|伯|少年|先生|小伙|\b(male|man|boy|gentleman|father|grandpa)\b/i],
+];
+
 function voiceSelectionHint({ name, category }: TtsVoice): string {
-  if (category?.trim() === '旁白') return '旁白类，适合主口播/解说';
-  if (category?.trim() === '对话') return '对话类，适合多角色台词';
-  if (name.includes('女')) return '女声，按名称气质匹配角色';
-  if (name.includes('男')) return '男声，按名称气质匹配角色';
-  return '按脚本角色气质匹配';
+  const sexes = SEXES.filter(([, names]) => names.test(name));
+  // A choir has both.
+  const sex = sexes.length === 1 ? sexes[0]?.[0] : undefined;
+  const use = USES[category?.trim() ?? ''] ?? (sex ? '按名称气质匹配角色' : '按脚本角色气质匹配');
+  return [sex, use].filter(Boolean).join('，');
 }

@@ -1,61 +1,54 @@
 import type { SfxCatalogEntry } from '../../../common/sounds';
 import type { Database, SqlRow } from '../../../platform/database';
+import { HostedCatalog, isNotOff, numberOr, textList, textOr } from '../../remote';
 import { addMissingColumns } from './addMissingColumns';
-import { numberOr, textList, textOr } from './cells';
 
-const SCHEMA = `
-CREATE TABLE IF NOT EXISTS sfx_catalog_cache (
-  id TEXT PRIMARY KEY,
-  name TEXT NOT NULL,
-  category TEXT NOT NULL DEFAULT '',
-  category_id TEXT NOT NULL DEFAULT '',
-  category_name TEXT NOT NULL DEFAULT '',
-  aliases TEXT NOT NULL,
-  tags TEXT NOT NULL,
-  prompt_examples TEXT NOT NULL,
-  oss_url TEXT NOT NULL,
-  oss_key TEXT,
-  duration_seconds REAL NOT NULL,
-  license TEXT NOT NULL,
-  enabled INTEGER NOT NULL,
-  sort_order INTEGER NOT NULL,
-  created_at TEXT NOT NULL,
-  updated_at TEXT NOT NULL,
-  local_path TEXT,
-  last_synced_at INTEGER NOT NULL
-);`;
+const TEXT = 'TEXT NOT NULL';
+const LATER_TEXT = `${TEXT} DEFAULT ''`;
+
+const CATALOG = new HostedCatalog<Omit<SfxCatalogEntry, 'source' | 'previewUrl' | 'isUserOwned'>>(
+  'sfx_catalog_cache',
+  {
+    id: ['TEXT PRIMARY KEY', textOr('')],
+    name: [TEXT, textOr('')],
+    categoryId: [LATER_TEXT, textOr('')],
+    categoryName: [LATER_TEXT, textOr('')],
+    aliases: [TEXT, textList],
+    tags: [TEXT, textList],
+    promptExamples: [TEXT, textList],
+    ossUrl: [TEXT, textOr('')],
+    ossKey: ['TEXT', textOr(undefined)],
+    durationSeconds: ['REAL NOT NULL', numberOr(0)],
+    license: [TEXT, textOr('manual-upload')],
+    enabled: ['INTEGER NOT NULL', isNotOff],
+    sortOrder: ['INTEGER NOT NULL', numberOr(0)],
+    createdAt: [TEXT, textOr('')],
+    updatedAt: [TEXT, textOr('')],
+    localPath: ['TEXT', textOr(undefined)],
+  },
+  { category: LATER_TEXT, last_synced_at: 'INTEGER NOT NULL' },
+);
+/** The names of categories have a table of their own, and files lie here. */
+export const HOSTED_SFX_COLUMNS = CATALOG.columns.filter(
+  (name) => !['category_name', 'local_path'].includes(name),
+);
 const INDEX = `
 DROP INDEX IF EXISTS idx_sfx_catalog_cache_enabled;
 CREATE INDEX idx_sfx_catalog_cache_enabled ON sfx_catalog_cache (enabled, category_id, sort_order);`;
-const COLUMNS = [
-  ...[
-    'id',
-    'name',
-    'category',
-    'category_id',
-    'category_name',
-    'aliases',
-    'tags',
-    'prompt_examples',
-    'oss_url',
-  ],
-  ...['oss_key', 'duration_seconds', 'license', 'enabled', 'sort_order', 'created_at', 'updated_at'],
-  ...['local_path', 'last_synced_at'],
-];
 
 export type SfxPlace = Pick<SfxCatalogEntry, 'id' | 'name' | 'sortOrder' | 'source'>;
 
 /** The copy of the hosted sounds in the memory database. */
 export class SfxTable {
   constructor(private readonly database: Database) {
-    database.script(SCHEMA);
+    database.script(CATALOG.schema);
     addMissingColumns(database, 'sfx_catalog_cache', ['category', 'category_id', 'category_name']);
     database.script(INDEX);
   }
 
   list(): SfxCatalogEntry[] {
     const sql = 'SELECT * FROM sfx_catalog_cache WHERE enabled = 1';
-    return this.database.execute(sql).rows.map((row) => readSfxRow(row, row.category_name));
+    return this.database.execute(sql).rows.map(readSfxRow);
   }
 
   /** What their order follows from, without reading all that is known of them. */
@@ -71,36 +64,17 @@ export class SfxTable {
   find(id: string): SfxCatalogEntry | undefined {
     const sql = 'SELECT * FROM sfx_catalog_cache WHERE id = ? AND enabled = 1';
     const [row] = this.database.execute({ sql, args: [id] }).rows;
-    return row && readSfxRow(row, row.category_name);
+    return row && readSfxRow(row);
   }
 
   /** To be called within a transaction. */
   replace(entries: readonly SfxCatalogEntry[], now = Date.now()): void {
     const files = new Map(this.list().map(({ id, localPath }) => [id, localPath]));
     this.database.execute('DELETE FROM sfx_catalog_cache');
-    const sql = `INSERT OR REPLACE INTO sfx_catalog_cache (${COLUMNS.join(', ')}) VALUES (${COLUMNS.map(() => '?').join(', ')})`;
     for (const entry of entries) {
-      const args = [
-        entry.id,
-        entry.name,
-        entry.categoryName || entry.categoryId,
-        entry.categoryId,
-        entry.categoryName,
-        JSON.stringify(entry.aliases),
-        JSON.stringify(entry.tags),
-        JSON.stringify(entry.promptExamples),
-        entry.ossUrl,
-        entry.ossKey,
-        entry.durationSeconds,
-        entry.license,
-        entry.enabled,
-        entry.sortOrder,
-        entry.createdAt,
-        entry.updatedAt,
-        files.get(entry.id),
-        now,
-      ];
-      this.database.execute({ sql, args });
+      const { id, categoryId, categoryName } = entry;
+      const more = { category: categoryName || categoryId, last_synced_at: now };
+      this.database.execute(CATALOG.put({ ...entry, localPath: files.get(id) }, more));
     }
   }
 
@@ -110,27 +84,8 @@ export class SfxTable {
   }
 }
 
-/** A row of the hosted catalog or of its copy here: lists arrive as values or as JSON. */
-export function readSfxRow(row: SqlRow, categoryName: unknown): SfxCatalogEntry {
-  const ossUrl = textOr(row.oss_url, '');
-  return {
-    id: textOr(row.id, ''),
-    name: textOr(row.name, ''),
-    categoryId: textOr(row.category_id, ''),
-    categoryName: textOr(categoryName, ''),
-    aliases: textList(row.aliases),
-    tags: textList(row.tags),
-    promptExamples: textList(row.prompt_examples),
-    ossUrl,
-    ...(row.oss_key ? { ossKey: String(row.oss_key) } : {}),
-    durationSeconds: numberOr(row.duration_seconds, 0),
-    license: textOr(row.license, 'manual-upload'),
-    enabled: row.enabled !== false && row.enabled !== 0,
-    sortOrder: numberOr(row.sort_order, 0),
-    createdAt: textOr(row.created_at ?? row.updated_at, ''),
-    updatedAt: textOr(row.updated_at, ''),
-    ...(row.local_path ? { localPath: String(row.local_path) } : {}),
-    source: 'cloud',
-    previewUrl: ossUrl,
-  };
+/** A row of the hosted catalog or of its copy here. */
+export function readSfxRow(row: SqlRow): SfxCatalogEntry {
+  const entry = CATALOG.read({ ...row, created_at: row.created_at ?? row.updated_at });
+  return { ...entry, source: 'cloud', previewUrl: entry.ossUrl };
 }

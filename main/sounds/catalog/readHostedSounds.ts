@@ -1,25 +1,20 @@
 import type { SfxCatalogEntry, SfxCategory } from '../../../common/sounds';
 import type { SqlRow } from '../../../platform/database';
 import { getAnonSupabaseClient } from '../../account';
-import { numberOr } from './cells';
-import { readSfxRow } from './SfxTable';
-
-const COLUMNS = [
-  ...['id', 'name', 'category_id', 'aliases', 'tags', 'prompt_examples', 'oss_url', 'oss_key'],
-  ...['duration_seconds', 'license', 'enabled', 'sort_order', 'created_at', 'updated_at'],
-];
+import { numberOr } from '../../remote';
+import { HOSTED_SFX_COLUMNS, readSfxRow } from './SfxTable';
 
 /** The hosted catalog as it is now; throws when it cannot be read. Sounds that lack what matters are left out. */
 export async function readHostedSounds(): Promise<SfxCatalogEntry[]> {
   const hosted = getAnonSupabaseClient();
   const { data, error } = await hosted.readAll<SqlRow>('sfx_catalog', {
-    select: COLUMNS.join(','),
+    select: HOSTED_SFX_COLUMNS.join(','),
     where: [['enabled', 'is', true]],
     order: ['sort_order', 'id'],
   });
   if (error || !data) throw new Error(error?.message ?? 'The sound catalog cannot be read');
   const usable = data.filter(
-    ({ id, name, oss_url, duration_seconds }) => id && name && oss_url && numberOr(duration_seconds, -1) >= 0,
+    ({ id, name, oss_url, duration_seconds }) => id && name && oss_url && numberOr(-1)(duration_seconds) >= 0,
   );
   if (usable.length < data.length) {
     console.warn(`[SfxCatalogService] ${data.length - usable.length} incomplete sounds left out`);
@@ -32,7 +27,7 @@ export async function readHostedSounds(): Promise<SfxCatalogEntry[]> {
       ? await hosted.read<SqlRow>('sfx_categories', { select: 'id,name', where: [['id', 'in', ids]] })
       : undefined;
   const names = new Map(categories?.data?.map(({ id, name }) => [id, name]));
-  return usable.map((row) => readSfxRow(row, names.get(row.category_id)));
+  return usable.map((row) => readSfxRow({ ...row, category_name: names.get(row.category_id) }));
 }
 
 /** In their order; throws when they cannot be read. */
@@ -45,6 +40,6 @@ export async function readHostedCategories(): Promise<SfxCategory[]> {
   return data.map(({ id, name, sort_order }) => ({
     id: String(id),
     name: String(name),
-    sortOrder: numberOr(sort_order, 0),
+    sortOrder: numberOr(0)(sort_order),
   }));
 }

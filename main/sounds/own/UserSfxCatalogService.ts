@@ -7,8 +7,8 @@ import type { JianyingApp, SfxCatalogEntry, UserSfxMetadata } from '../../../com
 import type { Database, SqlRow } from '../../../platform/database';
 import { copyFileAtomic, withKeyedLock } from '../../../platform/files';
 import { getAppDir } from '../../folders';
+import { textList } from '../../remote';
 import { addMissingColumns } from '../catalog/addMissingColumns';
-import { textList } from '../catalog/cells';
 import { buildSfxlibUrl } from '../schemes/sfxAudioUrls';
 import { hashFile } from './hashFile';
 import { type JianyingPathEnv, resolveJianyingCachePath } from './jianyingCachePaths';

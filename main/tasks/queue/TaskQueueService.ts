@@ -40,6 +40,8 @@ interface PaidOrder {
   externalTaskId?: string;
   /** Its file was looked for in vain. */
   isMissed?: boolean;
+  /** What services have answered to a task of many questions, by its steps. */
+  answers?: Record<string, string>;
 }
 
 /** What was paid for is gone for good. */
@@ -99,8 +101,9 @@ export class TaskQueueService {
    * from its start, unless its handler refuses that.
    */
   planRetry({ type, args, status, result }: BackgroundTask): { paid?: PaidOrder; refusal?: string } {
-    const { order, orderedAt, externalTaskId, isMissed } = (result ?? {}) as PaidOrder;
+    const { order, orderedAt, externalTaskId, isMissed, answers } = (result ?? {}) as PaidOrder;
     if (order && status !== 'completed') return { paid: { order, orderedAt, externalTaskId, isMissed } };
+    if (answers && status !== 'completed') return { paid: { answers } };
     const refusal = this.handlers.get(type)?.refuseRetry?.(args);
     return refusal ? { refusal } : {};
   }

@@ -1,5 +1,6 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import type { Readable } from 'node:stream';
+import { findOnPath } from '../../../platform/files';
 
 const MOST_CHARACTERS = 50_000;
 const FORCE_MS = 2000;
@@ -21,11 +22,17 @@ export interface CommandRun {
 
 /** Runs a program without a shell. Never rejects; nothing that the program started outlives the call. */
 export function runCommand(
-  program: string,
+  name: string,
   args: string[],
   options: { cwd?: string; env: NodeJS.ProcessEnv; timeoutMs: number; signal?: AbortSignal },
 ): Promise<CommandRun> {
   const { cwd, env, timeoutMs, signal } = options;
+  const program = locate(name, env);
+  if (!program) {
+    const nothing = { text: '', isCut: false };
+    const failure = `spawn ${name} ENOENT`;
+    return Promise.resolve({ stdout: nothing, stderr: nothing, exitCode: null, ended: 'by-itself', failure });
+  }
   return new Promise((resolve) => {
     // In a group of its own, so that its own children can be told to end with it.
     const isGroup = process.platform !== 'win32';
@@ -65,6 +72,12 @@ export function runCommand(
       resolve({ stdout, stderr, exitCode: failure ? null : code, ended, failure });
     });
   });
+}
+
+/** Windows would look for a bare name in the working folder first, which may be a stranger's project. */
+function locate(name: string, env: NodeJS.ProcessEnv): string | undefined {
+  const isBare = process.platform === 'win32' && !/[/\\]/.test(name);
+  return isBare ? findOnPath(name, env.PATH ?? env.Path) : name;
 }
 
 function collect(stream: Readable): CommandOutput {

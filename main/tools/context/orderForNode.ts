@@ -15,6 +15,7 @@ import {
 import { MODEL_SETTING_KEYS, MODEL_SETTING_TYPES, pickModelForSetting } from '../../../common/settings';
 import { isTaskOfNode, mayBePaid } from '../../../common/tasks';
 import {
+  enqueueAiMusicTaskOnce,
   enqueueCanvasAudioTask,
   enqueueCanvasImageTask,
   enqueueCanvasVideoTask,
@@ -38,6 +39,7 @@ const ENQUEUE: { [Channel in NodeOrderChannel]?: Enqueue<Channel> } = {
   'image:generate': enqueueCanvasImageTask,
   'audio:generate': enqueueCanvasAudioTask,
   'sfx:generate': enqueueSfxTask,
+  'ai-music:generate': enqueueAiMusicTaskOnce,
   'video:generate': enqueueCanvasVideoTask,
   'voice-clone:generate': enqueueCanvasVoiceCloneTask,
   'lipSync:generate': enqueueLipSyncTask,
@@ -50,8 +52,8 @@ export interface NodeOrderOptions extends OrderOptions {
   kind?: AiNodeType;
   /** What the asker would add to the data of the node. It counts for this order. */
   addTo?(data: CanvasNode['data']): Record<string, unknown>;
-  /** Sees the order before it goes out. */
-  review?(order: NodeOrder): Promise<void>;
+  /** Sees the order before it goes out, and may change its request. */
+  review?(order: NodeOrder, canvas: Canvas): Promise<void>;
 }
 
 /**
@@ -72,7 +74,7 @@ export async function orderForNode(
   if (node?.data.status === 'error') refuseSecondPayment(place);
   const completed = node && addTo ? withData(canvas, node, addTo(node.data)) : canvas;
   const order = await makeNodeOrder(completed, place, await createOrderHelpers(place.projectId), options);
-  await review?.(order);
+  await review?.(order, completed);
   const enqueue = ENQUEUE[order.channel] as Enqueue<NodeOrderChannel> | undefined;
   if (!enqueue) throw new Error(`Nothing here orders "${order.channel}"`);
 

@@ -6,10 +6,12 @@ import { withKeyedLock } from '../../../platform/files';
 import { taskQueueService } from '../../tasks';
 import { type NodeOrderOptions, orderForNode } from './orderForNode';
 import { getContextEpisodeId, getContextProjectId, NO_PROJECT } from './projectContext';
+import { waitForPicture } from './waitForPicture';
 import { getContextWorkflowStep } from './workflowStep';
 
 export const NODE_ID_DESCRIPTION =
-  'Canvas node to generate. What the node holds (prompt, size, model, voice) wins over the other fields, and it fills itself when the job ends.';
+  'Canvas node to generate: enough by itself. What the node holds (prompt, size, model, voice) wins over the other fields, and it fills itself when the job ends.';
+export const PROMPT_WITHOUT_NODE = 'needed without a nodeId';
 
 interface MediumOrder {
   type: MediaTaskType;
@@ -19,8 +21,8 @@ interface MediumOrder {
   /** What the job takes when it is for no node. */
   args: Record<string, unknown>;
   forNode: Omit<NodeOrderOptions, 'step'> & {
-    /** Waits for what the node is made from. Other orders go on meanwhile. */
-    waitForInputs?(place: OrderPlace): Promise<void>;
+    /** Waits for the pictures that the node is made from. Other orders go on meanwhile. */
+    waitsForPictures?: boolean;
     /** What else the model should know of the order. */
     describe?(): string | undefined;
   };
@@ -42,23 +44,21 @@ export async function orderMedium(context: ToolContext, order: MediumOrder): Pro
   const projectId = getContextProjectId(context);
   const episodeId = getContextEpisodeId(context);
   const step = getContextWorkflowStep(context);
-  const { waitForInputs, describe, ...options } = order.forNode;
+  const { waitsForPictures, describe, ...options } = order.forNode;
   try {
     if (!nodeId) {
+      if (!args.prompt) throw new Error('Give a nodeId, or say what is to be made');
       const job = { ...args, projectId: projectId ?? '', episodeId, nodeId: '', source: 'agent' };
       const taskId = taskQueueService.enqueue(type, job, step);
       return { success: true, taskId, message: `${name} queued. Task ID: ${taskId}` };
     }
     if (!projectId) throw new Error(NO_PROJECT);
-    const place = { projectId, episodeId, nodeId };
-    // Models call for a picture and for the film made from it in one breath: the later call must see the earlier order.
-    const inTurn = <Result>(work: () => Promise<Result>) =>
-      withKeyedLock(`orders-of-agents:${projectId}`, work);
-    if (waitForInputs) {
-      await inTurn(async () => undefined);
-      await waitForInputs(place);
-    }
-    const { taskId } = await inTurn(() => orderForNode(place, { ...options, step }));
+    const { taskId } = await afterEarlierOrders({ projectId, episodeId, nodeId }, async (place, earlier) => {
+      // Of two orders for one node the first is taken.
+      await earlier.get(nodeId);
+      if (waitsForPictures) await waitForPicture(place, earlier, context.abortSignal);
+      return withKeyedLock(`orders-of-agents:${projectId}`, () => orderForNode(place, { ...options, step }));
+    });
     const message = [
       `${name} queued. Task ID: ${taskId}.`,
       describe?.(),
@@ -68,4 +68,31 @@ export async function orderMedium(context: ToolContext, order: MediumOrder): Pro
   } catch (error) {
     return { success: false, error: messageOf(error) };
   }
+}
+
+/** The orders that are not in the queue yet, by canvas and node. */
+const underWay = new Map<string, Map<string, Promise<unknown>>>();
+
+/**
+ * Models call for a picture and for the film made from it in one breath: `work` is given those that were called for
+ * before it. Never the later ones, or two orders would wait for each other.
+ */
+function afterEarlierOrders<Result>(
+  place: OrderPlace,
+  work: (place: OrderPlace, earlier: Map<string, Promise<unknown>>) => Promise<Result>,
+): Promise<Result> {
+  const canvas = JSON.stringify([place.projectId, place.episodeId]);
+  const orders = underWay.get(canvas) ?? new Map<string, Promise<unknown>>();
+  underWay.set(canvas, orders);
+  const order = work(place, new Map(orders));
+  const settled = order.then(
+    () => undefined,
+    () => undefined,
+  );
+  orders.set(place.nodeId, settled);
+  void settled.then(() => {
+    if (orders.get(place.nodeId) === settled) orders.delete(place.nodeId);
+    if (orders.size === 0 && underWay.get(canvas) === orders) underWay.delete(canvas);
+  });
+  return order;
 }

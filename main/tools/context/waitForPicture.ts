@@ -1,6 +1,12 @@
 import { readFile } from 'node:fs/promises';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { type CanvasNode, type OrderPlace, pictureOf, readOpenCanvas } from '../../../common/canvas';
+import {
+  type Canvas,
+  type CanvasNode,
+  type OrderPlace,
+  pictureOf,
+  readOpenCanvas,
+} from '../../../common/canvas';
 import { type BackgroundTask, isTaskOfNode, isTerminalStatus } from '../../../common/tasks';
 import { locateCanvas } from '../../projects';
 import { taskQueueService } from '../../tasks';
@@ -10,35 +16,53 @@ const PAUSE_MS = 500;
 const LATEST_RESULT_MS = 5000;
 
 /**
- * Waits while the picture from which a film starts is being made: that of the first picture node that leads to the
- * film's, unless the film has pictures of its own.
+ * Waits while pictures that lead to a node are being made. A film starts from the first of them, unless it has pictures
+ * of its own; a picture takes them all for its references. `earlier` holds the orders that were called for before this
+ * one and are not in the queue yet, by node: they may wait themselves.
  */
-export async function waitForPicture(place: OrderPlace, signal: AbortSignal): Promise<void> {
-  for (let job = await findPictureJob(place); job; job = await findPictureJob(place)) {
+export async function waitForPicture(
+  wanted: OrderPlace,
+  earlier: Map<string, Promise<unknown>>,
+  signal: AbortSignal,
+): Promise<void> {
+  const { absolutePath, episodeId } = await locateCanvas(wanted.projectId, wanted.episodeId);
+  const place = { ...wanted, episodeId };
+  for (;;) {
+    const canvas = readOpenCanvas(await readFile(absolutePath, 'utf8'));
+    const isComing = (node: CanvasNode) => earlier.has(node.id) || findJobOf(place, node) !== undefined;
+    const coming = picturesToTake(canvas, place.nodeId, isComing).find(isComing);
+    if (!coming) return;
+    await earlier.get(coming.id);
+    earlier.delete(coming.id);
+    signal.throwIfAborted();
+    const job = findJobOf(place, coming);
     // Dozens of films may wait at once: only the job is looked at again and again, not the canvas.
-    do await sleep(PAUSE_MS, undefined, { signal });
-    while (isUnfinished(taskQueueService.getTaskById(job.id)));
+    while (job) {
+      await sleep(PAUSE_MS, undefined, { signal });
+      if (!isUnfinished(taskQueueService.getTaskById(job.id))) break;
+    }
   }
+}
+
+/** The nodes whose pictures go into the order of another. */
+function picturesToTake(
+  { nodes, edges }: Canvas,
+  nodeId: string,
+  isComing: (node: CanvasNode) => boolean,
+): CanvasNode[] {
+  const target = nodes.find(({ id }) => id === nodeId);
+  const sources = edges.filter((edge) => edge.target === nodeId).map(({ source }) => source);
+  const pictures = sources.flatMap((source) => {
+    const node = nodes.find(({ id }) => id === source);
+    return node && pictureOf(node) !== undefined ? node : [];
+  });
+  if (target?.type === 'aiImage') return pictures;
+  const own = target?.data.sourceImageUrls;
+  if (Array.isArray(own) && own.some((url) => typeof url === 'string' && url.trim())) return [];
+  return pictures.filter((node) => pictureOf(node) || isComing(node)).slice(0, 1);
 }
 
 const isUnfinished = (job: BackgroundTask | undefined) => job !== undefined && !isTerminalStatus(job.status);
-
-async function findPictureJob({
-  projectId,
-  nodeId,
-  ...wanted
-}: OrderPlace): Promise<BackgroundTask | undefined> {
-  const { absolutePath, episodeId } = await locateCanvas(projectId, wanted.episodeId);
-  const { nodes, edges } = readOpenCanvas(await readFile(absolutePath, 'utf8'));
-  const own = nodes.find(({ id }) => id === nodeId)?.data.sourceImageUrls;
-  if (Array.isArray(own) && own.some((url) => typeof url === 'string' && url.trim())) return undefined;
-  for (const { source } of edges.filter(({ target }) => target === nodeId)) {
-    const node = nodes.find(({ id }) => id === source);
-    const job = node && findJobOf({ projectId, episodeId }, node);
-    if (job || (node && pictureOf(node))) return job;
-  }
-  return undefined;
-}
 
 /** The job that is making the picture of a node, or whose result is on its way there. */
 function findJobOf(

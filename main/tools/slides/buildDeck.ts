@@ -1,6 +1,6 @@
 import type PptxGenJS from 'pptxgenjs';
 import { layoutDeckBulletsWithBrief, layoutDeckNumberedCards, layoutDeckStepSequence } from './deckLayouts';
-import { DECK_PALETTE, type DeckSection, draw, HEIGHT, LEFT, shorten, write } from './deckStyle';
+import { DECK_PALETTE, type DeckSection, draw, HEIGHT, LEFT, readable, shorten, write } from './deckStyle';
 
 /** They take turns. */
 const LAYOUTS = [layoutDeckBulletsWithBrief, layoutDeckNumberedCards, layoutDeckStepSequence];
@@ -22,6 +22,8 @@ export async function buildDeck(title: string, sections: DeckSection[]): Promise
     slide.background = { color: DECK_PALETTE.cream };
     draw(slide, 'rect', [0, 0, 0.22, HEIGHT], 'primary');
     LAYOUTS[index % LAYOUTS.length]!(slide, section, index);
+    const said = readable(section.narration);
+    if (said) slide.addNotes(said);
     addDeckFooter(slide, title, index + 2);
   }
   return (await deck.write({ outputType: 'nodebuffer' })) as Uint8Array;
@@ -38,7 +40,7 @@ function addDeckTitleSlide(deck: PptxGenJS, title: string, sections: DeckSection
   write(slide, 'TESSALOOM PRESENTATION', [LEFT, 0.75, 5.4, 0.22], ['label', 9, 'accent'], kicker);
   const heading = { bold: true, breakLine: false, fit: 'shrink' } as const;
   write(slide, shorten(title, 86), [LEFT, 1.28, 5.9, 1.55], ['title', 39, 'white'], heading);
-  const count = `${sections.length} structured sections • generated as editable PPTX`;
+  const count = `${sections.length} structured sections`;
   write(slide, count, [LEFT, 3.22, 5.6, 0.32], ['body', 14, 'accent'], { italic: true });
   for (const [at, section] of sections.slice(0, LISTED_SECTIONS).entries()) {
     const y = 1.14 + 0.72 * at;

@@ -1,5 +1,14 @@
 import type PptxGenJS from 'pptxgenjs';
-import { type DeckSection, draw, LEFT, pptSoftShadow, shorten, WIDTH, write } from './deckStyle';
+import {
+  type DeckSection,
+  draw,
+  firstSentences,
+  LEFT,
+  pptSoftShadow,
+  shorten,
+  WIDTH,
+  write,
+} from './deckStyle';
 
 const MOST_POINTS = 4;
 const SHRINK = { fit: 'shrink' } as const;
@@ -7,13 +16,13 @@ const CENTRED = { align: 'center', bold: true } as const;
 
 const pointsOf = ({ slideContent }: DeckSection) => slideContent.slice(0, MOST_POINTS);
 
-/** The points on the left, beside a dark panel that says what a picture would show. */
+/** The points on the left, beside a dark panel with the first words of what is said. */
 export function layoutDeckBulletsWithBrief(
   slide: PptxGenJS.Slide,
   section: DeckSection,
   index: number,
 ): void {
-  const { title, imagePrompt, narration } = section;
+  const { title, narration } = section;
   write(slide, shorten(title, 72), [LEFT, 0.5, 4.35, 0.78], ['title', 30, 'ink'], { bold: true, ...SHRINK });
   const bullets = pointsOf(section).map((point) => ({
     text: shorten(point, 92),
@@ -25,16 +34,14 @@ export function layoutDeckBulletsWithBrief(
   draw(slide, 'rect', [5.55, 0.65, 3.9, 3.58], 'primary', { shadow: pptSoftShadow() });
   draw(slide, 'ellipse', [6.04, 1, 0.62, 0.62], 'accent');
   write(slide, `0${index + 1}`, [6.05, 1.16, 0.6, 0.18], ['label', 10, 'primary'], CENTRED);
-  const brief = shorten(imagePrompt || narration || title, 170);
+  const brief = firstSentences(narration, 170) || shorten(title, 170);
   const quiet = { italic: true, margin: 0.05, ...SHRINK };
   write(slide, brief, [6.05, 1.92, 2.85, 1.42], ['body', 14, 'white'], quiet);
-  const caption = { charSpacing: 1, bold: true };
-  write(slide, 'visual brief', [6.05, 3.65, 1.15, 0.18], ['label', 8, 'accent'], caption);
 }
 
 /** The points on four cards, over a band with what is said. */
 export function layoutDeckNumberedCards(slide: PptxGenJS.Slide, section: DeckSection): void {
-  const { title, imagePrompt, narration } = section;
+  const { title, narration } = section;
   write(slide, shorten(title, 68), [LEFT, 0.45, 8.8, 0.55], ['title', 28, 'primary'], {
     bold: true,
     ...SHRINK,
@@ -47,15 +54,14 @@ export function layoutDeckNumberedCards(slide: PptxGenJS.Slide, section: DeckSec
     write(slide, shorten(point, 92), [x + 0.92, y + 0.22, 2.82, 0.55], ['body', 13, 'ink'], SHRINK);
   }
   draw(slide, 'rect', [0, 4.38, WIDTH, 0.48], 'primary');
-  const said = shorten(narration || imagePrompt, 150);
+  const said = firstSentences(narration, 150);
   write(slide, said, [LEFT, 4.52, 8.9, 0.15], ['body', 10, 'accent'], { italic: true, ...SHRINK });
 }
 
 /** The points as steps along a line, above and below it in turn. */
 export function layoutDeckStepSequence(slide: PptxGenJS.Slide, section: DeckSection): void {
-  const { title, imagePrompt } = section;
-  // It ends where the tag begins.
-  write(slide, shorten(title, 68), [LEFT, 0.48, 6.05, 0.58], ['title', 29, 'ink'], { bold: true, ...SHRINK });
+  const { title } = section;
+  write(slide, shorten(title, 68), [LEFT, 0.48, 8.8, 0.58], ['title', 29, 'ink'], { bold: true, ...SHRINK });
   draw(slide, 'rect', [1, 2.82, 7.95, 0.06], 'secondary');
   for (const [at, point] of pointsOf(section).entries()) {
     const x = 1.02 + 2.14 * at;
@@ -68,7 +74,4 @@ export function layoutDeckStepSequence(slide: PptxGenJS.Slide, section: DeckSect
       ...SHRINK,
     });
   }
-  draw(slide, 'roundRect', [6.75, 0.88, 2.55, 0.58], 'accent', { rectRadius: 0.1 });
-  const tag = shorten(imagePrompt || 'Visual sequence', 58);
-  write(slide, tag, [6.95, 1.05, 2.15, 0.16], ['body', 9, 'primary'], { ...CENTRED, ...SHRINK });
 }

@@ -5,9 +5,8 @@ export interface DeckSection {
   title: string;
   /** The points on the slide. */
   slideContent: string[];
+  /** What is said to it: as a whole in the notes, and on some slides its beginning. */
   narration: string;
-  /** What a picture of it would show. */
-  imagePrompt: string;
 }
 
 /** Berry and cream. Text on each ground has at least the contrast that small letters need. */
@@ -60,6 +59,23 @@ export function draw(
 /** A new one for each shape: the writer changes what it is given. */
 export function pptSoftShadow(): PptxGenJS.ShadowProps {
   return { type: 'outer', color: '000000', blur: 2, offset: 1, angle: 45, opacity: 0.12 };
+}
+
+/** The text without the signs that no deck may hold. */
+export function readable(text: string): string {
+  return text.replace(/[^\P{Cc}\n\t]+/gu, ' ').trim();
+}
+
+/** As many whole sentences as fit; nothing when the first is too long already. */
+export function firstSentences(text: string, most: number): string {
+  let fitting = '';
+  for (const sentence of shorten(text, Number.POSITIVE_INFINITY).match(
+    /.*?(?:[。！？!?]+|[.](?=\s|$)|$)\s*/gu,
+  ) ?? []) {
+    if ([...(fitting + sentence).trim()].length > most) break;
+    fitting += sentence;
+  }
+  return fitting.trim();
 }
 
 /** At most so many letters, without the signs that no slide may hold: with one of them the whole deck does not open. */

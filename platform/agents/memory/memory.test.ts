@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { z } from 'zod';
 import type { ChatRequest } from '../../../tests/doubles/gateway';
@@ -369,4 +370,23 @@ test('what the observer says about deleted messages is dropped', async () => {
   release();
   await new Promise((done) => setTimeout(done, 50));
   expect(studio.rows(`SELECT * FROM ${AGENT_TABLES.observations}`)).toEqual([]);
+});
+
+test('a run may recall only words of others, and the calls of its own earlier attempts', async () => {
+  const place = newPlace();
+  const studio = open();
+  const reader = studio.agent({ id: 'again', tools: { page } });
+  const run = async (callsOf: string, ...replies: object[]) => {
+    gateway.chat.reply({ model: 'again' }, ...replies);
+    const memory = { ...place, turn: callsOf + randomUUID(), callsOf };
+    await read(await reader.stream(user(`Read for ${callsOf}`), { memory }));
+    return texts(gateway.asked('again').at(-1))!.join('\n');
+  };
+  await run('one/', turnTo(1), { text: 'Read page one.' });
+  const second = await run('two/', turnTo(2), { text: 'Read page two.' });
+  expect(second).toContain('assistant: Read page one.');
+  expect(second).not.toContain('Page 1');
+  const third = await run('two/', { text: 'Nothing more.' });
+  expect(third).toContain('Page 2');
+  expect(third).toMatch(/user: Read for two\/$/);
 });

@@ -1,26 +1,18 @@
 import { DELEGATION_TOOL_PREFIX } from '../names';
 import type { AgentTool } from '../types/tools';
 
-/** Input of the tools "agent-<key>", through which an agent delegates to its sub-agents. */
+/**
+ * Input of the tools "agent-<key>", through which an agent delegates to its sub-agents. It goes out once for each of them
+ * with every call, so it says only what the names do not.
+ */
 export const SUBAGENT_DELEGATION_INPUT_SCHEMA = {
   type: 'object',
   properties: {
-    prompt: { type: 'string', description: 'The prompt to send to the agent' },
-    threadId: {
-      type: ['string', 'null'],
-      description: 'Thread ID for conversation continuity for memory messages',
-    },
-    resourceId: { type: ['string', 'null'], description: 'Resource/user identifier for memory messages' },
-    instructions: {
-      type: ['string', 'null'],
-      description:
-        'Additional instructions to append to the agent instructions. Only provide if you have specific guidance beyond what the agent already knows. Leave empty in most cases.',
-    },
-    maxSteps: {
-      type: ['number', 'null'],
-      minimum: 3,
-      description: 'Maximum number of execution steps for the sub-agent',
-    },
+    prompt: { type: 'string', description: 'All that the agent is told' },
+    threadId: { type: ['string', 'null'], description: 'Of an earlier talk with it, to go on there' },
+    resourceId: { type: ['string', 'null'] },
+    instructions: { type: ['string', 'null'], description: 'Leave empty' },
+    maxSteps: { type: ['number', 'null'], minimum: 3 },
   },
   required: ['prompt'],
 };

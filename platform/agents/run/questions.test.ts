@@ -385,3 +385,24 @@ test.each([
     rendering,
   ]);
 });
+
+test('a tool that looks at what others have done waits for the calls before it, approved ones too', async () => {
+  rendered.length = 0;
+  const look = defineTool({
+    id: 'look',
+    description: 'Looks at the last file',
+    inputSchema: z.object({}),
+    runsInOrder: true,
+    execute: async () => rendered.at(-1) ?? 'nothing',
+  });
+  const calls = [
+    { name: 'render', arguments: { file: 'a' } },
+    { name: 'look', arguments: {} },
+    { name: 'render', arguments: { file: 'b' } },
+  ];
+  gateway.chat.reply({ model: 'inspector' }, { toolCalls: calls }, { text: 'Seen.' });
+  const inspector = studio.agent({ id: 'inspector', tools: { render, look } });
+  const events = await read(await inspector.stream(user('Go'), { questions: 'approve' }));
+  const seen = events.find(({ type, payload }) => type === 'tool-result' && payload.toolName === 'look');
+  expect(seen?.payload.result).toBe('inspector a');
+});

@@ -8,8 +8,8 @@ import { finishCall } from './finishCall';
 import type { Turn } from './turn';
 
 /**
- * Brings every call of a step to its result: ordinary ones side by side, then those that need approval, ask the user
- * or delegate, one at a time in call order. Stops at the first open question; the answer leads in here again.
+ * Brings every call of a step to its result: ordinary ones side by side, then those that need approval, ask the user,
+ * delegate or run in order, one at a time in call order. Stops at the first open question; the answer leads in here again.
  */
 export async function settleCalls(turn: Turn, step: RunEntry, answer?: Answer): Promise<CallsOutcome> {
   const calls = step.calls ?? [];
@@ -39,7 +39,7 @@ async function runIfOrdinary(turn: Turn, call: Call): Promise<void> {
     const input = await checkToolInput(tool, call.args);
     if (turn.subAgents.has(call.name)) return;
     if (await needsApproval(tool, input)) call.phase = { at: 'approval' };
-    else await execute(turn, call);
+    else if (!tool.runsInOrder) await execute(turn, call);
   } catch (error) {
     finishFailed(turn, call, error);
   }
@@ -55,14 +55,16 @@ async function needsApproval(tool: AgentTool, input: unknown): Promise<boolean> 
   }
 }
 
-/** A call that waits for the user: acts on the answer, or says what to ask. */
+/** A call that waits for those before it, or for the user: acts on the answer, or says what to ask. */
 async function settleAsked(
   turn: Turn,
   call: Call,
   answer: Answer | undefined,
 ): Promise<Question | undefined> {
   const { scope } = turn;
-  if (call.phase.at === 'approval') {
+  if (call.phase.at === 'open') {
+    await scope.wait(execute(turn, call));
+  } else if (call.phase.at === 'approval') {
     const decision = answer?.kind ?? scope.questions;
     if (decision === 'decline') {
       finishCall(turn, call, { declined: true, text: 'The user did not approve this call.' }, 'declined');

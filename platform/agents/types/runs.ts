@@ -52,7 +52,16 @@ export interface StreamEvent {
 
 export interface RunOptions {
   /** `turn` is the id of the user's message. One that is given again, after a turn that failed, goes on with that turn. */
-  memory?: { thread: string; resource: string; turn?: string };
+  memory?: {
+    thread: string;
+    resource: string;
+    turn?: string;
+    /**
+     * Of turns whose ids do not begin like this only what was said is recalled, and no calls: what they have read may long
+     * be different.
+     */
+    callsOf?: string;
+  };
   /**
    * The messages are the whole conversation, so nothing is recalled. Without a word of the caller more than one message
    * that is no system message counts as such.

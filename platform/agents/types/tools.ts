@@ -15,6 +15,8 @@ export interface AgentTool<I = any, O = any> {
   suspendSchema?: ZodType;
   resumeSchema?: ZodType;
   requireApproval?: boolean | ((input: I) => boolean | Promise<boolean>);
+  /** Looks at what others have done: it waits for the calls before it in the same answer. Others run side by side. */
+  runsInOrder?: boolean;
   execute(input: I, context: ToolContext): Promise<O>;
 }
 

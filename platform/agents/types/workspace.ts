@@ -9,9 +9,9 @@ export interface WorkspaceFiles {
 }
 
 export interface Skill {
-  /** Name of its folder. */
+  /** Name of its folder; for a skill of a bundle the bundle's folder, a slash and its own. */
   id: string;
-  /** Name in its front matter, else the id. */
+  /** Name in its front matter, else that of its folder. */
   name: string;
   description: string;
   folder: string;

@@ -8,14 +8,15 @@ const DEEPEST = 8;
 
 /**
  * The skills of a location: a folder of skill folders, or a pattern that ends in "/**\/SKILL.md" for skills at any
- * depth. A missing folder holds none.
+ * depth. A missing folder holds none. What lies deeper belongs to a bundle, whose folder stands before its own in its id:
+ * two bundles may each have a "hook".
  */
 export async function readSkills(location: string): Promise<Skill[]> {
   if (location.endsWith(ANY_DEPTH)) return readBelow(location.slice(0, -ANY_DEPTH.length), DEEPEST);
   return readBelow(location, 1);
 }
 
-async function readBelow(folder: string, depth: number): Promise<Skill[]> {
+async function readBelow(folder: string, depth: number, bundle?: string): Promise<Skill[]> {
   const entries = await readdir(folder, { withFileTypes: true }).catch((error: NodeJS.ErrnoException) => {
     // One that cannot be read must not take the others with it.
     if (error.code !== 'ENOENT' && error.code !== 'ENOTDIR') console.warn('[skills]', error.message);
@@ -28,16 +29,17 @@ async function readBelow(folder: string, depth: number): Promise<Skill[]> {
       .filter(({ name }) => !name.startsWith('.') && !/^(__MACOSX|node_modules)$/.test(name))
       .map(async (entry) => {
         const path = join(folder, entry.name);
-        const skill = await readSkill(path);
+        const skill = await readSkill(path, bundle ? `${bundle}/${entry.name}` : entry.name);
         // Links are not followed further down: they can lead in circles.
-        const below = depth > 1 && entry.isDirectory() ? await readBelow(path, depth - 1) : [];
+        const below =
+          depth > 1 && entry.isDirectory() ? await readBelow(path, depth - 1, bundle ?? entry.name) : [];
         return skill ? [skill, ...below] : below;
       }),
   );
   return found.flat();
 }
 
-async function readSkill(folder: string): Promise<Skill | undefined> {
+async function readSkill(folder: string, id: string): Promise<Skill | undefined> {
   let content: string;
   try {
     // Some editors begin a file with a mark of its encoding, which would hide the front matter.
@@ -45,9 +47,14 @@ async function readSkill(folder: string): Promise<Skill | undefined> {
   } catch {
     return undefined;
   }
-  const id = basename(folder);
   const field = readFrontMatter(content);
-  return { id, name: field?.('name') || id, description: field?.('description') ?? '', folder, content };
+  return {
+    id,
+    name: field?.('name') || basename(folder),
+    description: field?.('description') ?? '',
+    folder,
+    content,
+  };
 }
 
 /** Reads the front matter of a SKILL.md, key by key; nothing for a text without one. */

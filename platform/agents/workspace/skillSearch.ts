@@ -25,14 +25,17 @@ export function skillSearch(c: { workspace: Workspace; limit: number; minScore: 
     async execute({ query }, { requestContext }) {
       const hits = await skills.search(query, c.limit, requestContext);
       const results = hits.filter((hit) => hit.score >= c.minScore);
-      return { success: true, results: results.map(({ name, description }) => ({ name, description })) };
+      return {
+        success: true,
+        results: results.map(({ id, name, description }) => ({ id, name, description })),
+      };
     },
   });
 
   const load = defineTool({
     id: SKILL_TOOL_IDS.load,
     description: 'Load the instructions of a skill.',
-    inputSchema: z.object({ name: z.string().min(1).describe('Name of the skill, without a path') }),
+    inputSchema: z.object({ name: z.string().min(1).describe('Id or name of the skill') }),
     execute: async ({ name }, { requestContext }) =>
       withSkill(name, requestContext, async ({ folder, content }) => ({
         success: true,
@@ -45,7 +48,7 @@ export function skillSearch(c: { workspace: Workspace; limit: number; minScore: 
     id: SKILL_TOOL_IDS.read,
     description: 'Read a file of a skill, such as a reference or a script.',
     inputSchema: z.object({
-      name: z.string().min(1).describe('Name of the skill'),
+      name: z.string().min(1).describe('Id or name of the skill'),
       path: z.string().min(1).describe('Path of the file within the skill'),
     }),
     execute: async ({ name, path }, { requestContext }) =>

@@ -29,7 +29,11 @@ write(
   'builtin/writing/SKILL.md',
   skill('"Deep Writing"', '>\n  Writes long texts,\n  failed drafts included'),
 );
-write('user/pack/deep/ffmpeg-skill/SKILL.md', skill('ffmpeg-skill', 'The user cuts video differently'));
+write('user/ffmpeg-skill/SKILL.md', skill('ffmpeg-skill', 'The user cuts video differently'));
+// Two bundles with a skill of one name, which is also that of a skill of the program.
+for (const bundle of ['ads', 'dramas']) {
+  write(`user/${bundle}/deep/writing/SKILL.md`, skill('writing', `Hooks for ${bundle}`));
+}
 // As the usual editor of some systems writes it.
 write('project/skills/t/SKILL.md', `\uFEFF${skill('titles', '剪辑标题')}`);
 write('secret.txt', 'secret');
@@ -81,6 +85,13 @@ test('an agent finds, loads and reads the skills of the program, the user and it
     'Writes long texts, failed drafts included',
   );
   expect(await workspace.skills.get('titles')).toBeNull();
+  const { results } = await call('search_skills', { query: 'hooks' });
+  const ids = results.map(({ id }: { id: string }) => id);
+  expect(ids.sort()).toEqual(['ads/writing', 'dramas/writing']);
+  for (const id of ids) {
+    const content = expect.stringContaining(`Hooks for ${id.split('/')[0]}`);
+    expect(await call('load_skill', { name: id })).toMatchObject({ content });
+  }
 
   for (const path of ['../../secret.txt', 'link.txt', join(root, 'secret.txt')]) {
     expect(await call('skill_read', { name: 'writing', path }), path).toMatchObject({ success: false });

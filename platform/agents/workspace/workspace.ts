@@ -52,7 +52,9 @@ export function createWorkspace(c: {
       normalizeId: (id) => id,
       async get(id, requestContext): Promise<Skill | null> {
         const skills = [...(await indexFor(requestContext)).skills.values()];
-        const named = (wanted: string) => skills.findLast((skill) => [skill.id, skill.name].includes(wanted));
+        const named = (wanted: string) =>
+          skills.findLast((skill) => skill.id === wanted) ??
+          skills.findLast((skill) => skill.name === wanted);
         // An installed skill is meant by its own name, also where that is another name of a different one.
         return named(id) ?? named(workspace.skills.normalizeId(id)) ?? null;
       },

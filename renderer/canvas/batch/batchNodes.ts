@@ -1,5 +1,16 @@
-import { type CanvasNode, isNodeOf, nodeHasResult } from '../../../common/canvas';
-import { canGenerateQuorvelStudio } from '../../../common/generation';
+import {
+  type Canvas,
+  type CanvasNode,
+  isNodeOf,
+  linkSources,
+  missingInput,
+  nodeHasResult,
+} from '../../../common/canvas';
+import {
+  canGenerateQuorvelStudio,
+  isDirectorGenerateReady,
+  validateMultiDialogue,
+} from '../../../common/generation';
 
 /** The kinds that can be made many at once, in the order of the menu. */
 export const BATCH_KINDS = [
@@ -27,23 +38,22 @@ export function batchStateOf(node: CanvasNode, hasStudioModel: boolean): BatchSt
   return hasInputs(node, hasStudioModel) ? 'runnable' : 'notRunnable';
 }
 
-const isFilled = (text: unknown) => typeof text === 'string' && text.trim() !== '';
-
 function hasInputs(node: CanvasNode, hasStudioModel: boolean): boolean {
-  if (isNodeOf(node, 'aiImage', 'aiAudio', 'aiSfx')) return isFilled(node.data.prompt);
-  if (isNodeOf(node, 'aiVideo')) return isFilled(node.data.prompt) && node.data.sourceImageUrls.length > 0;
-  if (isNodeOf(node, 'ltxDirector')) {
-    const { global_prompt, segments } = node.data.timelineData;
-    return isFilled(global_prompt) || segments.length > 0;
-  }
+  if (isNodeOf(node, 'ltxDirector')) return isDirectorGenerateReady(node.data);
   if (isNodeOf(node, 'quorvelStudio')) return canGenerateQuorvelStudio(node.data, hasStudioModel);
-  if (isNodeOf(node, 'aiVoiceClone'))
-    return isFilled(node.data.prompt) && isFilled(node.data.sourceAudioPath);
-  if (isNodeOf(node, 'aiMultiDialogue')) return isFilled(node.data.scriptText) && node.data.cast.length > 0;
-  if (isNodeOf(node, 'digitalHuman')) {
-    return isFilled(node.data.sourceImageUrl) && isFilled(node.data.sourceAudioPath);
-  }
-  if (isNodeOf(node, 'aiVideoUpscale'))
-    return isFilled(node.data.sourceVideoUrl) && !isFilled(node.data.durationError);
-  return false;
+  if (isNodeOf(node, 'aiMultiDialogue')) return validateMultiDialogue(node.data).ok;
+  if (isNodeOf(node, 'aiVideoUpscale') && node.data.durationError?.trim()) return false;
+  const kind = node.type as Exclude<BatchKind, 'ltxDirector' | 'quorvelStudio' | 'aiMultiDialogue'>;
+  return missingInput(kind, node.data as never) === undefined;
+}
+
+/** The pictures whose references are still to be made: ordered now, they would be made without them. */
+export function findWaitingPictures({ nodes, edges }: Canvas): ReadonlySet<string> {
+  const sources = linkSources(nodes, edges);
+  const isComing = (node: CanvasNode) =>
+    node.type === 'aiImage' && ['runnable', 'generating'].includes(batchStateOf(node, false) ?? '');
+  const waiting = nodes.filter(
+    ({ id, type }) => type === 'aiImage' && sources.get(id)?.some((source) => isComing(source.node)),
+  );
+  return new Set(waiting.map(({ id }) => id));
 }

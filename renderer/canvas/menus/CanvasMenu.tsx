@@ -11,7 +11,7 @@ import {
 import { hasQuorvelStudioModel } from '../../../common/generation';
 import { t } from '../../language';
 import { NodeSign } from '../../panels';
-import { useCanvasStore, useProjectStore, useSettingsStore } from '../../stores';
+import { useCanvasStore, useSettingsStore } from '../../stores';
 import { ContextMenu, isEditableTarget, type MenuEntry, useToastStore } from '../../widgets';
 import { CanvasMediaNodePickerModal } from '../picker/CanvasMediaNodePickerModal';
 import { AddChildDialog } from './AddChildDialog';
@@ -135,21 +135,19 @@ async function addAndOpen(kind: CanvasNodeType, place: NewNodePlace, titleKey?: 
       return;
     }
   }
-  const { addNode, markNodes, selectNode } = useCanvasStore.getState();
+  const { addNode, choose } = useCanvasStore.getState();
   const nodeId = addNode({ kind, ...place, data: titleKey ? { label: t(titleKey) } : {} });
-  if (!nodeId) return;
   // It has nothing to show yet: what it is to make comes next.
-  markNodes([nodeId]);
-  selectNode(nodeId);
-  useProjectStore.getState().setRightPanelMode('node-properties');
+  if (nodeId) choose([nodeId], { opensPanel: true });
 }
 
 function entriesOfChosen(chosen: readonly CanvasNode[], { onDelete }: Doings): MenuEntry[] {
   const { createGroup, layOutNodes } = useCanvasStore.getState();
   const ids = chosen.map(({ id }) => id);
   const canBeGroup = chosen.length > 1 && chosen.every(canJoinGroup);
-  // Members of a group have their places in it.
-  const canBeLaidOut = chosen.every(({ parentId }) => parentId === undefined);
+  // Members go with their group, and have their places in it.
+  const movable = chosen.filter(({ parentId }) => parentId === undefined || !ids.includes(parentId));
+  const canBeLaidOut = movable.every(({ parentId }) => parentId === undefined);
   return [
     { heading: t('canvas.multiSelect.header', { count: chosen.length }) },
     ...(canBeGroup
@@ -168,7 +166,11 @@ function entriesOfChosen(chosen: readonly CanvasNode[], { onDelete }: Doings): M
       label: t(labelKey),
       icon: <Icon size={16} />,
       disabled: !canBeLaidOut,
-      onSelect: () => void layOutNodes(layout, ids),
+      onSelect: () =>
+        void layOutNodes(
+          layout,
+          movable.map(({ id }) => id),
+        ),
     })),
     'separator',
     { heading: t('canvas.multiSelect.batchGroup') },

@@ -58,7 +58,9 @@ export const StoryboardNode = canvasNode<'storyboard'>(({ id, data, selected }) 
           <div className="storyboard-node__row storyboard-node__row--head">
             {STORYBOARD_BASE_COLUMNS.map(({ key }) => (
               <StoryboardColumnHeader key={key} column={key} isActive={dragged === key} onPress={startDrag}>
-                {t(HEADER_KEYS[key])}
+                <span className="tl-one-line" title={t(HEADER_KEYS[key])}>
+                  {t(HEADER_KEYS[key])}
+                </span>
               </StoryboardColumnHeader>
             ))}
             {customColumns.map(({ key, label }) => (

@@ -3,7 +3,7 @@ import { type CSSProperties, useMemo, useState } from 'react';
 import { type CanvasNodeType, countAiNodeProgress, nodeDisplayLabel } from '../../../common/canvas';
 import { useTranslation } from '../../language';
 import { NODE_KINDS, NodeSign, PanelFrame, useCanvasOutline } from '../../panels';
-import { useCanvasStore, useProjectStore } from '../../stores';
+import { useCanvasNode, useCanvasStore } from '../../stores';
 import { Badge, Input, RowsInSight } from '../../widgets';
 import { ExportAssetsButton } from '../export/ExportAssetsButton';
 import { buildTreeSections, type TreeRow, treeRows } from './treeRows';
@@ -99,12 +99,11 @@ function CanvasNodeTreeRow({
   style: CSSProperties;
 }) {
   const { t } = useTranslation();
-  const isSelected = useCanvasStore((canvas) => canvas.selectedNodeId === node.id);
+  const isSelected = useCanvasNode(node.id)?.selected;
   const kind = node.type as CanvasNodeType;
   function show() {
-    const { selectNode, focusNode } = useCanvasStore.getState();
-    selectNode(node.id);
-    useProjectStore.getState().setRightPanelMode('node-properties');
+    const { choose, focusNode } = useCanvasStore.getState();
+    choose([node.id], { opensPanel: true });
     focusNode(node.id);
   }
   return (

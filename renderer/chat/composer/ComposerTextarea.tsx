@@ -39,6 +39,8 @@ export interface ComposerTextareaProps {
   onAttachmentRemove?: (id: string) => void;
   /** Called for each picture that is pasted, or dropped on the text. */
   onPasteImage?: (file: File) => void;
+  /** Called with the names of dropped files that are no pictures. */
+  onRefuseFiles?: (names: string[]) => void;
 
   activeSkills?: readonly SkillDoc[];
   onSkillAdd?: () => void;
@@ -106,7 +108,11 @@ export function ComposerTextarea(props: ComposerTextareaProps) {
     if (!props.onPasteImage || !event.dataTransfer.types.includes('Files')) return;
     event.preventDefault();
     const files = event.type === 'drop' && !isLocked ? [...event.dataTransfer.files] : [];
-    for (const file of files) if (file.type.startsWith('image/')) props.onPasteImage(file);
+    const [pictures, others] = [true, false].map((wanted) =>
+      files.filter(({ type }) => type.startsWith('image/') === wanted),
+    ) as [File[], File[]];
+    for (const file of pictures) props.onPasteImage(file);
+    if (others.length > 0) props.onRefuseFiles?.(others.map(({ name }) => name));
   }
 
   const reportCaret = () => props.onCursorChange?.(box.current?.selectionStart ?? 0);

@@ -60,6 +60,7 @@ function Composer() {
   const isWorking = usePipelineStore((state) => state.isRunning);
   const [offeredSkills, setOfferedSkills] = useState<SkillDoc[]>();
   const [pasteError, setPasteError] = useState('');
+  const [refusal, setRefusal] = useState('');
   const chat = useChatSessionStore.getState();
   const isFresh = !hasMessages && !isWorking;
 
@@ -76,6 +77,7 @@ function Composer() {
   async function attachPicture(file: File): Promise<void> {
     if (!projectId) return;
     setPasteError('');
+    setRefusal('');
     try {
       const { uploadProjectAsset } = useProjectStore.getState();
       const asset = await uploadProjectAsset(projectId, file, pastedImageFileName(file.type));
@@ -97,7 +99,9 @@ function Composer() {
 
   const failure = sendError
     ? t('chat.notSent', { reason: sendError })
-    : pasteError && t('chat.pasteFailed', { reason: pasteError });
+    : pasteError
+      ? t('chat.pasteFailed', { reason: pasteError })
+      : refusal;
 
   return (
     <>
@@ -112,6 +116,7 @@ function Composer() {
         onChange={chat.setDraftInput}
         onSend={() => {
           setPasteError('');
+          setRefusal('');
           void chat.sendOrchestratorMessage();
           // The next thought may be written while the answer comes.
           box.current?.focus({ preventScroll: true });
@@ -127,6 +132,7 @@ function Composer() {
         onAttachmentAdd={(attachment) => chat.addAttachments([attachment])}
         onAttachmentRemove={chat.removeAttachment}
         onPasteImage={attachPicture}
+        onRefuseFiles={(names) => setRefusal(t('chat.dropRefused', { names: names.join('、') }))}
         activeSkills={activeSkills}
         onSkillAdd={() => void loadSkillCatalog({ fresh: true }).then(setOfferedSkills)}
         onSkillRemove={(skillId) =>

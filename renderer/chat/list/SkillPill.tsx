@@ -2,23 +2,25 @@ import { X } from 'lucide-react';
 import type { CSSProperties } from 'react';
 import { resolveAvailableSkillId, type SkillDoc } from '../../../common/skills';
 import { useTranslation } from '../../language';
+import { skillName } from '../../skills';
 import './SkillPill.css';
 
-type SkillLook = Pick<SkillDoc, 'id' | 'name' | 'icon' | 'color'>;
+type SkillLook = Pick<SkillDoc, 'id' | 'name' | 'icon' | 'color'> & Partial<Pick<SkillDoc, 'source'>>;
 
 export function SkillPill({ skill, onRemove }: { skill: SkillLook; onRemove?: () => void }) {
   const { t } = useTranslation();
+  const name = skillName(skill);
   // Some have a colour of an older look, which is none here.
   const tone = skill.color.startsWith('var(') ? undefined : skill.color;
   return (
     <span className="skill-pill" style={tone ? ({ '--skill-tone': tone } as CSSProperties) : undefined}>
       {skill.icon && <span aria-hidden>{skill.icon}</span>}
-      {skill.name}
+      {name}
       {onRemove && (
         <button
           type="button"
           className="chip-remove"
-          aria-label={t('chat.removeSkillWithName', { name: skill.name })}
+          aria-label={t('chat.removeSkillWithName', { name })}
           onClick={onRemove}
         >
           <X size={12} />

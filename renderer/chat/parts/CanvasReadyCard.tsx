@@ -9,6 +9,7 @@ import { GENERATE_WORKFLOW, type WorkflowRunSummary } from '../../../common/work
 import { useTranslation } from '../../language';
 import {
   isTaskOf,
+  losesFirstFrames,
   openCanvas,
   resumeAssetGeneration,
   selectCanvasMessage,
@@ -112,6 +113,7 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
   const isAsked = useChatSessionStore((chat) => selectInteractionGate(chat).active);
   const [step, setStep] = useState<'ready' | 'asking' | 'starting'>('ready');
   const [failure, setFailure] = useState<string>();
+  const [isTextOnly, setTextOnly] = useState(false);
   const made = useMadeMedia(place, run, writtenAt);
   // A later canvas has its own card.
   const isNewest = useChatSessionStore(
@@ -181,6 +183,7 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
                 // What was begun was confirmed then.
                 if (isPaused) void start();
                 else setStep('asking');
+                if (!isPaused && place) void losesFirstFrames(place).then(setTextOnly, () => undefined);
               }}
             >
               {t(`chat.canvasReady.${label}`)}
@@ -191,6 +194,7 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
       {generation === 'completed' && isNewest && place && (
         <FilmStepCard place={place} tone={isIncomplete ? 'plain' : 'primary'} />
       )}
+      {isAsking && isTextOnly && <Notice tone="warning">{t('chat.canvasReady.textOnly')}</Notice>}
       {failure && (
         <Notice tone="danger">
           {t('chat.canvasReady.startFailed')}

@@ -1,10 +1,9 @@
 import { Film } from 'lucide-react';
 import { useState } from 'react';
-import { useNavigate } from 'react-router';
 import type { ZeravuraruRenderReady } from '../../../common/chat';
 import { messageOf } from '../../../common/errors';
 import { useTranslation } from '../../language';
-import { isRoomClosed, openFilm, useEpisodeTitle, usePipelineStore } from '../../stores';
+import { useEpisodeTitle, usePipelineStore } from '../../stores';
 import { Button, Notice, Spinner } from '../../widgets';
 import { ResultCard } from './ResultCard';
 import { usePlaceOfPart } from './usePlaceOfPart';
@@ -12,7 +11,6 @@ import { usePlaceOfPart } from './usePlaceOfPart';
 /** A composition that can be looked at, or worked on further. */
 export function FilmProjectCard({ notice }: { notice: ZeravuraruRenderReady }) {
   const { t } = useTranslation();
-  const navigate = useNavigate();
   const [isOpening, setOpening] = useState(false);
   const [failure, setFailure] = useState<string>();
   const { projectId, episodeId, outputPath } = notice;
@@ -31,12 +29,9 @@ export function FilmProjectCard({ notice }: { notice: ZeravuraruRenderReady }) {
   }
 
   function preview(): void {
-    if (isRoomClosed('zeravuraru-preview')) {
-      if (place) openFilm(place, navigate);
-      return;
-    }
     const query = new URLSearchParams({ projectId, ...(outputPath && { outputPath }) });
     const [page] = location.href.split('#');
+    // The address of a tool opens its window.
     window.open(`${page}#/zeravuraru-preview?${query}`, '_blank', 'noopener,noreferrer');
   }
 

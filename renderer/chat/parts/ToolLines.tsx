@@ -17,6 +17,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { truncateText } from '../../../common/json';
 import type { ToolCapability } from '../../../common/skills';
 import { useTranslation } from '../../language';
+import { skillName } from '../../skills';
 import { formatFileSize, stageOfAgent, useChatSessionStore, useProjectStore } from '../../stores';
 import { Spinner } from '../../widgets';
 import { FileActions } from './FileActions';
@@ -109,12 +110,12 @@ const SKILL_ARGS_LIMIT = 500;
 
 function SkillLine({ skill: { call, state } }: { skill: ToolCall }) {
   const { t } = useTranslation();
-  const { name, skillName, path, query } = recordOf(call);
+  const { name, skillName: olderName, path, query } = recordOf(call);
   const { toolName = '', content } = call;
-  const id = typeof name === 'string' ? name : skillName;
+  const id = typeof name === 'string' ? name : olderName;
   let label = toolName;
   if (/^(load_)?skill$/.test(toolName) && typeof id === 'string') {
-    label = t('chat.skills.loaded', { name: id });
+    label = t('chat.skills.loaded', { name: skillName({ id, name: id }) });
   } else if (toolName === 'skill_read' && typeof path === 'string') {
     label = t('chat.skills.readFile', { path });
   } else if (toolName.includes('search') && typeof query === 'string') {

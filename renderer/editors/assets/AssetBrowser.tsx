@@ -3,8 +3,9 @@ import type { ReactNode } from 'react';
 import type { ProjectAsset } from '../../../common/assets';
 import { messageOf } from '../../../common/errors';
 import { useTranslation } from '../../language';
-import { EmptyState, Input, Notice, Spinner, Tabs } from '../../widgets';
+import { EmptyState, Input, Notice, Spinner } from '../../widgets';
 import { AssetGrid } from './AssetGrid';
+import { AssetTabs } from './AssetTabs';
 import type { AssetBrowserState } from './useAssetBrowser';
 import './AssetBrowser.css';
 
@@ -24,22 +25,7 @@ export function AssetBrowser({ browser, onChoose, selected, renderCorner }: Asse
   return (
     <div className="asset-browser">
       <div className="asset-browser__head">
-        <Tabs
-          label={t('assets.title')}
-          value={filter}
-          onChange={setFilter}
-          tabs={tabs.map(({ value, labelKey, glyph }) => ({
-            value,
-            label: (
-              <>
-                <span aria-hidden className="asset-browser__sign">
-                  {glyph}
-                </span>
-                {t(labelKey)}
-              </>
-            ),
-          }))}
-        />
+        <AssetTabs label={t('assets.title')} value={filter} onChange={setFilter} tabs={tabs} />
         <Input
           type="search"
           className="tl-input--bar"

@@ -1,8 +1,9 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { Check } from 'lucide-react';
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { memo, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { assetIdentityKey, type ProjectAsset } from '../../../common/assets';
 import { useTranslation } from '../../language';
+import { assetTypeBadge, formatFileSize } from '../../stores';
 import { renderAssetThumbnail } from '../previews/renderAssetThumbnail';
 import './AssetGrid.css';
 
@@ -20,11 +21,12 @@ interface AssetGridProps {
   selected?: ReadonlySet<string>;
   /** Stands in the corner of a card. */
   renderCorner?: (asset: ProjectAsset) => ReactNode;
+  /** What was looked for: the answer to something else begins at the top. */
+  search?: string;
 }
 
 /** Assets as pictures. Only the rows in sight are drawn: a long production collects thousands. */
-export function AssetGrid({ projectId, assets, onChoose, selected, renderCorner }: AssetGridProps) {
-  const { t } = useTranslation();
+export function AssetGrid({ projectId, assets, onChoose, selected, renderCorner, search }: AssetGridProps) {
   const scroller = useRef<HTMLDivElement>(null);
   const width = useInnerWidth(scroller);
   const columns = Math.max(1, Math.floor((width + COLUMN_GAP) / (TILE_WIDTH + COLUMN_GAP)));
@@ -39,6 +41,8 @@ export function AssetGrid({ projectId, assets, onChoose, selected, renderCorner 
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: rows of another width have another height
   useLayoutEffect(() => rows.measure(), [rowHeight]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
+  useLayoutEffect(() => void scroller.current?.scrollTo(0, 0), [search]);
 
   return (
     <div ref={scroller} className="asset-grid">
@@ -54,23 +58,14 @@ export function AssetGrid({ projectId, assets, onChoose, selected, renderCorner 
             }}
           >
             {assets.slice(row.index * columns, (row.index + 1) * columns).map((asset) => (
-              <li key={assetIdentityKey(asset)} className="asset-card">
-                <button
-                  type="button"
-                  className="asset-card__choose"
-                  title={asset.name}
-                  aria-pressed={selected?.has(asset.path)}
-                  onClick={() => onChoose(asset)}
-                >
-                  <span className="asset-card__picture">
-                    {renderAssetThumbnail(projectId, asset, t)}
-                    {asset.type === 'video' && <FilmSign />}
-                    {selected?.has(asset.path) && <Check size={14} className="asset-card__tick" />}
-                  </span>
-                  <span className="asset-card__name tl-one-line">{asset.name}</span>
-                </button>
-                {renderCorner && <span className="asset-card__corner">{renderCorner(asset)}</span>}
-              </li>
+              <Card
+                key={assetIdentityKey(asset)}
+                projectId={projectId}
+                asset={asset}
+                isSelected={selected?.has(asset.path)}
+                onChoose={onChoose}
+                renderCorner={renderCorner}
+              />
             ))}
           </ul>
         ))}
@@ -78,6 +73,37 @@ export function AssetGrid({ projectId, assets, onChoose, selected, renderCorner 
     </div>
   );
 }
+
+interface CardProps extends Pick<AssetGridProps, 'projectId' | 'onChoose' | 'renderCorner'> {
+  asset: ProjectAsset;
+  isSelected: boolean | undefined;
+}
+
+/** Scrolling draws the new ones alone. */
+const Card = memo(({ projectId, asset, isSelected, onChoose, renderCorner }: CardProps) => {
+  const { t } = useTranslation();
+  const { name, type, size } = asset;
+  return (
+    <li className="asset-card">
+      <button
+        type="button"
+        className="asset-card__choose"
+        title={name}
+        aria-label={`${name}, ${assetTypeBadge(type)}, ${formatFileSize(size)}`}
+        aria-pressed={isSelected}
+        onClick={() => onChoose(asset)}
+      >
+        <span className="asset-card__picture">
+          {renderAssetThumbnail(projectId, asset, t)}
+          {type === 'video' && <FilmSign />}
+          {isSelected && <Check size={14} className="asset-card__tick" />}
+        </span>
+        <span className="asset-card__name tl-one-line">{name}</span>
+      </button>
+      {renderCorner && <span className="asset-card__corner">{renderCorner(asset)}</span>}
+    </li>
+  );
+});
 
 /** Tells a film from a still. */
 function FilmSign() {

@@ -14,8 +14,6 @@ import { useAssetLists } from './useAssetLists';
 
 interface AssetBrowserOptions {
   project: ProjectRecord;
-  /** Shows what lies in this episode, and nothing else. */
-  withinEpisodeId?: string;
   defaultFilter?: AssetPickerFilter;
   /** The kinds that suit the caller; none means all. */
   allowedFilters?: AssetPickerFilter[];
@@ -26,11 +24,10 @@ export type AssetBrowserState = ReturnType<typeof useAssetBrowser>;
 /** What a project holds, by kind and by name. */
 export function useAssetBrowser({
   project,
-  withinEpisodeId,
   defaultFilter = 'all',
   allowedFilters: allowed,
 }: AssetBrowserOptions) {
-  const isSeries = isSeriesWorkspace(project) && !withinEpisodeId;
+  const isSeries = isSeriesWorkspace(project);
   const episodeId = isSeries ? episodeOf(placeAtWork(project)) : undefined;
   const hasAnchors = isSeries && (!allowed?.length || allowed.includes('image'));
   const tabs = visiblePickerFilters(allowed, hasAnchors, episodeId !== undefined);
@@ -41,11 +38,7 @@ export function useAssetBrowser({
   const filter = tabs.some(({ value }) => value === chosen) ? chosen : first;
   const [search, setSearch] = useState('');
 
-  const { main, anchors, episode, exports } = useAssetLists(project.id, {
-    withinEpisodeId,
-    episodeId,
-    hasAnchors: isSeries,
-  });
+  const { main, anchors, episode, exports } = useAssetLists(project.id, { episodeId, hasAnchors: isSeries });
   const sources: Partial<Record<AssetPickerFilter, Loaded<ProjectAsset[]>>> = {
     episode,
     exports,

@@ -1,5 +1,4 @@
 import type { ProjectAsset } from '../../../common/assets';
-import type { MediaTaskItem } from '../../../common/tasks';
 import { t } from '../../language';
 import {
   dataOf,
@@ -12,19 +11,16 @@ import {
 import { loadSeriesAnchorAssets } from './loadSeriesAnchorAssets';
 
 interface Scope {
-  withinEpisodeId?: string;
   /** The current episode of a series, whose assets have a list of their own. */
   episodeId?: string;
   hasAnchors: boolean;
 }
 
 /** Each list is read on its own: one that fails leaves the others. */
-export function useAssetLists(projectId: string, { withinEpisodeId, episodeId, hasAnchors }: Scope) {
-  const place = `${projectId}/${withinEpisodeId}`;
-  // Each may have made a file: a picture, a film.
-  const doneTasks = useMediaTaskStore(({ tasks }) => countDone(tasks, projectId));
+export function useAssetLists(projectId: string, { episodeId, hasAnchors }: Scope) {
+  const doneTasks = useDoneTasks(projectId);
   return {
-    main: useLoaded(place, () => listAssets(projectId, withinEpisodeId), doneTasks),
+    main: useLoaded(projectId, () => listAssets(projectId), doneTasks),
     anchors: useLoaded(`${projectId}/${hasAnchors}`, async () =>
       hasAnchors ? loadSeriesAnchorAssets(projectId) : [],
     ),
@@ -33,20 +29,23 @@ export function useAssetLists(projectId: string, { withinEpisodeId, episodeId, h
       async () => (episodeId ? listAssets(projectId, episodeId) : []),
       doneTasks,
     ),
-    exports: useLoaded(place, () => listExports(projectId, withinEpisodeId), doneTasks),
+    exports: useLoaded(projectId, () => listExports(projectId), doneTasks),
   };
 }
 
-function countDone(tasks: readonly MediaTaskItem[], projectId: string): number {
-  return tasks.filter((task) => task.projectId === projectId && task.status === 'completed').length;
+/** Grows with every task of a project that may have made a file: a picture, a film. */
+export function useDoneTasks(projectId: string): number {
+  return useMediaTaskStore(
+    ({ tasks }) => tasks.filter((task) => task.projectId === projectId && task.status === 'completed').length,
+  );
 }
 
-async function listAssets(projectId: string, episodeId?: string): Promise<ProjectAsset[]> {
+export async function listAssets(projectId: string, episodeId?: string): Promise<ProjectAsset[]> {
   return dataOf(await appBridge.asset.list({ projectId, episodeId }), t('assets.loadFailed'));
 }
 
-async function listExports(projectId: string, episodeId?: string): Promise<ProjectAsset[]> {
-  const { entries } = dataOf(await appBridge.file.readDir({ projectId, episodeId }), t('assets.loadFailed'));
+async function listExports(projectId: string): Promise<ProjectAsset[]> {
+  const { entries } = dataOf(await appBridge.file.readDir({ projectId }), t('assets.loadFailed'));
   const films = entries.filter(({ isDirectory, name }) => !isDirectory && isVideoFileName(name));
   return sortExports(films).map(exportEntryToAsset);
 }

@@ -6,7 +6,7 @@ import { type EpisodeSummary, findEpisode, isSeriesProject } from '../../../comm
 import { COMPOSITION_ACTIONS, ZeravuraruRenderDialog } from '../../frame';
 import { useTranslation } from '../../language';
 import {
-  type AssetPickerFilter,
+  type AssetLibraryFilter,
   EPISODE_ARTIFACT_TABS,
   isEpisodeUnsaved,
   projectRoutes,
@@ -26,7 +26,7 @@ import './EpisodeWorkspace.css';
 /** The pages of others that have their place in an episode; one that is closed is not handed over. */
 interface EpisodeRooms {
   CanvasView?: ComponentType<{ place?: Place }>;
-  AssetLibrary?: ComponentType<{ episodeId?: string; initialFilter?: AssetPickerFilter }>;
+  AssetLibrary?: ComponentType<{ episodeId?: string; initialFilter?: AssetLibraryFilter }>;
 }
 
 const VIEW_TABS = [
@@ -39,7 +39,7 @@ type EpisodeTab = (typeof EPISODE_ARTIFACT_TABS)[number]['id'] | (typeof VIEW_TA
 /** How others open the page at a certain place. */
 export interface EpisodeWorkspaceState {
   tab?: EpisodeTab;
-  assetsFilter?: AssetPickerFilter;
+  assetsFilter?: AssetLibraryFilter;
 }
 
 /** All that belongs to one episode of a series. A project without episodes has its canvas here. */

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react';
-import type { StageDocumentHeader } from '../../../common/pipeline';
-import type { PlaceFields } from '../../../common/project';
+import { type StageDocumentHeader, stageDocumentFileName } from '../../../common/pipeline';
+import { type PlaceFields, SERIES_ROOT_FILES } from '../../../common/project';
 import { dataOf } from '../../stores';
 import type { TextSource } from './TextSource';
 
@@ -10,6 +10,10 @@ export function useStageSource({ projectId, episodeId }: PlaceFields, stageId: s
   const source = useMemo<TextSource>(
     () => ({
       key: `${[projectId, episodeId].filter(Boolean).join('/')}/stage:${stageId}`,
+      folder:
+        episodeId && !SERIES_ROOT_FILES.includes(stageDocumentFileName(stageId))
+          ? `episodes/${episodeId}`
+          : '',
       async read() {
         const answer = await appBridge.pipeline.getStageDocument({ projectId, episodeId, stageId });
         if (!answer.success) throw new Error(answer.error || 'Failed to load stage document');
@@ -25,6 +29,11 @@ export function useStageSource({ projectId, episodeId }: PlaceFields, stageId: s
     [projectId, episodeId, stageId],
   );
   return { source, header };
+}
+
+/** Gives the document another cover, or with "" none; its text stays as it is. */
+export async function saveStageCover(place: PlaceFields, stageId: string, coverImage: string): Promise<void> {
+  dataOf(await appBridge.pipeline.saveStageDocument({ ...place, stageId, coverImage }), 'Failed to save');
 }
 
 export async function markStageStale(place: PlaceFields, stageId: string): Promise<void> {

@@ -1,5 +1,6 @@
 import { projectFilePageUrl, toProjectAssetUrl } from '../../../common/assets';
 import { messageOf } from '../../../common/errors';
+import { toLocalPath } from '../../../common/paths';
 import { t } from '../../language';
 import { useProjectStore } from '../../stores';
 import { mediaPageUrl, useToastStore } from '../../widgets';
@@ -8,12 +9,21 @@ import { resolveRelative } from '../previews/resolveRelative';
 /** Where the page finds a picture of a document: a stored address, a web address or a file of the project. */
 export function documentImageUrl(address: string, folder = ''): string {
   const { activeProject } = useProjectStore.getState();
-  if (address === '' || !activeProject || /^([a-z][a-z0-9+.-]*:|\/)/i.test(address))
-    return mediaPageUrl(address);
-  return projectFilePageUrl(activeProject.id, resolveRelative(folder, decodeAddress(address)));
+  const local = address !== '' && activeProject && localImageUrl(address, activeProject.id, folder);
+  return local || mediaPageUrl(address);
 }
 
-function decodeAddress(address: string): string {
+/** The same for a picture that lies on this machine; nothing for any other. */
+export function localImageUrl(address: string, projectId: string, folder = ''): string | undefined {
+  if (/^(asset|projectfile):\/\/|^\/~/i.test(address)) return mediaPageUrl(address);
+  const path = address.startsWith('file://') ? toLocalPath(address) : decodeAddress(address);
+  // One letter before the colon is a drive.
+  if (!path || /^[a-z][a-z0-9+.-]+:/i.test(path)) return undefined;
+  const isAbsolute = /^([a-z]:)?[/\\]/i.test(path);
+  return projectFilePageUrl(projectId, isAbsolute ? path : resolveRelative(folder, path));
+}
+
+export function decodeAddress(address: string): string {
   try {
     return decodeURIComponent(address);
   } catch {

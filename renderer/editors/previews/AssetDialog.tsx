@@ -1,5 +1,5 @@
 import { FolderOpen } from 'lucide-react';
-import { type CSSProperties, useEffect, useState } from 'react';
+import { type CSSProperties, type ReactNode, useEffect, useMemo, useState } from 'react';
 import { type ProjectAsset, toThumbnailUrl } from '../../../common/assets';
 import { messageOf } from '../../../common/errors';
 import { decodeText } from '../../../common/text';
@@ -16,6 +16,8 @@ interface AssetDialogProps {
   projectId: string;
   asset: ProjectAsset;
   onClose: () => void;
+  /** A bar under it. */
+  foot?: ReactNode;
 }
 
 const MAX_WIDTH = 1100;
@@ -26,15 +28,17 @@ const LOW_WIDTH = 600;
 const EDGE = 50;
 const HEAD = 48;
 const CONTROLS = 48;
+const FOOT = 48;
 
 /** One asset over the window, as large as it allows, in a frame of its own shape. */
-export function AssetDialog({ projectId, asset, onClose }: AssetDialogProps) {
+export function AssetDialog({ projectId, asset, onClose, foot }: AssetDialogProps) {
   const { t } = useTranslation();
   const isLow = asset.type === 'audio' || asset.type === 'srt';
   const isPicture = asset.type === 'image' || asset.type === 'video';
   const ratio = useRatio(assetPageUrl(projectId, asset), isPicture);
   const windowHeight = useWindowHeight();
-  const room = windowHeight - EDGE - HEAD - (asset.type === 'video' ? CONTROLS : 0);
+  const controls = (asset.type === 'video' ? CONTROLS : 0) + (foot ? FOOT : 0);
+  const room = windowHeight - EDGE - HEAD - controls;
   const width = isPicture ? Math.min(MAX_WIDTH, Math.max(MIN_WIDTH, Math.floor(room * ratio))) : MAX_WIDTH;
   return (
     <Dialog
@@ -50,6 +54,7 @@ export function AssetDialog({ projectId, asset, onClose }: AssetDialogProps) {
       }
     >
       <div
+        key={asset.path}
         className={`asset-dialog asset-dialog--${isLow ? 'low' : isPicture ? 'picture' : 'document'}`}
         style={{ '--film-room': `${room}px`, '--film-ratio': ratio } as CSSProperties}
       >
@@ -59,22 +64,26 @@ export function AssetDialog({ projectId, asset, onClose }: AssetDialogProps) {
           renderAssetPreview(projectId, asset, t)
         )}
       </div>
+      {foot}
     </Dialog>
   );
 }
 
 /** The shape of a picture or film, from its small copy: the list has just shown it, so that it is there at once. */
 function useRatio(url: string, isPicture: boolean): number {
-  const [ratio, setRatio] = useState(() => (isPicture ? ratioOf(smallCopy(url)) : undefined));
+  // Until it is known, the dialog keeps the shape of the one before.
+  const [ratio, setRatio] = useState(16 / 9);
+  const picture = useMemo(() => (isPicture ? smallCopy(url) : undefined), [url, isPicture]);
   useEffect(() => {
-    if (!isPicture) return;
-    const picture = smallCopy(url);
-    picture.onload = () => setRatio(ratioOf(picture));
+    if (!picture) return;
+    const tell = () => setRatio((before) => ratioOf(picture) ?? before);
+    picture.onload = tell;
+    if (picture.complete) tell();
     return () => {
       picture.onload = null;
     };
-  }, [url, isPicture]);
-  return ratio ?? 16 / 9;
+  }, [picture]);
+  return (picture && ratioOf(picture)) ?? ratio;
 }
 
 function smallCopy(url: string): HTMLImageElement {

@@ -1,4 +1,5 @@
 import { Clapperboard, FolderOpen, RefreshCw } from 'lucide-react';
+import type { ReactNode } from 'react';
 import { projectFilePageUrl } from '../../../common/assets';
 import { type Place, placeFields } from '../../../common/project';
 import { FilmButton, useFilmStep } from '../../frame';
@@ -9,12 +10,18 @@ import { useExports } from './useExports';
 import './VideoPreview.css';
 
 /** The page of the open project: a series shows the episode that is worked on. */
-export function ProjectPreview() {
-  return <VideoPreview place={usePlace()} />;
+export function ProjectPreview({ title }: { title?: ReactNode }) {
+  return <VideoPreview place={usePlace()} title={title} />;
+}
+
+interface VideoPreviewProps {
+  place: Place | undefined;
+  /** Stands in the place of the page's name, also while there is no film. */
+  title?: ReactNode;
 }
 
 /** Plays the latest film of the open project, or of one of its episodes. */
-export function VideoPreview({ place }: { place: Place | undefined }) {
+export function VideoPreview({ place, title }: VideoPreviewProps) {
   const { t } = useTranslation();
   const { film, version, isRefreshing, refresh } = useExports(place);
   const { step, percent } = useFilmStep(place);
@@ -28,16 +35,25 @@ export function VideoPreview({ place }: { place: Place | undefined }) {
   const rendering = `${t('pipeline.film.rendering')}${percent === undefined ? '' : ` · ${percent}%`}`;
   if (!place || !film) {
     const icon = <Clapperboard size={28} strokeWidth={1.4} />;
-    if (step === 'rendering') return <EmptyState icon={icon} title={rendering} />;
+    const empty =
+      step === 'rendering' ? (
+        <EmptyState icon={icon} title={rendering} />
+      ) : (
+        <EmptyState
+          icon={icon}
+          title={t('videoPreview.noVideo')}
+          text={t('videoPreview.noVideoDesc')}
+          action={
+            place && step === 'cut' ? <FilmButton place={place} step={step} tone="primary" /> : refreshButton
+          }
+        />
+      );
+    if (!title) return empty;
     return (
-      <EmptyState
-        icon={icon}
-        title={t('videoPreview.noVideo')}
-        text={t('videoPreview.noVideoDesc')}
-        action={
-          place && step === 'cut' ? <FilmButton place={place} step={step} tone="primary" /> : refreshButton
-        }
-      />
+      <section className="video-preview">
+        <header className="video-preview__head">{title}</header>
+        {empty}
+      </section>
     );
   }
   let subtitle = t('videoPreview.subtitle');
@@ -46,7 +62,7 @@ export function VideoPreview({ place }: { place: Place | undefined }) {
   return (
     <section className="video-preview">
       <header className="video-preview__head">
-        <h2>{t('videoPreview.title')}</h2>
+        {title ?? <h2>{t('videoPreview.title')}</h2>}
         <p className="tl-one-line">{subtitle}</p>
         {step === 'cut' && <FilmButton place={place} step={step} tone="primary" />}
         {refreshButton}

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import { episodeOf, type Place } from '../../../common/project';
+import { ARTICLE_STEP } from '../../../common/workflow';
 import { useTranslation } from '../../language';
 import {
   projectRoutes,
@@ -26,7 +27,8 @@ export function NextStep({ place }: { place: Place }) {
   const article = useWorkflowRunStore(({ runs }) =>
     runs.find(({ workflowId, status }) => workflowId === 'article' && status === 'completed'),
   );
-  const text = article?.plan.steps.at(-1)?.stepId;
+  const steps = article?.plan.steps ?? [];
+  const text = (steps.find(({ stepId }) => stepId === ARTICLE_STEP) ?? steps.at(-1))?.stepId;
 
   if (step === 'rendering') {
     return (

@@ -3,6 +3,7 @@ import type { StageId } from '../../../common/pipeline';
 import assetGenerator from './personas/asset-generator.svg';
 import creativeWriter from './personas/creative-writer.svg';
 import editor from './personas/editor.svg';
+import generic from './personas/generic.svg';
 import plannerDirector from './personas/planner-director.svg';
 import promptMaster from './personas/prompt-master.svg';
 import publisher from './personas/publisher.svg';
@@ -42,6 +43,9 @@ function persona(stageId: StageId, imageSrc: string, look: string): StagePersona
     },
   };
 }
+
+/** Of an agent that works no stage. */
+export const GENERIC_PORTRAIT = generic;
 
 export function getStagePersona(stageId: string): StagePersona | undefined {
   return ownValue(STAGE_PERSONAS, stageId);

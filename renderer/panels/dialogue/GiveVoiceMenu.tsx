@@ -1,9 +1,8 @@
 import { Mic } from 'lucide-react';
 import { useState } from 'react';
-import { messageOf } from '../../../common/errors';
 import type { SeriesCharacter } from '../../../common/series';
 import { useTranslation } from '../../language';
-import { useSeriesStore } from '../../stores';
+import { explainRefusal, useSeriesStore } from '../../stores';
 import { Button, Menu, useToastStore } from '../../widgets';
 import { useAssetPicker } from '../fields';
 import { refuseReferenceVoice } from '../sound/refuseReferenceVoice';
@@ -28,7 +27,7 @@ export function GiveVoiceMenu({ projectId, characters }: GiveVoiceMenuProps) {
     await useSeriesStore
       .getState()
       .importCharacterReferenceAudio(projectId, chosen.id, { source: 'manual', sourcePath: url })
-      .catch((error) => tell(messageOf(error)));
+      .catch((error) => tell(explainRefusal(error)));
   }
 
   return (

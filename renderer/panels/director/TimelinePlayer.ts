@@ -1,5 +1,5 @@
 import { clampFrame, type LtxDirectorTimeline } from '../../../common/generation';
-import { claimVideoPlayback, mediaPageUrl, releaseVideoPlayback, sharedAudioPlayer } from '../../widgets';
+import { claimPlayback, mediaPageUrl, releasePlayback } from '../../widgets';
 import { isFrameInSegment, segmentSourceSeconds, syncMedia } from './mediaSync';
 
 export interface ShownTimeline {
@@ -58,8 +58,7 @@ export class TimelinePlayer {
 
   play(): void {
     if (this.frame >= this.shown.visibleFrames) this.frame = 0;
-    sharedAudioPlayer.pause();
-    claimVideoPlayback(this.stop);
+    claimPlayback(this.stop);
     this.run = { frame: this.frame, time: performance.now() };
     this.follow();
   }
@@ -68,7 +67,7 @@ export class TimelinePlayer {
     if (!this.run) return;
     this.run = undefined;
     cancelAnimationFrame(this.request);
-    releaseVideoPlayback(this.stop);
+    releasePlayback(this.stop);
     this.sync();
     this.tell();
   };

@@ -89,7 +89,7 @@ test('a film lands in the node it was picked for, with what was edited meanwhile
   });
   const boat = { type: 'video', name: 'boat.mp4', size: 7 } as const;
   const added = addAsset('one', 'asset://p/boat.mp4', boat, { frameStart: 0, frameEnd: 48 });
-  useCanvasStore.getState().selectNode('two');
+  useCanvasStore.getState().choose(['two']);
   useCanvasStore.getState().patchNodeData('one', { frame_rate: 10 });
   answer(3);
   await added;

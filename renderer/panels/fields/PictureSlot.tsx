@@ -10,12 +10,14 @@ interface PictureSlotProps {
   /** What the picture is for. */
   caption?: string;
   onRemove?(): void;
+  removeLabel?: string;
   isLarge?: boolean;
 }
 
 /** A picture that something is made from. It can be seen whole, and taken away. */
-export function PictureSlot({ url, caption, onRemove, isLarge }: PictureSlotProps) {
+export function PictureSlot(props: PictureSlotProps) {
   const { t } = useTranslation();
+  const { url, caption, onRemove, removeLabel = t('common.remove'), isLarge } = props;
   const [isViewed, setViewed] = useState(false);
   return (
     <figure className={joinClassNames('picture-slot', isLarge && 'picture-slot--large')}>
@@ -28,8 +30,8 @@ export function PictureSlot({ url, caption, onRemove, isLarge }: PictureSlotProp
           </button>
         </Tooltip>
         {onRemove && (
-          <Tooltip text={t('common.remove')}>
-            <button type="button" aria-label={t('common.remove')} onClick={onRemove}>
+          <Tooltip text={removeLabel}>
+            <button type="button" aria-label={removeLabel} onClick={onRemove}>
               <X size={13} />
             </button>
           </Tooltip>

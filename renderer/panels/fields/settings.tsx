@@ -22,9 +22,9 @@ export function Setting({ label, children }: { label: string; children: ReactNod
 
 interface PillsProps<Value extends string> {
   label: string;
-  options: readonly { value: Value; label: string; icon?: ReactNode; disabled?: boolean }[];
-  /** None is marked when it is not among them. */
-  value: Value | undefined;
+  options: readonly { value: Value; label: ReactNode; icon?: ReactNode; disabled?: boolean }[];
+  /** None is marked when it is not among them. A list marks several. */
+  value: Value | readonly Value[] | undefined;
   onChange(value: Value): void;
   /** Icons stand over the words, all in one line. */
   isTall?: boolean;
@@ -35,6 +35,7 @@ interface PillsProps<Value extends string> {
 /** A few choices, all in sight. */
 export function Pills<Value extends string>(props: PillsProps<Value>) {
   const { label, options, value, onChange, isTall, aside } = props;
+  const marked = [value].flat();
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a frame and a legend
     <div
@@ -46,7 +47,7 @@ export function Pills<Value extends string>(props: PillsProps<Value>) {
         <button
           key={option.value}
           type="button"
-          aria-pressed={option.value === value}
+          aria-pressed={marked.includes(option.value)}
           disabled={option.disabled}
           onClick={() => onChange(option.value)}
         >

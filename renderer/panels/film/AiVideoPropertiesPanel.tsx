@@ -1,11 +1,12 @@
 import { useEffect } from 'react';
 import {
-  ASPECT_RATIOS,
-  nearestAspectRatio,
-  type Resolution,
-  resolutionClassOf,
-  resolveVideoSize,
-} from '../../../common/visualSpec';
+  type FilmPromptParts,
+  filmPromptText,
+  frameToOrder,
+  joinFilmPrompt,
+  splitFilmPrompt,
+} from '../../../common/canvas';
+import { ASPECT_RATIOS, type Resolution, resolveVideoSize } from '../../../common/visualSpec';
 import { useTranslation } from '../../language';
 import { selectAspectRatio, useProjectStore } from '../../stores';
 import {
@@ -27,12 +28,7 @@ import { GenerationPanel } from '../frame/GenerationPanel';
 import type { NodePanelProps } from '../panelTypes';
 import { AiVideoModeStage } from './AiVideoModeStage';
 import { FilmResult } from './FilmResult';
-import {
-  joinVideoPrompt,
-  splitVideoPrompt,
-  type VideoPromptParts,
-  videoImageModeForCount,
-} from './videoMode';
+import { videoImageModeForCount } from './videoMode';
 
 /** Larger frames are ordered as "720p". */
 const AI_VIDEO_RESOLUTIONS = ['720p', '480p'] as const satisfies Resolution[];
@@ -52,11 +48,11 @@ export function AiVideoPropertiesPanel(props: NodePanelProps<'aiVideo'>) {
   const { sourceImageUrls: pictures, width, height } = data;
   const mode = videoImageModeForCount(pictures.length);
 
-  const prompt = usePartedPrompt<VideoPromptParts>({
+  const prompt = usePartedPrompt<FilmPromptParts>({
     stored: data.prompt,
     write: (prompt) => onUpdate({ prompt }),
-    split: splitVideoPrompt,
-    join: joinVideoPrompt,
+    split: splitFilmPrompt,
+    join: joinFilmPrompt,
   });
   const [scene, motion] = prompt.typed;
 
@@ -78,9 +74,8 @@ export function AiVideoPropertiesPanel(props: NodePanelProps<'aiVideo'>) {
 
   const hasBoth = Boolean(scene.trim() && motion.trim());
   const film = data.resultVideoUrl?.trim();
-  const projectRatio = useProjectStore(selectAspectRatio);
-  const ratio = width && height ? nearestAspectRatio(width, height) : projectRatio;
-  const resolution = width && height ? resolutionClassOf(width, height) : '720p';
+  const aspectRatio = useProjectStore(selectAspectRatio);
+  const { ratio, resolution, ...ordered } = frameToOrder(width, height, { aspectRatio });
   const setFrame = (frame: ReturnType<typeof resolveVideoSize>) =>
     onUpdate({ width: frame.width, height: frame.height });
 
@@ -97,7 +92,7 @@ export function AiVideoPropertiesPanel(props: NodePanelProps<'aiVideo'>) {
             <FilmResult url={film} label={text('generatedVideo')} downloadTitle={text('downloadVideo')} />
             <section>
               <FormLabel>{text('prompt')}</FormLabel>
-              <p className="film-result__prompt">{data.prompt}</p>
+              <p className="film-result__prompt">{filmPromptText(data.prompt)}</p>
             </section>
           </>
         )
@@ -125,7 +120,7 @@ export function AiVideoPropertiesPanel(props: NodePanelProps<'aiVideo'>) {
             options={AI_VIDEO_RESOLUTIONS.map((value) => ({ value, label: value }))}
             value={AI_VIDEO_RESOLUTIONS.find((value) => value === resolution)}
             onChange={(value) => setFrame(resolveVideoSize(value, ratio))}
-            aside={width && height ? `${width}×${height}` : undefined}
+            aside={`${ordered.width}×${ordered.height}`}
           />
         </Setting>
         <Setting label={text('aspectRatio')}>
@@ -153,7 +148,7 @@ export function AiVideoPropertiesPanel(props: NodePanelProps<'aiVideo'>) {
 
 interface PromptPartProps {
   nodeId: string;
-  prompt: ReturnType<typeof usePartedPrompt<VideoPromptParts>>;
+  prompt: ReturnType<typeof usePartedPrompt<FilmPromptParts>>;
   mode: ReturnType<typeof videoImageModeForCount>;
   pictures: readonly string[];
   at: 0 | 1;

@@ -1,5 +1,6 @@
 import { Film } from 'lucide-react';
 import type { CSSProperties } from 'react';
+import { missingInput } from '../../../common/canvas';
 import { SEEDVR2_MODEL_ID } from '../../../common/settings';
 import { formatMinutesSeconds } from '../../../common/text';
 import { useTranslation } from '../../language';
@@ -16,6 +17,7 @@ export function VideoUpscalePanel(props: NodePanelProps<'aiVideoUpscale'>) {
   const text = (key: string) => t(`canvas.aiVideoUpscale.${key}`);
   const { sourceDurationSec: seconds, durationError, status } = data;
   const film = data.sourceVideoUrl?.trim();
+  const missing = missingInput('aiVideoUpscale', data);
   const isRetry = status === 'error';
   const { openAssetPicker, assetPicker } = useAssetPicker('video', (url, { name }) =>
     onUpdate({ sourceVideoUrl: url, sourceVideoPath: name, status: 'idle', errorMessage: null }),
@@ -29,8 +31,8 @@ export function VideoUpscalePanel(props: NodePanelProps<'aiVideoUpscale'>) {
       action={{
         label: text(isRetry ? 'retry' : 'upscale'),
         busyLabel: text('generating'),
-        isReady: Boolean(film) && !durationError,
-        hint: durationError ?? text('noSourceVideo'),
+        isReady: !missing && !durationError,
+        hint: durationError ?? (missing && t(`canvas.${missing}`)),
         isRetry,
       }}
     >

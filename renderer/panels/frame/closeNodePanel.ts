@@ -1,7 +1,6 @@
-import { useCanvasStore, useProjectStore } from '../../stores';
+import { useProjectStore } from '../../stores';
 
 /** The chat takes the place of what belongs to the canvas. */
 export function closeNodePanel(): void {
   useProjectStore.getState().setRightPanelMode('chat');
-  useCanvasStore.getState().selectNode(null);
 }

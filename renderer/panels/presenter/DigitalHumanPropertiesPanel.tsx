@@ -1,5 +1,6 @@
-import { TALK_FRAME } from '../../../common/canvas';
+import { missingInput, TALK_FRAME } from '../../../common/canvas';
 import { formatMinutesSeconds } from '../../../common/text';
+import { resolveVideoSizeForDimensions } from '../../../common/visualSpec';
 import { useTranslation } from '../../language';
 import { useSettingsStore } from '../../stores';
 import { Badge, Button, Notice } from '../../widgets';
@@ -28,6 +29,7 @@ export function DigitalHumanPropertiesPanel(props: NodePanelProps<'digitalHuman'
   const film = data.resultVideoUrl?.trim();
   const model = useAvailability(useSettingsStore.getState().checkInfinitalkAvailable);
   const missing = model.error || text('modelUnavailable');
+  const needed = missingInput('digitalHuman', data);
   const isMissing = !model.isChecking && !model.isAvailable;
 
   // What a link brings, and the length of a film, follow from these by themselves.
@@ -43,6 +45,9 @@ export function DigitalHumanPropertiesPanel(props: NodePanelProps<'digitalHuman'
       onChange={(pixels) => onUpdate({ [side]: pixels || TALK_FRAME[side] })}
     />
   );
+  const [width, height] = [data.width || TALK_FRAME.width, data.height || TALK_FRAME.height];
+  const ordered = resolveVideoSizeForDimensions(width, height);
+  const isOther = ordered.width !== width || ordered.height !== height;
   return (
     <GenerationPanel
       node={props}
@@ -53,8 +58,8 @@ export function DigitalHumanPropertiesPanel(props: NodePanelProps<'digitalHuman'
       action={{
         label: text('generate'),
         busyLabel: text('generating'),
-        isReady: model.isAvailable && picture !== '' && sound !== '',
-        hint: isMissing ? missing : text(picture ? 'noAudio' : 'noImage'),
+        isReady: model.isAvailable && !needed,
+        hint: isMissing ? missing : needed && t(`canvas.${needed}`),
         canAlwaysRetry: true,
       }}
     >
@@ -99,6 +104,11 @@ export function DigitalHumanPropertiesPanel(props: NodePanelProps<'digitalHuman'
         <Setting label={text('size')}>
           <span className="presenter-panel__frame">
             {frameField('width')} × {frameField('height')}
+            {isOther && (
+              <small className="presenter-panel__hint tl-figures">
+                → {ordered.width}×{ordered.height}
+              </small>
+            )}
           </span>
         </Setting>
         <Setting label={text('duration')}>

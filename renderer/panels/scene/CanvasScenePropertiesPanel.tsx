@@ -1,6 +1,6 @@
 import { Plus } from 'lucide-react';
 import { useTranslation } from '../../language';
-import { useCanvasStore, useProjectStore } from '../../stores';
+import { useCanvasStore } from '../../stores';
 import { Button, TextArea } from '../../widgets';
 import { FormLabel } from '../fields';
 import { NodePanelFrame } from '../frame/NodePanelFrame';
@@ -15,11 +15,9 @@ export function CanvasScenePropertiesPanel(props: NodePanelProps<'canvasScene'>)
 
   /** It takes the text of the scene along, and its panel comes in place of this one. */
   function addAiText(): void {
-    const { addNode, selectNode } = useCanvasStore.getState();
+    const { addNode, choose } = useCanvasStore.getState();
     const id = addNode({ kind: 'aiText', parentId: nodeId, data: { label: t('canvas.aiText.title') } });
-    if (!id) return;
-    selectNode(id);
-    useProjectStore.getState().setRightPanelMode('node-properties');
+    if (id) choose([id], { opensPanel: true });
   }
 
   return (

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { audioResultDuration } from '../../../common/canvas';
+import { audioResultDuration, missingInput } from '../../../common/canvas';
 import { useTranslation } from '../../language';
 import {
   AI_SFX_DEFAULT_DURATION,
@@ -74,7 +74,7 @@ export function AiSfxPropertiesPanel(props: NodePanelProps<'aiSfx'>) {
       action={{
         label: text(isAsking ? 'continueAiGenerate' : 'generate'),
         busyLabel: text('generating'),
-        isReady: prompt.typed.trim() !== '',
+        isReady: !missingInput('aiSfx', data),
         hint: text('promptPlaceholder'),
         onStart: generate,
       }}

@@ -18,7 +18,7 @@ interface SfxCatalogPickerModalProps {
 export function SfxCatalogPickerModal({ initialQuery, onClose, onAdopt }: SfxCatalogPickerModalProps) {
   const { t } = useTranslation();
   const catalog = useSfxCatalog({ initialQuery });
-  const { query, category, categories, shown, isLoading, page, pageCount, preview } = catalog;
+  const { query, category, categories, shown, failure, isLoading, page, pageCount, preview } = catalog;
   const searchLabel = t('assets.sfx.searchPlaceholder');
   return (
     <Dialog
@@ -52,7 +52,7 @@ export function SfxCatalogPickerModal({ initialQuery, onClose, onAdopt }: SfxCat
             onChange={({ target }) => catalog.setQuery(target.value)}
           />
           <span className="tl-figures" role="status">
-            {isLoading ? t('common.loading') : t('assets.sfx.resultCount', { count: shown?.total })}
+            {isLoading ? t('common.loading') : shown && t('assets.sfx.resultCount', { count: shown.total })}
           </span>
         </div>
         {categories.length > 0 && (
@@ -67,14 +67,16 @@ export function SfxCatalogPickerModal({ initialQuery, onClose, onAdopt }: SfxCat
           />
         )}
         <div className={joinClassNames('sfx-picker__list', isLoading && 'sfx-picker__list--old')}>
-          {!shown && <Spinner label={t('common.loading')} />}
-          {shown?.error && (
+          {!shown && isLoading && <Spinner label={t('common.loading')} />}
+          {failure && (
             <>
-              <Notice tone="danger">{shown.error}</Notice>
-              <Button onClick={catalog.reload}>{t('common.retry')}</Button>
+              <Notice tone="danger">{failure}</Notice>
+              <Button disabled={isLoading} onClick={catalog.reload}>
+                {t('common.retry')}
+              </Button>
             </>
           )}
-          {shown && !shown.error && shown.total === 0 && (
+          {shown?.total === 0 && !failure && (
             <EmptyState title={t(query.trim() ? 'assets.sfx.noResults' : 'assets.sfx.emptyCatalog')} />
           )}
           <SfxChoices

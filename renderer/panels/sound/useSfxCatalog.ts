@@ -19,28 +19,37 @@ interface Page {
   entries: readonly SfxCatalogEntry[];
   /** In all pages. */
   total: number;
-  error?: string;
+  /** From 0. */
+  page: number;
 }
 
-/** The sound library a page at a time, searched and by category, for as long as a screen shows it. */
+/**
+ * The sound library a page at a time, searched and by category, for as long as a screen shows it. While a page cannot
+ * be had, the one before it stays.
+ */
 export function useSfxCatalog({ initialQuery = '', pageSize = SFX_CATALOG_PAGE_SIZE }: Options = {}) {
   const [query, setQuery] = useState(() => initialQuery.trim());
   const settled = useSettled(query);
   const [category, setCategory] = useState(ALL_SFX_CATEGORIES);
-  // Another search begins on its first page.
+  // Another search begins on its first page. Each wish is an object of its own, so that the same can be asked again.
   const search = `${category}\n${settled}`;
-  const [turned, setTurned] = useState({ search, page: 0 });
-  if (turned.search !== search) setTurned({ search, page: 0 });
-  const { page } = turned;
+  const [wish, setWish] = useState({ search, page: 0, round: 0 });
+  if (wish.search !== search) setWish({ ...wish, search, page: 0 });
 
   const preview = useSoundPreview();
-  const [round, setRound] = useState(0);
   const [shown, setShown] = useState<Page>();
+  const [failure, setFailure] = useState<string>();
   const [isLoading, setLoading] = useState(true);
   const { stop } = preview;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new round asks the same again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the wish holds words and category
   useEffect(() => {
     let isGone = false;
+    const finish = (why?: string) => {
+      if (isGone) return;
+      setFailure(why);
+      setLoading(false);
+    };
+    const { page } = wish;
     stop();
     setLoading(true);
     loadPage({
@@ -48,19 +57,20 @@ export function useSfxCatalog({ initialQuery = '', pageSize = SFX_CATALOG_PAGE_S
       categoryId: category === ALL_SFX_CATEGORIES ? undefined : category,
       offset: page * pageSize,
       limit: pageSize,
-    })
-      .catch((error): Page => ({ entries: [], total: 0, error: messageOf(error, t('assets.loadFailed')) }))
-      .then((loaded) => {
-        if (isGone) return;
-        setShown(loaded);
-        setLoading(false);
-      });
+    }).then(
+      ({ entries, total }) => {
+        if (!isGone) setShown({ entries, total, page });
+        finish();
+      },
+      (error) => finish(messageOf(error, t('assets.loadFailed'))),
+    );
     return () => {
       isGone = true;
     };
-  }, [settled, category, page, pageSize, round, stop]);
+  }, [wish, pageSize, stop]);
 
-  const categories = useLoaded('categories', listSfxCategories);
+  const categories = useLoaded('categories', listSfxCategories, wish.round);
+  const page = shown?.page ?? 0;
   const pageCount = Math.max(1, Math.ceil((shown?.total ?? 0) / pageSize));
   return {
     query,
@@ -72,18 +82,24 @@ export function useSfxCatalog({ initialQuery = '', pageSize = SFX_CATALOG_PAGE_S
       categories.state === 'ready'
         ? categories.value.toSorted((one, other) => one.sortOrder - other.sortOrder)
         : [],
-    /** Nothing until the first page is here. It stays while the next one is on its way. */
+    /** Nothing until the first page is here. It stays while the next one is on its way, or when that cannot be had. */
     shown,
+    /** Why the last request brought nothing. */
+    failure,
     isLoading,
     page,
     pageCount,
-    turnTo: (next: number) => setTurned({ search, page: Math.min(pageCount - 1, Math.max(0, next)) }),
-    reload: () => setRound(round + 1),
+    turnTo: (next: number) => setWish({ ...wish, page: Math.min(pageCount - 1, Math.max(0, next)) }),
+    /** Asks for the same once more. */
+    reload: () => {
+      setLoading(true);
+      setWish({ ...wish, round: wish.round + 1 });
+    },
     preview,
   };
 }
 
-interface Wish {
+interface PageRequest {
   prompt: string;
   categoryId: string | undefined;
   offset: number;
@@ -91,7 +107,7 @@ interface Wish {
 }
 
 /** The best matches first; without words the library in its own order. */
-async function loadPage({ prompt, ...place }: Wish): Promise<Page> {
+async function loadPage({ prompt, ...place }: PageRequest): Promise<Omit<Page, 'page'>> {
   if (!prompt) {
     const answer = await listSfxCatalog(place);
     if (!answer.success) throw new Error(answer.error);

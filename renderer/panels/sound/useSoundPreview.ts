@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { mediaPageUrl, sharedAudioPlayer } from '../../widgets';
+import { claimPlayback, mediaPageUrl, releasePlayback } from '../../widgets';
 
 /** Lets the entries of a list be heard, one at a time. What plays ends with whoever shows the list. */
 export function useSoundPreview() {
@@ -10,22 +10,17 @@ export function useSoundPreview() {
   const stop = useCallback(() => {
     element.current?.pause();
     element.current = undefined;
+    releasePlayback(stop);
     setPlayingId(undefined);
   }, []);
-  useEffect(() => {
-    const release = sharedAudioPlayer.subscribe(({ isPlaying }) => isPlaying && stop());
-    return () => {
-      release();
-      stop();
-    };
-  }, [stop]);
+  useEffect(() => stop, [stop]);
 
   /** Plays the sound, or ends it when it plays. */
   function toggle(id: string, url: string): void {
     const wasPlaying = playingId === id;
     stop();
     if (wasPlaying) return;
-    if (sharedAudioPlayer.isPlaying) sharedAudioPlayer.pause();
+    claimPlayback(stop);
     // Lists of sounds and voices come from the services.
     const audio = new Audio(mediaPageUrl(url, true));
     element.current = audio;

@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { missingInput } from '../../../common/canvas';
 import { formatMinutesSeconds } from '../../../common/text';
 import { useTranslation } from '../../language';
 import { ModelSetting, Pills, Setting, Settings, usePrompt } from '../fields';
@@ -74,7 +75,7 @@ export function AiAudioPropertiesPanel(props: NodePanelProps<'aiAudio'>) {
       action={{
         label: text('generate'),
         busyLabel: text('generating'),
-        isReady: words.typed.trim() !== '',
+        isReady: !missingInput('aiAudio', data),
         hint: text('emptyPrompt'),
       }}
     >

@@ -1,3 +1,4 @@
+import { missingInput } from '../../../common/canvas';
 import { textOf } from '../../../common/json';
 import { useTranslation } from '../../language';
 import { FormLabel, ModelSetting, Settings, usePrompt } from '../fields';
@@ -15,9 +16,9 @@ export function AiVoiceClonePropertiesPanel(props: VoiceClone) {
   const { data, onUpdate } = props;
   const { t } = useTranslation();
   const text = (key: string) => t(`canvas.aiVoiceClone.${key}`);
-  const { resultAudioPath, sourceAudioPath } = data;
+  const { resultAudioPath } = data;
   const prompt = usePrompt(data.prompt, (prompt) => onUpdate({ prompt }));
-  const hasWords = prompt.typed.trim() !== '';
+  const missing = missingInput('aiVoiceClone', data);
   const seconds = data.resultDuration;
   return (
     <GenerationPanel
@@ -40,8 +41,8 @@ export function AiVoiceClonePropertiesPanel(props: VoiceClone) {
       action={{
         label: text('generate'),
         busyLabel: text('generating'),
-        isReady: hasWords && sourceAudioPath !== '',
-        hint: hasWords ? text('noReference') : t('canvas.aiAudio.emptyPrompt'),
+        isReady: !missing,
+        hint: missing && t(`canvas.${missing}`),
       }}
     >
       <Reference data={data} onUpdate={onUpdate} />
@@ -67,6 +68,7 @@ function Reference({ data, onUpdate }: Pick<VoiceClone, 'data' | 'onUpdate'>) {
         name={audioSource === 'connected' ? text('connectedSource') : undefined}
         empty={<p>{text('noReference')}</p>}
         chooseLabel={text('selectAudio')}
+        canChooseNone
         onChoose={(recording) =>
           onUpdate(
             recording.source === 'voice'

@@ -23,6 +23,8 @@ interface ReferenceVoiceProps {
   chooseLabel: string;
   /** What is chosen can be heard all the same. */
   disabled?: boolean;
+  /** The first entry of the library takes its voice away. */
+  canChooseNone?: boolean;
   onChoose(recording: ReferenceAudioImport): void;
   onClear(): void;
   /** Tells of a recording that takes its time to be measured. */
@@ -31,7 +33,18 @@ interface ReferenceVoiceProps {
 
 /** The recording whose voice is taken: of the voice library or of the project. One that is too short or too long changes nothing. */
 export function ReferenceVoice(props: ReferenceVoiceProps) {
-  const { url, voiceId = '', name, empty, chooseLabel, disabled, onChoose, onClear, children } = props;
+  const {
+    url,
+    voiceId = '',
+    name,
+    empty,
+    chooseLabel,
+    disabled,
+    canChooseNone,
+    onChoose,
+    onClear,
+    children,
+  } = props;
   const { t } = useTranslation();
   const text = (key: string) => t(`canvas.aiVoiceClone.${key}`);
   const projectId = useProjectStore((state) => state.activeProject?.id);
@@ -78,7 +91,7 @@ export function ReferenceVoice(props: ReferenceVoiceProps) {
     if (previewUrl) {
       setMeasuredId(id);
       void choose({ source: 'voice', previewUrl, sourceVoiceId: id });
-    } else if (voiceId) clear();
+    } else if (voiceId && canChooseNone) clear();
   }
 
   return (

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { claimVideoPlayback, releaseVideoPlayback, sharedAudioPlayer } from '../../widgets';
+import { claimPlayback, releasePlayback } from '../../widgets';
 
 /** A film counts as over this many seconds before its end. */
 const END_SLACK = 0.05;
@@ -14,15 +14,14 @@ export function useFilmPreview(duration: number) {
 
   useEffect(() => {
     if (!isPlaying) return;
-    sharedAudioPlayer.pause();
-    claimVideoPlayback(pause);
+    claimPlayback(pause);
     let request = requestAnimationFrame(function follow() {
       if (film.current) setSeconds(film.current.currentTime);
       request = requestAnimationFrame(follow);
     });
     return () => {
       cancelAnimationFrame(request);
-      releaseVideoPlayback(pause);
+      releasePlayback(pause);
     };
   }, [isPlaying, pause]);
 

@@ -1,5 +1,6 @@
 import { FilePenLine, Plus, TableProperties } from 'lucide-react';
 import { useState } from 'react';
+import { missingInput } from '../../../common/canvas';
 import { resolveAvailableSkillId } from '../../../common/skills';
 import { parseStoryboardTable } from '../../../common/storyboard';
 import { SkillPill } from '../../chat';
@@ -31,7 +32,7 @@ export function AiTextPropertiesPanel(props: NodePanelProps<'aiText'>) {
       action={{
         label: text('generate'),
         busyLabel: text('generating'),
-        isReady: prompt.typed.trim() !== '',
+        isReady: !missingInput('aiText', data),
         hint: text('emptyPrompt'),
       }}
     >

@@ -13,18 +13,24 @@ import { SeriesStep } from './steps/SeriesStep';
 import { ShortDramaDetailsStep } from './steps/ShortDramaDetailsStep';
 import { TvcOptionalStep } from './steps/TvcOptionalStep';
 import { TvcRequiredStep } from './steps/TvcRequiredStep';
+import { BriefConfirmStep } from './steps/viralReplicate/BriefConfirmStep';
+import { ViralReplicateDetailsStep } from './steps/viralReplicate/ViralReplicateDetailsStep';
+import { ViralReplicateVudeziStep } from './steps/viralReplicate/ViralReplicateVudeziStep';
 import { submitCreateProject } from './submitCreateProject';
 import { WizardProgress } from './WizardProgress';
 import { isStepComplete, resolveWizardStep, type WizardStepId, wizardStepCount } from './wizardSteps';
 import './CreateProjectWizard.css';
 
-/** The screens between the choice of a type and the new project. The type of breakdowns is closed as yet. */
-const SCREENS: Partial<Record<WizardStepId, ComponentType<StepProps>>> = {
+/** The screens between the choice of a type and the new project. */
+const SCREENS: Record<Exclude<WizardStepId, 'type'>, ComponentType<StepProps>> = {
   series: SeriesStep,
   details: DetailsStep,
   media: MediaStep,
   'tvc-required': TvcRequiredStep,
   'tvc-optional': TvcOptionalStep,
+  'viral-replicate-vudezi': ViralReplicateVudeziStep,
+  'viral-replicate-details': ViralReplicateDetailsStep,
+  'brief-confirm': BriefConfirmStep,
   'short-drama-details': ShortDramaDetailsStep,
 };
 
@@ -44,7 +50,7 @@ export function CreateProjectWizard({ onClose }: { onClose: () => void }) {
   const stepId = resolveWizardStep(step, projectType, confirmBriefBeforeGenerate);
   const total = wizardStepCount(projectType, confirmBriefBeforeGenerate);
   const isLast = step === total;
-  const Screen = SCREENS[stepId];
+  const Screen = stepId === 'type' ? undefined : SCREENS[stepId];
   const change = (changes: Partial<ProjectDraft>) => setDraft((last) => withChanges(last, changes));
 
   function move(towards: 'forward' | 'back') {

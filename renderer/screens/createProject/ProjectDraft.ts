@@ -62,6 +62,8 @@ export interface ProjectDraft {
   vudeziBrief?: VudeziBrief;
   reportMarkdown: string;
   confirmBriefBeforeGenerate: boolean;
+  /** Whether the brief's suggestions for a better film are followed. */
+  adoptOptimizations: boolean;
 }
 
 export const EMPTY_DRAFT: ProjectDraft = {
@@ -87,6 +89,7 @@ export const EMPTY_DRAFT: ProjectDraft = {
   platform: 'douyin',
   reportMarkdown: '',
   confirmBriefBeforeGenerate: false,
+  adoptOptimizations: true,
 };
 
 export function withChanges(draft: ProjectDraft, changes: Partial<ProjectDraft>): ProjectDraft {
@@ -110,6 +113,11 @@ export function withProjectType(draft: ProjectDraft, projectType: ProjectType): 
   if (projectType === draft.projectType || projectType === 'tvc') return next;
   const aspectRatio = defaultAspectRatioForProjectType(projectType);
   return withBriefRatio({ ...next, aspectRatio, ratioFrom: 'type' });
+}
+
+export function withAdopted(brief: VudeziBrief, adopted: boolean): VudeziBrief {
+  const optimizations = brief.optimizations.map((optimization) => ({ ...optimization, adopted }));
+  return { ...brief, optimizations };
 }
 
 function withBriefRatio(draft: ProjectDraft): ProjectDraft {

@@ -10,23 +10,29 @@ export async function signIn(email: string, password: string, fallback: string):
   const { setAccountLoggedIn, setAccountUser } = useProjectStore.getState();
   setAccountLoggedIn(true);
   setAccountUser(user);
-  const { loadVoices, fetchNewApiCredentials } = useSettingsStore.getState();
+  const { loadVoices, loadModels, fetchNewApiCredentials } = useSettingsStore.getState();
   loadVoices().catch(() => {});
-  void takeUpModels();
+  void takeUpModels(loadModels);
   await fetchNewApiCredentials();
 }
 
 /** Signed out at once and in any case: the service may take long to answer, or not answer at all. */
 export function signOut(): void {
-  appBridge.account.supabaseLogout().then(takeUpModels, () => {});
+  // The list of the account's models stays: there may be none of the own gateway to choose from.
+  appBridge.account.supabaseLogout().then(
+    () => takeUpModels(appBridge.models.fetch),
+    () => {},
+  );
   useProjectStore.getState().clearAccount();
 }
 
-/** Another gateway is in use, with other models, and the settings name those that were chosen for it. */
-async function takeUpModels(): Promise<void> {
-  const { loadModels, loadSettings } = useSettingsStore.getState();
-  await loadModels();
-  await loadSettings().catch(() => {});
+/** Another gateway is in use: once the models were fetched, the settings name those that were chosen for it. */
+async function takeUpModels(fetchModels: () => Promise<unknown>): Promise<void> {
+  await fetchModels().catch(() => {});
+  await useSettingsStore
+    .getState()
+    .loadSettings()
+    .catch(() => {});
 }
 
 export async function changePassword(old: string, next: string, fallback: string): Promise<void> {

@@ -77,6 +77,20 @@ test('checks that fail show what is missing', async () => {
   expect(row('Browser Control')).toContain('Not connected');
 });
 
+test('the way to the browser needs both its ends', async () => {
+  const server = { name: 'browser-control', transport: 'sse', command: '', args: '' } as const;
+  const status = { isRunning: true, port: 1, restartCount: 0, maxRestarts: 3, url: '' };
+  bridge.answer({
+    'mcp:list': ipcOk([{ config: server, status: 'connected' as const, tools: [] }]),
+    'mcp:getBrowserStatus': ipcOk({ ...status, isBrowserLinked: false }),
+  });
+  const { click, button } = await open();
+  expect(row('Browser Control')).toContain('Not connected');
+  bridge.answer({ 'mcp:getBrowserStatus': ipcOk({ ...status, isBrowserLinked: true }) });
+  await click(button('Re-check Browser Control'));
+  expect(row('Browser Control')).toBe('Browser ControlConnected');
+});
+
 test('five quick clicks on the title play a machine without anything', async () => {
   vi.useFakeTimers();
   const { click } = await open();

@@ -1,5 +1,5 @@
 import type { IpcResult } from '../../../bridge';
-import { fitForWindows } from '../../../common/paths';
+import { fitForWindows, toLocalPath } from '../../../common/paths';
 
 export type DownloadResult =
   { status: 'saved'; path: string } | { status: 'cancelled' } | { status: 'error'; error: string };
@@ -24,14 +24,7 @@ export function safeDownloadFileName(fileName: string, fallback = 'result.md'): 
 }
 
 function localPathOf(address: string): string | undefined {
-  if (!address.startsWith('file://'))
-    return /^(asset:\/\/|\/|[a-z]:[/\\])/i.test(address) ? address : undefined;
-  try {
-    // On Windows a path begins with its drive: "file:///C:/film.mp4".
-    return decodeURIComponent(address.slice('file://'.length)).replace(/^\/(?=[a-z]:\/)/i, '');
-  } catch {
-    return undefined;
-  }
+  return /^(file:\/\/|asset:\/\/|\/|[a-z]:[/\\])/i.test(address) ? toLocalPath(address) : undefined;
 }
 
 function toResult(answer: IpcResult<{ path: string }>): DownloadResult {

@@ -17,7 +17,16 @@ export function newCanvasNodeId(): string {
   return canvasNodeId(Date.now(), madeCount);
 }
 
-export function createAddVerbs({ get }: StoreAccess, edit: Edit): AddVerbs {
+export function createAddVerbs({ get, set }: StoreAccess, editCanvas: Edit): AddVerbs {
+  /** What is new may lie below the last of many. */
+  const edit: Edit = (change) => {
+    const there = new Set(get().nodes.map(({ id }) => id));
+    editCanvas(change);
+    const added = get().nodes.find(({ id }) => !there.has(id));
+    if (!added) return;
+    const canvasFocusSeq = get().canvasFocusSeq + 1;
+    set({ canvasFocusNodeId: added.id, canvasFocusSeq, canvasFocusMove: 'reveal' });
+  };
   return {
     addNode(node) {
       const id = newCanvasNodeId();

@@ -41,12 +41,14 @@ export interface CanvasFacts {
   /** Grows with every edit. */
   changeVersion: number;
 
-  /** The node whose panel is open. */
+  /** The only node that is marked: it follows from the nodes. */
   selectedNodeId: string | null;
   selectedShotId: string | null;
   /** The node that the view should bring into sight; the number grows with every wish. */
   canvasFocusNodeId: string | null;
   canvasFocusSeq: number;
+  /** Into the middle, or only as far as it takes. */
+  canvasFocusMove: 'centre' | 'reveal';
   canUndo: boolean;
 
   sfxRecommendationByNodeId: Readonly<Record<string, SfxRecommendation>>;
@@ -102,7 +104,7 @@ export interface EditVerbs {
 }
 
 export interface AddVerbs {
-  /** Answers the id; nothing when the node it should hang under is gone. */
+  /** The view follows. Answers the id; nothing when the node it should hang under is gone. */
   addNode(node: Omit<NewCanvasNode, 'id'>): string | undefined;
   /** Under a node, each beside the last; without one on the empty canvas, from `position` on. */
   addAssets(
@@ -116,11 +118,13 @@ export interface AddVerbs {
 }
 
 export interface SelectionVerbs {
-  selectNode(nodeId: string | null): void;
+  /**
+   * Exactly these nodes and links are chosen from now on. An open panel follows; with `opensPanel` the properties of a
+   * single node take the place of the chat too, and those of several, or none, the node tree.
+   */
+  choose(nodeIds: readonly string[], more?: { links?: readonly string[]; opensPanel?: boolean }): void;
   selectShot(shotId: string | null): void;
-  /** Marks exactly these nodes in the graph widget. */
-  markNodes(nodeIds: readonly string[]): void;
-  /** Opens the node's group, marks it and asks the view to show it. */
+  /** Opens the node's group, chooses it and asks the view to show it. */
   focusNode(nodeId: string): void;
   /** Without a summary the old one goes. */
   setSfxRecommendation(nodeId: string, summary?: SfxRecommendation): void;
@@ -182,4 +186,5 @@ export const INITIAL_FACTS: CanvasFacts = {
   saveStatus: 'idle',
   changeVersion: 0,
   canvasFocusSeq: 0,
+  canvasFocusMove: 'centre',
 };

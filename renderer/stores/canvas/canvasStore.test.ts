@@ -138,7 +138,7 @@ test('a page that ends sends what it holds at once, on top of the save that is u
 test('undoing a deletion brings back what it took, and leaves what came since', async () => {
   write([image('a'), image('b'), image('c')], [createCanvasEdge('a', 'b')]);
   await canvas().loadCanvas('p');
-  canvas().selectNode('b');
+  canvas().choose(['b']);
   canvas().deleteNodes(['b']);
   expect(canvas()).toMatchObject({ canUndo: true, selectedNodeId: null, edges: [] });
   canvas().patchNodeData('c', { prompt: 'typed since' });

@@ -48,21 +48,19 @@ export function createEditVerbs(
   inputs: InputSync,
   { saveCanvas, freeLostNodes }: Pick<OpenCanvas & FileVerbs, 'saveCanvas' | 'freeLostNodes'>,
 ): EditVerbs {
-  let undoStack: (CanvasStep & { selectedNodeId?: string | null })[] = [];
-  const editNodes = (change: (nodes: CanvasNode[]) => CanvasNode[], facts?: Partial<CanvasFacts>) =>
-    edit(({ nodes, edges }) => ({ nodes: change(nodes), edges }), facts);
+  let undoStack: CanvasStep[] = [];
+  const editNodes = (change: (nodes: CanvasNode[]) => CanvasNode[]) =>
+    edit(({ nodes, edges }) => ({ nodes: change(nodes), edges }));
 
   /** An edit that `undo` takes back. */
   function editWithUndo(change: (canvas: Canvas) => Canvas): void {
-    const { nodes, edges, selectedNodeId } = get();
+    const { nodes, edges } = get();
     edit(change);
     const after = { nodes: get().nodes, edges: get().edges };
     if (after.nodes === nodes && after.edges === edges) return;
     const earlier = get().canUndo ? undoStack : []; // else they are of another canvas
-    const isSelectionGone = !after.nodes.some(({ id }) => id === selectedNodeId);
-    const step = { before: { nodes, edges }, after, ...(isSelectionGone && { selectedNodeId }) };
-    undoStack = [...earlier, step].slice(-UNDO_LIMIT);
-    set({ canUndo: true, ...(isSelectionGone && { selectedNodeId: null }) });
+    undoStack = [...earlier, { before: { nodes, edges }, after }].slice(-UNDO_LIMIT);
+    set({ canUndo: true });
   }
 
   return {
@@ -91,7 +89,8 @@ export function createEditVerbs(
       } else set({ edges: change(get().edges) });
     },
     connectNodes({ source, target, sourceHandle, targetHandle }) {
-      if (!source || !target) return;
+      // A link from a node to itself lies under it, where nobody finds it again.
+      if (!source || !target || source === target) return;
       const link = createCanvasEdge(source, target, sourceHandle ?? undefined, targetHandle ?? undefined);
       edit(({ nodes, edges }) => ({
         nodes,
@@ -144,16 +143,17 @@ export function createEditVerbs(
       if (!last) return 0;
       undoStack = undoStack.slice(0, -1);
       const there = new Set(get().nodes.map(({ id }) => id));
-      const { selectedNodeId } = last;
-      edit((canvas) => takeBack(last, canvas), selectedNodeId === undefined ? {} : { selectedNodeId });
+      edit((canvas) => takeBack(last, canvas));
       set({ canUndo: undoStack.length > 0 });
+      const back = get().nodes.flatMap(({ id }) => (there.has(id) ? [] : id));
+      if (back.length > 0) get().choose(back);
       // The job of a node may have ended while the node was away.
       void freeLostNodes();
-      return get().nodes.filter(({ id }) => !there.has(id)).length;
+      return back.length;
     },
     async clearCanvas() {
       undoStack = [];
-      edit(() => ({ nodes: [], edges: [] }), { selectedNodeId: null, selectedShotId: null, canUndo: false });
+      edit(() => ({ nodes: [], edges: [] }), { selectedShotId: null, canUndo: false });
       await saveCanvas();
     },
 
@@ -166,10 +166,11 @@ export function createEditVerbs(
         return undefined;
       }
       // The graph widget keeps members inside: a frame that does not fit yet would push the lowest ones out of place.
-      editNodes(() => refitExpandedGroups(grouped), { selectedNodeId: groupId });
+      editNodes(() => refitExpandedGroups(grouped));
+      get().choose([groupId]);
       return groupId;
     },
-    ungroupGroup: (groupId) => editNodes((nodes) => ungroupGroup(nodes, groupId), { selectedNodeId: null }),
+    ungroupGroup: (groupId) => editNodes((nodes) => ungroupGroup(nodes, groupId)),
     toggleGroupCollapse: (groupId) => editNodes((nodes) => toggleGroupCollapse(nodes, groupId)),
     addNodesToGroup: (groupId, nodeIds) => editNodes((nodes) => addNodesToGroup(nodes, groupId, nodeIds)),
     removeNodeFromGroup: (groupId, nodeId) =>

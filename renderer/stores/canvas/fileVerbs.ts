@@ -155,7 +155,7 @@ export function createFileVerbs(
 
   function take(own: CanvasFile, { before, now, content }: CanvasNews): void {
     own.know(content);
-    const { nodes, edges, selectedNodeId, selectedShotId } = get();
+    const { nodes, edges, selectedShotId } = get();
     const merged = mergeOpenCanvases(inputs.fill(before), { nodes, edges }, inputs.fill(now));
     const sized = withKnownSizes(merged.nodes);
     // Before the first draw the frames in the file are better than a guess.
@@ -168,7 +168,6 @@ export function createFileVerbs(
     set({
       nodes: isDrawn ? refitExpandedGroups(sized) : sized,
       edges: merged.edges,
-      selectedNodeId: merged.nodes.some(({ id }) => id === selectedNodeId) ? selectedNodeId : null,
       selectedShotId: holdsShot ? selectedShotId : null,
     });
     inputs.update();

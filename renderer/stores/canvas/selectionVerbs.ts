@@ -1,25 +1,23 @@
-import { expandGroupOfNode, mapNodes } from '../../../common/canvas';
+import { expandGroupOfNode, keepList } from '../../../common/canvas';
 import { withoutKeys } from '../../../common/generation';
+import { useProjectStore } from '../projects/useProjectStore';
 import type { SelectionVerbs, StoreAccess } from './canvasFacts';
 import type { Edit } from './editVerbs';
 
 /** What the user looks at. Only a group that opens for it is an edit. */
 export function createSelectionVerbs({ get, set }: StoreAccess, edit: Edit): SelectionVerbs {
   return {
-    selectNode: (selectedNodeId) => set({ selectedNodeId }),
-    selectShot: (selectedShotId) => set({ selectedShotId }),
-    markNodes(nodeIds) {
-      const marked = new Set(nodeIds);
-      const nodes = mapNodes(get().nodes, (node) => {
-        const selected = marked.has(node.id);
-        return selected === Boolean(node.selected) ? node : { ...node, selected };
-      });
-      set({ nodes });
+    choose(nodeIds, { links = [], opensPanel = false } = {}) {
+      const { nodes, edges } = get();
+      set({ nodes: mark(nodes, nodeIds), edges: mark(edges, links) });
+      const mode = get().selectedNodeId === null ? 'node-tree' : 'node-properties';
+      if (opensPanel) useProjectStore.getState().setRightPanelMode(mode);
     },
+    selectShot: (selectedShotId) => set({ selectedShotId }),
     focusNode(nodeId) {
       edit(({ nodes, edges }) => ({ nodes: expandGroupOfNode(nodes, nodeId).nodes, edges }));
-      get().markNodes([nodeId]);
-      set({ canvasFocusNodeId: nodeId, canvasFocusSeq: get().canvasFocusSeq + 1 });
+      get().choose([nodeId]);
+      set({ canvasFocusNodeId: nodeId, canvasFocusSeq: get().canvasFocusSeq + 1, canvasFocusMove: 'centre' });
     },
     setSfxRecommendation(nodeId, summary) {
       const { sfxRecommendationByNodeId: known } = get();
@@ -27,4 +25,17 @@ export function createSelectionVerbs({ get, set }: StoreAccess, edit: Edit): Sel
       else if (known[nodeId]) set({ sfxRecommendationByNodeId: withoutKeys(known, [nodeId]) });
     },
   };
+}
+
+/** One whose mark stays as it was stays the same object. */
+function mark<Item extends { id: string; selected?: boolean }>(
+  items: Item[],
+  ids: readonly string[],
+): Item[] {
+  const chosen = new Set(ids);
+  const marked = items.map((item) => {
+    const selected = chosen.has(item.id);
+    return selected === Boolean(item.selected) ? item : { ...item, selected };
+  });
+  return keepList(items, marked);
 }

@@ -4,6 +4,7 @@ import { createAddVerbs } from './addVerbs';
 import { type CanvasStore, INITIAL_FACTS, type StoreAccess } from './canvasFacts';
 import { createEdit, createEditVerbs } from './editVerbs';
 import { createFileVerbs } from './fileVerbs';
+import { followChoice } from './followChoice';
 import { createGenerateVerbs } from './generateVerbs';
 import { InputSync } from './InputSync';
 import { createPromptVerbs } from './promptVerbs';
@@ -11,7 +12,7 @@ import { createSelectionVerbs } from './selectionVerbs';
 
 /** The one open canvas of the window. */
 export const useCanvasStore = create<CanvasStore>()((set, get, store) => {
-  const access: StoreAccess = { get, set };
+  const access: StoreAccess = { get, set: followChoice(set) };
   const inputs = new InputSync(access);
   const edit = createEdit(access, inputs);
   const generation = createGenerateVerbs(access);

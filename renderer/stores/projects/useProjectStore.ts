@@ -44,7 +44,13 @@ interface Verbs {
   createProject(request: CreateProjectRequest): Promise<ProjectRecord>;
   /** With its chat memory; `permanent` removes its folder too. Answers whether it was the open project. */
   deleteProject(project: Pick<ProjectRecord, 'id' | 'slug'>, permanent: boolean): Promise<boolean>;
-  uploadProjectAsset(projectId: string, file: File, fileName: string): Promise<ProjectAsset>;
+  /** Among the assets of the project, or of one of its episodes. */
+  uploadProjectAsset(
+    projectId: string,
+    file: File,
+    fileName: string,
+    episodeId?: string,
+  ): Promise<ProjectAsset>;
   openProject(projectId: string): Promise<ProjectRecord>;
   /** Back to the home page. */
   closeProject(): void;
@@ -178,12 +184,12 @@ export const useProjectStore = create<ProjectStoreFacts & Setters & Verbs>()(
           await reloadProjects();
           return wasOpen;
         },
-        async uploadProjectAsset(projectId, file, fileName) {
+        async uploadProjectAsset(projectId, file, fileName, episodeId) {
           // A film may be larger than a page can hold: what lies on the disk is copied there.
           const sourcePath = appBridge.file.getPathForFile(file);
           const content = sourcePath ? { sourcePath } : { data: new Uint8Array(await file.arrayBuffer()) };
           return dataOf(
-            await appBridge.asset.upload({ projectId, fileName, ...content }),
+            await appBridge.asset.upload({ projectId, fileName, episodeId, ...content }),
             `Failed to upload ${fileName}`,
           );
         },

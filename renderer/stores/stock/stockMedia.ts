@@ -35,21 +35,29 @@ export interface ImportedMedia {
   type: 'image' | 'video';
 }
 
-/** One page of results. Throws what the service says. */
-export async function searchStockMedia(
-  tab: StockMediaTab,
-  keyword: string,
-  page = 1,
-): Promise<{ items: StockMediaResult[]; hasMore: boolean }> {
+export interface StockPage {
+  items: StockMediaResult[];
+  /** In all pages. */
+  total: number;
+  hasMore: boolean;
+}
+
+/** One page of results; without a keyword of what the service recommends. Throws what the service says. */
+export async function searchStockMedia(tab: StockMediaTab, keyword: string, page = 1): Promise<StockPage> {
   if (tab === 'giphy') {
-    const offset = (page - 1) * STOCK_PAGE_SIZE;
-    const found = await appBridge.giphy.search({ query: keyword, offset, limit: STOCK_PAGE_SIZE });
-    return { items: found.gifs, hasMore: offset + found.gifs.length < found.totalCount };
+    const wish = { offset: (page - 1) * STOCK_PAGE_SIZE, limit: STOCK_PAGE_SIZE };
+    const found = await (keyword
+      ? appBridge.giphy.search({ query: keyword, ...wish })
+      : appBridge.giphy.trending(wish));
+    const { gifs: items, totalCount: total } = found;
+    return { items, total, hasMore: items.length > 0 && wish.offset + items.length < total };
   }
-  const type = tab === 'pexels-video' ? 'video' : 'photo';
-  const found = await appBridge.pexels.search({ query: keyword, type, page, perPage: STOCK_PAGE_SIZE });
+  const wish = { type: tab === 'pexels-video' ? 'video' : 'photo', page, perPage: STOCK_PAGE_SIZE } as const;
+  const found = await (keyword
+    ? appBridge.pexels.search({ query: keyword, ...wish })
+    : appBridge.pexels.feed(wish));
   const { photos, videos, nextPage } = found as Partial<PexelsPhotoPage & PexelsVideoPage>;
-  return { items: photos ?? videos ?? [], hasMore: Boolean(nextPage) };
+  return { items: photos ?? videos ?? [], total: found.totalResults, hasMore: Boolean(nextPage) };
 }
 
 export function toStockMediaItem(source: StockMediaTab, result: StockMediaResult): StockMediaItem {

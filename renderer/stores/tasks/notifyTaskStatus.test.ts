@@ -31,3 +31,20 @@ test('each step of a task is told once, and what was done before the window open
   tell('quiet', 'completed');
   expect(bridge.asked).toHaveLength(2);
 });
+
+test('the notice of a finished breakdown leads to its report', () => {
+  vi.stubGlobal('Notification', { permission: 'granted' });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const bridge = installTestBridge({ 'notification:show': ipcOk(undefined) as never });
+  useSettingsStore.setState({ settings: { notifications: { enabled: true } } as AppSettings });
+  onTestFinished(notifyTaskStatus());
+  const task = {
+    id: 't',
+    queueType: 'video-vudezi',
+    status: 'completed',
+    updatedAt: Date.now() + 1,
+    label: '',
+  };
+  bridge.send('mediaTask:onQueueUpdated', { tasks: [task as MediaTaskItem] });
+  expect(bridge.asked).toMatchObject([['notification:show', { reportOf: 't' }]]);
+});

@@ -18,9 +18,14 @@ export function notifyTaskStatus(): () => void {
   });
 }
 
-function notify({ status, label, error }: MediaTaskItem): void {
+function notify({ id, queueType, status, label, error }: MediaTaskItem): void {
   if (status === 'generating') return;
   const event = { queued: 'Created', completed: 'Completed', failed: 'Failed' }[status];
   const title = t(`statusBar.notification${event}`);
-  showNotification(title, t(`statusBar.notification${event}Body`, { label, error: error || title }));
+  const hasReport = queueType === 'video-vudezi' && status === 'completed';
+  showNotification(
+    title,
+    t(`statusBar.notification${event}Body`, { label, error: error || title }),
+    hasReport ? { reportOf: id } : {},
+  );
 }

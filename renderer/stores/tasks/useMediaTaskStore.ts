@@ -1,15 +1,9 @@
 import { create } from 'zustand';
+import type { VudeziReport } from '../../../common/breakdown';
 import { episodeOf, type Place } from '../../../common/project';
 import type { MediaTaskItem } from '../../../common/tasks';
 import { t } from '../../language';
-import { mediaPageUrl } from '../../widgets';
-
-export interface VudeziReport {
-  reportMarkdown: string;
-  hookFrameUrls: string[];
-  limitations?: unknown;
-  videoName?: string;
-}
+import { useVideoVudeziToolStore } from '../breakdown/useVideoVudeziToolStore';
 
 interface MediaTasks {
   /** The queue as last reported, newest first. */
@@ -75,12 +69,9 @@ export const useMediaTaskStore = create<MediaTasks>()((set, get) => {
       raiseRefusal(await appBridge.mediaTask.resumePoll({ taskId }));
     },
     async fetchVudeziReport(taskId) {
-      const answer = (await appBridge.vudezi.getReport({ taskId })) as VudeziReportAnswer;
-      if (!answer.success) throw new Error(answer.error || '无法加载报告');
-      const { reportUrl, hookFrameUrls = [], limitations, videoName } = answer;
-      const reportMarkdown = answer.reportMarkdown ?? (reportUrl ? await readReport(reportUrl) : '');
-      if (!reportMarkdown.trim()) throw new Error(answer.error || '报告尚未就绪');
-      return { reportMarkdown, hookFrameUrls, limitations, videoName };
+      const report = await useVideoVudeziToolStore.getState().getVudeziReport({ taskId });
+      if (!report.reportMarkdown.trim()) throw new Error(t('vudezi.notReady'));
+      return report;
     },
 
     async loadQueue(projectId) {
@@ -90,14 +81,6 @@ export const useMediaTaskStore = create<MediaTasks>()((set, get) => {
     subscribe: () => appBridge.mediaTask.onQueueUpdated(({ tasks }) => takeQueue(tasks)),
   };
 });
-
-/** "" while there is no such file. */
-async function readReport(url: string): Promise<string> {
-  const response = await fetch(mediaPageUrl(url));
-  return response.ok ? response.text() : '';
-}
-
-type VudeziReportAnswer = Partial<VudeziReport> & { success: boolean; error?: string; reportUrl?: string };
 
 function raiseRefusal(answer: { success: boolean; error?: string }): void {
   if (!answer.success) throw new Error(answer.error || t('common.error'));

@@ -1,8 +1,10 @@
+export { fileNameOf, formatClipDuration } from './formats';
 export { ModelLine } from './ModelLine';
 export { usePickedPicture, usePickedSound } from './mediaPickers';
 export { SourceFilmTool } from './SourceFilmTool';
 export { StartButton } from './StartButton';
 export { ToolInput } from './ToolInput';
+export { localFileUrl } from './usePickedFile';
 export { useToolModel } from './useToolModel';
 export { useToolRun } from './useToolRun';
 export { useToolTasks } from './useToolTasks';

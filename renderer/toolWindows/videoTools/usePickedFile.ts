@@ -75,7 +75,7 @@ export function usePickedFile<Facts>(kind: FileKind<Facts>) {
 }
 
 /** The media server lets this window load what the user picked or dropped. */
-async function localFileUrl(path: string, unavailable: string): Promise<string> {
+export async function localFileUrl(path: string, unavailable: string): Promise<string> {
   const server = await appBridge.file.getAssetServerUrl().catch(() => undefined);
   if (!server?.success || !server.data.baseUrl) throw new Error(unavailable);
   return `${server.data.baseUrl}/?path=${encodeURIComponent(path)}`;

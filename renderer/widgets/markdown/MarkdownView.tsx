@@ -10,12 +10,12 @@ import {
 } from 'react';
 import ReactMarkdown, { type Components } from 'react-markdown';
 import { toThumbnailUrl } from '../../../common/assets';
+import { MARKDOWN_DIALECT } from '../../../common/markdown';
 import { findTextWebMedia } from '../../../common/webMedia';
 import { joinClassNames } from '../joinClassNames';
 import { useMediaPageUrl } from '../mediaAddress';
 import { HeldMedia, heldAddressOf, WebMediaScope } from '../webMedia';
 import { cutSections, isSameBlock, LONG_TEXT, SECTION_LENGTH } from './cutSections';
-import { MARKDOWN_DIALECT } from './dialect';
 import { closeOpenMarks, type MarkdownBlocks, splitMarkdown } from './markdownBlocks';
 import { useTurn } from './useTurn';
 import './MarkdownView.css';

@@ -3,9 +3,9 @@ import { act } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
 import ReactMarkdown from 'react-markdown';
 import { expect, test, vi } from 'vitest';
+import { MARKDOWN_DIALECT } from '../../../common/markdown';
 import { renderForTest } from '../../renderForTest';
 import { cutSections } from './cutSections';
-import { MARKDOWN_DIALECT } from './dialect';
 import { MarkdownView } from './MarkdownView';
 import { closeOpenMarks, splitMarkdown } from './markdownBlocks';
 

@@ -1,8 +1,8 @@
 import type { Root } from 'mdast';
 import remarkParse from 'remark-parse';
 import { unified } from 'unified';
+import { MARKDOWN_DIALECT } from '../../../common/markdown';
 import { cutText, LONG_TEXT, SECTION_LENGTH } from './cutSections';
-import { MARKDOWN_DIALECT } from './dialect';
 
 /** A growing text, cut where no later word can change what came before. */
 export interface MarkdownBlocks {

@@ -1,4 +1,5 @@
 import { mediaPageUrl } from '../mediaAddress';
+import { claimPlayback, releasePlayback } from './playbackSlot';
 
 export interface Playback {
   isPlaying: boolean;
@@ -64,10 +65,10 @@ export class AudioPlayerManager {
     });
   }
 
-  pause(): void {
+  readonly pause = (): void => {
     this.element.pause();
     this.setPlaying(false);
-  }
+  };
 
   toggle(url: string, rate?: number): void {
     if (this.playing && this.isCurrentUrl(url)) this.pause();
@@ -116,12 +117,14 @@ export class AudioPlayerManager {
     this.playing = playing;
     this.stalledFrames = 0;
     if (playing) {
+      claimPlayback(this.pause);
       this.lastTime = this.element.currentTime;
       this.frame ??= requestAnimationFrame(this.follow);
       return;
     }
     if (this.frame !== undefined) cancelAnimationFrame(this.frame);
     this.frame = undefined;
+    releasePlayback(this.pause);
     this.notify();
   }
 

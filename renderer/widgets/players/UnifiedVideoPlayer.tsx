@@ -5,7 +5,8 @@ import { joinClassNames } from '../joinClassNames';
 import { useMediaPageUrl } from '../mediaAddress';
 import { HeldMedia, heldAddressOf } from '../webMedia';
 import { formatMinutesSeconds } from './formatMinutesSeconds';
-import { claimVideoPlayback, releaseVideoPlayback } from './videoSlot';
+import { claimPlayback, releasePlayback } from './playbackSlot';
+import { usePlayKeys } from './usePlayKeys';
 import './UnifiedVideoPlayer.css';
 
 interface UnifiedVideoPlayerProps {
@@ -38,7 +39,7 @@ interface UnifiedVideoPlayerProps {
   ref?: Ref<HTMLVideoElement>;
 }
 
-/** The video player of every window. Starting one pauses the one that played before. */
+/** The video player of every window. Starting one pauses the film or sound that played before. */
 export function UnifiedVideoPlayer(props: UnifiedVideoPlayerProps) {
   const address = useMediaPageUrl(props.src);
   if (heldAddressOf(address)) return <HeldMedia address={address} caption={props.ariaLabel} fill />;
@@ -80,7 +81,7 @@ function Player({
     latest.current?.(next);
   }).current;
   const stop = useRef(() => change(false)).current;
-  useEffect(() => () => releaseVideoPlayback(stop), [stop]);
+  useEffect(() => () => releasePlayback(stop), [stop]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another source starts anew
   useEffect(() => {
@@ -124,7 +125,7 @@ function Player({
         preload={preload}
         playsInline
         onPlay={() => {
-          claimVideoPlayback(stop);
+          claimPlayback(stop);
           if (!isPlaying) change(true);
         }}
         onPause={() => isPlaying && change(false)}
@@ -180,33 +181,6 @@ function Player({
       </div>
     </div>
   );
-}
-
-/** The keys of every editing room. They belong to what is on top: a dialog keeps them from the page under it. */
-function usePlayKeys(isOn: boolean, frame: React.RefObject<HTMLElement | null>, toggle: () => void) {
-  const latest = useRef(toggle);
-  latest.current = toggle;
-  useEffect(() => {
-    if (!isOn) return;
-    const press = (event: KeyboardEvent) => {
-      const { key, target, ctrlKey, metaKey, altKey } = event;
-      if ((key !== ' ' && key.toLowerCase() !== 'k') || ctrlKey || metaKey || altKey) return;
-      if (event.defaultPrevented) return;
-      const isElsewhere =
-        target instanceof HTMLElement &&
-        (target.isContentEditable ||
-          target.matches('textarea, select, input:not([type="range"])') ||
-          // Space presses the button that has the focus. That of the open page has nothing left to do.
-          (key === ' ' && target.matches('button:not([aria-current="page"]), a, [role="menuitem"]')));
-      const dialogs = document.querySelectorAll('[role="dialog"]');
-      const top = dialogs[dialogs.length - 1];
-      if (isElsewhere || frame.current?.closest('[inert]') || (top && !top.contains(frame.current))) return;
-      event.preventDefault();
-      latest.current();
-    };
-    window.addEventListener('keydown', press);
-    return () => window.removeEventListener('keydown', press);
-  }, [isOn, frame]);
 }
 
 /** The controls hide some time after the pointer has left a playing video. */

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { AudioPlayerManager, type Playback } from './AudioPlayerManager';
 import { formatMinutesSeconds } from './formatMinutesSeconds';
-import { claimVideoPlayback, releaseVideoPlayback } from './videoSlot';
+import { claimPlayback, releasePlayback } from './playbackSlot';
 import { readPeaks, waveformBarLayout, waveformXToRatio } from './waveform';
 
 /** Plays as far as the test says. */
@@ -71,13 +71,17 @@ test('a sound that stops moving is paused after 90 frames', () => {
   expect([player.isPlaying, warn.mock.calls.length]).toEqual([false, 1]);
 });
 
-test('starting a video pauses the one before, unless that one is gone', () => {
+test('starting a film or a sound pauses what played before, unless that is gone', () => {
   const [one, two, three] = [vi.fn(), vi.fn(), vi.fn()];
-  claimVideoPlayback(one);
-  claimVideoPlayback(two);
-  releaseVideoPlayback(two);
-  claimVideoPlayback(three);
+  claimPlayback(one);
+  claimPlayback(two);
+  releasePlayback(two);
+  claimPlayback(three);
   expect([one, two, three].map((pause) => pause.mock.calls.length)).toEqual([1, 0, 0]);
+  player.play('a');
+  expect(three).toHaveBeenCalled();
+  claimPlayback(one);
+  expect(player.isPlaying).toBe(false);
 });
 
 test('a wave is the loudest sample of each block, with its bars in the middle', () => {

@@ -5,6 +5,7 @@ import { paint } from '../production/pictures';
 import { effectTable } from './effects';
 import { discoverTables, FeedServer, openFeeds, writeFeed } from './feeds';
 import { HostedTables } from './HostedTables';
+import { skillPackage, skillTable } from './skills';
 import { soundFile, soundTables } from './sounds';
 
 interface User {
@@ -12,6 +13,8 @@ interface User {
   email: string;
   password: string;
   name: string;
+  /** When it is another than that of the known account. */
+  gatewayKey?: string;
 }
 
 interface SearchCall {
@@ -34,6 +37,8 @@ export class HostedDouble extends Double {
   sessionSeconds = 3600;
   /** The gateway key of the account. */
   gatewayKey = 'sk-double-gateway-account-0001';
+  /** The gateway of all accounts, when it is another than that of the settings. */
+  gatewayUrl: string | undefined;
   /** What "oss-sts" hands out; the storage stand-in fills it in. */
   storageCredentials: () => object = () => ({});
 
@@ -71,7 +76,13 @@ export class HostedDouble extends Double {
       const body = soundFile(id!);
       return body ? { headers: { 'content-type': 'audio/wav' }, body } : { status: 404, body: 'Not found' };
     });
-    this.hostedFunction('newapi-credentials', ({ json }) => this.gatewayCredentials(json));
+    this.route('GET', '/skills/([\\w-]+)\\.zip', (_, [id]) => {
+      const body = skillPackage(id!);
+      return body
+        ? { headers: { 'content-type': 'application/zip' }, body: Buffer.from(body) }
+        : { status: 404, body: 'Not found' };
+    });
+    this.hostedFunction('newapi-credentials', ({ json }, user) => this.gatewayCredentials(json, user));
     this.hostedFunction('newapi-account', (_, user) => ({ json: this.accountUsage(user) }));
     this.hostedFunction('oss-sts', () => ({ json: this.storageCredentials() }));
     this.hostedFunction('miniflux-proxy', ({ json }, user) => this.feedsOf(user).answer(json as object));
@@ -92,6 +103,7 @@ export class HostedDouble extends Double {
       ...soundTables(`${this.url}/sounds`),
       ...discoverTables(this.publishedFeeds),
       effect_pack_catalog: effectTable(),
+      skill_registry: skillTable(`${this.url}/skills`),
     };
     for (const [name, rows] of Object.entries(catalogs)) this.table(name).set(rows);
   }
@@ -205,13 +217,14 @@ export class HostedDouble extends Double {
     });
   }
 
-  private gatewayCredentials(body: unknown): Answer {
+  private gatewayCredentials(body: unknown, user: User): Answer {
     if ((body as { action?: string } | undefined)?.action === 'reset') {
       this.gatewayKey = `sk-double-gateway-${randomUUID()}`;
       this.gateway.addKey(this.gatewayKey);
       this.secrets.push({ name: 'gateway key', value: this.gatewayKey });
     }
-    return { json: { apiKey: this.gatewayKey, baseUrl: this.gateway.url } };
+    const baseUrl = this.gatewayUrl ?? this.gateway.url;
+    return { json: { apiKey: user.gatewayKey ?? this.gatewayKey, baseUrl } };
   }
 
   private accountUsage({ email, name }: User): object {

@@ -13,9 +13,13 @@ export interface Call {
 /** What the program adds to a conversation by itself to keep a model at its work. */
 const REMINDER = /^(规划阶段|检测到 video|已完成足够|canvas\.json|请基于|Continue\.|用户已停止)/;
 
+const STATE_NOTE = /^\[系统状态\][\s\S]*?下面是用户的消息\]\s*/;
+
 /** A request as the one who is asked reads it: what is wanted, and what has been done for it so far. */
 export class Talk {
   readonly system: string;
+  /** How the project stands, as the program tells it before the user's words. */
+  readonly state: string;
   /** The last words of the user, or of the agent that delegates. */
   readonly wish: string;
   /** What was said to the user before that. */
@@ -27,7 +31,9 @@ export class Talk {
 
   constructor(private readonly request: ChatRequest) {
     const { messages } = request;
-    const texts = messages.map(({ content }) => messageText(content));
+    const whole = messages.map(({ content }) => messageText(content));
+    this.state = whole.flatMap((text) => STATE_NOTE.exec(text) ?? []).at(-1) ?? '';
+    const texts = whole.map((text) => text.replace(STATE_NOTE, ''));
     this.system = texts.filter((_, at) => /system|developer/.test(messages[at]!.role)).join('\n\n');
     const asked = messages.findLastIndex(({ role }, at) => role === 'user' && !REMINDER.test(texts[at]!));
     this.wish = texts[asked] ?? '';

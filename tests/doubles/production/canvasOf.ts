@@ -55,7 +55,7 @@ export function canvasOf(plan: PlanDocuments): { nodes: Node[]; edges: Edge[] } 
     const [y, label, from] = [at * rowHeight, `Shot ${id.slice(1)}`, `shot-${id}`];
     const promptOf = (type: string) => entries.get(`${id} ${type}`) ?? {};
     const { prompt, size } = promptOf('aiImage');
-    const image = { label: `${label} Image`, prompt, size, model: 'gpt-image-2', quality: 'medium' };
+    const image = { label: `${label} Image`, prompt, size, quality: 'medium' };
     const idle = { sourceImageUrls: [], status: 'idle' };
     const first = add(`${id}-image`, 'aiImage', [1940, y], { ...image, ...idle }, board, from);
     const { width, height, ...film } = promptOf('aiVideo');
@@ -73,7 +73,6 @@ export function canvasOf(plan: PlanDocuments): { nodes: Node[]; edges: Edge[] } 
       const effect = {
         prompt: sound.prompt,
         duration: Number(sound.duration),
-        model: 'woosh',
         status: 'idle',
       };
       add(`${id}-sfx`, 'aiSfx', [2960, y], { label: `${label} SFX`, ...effect }, board, from);

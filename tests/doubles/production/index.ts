@@ -16,6 +16,7 @@ const MODELS = {
   imageModel: 'image-1',
   videoModel: 'video-1',
   ttsModel: 'speech-1',
+  sfxModel: 'woosh',
 };
 
 /**

@@ -63,9 +63,9 @@ export function direct(talk: Talk): ChatReply {
     const owner = PLAN_PRIMITIVES.find((key) => FILES[key] === stale);
     return delegate(talk, owner ?? OWNERS.find(([word]) => word.test(wish))![1], 'incremental', wish);
   }
-  const missing = /缺少文件: ([\w.-]+)/.exec(talk.system)?.[1];
+  const missing = /缺少文件: ([\w.-]+)/.exec(talk.state)?.[1];
   const next = PLAN_PRIMITIVES.find((key) => FILES[key] === missing);
-  if (!next && /规划链已完成/.test(talk.system)) return summarize(talk);
+  if (!next && /规划链已完成/.test(talk.state)) return summarize(talk);
   return delegate(talk, next ?? 'researcher');
 }
 

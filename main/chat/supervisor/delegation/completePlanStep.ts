@@ -15,6 +15,7 @@ import {
   sha256Of,
   verifyArtifactWriteProof,
 } from '../../../tools';
+import { readProjectAutoApprove } from '../readProjectAutoApprove';
 import { askForStageApproval } from './askForStageApproval';
 import {
   type BegunDelegation,
@@ -32,6 +33,7 @@ import {
   buildUnchangedFeedback,
   CANVAS_UPDATED_GUIDANCE,
   cutWorkText,
+  describeCanvas,
   missingProofText,
 } from './texts';
 
@@ -228,7 +230,10 @@ async function succeed(
   const isDone = answer?.outcome !== 'revise';
   const feedback = [
     answer?.feedback,
-    isDone && later.length > 0 && buildStaleFilesNotice(relativePath, later),
+    isDone &&
+      later.length > 0 &&
+      buildStaleFilesNotice(relativePath, later, await readProjectAutoApprove(run.projectId)),
+    isCanvas && describeCanvas(content),
     canvasReport,
     isDone && isCanvas && CANVAS_UPDATED_GUIDANCE,
   ]

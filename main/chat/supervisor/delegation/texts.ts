@@ -1,3 +1,4 @@
+import { countNodes, nodeDisplayLabel, readOpenCanvas } from '../../../../common/canvas';
 import { isPlanPrimitive, type PlanPrimitiveId } from '../../../../common/storyboard';
 import { TOOL_IDS } from '../../../tools';
 import type { CanStartResult } from '../PlanCoordinator';
@@ -19,7 +20,9 @@ export const PLAN_CHAIN_COMPLETE_INSTRUCTION = [
   '规划委派顺序门禁：规划链已完成（全部必需规划产物已按顺序语义校验通过，含 canvas）。',
   '默认停止继续委派 researcher / viralWriter / storyboardMaster / promptMaster，请立即输出面向用户的阶段 3 Canvas 摘要：',
   `（1）用 ${TOOL_IDS.writeFile} 将规划摘要保存到 topic.md；`,
-  '（2）读取 canvas.json，列出已生成文件（research.md、script.md、storyboard.md、assets-prompts.md、canvas.json），以及各类型节点数量、镜头与版本覆盖情况、待生成资产节点数；',
+  '（2）列出已生成文件（research.md、script.md、storyboard.md、assets-prompts.md、canvas.json），以及各类型节点数量和待生成的节点数：',
+  `用 ${TOOL_IDS.validateCanvasIntegrity} 的答复，不要读取 canvas.json；`,
+  '',
   `（3）autoApprove 为 false 时附「待你确认」小节并调用 ${TOOL_IDS.confirmCreativeChoices}；autoApprove 为 true 时不要调用任何确认工具，直接总结已按推荐方案执行的规划；`,
   '（4）告知用户：批量生成资产请在「资产节点图已生成」通知卡片上点击「开始生成」。',
   `用户明确要求修改某个已完成环节时，可以重新委派该环节，委派 prompt 须写明 ${MODE_WORDS}。`,
@@ -62,8 +65,8 @@ export function buildIncrementalBlock(fileName: string): string {
     '',
     '[系统提示]',
     `已检测到 ${fileName} 已存在且有效。`,
-    '- 若用户明确要求重做或更新该环节：请增量更新（优先补充新增信息），不要重复整篇正文。',
-    '- 请保持输出精简，并以「3-8 条要点」的摘要收尾，供界面展示。',
+    '- 只改被点名的内容，其余逐字保留。写入工具会替换整个文件，所以提交的必须是改好后的完整正文，不能只交改动的部分。',
+    '- 聊天回复保持精简，以「3-8 条要点」的摘要收尾，供界面展示。',
   ].join('\n');
 }
 
@@ -91,16 +94,40 @@ export function buildDelegationRetryPrompt(retry: {
     '[系统续写 — 同一次 supervisor 执行内继续，不要从零重写]',
     `上次校验失败（${retry.reason}）：${retry.feedback}`,
     ...saved,
-    '请仅补全缺失章节/扩写至满足最小体积，保留已有正确部分。',
+    '请补全缺失的章节，保留已有的正确部分，并提交完整正文：写入工具会替换整个文件。',
     retry.outputFormat,
   ]
     .filter(Boolean)
     .join('\n');
 }
 
+const MOST_OPEN_NODES = 30;
+
+/** How a canvas stands, for the orchestrator to tell the user: it would read the whole file otherwise. */
+export function describeCanvas(content: string): string {
+  const canvas = readOpenCanvas(content);
+  const { nodes, open } = countNodes(canvas);
+  const counts = Object.entries(nodes).map(([type, count]) =>
+    typeof count === 'number'
+      ? `${type} ${count}`
+      : `${type} ${Object.entries(count)
+          .map(([state, number]) => `${number} ${state}`)
+          .join(' + ')}`,
+  );
+  const ids = new Set(Object.values(open).flat());
+  const labels = canvas.nodes.filter(({ id }) => ids.has(id)).map(nodeDisplayLabel);
+  const more = labels.length > MOST_OPEN_NODES ? ` 等 ${labels.length} 个` : '';
+  return [
+    `画布现状：${counts.join('，')}。`,
+    labels.length > 0 && `待生成：${labels.slice(0, MOST_OPEN_NODES).join('、')}${more}。`,
+  ]
+    .filter(Boolean)
+    .join('');
+}
+
 export const CANVAS_UPDATED_GUIDANCE = [
   'assetGraphBuilder 已完成本次 canvas 更新。',
-  '请向用户总结画布变更（节点与连线统计、结构变化）。',
+  '请用上面的统计向用户总结画布变更，不要读取 canvas.json。',
   '后续画布修改请再次 B 级增量委派 assetGraphBuilder（mode: incremental）。',
   '全部规划完成后，引导用户确认创意选择；确认结果需要修改画布时，再次增量委派 assetGraphBuilder，编排 agent 不得自行 patch 或写入画布。',
   '不要 dispatch video-production-generate：由用户在「资产节点图已生成」通知卡片上点击「开始生成」启动批量生成。',
@@ -134,10 +161,21 @@ export function buildStageRevisionFeedback(key: PlanPrimitiveId, feedback: strin
   ].join('\n');
 }
 
-/** After a change to an early step: the files made from its old version are still there. */
-export function buildStaleFilesNotice(fileName: string, laterFiles: readonly string[]): string {
+/**
+ * After a change to an early step: the files made from its old version are still there. Whoever approves everything
+ * automatically is not asked about them.
+ */
+export function buildStaleFilesNotice(
+  fileName: string,
+  laterFiles: readonly string[],
+  isAutomatic: boolean,
+): string {
+  const stale = `${fileName} 已更新，但以下后续文件仍基于旧版本：${laterFiles.join('、')}。`;
+  if (isAutomatic) {
+    return `${stale}当前为自动批准模式：请按上述顺序逐个委派对应 sub agent（prompt 写明 mode: incremental 和改了什么），一直更新到画布，不用询问；回复末尾列出需要重新生成的素材。`;
+  }
   return [
-    `${fileName} 已更新，但以下后续文件仍基于旧版本：${laterFiles.join('、')}。`,
+    stale,
     '用户希望一并更新时，请按上述顺序逐个委派对应 sub agent（prompt 写明 mode: incremental）；否则请在回复中说明这一点，并主动提出可以同步更新。',
   ].join('');
 }

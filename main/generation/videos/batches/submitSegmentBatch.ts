@@ -13,6 +13,7 @@ import { assertSafePathSegment, resolveAssetUrlToPath } from '../../../projects'
 import { explainFailure } from '../../../requests';
 import { paidOrderOf, taskQueueService } from '../../../tasks';
 import type { VideoTool } from '../tools/videoTools';
+import { versionsOfFiles } from '../versionsOfFiles';
 import { latestTasksOfBatch } from './batchTasks';
 import { lengthOfPiece, withSourcePiece } from './withSourcePiece';
 
@@ -37,6 +38,7 @@ export async function submitSegmentBatch<Request extends { videoPath: string; im
     [request.videoPath, request.imagePath].map(resolveAssetUrlToPath),
   );
   const imageUrl = await storage.uploadFile(picture!, `${tool.kind}/images`);
+  const sourceVersions = await versionsOfFiles([source!, picture!]);
   const failedSegments: { segmentIndex: number; error: string }[] = [];
   const ready: { segmentIndex: number; args: Record<string, unknown> }[] = [];
   const fail = (segmentIndex: number, error: unknown) => {
@@ -61,6 +63,7 @@ export async function submitSegmentBatch<Request extends { videoPath: string; im
         segmentEnd: end,
         sourceVideoPath: source,
         sourceImagePath: picture,
+        sourceVersions,
       };
       ready.push({ segmentIndex, args: { ...args, ...place } });
     } catch (error) {

@@ -7,6 +7,7 @@ import { locateOrderedMedium, resolveAssetUrlToPath } from '../../../projects';
 import { answer, registerIpcHandler } from '../../../requests';
 import { type EnqueueOptions, enqueueForNode } from '../../../tasks';
 import { submitSegmentBatch } from '../batches/submitSegmentBatch';
+import { versionsOfFiles } from '../versionsOfFiles';
 import { aiVideoEditTool, motionReplicateTool, type VideoTool } from './videoTools';
 
 export function registerVideoToolHandlers(): void {
@@ -48,6 +49,7 @@ export function enqueueLipSyncTask(
       prompt: JSON.stringify({ image, audio }),
       sourceImagePath: picture,
       sourceAudioPath: sound,
+      sourceVersions: await versionsOfFiles([picture!, sound!]),
       model: ask.model,
       duration: ask.duration ?? 30,
       width: ask.width ?? LIP_SYNC_FRAME.width,
@@ -89,6 +91,7 @@ function orderOne<Request extends ToolRequest>(tool: VideoTool<Request>) {
         ...tool.buildTaskArgs(request, videoUrl, imageUrl),
         sourceVideoPath: video,
         sourceImagePath: image,
+        sourceVersions: await versionsOfFiles([video!, image!]),
       };
       const { projectId } = args;
       return enqueueForNode('generate-video', { projectId, newEachTime: UPLOADS }, () => args);

@@ -97,6 +97,17 @@ test.each([
   },
 );
 
+test('an order for a film does not stand for another one that took its place', async () => {
+  const before = doubles.gateway.tasks.jobs.length;
+  doubles.files.answer({ path: /^\/results\// }, { status: 404 });
+  for (const colour of ['red', 'green']) {
+    const videoPath = putFile('p', 'take.mp4', await film({ width: 32, height: 32, colour }));
+    expect(await ask('motionReplicate:generate', motion({ videoPath }))).toMatchObject({ success: true });
+    await allEnded();
+  }
+  expect(doubles.gateway.tasks.jobs).toHaveLength(before + 2);
+});
+
 test('what a tool refuses, and what it orders', async () => {
   const refusals = [
     await ask('motionReplicate:generate', motion({ number: 0 })),

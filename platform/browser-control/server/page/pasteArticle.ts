@@ -17,8 +17,14 @@ export async function pasteArticle(selector: string, html: string, text: string)
   await pause(500);
   const isEmpty = !editor.innerText.trim() && !editor.querySelector('img');
   if (isEmpty) throw new Error('编辑器没有接受正文。');
-  // The platform takes over the pictures one by one.
-  const deadline = Date.now() + PICTURES_MS;
-  while (editor.querySelector('img[src^="data:"], img[src^="blob:"]') && Date.now() < deadline)
+  // The platform takes over the pictures one by one. It gets more time as long as it goes on.
+  const countOpen = () => editor.querySelectorAll('img[src^="data:"], img[src^="blob:"]').length;
+  let open = countOpen();
+  let deadline = Date.now() + PICTURES_MS;
+  while (open > 0 && Date.now() < deadline) {
     await pause(300);
+    const now = countOpen();
+    if (now < open) deadline = Date.now() + PICTURES_MS;
+    open = now;
+  }
 }

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { LONGEST_PUBLISHING_MS } from '../../protocol';
 import type { BrowserLink } from '../BrowserLink';
 import { defineTool } from '../tools/BrowserTool';
 import { PUBLISHING_PLATFORMS, type PublishingPlatform } from './platforms';
@@ -6,7 +7,7 @@ import { type PublishResult, publishOn, type RichArticle } from './publishOn';
 import { toArticleHtml } from './toArticleHtml';
 
 /** Before the caller gives up, who would not learn then which platforms have the article. */
-const LONGEST_MS = 55_000;
+const LONGEST_MS = LONGEST_PUBLISHING_MS - 15_000;
 const TOO_SLOW = '平台太慢：请在浏览器里看看文章是否已保存。';
 const LARGEST_COVER = 20 * 1024 ** 2;
 
@@ -30,7 +31,7 @@ const checkAuth = defineTool({
 const ArticleInput = z.object({
   title: z.string().default(''),
   markdown: z.string(),
-  coverImage: z.string().optional().describe('Web address'),
+  coverImage: z.string().optional().describe('Web address, or one of those in imageData'),
   imageData: z
     .array(z.object({ originalPath: z.string(), base64: z.string(), mimeType: z.string() }))
     .optional()
@@ -75,10 +76,16 @@ const publishArticle = defineTool({
 async function enrich(article: z.output<typeof ArticleInput>): Promise<RichArticle> {
   const { title, markdown, coverImage, imageData = [] } = article;
   const text = { title, text: markdown };
-  if (!coverImage) return { ...text, html: toArticleHtml({ markdown, imageData }) };
-  const cover = await readCover(coverImage);
-  const withCover = `![](${cover.originalPath})\n\n${markdown}`;
-  return { ...text, html: toArticleHtml({ markdown: withCover, imageData: [cover, ...imageData] }) };
+  const fileOf = (address: string) => imageData.find(({ originalPath }) => originalPath === address)?.base64;
+  const first = /!\[[^\]]*\]\(([^\s)]+)/.exec(markdown)?.[1] ?? '';
+  const cover = coverImage && fileOf(coverImage);
+  const isFirst = coverImage === first || (cover && cover === fileOf(first));
+  if (!coverImage || isFirst) return { ...text, html: toArticleHtml({ markdown, imageData }) };
+  const pictures = cover ? imageData : [await readCover(coverImage), ...imageData];
+  return {
+    ...text,
+    html: toArticleHtml({ markdown: `![](${coverImage})\n\n${markdown}`, imageData: pictures }),
+  };
 }
 
 async function readCover(address: string) {
@@ -87,7 +94,7 @@ async function readCover(address: string) {
   if (!response.ok || !mimeType.startsWith('image/')) throw new Error(`封面图片无法读取：${address}`);
   const bytes = Buffer.from(await response.arrayBuffer());
   if (bytes.length > LARGEST_COVER) throw new Error('封面图片太大。');
-  return { originalPath: 'cover', base64: bytes.toString('base64'), mimeType };
+  return { originalPath: address, base64: bytes.toString('base64'), mimeType };
 }
 
 export const publishingTools = [checkAuth, publishArticle];

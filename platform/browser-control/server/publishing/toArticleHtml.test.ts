@@ -11,6 +11,11 @@ test.each([
   // One picture's path is the end of another's.
   ['![](a.png) ![](data.png)', /BBBB.*AAAA/, [picture('data.png'), picture('a.png', 'BBBB')]],
   [`<img alt=x src='a.png'>`, `src="${data}" alt="x"`, [picture('a.png', data)]],
+  [
+    '<p align="center">\n  <img src="a.png">\n</p>',
+    `<p><img src="${data}" alt="" /></p>`,
+    [picture('a.png')],
+  ],
   ['<img src=x onerror=alert(1)><script>alert(1)</script>', '&lt;script&gt;', []],
   ['[a](javascript:alert(1))', '<a href="">a</a>', []],
 ])('%s', (markdown, html, imageData) => {

@@ -15,7 +15,11 @@ const PICTURE = 'https://picture.invalid/';
  * the text arrives as text, since it would run in the platform's page.
  */
 export function toArticleHtml({ markdown, imageData = [] }: Article): string {
-  const plain = markdown.replace(/<img\b[^>]*>/gi, (tag) => {
+  // Inside other HTML a picture would be read as text with it.
+  const apart = markdown.replace(/^[ \t]*(<[^>\n]*>[ \t]*)+$/gm, (line) =>
+    line.replace(/<img\b[^>]*>/gi, '\n\n$&\n\n'),
+  );
+  const plain = apart.replace(/<img\b[^>]*>/gi, (tag) => {
     const source = attribute(tag, 'src');
     return source ? `![${attribute(tag, 'alt')}](${source})` : '';
   });
@@ -24,10 +28,10 @@ export function toArticleHtml({ markdown, imageData = [] }: Article): string {
     numbers.has(path) ? `${start}${PICTURE}${numbers.get(path)}` : whole,
   );
   const html = micromark(marked, { extensions: [gfm()], htmlExtensions: [gfmHtml()] });
-  return html.replace(new RegExp(`${PICTURE}(\\d+)`, 'g'), (_, index: string) => {
+  return html.replace(new RegExp(`src="${PICTURE}(\\d+)"`, 'g'), (_, index: string) => {
     const { mimeType, base64 } = imageData[Number(index)]!;
     // Some senders hand over a whole address.
-    return `data:${mimeType};base64,${base64.replace(/^data:[^,]*,/, '')}`;
+    return `src="data:${mimeType};base64,${base64.replace(/^data:[^,]*,/, '')}"`;
   });
 }
 

@@ -9,6 +9,7 @@ import {
   Notice,
   PexelsCard,
   type PexelsItem,
+  PublishedMedia,
   pexelsAuthor,
   type StockImportStatus,
 } from '../../../widgets';
@@ -97,20 +98,22 @@ export function PexelsPickerModal({
       }
     >
       {failure && <Notice tone="danger">{failure}</Notice>}
-      <div className="pexels-picker">
-        {items.map((item) => (
-          <PexelsCard
-            key={item.id}
-            item={item}
-            type={type}
-            isSelected={selected.includes(item.id)}
-            onSelect={toggle}
-            onImport={({ id }) => toggle(id)}
-            importStatus={states[item.id]}
-            hideImport={states[item.id] !== 'error'}
-          />
-        ))}
-      </div>
+      <PublishedMedia>
+        <div className="pexels-picker">
+          {items.map((item) => (
+            <PexelsCard
+              key={item.id}
+              item={item}
+              type={type}
+              isSelected={selected.includes(item.id)}
+              onSelect={toggle}
+              onImport={({ id }) => toggle(id)}
+              importStatus={states[item.id]}
+              hideImport={states[item.id] !== 'error'}
+            />
+          ))}
+        </div>
+      </PublishedMedia>
     </Dialog>
   );
 }

@@ -31,9 +31,9 @@ function indexOf([, digits]: RegExpMatchArray | string[]): number | undefined {
   return Number(digits) || undefined;
 }
 
-/** What has been typed of a name since its "@", which may be nothing yet; undefined while none is being typed. */
+/** What has been typed of a name since its "@", which may be nothing yet; undefined while none is being typed, as in an address of mail. */
 export function mentionQueryAtCaret(textBeforeCaret: string): string | undefined {
-  return /(?:^|\s)@([^\s@]*)$/.exec(textBeforeCaret)?.[1];
+  return /(?:^|[^A-Za-z0-9])@([^\s@]*)$/.exec(textBeforeCaret)?.[1];
 }
 
 /** The text without the pictures it names; the space after each goes too. */

@@ -10,6 +10,7 @@ test.each([
   ['@', ''],
   ['雨夜 @2', '2'],
   ['一行\n@背', '背'],
+  ['雨夜里@', ''],
   ['mail@2', undefined],
   ['@背景图 ', undefined],
 ])('"%s" asks for pictures by "%s"', (text, query) => {

@@ -17,5 +17,7 @@ return answer(async () => {
     if (!cards) throw error;
     return cards.slice(0, limit);
   });
-  return { data: rows.map(({ bvid, title, pic, pubdate }) => ({ bvid, title, pic, date: dateOf(pubdate) })) };
+  return {
+    data: rows.map(({ bvid, title, pic, pubdate }) => ({ bvid, title, pic, date: dateOf(pubdate) })),
+  };
 });

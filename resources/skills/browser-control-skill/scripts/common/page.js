@@ -2,12 +2,19 @@
 
 const sleep = (milliseconds) => new Promise((done) => setTimeout(done, milliseconds));
 
-/** What the user has to do in his browser first. The studio has the words for it. */
+/** Why nothing was found. The studio has the words for it, in the user's language. */
 const SIGNED_OUT = 'not_logged_in';
 const NEEDS_HUMAN = 'needs_human';
+/** The post is gone, or not for everybody. */
+const GONE = 'gone';
+/** The account shows this list to nobody. */
+const HIDDEN = 'hidden';
+/** The user has not said of whom or what. */
+const NO_INPUT = 'no_input';
+const OFF_AIR = 'off_air';
 
-function stop(code, message = '') {
-  throw Object.assign(new Error(message), { reason: code });
+function stop(reason) {
+  throw Object.assign(new Error(''), { reason });
 }
 
 /** Answers what the work has found, or why it has found nothing. */
@@ -52,5 +59,7 @@ function countOf(text) {
   if (text === undefined || text === null || text === '') return undefined;
   const [, number, unit] = /([\d.]+)\s*([万亿wk]?)/i.exec(String(text).replaceAll(',', '')) ?? [];
   if (!number) return undefined;
-  return Math.round(Number(number) * { 万: 1e4, w: 1e4, 亿: 1e8, k: 1e3 }[unit.toLowerCase()] || Number(number));
+  return Math.round(
+    Number(number) * { 万: 1e4, w: 1e4, 亿: 1e8, k: 1e3 }[unit.toLowerCase()] || Number(number),
+  );
 }

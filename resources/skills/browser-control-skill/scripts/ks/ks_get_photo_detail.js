@@ -19,19 +19,24 @@ const https = (address) => address?.replace(/^(http:)?\/\//, 'https://');
 
 return answer(async () => {
   // A short link has led here, and the address names the post.
-  const [, inPath, inQuery] = /(?:short-video|fw\/photo)\/([^/?#]+)|[?&]photoId=([^&#]+)/.exec(location.href) ?? [];
+  const [, inPath, inQuery] =
+    /(?:short-video|fw\/photo)\/([^/?#]+)|[?&]photoId=([^&#]+)/.exec(location.href) ?? [];
   const photoId = PARAMS.photo_id || inPath || inQuery;
-  if (!photoId) throw new Error('');
+  if (!photoId) stop(GONE);
 
   const state = window.INIT_STATE ?? window.__APOLLO_STATE__;
   const atlas = findRecord(state, (record) => Array.isArray(record.list) && (record.cdn || record.cdnList));
-  const { visionVideoDetail: detail } = await ask('visionVideoDetail', DETAIL, { photoId, page: 'detail' }).catch(
-    (error) => {
-      if (atlas) return {};
-      throw error;
-    },
-  );
-  const photo = detail?.photo ?? findRecord(state, ({ caption, coverUrls }) => caption !== undefined && coverUrls) ?? {};
+  const { visionVideoDetail: detail } = await ask('visionVideoDetail', DETAIL, {
+    photoId,
+    page: 'detail',
+  }).catch((error) => {
+    if (atlas) return {};
+    throw error;
+  });
+  const photo =
+    detail?.photo ??
+    findRecord(state, ({ caption, coverUrls }) => caption !== undefined && coverUrls) ??
+    {};
   const host = atlas && (atlas.cdn?.[0] ?? atlas.cdnList?.[0]?.cdn);
   const cover = photo.coverUrl ?? photo.coverUrls?.[0]?.url;
   const film = atlas ? undefined : (photo.photoUrl ?? photo.mainMvUrls?.[0]?.url);

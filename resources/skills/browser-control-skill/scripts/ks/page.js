@@ -1,16 +1,16 @@
 // What may change on the site stands here.
 const HOME = 'https://www.kuaishou.com/';
 const SITES = /(^|\.)(kuaishou\.com|gifshow\.com|chenzhongtech\.com)$/;
-const DETAIL = `query visionVideoDetail($photoId: String, $page: String) {
-  visionVideoDetail(photoId: $photoId, page: $page) {
-    status
-    author { id name }
-    photo { id caption coverUrl photoUrl timestamp }
-  }
-}`;
+const PHOTO_FIELDS = 'author { id name } photo { id caption coverUrl photoUrl timestamp }';
+const DETAIL =
+  'query visionVideoDetail($photoId: String, $page: String) ' +
+  `{ visionVideoDetail(photoId: $photoId, page: $page) { status ${PHOTO_FIELDS} } }`;
 const USER = 'query userInfoQuery { userInfo { id name } }';
 
-if (!SITES.test(location.hostname)) return { status: 'navigating', target_url: PARAMS.detail_url || HOME };
+if (!SITES.test(location.hostname)) {
+  const isLink = /^https?:/.test(PARAMS.detail_url);
+  return { status: 'navigating', target_url: isLink ? PARAMS.detail_url : HOME };
+}
 
 async function ask(operationName, query, variables = {}) {
   const response = await fetch('/graphql', {

@@ -1,0 +1,1 @@
+export { MARKDOWN_DIALECT } from './dialect';

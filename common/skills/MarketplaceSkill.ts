@@ -1,0 +1,29 @@
+/** One skill, or several that come together. */
+export type SkillPackageType = 'single' | 'bundle';
+
+/** A skill of the hosted registry, as windows list it. Texts are as somebody published them. */
+export interface MarketplaceSkill {
+  id: string;
+  name: string;
+  icon: string;
+  description: string;
+  color: string;
+  loadingText: string;
+  version?: string | null;
+  author?: string | null;
+  category?: string | null;
+  minAppVersion?: string | null;
+  published: boolean;
+  updated_at?: string | null;
+  zip_url?: string | null;
+  package_type: SkillPackageType;
+  /** Skills of a bundle. */
+  child_skill_count: number;
+}
+
+/** An installed skill of which the registry has a newer version, or whose own version is unknown. */
+export interface SkillUpdateInfo {
+  skillId: string;
+  localVersion?: string;
+  remoteVersion: string;
+}

@@ -1,0 +1,36 @@
+import type { RunKind } from '../../common/instructions';
+import { isSeriesWorkspace } from '../../common/series';
+import type { AgentTool, RequestContext, ToolMap } from '../../platform/agents';
+import { projectTypeOrDefault } from '../instructions';
+import { readProjectById } from '../projects';
+import { getContextWorkflowStep, TOOL_IDS } from '../tools';
+
+/** What the agents of a run are told about, and given tools for. Nothing is known outside of a project. */
+export async function kindsOfRun(requestContext: RequestContext): Promise<ReadonlySet<RunKind> | undefined> {
+  const projectId = requestContext.text('projectId');
+  const project = projectId && (await readProjectById(projectId));
+  if (!project) return undefined;
+  const kinds = new Set<RunKind>([projectTypeOrDefault(project.projectType)]);
+  if (isSeriesWorkspace(project)) kinds.add('series');
+  if (getContextWorkflowStep({ requestContext })?.workflowId !== 'article') kinds.add('plan');
+  return kinds;
+}
+
+/** In the other runs these would be read with every call, and used by none. */
+const ONLY_FOR: Record<string, RunKind> = {
+  [TOOL_IDS.confirmShortDramaAdaptation]: 'short-drama',
+  [TOOL_IDS.patchVudeziBrief]: 'viral-replicate',
+  // What an agent says in the run of an article is its file already.
+  [TOOL_IDS.commitPlanArtifact]: 'plan',
+};
+const WRITERS: readonly string[] = [TOOL_IDS.writeFile, TOOL_IDS.editFile];
+
+export function selectToolsForKinds(tools: ToolMap, kinds: ReadonlySet<RunKind> | undefined): ToolMap {
+  if (!kinds) return tools;
+  const isWanted = ({ id }: AgentTool) => {
+    if (WRITERS.includes(id)) return kinds.has('plan');
+    const kind = ONLY_FOR[id];
+    return !kind || kinds.has(kind);
+  };
+  return Object.fromEntries(Object.entries(tools).filter(([, tool]) => isWanted(tool)));
+}

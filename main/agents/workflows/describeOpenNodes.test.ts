@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import type { CanvasEdge, CanvasNode } from '../../../common/canvas';
+import { describeOpenNodes } from './describeOpenNodes';
+
+const node = (id: string, type: string, data = {}): CanvasNode => ({
+  ...{ id, type, position: { x: 0, y: 0 }, data: { label: id.toUpperCase(), ...data } },
+});
+const link = (source: string, target: string) =>
+  ({ id: `${source}-${target}`, source, target }) as CanvasEdge;
+
+test('open nodes are listed in the order of their orders, also when pictures lead to each other', () => {
+  const nodes = [
+    node('film', 'aiVideo'),
+    node('frame', 'aiImage'),
+    node('cast', 'aiImage', { status: 'error' }),
+    node('made', 'aiImage', { resultImageUrl: 'a.png' }),
+    node('busy', 'aiImage', { status: 'generating' }),
+    node('boom', 'aiSfx', { prompt: 'A door slams' }),
+    node('song', 'aiMusic'),
+  ];
+  const edges = [link('cast', 'frame'), link('made', 'frame'), link('frame', 'cast')];
+  expect(describeOpenNodes({ nodes, edges }).split('\n').slice(1)).toEqual([
+    '- aiImage cast (CAST)',
+    '- aiImage frame (FRAME)',
+    '- aiVideo film (FILM)',
+    '- aiSfx boom (BOOM): A door slams',
+  ]);
+  expect(describeOpenNodes({ nodes: [node('song', 'aiMusic')], edges: [] })).toContain('nothing to order');
+});

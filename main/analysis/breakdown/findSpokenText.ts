@@ -1,0 +1,75 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { checkSpeechModel } from '../../../platform/speech';
+import { probeMedia, runFfmpeg } from '../../media';
+import { translateMain } from '../../requests';
+import { resolveSpeechFolder } from '../speech/resolveSpeechFolder';
+import { transcribeMedia } from '../speech/transcribeMedia';
+
+export interface MediaTracks {
+  hasAudio: boolean;
+  hasSubtitle: boolean;
+}
+
+/** Subtitles that are pictures cannot be read as text. */
+const PICTURE_SUBTITLES = /pgs|dvd_sub|dvb_sub|xsub/;
+
+export async function probeMediaTracks(video: string, signal?: AbortSignal): Promise<MediaTracks> {
+  const { streams } = await probeMedia(video, { signal });
+  const subtitles = streams.find(({ codec_type }) => codec_type === 'subtitle');
+  return {
+    hasAudio: streams.some(({ codec_type }) => codec_type === 'audio'),
+    hasSubtitle: !!subtitles && !PICTURE_SUBTITLES.test(subtitles.codec_name ?? ''),
+  };
+}
+
+/** Throws where to get the speech model, if this film needs one that is not there. */
+export async function requireSpeechModel({ hasAudio, hasSubtitle }: MediaTracks): Promise<void> {
+  if (!hasAudio || hasSubtitle) return;
+  const model = await checkSpeechModel(await resolveSpeechFolder());
+  if (!model.ready) throw new Error(translateMain('vudezi.noSpeechModel'));
+}
+
+/** What is said in a film: its subtitles, else its speech. `limitations` tells what could not be had. */
+export async function findSpokenText(
+  video: string,
+  { hasAudio, hasSubtitle }: MediaTracks,
+  folder: string,
+  signal?: AbortSignal,
+): Promise<{ text: string; limitations: string[] }> {
+  const limitations: string[] = [];
+  if (hasSubtitle) {
+    const text = await extractSubtitles(video, join(folder, 'embedded.srt'), signal);
+    if (text) return { text, limitations };
+    if (text === undefined) limitations.push(translateMain('vudezi.subtitlesUnread'));
+  }
+  if (!hasAudio) return { text: '', limitations: [...limitations, translateMain('vudezi.noSound')] };
+  const text = (await transcribeMedia(video, { signal })).text.trim();
+  return { text, limitations: text ? limitations : [...limitations, translateMain('vudezi.noSpeech')] };
+}
+
+/** The words of the first subtitle track; nothing when it cannot be read. */
+async function extractSubtitles(
+  video: string,
+  file: string,
+  signal?: AbortSignal,
+): Promise<string | undefined> {
+  try {
+    await runFfmpeg(['-i', video, '-map', '0:s:0', file], { timeoutMs: 120_000, signal });
+    const srt = await readFile(file, 'utf8');
+    return srt ? readSubtitleText(srt) : undefined;
+  } catch (error) {
+    if (signal?.aborted) throw error;
+    return undefined;
+  }
+}
+
+/** A subtitle file without its numbers, times and markup. */
+export function readSubtitleText(srt: string): string {
+  return srt
+    .replace(/\r\n?/g, '\n')
+    .replace(/(?:^|\n)\d+\n\d\d:\d\d:\d\d[,.]\d{3} --> \d\d:\d\d:\d\d[,.]\d{3}[^\n]*/g, '\n')
+    .replace(/<[^>]*>/g, '')
+    .replace(/\n{2,}/g, '\n')
+    .trim();
+}

@@ -1,0 +1,97 @@
+import { randomUUID } from 'node:crypto';
+import { IPC_CHANNELS } from '../../../bridge';
+import type { VudeziGoal, VudeziReport } from '../../../common/breakdown';
+import { generationKindOf } from '../../../common/generation';
+import { explainTaskError } from '../../../common/tasks';
+import type { Requester } from '../../../platform/desktop';
+import { explainFailure, translateMain } from '../../requests';
+import { taskQueueService } from '../../tasks';
+import { runVudezi, type VudeziRunResult } from './runVudezi';
+import { toReport, toTaskResult } from './vudeziTaskResult';
+
+/** What a breakdown is asked for, as the task list keeps it. */
+export interface VudeziRunArgs extends Record<string, unknown> {
+  videoPath: string;
+  goals: readonly VudeziGoal[];
+  model?: string;
+  source: 'wizard' | 'tool';
+}
+
+export const VUDEZI_TASK_LABEL = generationKindOf('video-vudezi')!.label;
+
+interface Session {
+  controller: AbortController;
+  args: VudeziRunArgs;
+  /** Once it is finished. */
+  result?: VudeziRunResult;
+}
+
+/**
+ * The runs that belong to the windows that asked for them. They tell these how they go; a closed window cancels
+ * nothing. A finished run is kept as a task, so that what was paid for can be found again.
+ */
+export class VudeziSessions {
+  private readonly sessions = new Map<string, Session>();
+
+  constructor(private readonly toUrl: (path: string) => string) {}
+
+  /** Answers the id at once. */
+  start(args: VudeziRunArgs, requester: Requester): string {
+    const sessionId = randomUUID();
+    const session: Session = { controller: new AbortController(), args };
+    this.sessions.set(sessionId, session);
+    const tell = (event: object) => {
+      if (!requester.isDestroyed()) requester.send(IPC_CHANNELS.vudezi.onProgress, { sessionId, ...event });
+    };
+    void this.run(sessionId, session, tell).catch((error) => {
+      const { signal } = session.controller;
+      if (!signal.aborted) console.error('[vudezi] A breakdown failed:', error);
+      const reason = signal.aborted
+        ? translateMain('vudezi.cancelled')
+        : explainTaskError(explainFailure(error), translateMain);
+      tell({ stage: 'error', progress: 0, message: reason, error: reason });
+    });
+    return sessionId;
+  }
+
+  private async run(id: string, session: Session, tell: (event: object) => void): Promise<void> {
+    const { args, controller } = session;
+    session.result = await runVudezi({ ...args, id, signal: controller.signal, onProgress: tell });
+    try {
+      this.record(id);
+    } catch (error) {
+      // The window still has it, and can save it later.
+      console.error('[vudezi] A finished breakdown is not in the task list:', error);
+    }
+    tell({
+      stage: 'done',
+      progress: 100,
+      message: translateMain('vudezi.done'),
+      ...toReport(session.result, this.toUrl),
+    });
+  }
+
+  /** False for a run that is not known. */
+  cancel(sessionId: string): boolean {
+    this.sessions
+      .get(sessionId)
+      ?.controller.abort(new DOMException('Vudezi analysis cancelled', 'AbortError'));
+    return this.sessions.delete(sessionId);
+  }
+
+  /** Nothing while it runs. */
+  reportOf(sessionId: string): VudeziReport | undefined {
+    const { result } = this.sessions.get(sessionId) ?? {};
+    return result && toReport(result, this.toUrl);
+  }
+
+  /** Puts a finished run into the task list, under its own id. False while there is nothing to keep. */
+  record(sessionId: string): boolean {
+    const { result, args } = this.sessions.get(sessionId) ?? {};
+    if (!result || !args) return false;
+    const kept = toTaskResult(result, this.toUrl).result;
+    const facts = { ...args, label: VUDEZI_TASK_LABEL };
+    taskQueueService.recordCompletedTask('video-vudezi', facts, kept, sessionId);
+    return true;
+  }
+}

@@ -1,0 +1,56 @@
+import { type Place, placeKey } from '../../../common/project';
+import { useTranslation } from '../../language';
+import { openExternal } from '../../stores';
+import { Button } from '../../widgets';
+import {
+  nameOfPlatform,
+  type Publication,
+  type PublishTargetResult,
+  usePublications,
+} from './usePublications';
+
+/** How it ended on each platform. */
+export function PublishResults({ place, publication }: { place: Place; publication: Publication }) {
+  const { t } = useTranslation();
+  const platforms = usePublications((state) => state.platforms);
+  const { results } = publication;
+  if (results.length === 0) return null;
+  const failed = results.filter(({ success }) => !success).map(({ target }) => target);
+  const said = ({ success, draftUrl, error }: PublishTargetResult) => {
+    if (success) return t(draftUrl ? 'publishing.draftSaved' : 'publishing.published');
+    return error || t('publishing.unknownError');
+  };
+  return (
+    <section className="publish__results">
+      <h3>{t('publishing.results')}</h3>
+      <ul>
+        {results.map((result) => {
+          const { target, success, draftUrl } = result;
+          return (
+            <li key={target} data-failed={!success || undefined}>
+              <span>
+                {success ? '✓' : '✗'} <strong>{nameOfPlatform(platforms, target)}</strong> {said(result)}
+              </span>
+              {draftUrl && (
+                <Button tone="quiet" onClick={() => void openExternal(draftUrl)}>
+                  {t('publishing.view')}
+                </Button>
+              )}
+            </li>
+          );
+        })}
+      </ul>
+      {failed.length > 0 && (
+        <Button
+          onClick={() =>
+            usePublications
+              .getState()
+              .change(placeKey(place), { targets: failed, results: [], outcome: undefined })
+          }
+        >
+          {t('publishing.retryFailed')}
+        </Button>
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,31 @@
+import { isPlainObject, tryParseJson } from '../../../common/json';
+import { BROWSER_CONTROL_SERVER_NAME } from '../../../common/settings';
+import { t } from '../../language';
+
+/** The tool was not reached, or did not answer. */
+export class ToolCallFailed extends Error {}
+
+/** Calls a tool of the user's browser, and reads the JSON that it answers. */
+export async function callBrowserTool(toolName: string, args: Record<string, unknown>): Promise<unknown> {
+  const answer = await appBridge.mcp.callTool({ serverName: BROWSER_CONTROL_SERVER_NAME, toolName, args });
+  if (!answer.success) {
+    // Asked, and never answered: the work may have been done.
+    const isUnanswered = answer.code === 'TOOL_UNANSWERED';
+    throw new ToolCallFailed(
+      isUnanswered ? t('publishing.unanswered') : answer.error || t('publishing.requestFailed'),
+    );
+  }
+  const { result } = answer.data;
+  const text = textOf(result);
+  if (isPlainObject(result) && result.isError) throw new Error(text || t('publishing.requestFailed'));
+  const value = text && tryParseJson(text);
+  if (!value) throw new Error(t('publishing.noAnswer'));
+  return value;
+}
+
+function textOf(result: unknown): string | undefined {
+  const content = isPlainObject(result) && result.content ? result.content : result;
+  if (typeof content === 'string') return content;
+  const texts = Array.isArray(content) ? content.filter((part) => part?.type === 'text') : [];
+  return texts[0]?.text;
+}

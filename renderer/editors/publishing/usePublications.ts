@@ -1,0 +1,156 @@
+import { create } from 'zustand';
+import { messageOf } from '../../../common/errors';
+import { isPlainObject } from '../../../common/json';
+import { t } from '../../language';
+import { showNotification } from '../../stores';
+import { callBrowserTool, ToolCallFailed } from './callBrowserTool';
+import type { PackedArticle } from './packArticle';
+
+export interface PublishPlatform {
+  id: string;
+  name: string;
+  loggedIn: boolean;
+}
+
+export interface PublishTargetResult {
+  target: string;
+  success: boolean;
+  error?: string;
+  /** Where the saved draft can be seen. */
+  draftUrl?: string;
+}
+
+export type PublishMode = 'draft' | 'direct';
+
+/** How the last publishing ended, for the page and for a desktop notice. */
+export interface Outcome {
+  tone: 'success' | 'warning' | 'danger';
+  title: string;
+  text: string;
+}
+
+/** What the user has chosen for one article, and what became of it. */
+export interface Publication {
+  /** Ids of platforms, in the order in which they were chosen. */
+  targets: readonly string[];
+  mode: PublishMode;
+  isPublishing: boolean;
+  results: readonly PublishTargetResult[];
+  outcome?: Outcome;
+  /** While the text is edited: the title as typed. */
+  title?: string;
+}
+
+const NEW: Publication = { targets: [], mode: 'draft', isPublishing: false, results: [] };
+
+interface Publications {
+  platforms: readonly PublishPlatform[];
+  isCheckingSignIn: boolean;
+  /** By the place of the article. Publishing goes on, and is not begun twice, when the user looks at other pages. */
+  publications: Readonly<Record<string, Publication>>;
+  checkSignIn(): Promise<void>;
+  change(place: string, change: Partial<Publication>): void;
+  /** `pack` fails with the reason why the article cannot go out. */
+  publish(place: string, pack: () => Promise<PackedArticle>): Promise<void>;
+}
+
+export const usePublications = create<Publications>()((set, get) => ({
+  platforms: [],
+  isCheckingSignIn: false,
+  publications: {},
+
+  async checkSignIn() {
+    if (get().isCheckingSignIn) return;
+    set({ isCheckingSignIn: true });
+    try {
+      set({ platforms: readPlatforms(await callBrowserTool('check_auth', {})) });
+    } catch (error) {
+      console.warn('[PublishPreview] Failed to load platform auth status:', error);
+      // Who cannot be asked may still be right.
+      if (!(error instanceof ToolCallFailed)) set({ platforms: [] });
+    }
+    set({ isCheckingSignIn: false });
+  },
+
+  change(place, change) {
+    set(({ publications }) => ({
+      publications: { ...publications, [place]: { ...publicationOf(publications, place), ...change } },
+    }));
+  },
+
+  async publish(place, pack) {
+    const { change } = get();
+    const { targets, mode, isPublishing } = publicationOf(get().publications, place);
+    if (isPublishing || targets.length === 0) return;
+    change(place, { isPublishing: true, results: [], outcome: undefined });
+    let results: PublishTargetResult[] = [];
+    let outcome: Outcome;
+    try {
+      const article = await pack();
+      results = readResults(await callBrowserTool('publish_article', { targets, mode, article }));
+      outcome = outcomeOf(results, get().platforms);
+    } catch (error) {
+      console.error('[PublishPreview] Error publishing:', error);
+      const text = messageOf(error, t('publishing.requestError'));
+      outcome = { tone: 'danger', title: t('publishing.failed'), text };
+    }
+    // Another press must not bring the article to a platform that has it.
+    const done = results.filter(({ success }) => success).map(({ target }) => target);
+    const left = targets.filter((target) => !done.includes(target));
+    change(place, { isPublishing: false, results, outcome, targets: left });
+    showNotification(outcome.title, outcome.text);
+  },
+}));
+
+export function publicationOf(publications: Publications['publications'], place: string): Publication {
+  return publications[place] ?? NEW;
+}
+
+export function nameOfPlatform(platforms: readonly PublishPlatform[], target: string): string {
+  return platforms.find(({ id }) => id === target)?.name ?? target;
+}
+
+/** Those on which the user is signed in come first. */
+function readPlatforms(answer: unknown): PublishPlatform[] {
+  return listIn(answer, 'platforms')
+    .map(({ id, name, isAuthenticated }) => ({
+      id: String(id),
+      name: String(name ?? id),
+      loggedIn: !!isAuthenticated,
+    }))
+    .sort((a, b) => Number(b.loggedIn) - Number(a.loggedIn));
+}
+
+function readResults(answer: unknown): PublishTargetResult[] {
+  return listIn(answer, 'results').map(({ target, success, error, draftUrl }) => ({
+    target: String(target),
+    success: success === true,
+    ...(typeof error === 'string' && { error }),
+    ...(typeof draftUrl === 'string' && { draftUrl }),
+  }));
+}
+
+function listIn(answer: unknown, name: string): Record<string, unknown>[] {
+  const list = isPlainObject(answer) ? answer[name] : undefined;
+  return Array.isArray(list) ? list.filter(isPlainObject) : [];
+}
+
+export function outcomeOf(
+  results: readonly PublishTargetResult[],
+  platforms: readonly PublishPlatform[],
+): Outcome {
+  const failed = results.filter(({ success }) => !success);
+  const done = results.length - failed.length;
+  if (done === 0) {
+    const reasons = failed.map(({ target, error }) =>
+      [nameOfPlatform(platforms, target), error].filter(Boolean).join(': '),
+    );
+    const text = reasons.join('；') || t('publishing.allFailed');
+    return { tone: 'danger', title: t('publishing.failed'), text };
+  }
+  if (failed.length > 0) {
+    const text = t('publishing.partlyText', { done, failed: failed.length });
+    return { tone: 'warning', title: t('publishing.partly'), text };
+  }
+  return { tone: 'success', title: t('publishing.succeeded'), text: t('publishing.succeededText', { done }) };
+}

@@ -1,0 +1,57 @@
+import { Captions, Eye, Trash2 } from 'lucide-react';
+import type { ProjectAsset } from '../../../common/assets';
+import { useTranslation } from '../../language';
+import { Button, Spinner } from '../../widgets';
+import { useSubtitleRuns } from './useSubtitleRuns';
+
+interface AssetActionsProps {
+  asset: ProjectAsset;
+  /** Left out where the whole row does it. */
+  onPreview?: (asset: ProjectAsset) => void;
+  onExtractSubtitles: (asset: ProjectAsset) => void;
+  onDelete: (asset: ProjectAsset) => void;
+}
+
+/** What can be done with a file of the library. A wall of them has plain titles: a tooltip each would hold it up. */
+export function AssetActions({ asset, onPreview, onExtractSubtitles, onDelete }: AssetActionsProps) {
+  const { t } = useTranslation();
+  const { name, type, path } = asset;
+  const isListening = useSubtitleRuns(({ running }) => running.includes(path));
+  return (
+    <>
+      {onPreview && (
+        <Button
+          tone="quiet"
+          className="tl-button--icon"
+          title={t('assets.preview')}
+          aria-label={`${t('assets.preview')} ${name}`}
+          onClick={() => onPreview(asset)}
+        >
+          <Eye size={16} />
+        </Button>
+      )}
+      {(type === 'audio' || type === 'video') && (
+        <Button
+          tone="quiet"
+          className="tl-button--icon"
+          title={t(isListening ? 'assets.extractingSubtitles' : 'assets.extractSubtitles')}
+          aria-label={t('assets.extractSubtitlesFrom', { name })}
+          aria-busy={isListening}
+          disabled={isListening}
+          onClick={() => onExtractSubtitles(asset)}
+        >
+          {isListening ? <Spinner /> : <Captions size={16} />}
+        </Button>
+      )}
+      <Button
+        tone="quiet"
+        className="tl-button--icon"
+        title={t('common.delete')}
+        aria-label={`${t('common.delete')} ${name}`}
+        onClick={() => onDelete(asset)}
+      >
+        <Trash2 size={16} />
+      </Button>
+    </>
+  );
+}

@@ -1,0 +1,41 @@
+import { useCallback, useEffect, useState } from 'react';
+import type { ProjectAsset } from '../../../common/assets';
+import { messageOf } from '../../../common/errors';
+import { listAssets, loadSeriesAnchorAssets, useDoneTasks } from '../../editors';
+import { t } from '../../language';
+import { latestOnly } from '../../stores';
+
+interface LibraryAssets {
+  files: ProjectAsset[];
+  /** The reference pictures of a series; nothing in other projects. */
+  anchors: ProjectAsset[] | undefined;
+}
+
+/** The list that was shown last: a page that is opened again begins with it. */
+let last: { place: string; assets: LibraryAssets } | undefined;
+
+/** What a project or an episode holds. The list stays while it is read anew, and when it cannot be read for once. */
+export function useLibraryAssets(projectId: string, episodeId: string | undefined, hasAnchors: boolean) {
+  const place = `${projectId}/${episodeId}/${hasAnchors}`;
+  const [assets, setAssets] = useState(last?.place === place ? last.assets : undefined);
+  const [failure, setFailure] = useState<string>();
+  const [begin] = useState(latestOnly);
+  const reload = useCallback(async () => {
+    const isLatest = begin();
+    try {
+      const files = await listAssets(projectId, episodeId);
+      const anchors = hasAnchors ? await loadSeriesAnchorAssets(projectId).catch(() => []) : undefined;
+      if (!isLatest()) return;
+      last = { place, assets: { files, anchors } };
+      setAssets(last.assets);
+      setFailure(undefined);
+    } catch (error) {
+      if (isLatest()) setFailure(messageOf(error, t('assets.loadFailed')));
+    }
+  }, [place, projectId, episodeId, hasAnchors, begin]);
+
+  const doneTasks = useDoneTasks(projectId);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a task that is done may have made a file
+  useEffect(() => void reload(), [reload, doneTasks]);
+  return { assets, failure, reload, forgetFailure: () => setFailure(undefined) };
+}

@@ -1,0 +1,49 @@
+import { type ReactNode, useState } from 'react';
+import { useTranslation } from '../../language';
+import { Button, Dialog } from '../../widgets';
+
+interface Question {
+  names: string;
+  answer: (mayReplace: boolean) => void;
+}
+
+/** Asks before a file takes the place of another one of its name. */
+export function useReplaceQuestion(): {
+  /** Answers whether these may be replaced. */
+  mayReplace: (names: readonly string[]) => Promise<boolean>;
+  /** To be shown. */
+  question: ReactNode;
+} {
+  const { t, language } = useTranslation();
+  // What is asked meanwhile waits for its turn.
+  const [questions, setQuestions] = useState<readonly Question[]>([]);
+  const [first] = questions;
+
+  function mayReplace(names: readonly string[]): Promise<boolean> {
+    const list = new Intl.ListFormat(language, { type: 'conjunction' }).format(names);
+    return new Promise((answer) => setQuestions((others) => [...others, { names: list, answer }]));
+  }
+  function settle(isAllowed: boolean) {
+    first?.answer(isAllowed);
+    setQuestions((others) => others.slice(1));
+  }
+
+  const question = first && (
+    <Dialog
+      title={t('assets.replaceTitle')}
+      width={420}
+      onClose={() => settle(false)}
+      footer={
+        <>
+          <Button tone="danger" onClick={() => settle(true)}>
+            {t('assets.replace')}
+          </Button>
+          <Button onClick={() => settle(false)}>{t('assets.keep')}</Button>
+        </>
+      }
+    >
+      <p className="tl-dialog__text">{t('assets.replaceText', { names: first.names })}</p>
+    </Dialog>
+  );
+  return { mayReplace, question };
+}

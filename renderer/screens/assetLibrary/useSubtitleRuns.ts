@@ -1,0 +1,46 @@
+import { create } from 'zustand';
+import type { ProjectAsset } from '../../../common/assets';
+import { messageOf } from '../../../common/errors';
+import { t } from '../../language';
+import { subtitlePlace } from './subtitlePlace';
+
+interface SubtitleRuns {
+  /** The paths of the files that are listened to. Speech takes its time, and the page may be left meanwhile. */
+  running: readonly string[];
+  /** Why the last one that failed did. */
+  failure: string | undefined;
+  extract(
+    projectId: string,
+    asset: ProjectAsset,
+    mayReplace: (names: readonly string[]) => Promise<boolean>,
+  ): Promise<void>;
+  forgetFailure(): void;
+}
+
+/** Turns the speech of a sound or film into a subtitle file beside the project's documents. */
+export const useSubtitleRuns = create<SubtitleRuns>((set, get) => ({
+  running: [],
+  failure: undefined,
+  async extract(projectId, asset, mayReplace) {
+    const { path } = asset;
+    if (get().running.includes(path)) return;
+    set(({ running }) => ({ running: [...running, path], failure: undefined }));
+    const place = subtitlePlace(projectId, asset);
+    try {
+      const there = await appBridge.file.exists({ projectId, path: place.relativePath });
+      // They may have been corrected by hand.
+      if (there.success && there.data.exists && !(await mayReplace([place.fileName]))) return;
+      const answer = await appBridge.asr.transcribe({
+        audioPath: path,
+        language: 'auto',
+        outputSrtPath: place.path,
+      });
+      if (!answer.success) throw new Error(answer.error);
+    } catch (error) {
+      set({ failure: messageOf(error, t('assets.subtitleExtractFailed')) });
+    } finally {
+      set(({ running }) => ({ running: running.filter((other) => other !== path) }));
+    }
+  },
+  forgetFailure: () => set({ failure: undefined }),
+}));

@@ -1,0 +1,31 @@
+import { useTranslation } from '../../language';
+import { Button, EmptyState, Notice, Spinner } from '../../widgets';
+
+interface LoadStateProps {
+  isLoading: boolean;
+  loadingLabel: string;
+  error: string | null | undefined;
+  onRetry: () => void;
+  /** What is said when there is nothing. */
+  emptyTitle: string;
+}
+
+/** Stands in the place of a list that shows nothing. */
+export function LoadState({ isLoading, loadingLabel, error, onRetry, emptyTitle }: LoadStateProps) {
+  const { t } = useTranslation();
+  if (isLoading) {
+    return (
+      <p className="library-loading" role="status">
+        <Spinner />
+        {loadingLabel}
+      </p>
+    );
+  }
+  if (!error) return <EmptyState title={emptyTitle} />;
+  return (
+    <div className="library-failure">
+      <Notice tone="danger">{error}</Notice>
+      <Button onClick={onRetry}>{t('common.retry')}</Button>
+    </div>
+  );
+}

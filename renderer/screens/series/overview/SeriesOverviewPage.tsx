@@ -1,0 +1,112 @@
+import { Plus } from 'lucide-react';
+import { useState } from 'react';
+import { useNavigate } from 'react-router';
+import type { ProjectRecord } from '../../../../common/project';
+import { isSeriesWorkspace, resolveCharacterProfile } from '../../../../common/series';
+import { AddEpisodeDialog } from '../../../frame';
+import { useTranslation } from '../../../language';
+import {
+  explainRefusal,
+  lightsOf,
+  openEpisode,
+  projectRoutes,
+  useCast,
+  useProjectStore,
+  useSeriesStore,
+} from '../../../stores';
+import { Button, Notice } from '../../../widgets';
+import { SeriesPage } from '../SeriesPage';
+import { AnchorStock } from './AnchorStock';
+import { ContinuityPanel } from './ContinuityPanel';
+import { EpisodeList } from './EpisodeList';
+import './overview.css';
+
+/** How a series stands: first what is unfinished, then what is wrong. */
+export function SeriesOverviewPage() {
+  const project = useProjectStore((state) => state.activeProject);
+  return project && isSeriesWorkspace(project) ? <Overview key={project.id} project={project} /> : null;
+}
+
+function Overview({ project }: { project: ProjectRecord }) {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  const { id: projectId, episodes = [], shortDramaProfile } = project;
+  const isDrama = project.projectType === 'short-drama';
+  const facts = useCast(projectId);
+  const { characters, locations } = facts;
+  const { generateMissingCharacterAnchors, generateMissingLocationAnchors } = useSeriesStore.getState();
+  const [isAdding, setAdding] = useState(false);
+  const loadError = facts.charactersError ?? facts.locationsError;
+
+  return (
+    <SeriesPage
+      title={t('series.overview.title')}
+      facts={[
+        t('series.overview.episodeCount', { count: episodes.length }),
+        ...(isDrama && shortDramaProfile?.genre
+          ? [`${t('shortDrama.overview.genre')}: ${shortDramaProfile.genre}`]
+          : []),
+      ]}
+      actions={
+        <Button onClick={() => setAdding(true)}>
+          <Plus size={16} />
+          {t('seriesNavigator.addEpisode')}
+        </Button>
+      }
+    >
+      <div className="series-overview">
+        {loadError && <Notice tone="danger">{explainRefusal(loadError)}</Notice>}
+        <div className="series-overview__stocks">
+          <AnchorStock
+            kind="character"
+            title={t('series.overview.characterCount', {
+              ready: characters.filter(({ anchorStatus }) => anchorStatus === 'ready').length,
+              total: characters.length,
+            })}
+            link={
+              <Button tone="quiet" onClick={() => navigate(projectRoutes.characters(projectId))}>
+                {t('series.overview.jumpToCharacters')}
+              </Button>
+            }
+            pictures={characters.map((character) => ({
+              key: character.id,
+              ownerId: character.id,
+              name: resolveCharacterProfile(character).name,
+              status: character.anchorStatus,
+              url: character.anchorImageUrl,
+            }))}
+            facts={facts}
+            onGenerateMissing={isDrama ? () => void generateMissingCharacterAnchors(projectId) : undefined}
+          />
+          <AnchorStock
+            kind="location"
+            title={t('series.overview.locationCount', { count: locations.length })}
+            link={
+              <Button tone="quiet" onClick={() => navigate(projectRoutes.locations(projectId))}>
+                {t('series.overview.jumpToLocations')}
+              </Button>
+            }
+            pictures={lightsOf(locations).map(([location, variant]) => ({
+              key: `${location.id}:${variant.id}`,
+              ownerId: location.id,
+              name: `${location.name} · ${variant.label}`,
+              status: variant.anchorStatus,
+              url: variant.anchorImageUrl,
+            }))}
+            facts={facts}
+            onGenerateMissing={isDrama ? () => void generateMissingLocationAnchors(projectId) : undefined}
+          />
+        </div>
+        <EpisodeList project={project} />
+        {isDrama && <ContinuityPanel project={project} />}
+      </div>
+      {isAdding && (
+        <AddEpisodeDialog
+          projectId={projectId}
+          onClose={() => setAdding(false)}
+          onCreated={(episodeId) => void openEpisode(projectId, episodeId, navigate)}
+        />
+      )}
+    </SeriesPage>
+  );
+}

@@ -1,0 +1,125 @@
+import { Maximize2, Minimize2 } from 'lucide-react';
+import { useRef, useState } from 'react';
+import { messageOf } from '../../../../common/errors';
+import type { AgentDefinition } from '../../../../common/instructions';
+import { agentConfigOf, hasFixedInstructions } from '../../../../common/settings';
+import { hearTyping, MarkdownEditor } from '../../../editors';
+import { useTranslation } from '../../../language';
+import { saveAgentConfig, useSettingsStore } from '../../../stores';
+import { Button, Dialog, joinClassNames, Notice } from '../../../widgets';
+import { AgentPersonaThumb } from './AgentPersonaThumb';
+
+interface AgentConfigModalProps {
+  agent: AgentDefinition;
+  name: string;
+  onClose: () => void;
+}
+
+/** The instructions of an agent. What was typed is kept when the dialog closes, and holds from the agent's next run. */
+export function AgentConfigModal({
+  agent: { id, defaultInstructions },
+  name,
+  onClose,
+}: AgentConfigModalProps) {
+  const { t } = useTranslation();
+  const isFixed = hasFixedInstructions(id);
+  const config = useSettingsStore(({ settings }) => agentConfigOf(settings?.agentConfigs, id));
+  const [typed, setTyped] = useState<string>();
+  const latest = useRef(typed);
+  /** What the last reset has taken away. */
+  const [before, setBefore] = useState<string>();
+  const [failure, setFailure] = useState<string>();
+  const [isExpanded, setExpanded] = useState(false);
+
+  const stored = (!isFixed && config?.instructions) || defaultInstructions;
+  const text = typed ?? stored;
+
+  function type(next: string | undefined) {
+    latest.current = next;
+    setTyped(next);
+  }
+
+  async function keep(change: Parameters<typeof saveAgentConfig>[1]): Promise<boolean> {
+    try {
+      await saveAgentConfig(id, change);
+      setFailure(undefined);
+      return true;
+    } catch (error) {
+      setFailure(t('settings.agentNotSaved', { reason: messageOf(error) }));
+      return false;
+    }
+  }
+
+  async function close() {
+    hearTyping();
+    const now = latest.current;
+    const isChanged = now !== undefined && now !== stored;
+    if (!isChanged || (await keep({ ...config, instructions: now || undefined }))) onClose();
+  }
+
+  async function reset() {
+    hearTyping();
+    const replaced = latest.current ?? stored;
+    if (!(await keep(undefined))) return;
+    type(undefined);
+    setBefore(replaced === defaultInstructions ? undefined : replaced);
+  }
+
+  return (
+    <Dialog
+      title={
+        <span className="agent-dialog__title">
+          <AgentPersonaThumb agentId={id} size={isExpanded ? 40 : 56} />
+          <span>
+            {name}
+            <small>{id}</small>
+          </span>
+        </span>
+      }
+      className={joinClassNames('agent-dialog', isExpanded && 'agent-dialog--expanded')}
+      width={820}
+      mustAnswer={isExpanded}
+      onEscape={isExpanded ? () => setExpanded(false) : undefined}
+      onClose={() => void close()}
+      footer={
+        <>
+          {!isFixed && (
+            <Button className="agent-dialog__reset" onClick={() => void reset()}>
+              {t('settings.agentResetDefaults')}
+            </Button>
+          )}
+          {before !== undefined && typed === undefined && (
+            <Button tone="quiet" onClick={() => type(before)}>
+              {t('settings.agentUndoReset')}
+            </Button>
+          )}
+          <span className="agent-dialog__count tl-figures" aria-live="polite">
+            {t('settings.agentCharCount', { count: text.length })} ·{' '}
+            {t('settings.agentLineCount', { count: text ? text.split('\n').length : 0 })}
+          </span>
+          {failure && (
+            <Button tone="quiet" onClick={onClose}>
+              {t('fileEditor.discard')}
+            </Button>
+          )}
+          <Button tone="primary" onClick={() => void close()}>
+            {t('common.close')}
+          </Button>
+        </>
+      }
+    >
+      <div className="agent-dialog__label">
+        <h3>{t('settings.agentInstructions')}</h3>
+        <small>{t(isFixed ? 'settings.agentFixed' : 'settings.agentHolds')}</small>
+        <Button tone="quiet" onClick={() => setExpanded(!isExpanded)}>
+          {isExpanded ? <Minimize2 size={16} /> : <Maximize2 size={16} />}
+          {t(isExpanded ? 'settings.agentCollapseEditor' : 'settings.agentExpandEditor')}
+        </Button>
+      </div>
+      {failure && <Notice tone="danger">{failure}</Notice>}
+      <div className="agent-dialog__text">
+        <MarkdownEditor content={text} readOnly={isFixed} onChange={type} />
+      </div>
+    </Dialog>
+  );
+}

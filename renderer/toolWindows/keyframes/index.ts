@@ -1,0 +1,1 @@
+export { useKeyframeJob } from './useKeyframeJob';
