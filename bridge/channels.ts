@@ -127,6 +127,7 @@ export const MEMBERS = {
     render: ask('zeravuraru:render'),
     cancel: askRecord('zeravuraru:cancel'),
     lint: ask('zeravuraru:lint'),
+    filmState: ask('zeravuraru:filmState'),
     enqueueRender: ask('zeravuraru:enqueueRender'),
     onProgress: on('zeravuraru:onProgress'),
     studio: {

@@ -103,7 +103,12 @@ export function registerAllHandlers({
   registerMiniClassroomHandlers();
   registerAnnouncementHandlers();
   registerHomeBannerHandlers();
-  registerMemoryHandlers();
+  registerMemoryHandlers({
+    async giveUpStoredRuns() {
+      await workflowRuns.endAll();
+      await chats.runs.giveUpQuestions();
+    },
+  });
   registerPersonaHandlers(personaService);
   registerDependencyHandlers();
   registerPexelsHandlers();

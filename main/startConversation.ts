@@ -20,7 +20,7 @@ import { workspaceFiles } from './compositions';
 import type { WriteText } from './generation';
 import { memory, memoryDbClient } from './memory';
 import { getSettings, toolServersToConnect } from './settings';
-import { getMcpAgentTools, listMcpAgentTools, mcpServerManager } from './toolServers';
+import { getMcpAgentTools, listMcpAgentTools, mcpServerManager, openServerTools } from './toolServers';
 
 interface Conversation {
   chats: ChatServices;
@@ -39,7 +39,7 @@ export async function startConversation(): Promise<Conversation> {
     memory,
     tools,
     fileTools: createFileTools(),
-    listServerTools: listMcpAgentTools,
+    openServerTools,
     workflows: workflows.definitions,
   });
   const ownTools = runtime.tools;

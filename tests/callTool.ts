@@ -14,6 +14,7 @@ export async function callTool(
     requestContext: new RequestContext(Object.entries(run)),
     toolCallId: 'call-1',
     runId: 'run-1',
+    showPicture: () => {},
     abortSignal: signal,
     agent,
   };

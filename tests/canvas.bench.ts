@@ -11,20 +11,27 @@ const PICTURES = 40;
 const ROWS = 25;
 const COLUMNS = 20;
 const MANY_ROWS = 250;
+/** As wide as high on the screen, so that all are in view. */
+const DRAGGED = { rows: 36, columns: 28 };
+const SAVED = { rows: 50, columns: 40 };
+/** The first node leads to so many others, as a storyboard does. */
+const LINKS_OF_FIRST = 40;
 const STEP = { x: 300, y: 190 };
 const ROUNDS = 3;
 const OPENINGS = 20;
 const FRAMES = 120;
 
-/** A canvas of 500 nodes with pictures, and one of 5,000: how soon they are there, and how they answer the hand. */
+/** Canvases of 500 to 5,000 nodes with pictures: how soon they are there, and how they answer the hand. */
 export async function bench(): Promise<Figure[]> {
   const home = mkdtempSync(join(tmpdir(), 'bench-'));
   const studio = await startStudio({ home });
   const window = await studio.window();
   await window.page.setViewport({ width: 1440, height: 900 });
-  const [id, manyId] = await addProjects(window, 'Bench', 'Many');
+  const [id, manyId, draggedId, savedId] = await addProjects(window, 'Bench', 'Many', 'Dragged', 'Saved');
   await fillProject(join(home, '.tessaloom/projects', id!), id!, ROWS);
   await fillProject(join(home, '.tessaloom/projects', manyId!), manyId!, MANY_ROWS);
+  await fillProject(join(home, '.tessaloom/projects', draggedId!), draggedId!, DRAGGED.rows, DRAGGED.columns);
+  await fillProject(join(home, '.tessaloom/projects', savedId!), savedId!, SAVED.rows, SAVED.columns);
   await window.click('.project-card ::-p-text(Bench)');
 
   // The small copies of the pictures are made once.
@@ -54,6 +61,15 @@ export async function bench(): Promise<Figure[]> {
   await showAll(window);
   const longest = await standstills();
   const manyFar = await answers(window);
+
+  await window.page.setViewport({ width: 1920, height: 1080 });
+  await openProject(window, 'Dragged');
+  await showAll(window);
+  const dragged = [await drag(window, 'n0'), await drag(window, 'n500')];
+  const atRest = await drag(window);
+  await openProject(window, 'Saved');
+  await showAll(window);
+  const longestOfSave = await saveOnce(window);
 
   await studio.quit();
   rmSync(home, { recursive: true, force: true });
@@ -87,6 +103,16 @@ export async function bench(): Promise<Figure[]> {
       figure(`5000 nodes: ${gesture}, far`, manyFar[gesture]),
     ),
     {
+      name: `${DRAGGED.rows * DRAGGED.columns} nodes in view: dragging one`,
+      value: `${Math.max(...dragged)} of ${FRAMES} frames dropped (${atRest} at rest)`,
+      aim: 'none',
+    },
+    {
+      name: `${SAVED.rows * SAVED.columns} nodes: longest standstill of a save`,
+      value: longestOfSave ? `${Math.round(longestOfSave)} ms` : 'under 50 ms',
+      aim: 'under 50 ms',
+    },
+    {
       name: `Memory after ${OPENINGS} openings`,
       value: `${(after / before).toFixed(2)} times (${Math.round(after)} : ${Math.round(before)} MB)`,
       aim: 'under 1.1 times',
@@ -94,7 +120,12 @@ export async function bench(): Promise<Figure[]> {
   ];
 }
 
-async function fillProject(folder: string, projectId: string, rows: number): Promise<void> {
+async function fillProject(
+  folder: string,
+  projectId: string,
+  rows: number,
+  columns = COLUMNS,
+): Promise<void> {
   mkdirSync(join(folder, 'assets/images'), { recursive: true });
   for (let index = 0; index < PICTURES; index++) {
     const noise = { type: 'gaussian' as const, mean: 60 + index * 3, sigma: 40 };
@@ -103,10 +134,10 @@ async function fillProject(folder: string, projectId: string, rows: number): Pro
     writeFileSync(join(folder, `assets/images/${index}.jpg`), picture);
   }
   const url = (index: number) => `asset://${projectId}/images/${index % PICTURES}.jpg`;
-  const nodes = Array.from({ length: rows * COLUMNS }, (_, index) => ({
+  const nodes = Array.from({ length: rows * columns }, (_, index) => ({
     id: `n${index}`,
     type: index % 5 === 4 ? 'image' : 'aiImage',
-    position: { x: (index % COLUMNS) * STEP.x, y: Math.floor(index / COLUMNS) * STEP.y },
+    position: { x: (index % columns) * STEP.x, y: Math.floor(index / columns) * STEP.y },
     style: { width: 260, height: 'auto' },
     data:
       index % 5 === 4
@@ -114,8 +145,10 @@ async function fillProject(folder: string, projectId: string, rows: number): Pro
         : { label: `Shot ${index}`, status: 'done', size: '1280x720', resultImageUrl: url(index) },
   }));
   const edges = nodes
-    .filter((_, index) => index % COLUMNS > 0)
+    .filter((_, index) => index % columns > 0)
     .map(({ id }, index) => ({ id: `e${index}`, source: `n${Number(id.slice(1)) - 1}`, target: id }));
+  const fromFirst = nodes.slice(2, LINKS_OF_FIRST).map(({ id }) => ({ source: 'n0', target: id }));
+  if (columns !== COLUMNS) edges.push(...fromFirst.map((edge, index) => ({ id: `f${index}`, ...edge })));
   writeFileSync(join(folder, 'canvas.json'), JSON.stringify({ nodes, edges }));
 }
 
@@ -179,6 +212,53 @@ async function watchStandstills(window: TestWindow): Promise<() => Promise<numbe
 async function showAll(window: TestWindow): Promise<void> {
   await window.click('.canvas-zoom button:last-child');
   await new Promise((resolve) => setTimeout(resolve, 1000));
+}
+
+async function openProject(window: TestWindow, name: string): Promise<void> {
+  await window.page.reload();
+  await window.click(`.project-card ::-p-text(${name})`);
+  await open(window);
+}
+
+/** Answers how many frames came late while the node was dragged, or nothing was done. */
+async function drag(window: TestWindow, nodeId?: string): Promise<number> {
+  return Number(
+    await run(
+      window,
+      `
+      const node = document.querySelector('.react-flow__node[data-id="${nodeId}"]');
+      const { left = 0, top = 0 } = node?.getBoundingClientRect() ?? {};
+      const mouse = (type, target, dx, dy) => target?.dispatchEvent(new MouseEvent(type, {
+        bubbles: true, cancelable: true, view: window, clientX: left + 5 + dx, clientY: top + 5 + dy, buttons: 1,
+      }));
+      mouse('mousedown', node, 0, 0);
+      // What the first step changes around the node is no part of the movement.
+      mouse('mousemove', node && window, 4, 4);
+      await new Promise((resolve) => setTimeout(resolve, 300));
+      let last = await new Promise(requestAnimationFrame);
+      let late = 0;
+      for (let at = 0; at < ${FRAMES}; at++) {
+        const turn = Math.sin((at / ${FRAMES}) * Math.PI * 4);
+        mouse('mousemove', node && window, turn * 60 + 4, turn * 30 + 4);
+        const now = await new Promise(requestAnimationFrame);
+        if (now - last > 25) late += 1;
+        last = now;
+      }
+      mouse('mouseup', node && window, 0, 0);
+      return late;`,
+    ),
+  );
+}
+
+/** Moves a node and saves; answers the longest standstill, which is 0 below 50 ms. */
+async function saveOnce(window: TestWindow): Promise<number> {
+  await drag(window, 'n900');
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  const longest = await watchStandstills(window);
+  await window.click('[aria-label="保存"]');
+  await window.waitFor('[aria-label="已保存"]');
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  return longest();
 }
 
 interface Answer {

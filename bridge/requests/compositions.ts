@@ -1,6 +1,7 @@
 import type {
   EffectPack,
   EffectPackCategory,
+  FilmState,
   FontCatalogEntry,
   FontSpec,
   GlyphCheckResult,
@@ -30,6 +31,8 @@ export interface CompositionRequests {
   };
   'zeravuraru:cancel': { ask: unknown; answer: IpcResult<{ cancelled: true }> };
   'zeravuraru:lint': { ask: Workspace; answer: IpcResult<ZeravuraruLintResult> };
+  /** How near the film is, and what would change it. */
+  'zeravuraru:filmState': { ask: Workspace; answer: IpcResult<FilmState> };
   'zeravuraru:enqueueRender': { ask: RenderWish; answer: IpcResult<{ taskId: string }> };
   'zeravuraru:studio:open': { ask: Workspace; answer: IpcResult<{ port: number }> };
   'zeravuraru:studio:close': { ask: Workspace; answer: IpcResult<{ closed: true }> };

@@ -24,7 +24,7 @@ export interface FileRequests {
       content?: string;
       /**
        * Of a canvas.json: what the window last read or wrote, "" when there was no file. What others have changed since
-       * then is merged in, and the answer holds the text that was written.
+       * then is merged in; the answer holds the text that was written if it is another one.
        */
       base?: string;
       /** Copies this file instead, into the folder of `path`. */

@@ -62,6 +62,8 @@ export interface QueryResult {
   rows: Record<string, unknown>[];
   /** Milliseconds. */
   duration: number;
+  /** It found more than a window can show: the first 1,000 rows, or 5 MB, are here. */
+  hasMore: boolean;
 }
 
 /** How the agents condense long threads. Without any condensed thread, only how they would. */
@@ -77,7 +79,7 @@ export interface ObservationalMemoryStatus {
   lastReflectionAt?: string | null;
 }
 
-/** Sizes count characters; all are 0 when there are too many spans to measure. */
+/** Sizes are bytes; all are 0 when there are too many spans to measure. */
 export interface SpanSummary {
   count: number;
   sizeBytes: number;
@@ -122,6 +124,7 @@ export interface SpanCleanupResult {
 
 /** What the studio remembers: the agents' threads, the chats, the database that holds both, and recorded spans. */
 export interface MemoryRequests {
+  /** All that are not gone, also those of another folder or a drive that is away. Fails when the folder cannot be read. */
   'memory:listProjectIds': { ask: undefined; answer: IpcResult<string[]> };
   'memory:listProjects': { ask: undefined; answer: IpcResult<MemoryProject[]> };
   'memory:listThreads': { ask: { projectId: string }; answer: IpcResult<MemoryThreadEntry[]> };

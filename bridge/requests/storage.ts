@@ -1,6 +1,6 @@
 import type { IpcResult } from '../envelope';
 
-// Sizes are bytes on the disk; those of database rows are the characters of their texts.
+// Sizes are bytes on the disk; those of database rows are the bytes of their texts.
 
 /** What the renderer of films keeps in one project. */
 export interface ProjectZeravurarusCacheStats {
@@ -44,7 +44,7 @@ export interface ZeravurarusCacheCleanupResult {
   after: ZeravurarusCacheStats;
 }
 
-/** The stored states of workflow runs. */
+/** The stored states of workflow runs. What is not needed by a run that works or waits counts for the parts. */
 export interface WorkflowSnapshotStats {
   scannedAt: string;
   totalCount: number;
@@ -116,6 +116,8 @@ export interface StorageBreakdown {
 export interface OrphanDataStats {
   scannedAt: string;
   projectCount: number;
+  /** In which they were looked for. */
+  folders: string[];
   /** The first 20. */
   projectIds: string[];
   chatSessions: number;
@@ -155,7 +157,7 @@ export interface StorageRequests {
     ask: WorkflowSnapshotCleanupRequest;
     answer: IpcResult<WorkflowSnapshotCleanupResult>;
   };
-  /** Deletes what the database holds of a project, not its folder. The answer is a good one in any case. */
+  /** Deletes what the database holds of a project that is gone or in the bin; one that lives is refused. */
   'memory:deleteProject': {
     ask: { projectId: string };
     answer: IpcResult<{ success: true; deletedThreads: number; deletedSessions: number }>;

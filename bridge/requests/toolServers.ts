@@ -8,6 +8,8 @@ export interface McpServerRuntime {
   tools: { name: string; description: string; inputSchema?: unknown }[];
   /** With the status "error": what the server said last. */
   error?: string;
+  /** The tools that agents were not offered, since a model's service takes only so many. */
+  leftOut?: string[];
 }
 
 /** The program through which the studio reaches the user's browser. */

@@ -31,6 +31,8 @@ export interface ProjectAsset {
   type: AssetType;
   size: number;
   createdAt: string;
+  /** What the canvas node that shows it is called. */
+  nodeName?: string;
 }
 
 /** The kind a file's extension gives it; other files are no assets. */

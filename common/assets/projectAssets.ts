@@ -20,6 +20,11 @@ export function toProjectAssetUrl(projectId: string, asset: Located): string {
   return buildAssetUrl(projectId, [...(episodeId ? ['episodes', episodeId] : []), ...inAssets.split('/')]);
 }
 
+/** What people know a file by: its node first, where there is one. */
+export function assetTitle({ name, nodeName }: Pick<ProjectAsset, 'name' | 'nodeName'>): string {
+  return nodeName ? `${nodeName} · ${name}` : name;
+}
+
 /** The same for two records of one file: what its path says from the project's folder on, wherever that lies. */
 export function assetIdentityKey({ path }: Pick<ProjectAsset, 'path'>): string {
   const parts = toSlashes(path).split('/');

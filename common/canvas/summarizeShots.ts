@@ -6,6 +6,7 @@ import {
   indexById,
 } from './canvasGraph';
 import { type AiNodeType, isAiNodeType, nodeHasResult } from './nodes/kinds';
+import { findOutdated } from './nodes/madeFrom';
 
 /** What a user calls that which a node makes. */
 export type MediumName = 'picture' | 'film' | 'voice' | 'sound' | 'music' | 'text';
@@ -40,7 +41,8 @@ export function summarizeShots(canvas: { nodes: unknown; edges: unknown }): Shot
   const nodes = collectCanvasNodes(canvas.nodes);
   const edges = collectCanvasEdges(canvas.edges);
   const byId = indexById(nodes);
-  const left = new Set(nodes.filter(isToBeMade).map(({ id }) => id));
+  const outdated = findOutdated(canvas);
+  const left = new Set(nodes.filter((node) => outdated.has(node.id) || isToBeMade(node)).map(({ id }) => id));
   const take = (ids: Iterable<string>) =>
     [...ids].flatMap((id) => {
       const type = byId.get(id)?.type;

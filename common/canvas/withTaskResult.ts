@@ -6,6 +6,8 @@ import { nodeHasResult } from './nodes/kinds';
 export interface NodeResult extends NodeResultFields {
   status: 'done' | 'error' | 'cancelled';
   errorMessage?: string;
+  /** The id of the task: a medium that is made again keeps its address. */
+  madeBy?: string;
 }
 
 /**
@@ -22,14 +24,20 @@ export function takesResult({ type, data }: CanvasNode, { status }: NodeResult):
  */
 export function withTaskResult(node: CanvasNode, result: NodeResult): CanvasNode {
   const { status, errorMessage, ...fields } = result;
+  const { orderedFrom, ...kept } = node.data;
   if (status === 'error') {
     const hasResult = nodeHasResult(node.type, node.data);
     const message = errorMessage || (hasResult ? 'Generation failed' : undefined);
-    const data = { ...node.data, status: hasResult ? 'done' : 'error' };
+    const data = { ...kept, status: hasResult ? 'done' : 'error' };
     return { ...node, data: message ? { ...data, errorMessage: message } : data };
   }
   const made = Object.entries(fields).filter(([, value]) => value !== undefined && value !== '');
-  const data: CanvasNode['data'] = { ...node.data, ...Object.fromEntries(made), status };
+  const data: CanvasNode['data'] = { ...kept, ...Object.fromEntries(made), status };
   delete data.errorMessage;
+  if (status === 'done') {
+    // What came another way, such as a sound of the library, was made from nothing here.
+    if (orderedFrom) data.madeFrom = orderedFrom;
+    else delete data.madeFrom;
+  }
   return { ...node, data };
 }

@@ -13,6 +13,9 @@ export type MessagePartType =
   | 'error'
   | 'data-progress';
 
+/** How a tool's call ended: it did its work, failed, was refused by the user, or was not carried out. */
+export type CallEnd = 'complete' | 'error' | 'declined' | 'skipped';
+
 /** One piece of a message, in the order in which it came. Milestones and notices hold their record as JSON text. */
 export interface MessagePart {
   type: MessagePartType;
@@ -20,6 +23,10 @@ export interface MessagePart {
   toolName?: string;
   toolCallId?: string;
   status?: string;
+  /** Of a tool's result. Missing in replies of earlier versions. */
+  end?: CallEnd;
+  /** The addresses of the pictures in a tool's result. */
+  pictures?: string[];
 }
 
 /** One tool call of a direct agent reply. */

@@ -1,4 +1,4 @@
-import type { MessagePart, MessagePartType } from './ChatMessage';
+import type { CallEnd, MessagePart, MessagePartType } from './ChatMessage';
 
 /** What a reply is made of, and what is said about it on the way. */
 export type StreamChunkType = Exclude<MessagePartType, 'data-progress'> | 'stream-notice' | 'done';
@@ -15,6 +15,9 @@ export interface StreamChunk {
   content?: string;
   toolName?: string;
   toolCallId?: string;
+  /** Of a tool's result, as the part has them. */
+  end?: CallEnd;
+  pictures?: string[];
   /** Of a milestone. */
   stageStatus?: string;
   /** Of a notice. */
@@ -38,8 +41,11 @@ export function toUiStreamChunk(chunk: StreamChunk): MessagePart | undefined {
       return { type, content };
     case 'tool-call':
       return { type, content, toolName, toolCallId, status: 'running' };
-    case 'tool-result':
-      return { type, content, toolName, toolCallId, status: 'complete' };
+    case 'tool-result': {
+      const { end, pictures } = chunk;
+      const more = { ...(end && { end }), ...(pictures && { pictures }) };
+      return { type, content, toolName, toolCallId, status: 'complete', ...more };
+    }
     case 'tool-approval':
       return { type, content, toolName, toolCallId, status: 'pending' };
     case 'user-decision':

@@ -1,5 +1,6 @@
 import { isPlainObject, truncateToolResult, tryParseJson } from '../json';
 import type { MessagePart } from './ChatMessage';
+import { picturesInAnswer, toCallEnd } from './callEnd';
 import { toGatewayNotice } from './gatewayTrouble';
 import type { StreamChunk } from './StreamChunk';
 
@@ -58,13 +59,18 @@ export function mapAgentStreamEvent(event: unknown): StreamChunk | undefined {
     }
     case 'tool-call':
       return { type, toolName, toolCallId, content: toDisplayText(payload.args ?? {}) };
-    case 'tool-result':
+    case 'tool-result': {
+      const end = toCallEnd(payload.status);
+      const pictures = picturesInAnswer(payload.result);
       return {
         type,
         toolName,
         toolCallId,
         content: truncateToolResult(toDisplayText(payload.result ?? {})),
+        ...(end && { end }),
+        ...(pictures.length > 0 && { pictures }),
       };
+    }
     case 'error':
       return { type, content: extractStreamErrorMessage(event) ?? UNKNOWN_STREAM_ERROR };
     default:

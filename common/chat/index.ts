@@ -1,6 +1,7 @@
 export * from './agentStream';
 export * from './autoApproval';
 export type { ChatMessage, ChatSession, MessagePart, MessagePartType, StoredToolCall } from './ChatMessage';
+export { hasCallFailed, pathNamedIn } from './callEnd';
 export * from './contextUsage';
 export * from './explainModelError';
 export * from './gatewayTrouble';

@@ -12,6 +12,8 @@ export interface PhaseMilestone {
   /** Of a file that a series keeps by episode. */
   episodeId?: string;
   status: 'running' | 'complete' | 'error';
+  /** The agent has found nothing to change. */
+  isUnchanged?: true;
   byteSize?: number;
   lineCount?: number;
   nodeCount?: number;

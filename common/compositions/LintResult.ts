@@ -24,6 +24,14 @@ export interface ZeravuraruLintResult {
   lintState: 'pass' | 'issues' | 'unparsed' | 'timeout';
 }
 
+/** Whether a composition may be rendered: a linter that died or ended with an error has found nothing good. */
+export function hasPassedLint({
+  exitCode,
+  summary,
+}: Pick<ZeravuraruLintResult, 'exitCode' | 'summary'>): boolean {
+  return exitCode === 0 && summary.errors === 0;
+}
+
 /** The findings as the short text that agents read. */
 export function formatZeravuraruLintText(
   findings: readonly ZeravuraruLintFinding[],

@@ -1,5 +1,6 @@
 export * from './effectPacks';
-export { DEFAULT_EXPORT_PATH } from './exportPath';
+export * from './exportPath';
+export type * from './FilmState';
 export * from './fonts';
 export { isUntouchedComposition } from './isUntouchedComposition';
 export * from './LintResult';

@@ -1,4 +1,4 @@
-import { presentFields } from '../json';
+import { isPlainObject, presentFields } from '../json';
 
 export type AnchorStatus = 'missing' | 'generating' | 'ready' | 'failed';
 export type CharacterRole = 'lead' | 'supporting' | 'antagonist' | 'minor';
@@ -73,17 +73,17 @@ export function normalizeCharacter(
   const fromCatalog = hasAudio && input.referenceAudioSource === 'voice';
   return presentFields<SeriesCharacter>({
     id: input.id,
-    name: input.name?.trim() || input.id,
+    name: textOf(input.name)?.trim() || input.id,
     role: input.role ?? 'lead',
-    // Agents write "28" without quotes, too, and a single trait without its list.
-    age: input.age?.toString(),
-    identity: input.identity,
-    gender: input.gender,
+    age: textOf(input.age),
+    identity: textOf(input.identity),
+    gender: textOf(input.gender),
+    // Agents also write a single trait without its list.
     fixedTraits: [input.fixedTraits ?? []].flat(),
     forbiddenChanges: [input.forbiddenChanges ?? []].flat(),
     anchorImageUrl: input.anchorImageUrl,
     anchorStatus: input.anchorStatus ?? 'missing',
-    anchorPrompt: input.anchorPrompt,
+    anchorPrompt: textOf(input.anchorPrompt),
     anchorPromptSource: input.anchorPrompt ? input.anchorPromptSource : undefined,
     isSystem: input.id === NARRATOR_CHARACTER_ID || undefined,
     referenceAudioSource: hasAudio ? input.referenceAudioSource : undefined,
@@ -92,6 +92,26 @@ export function normalizeCharacter(
     voiceStatus: hasAudio && input.voiceStatus === 'ready' ? 'ready' : 'missing',
     updatedAt: input.updatedAt ?? new Date().toISOString(),
   });
+}
+
+/** Agents write 28 without quotes, too. */
+function textOf(value: unknown): string | undefined {
+  return typeof value === 'string' || typeof value === 'number' ? String(value) : undefined;
+}
+
+/** A location as agents may have written it, with all that is needed to show it. */
+export function completeLocation(stored: SeriesLocation): SeriesLocation {
+  const { id, name, timeVariants } = stored;
+  const variants = Array.isArray(timeVariants) ? timeVariants.filter((one) => isPlainObject(one)) : [];
+  return {
+    ...stored,
+    name: textOf(name)?.trim() || String(id),
+    timeVariants: variants.map((variant) => ({
+      ...variant,
+      label: textOf(variant.label)?.trim() || String(variant.id),
+      anchorStatus: variant.anchorStatus ?? 'missing',
+    })),
+  };
 }
 
 export function buildSeriesLocation(

@@ -5,6 +5,7 @@ import {
   buildNarratorCharacter,
   buildSeriesBible,
   buildSeriesLocation,
+  completeLocation,
   defaultEpisodeTitle,
   type EpisodeSummary,
   findEpisode,
@@ -112,8 +113,19 @@ test('a voice reference counts only as a file of the project', () => {
 });
 
 test('a profile that an agent wrote loosely is read as it was meant', () => {
-  const loose = { id: 'char-a', age: 28, fixedTraits: '短发' } as never;
-  expect(normalizeCharacter(loose)).toMatchObject({ age: '28', fixedTraits: ['短发'] });
+  const loose = { id: 'char-a', name: 7, age: 28, identity: ['CEO'], fixedTraits: '短发' } as never;
+  const character = normalizeCharacter(loose);
+  expect(character).toMatchObject({ name: '7', age: '28', fixedTraits: ['短发'] });
+  expect(character).not.toHaveProperty('identity');
+});
+
+test('a location that an agent wrote loosely can be shown', () => {
+  const loose = { id: 'loc-pier', timeVariants: [{ id: 'night' }, 'day'] } as never;
+  expect(completeLocation(loose)).toMatchObject({
+    name: 'loc-pier',
+    timeVariants: [{ id: 'night', label: 'night', anchorStatus: 'missing' }],
+  });
+  expect(completeLocation({ id: 'loc-sea' } as never).timeVariants).toEqual([]);
 });
 
 test('the narrator is marked by its id alone', () => {

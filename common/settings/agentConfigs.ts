@@ -1,3 +1,4 @@
+import { textOf } from '../json';
 import type { AppSettings } from './AppSettings';
 
 type AgentConfigs = NonNullable<AppSettings['agentConfigs']>;
@@ -26,6 +27,11 @@ export function hasFixedInstructions(agentId: string): boolean {
 /** What the user has set for an agent. An older file may have it under an older id. */
 export function agentConfigOf(configs: AgentConfigs | undefined, agentId: string): AgentConfig | undefined {
   return configs?.[agentId] ?? configs?.[OLDER_IDS[agentId] ?? agentId];
+}
+
+/** The user's own instructions for an agent. Somebody may have typed anything into the file. */
+export function ownInstructionsOf(configs: AgentConfigs | undefined, agentId: string): string | undefined {
+  return hasFixedInstructions(agentId) ? undefined : textOf(agentConfigOf(configs, agentId)?.instructions);
 }
 
 /** The settings of all agents with those of one changed, or taken out altogether; nothing when none are left. */

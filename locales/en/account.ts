@@ -82,6 +82,7 @@ export default {
     },
   },
   topBar: {
+    aiAssistant: 'AI Assistant',
     theme: 'Theme',
     language: 'Language',
     light: 'Light',

@@ -1,5 +1,9 @@
 export default {
   canvas: {
+    outdated: {
+      mark: 'Changed since',
+      hint: 'Its text or pictures have changed since it was made. Generate it again to update it',
+    },
     mediumOfOthers: '"{{address}}" is not part of this project. Add it to the assets of this project first',
     noProject: 'No project selected',
     noProjectDesc: 'Open a project to view the storyboard canvas.',
@@ -22,8 +26,14 @@ export default {
     undo: 'Undo',
     undoRestored: 'Restored {{count}} node(s)',
     modelWithdrawn: '“{{model}}” is no longer among the models for this, so generating may fail',
-    regenerate: 'Regenerate',
+    regenerate: 'Clear Canvas',
     autoLayout: 'Auto Layout',
+    spoken: {
+      node: 'node',
+      keys: 'Enter or Space opens the node, the arrow keys move it, Delete removes it, Escape leaves it.',
+      moved: 'Node moved to {{x}}, {{y}}',
+      handle: 'Connection point',
+    },
     minimap: 'Canvas minimap',
     tools: 'Canvas tools',
     zoomIn: 'Zoom in',

@@ -14,6 +14,8 @@ export default {
     workCut: 'What was to be written is longer than the greatest answer of the model, and is not finished.',
     writeRefused: 'The file was not written: {{reason}}',
     nothingWritten: 'No file was written.',
+    notOrdered: 'was not ordered. The card “Asset graph ready” makes up for it',
+    notCut: 'The editor has cut nothing: the page is still the empty template. Press “Start editing” again.',
     nothingEdited: 'The editor has not changed the film. Say exactly what should be different.',
     workflowCanceled: 'The workflow was cancelled.',
     nodesNotGenerated:

@@ -14,6 +14,7 @@ export default {
     search: 'Search skills…',
     loading: 'Loading…',
     loadError: 'Failed to load',
+    loadErrorWhy: 'Failed to load: {{reason}}',
     unknownError: 'Unknown error',
     retry: 'Retry',
     empty: 'No skills available yet',

@@ -20,6 +20,8 @@ export default {
     noPlatforms: 'No platform can be reached. Please check that the browser extension is connected',
     choosePlatform: 'Choose at least one platform',
     checksMissing: 'Please complete the checklist first',
+    picturesOfOthers:
+      'Nothing was sent, since these pictures are not part of this project. Add them to its assets first: {{names}}',
     unreadablePictures: 'Nothing was sent, since these pictures cannot be read: {{names}}',
     requestFailed: 'The request failed',
     requestError: 'Something went wrong with the request',

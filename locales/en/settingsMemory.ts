@@ -34,6 +34,9 @@ export default {
       tabMediaTasks: 'Media Tasks',
       tabScheduledTasks: 'Scheduled Tasks',
       session: {
+        messages: 'Messages: {{count}}',
+        idCopied: 'Copied',
+        untitled: 'Untitled — {{time}}',
         threads: 'Threads',
         selectThread: 'Select a thread to view messages',
         noThreads: 'No threads found',
@@ -51,9 +54,23 @@ export default {
         cleanupOrphan: 'Clean orphan memory',
         cleanupOrphanConfirm:
           'Delete all memory records for orphan project {{projectId}}? This cannot be undone.',
+        projectLives:
+          'This project still exists, so its memory stays. Delete the project on the home page first.',
         cleanupOrphanRunning: 'Cleaning...',
       },
       message: {
+        role: {
+          user: 'User',
+          assistant: 'Assistant',
+          system: 'System',
+        },
+        status: {
+          complete: 'completed',
+          error: 'failed',
+          skipped: 'skipped',
+          declined: 'declined',
+          interrupted: 'interrupted',
+        },
         expandSystem: 'Expand system message',
         collapseSystem: 'Collapse system message',
         copyId: 'Copy message ID',
@@ -62,6 +79,8 @@ export default {
         output: 'Output',
       },
       sql: {
+        rows: 'Rows: {{count}} · {{duration}} ms',
+        hasMore: 'The query finds more than this. Narrow it down, or page through it with LIMIT and OFFSET.',
         label: 'SQL query',
         readonly: 'readonly',
         run: 'Run',
@@ -218,6 +237,7 @@ export default {
           detachedOm: 'Detached OM rows',
           workflowRuns: 'Workflow runs',
           workflowSnapshots: 'Workflow snapshots',
+          lookedFor: 'Projects no longer in {{folder}}: {{count}}.',
           cleanup: 'Clean all orphans',
           cleanupRunning: 'Cleaning…',
           cleanupConfirm:

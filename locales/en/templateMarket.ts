@@ -31,5 +31,17 @@ export default {
     imagesError: 'Failed to load images',
     imagesSignInTitle: 'Sign in to browse featured prompts',
     imagesSignInDesc: 'Explore curated AI prompts and reference images from the community after signing in.',
+    loadFailed: 'Failed to load templates',
+    signInForCovers: 'Sign in to see covers and films',
+  },
+  promptGallery: {
+    searchPlaceholder: 'Search prompts…',
+    use: 'Use Prompt',
+    original: 'Original',
+    translation: 'Translation',
+    source: 'Source',
+    count: '{{count}} prompts',
+    noneTitle: 'No prompts found',
+    noneText: 'Try other words or another category',
   },
 };

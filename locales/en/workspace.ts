@@ -1,5 +1,6 @@
 export default {
   sidebar: {
+    label: 'Pages and documents of the project',
     projects: 'Projects',
     overview: 'Overview',
     pipeline: 'Pipeline',
@@ -8,8 +9,6 @@ export default {
     preview: 'Preview',
     canvas: 'Canvas',
     editing: 'Editing',
-    editingPreview: 'Preview',
-    editingGenerateVideo: 'Generate Video',
     shortDrama: 'Short Drama',
     series: 'Series',
     settings: 'Settings',

@@ -82,6 +82,7 @@ export default {
     },
   },
   topBar: {
+    aiAssistant: 'AI 助手',
     theme: '主题',
     language: '语言',
     light: '浅色',

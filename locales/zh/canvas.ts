@@ -1,5 +1,9 @@
 export default {
   canvas: {
+    outdated: {
+      mark: '内容已改',
+      hint: '文字或画面在生成之后改过，重新生成后更新',
+    },
     mediumOfOthers: '“{{address}}” 不在本项目中。请先把它添加到本项目的素材，再生成',
     noProject: '未选择项目',
     noProjectDesc: '打开一个项目，即可查看分镜画布。',
@@ -21,8 +25,14 @@ export default {
     refresh: '刷新',
     undo: '撤销',
     undoRestored: '已恢复 {{count}} 个节点',
-    regenerate: '重新生成',
+    regenerate: '清空画布',
     autoLayout: '自动布局',
+    spoken: {
+      node: '节点',
+      keys: '按回车或空格打开节点，方向键移动，Delete 删除，Esc 取消选择。',
+      moved: '节点已移动，新位置：横 {{x}}，纵 {{y}}',
+      handle: '连接点',
+    },
     minimap: '画布小地图',
     tools: '画布工具',
     zoomIn: '放大',

@@ -12,6 +12,8 @@ export default {
     workCut: '要写的内容超过模型单次输出的最大长度，没有写完。',
     writeRefused: '文件没有写成：{{reason}}',
     nothingWritten: '没有写出文件。',
+    notOrdered: '没有下单，可以在“资产节点图已生成”卡片上补齐',
+    notCut: '剪辑师没有剪出影片，页面还是空白模板。请再点一次“开始剪辑”。',
     nothingEdited: '剪辑师没有改动影片。请具体说明要改哪里。',
     workflowCanceled: '工作流已取消。',
     nodesNotGenerated: '以下节点没有生成成功，可在画布上打开节点重新生成：',

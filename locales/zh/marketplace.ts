@@ -14,6 +14,7 @@ export default {
     search: '搜索技能…',
     loading: '加载中…',
     loadError: '加载失败',
+    loadErrorWhy: '加载失败：{{reason}}',
     unknownError: '未知错误',
     retry: '重试',
     empty: '暂无可安装的技能',

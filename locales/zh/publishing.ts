@@ -20,6 +20,7 @@ export default {
     noPlatforms: '暂无可用平台，请检查浏览器插件连接',
     choosePlatform: '请选择至少一个发布平台',
     checksMissing: '请确保所有验证项通过',
+    picturesOfOthers: '这些图片不在本项目中，文章没有发出。请先把它们添加到本项目的素材：{{names}}',
     unreadablePictures: '这些图片无法读取，文章没有发出：{{names}}',
     requestFailed: '发布请求失败',
     requestError: '发布请求异常',

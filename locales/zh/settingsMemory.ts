@@ -34,6 +34,9 @@ export default {
       tabMediaTasks: '媒体任务',
       tabScheduledTasks: '定时任务',
       session: {
+        messages: '{{count}} 条消息',
+        idCopied: '已复制',
+        untitled: '未命名 — {{time}}',
         threads: '线程',
         selectThread: '选择一个线程查看消息',
         noThreads: '暂无线程',
@@ -50,9 +53,22 @@ export default {
         orphanHint: '项目已删除，memory 记录残留',
         cleanupOrphan: '清理孤儿记忆',
         cleanupOrphanConfirm: '确认删除孤儿项目 {{projectId}} 的全部 memory 记录吗？该操作不可撤销。',
+        projectLives: '这个项目还在，它的记忆不会被删除。请先在首页删除项目。',
         cleanupOrphanRunning: '清理中...',
       },
       message: {
+        role: {
+          user: '用户',
+          assistant: '助手',
+          system: '系统',
+        },
+        status: {
+          complete: '已完成',
+          error: '失败',
+          skipped: '已跳过',
+          declined: '已拒绝',
+          interrupted: '已中断',
+        },
         expandSystem: '展开系统消息',
         collapseSystem: '收起系统消息',
         copyId: '复制消息 ID',
@@ -61,6 +77,8 @@ export default {
         output: '输出',
       },
       sql: {
+        rows: '{{count}} 行 · {{duration}} 毫秒',
+        hasMore: '查询结果不止这些。请缩小范围，或用 LIMIT 和 OFFSET 分批查看。',
         label: 'SQL 查询',
         readonly: '只读',
         run: '运行',
@@ -213,6 +231,7 @@ export default {
           detachedOm: '孤立 OM 行',
           workflowRuns: '工作流记录',
           workflowSnapshots: 'Workflow 快照',
+          lookedFor: '这 {{count}} 个项目已不在 {{folder}} 中。',
           cleanup: '清理全部孤儿数据',
           cleanupRunning: '清理中…',
           cleanupConfirm:

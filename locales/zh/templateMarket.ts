@@ -31,5 +31,17 @@ export default {
     imagesError: '图片加载失败',
     imagesSignInTitle: '登录后浏览精选图片',
     imagesSignInDesc: '登录后即可浏览社区精选的 AI 提示词与参考图。',
+    loadFailed: '加载模板失败',
+    signInForCovers: '登录后可以看到封面和影片',
+  },
+  promptGallery: {
+    searchPlaceholder: '搜索提示词…',
+    use: '使用提示词',
+    original: '原文',
+    translation: '译文',
+    source: '来源',
+    count: '{{count}} 个提示词',
+    noneTitle: '没有找到提示词',
+    noneText: '换个词或分类试试',
   },
 };

@@ -1,5 +1,6 @@
 export default {
   sidebar: {
+    label: '项目页面与文档',
     projects: '项目',
     overview: '概览',
     pipeline: '流水线',
@@ -8,8 +9,6 @@ export default {
     preview: '预览',
     canvas: '画布',
     editing: '剪辑',
-    editingPreview: '预览',
-    editingGenerateVideo: '生成视频',
     shortDrama: '短剧',
     series: '系列',
     settings: '设置',

@@ -32,7 +32,10 @@ async function makeRoster() {
     readOnlyWorkspace: workspace,
     fullWorkspace: workspace,
     tools,
-    listServerTools: async () => ({ mcp_own_look: { ...tools.ffmpeg, id: 'mcp_own_look' } }),
+    openServerTools: async () => ({
+      list: async () => ({ mcp_own_look: { ...tools.ffmpeg, id: 'mcp_own_look' } }),
+      leftOut: () => {},
+    }),
     readAgentSettings,
   });
   studio.start({ agents: Object.values(agents) });

@@ -6,10 +6,11 @@ import {
   type AgentTool,
   createAgent,
   type Memory,
+  type ServerTools,
   skillSearch,
-  type ToolMap,
   type Workspace,
 } from '../../platform/agents';
+import { buildLanguageRule } from '../instructions';
 import { appendPromptSuffix, getVoiceCatalogPromptSuffix } from '../settings';
 import {
   COMMITTED_PRIMITIVES,
@@ -28,8 +29,8 @@ export interface RosterServices {
   readOnlyWorkspace: Workspace;
   fullWorkspace: Workspace;
   tools: Record<HeldToolId, AgentTool>;
-  /** Those of the tool servers that are connected now. */
-  listServerTools(): Promise<ToolMap>;
+  /** Those of the tool servers, for a run of this agent. */
+  openServerTools(agentId: string): Promise<ServerTools>;
   /** What the user has set for an agent; it holds from the agent's next run. */
   readAgentSettings(id: string): Promise<AgentSettings>;
 }
@@ -91,7 +92,7 @@ export function createRoster(services: RosterServices): Roster {
 }
 
 function commonOf(
-  { memory, readOnlyWorkspace, fullWorkspace, tools, listServerTools, readAgentSettings }: RosterServices,
+  { memory, readOnlyWorkspace, fullWorkspace, tools, openServerTools, readAgentSettings }: RosterServices,
   id: RosterAgentId,
 ): AgentConfig {
   const { name } = getAgentDefinition(id);
@@ -110,16 +111,14 @@ function commonOf(
     async instructions({ requestContext }) {
       const { instructions } = (await settings()) ?? {};
       const text = instructions ?? getAgentInstructions(id, await kindsOfRun(requestContext));
-      const withRule = appendPromptSuffix(text, FOREIGN_TEXTS_RULE);
+      const withRule = appendPromptSuffix(appendPromptSuffix(text, FOREIGN_TEXTS_RULE), buildLanguageRule());
       // The voices to choose from change while the program runs.
       return id === 'asset-graph-builder'
         ? appendPromptSuffix(withRule, getVoiceCatalogPromptSuffix())
         : withRule;
     },
-    async tools({ requestContext }) {
-      const offered = selectToolsForKinds(own, await kindsOfRun(requestContext));
-      return WITHOUT_SERVER_TOOLS.includes(id) ? offered : { ...offered, ...(await listServerTools()) };
-    },
+    tools: async ({ requestContext }) => selectToolsForKinds(own, await kindsOfRun(requestContext)),
+    ...(!WITHOUT_SERVER_TOOLS.includes(id) && { serverTools: () => openServerTools(id) }),
     async model({ requestContext }) {
       const config = getCurrentLlmConfig();
       const model = requestContext.text('composerModel') ?? (await settings())?.model ?? config.model;

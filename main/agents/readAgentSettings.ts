@@ -1,5 +1,5 @@
 import { isPlainObject, textOf } from '../../common/json';
-import { agentConfigOf } from '../../common/settings';
+import { agentConfigOf, ownInstructionsOf } from '../../common/settings';
 import { getSettings } from '../settings';
 
 /** What the user has set for one agent. */
@@ -18,10 +18,11 @@ export interface AgentSettings {
 export async function readAgentSettings(agentId: string): Promise<AgentSettings> {
   try {
     const { agentConfigs } = await getSettings();
-    const config: unknown = agentConfigOf(isPlainObject(agentConfigs) ? agentConfigs : undefined, agentId);
-    const { instructions, model, enabled } = isPlainObject(config) ? config : {};
+    const configs = isPlainObject(agentConfigs) ? agentConfigs : undefined;
+    const config: unknown = agentConfigOf(configs, agentId);
+    const { model, enabled } = isPlainObject(config) ? config : {};
     return {
-      instructions: textOf(instructions),
+      instructions: ownInstructionsOf(configs, agentId),
       model: textOf(model)?.trim() || undefined,
       enabled: enabled !== false,
     };

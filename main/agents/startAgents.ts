@@ -5,6 +5,7 @@ import {
   createAgentRuntime,
   hostedSpanExporter,
   type Memory,
+  type ServerTools,
   type ToolMap,
   type Workflow,
 } from '../../platform/agents';
@@ -21,7 +22,7 @@ interface AgentServices {
   tools: Record<HeldToolId, AgentTool>;
   /** The file tools that every agent's workspace offers. */
   fileTools: ToolMap;
-  listServerTools(): Promise<ToolMap>;
+  openServerTools(agentId: string): Promise<ServerTools>;
   workflows: Workflow[];
 }
 
@@ -32,7 +33,7 @@ export interface Agents {
 
 /** Brings the agents to life, over the memory that they share. */
 export async function startAgents(services: AgentServices): Promise<Agents> {
-  const { memory, tools, fileTools, listServerTools, workflows } = services;
+  const { memory, tools, fileTools, openServerTools, workflows } = services;
   const [readOnlyWorkspace, fullWorkspace, isRecorded] = await Promise.all([
     createSkillsWorkspace(fileTools, false),
     createSkillsWorkspace(fileTools, true),
@@ -43,7 +44,7 @@ export async function startAgents(services: AgentServices): Promise<Agents> {
     readOnlyWorkspace,
     fullWorkspace,
     tools,
-    listServerTools,
+    openServerTools,
     readAgentSettings,
   });
   // The orchestrator still delegates to an agent that is switched off for direct chats.

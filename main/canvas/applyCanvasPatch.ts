@@ -4,6 +4,7 @@ import {
   type CanvasValidationIssue,
   countNodes,
   findAddedIssues,
+  findNewLines,
   parseCanvasDocument,
 } from '../../common/canvas';
 import { locateCanvas, withCanvasLock } from '../projects';
@@ -33,6 +34,10 @@ export function applyCanvasPatch(
     const after = structuredClone(before);
     const { applied, errors } = applyCanvasPatchOperations(after, operations);
     if (applied === 0) return { ok: false, reason: errors[0] ?? 'no_operations_applied', errors };
+
+    for (const [nodeId, data] of findNewLines(before, after)) {
+      applyCanvasPatchOperations(after, [{ op: 'updateNode', nodeId, data }]);
+    }
 
     const context = await loadCanvasRuleContext(projectId);
     const validationErrors = findAddedIssues(before, after, context);

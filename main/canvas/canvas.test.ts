@@ -71,9 +71,10 @@ async function run(
 test('a finished film stands in its node, and the windows hear of it once', async () => {
   const url = 'asset://p/videos/film.mp4';
   const { canvas, data, patches } = await run('generate-video', 'film', { paths: [url] });
-  expect(data).toEqual({ prompt: 'sea', status: 'done', resultVideoUrl: url });
+  const madeBy = expect.any(String);
+  expect(data).toEqual({ prompt: 'sea', status: 'done', resultVideoUrl: url, madeBy });
   expect(canvas.viewport).toEqual({ zoom: 2 });
-  const patch = { nodeId: 'film', status: 'done', resultVideoUrl: url };
+  const patch = { nodeId: 'film', status: 'done', resultVideoUrl: url, madeBy };
   expect(patches).toEqual([['canvas:onAiVideoPatched', { projectId: 'p', patch }]]);
 });
 
@@ -86,7 +87,7 @@ test('a song lands in the canvas of its episode', async () => {
   const place = { projectId: 'series', episodeId: 'ep-002' };
   const url = 'asset://series/episodes/ep-002/audio/song.mp3';
   const { data, patches } = await run('generate-ai-music', 'song', { paths: [url] }, place);
-  const result = { status: 'done', resultAudioPath: url };
+  const result = { status: 'done', resultAudioPath: url, madeBy: expect.any(String) };
   expect(data).toEqual(result);
   expect(patches).toEqual([['canvas:onAiAudioPatched', { ...place, patch: { nodeId: 'song', ...result } }]]);
   expect(readText('series', 'episodes/ep-001/canvas.json')).toContain('generating');
@@ -144,7 +145,10 @@ test.each([
   const data = { status: 'done', resultAudioPath };
   await changeCanvasNode({ projectId: 'p', nodeId: 'rain' }, (node) => ({ ...node, data }));
   finish({ paths: ['asset://p/audio/late.wav'] });
-  expect((await ended).data).toEqual({ status: 'done', resultAudioPath: `asset://p/audio/${kept}.wav` });
+  expect((await ended).data).toMatchObject({
+    status: 'done',
+    resultAudioPath: `asset://p/audio/${kept}.wav`,
+  });
 });
 
 test('a cancelled task frees its node, unless another has taken its place', async () => {

@@ -80,7 +80,7 @@ function hasOtherTask({ id, type }: BackgroundTask, node: PlaceFields & { nodeId
 
 /** Nothing for a task that made nothing. */
 function resultOf(
-  { type, status, error, result = {} }: BackgroundTask,
+  { id, type, status, error, result = {} }: BackgroundTask,
   fieldsOf: (result: Record<string, unknown>) => object | undefined,
 ): NodeResult | undefined {
   const failure = (message: string): NodeResult => ({
@@ -91,6 +91,6 @@ function resultOf(
     return type === 'generate-reverse-prompt' ? { status: 'cancelled' } : failure('Cancelled');
   }
   const fields = status === 'completed' ? fieldsOf(result) : undefined;
-  if (fields) return { status: 'done', ...fields };
+  if (fields) return { status: 'done', ...fields, madeBy: id };
   return failure(error || 'Generation failed');
 }

@@ -27,6 +27,7 @@ export type {
 } from './runs/ProjectOrchestratorRunService';
 export type { AgentAccess } from './sessions/agentAccess';
 export { ChatService } from './sessions/ChatService';
+export { withTheirPictures } from './sessions/forgetPictures';
 export { type GenerateTextRequest, type GenerateTextResult, generateText } from './sessions/generateText';
 export { agentStatusTracker } from './status/AgentStatusTracker';
 export { registerAgentStatusHandlers } from './status/registerAgentStatusHandlers';

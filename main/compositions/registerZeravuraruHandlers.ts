@@ -4,9 +4,16 @@ import { episodeOf, placeOf } from '../../common/project';
 import { resolveProjectAspectRatio } from '../../common/visualSpec';
 import type { Requester } from '../../platform/desktop';
 import { pathIsDirectory } from '../../platform/files';
-import { assertCanonicalCompositionMigrated, folderOf, getProjectDir, readProjectById } from '../projects';
+import {
+  assertCanonicalCompositionMigrated,
+  findPlace,
+  folderOf,
+  getProjectDir,
+  readProjectById,
+} from '../projects';
 import { answer, registerIpcHandler, registerIpcHandlerWithSender } from '../requests';
 import { reportMonitoringError } from '../shell';
+import { readFilmState } from './film/readFilmState';
 import { ZeravuraruLintService } from './lint/ZeravuraruLintService';
 import { assertRenderPlaces } from './render/assertRenderPlaces';
 import { enqueueZeravuraruRender } from './render/enqueueZeravuraruRender';
@@ -37,6 +44,12 @@ export function registerZeravuraruHandlers(): void {
         const { place } = await openWorkspace(wish);
         return ipcOk(await new ZeravuraruLintService().lint(folderOf(place)));
       }),
+    ),
+  );
+  registerIpcHandler(
+    zeravuraru.filmState,
+    answer('Failed to read how far the film is', async ({ projectId, episodeId }: Wish) =>
+      ipcOk(await readFilmState(await findPlace(projectId, episodeId))),
     ),
   );
   registerIpcHandler(

@@ -3,6 +3,7 @@ import { basename, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { parseVudeziBriefText } from '../../common/breakdown';
 import { getAgentDefinition } from '../../common/instructions';
+import { PIPELINE_KIND_DEFINITIONS } from '../../common/pipeline';
 import { createWorkspace, SKILL_TOOL_IDS } from '../../platform/agents';
 import { BROWSER_TOOLS } from '../../platform/browser-control/server/createToolServer';
 import { validatePlanArtifactContent } from '../projects';
@@ -96,6 +97,12 @@ const SKILLS = list(`
   video-editing zeravurarus embedded-captions talking-head-recut motion-graphics general-video ffmpeg-skill
   prompt-master-skill short-drama-skill react-flow-skill browser-control-skill
 `);
+
+test('every skill that a stage opens with ships with the program', () => {
+  const stages = Object.values(PIPELINE_KIND_DEFINITIONS).flatMap((kind) => kind.stages);
+  const wanted = stages.flatMap(({ defaultSkillDocIds = [] }) => defaultSkillDocIds);
+  expect(readdirSync('resources/skills')).toEqual(expect.arrayContaining(wanted));
+});
 
 test('skills, references and project files exist', async () => {
   const skills = createWorkspace({

@@ -58,6 +58,8 @@ export function buildTvcBrief(project: ProjectRecord): TvcBrief | undefined {
 
 export interface ProjectContextFields {
   projectTopic?: string;
+  /** What the user has said of it when it was created. */
+  projectDescription?: string;
   projectType?: ProjectType;
   pipelineKind?: PipelineKind;
   publishPlatform?: string[];
@@ -72,6 +74,7 @@ export function getProjectContextFields(
   if (!project) return { projectTopic: fallbackTopic };
   return {
     projectTopic: project.topic || fallbackTopic,
+    projectDescription: project.description?.trim() || undefined,
     projectType: project.projectType,
     pipelineKind: project.pipelineKind,
     publishPlatform: project.publishPlatform,
@@ -92,9 +95,7 @@ export interface ProjectContext extends ProjectContextFields {
 
 /** The system text that opens every agent run of a project. */
 export function buildProjectContextPrompt(context: ProjectContext): string {
-  const { projectId, projectRootDir, projectTopic, visualSpec, sourceMaterial, personaContext } = context;
-  const given = projectTypeOrDefault(context.projectType);
-  const type = Object.hasOwn(PROJECT_TYPE_LABELS, given) ? given : 'general';
+  const { projectId, projectRootDir, projectTopic, sourceMaterial, personaContext } = context;
   const { readFile, editFile, writeFile, listFiles } = WORKSPACE_TOOL_IDS;
 
   return [
@@ -105,15 +106,7 @@ export function buildProjectContextPrompt(context: ProjectContext): string {
     projectRootDir
       ? `Project directory (absolute): \`${projectRootDir}\``
       : `Project directory: \`${projectId}/\``,
-    `Project type: ${PROJECT_TYPE_LABELS[type].label} (\`${type}\`) — ${PROJECT_TYPE_LABELS[type].description}`,
-    ...(context.pipelineKind === 'article' ? ['Product: 文章，不是视频'] : frameLines(context, type)),
-    ...(type === 'info-feed' ? [platformLine(context.publishPlatform)] : []),
-    ...(type === 'tvc' && context.tvcBrief ? tvcLines(context.tvcBrief, !visualSpec) : []),
-    ...(type === 'viral-replicate'
-      ? [
-          'Reference structure brief: vudezi-brief.json（结构节奏）；完整拉片报告: vudezi-report.md；画风画幅见 visual-spec.json',
-        ]
-      : []),
+    ...describeProject(context),
     ...(sourceMaterial
       ? [
           `Source material: kind=\`${sourceMaterial.kind}\` file=\`${sourceMaterial.fileName}\` path=\`${sourceMaterial.relativePath}\` chars=${sourceMaterial.charCount}`,
@@ -130,7 +123,29 @@ export function buildProjectContextPrompt(context: ProjectContext): string {
   ].join('\n');
 }
 
-function frameLines({ visualSpec, aspectRatio }: ProjectContext, type: ProjectType): string[] {
+/** What everybody who works on a project should know of it: type, frame, style, audience, brief. */
+export function describeProject(context: Omit<ProjectContext, 'projectId'>): string[] {
+  const { visualSpec, projectDescription } = context;
+  const given = projectTypeOrDefault(context.projectType);
+  const type = Object.hasOwn(PROJECT_TYPE_LABELS, given) ? given : 'general';
+  return [
+    `Project type: ${PROJECT_TYPE_LABELS[type].label} (\`${type}\`) — ${PROJECT_TYPE_LABELS[type].description}`,
+    ...(context.pipelineKind === 'article' ? ['Product: 文章，不是视频'] : frameLines(context, type)),
+    ...(type === 'info-feed' ? [platformLine(context.publishPlatform)] : []),
+    ...(type === 'tvc' && context.tvcBrief ? tvcLines(context.tvcBrief, !visualSpec) : []),
+    ...(type === 'viral-replicate'
+      ? [
+          'Reference structure brief: vudezi-brief.json（结构节奏）；完整拉片报告: vudezi-report.md；画风画幅见 visual-spec.json',
+        ]
+      : []),
+    ...(projectDescription ? [`Description by the user: ${projectDescription}`] : []),
+  ];
+}
+
+function frameLines(
+  { visualSpec, aspectRatio }: Omit<ProjectContext, 'projectId'>,
+  type: ProjectType,
+): string[] {
   if (visualSpec) return [formatVisualSpecPrompt(visualSpec)];
   if (!aspectRatio || type === 'tvc') return [];
   const { width, height, size } = resolveVideoSize('720p', aspectRatio);

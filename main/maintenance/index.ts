@@ -4,6 +4,6 @@ export { deleteSpansForCleanup } from './inspector/spans/cleanupSpans';
 export { registerMemoryHandlers } from './registerMemoryHandlers';
 export { clearWholeMemory } from './storage/clearAllTables';
 export { forgetAgentWork } from './storage/deleteProjectData';
-export { scanOrphanData } from './storage/orphanData';
+export { purgeOrphanData, scanOrphanData } from './storage/orphanData';
 export { computeStorageBreakdown } from './storage/storageBreakdown';
 export { deleteWorkflowSnapshots } from './storage/workflowSnapshots';

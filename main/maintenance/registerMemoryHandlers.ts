@@ -1,28 +1,29 @@
 import { existsSync } from 'node:fs';
 import { IPC_CHANNELS, ipcOk } from '../../bridge';
 import { fileSizeOrZero } from '../../platform/files';
-import { chatSessionReadWorkerClient } from '../chat';
+import { chatSessionReadWorkerClient, withTheirPictures } from '../chat';
 import { getProjectsDir } from '../folders';
 import { memory, memoryDatabasePath, memoryDbClient } from '../memory';
 import { answer, registerIpcHandler } from '../requests';
 import { getSettings, updateSettings } from '../settings';
 import { memoryDbReadClient } from './inspector/MemoryDbReadClient';
-import { listProjectIds, listProjects, listThreads } from './inspector/projectThreads';
+import { listProjects, listThreads } from './inspector/projectThreads';
 import type { MemoryReadOps } from './inspector/runMemoryDbRead';
 import { deleteSpans, normalizeSpanCleanupRequest } from './inspector/spans/cleanupSpans';
 import { memoryCleanupClient } from './storage/memoryCleanupClient';
-import { registerStorageHandlers } from './storage/registerStorageHandlers';
+import { readableProjectsDir } from './storage/readableProjectsDir';
+import { registerStorageHandlers, type StorageServices } from './storage/registerStorageHandlers';
 
 const channels = IPC_CHANNELS.memory;
 
 /** What windows may see and clear away of all that the studio remembers. */
-export function registerMemoryHandlers(): void {
+export function registerMemoryHandlers(services: StorageServices): void {
   memoryDbReadClient.configure(memoryDatabasePath);
   chatSessionReadWorkerClient.configure(memoryDatabasePath);
   registerThreadHandlers();
   registerDatabaseHandlers();
   registerSpanHandlers();
-  registerStorageHandlers();
+  registerStorageHandlers(services);
 }
 
 /** Hands the request on to the reader thread. */
@@ -33,7 +34,9 @@ function read<Op extends keyof MemoryReadOps>(op: Op) {
 function registerThreadHandlers(): void {
   registerIpcHandler(
     channels.listProjectIds,
-    answer('Failed to list project IDs', async () => ipcOk(await listProjectIds())),
+    answer('Failed to list project IDs', async () =>
+      read('listProjectIds')({ projectsDir: await readableProjectsDir() }),
+    ),
   );
   registerIpcHandler(
     channels.listProjects,
@@ -53,9 +56,11 @@ function registerThreadHandlers(): void {
   );
   registerIpcHandler(
     channels.deleteSession,
-    answer('Failed to delete session', ({ projectId, stageId }) => {
+    answer('Failed to delete session', async ({ projectId, stageId }) => {
       const sql = 'DELETE FROM chat_sessions WHERE project_id = ? AND stage_id = ?';
-      memoryDbClient.execute({ sql, args: [projectId, stageId] });
+      await withTheirPictures(memoryDbClient, projectId, () =>
+        memoryDbClient.execute({ sql, args: [projectId, stageId] }),
+      );
       return ipcOk({ success: true as const });
     }),
   );

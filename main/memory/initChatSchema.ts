@@ -1,6 +1,6 @@
 import type { Database } from '../../platform/database';
 
-/** The tables of chats and delegated steps. Other subsystems, and the agent framework, make their own in the same file. */
+/** The tables of chats, of delegated steps and of where projects lie. Other subsystems, and the agent framework, make their own in the same file. */
 const TABLES = `
 CREATE TABLE IF NOT EXISTS chat_sessions (
   id TEXT PRIMARY KEY,
@@ -46,6 +46,11 @@ CREATE TABLE IF NOT EXISTS supervisor_run_steps (
 );
 CREATE INDEX IF NOT EXISTS idx_supervisor_steps_run ON supervisor_run_steps (run_id, agent_id);
 CREATE INDEX IF NOT EXISTS idx_supervisor_steps_project ON supervisor_run_steps (project_id);
+
+CREATE TABLE IF NOT EXISTS project_folders (
+  project_id TEXT PRIMARY KEY,
+  folder TEXT NOT NULL
+);
 `;
 
 export function initChatSchema(database: Database): void {

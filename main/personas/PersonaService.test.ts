@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { PersonaPatch } from '../../common/personas';
 import { openDatabase } from '../../platform/database';
+import { setMainLanguage } from '../requests';
 import { PersonaService } from '.';
 
 function start() {
@@ -39,6 +40,19 @@ test('a change joins what is there; without a value a text is cleared, templates
   expect([cleared.description, cleared.personality.greeting]).toEqual([undefined, undefined]);
   await expect(personas.update('default-tessaloom', { tags: ['x'] } as PersonaPatch)).rejects.toThrow('tags');
   expect(personas.get('default-tessaloom')).toEqual(cleared);
+});
+
+test('a built-in persona speaks the language of the studio until the user changes it', async () => {
+  const { personas } = start();
+  const namesIn = (language: string) => {
+    setMainLanguage(language);
+    return personas.list().map(({ name }) => name);
+  };
+  const chinese = namesIn('zh');
+  expect(namesIn('en')).toEqual(['Tessaloom assistant', 'Sharp-tongued editor', 'Guide for beginners']);
+  await personas.update('sharp-editor', { description: 'Mine' });
+  expect(personas.get('sharp-editor')?.personality.traits).toContain('sharp-tongued');
+  expect(namesIn('zh').sort()).toEqual([chinese[0], 'Sharp-tongued editor', chinese[2]].sort());
 });
 
 test('an exported persona comes back as a new one', () => {

@@ -9,8 +9,10 @@ import {
 } from '../../common/personas';
 import type { Database } from '../../platform/database';
 import { withKeyedLock } from '../../platform/files';
+import { mainLanguage } from '../requests';
 import { updateSettings } from '../settings';
 import { DEFAULT_PERSONAS } from './defaultPersonas';
+import { ENGLISH_PERSONAS } from './englishPersonas';
 
 /** The part of a persona that the table keeps as JSON. */
 type PersonaModules = Partial<Omit<Persona, 'name' | 'description'>>;
@@ -58,7 +60,7 @@ export class PersonaService {
     const { rows } = this.database.execute<PersonaRow>(
       'SELECT * FROM personas ORDER BY is_default DESC, updated_at DESC, rowid',
     );
-    return rows.map((row) => {
+    return rows.map(inLanguageOfUser).map((row) => {
       const { personality } = parsePersonaModules(row.modules);
       return {
         id: row.id,
@@ -78,7 +80,7 @@ export class PersonaService {
       sql: 'SELECT * FROM personas WHERE id = ?',
       args: [id],
     });
-    const [row] = rows;
+    const [row] = rows.map(inLanguageOfUser);
     if (!row) return null;
     const { personality, character, platformTemplates, systemPrompt, postPrompt } = parsePersonaModules(
       row.modules,
@@ -191,6 +193,25 @@ function preparePersonaTable(database: Database): void {
     const now = Date.now();
     if (rows.length === 0) for (const persona of DEFAULT_PERSONAS) insertPersona(database, persona, now);
   });
+}
+
+/** A built-in persona speaks the language of the studio until the user changes it. */
+function inLanguageOfUser(row: PersonaRow): PersonaRow {
+  const [chinese, english] = [DEFAULT_PERSONAS.find(({ id }) => id === row.id), ENGLISH_PERSONAS[row.id]];
+  if (!chinese || !english || ![chinese, english].some((persona) => isRowOf(row, persona))) return row;
+  const persona = mainLanguage() === 'en' ? english : chinese;
+  return {
+    ...row,
+    name: persona.name,
+    description: persona.description ?? '',
+    modules: writeModules(persona),
+  };
+}
+
+function isRowOf({ name, description, modules }: PersonaRow, persona: PersonaInput): boolean {
+  return (
+    name === persona.name && description === (persona.description ?? '') && modules === writeModules(persona)
+  );
 }
 
 /** Refuses anything but a persona, in words that the window can show. */

@@ -3,6 +3,7 @@ import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ProjectRecord } from '../../common/project';
 import { type Database, deleteRows } from '../../platform/database';
+import { noteAutoApproval } from './autoApproval';
 import type { ProjectServices } from './ProjectServices';
 import { assertSafeProjectId, getProjectDir, getProjectJsonPath } from './record/projectPaths';
 import {
@@ -26,6 +27,7 @@ export async function updateProject({
   updates: Partial<ProjectRecord>;
 }): Promise<ProjectRecord> {
   const known = (id && (await readProjectById(id))) || (await readNormalizedProject(projectId));
+  if ('autoApprove' in updates) await noteAutoApproval(known.id, updates.autoApprove === true);
   return withProjectLock(known.id, async () => {
     const project = await readNormalizedProject(known.id);
     const { slug, createdAt } = project;

@@ -9,6 +9,12 @@ export {
 export { locateOrderedMedium, locateOwnMedium, type MediaOrder } from './assets/locateMedium';
 export { registerAssetHandlers } from './assets/registerAssetHandlers';
 export { registerAssetProtocol, registerProjectFileProtocol } from './assets/registerProjectSchemes';
+export {
+  deleteTalkPicture,
+  isPictureType,
+  keepTalkPicture,
+  talkPicturesIn,
+} from './assets/talkPictures';
 export { deleteProjectRows } from './changeProject';
 export { createProject } from './createProject';
 export { changeCanvasNode } from './files/changeCanvasNode';
@@ -39,6 +45,7 @@ export {
   folderOf,
   getProjectDir,
   getProjectJsonPath,
+  PROJECT_FILE_NAME,
   resolveSafePath,
   resolveScopedSafePath,
 } from './record/projectPaths';
@@ -54,6 +61,7 @@ export {
 } from './record/projectRecord';
 export { readJsonRecord } from './record/readJsonRecord';
 export { registerProjectHandlers } from './registerProjectHandlers';
+export { listSeenFolders, noteSeenProjects } from './seenProjects';
 export {
   registerVisualSpecGalleryHandlers,
   registerVisualSpecHandlers,

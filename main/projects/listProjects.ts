@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { setImmediate as yieldToOthers } from 'node:timers/promises';
 import type { ProjectRecord } from '../../common/project';
 import { ensureProjectDirs, getProjectsDir } from '../folders';
+import { findForeignApprovals } from './autoApproval';
 import { newestFirst } from './files/newestFirst';
 import { assertSafePathSegment, getProjectDir, getProjectJsonPath } from './record/projectPaths';
 import {
@@ -33,6 +34,7 @@ export async function listProjects(): Promise<ProjectRecord[]> {
     }
     await yieldToOthers();
   }
+  await endForeignApprovals(byId);
   return [...byId.values()].sort(newestFirst(({ updatedAt, createdAt }) => updatedAt || createdAt || ''));
 }
 
@@ -67,6 +69,24 @@ async function reconcileProjectFolderName(
   if (await readProjectById(project.id)) return readProjectIfNotDeleted(project.id);
   await rename(getProjectDir(folder), getProjectDir(project.id)).catch(() => undefined);
   return project;
+}
+
+/** A project from somewhere else asks before it acts, as a new one does, until the user tells it not to. */
+async function endForeignApprovals(byId: Map<string, ProjectRecord>): Promise<void> {
+  const foreign = await findForeignApprovals([...byId.values()]).catch((error) => {
+    console.error('[Projects] Not known which projects may approve by themselves:', error);
+    return [];
+  });
+  for (const { id } of foreign) {
+    const asking = await withProjectLock(id, async () => {
+      const project = await readProjectById(id);
+      if (!project) return undefined;
+      const { autoApprove: _, ...changed } = project;
+      await writeProjectJson(changed);
+      return changed;
+    }).catch((error) => console.error(`[Projects] ${id} goes on approving by itself:`, error));
+    if (asking) byId.set(id, asking);
+  }
 }
 
 function ensureProjectType(projectId: string): Promise<ProjectRecord | null> {

@@ -69,6 +69,21 @@ test('the list is newest first and passes over what is broken or in the bin', as
   expect(readText('new', 'project.json')).toContain('"projectType": "general"');
 });
 
+test('a project from somewhere else asks before it acts, until the user tells it not to', async () => {
+  const approves = async () =>
+    Object.fromEntries((await dataOf(ask('project:list'))).map(({ id, autoApprove }) => [id, !!autoApprove]));
+  await makeProject({ id: 'own', autoApprove: true });
+  expect(await approves()).toEqual({ own: true });
+  await makeProject({ id: 'received', autoApprove: true });
+  expect(await approves()).toEqual({ own: true, received: false });
+  expect(readText('received', 'project.json')).not.toContain('autoApprove');
+
+  for (const autoApprove of [true, false]) {
+    await dataOf(ask('project:update', { projectId: 'received', updates: { autoApprove } }));
+    expect(await approves()).toEqual({ own: true, received: autoApprove });
+  }
+});
+
 test('a folder named after its title moves to its id; a copy is not a second project', async () => {
   await makeProject({ id: 'p1' });
   renameSync(getProjectDir('p1'), getProjectDir('my-trip'));

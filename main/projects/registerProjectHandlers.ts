@@ -1,5 +1,5 @@
 import { IPC_CHANNELS, ipcOk } from '../../bridge';
-import { ensureProjectDirs } from '../folders';
+import { ensureProjectDirs, getProjectsDir } from '../folders';
 import { answer, registerIpcHandler } from '../requests';
 import { deleteProject, updateProject } from './changeProject';
 import { createProject } from './createProject';
@@ -7,6 +7,7 @@ import { listProjects } from './listProjects';
 import { readCompositionMigrationReport } from './migration';
 import { openProject } from './openProject';
 import type { ProjectServices } from './ProjectServices';
+import { noteSeenProjects } from './seenProjects';
 
 export function registerProjectHandlers(services: ProjectServices): void {
   const channels = IPC_CHANNELS.project;
@@ -19,7 +20,21 @@ export function registerProjectHandlers(services: ProjectServices): void {
   );
   registerIpcHandler(
     channels.list,
-    answer('Failed to list projects', async () => ipcOk(await listProjects())),
+    answer('Failed to list projects', async () => {
+      const folder = getProjectsDir();
+      const projects = await listProjects();
+      try {
+        if (folder === getProjectsDir())
+          noteSeenProjects(
+            services.database(),
+            folder,
+            projects.map(({ id }) => id),
+          );
+      } catch (error) {
+        console.error('[Projects] Not remembered where the projects lie:', error);
+      }
+      return ipcOk(projects);
+    }),
   );
   registerIpcHandler(
     channels.open,

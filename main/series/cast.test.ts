@@ -41,7 +41,7 @@ test('the narrator leads the list, and a broken file hides only itself', async (
     await dataOf(ask('series:saveCharacter', { projectId: id, id: `char-${name}`, name }));
   }
   filesOf(id).write('characters/broken.json', '{');
-  filesOf(id).write('characters/odd.json', { id: 'char-odd', name: 5 });
+  filesOf(id).write('characters/odd.json', ['char-odd']);
   const { characters } = await dataOf(ask('series:listCharacters', { projectId: id }));
   expect(characters.map(({ name }) => name)).toEqual(['旁白', '安', '周']);
   const written = { id: 'loc-half', name: '门口', mood: 'dark' };

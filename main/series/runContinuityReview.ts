@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ProjectRecord } from '../../common/project';
-import type { ContinuityReport } from '../../common/series';
+import { type ContinuityReport, completeLocation } from '../../common/series';
 import { getGenrePlaybook } from '../../common/series/playbooks';
 import { writeJsonAtomic } from '../../platform/files';
 import { getProjectDir, readJsonRecord } from '../projects';
@@ -34,7 +34,12 @@ export async function runContinuityReview(
     });
   }
 
-  const issues = reviewContinuity({ characters, locations, episodes, unresolvedThreads });
+  const issues = reviewContinuity({
+    characters,
+    locations: locations.map(completeLocation),
+    episodes,
+    unresolvedThreads,
+  });
   const path = join(getProjectDir(project.id), 'continuity-issues.json');
   const report: ContinuityReport = { issues, reviewFocus, updatedAt: new Date().toISOString() };
   await writeJsonAtomic(path, report);

@@ -24,6 +24,8 @@ export interface McpServerSnapshot {
   tools: McpToolInfo[];
   /** With the status "error": what the server said last, or why it could not be asked. */
   error?: string;
+  /** The tools that agents were not offered, since services take only so many. */
+  leftOut: string[];
 }
 
 interface Connection {
@@ -38,6 +40,8 @@ interface Connection {
   hasDied?: boolean;
   /** The connection is being made. */
   attempt?: Attempt;
+  /** The tools are being read anew, since the server has said that they are others. */
+  reading?: Promise<void>;
 }
 
 /** For all who need the server meanwhile. */
@@ -68,6 +72,10 @@ const LONGEST_PATIENCE_MS = 5000;
 export class McpServerManager {
   private readonly connections = new Map<string, Connection>();
   private readonly listeners = new Set<() => void>();
+  /** The names of servers in the order in which they were first named: that of the settings, whoever answers first. */
+  private readonly places: string[] = [];
+  /** By agent, as its newest step had it. */
+  private readonly leftOut = new Map<string, readonly McpAvailableTool[]>();
 
   /** Called after every change; who listens reads anew. Answers the way to stop. */
   onChange(listener: () => void): () => void {
@@ -77,6 +85,7 @@ export class McpServerManager {
 
   /** Does nothing for a server that is connected. A failed connection stays listed, with its log. */
   async connectServer(config: McpServerConfig, limit: TimeLimit = {}): Promise<void> {
+    if (!this.places.includes(config.name)) this.places.push(config.name);
     const before = this.connections.get(config.name);
     if (before?.status === 'connected') return;
     const log: string[] = [];
@@ -92,6 +101,7 @@ export class McpServerManager {
       connection.hasDied = true;
       this.changed(connection, 'error');
     });
+    client.onToolsChanged(() => this.readToolsAnew(connection));
     await this.open(connection, () => client.connect(limit), limit).ended;
   }
 
@@ -99,6 +109,7 @@ export class McpServerManager {
     const connection = this.connections.get(name);
     if (!connection) return;
     this.connections.delete(name);
+    this.leftOut.clear();
     await connection.client.disconnect().catch(() => undefined);
     this.announce();
   }
@@ -121,15 +132,43 @@ export class McpServerManager {
   getAllServers(): McpServerSnapshot[] {
     return [...this.connections.values()].map((connection) => {
       const { config, status, tools } = connection;
-      return { config, status, tools, ...(status === 'error' && { error: lastWordsOf(connection) }) };
+      const leftOut = [...this.leftOut.values()]
+        .flat()
+        .filter(({ serverName }) => serverName === config.name);
+      return {
+        config,
+        status,
+        tools,
+        leftOut: [...new Set(leftOut.map((tool) => tool.name))],
+        ...(status === 'error' && { error: lastWordsOf(connection) }),
+      };
     });
   }
 
   /** The tools of the connected servers. */
   getAvailableTools(): McpAvailableTool[] {
-    return [...this.connections.values()]
-      .filter(({ status }) => status === 'connected')
-      .flatMap(({ config, tools }) => tools.map((tool) => ({ ...tool, serverName: config.name })));
+    return this.getKnownTools().filter(({ serverName }) => this.getServerStatus(serverName) === 'connected');
+  }
+
+  /** With those of servers that are away, as they were last. In the order of the settings. */
+  getKnownTools(): McpAvailableTool[] {
+    return this.places.flatMap((serverName) =>
+      (this.connections.get(serverName)?.tools ?? []).map((tool) => ({ ...tool, serverName })),
+    );
+  }
+
+  /** Tools that a server has announced are there with the next step of a run. */
+  async waitForChangedTools(): Promise<void> {
+    await Promise.all([...this.connections.values()].map(({ reading }) => reading && withPatience(reading)));
+  }
+
+  /** For the list of servers: what an agent was not offered in its present step. */
+  noteLeftOut(agentId: string, tools: readonly McpAvailableTool[]): void {
+    const namesOf = (all: readonly McpAvailableTool[] = []) =>
+      JSON.stringify(all.map((tool) => [tool.serverName, tool.name]));
+    if (namesOf(this.leftOut.get(agentId)) === namesOf(tools)) return;
+    this.leftOut.set(agentId, tools);
+    this.announce();
   }
 
   getServerLogs(name: string): string[] {
@@ -196,11 +235,7 @@ export class McpServerManager {
         await connect();
         const tools = await connection.client.tools(limit);
         if (!isCurrent()) return;
-        connection.tools = Object.entries(tools).map(([name, { description = '', inputSchema }]) => ({
-          name,
-          description,
-          inputSchema,
-        }));
+        connection.tools = toToolInfos(tools);
         connection.hasDied = false;
         connection.attempt = undefined;
         this.changed(connection, 'connected');
@@ -216,17 +251,34 @@ export class McpServerManager {
       }
     };
     const ended = work();
-    const patience = Promise.race([
-      ended.catch(() => undefined),
-      sleep(LONGEST_PATIENCE_MS, undefined, { ref: false }),
-    ]);
-    const attempt: Attempt = { ended, patience };
+    const attempt: Attempt = { ended, patience: withPatience(ended) };
     connection.attempt = attempt;
     return attempt;
   }
 
+  /** A server may announce one tool after the other: each time all are read, and the last reading counts. */
+  private readToolsAnew(connection: Connection): void {
+    const { client } = connection;
+    const reading: Promise<void> = client
+      .tools()
+      .then(
+        (tools) => {
+          if (connection.reading !== reading || connection.status !== 'connected') return;
+          connection.tools = toToolInfos(tools);
+          this.changed(connection, 'connected');
+        },
+        (error) => note(connection.log, `[error] ${messageOf(error)}`),
+      )
+      .finally(() => {
+        if (connection.reading === reading) connection.reading = undefined;
+      });
+    connection.reading = reading;
+  }
+
   private changed(connection: Connection, status: McpServerStatus): void {
     connection.status = status;
+    // The next step of each agent tells anew.
+    this.leftOut.clear();
     // One that was replaced meanwhile has nothing more to say.
     if (this.connections.get(connection.config.name) === connection) this.announce();
   }
@@ -234,6 +286,18 @@ export class McpServerManager {
   private announce(): void {
     for (const listener of [...this.listeners]) listener();
   }
+}
+
+function withPatience(work: Promise<unknown>): Promise<unknown> {
+  return Promise.race([work.catch(() => undefined), sleep(LONGEST_PATIENCE_MS, undefined, { ref: false })]);
+}
+
+function toToolInfos(tools: Record<string, McpTool>): McpToolInfo[] {
+  return Object.entries(tools).map(([name, { description = '', inputSchema }]) => ({
+    name,
+    description,
+    inputSchema,
+  }));
 }
 
 function longestCallOf(serverName: string, toolName: string): number {

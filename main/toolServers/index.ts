@@ -1,5 +1,5 @@
 export { startBrowserControl } from './browserControl/startBrowserControl';
-export { getMcpAgentTools, listMcpAgentTools } from './listMcpAgentTools';
+export { getMcpAgentTools, listMcpAgentTools, openServerTools } from './listMcpAgentTools';
 export { type McpAvailableTool, McpServerManager, mcpServerManager } from './McpServerManager';
 export { registerMcpHandlers } from './registerMcpHandlers';
 export { createResolveMcpServices, type ResolveMcpServices } from './resolve/createResolveMcpServices';

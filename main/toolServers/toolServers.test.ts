@@ -4,14 +4,14 @@ import { dirname, join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { McpServerConfig } from '../../common/settings';
 import type { AgentTool, ToolContext } from '../../platform/agents';
-import { listMcpAgentTools, McpServerManager } from '.';
+import { listMcpAgentTools, McpServerManager, openServerTools } from '.';
 import { parseMcpArgs, ToolUnanswered } from './McpServerManager';
 
 const sdk = (path: string) => JSON.stringify(import.meta.resolve(`@modelcontextprotocol/sdk/${path}`));
 const script = join(mkdtempSync(join(tmpdir(), 'tool-server-')), 'server.mjs');
 const broken = join(dirname(script), 'broken');
-// "pid" answers its process, "die" ends it, "hang" never answers; with the argument "mute" nothing ever does. While
-// there is a file "broken", none starts.
+// "pid" answers its process, "die" ends it, "hang" never answers; with the argument "mute" nothing ever does. With "grow"
+// there is a tool that brings another. While there is a file "broken", none starts.
 writeFileSync(
   script,
   `import { existsSync } from 'node:fs';
@@ -21,12 +21,17 @@ writeFileSync(
    if (existsSync(${JSON.stringify(broken)})) throw new Error('no such disk');
    if (process.argv[2] === 'mute') setInterval(() => {}, 1000);
    else {
-     const server = new Server({ name: 's', version: '1' }, { capabilities: { tools: {} } });
+     const server = new Server({ name: 's', version: '1' }, { capabilities: { tools: { listChanged: true } } });
+     const names = process.argv[2] === 'grow' ? ['grow'] : ['pid', 'die', 'hang'];
      const inputSchema = { type: 'object' };
      server.setRequestHandler(ListToolsRequestSchema, async () => ({
-       tools: ['pid', 'die', 'hang'].map((name) => ({ name, description: 'Tool ' + name, inputSchema })),
+       tools: names.map((name) => ({ name, description: 'Tool ' + name, inputSchema })),
      }));
      server.setRequestHandler(CallToolRequestSchema, async ({ params }) => {
+       if (params.name === 'grow') {
+         names.push('grown');
+         await server.sendToolListChanged();
+       }
        if (params.name === 'die') process.exit(1);
        if (params.name === 'hang') await new Promise(() => {});
        return { content: [{ type: 'text', text: String(process.pid) }] };
@@ -88,6 +93,21 @@ test('a server that cannot come back yet is tried again, once for all who wait f
   expect(Object.keys(one)).toHaveLength(3);
   expect(Object.keys(other)).toHaveLength(3);
   expect(pid).toEqual(await manager.callTool('own', 'pid', {}));
+});
+
+test('a run has the tools that a server has announced, and keeps those of one that has died', async () => {
+  const slow = manager.connectServer(server('own'));
+  await Promise.all([slow, manager.connectServer(server('growing', 'grow'))]);
+  const { list, leftOut } = await openServerTools('researcher', manager);
+  const before = await list();
+  expect(Object.keys(before)).toEqual(['mcp_own_pid', 'mcp_own_die', 'mcp_own_hang', 'mcp_growing_grow']);
+  await before.mcp_growing_grow!.execute({}, {} as ToolContext);
+  await expect(manager.callTool('own', 'die', {})).rejects.toThrow();
+  const after = await list();
+  expect(Object.keys(after)).toEqual([...Object.keys(before), 'mcp_growing_grown']);
+  leftOut([after.mcp_growing_grown!]);
+  expect(manager.getAllServers().map((one) => one.leftOut)).toEqual([[], ['grown']]);
+  expect(await pidOf(after.mcp_own_pid!)).toBeDefined();
 });
 
 test('a server or tool that never answers holds nobody for ever', async () => {

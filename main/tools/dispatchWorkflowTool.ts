@@ -1,7 +1,9 @@
 import { z } from 'zod';
 import { messageOf } from '../../common/errors';
+import { isPlanMarkdownPath } from '../../common/storyboard';
 import { ARTICLE_STEP, GENERATE_WORKFLOW, type WorkflowPlan } from '../../common/workflow';
 import { type AgentTool, defineTool } from '../../platform/agents';
+import { readProjectById } from '../projects';
 import { projectOfRun } from './context/inProjectOfRun';
 import { TOOL_IDS } from './toolIds';
 import { ordersPaidMedia } from './toolSets';
@@ -20,7 +22,7 @@ const inputSchema = z.object({
         stepId: z
           .string()
           .describe(
-            `Names the step and its file: "research" writes research.md. The last one is "${ARTICLE_STEP}"`,
+            `Names the step and its file: "article-notes" writes article-notes.md. The last one is "${ARTICLE_STEP}"`,
           ),
         agentId: z.string().describe('The agent for this step, such as "researcher" or "viral-writer"'),
         prompt: z.string().describe('The prompt to send to the agent for this step'),
@@ -49,6 +51,12 @@ export function createDispatchWorkflowTool(
       const paid = steps.find(({ agentId }) => ordersPaidMedia(agentId));
       if (paid) {
         const message = `步骤 "${paid.stepId}" 的 ${paid.agentId} 会产生付费的图片、视频或语音，必须由用户手动启动；编排 agent 不得通过 dispatch_workflow 启动它。`;
+        return { success: false as const, message };
+      }
+      const project = await readProjectById(projectId);
+      const taken = steps.find(({ stepId }) => isPlanMarkdownPath(`${stepId}.md`));
+      if (taken && project && project.pipelineKind !== 'article') {
+        const message = `步骤 "${taken.stepId}" 会写进影片的规划文件 ${taken.stepId}.md。请换一个 stepId，例如 "article-${taken.stepId}"。`;
         return { success: false as const, message };
       }
       const sourceStageId = requestContext.text('stageId') ?? 'orchestrator';

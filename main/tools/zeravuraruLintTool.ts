@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { formatZeravuraruLintText } from '../../common/compositions';
+import { formatZeravuraruLintText, hasPassedLint } from '../../common/compositions';
 import { type AgentTool, defineTool } from '../../platform/agents';
 import { ZeravuraruLintService } from '../compositions';
 import { findComposition } from './context/findComposition';
@@ -29,7 +29,7 @@ export function createZeravuraruLintTool(): AgentTool {
         findings,
         exitCode,
         formattedText: formatZeravuraruLintText(findings, summary, rawText),
-        canRender: summary.errors === 0,
+        canRender: hasPassedLint(verdict),
         ...(delegationProof && { delegationProof }),
       };
     },

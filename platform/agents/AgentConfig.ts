@@ -2,7 +2,7 @@ import type { RequestContext } from './context';
 import type { Memory } from './memory/memory';
 import type { ModelEndpoint } from './types/models';
 import type { InputMessage, InputProcessor, RunOptions, RunStream, WaitingRun } from './types/runs';
-import type { ToolMap } from './types/tools';
+import type { ServerTools, ToolMap } from './types/tools';
 import type { Workspace } from './types/workspace';
 
 /** Given as it is, or worked out anew for every run. */
@@ -17,6 +17,8 @@ export interface AgentConfig {
   workspace?: Workspace;
   inputProcessors?: InputProcessor[];
   tools?: Per<ToolMap>;
+  /** Opened as a run begins. */
+  serverTools?(): Promise<ServerTools>;
   /** By the key under which this agent delegates to them. */
   subAgents?: Record<string, Agent>;
   maxSteps?: number;

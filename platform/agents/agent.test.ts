@@ -184,7 +184,7 @@ test('what the model does wrong is told to the model', async () => {
     expect.objectContaining(failure('city')),
     expect.objectContaining(failure('Unknown city')),
     expect.objectContaining({ toolName: mcp.id, ...failure("'url'") }),
-    { toolCallId: expect.any(String), toolName: mcp.id, result: { url: 'x', tab: 1 } },
+    { toolCallId: expect.any(String), toolName: mcp.id, result: { url: 'x', tab: 1 }, status: 'complete' },
   ]);
   expect(outline(events).slice(-2)).toEqual(['text Sorry.', 'finish']);
 });

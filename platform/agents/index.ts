@@ -8,6 +8,7 @@ export { McpClient, type McpLogRecord, type McpServerDefinition, type McpTool } 
 export { createMemory, type Memory } from './memory/memory';
 export { estimateTokens } from './memory/tokens';
 export { readModelEnd } from './model/answerEnd';
+export { refusesAllPictures } from './model/pictures';
 export { ThoughtSplitter, withoutThoughts } from './model/ThoughtSplitter';
 export * from './names';
 export { SUBAGENT_DELEGATION_INPUT_SCHEMA } from './run/delegationTool';

@@ -1,4 +1,5 @@
-import Ajv, { type ValidateFunction } from 'ajv';
+import Ajv, { type Options, type ValidateFunction } from 'ajv';
+import { Ajv2020 } from 'ajv/dist/2020.js';
 import { type ZodType, z } from 'zod';
 import type { AgentTool, JsonSchema } from './types/tools';
 
@@ -34,13 +35,16 @@ function withoutIdleWords(schema: JsonSchema): JsonSchema {
   return JSON.parse(JSON.stringify(schema), (key, value) => (isIdle(key, value) ? undefined : value));
 }
 
-const ajv = new Ajv({
+const readerOptions: Options = {
   strict: false,
   validateSchema: false,
   validateFormats: false,
   useDefaults: true,
   logger: false,
-});
+};
+const reader = new Ajv2020(readerOptions);
+/** Until 2020, a list whose items differ by their places was written in another way, which the newer reader refuses. */
+const olderReader = new Ajv(readerOptions);
 const checks = new WeakMap<object, ValidateFunction | 'unreadable'>();
 
 /** Checks what the model sent and fills in defaults; raises a text that tells the model what to mend. */
@@ -54,7 +58,7 @@ export async function checkToolInput(tool: AgentTool, args: Record<string, unkno
   const check = compiled(inputSchema as JsonSchema);
   const input = structuredClone(args);
   if (check === 'unreadable' || check(input)) return input;
-  throw new Error(`Invalid input for ${tool.id}: ${ajv.errorsText(check.errors, { dataVar: 'input' })}`);
+  throw new Error(`Invalid input for ${tool.id}: ${reader.errorsText(check.errors, { dataVar: 'input' })}`);
 }
 
 /** Tool servers write schemas of every draft; one that cannot be read is left to the server to apply. */
@@ -62,16 +66,21 @@ function compiled(schema: JsonSchema): ValidateFunction | 'unreadable' {
   let check = checks.get(schema);
   if (!check) {
     const { $schema: _, $id: __, ...rest } = schema;
-    try {
-      check = ajv.compile(rest);
-      // Tool lists are read anew again and again; the compiler must not keep every copy.
-      ajv.removeSchema(rest);
-    } catch {
-      check = 'unreadable';
-    }
+    check = compileWith(reader, rest) ?? compileWith(olderReader, rest) ?? 'unreadable';
     checks.set(schema, check);
   }
   return check;
+}
+
+function compileWith(ajv: Ajv, schema: JsonSchema): ValidateFunction | undefined {
+  try {
+    return ajv.compile(schema);
+  } catch {
+    return undefined;
+  } finally {
+    // Tool lists are read anew again and again; the compiler must not keep every copy.
+    ajv.removeSchema(schema);
+  }
 }
 
 function isZod(schema: ZodType | JsonSchema): schema is ZodType {

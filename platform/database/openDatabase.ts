@@ -13,18 +13,22 @@ export interface SqlResult<Row = SqlRow> {
   columns: string[];
   rows: Row[];
   rowsAffected: number;
+  /** The reader had enough before the last row. */
+  hasMore?: boolean;
+}
+
+/** Reads rows one by one: a worker thread can then be ended within a query that finds too much. */
+export interface RowReader {
+  /** May make cells smaller. */
+  readCell(cell: unknown): unknown;
+  /** Asked before each row, with the number of those read. */
+  hasEnough?(rows: number): boolean;
 }
 
 /** One synchronous connection to a SQLite file. */
 export interface Database {
-  /**
-   * Runs one statement. Missing arguments are stored as NULL, booleans as 0 and 1. With `readCell`, which may make
-   * cells smaller, rows are read one by one: a worker thread can then be ended within a query that finds too much.
-   */
-  execute<Row = SqlRow>(
-    statement: string | SqlStatement,
-    readCell?: (cell: unknown) => unknown,
-  ): SqlResult<Row>;
+  /** Runs one statement. Missing arguments are stored as NULL, booleans as 0 and 1. */
+  execute<Row = SqlRow>(statement: string | SqlStatement, reader?: RowReader): SqlResult<Row>;
   /** Runs several statements without arguments, for schemas. */
   script(sql: string): void;
   /** All or nothing. `work` must not be asynchronous: nothing else may run while the transaction is open. */
@@ -61,16 +65,18 @@ export function openDatabase(file: string, options: { readonly?: boolean } = {})
   }
 
   return {
-    execute<Row>(statement: string | SqlStatement, readCell?: (cell: unknown) => unknown): SqlResult<Row> {
+    execute<Row>(statement: string | SqlStatement, reader?: RowReader): SqlResult<Row> {
       const { sql, args = [] } = typeof statement === 'string' ? { sql: statement } : statement;
       const query = prepare(sql);
       const values = args.map(toSqlValue);
       if (!query.reader) return { columns: [], rows: [], rowsAffected: query.run(values).changes };
       const columns = query.columns().map(({ name }) => name);
-      const cells = readCell
-        ? Array.from(query.raw().iterate(values) as Iterable<unknown[]>, (row) => row.map(readCell))
-        : (query.raw().all(values) as unknown[][]);
-      return { columns, rows: toRows(cells, columns) as Row[], rowsAffected: 0 };
+      if (!reader) {
+        const cells = query.raw().all(values) as unknown[][];
+        return { columns, rows: toRows(cells, columns) as Row[], rowsAffected: 0 };
+      }
+      const { cells, hasMore } = readSome(query.raw().iterate(values) as Iterable<unknown[]>, reader);
+      return { columns, rows: toRows(cells, columns) as Row[], rowsAffected: 0, hasMore };
     },
     script: (sql) => void connection.exec(sql),
     // One that reads first would fail at its first write, without waiting, while anybody else writes.
@@ -82,6 +88,15 @@ export function openDatabase(file: string, options: { readonly?: boolean } = {})
 /** Whether a failure says that the file is no database, or not a whole one. */
 export function isDamage(error: unknown): boolean {
   return /^SQLITE_(NOTADB|CORRUPT)/.test(String((error as { code?: unknown })?.code));
+}
+
+function readSome(rows: Iterable<unknown[]>, { readCell, hasEnough }: RowReader) {
+  const cells: unknown[][] = [];
+  for (const row of rows) {
+    if (hasEnough?.(cells.length)) return { cells, hasMore: true };
+    cells.push(row.map((cell) => readCell(cell)));
+  }
+  return { cells, hasMore: false };
 }
 
 /** For thousands of rows this is much quicker than the objects that the package makes. */

@@ -4,6 +4,7 @@ export {
   type FileAnswer,
 } from './createLocalFileResponse';
 export { findOnPath } from './findOnPath';
+export { fingerprintOf } from './fingerprintOf';
 export {
   fileSizeOrZero,
   getDirectorySize,

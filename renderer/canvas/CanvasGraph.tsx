@@ -17,6 +17,7 @@ import {
   useCallback,
   useContext,
   useDeferredValue,
+  useEffect,
   useLayoutEffect,
   useRef,
   useState,
@@ -34,6 +35,7 @@ import { IsFar } from './parts/distance';
 import { useCanvasKey } from './useCanvasKey';
 import { useFocusWishes } from './useFocusWishes';
 import { useKeepsAll } from './useKeepsAll';
+import { useSpokenTexts } from './useSpokenTexts';
 import { useWidgetNodes } from './useWidgetNodes';
 import '@xyflow/react/dist/base.css';
 
@@ -53,6 +55,7 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
   const nodes = useWidgetNodes(useCanvasStore((canvas) => canvas.nodes));
   const edges = useCanvasStore(drawnEdges);
   const { applyNodeChanges, applyEdgeChanges, connectNodes } = useCanvasStore.getState();
+  const spoken = useSpokenTexts();
   const graph = useStoreApi();
   const box = useRef<HTMLDivElement>(null);
   const [opening, setOpening] = useState(() => viewports.get(place));
@@ -109,6 +112,11 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
     return true;
   });
   const isMovingView = useKeyPress('Space');
+  // A deleted node takes the focus along, and the next key may be for the canvas.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever nodes have come or gone
+  useEffect(() => {
+    if (document.activeElement === document.body) box.current?.focus({ preventScroll: true });
+  }, [nodes.length]);
 
   const { keepsAll, check } = useKeepsAll(isFar);
   // The same functions for every step of a drag: others would have the widget draw all nodes anew.
@@ -167,6 +175,9 @@ export function CanvasGraph({ place, onDelete }: CanvasGraphProps) {
           panOnScrollSpeed={0.5}
           zoomOnScroll
           deleteKeyCode={null}
+          // From node to node, past the links.
+          edgesFocusable={false}
+          ariaLabelConfig={spoken}
           multiSelectionKeyCode={MORE_KEYS}
           onNodesChange={changeNodes}
           onEdgesChange={applyEdgeChanges}

@@ -16,8 +16,6 @@ import type { DrawnEdge } from './drawnEdges';
 const PIECE = 5000;
 /** Of an arrow, for each pixel that its line is wide. */
 const ARROW = { length: 3, half: 2.4 };
-/** Links of nodes that are dragged: else each step would have the browser read and draw all lines of their piece anew. */
-const MOVING = 'moving';
 const [USUAL_LINE, LIT_LINE] = [3.5, 8];
 
 interface Drawn {
@@ -71,27 +69,17 @@ export function FarEdges({ edges }: { edges: readonly DrawnEdge[] }) {
       .choose([], { links: edges.flatMap(({ id }, at) => (at === nearest ? id : [])) });
   }
   if (!place) return null;
-  const draw = (isMoving: boolean) =>
-    [...sheets].map(
-      ([sheet, { className, lines, arrows }]) =>
-        sheet.startsWith(MOVING) === isMoving && (
-          <g key={sheet} className={className}>
-            <path className="react-flow__edge-path" d={lines} />
-            <path className="far-edges__arrows" d={arrows} />
-            {!isMoving && <path className="far-edges__room" d={lines} />}
-          </g>
-        ),
-    );
   return createPortal(
-    <>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: for keyboards each link has the focus from near */}
-      <svg className="far-edges" role="presentation" tabIndex={-1} onClick={choose}>
-        {draw(false)}
-      </svg>
-      <svg className="far-edges" role="presentation">
-        {draw(true)}
-      </svg>
-    </>,
+    // biome-ignore lint/a11y/noStaticElementInteractions: for keyboards each link has the focus from near
+    <svg className="far-edges" role="presentation" tabIndex={-1} onClick={choose}>
+      {[...sheets].map(([sheet, { className, lines, arrows }]) => (
+        <g key={sheet} className={className}>
+          <path className="react-flow__edge-path" d={lines} />
+          <path className="far-edges__arrows" d={arrows} />
+          <path className="far-edges__room" d={lines} />
+        </g>
+      ))}
+    </svg>,
     place,
   );
 }
@@ -111,13 +99,14 @@ function drawEdge(edge: DrawnEdge, source?: InternalNode, target?: InternalNode)
     targetPosition: to.side,
   });
   const piece = [from.x, from.y].map((place) => Math.floor(place / PIECE));
+  // Else each step of a drag would have the browser read all lines of the piece anew.
   const isMoving = source?.dragging || target?.dragging || false;
   const isLit = edge.selected || edge.className.includes('highlighted');
   return {
     edge,
     source,
     target,
-    sheet: [isMoving ? MOVING : piece, edge.className, edge.selected].join(' '),
+    sheet: [isMoving ? 'moving' : piece, edge.className, edge.selected].join(' '),
     line,
     arrow: arrowTo(to, isLit ? LIT_LINE : USUAL_LINE),
   };

@@ -1,17 +1,18 @@
-import { ReactFlowProvider, useStore } from '@xyflow/react';
+import { ReactFlowProvider } from '@xyflow/react';
 import { type ReactNode, useRef, useState } from 'react';
 import { deleteNodes } from '../../common/canvas';
 import { findCanvasWebMedia } from '../../common/webMedia';
 import { useTranslation } from '../language';
 import { useCanvasStore } from '../stores';
-import { DeleteDialog, joinClassNames, Notice, WebMediaScope } from '../widgets';
+import { DeleteDialog, Notice, WebMediaScope } from '../widgets';
 import { CanvasDock } from './CanvasDock';
 import { CanvasGraph } from './CanvasGraph';
 import { CanvasToolbar } from './CanvasToolbar';
 import { CanvasZoom } from './CanvasZoom';
+import { DistanceView } from './DistanceView';
 import { EmptyCanvas } from './EmptyCanvas';
 import { CanvasMenu } from './menus/CanvasMenu';
-import { distanceOf, IsClose, IsCrowd, IsFar, isCrowdAt } from './parts/distance';
+import { OutdatedNodes } from './parts/outdated';
 import { useNoCaret } from './useNoCaret';
 import { useReveal } from './useReveal';
 
@@ -30,7 +31,9 @@ export function OpenCanvas({ place }: { place: string }) {
       <WebMediaScope find={findInNodes}>
         <CanvasRoot>
           <CanvasMenu onDelete={setLeaving}>
-            <CanvasGraph place={place} onDelete={setLeaving} />
+            <OutdatedNodes>
+              <CanvasGraph place={place} onDelete={setLeaving} />
+            </OutdatedNodes>
           </CanvasMenu>
           {isEmpty && <EmptyCanvas />}
           {saveError && (
@@ -69,32 +72,16 @@ function DeleteNodesDialog({ nodeIds, onClose }: { nodeIds: readonly string[]; o
   );
 }
 
-/** Knows how far away the user stands; its children are not drawn anew when that changes. */
 function CanvasRoot({ children }: { children: ReactNode }) {
-  const distance = useStore(({ transform }) => distanceOf(transform[2]));
   const graph = useRef<HTMLDivElement>(null);
   useReveal(graph);
   useNoCaret();
-  const isCrowd = useStore(({ transform, nodes }) => isCrowdAt(transform[2], nodes.length));
-  const isFar = distance === 'far' || distance === 'farther';
   return (
-    <IsFar value={isFar}>
-      <IsClose value={distance === 'close'}>
-        <IsCrowd value={isCrowd}>
-          <div
-            className={joinClassNames(
-              'canvas-view',
-              isFar && 'canvas-view--far',
-              distance === 'farther' && 'canvas-view--farther',
-            )}
-          >
-            <div ref={graph} className="canvas-graph">
-              {children}
-            </div>
-            <CanvasDock />
-          </div>
-        </IsCrowd>
-      </IsClose>
-    </IsFar>
+    <DistanceView>
+      <div ref={graph} className="canvas-graph">
+        {children}
+      </div>
+      <CanvasDock />
+    </DistanceView>
   );
 }

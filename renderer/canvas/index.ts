@@ -1,3 +1,3 @@
 export { CanvasView } from './CanvasView';
-export { canvasNodeTypes } from './nodeTypes';
+export { TemplateReadonlyCanvas } from './TemplateReadonlyCanvas';
 export { CanvasNodeTreePanel } from './tree/CanvasNodeTreePanel';

@@ -1,6 +1,8 @@
 import { type Node, type NodeHandle, Position, useStoreApi } from '@xyflow/react';
-import { useMemo, useState } from 'react';
-import { type CanvasNode, plainStyle } from '../../common/canvas';
+import { useMemo } from 'react';
+import { type CanvasNode, type CanvasNodeType, nodeDisplayLabel, plainStyle } from '../../common/canvas';
+import { t, useTranslation } from '../language';
+import { NODE_KINDS } from '../panels';
 import { boxOf } from './openingViewport';
 
 const HANDLE = 11;
@@ -14,7 +16,9 @@ const AT_ONCE = 100;
  */
 export function useWidgetNodes(nodes: readonly CanvasNode[]): Node[] {
   const graph = useStoreApi();
-  const [given] = useState(() => new WeakMap<CanvasNode, Node>());
+  const { language } = useTranslation();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: in another language they have other names
+  const given = useMemo(() => new WeakMap<CanvasNode, Node>(), [language]);
   return useMemo(() => {
     const { nodeLookup } = graph.getState();
     const isKnown = ({ measured, hidden, type }: CanvasNode) => measured || hidden || type === 'nodeGroup';
@@ -33,9 +37,22 @@ export function useWidgetNodes(nodes: readonly CanvasNode[]): Node[] {
 }
 
 /** The widget puts the style of a node on the page as it stands, and the file may come from a stranger. */
-function drawable(node: CanvasNode): CanvasNode {
-  const style = node.style && plainStyle(node.style);
-  return style === node.style ? node : { ...node, style };
+function drawable(node: CanvasNode): CanvasNode & Pick<Node, 'ariaLabel' | 'domAttributes'> {
+  const { domAttributes } = node as Pick<Node, 'domAttributes'>;
+  return {
+    ...node,
+    ...(node.style && { style: plainStyle(node.style) }),
+    ariaLabel: spokenName(node),
+    domAttributes: { inert: domAttributes?.inert === true, 'aria-roledescription': t('canvas.spoken.node') },
+  };
+}
+
+/** "图片: 雾中的码头" */
+function spokenName(node: CanvasNode): string {
+  const kind = NODE_KINDS[node.type as CanvasNodeType];
+  const label = nodeDisplayLabel(node);
+  const names = [kind && t(kind.nameKey), label !== node.id && label];
+  return [...new Set(names)].filter(Boolean).join(': ');
 }
 
 const withHandles = (node: CanvasNode) => ({ ...node, handles: handlesOf(node) }) as Node;

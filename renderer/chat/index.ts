@@ -5,3 +5,4 @@ export { SkillPill } from './list/SkillPill';
 export { ChatPanel } from './panel/ChatPanel';
 export { type PickedImage, pickImageAsDataUrl } from './pickImageAsDataUrl';
 export { StageIcon } from './StageIcon';
+export { TalkNews } from './TalkNews';

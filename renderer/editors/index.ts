@@ -15,6 +15,7 @@ export { NodeIdCopyButton } from './nodeControls/NodeIdCopyButton';
 export { ResultDownloadButton } from './nodeControls/ResultDownloadButton';
 export { AssetDialog } from './previews/AssetDialog';
 export { DocumentPreview } from './previews/DocumentPreview';
+export { MediaView } from './previews/MediaView';
 export { parseSrt, type SrtEntry } from './previews/parseSrt';
 export { renderAssetPreview } from './previews/renderAssetPreview';
 export { renderAssetThumbnail } from './previews/renderAssetThumbnail';

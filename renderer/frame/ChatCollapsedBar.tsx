@@ -18,7 +18,7 @@ export function ChatCollapsedBar() {
   if (!projectId || !(isBusy || isAsked) || pathname === projectRoutes.overview(projectId)) return null;
   const agent = t(agentId ? labelKeyOfAgent(agentId) : 'pipeline.agentsThinking');
   return (
-    <div className="chat-collapsed-bar" role="status">
+    <div className="chat-collapsed-bar">
       <StatusDot look={isAsked ? 'awaiting' : 'running'} />
       <span className="chat-collapsed-bar__work tl-one-line">
         {isAsked ? t('chat.interactionGate.waitingHint') : t('pipeline.agentsAtWork', { agent })}

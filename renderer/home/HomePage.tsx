@@ -1,4 +1,4 @@
-import { type ComponentType, useEffect, useState } from 'react';
+import { type ComponentType, Suspense, useEffect, useState } from 'react';
 import type { HomeBanner } from '../../common/home';
 import { storeText, useProjectStore } from '../stores';
 import { joinClassNames } from '../widgets';
@@ -22,7 +22,7 @@ export function HomePage({ TemplateMarket }: { TemplateMarket?: ComponentType })
       <div className={joinClassNames('home-page__column', isEmpty && 'home-page__column--empty')}>
         {isWaiting ? <div className="home-page__banner-room" /> : <HomeBannerCarousel banners={banners} />}
         {isEmpty ? isKnown && <FirstProject /> : <ProjectGrid scroller={scroller} isLast={!TemplateMarket} />}
-        {TemplateMarket && <TemplateMarket />}
+        <Suspense>{TemplateMarket && <TemplateMarket />}</Suspense>
       </div>
     </div>
   );

@@ -66,10 +66,14 @@ export const ProjectCard = memo(function ProjectCard(props: ProjectCardProps) {
         </footer>
       </div>
       <div className="project-card__actions">
-        <CardAction label={t('sidebar.editProject')} onClick={() => onRename(project)}>
+        <CardAction label={t('sidebar.editProject')} topic={project.topic} onClick={() => onRename(project)}>
           <Pencil size={14} />
         </CardAction>
-        <CardAction label={t('sidebar.deleteProject')} onClick={() => onDelete(project)}>
+        <CardAction
+          label={t('sidebar.deleteProject')}
+          topic={project.topic}
+          onClick={() => onDelete(project)}
+        >
           <Trash2 size={14} />
         </CardAction>
       </div>
@@ -78,13 +82,13 @@ export const ProjectCard = memo(function ProjectCard(props: ProjectCardProps) {
 });
 
 /** Light, since there are many: the system's own tooltip, not one of ours. */
-function CardAction(props: { label: string; onClick: () => void; children: ReactNode }) {
+function CardAction(props: { label: string; topic: string; onClick: () => void; children: ReactNode }) {
   return (
     <Button
       tone="quiet"
       className="tl-button--icon"
       title={props.label}
-      aria-label={props.label}
+      aria-label={`${props.label} · ${props.topic}`}
       // A press must not take the focus from a name that is being typed, which would store it half done.
       onMouseDown={(event) => event.preventDefault()}
       onClick={props.onClick}

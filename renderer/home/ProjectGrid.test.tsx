@@ -24,7 +24,7 @@ async function openGrid() {
   Object.defineProperty(scroller, 'clientHeight', { value: 800 });
   const page = await renderForTest(<ProjectGrid scroller={scroller} isLast />);
   const press = (label: string, at: number) =>
-    page.click(document.querySelectorAll<HTMLElement>(`.project-card button[aria-label="${label}"]`)[at]!);
+    page.click(document.querySelectorAll<HTMLElement>(`.project-card button[title="${label}"]`)[at]!);
   const showAll = page.button('All Projects2');
   // The choice outlives the grid.
   if (showAll.getAttribute('aria-expanded') === 'false') await page.click(showAll);

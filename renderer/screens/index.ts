@@ -6,3 +6,5 @@ export { CharactersPage } from './series/cast/CharactersPage';
 export { LocationsPage } from './series/cast/LocationsPage';
 export { SeriesOverviewPage } from './series/overview/SeriesOverviewPage';
 export { SkillsMarketplacePage } from './skills/SkillsMarketplacePage';
+export { CanvasTemplateMarket } from './templates/CanvasTemplateMarket';
+export { CanvasTemplatePreviewPage } from './templates/CanvasTemplatePreviewPage';

@@ -2,7 +2,7 @@ import type { ComponentType } from 'react';
 import { useNavigate } from 'react-router';
 import { RoomButton } from '../frame';
 import { useTranslation } from '../language';
-import { ScheduledTasksView } from '../maintenance';
+import { DataStorageView, MediaTasksView, ScheduledTasksView } from '../maintenance';
 import { isRoomClosed, useProjectStore } from '../stores';
 import { CentredPage, DatabaseIcon, ScheduleClockIcon, TableGridIcon, UserIcon } from '../widgets';
 import { PersonaPanel } from './personas/PersonaPanel';
@@ -19,14 +19,26 @@ interface MemoryTab {
 }
 
 const MEMORY_TABS: MemoryTab[] = [
-  { id: 'mediaTasks', labelKey: 'settings.memory.tabMediaTasks', Icon: TableGridIcon },
+  {
+    id: 'mediaTasks',
+    labelKey: 'settings.memory.tabMediaTasks',
+    Icon: TableGridIcon,
+    View: MediaTasksView,
+    isWide: true,
+  },
   {
     id: 'scheduledTasks',
     labelKey: 'settings.memory.tabScheduledTasks',
     Icon: ScheduleClockIcon,
     View: ScheduledTasksView,
   },
-  { id: 'dataStorage', labelKey: 'settings.memory.navLabel', Icon: DatabaseIcon },
+  {
+    id: 'dataStorage',
+    labelKey: 'settings.memory.navLabel',
+    Icon: DatabaseIcon,
+    View: DataStorageView,
+    isWide: true,
+  },
   { id: 'persona', labelKey: 'persona.manage', Icon: UserIcon, View: PersonaPanel },
 ];
 

@@ -249,9 +249,29 @@ function useSectionNavigation() {
   const column = useRef<HTMLDivElement>(null);
   const { state } = useLocation();
   const [activeId, setActiveId] = useState(SETTINGS_SECTIONS[0]?.id);
+  /** On the way to a section others pass by. */
+  const isGoing = useRef(false);
+  useEffect(() => {
+    const page = column.current;
+    if (!page) return;
+    const follow = () => {
+      if (!isGoing.current) setActiveId(findSectionInView(page));
+    };
+    // Where a section was there already nothing scrolls, and nothing ends.
+    const arrive = () => {
+      isGoing.current = false;
+    };
+    page.addEventListener('scroll', follow);
+    for (const event of ['scrollend', 'wheel', 'pointerdown']) page.addEventListener(event, arrive);
+    return () => {
+      page.removeEventListener('scroll', follow);
+      for (const event of ['scrollend', 'wheel', 'pointerdown']) page.removeEventListener(event, arrive);
+    };
+  }, []);
 
   function scrollTo(id: string) {
     const anchor = column.current?.querySelector<HTMLElement>(`[data-settings-anchor="${id}"]`);
+    isGoing.current = true;
     column.current?.scrollTo({ top: anchor?.offsetTop, behavior: 'smooth' });
     // The next Tab leads to the section's first control, not through those of all sections before it.
     anchor?.focus({ preventScroll: true });
@@ -273,6 +293,15 @@ function useSectionNavigation() {
       scrollTo(id);
     },
   };
+}
+
+/** The one that begins in the upper third; at the end of the page the last, which may never come up there. */
+function findSectionInView(page: HTMLElement): string | undefined {
+  const { scrollTop, clientHeight, scrollHeight } = page;
+  const isAtEnd = scrollTop + clientHeight >= scrollHeight - 1;
+  const sections = [...page.querySelectorAll<HTMLElement>('[data-settings-anchor]')];
+  const inView = sections.findLast(({ offsetTop }) => isAtEnd || offsetTop <= scrollTop + clientHeight / 3);
+  return (inView ?? sections[0])?.dataset.settingsAnchor;
 }
 
 /** The account has its own catalog: read when the page opens, and when somebody signs in. */

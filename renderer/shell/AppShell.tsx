@@ -2,6 +2,7 @@ import { Suspense, useEffect } from 'react';
 import { Route, Routes, useLocation, useNavigate } from 'react-router';
 import { ChatCollapsedBar, PipelineBar, ProjectSidebar, StatusBar } from '../frame';
 import { HomePage } from '../home';
+import { useTranslation } from '../language';
 import { PROJECT_ROUTE_PATTERNS, projectRoutes, useProjectStore } from '../stores';
 import { Spinner } from '../widgets';
 import { AnnouncementModal } from './AnnouncementModal';
@@ -33,6 +34,7 @@ const OVERLAY_PATHS = [...OVERLAYS.map(({ room }) => `/${room}`), '/settings'];
 
 /** The main window: the home page, or the frame of the open project, and what lies over them. */
 export function AppShell() {
+  const { t } = useTranslation();
   const project = useProjectStore((state) => state.activeProject);
   const isCollapsed = useProjectStore((state) => state.sidebarCollapsed);
   const path = useLocation().pathname;
@@ -45,6 +47,7 @@ export function AppShell() {
     if (projectId && path === '/') navigate(projectRoutes.overview(projectId), { replace: true });
   }, [projectId, path, navigate]);
 
+  const TalkNews = findRoom('talkNews');
   const isCovered = OVERLAY_PATHS.some((overlay) => path.startsWith(overlay));
 
   return (
@@ -54,10 +57,16 @@ export function AppShell() {
         <div className="app-shell__body">
           {project && <ProjectSidebar />}
           <main className="app-shell__main" data-collapsed={isCollapsed} data-no-sidebar={!project}>
+            <h1 className="tl-visually-hidden">{project?.topic ?? t('topBar.home')}</h1>
             <Suspense fallback={<Spinner />}>
               {project ? <ProjectPages /> : <HomePage TemplateMarket={findRoom('templateMarket')} />}
             </Suspense>
             {project && <ChatCollapsedBar />}
+            {project && TalkNews && (
+              <Suspense>
+                <TalkNews key={project.id} />
+              </Suspense>
+            )}
           </main>
           {project && <RightPanel isCovered={isCovered} />}
         </div>

@@ -17,7 +17,7 @@ export function useLeaveOverlay(): () => void {
  */
 export function OverlayPage({ children }: { children: ReactNode }) {
   const leave = useLeaveOverlay();
-  const page = useRef<HTMLDivElement>(null);
+  const page = useRef<HTMLElement>(null);
   const [opener] = useState(() => document.activeElement as HTMLElement | null);
   useEffect(() => {
     if (!page.current?.contains(document.activeElement)) page.current?.focus();
@@ -25,8 +25,8 @@ export function OverlayPage({ children }: { children: ReactNode }) {
   }, [opener]);
   useEscape(leave);
   return (
-    <div ref={page} className="overlay-page" tabIndex={-1}>
+    <main ref={page} className="overlay-page" tabIndex={-1}>
       <Suspense fallback={<Spinner />}>{children}</Suspense>
-    </div>
+    </main>
   );
 }

@@ -64,7 +64,7 @@ export function ProjectSelector({ project, onGoHome }: { project: ProjectRecord;
             className="top-bar__project"
             data-topic-of={project.id}
             title={project.topic}
-            aria-label={t('topBar.selectProject')}
+            aria-label={`${project.topic} · ${t('topBar.selectProject')}`}
           >
             <span>{project.topic}</span>
             <ChevronDown size={14} />

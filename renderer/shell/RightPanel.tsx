@@ -2,17 +2,21 @@ import { LayoutGrid, type LucideIcon, MessageSquare, PanelRightClose, SlidersHor
 import { Suspense } from 'react';
 import { ResizeHandle, RoomIconButton } from '../frame';
 import { useTranslation } from '../language';
-import { type RightPanelMode, useProjectStore } from '../stores';
-import { IconButton, Spinner } from '../widgets';
+import { RAIL_WIDTH, type RightPanelMode, useProjectStore } from '../stores';
+import { IconButton, Spinner, useEscape } from '../widgets';
 import { findRoom } from './rooms';
 import './RightPanel.css';
-
-const RAIL_WIDTH = 44;
 
 export const RIGHT_PANEL_RAIL_MODES: Record<RightPanelMode, { Icon: LucideIcon; labelKey: string }> = {
   chat: { Icon: MessageSquare, labelKey: 'topBar.showAiAssistant' },
   'node-tree': { Icon: LayoutGrid, labelKey: 'canvas.tree.title' },
   'node-properties': { Icon: SlidersHorizontal, labelKey: 'canvas.aiText.properties' },
+};
+
+const NAMES: Record<RightPanelMode, string> = {
+  chat: 'topBar.aiAssistant',
+  'node-tree': 'canvas.tree.title',
+  'node-properties': 'canvas.aiText.properties',
 };
 
 /** Beside the project's page: the chat, the canvas's nodes, or the properties of one. Closed, only a rail stays. */
@@ -23,10 +27,20 @@ export function RightPanel({ isCovered }: { isCovered: boolean }) {
   const Content = findRoom(mode);
   const isOpen = useProjectStore((state) => state.rightPanelVisible) && Content !== undefined;
   const toggle = () => useProjectStore.getState().toggleRightPanel();
-  const style = { width: isOpen ? width : RAIL_WIDTH, minWidth: isOpen ? width : RAIL_WIDTH };
+  // In a narrow window it lies over the page.
+  const isOver = useProjectStore(({ foldedPanels }) => foldedPanels.rightPanel !== undefined) && isOpen;
+  useEscape(toggle, isOver);
+  const taken = isOpen ? width : RAIL_WIDTH;
+  const style = { width: taken, minWidth: isOver ? undefined : taken };
 
   return (
-    <aside className="right-panel" style={style} hidden={isCovered}>
+    <aside
+      className="right-panel"
+      aria-label={t(NAMES[mode])}
+      data-over={isOver || undefined}
+      style={style}
+      hidden={isCovered}
+    >
       {isOpen ? (
         <>
           <ResizeHandle

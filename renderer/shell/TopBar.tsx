@@ -33,12 +33,21 @@ export function TopBar() {
   const hasUnreadReport = useScheduledTaskStore((state) => state.unreadCount > 0);
   const unread = hasUnreadReport ? ` · ${t('inspiration.dailyReports.unread')}` : '';
   const goHome = useGoHome();
+  // Where the side panels fold, the bar has no room for words either.
+  const hasRoom = useProjectStore(
+    (state) => !state.activeProject || state.foldedPanels.rightPanel === undefined,
+  );
   const isPanelVisible = useProjectStore((state) => state.rightPanelVisible);
 
   return (
     <header className="top-bar">
       <div className="top-bar-left">
-        <button type="button" className="top-bar__home" aria-label={t('topBar.home')} onClick={goHome}>
+        <button
+          type="button"
+          className="top-bar__home"
+          aria-label={project ? t('topBar.home') : undefined}
+          onClick={goHome}
+        >
           {project ? <House size={16} /> : <Mark />}
           {!project && <span>Tessaloom</span>}
         </button>
@@ -50,12 +59,12 @@ export function TopBar() {
             key={room}
             room={room}
             label={t(labelKey) + (room === 'inspiration' ? unread : '')}
-            showsLabel
+            showsLabel={hasRoom}
             className="top-bar__place"
             onClick={() => navigate(`/${room}`)}
           >
             <Icon size={16} />
-            <span>{t(labelKey)}</span>
+            {hasRoom && <span>{t(labelKey)}</span>}
             {room === 'inspiration' && unread && <Dot tone="accent" />}
           </RoomButton>
         ))}

@@ -1,6 +1,6 @@
 import { useTranslation } from '../language';
 import { openExternal, useProjectStore } from '../stores';
-import { Button, Dialog, Notice } from '../widgets';
+import { Button, Dialog, MarkdownView, Notice } from '../widgets';
 import { useUpdateInstall } from './useUpdateInstall';
 import './UpdateDialog.css';
 
@@ -70,7 +70,12 @@ export function UpdateDialog() {
         </>
       }
     >
-      {releaseNotes.trim() && <pre className="update-dialog__notes">{releaseNotes}</pre>}
+      {releaseNotes.trim() && (
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
+        <div className="update-dialog__notes" tabIndex={0}>
+          <MarkdownView content={releaseNotes} />
+        </div>
+      )}
       {isBusy && (
         <div className="update-dialog__progress">
           <progress max={100} value={progress} aria-label={t(action)} />

@@ -69,6 +69,7 @@ interface RoomProps {
   file: Nothing;
 
   chat: Nothing;
+  talkNews: Nothing;
   'node-tree': Nothing;
   'node-properties': Nothing;
 
@@ -100,10 +101,13 @@ const OPEN_ROOMS: OpenRooms = {
   onboarding: later(async () => (await onboarding()).OnboardingModal),
   'editing-library': later(async () => (await screens()).EditingLibraryPage),
   inspiration: later(async () => (await screens()).InspirationPanel),
+  'canvas-templates': later(async () => (await screens()).CanvasTemplatePreviewPage),
+  templateMarket: later(async () => (await screens()).CanvasTemplateMarket),
   'skills-marketplace': later(async () => (await screens()).SkillsMarketplacePage),
   'tools-marketplace': ToolsMarketplace,
   overview: later(async () => (await chat()).ProjectGuide),
   chat: later(async () => (await chat()).ChatPanel),
+  talkNews: later(async () => (await chat()).TalkNews),
   assets: AssetLibraryRoute,
   assetPreview: AssetLibraryRoute,
   preview: later(async () => (await editors()).PreviewTabs),

@@ -12,6 +12,7 @@ import {
   useSettingsStore,
 } from '../stores';
 import { useToastStore } from '../widgets';
+import { foldPanels } from './foldPanels';
 import { useSessionCheck } from './useSessionCheck';
 
 /** What the main window does in the background as long as it is open. */
@@ -25,6 +26,7 @@ export function useShellDuties(): void {
   useHomePage();
   useWaitingToQuit();
   useEffect(notifyTaskStatus, []);
+  useEffect(foldPanels, []);
 }
 
 function useUnreadReports(): void {
@@ -45,7 +47,7 @@ function useNavigationRequests(): void {
     const stopMemory = appBridge.app.onNavigateMemory(({ tab }) => {
       if (tab !== 'mediaTasks') return;
       useProjectStore.getState().setMemoryActiveTab('mediaTasks');
-      navigate('/memory');
+      navigate('/memory', { state: { showsAllProjects: true } });
     });
     const stopProject = appBridge.app.onNavigateProject(({ projectId }) => void openProject(projectId));
     return () => {

@@ -130,8 +130,8 @@ test('the history keeps what the queue forgets, and the queue has the newest sta
   useMediaTaskStore.getState().removeHistoryTask('old');
   useMediaTaskStore.getState().removeHistoryTask('new');
   expect(tasks()).toEqual(['new generating']);
-  await expect(useMediaTaskStore.getState().cancelTask('new')).resolves.toBe(false);
-  await expect(useMediaTaskStore.getState().deleteTask('new')).resolves.toBe(false);
+  await expect(useMediaTaskStore.getState().cancelTask('new')).rejects.toThrow();
+  await expect(useMediaTaskStore.getState().deleteTask('new')).rejects.toThrow();
   stop();
 });
 

@@ -4,17 +4,7 @@ import { linkIdOf, TOOL_OPENERS, TOOL_ROUTES } from '../../common/toolWindows';
  * What this version does not have yet. An entry that leads here is there but disabled, and says so. The list
  * only gets shorter: whoever builds a room takes it out, and the compiler then asks the shell to mount it.
  */
-const CLOSED_ROOMS = [
-  // Pages over the whole window, by their route
-  'canvas-templates',
-  // Tabs of the memory page
-  'dataStorage',
-  'mediaTasks',
-  // A section of the home page
-  'templateMarket',
-  // Tool windows, by their route
-  'prompt-gallery',
-] as const;
+const CLOSED_ROOMS = [] as const;
 export type ClosedRoom = (typeof CLOSED_ROOMS)[number];
 
 export function isRoomClosed(room: string): boolean {

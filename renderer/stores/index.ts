@@ -54,6 +54,8 @@ export { useFontCatalogStore } from './editingLibrary/useFontCatalogStore';
 export { findNewestVersion } from './findNewestVersion';
 export * from './folders';
 export { latestOnly } from './latestOnly';
+export { SPANS_PAGE_SIZE } from './memory/spans';
+export { useMemoryStore } from './memory/useMemoryStore';
 export * from './numberFields';
 export { openExternal } from './openExternal';
 export { openToolWindowByKey } from './openToolWindow';
@@ -64,6 +66,7 @@ export * from './pipeline/pipelineStatus';
 export { stageDisplayInfo } from './pipeline/stageDisplayInfo';
 export { resumeAssetGeneration, startAssetGeneration } from './pipeline/startAssetGeneration';
 export * from './pipeline/statusLabels';
+export { useFilmState } from './pipeline/useFilmState';
 export {
   chatStageList,
   isStageHidden,
@@ -71,7 +74,9 @@ export {
   visibleStages,
 } from './pipeline/useHiddenStagesStore';
 export { usePipelineStore } from './pipeline/usePipelineStore';
+export { useRunsOf } from './pipeline/useRunsOf';
 export { agentSteps, useWorkflowRunStore } from './pipeline/useWorkflowRunStore';
+export { fitPanels, RAIL_WIDTH } from './projects/fitPanels';
 export { isOnScreen, placeOnScreen, useEpisodeTitle, usePlace } from './projects/place';
 export {
   getProjectCanvasRoute,
@@ -118,9 +123,11 @@ export { notifyTaskStatus } from './tasks/notifyTaskStatus';
 export * from './tasks/useMediaTaskStore';
 export { useScheduledTaskStore } from './tasks/useScheduledTaskStore';
 export { useTaskRuns } from './tasks/useTaskRuns';
+export { useMarketTemplates, useTemplateStrip } from './templateLists';
 export * from './times';
 export { BROWSER_MCP_SYNC_EVENT, useBrowserMcpDisconnected } from './useBrowserMcpDisconnected';
 export { useCanvasShareStore } from './useCanvasShareStore';
 export { type Loaded, useLoaded } from './useLoaded';
-export { useFeaturedPrompts, usePromptList } from './usePromptList';
+export { usePromptGallery } from './usePromptGallery';
+export { type PromptList, useFeaturedPrompts, usePromptList } from './usePromptList';
 export * from './webAddresses';

@@ -106,11 +106,13 @@ test('the tabs of the asset picker', () => {
 });
 
 test('assets', () => {
-  expect([1023, 1024, 1536, 1024 ** 2 * 2].map(formatFileSize)).toEqual([
+  expect([0, 1023, 1024, 1536, 1024 ** 2 * 2, 1024 ** 4 * 1.5].map(formatFileSize)).toEqual([
+    '0 B',
     '1023 B',
     '1.0 KB',
     '1.5 KB',
     '2.0 MB',
+    '1536.0 GB',
   ]);
   const entries = [
     { name: 'b.mp4', updatedAt: '2026-02' },

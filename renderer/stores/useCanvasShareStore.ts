@@ -1,32 +1,14 @@
 import { create } from 'zustand';
-import {
-  type CanvasShareCategory,
-  type CanvasShareProgress,
-  type CanvasShareRequest,
-  ipcOk,
-} from '../../bridge';
+import type { CanvasShareCategory, CanvasShareProgress, CanvasShareRequest } from '../../bridge';
 import type { Canvas, CanvasTemplateSummary } from '../../common/canvas';
 import { t } from '../language';
 import { loadInto } from './loadInto';
 import { onAccountChange } from './projects/onAccountChange';
 
-interface ApprovedPage {
-  /** The first is 0. A later one is added to those before it. */
-  page?: number;
-  pageSize?: number;
-  categoryId?: number;
-}
-
 interface CanvasShareStore {
   categories: CanvasShareCategory[];
   categoriesLoading: boolean;
   categoriesError: string | null;
-  /** What everybody may see. */
-  approvedItems: CanvasTemplateSummary[];
-  /** On all pages. */
-  approvedTotal: number;
-  approvedLoading: boolean;
-  approvedError: string | null;
   /** What the signed-in user has shared, the newest first. */
   mineItems: CanvasTemplateSummary[];
   loading: boolean;
@@ -35,7 +17,6 @@ interface CanvasShareStore {
   shareProgress: CanvasShareProgress | null;
 
   listCategories(): Promise<void>;
-  listApproved(page?: ApprovedPage): Promise<void>;
   listMine(): Promise<void>;
   /** Throws the reason. */
   getTemplateDetail(shareId: string): Promise<{ summary: CanvasTemplateSummary } & Canvas>;
@@ -43,15 +24,11 @@ interface CanvasShareStore {
   shareCanvas(request: CanvasShareRequest): Promise<void>;
 }
 
-/** Canvases that users share with each other as templates. */
-export const useCanvasShareStore = create<CanvasShareStore>((set, get) => ({
+/** Canvases that users share with each other as templates; `useMarketTemplates` lists those of everybody. */
+export const useCanvasShareStore = create<CanvasShareStore>((set) => ({
   categories: [],
   categoriesLoading: false,
   categoriesError: null,
-  approvedItems: [],
-  approvedTotal: 0,
-  approvedLoading: false,
-  approvedError: null,
   mineItems: [],
   loading: false,
   error: null,
@@ -64,19 +41,6 @@ export const useCanvasShareStore = create<CanvasShareStore>((set, get) => ({
       appBridge.canvasShare.listCategories(),
       'Failed to load categories',
       (categories) => ({ categories }),
-    ),
-  listApproved: (page = {}) =>
-    loadInto(
-      set,
-      { loading: 'approvedLoading', error: 'approvedError' },
-      appBridge.canvasShare.listApproved(page).then((answer) => (answer.success ? ipcOk(answer) : answer)),
-      'Failed to load templates',
-      ({ items, total }) => {
-        const before = page.page ? get().approvedItems : [];
-        // One that was approved meanwhile moves the others on to the next page.
-        const byId = new Map([...before, ...items].map((item) => [item.id, item]));
-        return { approvedItems: [...byId.values()], approvedTotal: total };
-      },
     ),
   listMine: () =>
     loadInto(

@@ -38,6 +38,10 @@ test('prompts come page by page; each page is asked for once, and a failure keep
   await act(async () => list.loadMore());
   expect(list).toMatchObject({ error: 'Sign in to browse prompts', loadingMore: false, hasMore: true });
   expect(titles()).toHaveLength(2);
+
+  bridge.answer({ 'prompts:list': gallery });
+  await act(async () => list.retry());
+  expect(titles()).toEqual(['1/0', '1/1', '1/2']);
 });
 
 test('a late page of another category is dropped, and a list that is not enabled asks for nothing', async () => {

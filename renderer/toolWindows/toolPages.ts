@@ -32,7 +32,10 @@ export const TOOL_PAGES: Tools = {
     Icon: Grid2x2,
     load: async () => (await import('./imageSplitter/ImageSplitter')).ImageSplitter,
   },
-  'prompt-gallery': { Icon: Images },
+  'prompt-gallery': {
+    Icon: Images,
+    load: async () => (await import('./promptGallery/PromptGallery')).PromptGallery,
+  },
   'lip-sync-video': { Icon: Mic, load: async () => (await import('./lipSync/LipSyncTool')).LipSyncTool },
   'motion-replicate': {
     Icon: PersonStanding,

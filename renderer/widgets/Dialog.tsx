@@ -59,7 +59,7 @@ export function Dialog({
             onKeyDown={opener instanceof HTMLButtonElement ? doMainAction : undefined}
             style={width ? ({ '--tl-dialog-width': `${width}px` } as CSSProperties) : undefined}
           >
-            <header className="tl-dialog__head">
+            <div className="tl-dialog__head">
               <div>
                 <Radix.Title className="tl-dialog__title">{title}</Radix.Title>
                 {subtitle && <p className="tl-dialog__text">{subtitle}</p>}
@@ -70,7 +70,7 @@ export function Dialog({
                   <X size={16} />
                 </IconButton>
               )}
-            </header>
+            </div>
             <div className="tl-dialog__body">{children}</div>
             {footer && <footer className="tl-dialog__foot">{footer}</footer>}
           </Radix.Content>

@@ -45,7 +45,7 @@ export function EmptyState(props: { icon?: ReactNode; title: string; text?: Reac
   return (
     <div className="tl-empty">
       {props.icon}
-      <h3 className="tl-empty__title">{props.title}</h3>
+      <p className="tl-empty__title">{props.title}</p>
       {props.text && <p>{props.text}</p>}
       {props.action}
     </div>

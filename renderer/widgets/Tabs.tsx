@@ -32,7 +32,14 @@ export function Tabs<Value extends string>({ value, onChange, tabs, label }: Tab
     <Radix.Root value={value} onValueChange={(next) => onChange(next as Value)}>
       <Radix.List ref={list} className="tl-tabs" aria-label={label}>
         {tabs.map((tab) => (
-          <Radix.Trigger key={tab.value} value={tab.value} disabled={tab.disabled} className="tl-tabs__tab">
+          <Radix.Trigger
+            key={tab.value}
+            value={tab.value}
+            disabled={tab.disabled}
+            className="tl-tabs__tab"
+            // The kit would name a panel of its own, which is not there.
+            aria-controls={undefined}
+          >
             {tab.label}
           </Radix.Trigger>
         ))}

@@ -12,16 +12,13 @@ export { ContextMenu, Menu, type MenuEntry } from './Menu';
 export { ModelCombobox, modelTagLabel } from './ModelCombobox';
 export { MarkdownView, type MarkdownViewProps } from './markdown/MarkdownView';
 export { useTurn } from './markdown/useTurn';
-export {
-  type AspectBucket,
-  classifyAspectBucket,
-  layoutMasonry,
-  type MasonryCell,
-} from './masonry';
+export { ASPECT_BUCKET_RATIOS } from './masonry';
 export { mediaPageUrl, noteMediaVersions, useMediaPageUrl } from './mediaAddress';
 export { NodeShimmer } from './NodeShimmer';
 export { offerDownload } from './offerDownload';
 export { PexelsCard, type PexelsItem, pexelsAuthor } from './PexelsCard';
+export { PictureCard } from './PictureCard';
+export { PictureWall } from './PictureWall';
 export { ProgressBar } from './ProgressBar';
 export { useDocumentHidden, usePrefersReducedMotion } from './pageConditions';
 export * from './players';
@@ -47,6 +44,7 @@ export { useEscape } from './useEscape';
 export { useExpiry } from './useExpiry';
 export { useIsMounted } from './useIsMounted';
 export { useObjectUrl } from './useObjectUrl';
+export { measureShape, type PictureShapes, usePictureShapes } from './usePictureShapes';
 export { useToastStore } from './useToastStore';
 export { type GridShape, type ListShape, layoutVirtualGrid, layoutVirtualList } from './virtualGrid';
 export * from './webMedia';

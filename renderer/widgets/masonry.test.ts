@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type AspectBucket, classifyAspectBucket, layoutMasonry, pickMasonryColumn } from './masonry';
+import { type AspectBucket, classifyAspectBucket, layoutMasonry } from './masonry';
 
 test.each([
   [1550, 1000, 'wide'],
@@ -12,16 +12,14 @@ test.each([
   expect(classifyAspectBucket(width, height)).toBe(bucket);
 });
 
-test('an item goes where it lies highest, the leftmost place first', () => {
-  expect(pickMasonryColumn([10, 5, 5, 20], 2)).toBe(1);
-  expect(pickMasonryColumn([10, 5, 5, 20], 1)).toBe(1);
-});
+const buckets: AspectBucket[] = ['wide', 'tall', 'square', 'portrait', 'landscape'];
+const bucketOf = (item: number) => buckets[(item * 7) % 5]!;
+const page = (number: number) => Array.from({ length: 16 }, (_, index) => number * 16 + index);
+const pages = [page(0), page(1), page(2)];
 
-test.each([1200, 700, 120])('in %i px no two pictures overlap or leave the container', (width) => {
-  const buckets: AspectBucket[] = ['wide', 'tall', 'square', 'portrait', 'landscape'];
-  const items = Array.from({ length: 40 }, (_, index) => buckets[(index * 7) % 5] as AspectBucket);
-  const { items: cells, totalHeight } = layoutMasonry(items, (bucket) => bucket, width);
-  expect(cells).toHaveLength(40);
+test.each([1200, 700, 120])('in %i px no two pictures overlap or leave the wall', (width) => {
+  const { cells, totalHeight } = layoutMasonry(pages, bucketOf, width);
+  expect(cells.map(({ item }) => item).toSorted((a, b) => a - b)).toEqual(pages.flat());
   for (const [index, a] of cells.entries()) {
     expect(a.left).toBeGreaterThanOrEqual(0);
     expect(a.left + a.width).toBeLessThanOrEqual(width + 0.01);
@@ -35,4 +33,18 @@ test.each([1200, 700, 120])('in %i px no two pictures overlap or leave the conta
       expect(apart).toBe(true);
     }
   }
+});
+
+test('upright pictures stand in pairs, the odd one is cropped, and more of them move nothing', () => {
+  const isTall = (_: string): AspectBucket => (_.startsWith('tall') ? 'tall' : 'wide');
+  const first = ['tall 1', 'wide', 'tall 2', 'tall 3'];
+  const { cells } = layoutMasonry([first], isTall, 336 * 2 - 8);
+  const places = cells.map(({ item, left, width, height }) => [item, left, width, Math.round(height)]);
+  expect(places).toEqual([
+    ['tall 1', 0, 160, 284],
+    ['tall 2', 168, 160, 284],
+    ['wide', 336, 328, 185],
+    ['tall 3', 336, 328, 437],
+  ]);
+  expect(layoutMasonry([first, ['tall 4']], isTall, 336 * 2 - 8).cells.slice(0, 4)).toEqual(cells);
 });

@@ -8,9 +8,9 @@ export const ASPECT_BUCKET_RATIOS = {
 } as const;
 export type AspectBucket = keyof typeof ASPECT_BUCKET_RATIOS;
 
-export const MASONRY_GAP = 8;
-/** As many columns as fit at this width share the room; most pictures take two of them. */
-const MIN_COLUMN_WIDTH = 160;
+const GAP = 8;
+/** As many columns as fit at this width share the room. */
+const MIN_COLUMN_WIDTH = 328;
 
 export function classifyAspectBucket(width: number | undefined, height: number | undefined): AspectBucket {
   if (!width || !height) return 'square';
@@ -21,51 +21,58 @@ export function classifyAspectBucket(width: number | undefined, height: number |
   return ratio >= 0.7 ? 'portrait' : 'tall';
 }
 
-export function bucketSpan(bucket: AspectBucket): number {
-  return bucket === 'tall' ? 1 : 2;
-}
-
-export function heightForWidth(width: number, bucket: AspectBucket): number {
-  return width / ASPECT_BUCKET_RATIOS[bucket];
-}
-
-/** The first of `span` neighbouring columns over which an item comes to lie highest up. */
-export function pickMasonryColumn(heights: readonly number[], span: number): number {
-  const tops = heights.slice(0, heights.length - span + 1).map((_, column) => topOver(heights, column, span));
-  return Math.max(0, tops.indexOf(Math.min(...tops)));
-}
-
-function topOver(heights: readonly number[], column: number, span: number): number {
-  return Math.max(...heights.slice(column, column + span));
-}
-
 export interface MasonryCell<Item> {
   item: Item;
   left: number;
   top: number;
   width: number;
   height: number;
-  ratioBucket: AspectBucket;
 }
 
-/** Places each item in the first gap it fits, in list order and without overlap. Pixels relative to the container. */
+/**
+ * A wall of pictures without holes: the next one goes to the shortest column. Two upright ones share a column side by
+ * side, and the odd one of a page takes all of it, cropped. Each page is laid for itself, so that nothing moves when
+ * more come. Pixels relative to the wall.
+ */
 export function layoutMasonry<Item>(
-  items: readonly Item[],
+  pages: readonly (readonly Item[])[],
   bucketOf: (item: Item) => AspectBucket,
-  containerWidth: number,
-): { items: MasonryCell<Item>[]; totalHeight: number } {
-  const columns = Math.max(1, Math.floor((containerWidth + MASONRY_GAP) / (MIN_COLUMN_WIDTH + MASONRY_GAP)));
-  const step = (containerWidth + MASONRY_GAP) / columns;
+  wallWidth: number,
+  minColumnWidth = MIN_COLUMN_WIDTH,
+): { cells: MasonryCell<Item>[]; totalHeight: number } {
+  const columns = Math.max(1, Math.floor((wallWidth + GAP) / (minColumnWidth + GAP)));
+  const step = (wallWidth + GAP) / columns;
   const heights = new Array<number>(columns).fill(0);
-  const cells = items.map((item) => {
-    const ratioBucket = bucketOf(item);
-    const span = Math.min(bucketSpan(ratioBucket), columns);
-    const column = pickMasonryColumn(heights, span);
-    const top = topOver(heights, column, span);
-    const width = step * span - MASONRY_GAP;
-    const height = heightForWidth(width, ratioBucket);
-    heights.fill(top + height + MASONRY_GAP, column, column + span);
-    return { item, left: step * column, top, width, height, ratioBucket };
-  });
-  return { items: cells, totalHeight: Math.max(0, Math.max(...heights) - MASONRY_GAP) };
+  const cells = pages
+    .flatMap((page) => pairUpright(page, (item) => bucketOf(item) === 'tall'))
+    .flatMap(([first, second]) => {
+      const top = Math.min(...heights);
+      const column = heights.indexOf(top);
+      const left = step * column;
+      const isPair = second !== undefined;
+      const width = isPair ? step / 2 - GAP : step - GAP;
+      const ratio = ASPECT_BUCKET_RATIOS[bucketOf(first)];
+      const height = width / (isPair ? ratio : Math.max(ratio, ASPECT_BUCKET_RATIOS.portrait));
+      heights[column] = top + height + GAP;
+      const cell = { item: first, left, top, width, height };
+      return isPair ? [cell, { ...cell, item: second, left: left + step / 2 }] : [cell];
+    });
+  return { cells, totalHeight: Math.max(0, Math.max(...heights) - GAP) };
+}
+
+/** Brings the next upright picture forward to the one before it. */
+function pairUpright<Item>(page: readonly Item[], isUpright: (item: Item) => boolean): [Item, Item?][] {
+  const pairs: [Item, Item?][] = [];
+  let waiting: [Item, Item?] | undefined;
+  for (const item of page) {
+    if (waiting && isUpright(item)) {
+      waiting[1] = item;
+      waiting = undefined;
+      continue;
+    }
+    const own: [Item, Item?] = [item];
+    if (isUpright(item)) waiting = own;
+    pairs.push(own);
+  }
+  return pairs;
 }

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { mediaPageUrl, noteMediaVersions } from './mediaAddress';
 import { useWebMediaHosts } from './webMedia/useWebMediaHosts';
 
@@ -17,6 +17,18 @@ test.each([
   [' HTTPS:\\\\example.com\\a', 'data:,#https://example.com/a'],
 ])('%s is loaded from %s', (stored, address) => {
   expect(mediaPageUrl(stored)).toBe(address);
+});
+
+test.each([
+  ['http://studio.localhost/~asset/p2/a.png', true],
+  ['http://studio.localhost:12308/?path=%2Fa.png', true],
+  ['http://studio.localhost:5000/a.png?d=secret', false],
+  ['https://studio.localhost/a.png', false],
+  ['http://localhost:12308/?path=%2Fa.png', false],
+])('of the servers on this machine only our own are asked: %s', (address, isOwn) => {
+  vi.stubGlobal('location', new URL('http://studio.localhost/#/'));
+  expect(mediaPageUrl(address)).toBe(isOwn ? address : `data:,#${address}`);
+  vi.unstubAllGlobals();
 });
 
 test('what a service has published loads directly', () => {

@@ -5,10 +5,12 @@ import { createInterface } from 'node:readline';
 import { programFile } from '../e2e/startStudio';
 import { startDoubles } from '.';
 import { playProductions } from './production';
+import { publishTemplates } from './templates';
 
 // Opens the studio on the stand-ins, in a home folder of its own, so that the whole of it can be seen without an account.
 const doubles = await startDoubles();
 playProductions(doubles);
+await publishTemplates(doubles);
 const { hosted, gateway, telegram, feishu } = doubles;
 console.log(`
 Create a project (开始创作), then type one of these:
@@ -22,7 +24,8 @@ list (白名单). What you type here then goes to the bot: /help, /project list,
 For Feishu the App ID is ${feishu.appId}, the App Secret ${feishu.appSecret}, and you are ${feishu.ben}.
 
 Your work lies in ${doubles.home}/.tessaloom/projects until you quit (Ctrl+C).
-An account, if you want one: ${hosted.user.email}, password "${hosted.user.password}". It follows some feeds (灵感库).
+An account, if you want one: ${hosted.user.email}, password "${hosted.user.password}". It follows some feeds (灵感库), and the
+home page then shows the covers of its market.
 
 Each stand-in answers GET /__double/requests and takes scripted answers, for example:`);
 const script = { match: { path: '/v1/chat/completions' }, answer: { status: 503 } };

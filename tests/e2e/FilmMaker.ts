@@ -12,6 +12,9 @@ declare const appBridge: AppBridge;
 /** A whole film takes its time, and a busy machine takes more. */
 const LONG_MS = 120_000;
 
+/** Where the next step stands. */
+const BAR = '.pipeline-bar__summary';
+
 /** A user who makes a film, by the buttons that the screen offers. */
 export class FilmMaker {
   studio!: TestProgram;
@@ -23,7 +26,7 @@ export class FilmMaker {
   async open(): Promise<void> {
     this.studio = await startStudio({ home: this.doubles.home, environment: this.doubles.env });
     this.window = await this.studio.window();
-    this.window.page.setDefaultTimeout(LONG_MS);
+    this.window.page.setDefaultTimeout(Number(process.env.SV_T) || LONG_MS);
   }
 
   /** As when the power fails, and the user comes back. */
@@ -93,6 +96,41 @@ export class FilmMaker {
     await this.window.waitFor('[role="dialog"] ::-p-text(检查通过)');
     await this.window.click('[role="dialog"] button:enabled ::-p-text(开始合成)');
     await this.window.page.waitForSelector('[role="dialog"]', { hidden: true });
+  }
+
+  /** By the press that the bar offers next, until the film shows the cut. */
+  async renderNext(): Promise<void> {
+    await this.window.click(`${BAR} button ::-p-text(合成视频)`);
+    await this.window.click('[role="dialog"] button:enabled ::-p-text(开始合成)');
+    await this.window.waitFor(`${BAR} ::-p-text(成片已完成)`);
+  }
+
+  /** Shows a node on the canvas, and its panel. */
+  async openNode(label: string): Promise<void> {
+    const { page } = this.window;
+    await this.window.click('nav button ::-p-text(画布)');
+    // The list of all nodes comes when one was chosen, and then none.
+    await this.window.click('.react-flow__node[data-id$="S01-image"]');
+    await page.locator('.react-flow__pane').click({ offset: { x: 460, y: 216 } });
+    await this.window.click(`.node-tree__row ::-p-text(${label})`);
+  }
+
+  /** Has made what the canvas has changed, by the press that the bar offers next, until it is cut in. */
+  async updateNext(): Promise<void> {
+    await this.window.click(`${BAR} button ::-p-text(更新素材)`);
+    await this.window.click('[role="dialog"] button:enabled ::-p-text(确认开始)');
+    await this.window.waitFor(`${BAR} ::-p-text(影片已剪好)`);
+  }
+
+  /** Has the changes of the canvas cut in, by the press that the bar offers next. */
+  async cutNext(): Promise<void> {
+    await this.window.click(`${BAR} button ::-p-text(开始剪辑)`);
+    await this.window.waitFor(`${BAR} ::-p-text(影片已剪好)`);
+  }
+
+  async openTalk(): Promise<void> {
+    await this.window.click('nav button ::-p-text(概览)');
+    await this.window.waitFor('.composer__text:enabled');
   }
 
   /** The finished film. */

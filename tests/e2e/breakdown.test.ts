@@ -110,6 +110,12 @@ test('a breakdown in the background goes on where the program was killed, and le
   // Of the third nobody has heard the answer.
   expect([1, 2, 3, 4, 5].map((number) => ordered(number).length)).toEqual([1, 1, 2, 1, 1]);
 
+  await main.click('[aria-label="记忆"]');
+  await main.click('.media-task');
+  await main.waitFor('.task-details ::-p-text(long.mp4 · 130s · brief)');
+  await main.click('.media-task[data-open] [aria-label="查看报告"]');
+  await main.waitFor('.breakdown-report h1 ::-p-text(《蓝》)');
+
   const [{ id = '' } = {}] = await tasks();
   await main.evaluate((taskId) => appBridge.vudezi.openReport({ taskId }), id);
   const report = await studio.window('/keyframe-extractor');

@@ -135,6 +135,13 @@ test('a deleted node leaves the node tree, and a new one comes into sight', asyn
   await keyboard.press('Delete');
   await main.click('[role="dialog"] .tl-button--danger');
   await main.waitFor('.node-tree');
+  // The key was for the canvas, and so are the next ones.
+  await keyboard.down('Control');
+  await keyboard.press('z');
+  await keyboard.up('Control');
+  await expect.poll(chosen, PATIENCE).toEqual(['c']);
+  await keyboard.press('Escape');
+  await expect.poll(chosen, PATIENCE).toEqual([]);
   for (let child = 0; child < 6; child++) {
     const { x, y, width, height } = await nodePlace('a');
     await mouse.click(x + width / 2, y + height / 2, { button: 'right' });

@@ -134,6 +134,26 @@ test('what is typed and pasted stands in the file, and all around it stays as it
   await vi.waitFor(() => expect(readFileSync(join(harbour, 'research.md'), 'utf8')).toBe(saved), WAIT_MS);
 });
 
+test('what is typed behind a link or code is neither', async () => {
+  const script = join(harbour, 'script.md');
+  writeFileSync(script, '用 `npm run\nbuild`\n\n见 https://example.com\n\n问[灯塔](https://example.com)\n');
+  await main.click('.project-documents ::-p-text(创意脚本)');
+  for (const [words, typed] of [
+    ['npm run', ' 吧'],
+    ['见', '/path'],
+    ['问', '的人'],
+  ]) {
+    await main.click(`.ProseMirror p ::-p-text(${words})`);
+    await main.page.keyboard.press('End');
+    await main.page.keyboard.type(typed!);
+  }
+  await main.click('.editor-page__head ::-p-text(保存)');
+  const saved =
+    '用 `npm run\nbuild` 吧\n\n见 https://example.com/path\n\n问[灯塔](https://example.com)的人\n';
+  await vi.waitFor(() => expect(readFileSync(script, 'utf8')).toBe(saved), WAIT_MS);
+  await main.click('.project-documents ::-p-text(调研报告)');
+});
+
 test('the caret stays in sight behind a long text that is pasted', async () => {
   await main.click('.ProseMirror li');
   await paste('text/plain', '雾\n\n'.repeat(200));

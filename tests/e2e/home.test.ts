@@ -35,7 +35,7 @@ test('a new user finds an empty studio; projects are opened, renamed and deleted
 
   await addProjects(main, 'Harbour', 'Lighthouse');
   await main.page.locator(card('Harbour')).hover();
-  await main.click('.project-card:hover [aria-label="重命名项目"]');
+  await main.click('.project-card:hover [aria-label="重命名项目 · Harbour"]');
   await main.page.keyboard.type('雾港');
   await main.page.keyboard.press('Enter');
   await main.waitFor(card('雾港'));
@@ -46,7 +46,7 @@ test('a new user finds an empty studio; projects are opened, renamed and deleted
   await main.click('.top-bar__home');
 
   await main.page.locator(card('Lighthouse')).hover();
-  await main.click('.project-card:hover [aria-label="删除项目"]');
+  await main.click('.project-card:hover [aria-label="删除项目 · Lighthouse"]');
   await main.click('[role="dialog"] .tl-button--danger');
   await main.page.waitForFunction(() => document.querySelectorAll('.project-card').length === 1);
 

@@ -63,7 +63,11 @@ test('a character gets a profile, a voice and a picture while an agent changes i
   await window.waitFor('.chosen-sound ::-p-text(沉稳女声)');
 
   const card = 'characters/char-沈知遥.json';
-  write(card, { ...read(card), fixedTraits: ['齐肩短发'] });
+  const stored = read(card);
+  // Half written, nobody can read it; what the user has typed must outlast that.
+  writeFileSync(join(folder, card), '{');
+  await window.page.waitForFunction(() => !document.querySelector('.series-card [title="沈知遥"]'));
+  write(card, { ...stored, fixedTraits: ['齐肩短发'] });
   await window.page.waitForFunction(() =>
     document.querySelector<HTMLTextAreaElement>('.character-editor textarea')?.value.includes('齐肩短发'),
   );

@@ -34,7 +34,7 @@ test('a skill is installed, used by an agent at once, kept by a broken update, a
   const { chat } = doubles.gateway;
   await openMarket('发现技能');
   await main.waitFor(card('短剧节奏师'));
-  await main.type('.search-field input', '节奏');
+  await main.type('.centred-page .search-field input', '节奏');
   await main.click(card('安装'));
   await main.waitFor(card('已安装'));
   await leave();

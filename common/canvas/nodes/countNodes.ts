@@ -1,6 +1,7 @@
 import { textOf } from '../../json';
 import { collectCanvasNodes } from '../canvasGraph';
 import { type AiNodeType, isAiNodeType, nodeHasResult } from './kinds';
+import { findOutdated } from './madeFrom';
 
 /** How a canvas stands, short enough for whoever would else read it whole. */
 export interface CanvasCount {
@@ -10,7 +11,9 @@ export interface CanvasCount {
   open: Partial<Record<AiNodeType, string[]>>;
 }
 
-export function countNodes(canvas: { nodes: unknown }): CanvasCount {
+/** One whose medium is older than its words or pictures counts as "outdated", and is open like one without. */
+export function countNodes(canvas: { nodes: unknown; edges?: unknown }): CanvasCount {
+  const outdated = findOutdated(canvas);
   const byType = groupBy(collectCanvasNodes(canvas.nodes), ({ type = 'canvasScene' }) => type);
   const nodes: CanvasCount['nodes'] = {};
   const open: CanvasCount['open'] = {};
@@ -19,14 +22,14 @@ export function countNodes(canvas: { nodes: unknown }): CanvasCount {
       nodes[type] = ofType.length;
       continue;
     }
-    const byState = groupBy(
-      ofType,
-      ({ data = {} }) =>
-        // One whose prompt was changed is idle again, and keeps its medium until the next is there.
-        textOf(data.status) || (nodeHasResult(type, data) ? 'done' : 'idle'),
+    const byState = groupBy(ofType, ({ id, data = {} }) =>
+      outdated.has(id)
+        ? 'outdated'
+        : // One whose prompt was changed may be idle again, and keeps its medium until the next is there.
+          textOf(data.status) || (nodeHasResult(type, data) ? 'done' : 'idle'),
     );
     nodes[type] = Object.fromEntries([...byState].map(([state, { length }]) => [state, length]));
-    const left = ['idle', 'error'].flatMap((state) => byState.get(state) ?? []);
+    const left = ['idle', 'error', 'outdated'].flatMap((state) => byState.get(state) ?? []);
     if (left.length > 0) open[type] = left.map(({ id }) => id);
   }
   return { nodes, open };

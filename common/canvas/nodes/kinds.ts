@@ -64,6 +64,9 @@ export const OUTCOME_FIELDS: ReadonlySet<string> = new Set([
   'errorMessage',
   'resultDuration',
   'analysis',
+  'orderedFrom',
+  'madeFrom',
+  'madeBy',
   ...Object.values(AI_RESULT_FIELDS),
 ]);
 

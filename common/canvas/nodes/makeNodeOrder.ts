@@ -38,6 +38,7 @@ import type { CanvasNodeData, QuorvelSourceSegment, QuorvelStudioNodeData } from
 import { filmPromptText } from './filmPrompt';
 import { linkedPictures, type MediaToMeasure, syncNodeInputs } from './inputs';
 import { type AiNodeType, isAiNodeType } from './kinds';
+import { sourcesOf } from './madeFrom';
 import { missingInput, wordsToSpeak } from './missingInput';
 import type { CanvasSurroundings } from './newNodeData';
 import { normalizeNodeData } from './normalizeNodeData';
@@ -103,7 +104,10 @@ export async function makeNodeOrder(
   const request = Object.fromEntries(
     Object.entries({ ...fields, ...told }).filter(([, value]) => value !== undefined),
   );
-  return { channel, request, nodePatch: { ...changesOf(stored, node), ...nodePatch } } as NodeOrder;
+  const nodes = canvas.nodes.map((other) => (other === stored ? node : other));
+  const orderedFrom = sourcesOf(node.id, { ...canvas, nodes });
+  const patch = { ...changesOf(stored, node), ...nodePatch, ...(orderedFrom && { orderedFrom }) };
+  return { channel, request, nodePatch: patch } as NodeOrder;
 }
 
 /** What a job is called whose node has no name. */
@@ -148,11 +152,9 @@ type Maker<Kind extends AiNodeType> = (
 
 const MAKERS: { [Kind in AiNodeType]: Maker<Kind> } = {
   aiImage(data, helpers, { linked }) {
-    const { prompt, sourceImageUrls, width, height, quality } = data;
+    const { prompt, sourceImageUrls, quality } = data;
     checkInputs('aiImage', data, helpers);
-    // Agents may give the frame instead, or leave it to the project.
-    const own = data.size?.trim() || (width && height && `${width}x${height}`);
-    const size = own || resolveVideoSize('720p', helpers.aspectRatio).size;
+    const size = pictureSize(data, helpers);
     const model = chosenModel(data, 'image', helpers);
     // The linked ones are not copied into the node: a link that is cut brings nothing any more.
     const references = new Set([...sourceImageUrls, ...linked].map((url) => url.trim()).filter(Boolean));
@@ -361,6 +363,15 @@ export const TALK_FRAME = { width: 720, height: 1280 };
 async function checkTalkModel(helpers: OrderHelpers): Promise<void> {
   const { available, error } = await helpers.checkModel(LIP_SYNC_MODEL, 'video');
   if (!available) throw unavailable(helpers, 'digitalHuman', error, { model: '' });
+}
+
+/** The size in which a picture is made, as "1280x720". Agents may give the frame instead, or leave it to the project. */
+export function pictureSize(
+  { size, width, height }: Pick<CanvasNodeData['aiImage'], 'size' | 'width' | 'height'>,
+  { aspectRatio }: Pick<CanvasSurroundings, 'aspectRatio'>,
+): string {
+  const own = size?.trim() || (width && height && `${width}x${height}`);
+  return own || resolveVideoSize('720p', aspectRatio).size;
 }
 
 /** The frame in which a film is made: the node's, at most 720 pixels on its short side, else the project's. */

@@ -28,12 +28,13 @@ import { WorkflowIndexService } from './WorkflowIndexService';
 
 /** The source of runs that are started from the notice that the canvas is ready. */
 const CANVAS_CARD = 'canvas-ready-card';
+const MOST_WISHES = 12;
 
 export interface WorkflowRunServices {
   runtime: AgentRuntime;
   /** The memory database. */
   database: Database;
-  chat: Pick<ChatService, 'workflowMessages'>;
+  chat: Pick<ChatService, 'workflowMessages' | 'sessions'>;
   send?: typeof sendToAllWindows;
 }
 
@@ -103,9 +104,17 @@ export class WorkflowRuns {
         return refuse(translateMain('chatRuns.alreadyGenerating'));
       }
       return this.dispatchVideoProductionGenerate(
-        buildVideoProductionGeneratePlan(project, place, sourceStageId),
+        buildVideoProductionGeneratePlan(project, place, sourceStageId, await this.readWishes(projectId)),
       );
     });
+  }
+
+  /** The editor works by what was planned, and by what the user has said since. */
+  private async readWishes(projectId: string): Promise<string[]> {
+    const talk = ['topic'];
+    const histories = await this.services.chat.sessions.getProjectHistories(projectId, talk, { newest: 60 });
+    const said = (histories.topic ?? []).filter(({ role, content }) => role === 'user' && content.trim());
+    return said.slice(-MOST_WISHES).map(({ content }) => content.trim().replace(/\s+/g, ' ').slice(0, 500));
   }
 
   async dispatchVideoProductionGenerate(plan: WorkflowPlan): Promise<WorkflowStart> {
@@ -160,6 +169,11 @@ export class WorkflowRuns {
   async endProject(projectId: string): Promise<void> {
     const runs = this.index.listUnfinished().filter((entry) => entry.projectId === projectId);
     await Promise.all(runs.map(({ id }) => this.cancel(id)));
+  }
+
+  /** For all projects: what is stored of the runs goes away. */
+  async endAll(): Promise<void> {
+    await Promise.all(this.index.listUnfinished().map(({ id }) => this.cancel(id)));
   }
 
   /** As `cancel`, on the user's word: whatever the run was doing, it counts as cancelled, and what it wrote is gone. */

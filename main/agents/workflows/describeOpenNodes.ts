@@ -2,6 +2,7 @@ import {
   type Canvas,
   type CanvasNode,
   countNodes,
+  findMediaToMake,
   linkSources,
   nodeDisplayLabel,
 } from '../../../common/canvas';
@@ -14,6 +15,26 @@ const WITH_PROMPT: readonly string[] = ['aiSfx', 'aiText'];
 
 /** The nodes that are still to be made, for an agent that would else read the whole canvas to find them. */
 export function describeOpenNodes(canvas: Canvas): string {
+  return listNodes(canvas) || 'No node is open: there is nothing to order.';
+}
+
+/** For an agent that has ended its turn: the nodes that nobody has ordered; empty when there are none. */
+export function describeLeftNodes(canvas: Canvas): string {
+  const left = findLeftNodes(canvas);
+  const list = listNodes({ ...canvas, nodes: canvas.nodes.filter(({ id }) => left.includes(id)) });
+  return (
+    list && `Your turn is over, but these nodes have not been ordered. Order each of them now.\n\n${list}`
+  );
+}
+
+/** The nodes for which no order was even tried. */
+export function findLeftNodes(canvas: Canvas): string[] {
+  const { missing, outdated } = findMediaToMake(canvas);
+  const failed = new Set(canvas.nodes.filter(({ data }) => data.status === 'error').map(({ id }) => id));
+  return [...missing, ...outdated].filter((id) => !failed.has(id));
+}
+
+function listNodes(canvas: Canvas): string {
   const { open } = countNodes(canvas);
   const lines = KINDS.flatMap((kind) => {
     const nodes = canvas.nodes.filter(({ id }) => open[kind]?.includes(id));
@@ -22,9 +43,7 @@ export function describeOpenNodes(canvas: Canvas): string {
       return `- ${kind} ${node.id} (${nodeDisplayLabel(node)})${prompt ? `: ${prompt}` : ''}`;
     });
   });
-  return lines.length > 0
-    ? `Open nodes, in the order in which to order them:\n${lines.join('\n')}`
-    : 'No node is open: there is nothing to order.';
+  return lines.length > 0 ? `Open nodes, in the order in which to order them:\n${lines.join('\n')}` : '';
 }
 
 /** A picture comes behind those that are its references. */

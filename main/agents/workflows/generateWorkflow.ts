@@ -1,9 +1,12 @@
+import { isUntouchedComposition } from '../../../common/compositions';
 import { ZERAVURARU_EDIT_STEP_PROMPT } from '../../../common/instructions';
 import { type Place, type ProjectRecord, placeFields } from '../../../common/project';
 import { GENERATE_WORKFLOW, type WorkflowPlan } from '../../../common/workflow';
 import { defineWorkflow } from '../../../platform/agents';
-import { fontCatalogService } from '../../compositions';
+import { readTextIfThere } from '../../../platform/files';
+import { beginCut, fontCatalogService } from '../../compositions';
 import { fileOf, folderOf, readProjectById } from '../../projects';
+import { translateMain } from '../../requests';
 import { listFailures, makeAssets } from './makeAssets';
 import { prepareSteps } from './prepareSteps';
 import {
@@ -22,6 +25,8 @@ export function buildVideoProductionGeneratePlan(
   project: ProjectRecord,
   place: Place,
   sourceStageId = 'orchestrator',
+  /** What the user has said in the talk, the oldest first. */
+  wishes: readonly string[] = [],
 ): WorkflowPlan {
   const { projectId } = place;
   const topic = project.topic?.trim() || '视频制作';
@@ -34,6 +39,11 @@ export function buildVideoProductionGeneratePlan(
   const edit = [
     `projectId: ${projectId}`,
     ZERAVURARU_EDIT_STEP_PROMPT,
+    ...(wishes.length > 0
+      ? [
+          `What the user has asked for in the talk, the oldest first. Later wishes win:\n${wishes.map((wish) => `- ${wish}`).join('\n')}`,
+        ]
+      : []),
     'Follow the video-editor agent canvas assembly handoff. Read canvas.json before editing ZeravUraru HTML.',
   ];
   return {
@@ -60,7 +70,10 @@ const STEPS: PlannedSteps = {
   async execute(work, askAgent) {
     const { stepId } = work.step;
     if (stepId === ASSETS_STEP) return makeAssets(work, askAgent);
+    const keepCut = stepId === EDIT_STEP ? await beginCut(work.place) : undefined;
     const answer = await askAgent();
+    if (stepId === EDIT_STEP) await assertCut(work);
+    await keepCut?.();
     // The film is its work; a closing word is not asked for.
     if (answer.end !== 'empty') await appendStepText(work, answer);
     if (stepId === EDIT_STEP) await readyFonts(work);
@@ -78,6 +91,12 @@ export function createGenerateWorkflow() {
 function withFailures(prompt: string, { failedNodes = [] }: WorkflowState): string {
   if (failedNodes.length === 0) return prompt;
   return `${prompt}\n\nThese nodes could not be generated. Assemble the film without them, and name them in your answer:\n${listFailures(failedNodes)}`;
+}
+
+/** An editor that only says so has cut nothing. */
+async function assertCut({ place }: StepAtWork): Promise<void> {
+  const page = await readTextIfThere(fileOf(place, 'index.html').absolutePath);
+  if (page && isUntouchedComposition(page)) throw new Error(translateMain('chatRuns.notCut'));
 }
 
 /** The editor may have named fonts that the workspace lacks. */

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import {
   type Canvas,
   type CanvasNode,
+  findOutdated,
   isAiNodeType,
   nodeHasResult,
   readOpenCanvas,
@@ -15,7 +16,7 @@ import { changeCanvasNode } from '../../projects';
 import { translateMain } from '../../requests';
 import { taskQueueService } from '../../tasks';
 import { orderForNode } from '../../tools';
-import { describeOpenNodes } from './describeOpenNodes';
+import { describeLeftNodes, describeOpenNodes, findLeftNodes } from './describeOpenNodes';
 import type { AskAgent, NodeFailure, StepAtWork } from './runPlannedSteps';
 import { failureOf, StepJobs } from './StepJobs';
 
@@ -32,6 +33,8 @@ export async function makeAssets(work: StepAtWork, askAgent: AskAgent): Promise<
   const jobs = new StepJobs(work.ids);
   try {
     await askAgent(describeOpenNodes(await readStoredCanvas(work.output)));
+    const left = describeLeftNodes(await readStoredCanvas(work.output));
+    if (left) await askAgent(left);
     const failedNodes = await finishJobs(work, jobs);
     await setState({ ...state, failedNodes });
     if (failedNodes.length === 0) return;
@@ -92,7 +95,11 @@ async function finishJobs(work: StepAtWork, jobs: StepJobs): Promise<NodeFailure
     const isLeft = isAiNodeType(type) && data.status === 'error' && !nodeHasResult(type, data);
     return isLeft && !toldOf.has(id) ? [{ name: nameOf(id), reason: textOf(data.errorMessage) ?? '' }] : [];
   });
-  const failures = [...failed, ...refused, ...left];
+  const canvas = await readStoredCanvas(work.output);
+  const unordered = findLeftNodes(canvas)
+    .filter((id) => !toldOf.has(id))
+    .map((id) => ({ name: nameOf(id), reason: translateMain('chatRuns.notOrdered') }));
+  const failures = [...failed, ...refused, ...left, ...unordered];
   if (failed.length > 0 && failed.length === last.length) throw new Error(listFailures(failures));
   return failures;
 }
@@ -115,12 +122,14 @@ class OwnOrders {
   async placeReady(): Promise<void> {
     const { place, ids, output, context } = this.work;
     const canvas = await readStoredCanvas(output);
+    const outdated = findOutdated(canvas);
     const making = this.jobs.openNodeIds();
     const waits = ({ id }: CanvasNode) =>
       canvas.edges.some(({ source, target }) => target === id && making.has(source));
     for (const node of canvas.nodes) {
       const isDue =
-        ORDERED_BY_STEP.includes(node.type) && ['idle', 'error'].includes(String(node.data.status));
+        ORDERED_BY_STEP.includes(node.type) &&
+        (['idle', 'error'].includes(String(node.data.status)) || outdated.has(node.id));
       if (!isDue || this.placed.has(node.id) || waits(node)) continue;
       context.abortSignal.throwIfAborted();
       try {

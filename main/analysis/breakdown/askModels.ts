@@ -15,22 +15,36 @@ const PAUSE_WHILE_LOCKED_MS = 5000;
 
 export type AskModels = ReturnType<typeof askModels>;
 
+export interface VudeziModels {
+  vision: string;
+  chat: string;
+}
+
 /**
  * Asks the models of one breakdown. What was answered before is not asked, and paid for, again: `earlier` holds it, and
  * `remember` hears of every new answer.
  */
-export function askModels(
-  models: { vision: string; chat: string },
-  { signal, earlier = {}, remember, wait }: AskOptions,
-) {
+export function askModels({ signal, earlier = {}, remember, wait, ...choice }: AskOptions) {
   const answers = { ...earlier };
+  let { modelsOf } = choice;
+  let models: VudeziModels | undefined;
   /** Shared by all questions: where one has waited in vain, the next need not. */
   let pauses = [...PAUSES_MS];
 
-  async function patiently<Answer>(ask: (service: NewApiService) => Promise<Answer>): Promise<Answer> {
+  /** Somebody may sign in or out while the film is looked at: no gateway knows the models of another one. */
+  async function modelsFor(accountId = ''): Promise<VudeziModels> {
+    const isOther = modelsOf !== undefined && modelsOf !== accountId;
+    if (!models || isOther) models = await choice.findModels(isOther);
+    modelsOf = accountId;
+    return models;
+  }
+
+  async function patiently<Answer>(ask: Ask<Answer>): Promise<Answer> {
     for (;;) {
       try {
-        const answer = await withGateway(({ baseUrl, apiKey }) => ask(new NewApiService(baseUrl, apiKey)));
+        const answer = await withGateway(async ({ baseUrl, apiKey, accountId }) =>
+          ask(new NewApiService(baseUrl, apiKey), await modelsFor(accountId)),
+        );
         pauses = [...PAUSES_MS];
         wait?.();
         return answer;
@@ -45,7 +59,7 @@ export function askModels(
     }
   }
 
-  async function once(step: string, ask: (service: NewApiService) => Promise<string>): Promise<string> {
+  async function once(step: string, ask: Ask<string>): Promise<string> {
     const known = answers[step];
     if (known !== undefined) return known;
     signal.throwIfAborted();
@@ -60,19 +74,25 @@ export function askModels(
     begin: () => patiently(async () => undefined),
     /** Shows frames to the vision model. `onText` follows what it writes. */
     look: (step: string, frames: string[], prompt: string, onText: OnText) =>
-      once(step, (service) =>
-        service.visionBatch(frames, prompt, models.vision, signal, throttleStreamText(onText)),
+      once(step, (service, { vision }) =>
+        service.visionBatch(frames, prompt, vision, signal, throttleStreamText(onText)),
       ),
     /** Has the chat model write. */
     write: (step: string, instructions: string, prompt: string, onText: OnText) =>
-      once(step, (service) =>
-        service.completeChat(instructions, prompt, models.chat, signal, throttleStreamText(onText)),
+      once(step, (service, { chat }) =>
+        service.completeChat(instructions, prompt, chat, signal, throttleStreamText(onText)),
       ),
   };
 }
 
+type Ask<Answer> = (service: NewApiService, models: VudeziModels) => Promise<Answer>;
+
 interface AskOptions {
   signal: AbortSignal;
+  /** With true it finds those of the gateway that is in use now, whatever the request has named. */
+  findModels(isOtherGateway: boolean): Promise<VudeziModels>;
+  /** The account whose gateway knows the model that the request names; "" for the user's own gateway. */
+  modelsOf?: string;
   earlier?: VudeziAnswers;
   remember?(answers: VudeziAnswers): void;
   /** Of a task, which waits until somebody has signed in again. */

@@ -14,8 +14,10 @@ import {
   messageText,
   startDoubles,
 } from '../../../tests/doubles';
+import { supabaseAuthService } from '../../account';
 import { runFfmpeg } from '../../media';
 import { openMemoryDatabase } from '../../memory';
+import { modelService } from '../../settings';
 import { registerMediaTaskHandlers, taskQueueService } from '../../tasks';
 import { registerVudeziHandlers } from './registerVudeziHandlers';
 
@@ -174,22 +176,30 @@ test('a brief is mended where the film tells better, and asked for once more whe
     limitations: expect.stringContaining('endSec 25'),
   });
   expect(without).not.toHaveProperty('brief.version');
+
+  // Nobody could try this run again: its report is kept.
+  fault = (prompt) => (isBrief(prompt) ? REFUSED : undefined);
+  expect((await run(films.upright, ['full'])).last).toMatchObject({
+    reportMarkdown: REPORT,
+    limitations: expect.stringContaining('No credit'),
+  });
 });
+
+const endOf = (id: string) =>
+  vi.waitFor(
+    () => {
+      const task = taskQueueService.getTaskById(id);
+      if (task?.status !== 'failed' && task?.status !== 'completed') throw new Error('Still at work');
+      return task;
+    },
+    { timeout: 30_000 },
+  );
 
 test('a background run that fails late is retried behind the last answer', async () => {
   briefs = [makeBrief({ beats: [{ ...makeBrief().beats[0]!, endSec: 130 }] })];
   fault = (prompt) => (isReport(prompt) ? REFUSED : undefined);
   const started = await ask('vudezi:start', { videoPath: films.long, goals: ['full'], model: 'vision-1' });
   if (!started.success || started.mode !== 'background') throw new Error('Not in the background');
-  const endOf = (id: string) =>
-    vi.waitFor(
-      () => {
-        const task = taskQueueService.getTaskById(id);
-        if (task?.status !== 'failed' && task?.status !== 'completed') throw new Error('Still at work');
-        return task;
-      },
-      { timeout: 30_000 },
-    );
   expect(await endOf(started.taskId)).toMatchObject({
     status: 'failed',
     error: expect.stringContaining('No credit'),
@@ -199,6 +209,29 @@ test('a background run that fails late is retried behind the last answer', async
   if (!retried.success) throw new Error(retried.error);
   expect(await endOf(retried.taskId)).toMatchObject({ status: 'completed', result: { hasBrief: true } });
   expect(asked.filter(isBatch)).toHaveLength(5);
+});
+
+test('after a sign-in the gateway of the account is asked for its own models', async () => {
+  const seer = { model_id: 'seer', display_name: 'Seer', type: 'vision', tags: [], sort_order: 1 };
+  doubles.hosted.table('ai_models').set([{ ...seer, enabled: true }]);
+  fault = () => REFUSED;
+  const wish = { videoPath: films.upright, model: 'vision-1', runMode: 'background' } as const;
+  const started = await ask('vudezi:start', wish);
+  if (!started.success || started.mode !== 'background') throw new Error('Not in the background');
+  await endOf(started.taskId);
+
+  fault = () => undefined;
+  const { email, password } = doubles.hosted.user;
+  await supabaseAuthService.login(email, password);
+  await modelService.fetchModels();
+  const before = doubles.gateway.requests.length;
+  const retried = await ask('mediaTask:retry', { taskId: started.taskId });
+  if (!retried.success) throw new Error(retried.error);
+  expect(await endOf(retried.taskId)).toMatchObject({ status: 'completed' });
+  const models = doubles.gateway.requests.slice(before).map(({ json }) => (json as ChatRequest).model);
+  expect(models).toContain('seer');
+  expect(models).not.toContain('vision-1');
+  await supabaseAuthService.logout();
 });
 
 test('a film that speaks is refused at once while there is no speech model', async () => {

@@ -118,8 +118,8 @@ async function startVudezi(
   await requireSpeechModel(await probeMediaTracks(videoPath));
   // By its name, since the list of models may be out of reach when a task goes on.
   const { vision: model } = await findVudeziModels(ask.model);
-  await withGateway(async () => undefined);
-  const args = { videoPath, goals: parseVudeziGoals(ask.goals), model };
+  const modelOf = await withGateway(async ({ accountId = '' }) => accountId);
+  const args = { videoPath, goals: parseVudeziGoals(ask.goals), model, modelOf };
   if (!shouldRunVudeziInBackground({ runMode, source, durationSec: duration })) {
     const sessionId = sessions.start({ ...args, source }, requester);
     return { success: true, mode: 'foreground', sessionId };

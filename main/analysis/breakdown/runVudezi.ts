@@ -12,7 +12,7 @@ import { explainTaskError } from '../../../common/tasks';
 import { findModelFor } from '../../generation';
 import { explainFailure, translateMain } from '../../requests';
 import { ServiceLocked, type TaskRunContext } from '../../tasks';
-import { type AskModels, askModels, type VudeziAnswers } from './askModels';
+import { type AskModels, askModels, type VudeziAnswers, type VudeziModels } from './askModels';
 import type { VudeziFrame } from './frames/drawFrames';
 import { buildSynthesisUserPrompt, buildVisionUserPrompt, joinVudeziLimitations } from './prompts';
 import { withScratchFolder } from './scratchFolder';
@@ -27,6 +27,8 @@ export interface VudeziRunRequest {
   goals: readonly VudeziGoal[];
   /** Looks at the frames; that of the settings when absent. */
   model?: string;
+  /** The account whose gateway knows that model; "" for the user's own gateway. */
+  modelOf?: string;
   source: 'wizard' | 'tool';
   signal: AbortSignal;
   onProgress(event: VudeziProgress): void;
@@ -72,7 +74,7 @@ export function runVudezi(request: VudeziRunRequest): Promise<VudeziRunResult> {
 }
 
 /** The models that look and write. Throws what to do when there are none. */
-export async function findVudeziModels(named: string | undefined): Promise<{ vision: string; chat: string }> {
+export async function findVudeziModels(named: string | undefined): Promise<VudeziModels> {
   const chat = await findModelFor('chatModel', undefined);
   const vision = (await findModelFor('visionModel', named)) || chat;
   if (!vision) throw new Error(translateMain('vudezi.noVisionModel'));
@@ -82,6 +84,10 @@ export async function findVudeziModels(named: string | undefined): Promise<{ vis
 /** Whether nothing more can be asked until somebody has signed in, or given another key. */
 function isLockedOut(error: unknown): boolean {
   return error instanceof ServiceLocked || (error as { status?: unknown }).status === 401;
+}
+
+function reasonOf(error: unknown): string {
+  return explainTaskError(explainFailure(error), translateMain);
 }
 
 class VudeziRun {
@@ -95,9 +101,15 @@ class VudeziRun {
 
   async run(): Promise<VudeziRunResult> {
     const { videoPath, goals, model, source, signal, id } = this.request;
-    const models = await findVudeziModels(model);
-    const { remember, wait } = this.request;
-    const ask = askModels(models, { signal, earlier: await this.answersOfThisFilm(), remember, wait });
+    const { modelOf: modelsOf, remember, wait } = this.request;
+    const ask = askModels({
+      signal,
+      findModels: (isOtherGateway) => findVudeziModels(isOtherGateway ? undefined : model),
+      modelsOf,
+      earlier: await this.answersOfThisFilm(),
+      remember,
+      wait,
+    });
     // Without a gateway every frame would be drawn in vain.
     await ask.begin();
 
@@ -130,7 +142,11 @@ class VudeziRun {
         ask,
         (streamText) =>
           this.tell('brief-synthesis', { message: translateMain('vudezi.writingBrief'), streamText }),
-      );
+      ).catch((error) => {
+        // A task can go on from here when it is tried again. Any other run would lose the report, which is paid for.
+        if (signal.aborted || remember) throw error;
+        return { fault: reasonOf(error) };
+      });
       if ('brief' in written) brief = written.brief;
       else this.limitations.push(translateMain('vudezi.noBrief', { reason: written.fault }));
     }
@@ -183,7 +199,7 @@ class VudeziRun {
         // No other batch would get an answer either.
         if (isLockedOut(error)) throw error;
         last = error;
-        const reason = explainTaskError(explainFailure(error), translateMain);
+        const reason = reasonOf(error);
         this.failures.push(translateMain('vudezi.batchFailed', { index, reason }));
         analyses.push(`> 本批视觉分析失败：${reason}`);
       }

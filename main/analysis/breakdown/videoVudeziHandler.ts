@@ -21,6 +21,7 @@ export function createVideoVudeziHandler(toUrl: (path: string) => string): RunTa
         videoPath,
         goals: parseVudeziGoals(args.goals),
         model: textOf(args.model)?.trim() || undefined,
+        modelOf: typeof args.modelOf === 'string' ? args.modelOf : undefined,
         source: args.source === 'wizard' ? 'wizard' : 'tool',
         signal,
         onProgress({ progress }) {

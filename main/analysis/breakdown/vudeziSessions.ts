@@ -14,6 +14,7 @@ export interface VudeziRunArgs extends Record<string, unknown> {
   videoPath: string;
   goals: readonly VudeziGoal[];
   model?: string;
+  modelOf?: string;
   source: 'wizard' | 'tool';
 }
 

@@ -1,5 +1,6 @@
 import type { Forgotten } from '../../../platform/agents';
 import { findSaid } from '../sessions/findSaid';
+import { withTheirPictures } from '../sessions/forgetPictures';
 import {
   applyRevert,
   justAfter,
@@ -37,7 +38,9 @@ export async function revertChat(
     const plan = planRevert(database, place);
     // A run that goes on is older than all that is taken back, and nothing of this has begun.
     if (!spared) await forget(memory, place, plan, scope);
-    applyRevert(database, plan, scope, spared?.runId);
+    await withTheirPictures(database, place.projectId, () =>
+      applyRevert(database, plan, scope, spared?.runId),
+    );
   });
 }
 
@@ -83,7 +86,7 @@ export async function deleteChat(
   await runs.withoutRunsOf(projectId, messageIds, async () => {
     for (const id of memoryThreadsOf(projectId, stageId))
       await memory.forget(id, { from: BEGINNING_OF_TIME });
-    sessions.deleteSession(projectId, stageId);
+    await withTheirPictures(sessions.database, projectId, () => sessions.deleteSession(projectId, stageId));
   });
 }
 
@@ -100,6 +103,8 @@ export async function deleteChatMessage(
         await memory.forget(id, said.forgotten);
       }
     }
-    sessions.deleteMessage(projectId, stageId, messageId);
+    await withTheirPictures(sessions.database, projectId, () =>
+      sessions.deleteMessage(projectId, stageId, messageId),
+    );
   });
 }

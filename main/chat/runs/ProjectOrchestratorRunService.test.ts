@@ -199,6 +199,23 @@ test('projects work side by side, and each one message after the other', async (
   ]);
 });
 
+test('questions are given up when their stored state goes, and work goes on', async () => {
+  say('a', 'asks');
+  say('a', 'next');
+  say('b', 'works');
+  const asked = (await played('asks')).callbacks.approveTool({ ...approval, streamId: 'asks' });
+  const refused = expect(asked).rejects.toThrow();
+  const givenUp = services.runs.giveUpQuestions();
+  await refused;
+  (await played('asks')).end({ status: 'aborted' });
+  await givenUp;
+  expect((await played('works')).callbacks.signal?.aborted).toBe(false);
+  (await played('next')).end();
+  (await played('works')).end();
+  await idle('a');
+  await idle('b');
+});
+
 test('a message that cannot be stored does not run', async () => {
   database.script(
     "CREATE TRIGGER full BEFORE INSERT ON chat_messages BEGIN SELECT RAISE(ABORT, 'disk full'); END",

@@ -130,8 +130,6 @@ export class ProjectOrchestratorRunService {
    */
   async close(): Promise<void> {
     this.isClosed = true;
-    // The approval of a stage is not in storage, and ends with its process.
-    const isStored = ({ question }: Run) => question !== undefined && question.gate.kind !== 'stage';
     const atWork = [...this.buckets.values()].flatMap(({ activeRun }) =>
       activeRun && !isStored(activeRun) ? activeRun : [],
     );
@@ -221,6 +219,19 @@ export class ProjectOrchestratorRunService {
       return await work(activeRun ? { runId: activeRun.live?.runId } : waiting[0]?.run);
     } finally {
       bucket.isHeld = false;
+      this.next(bucket);
+    }
+  }
+
+  /** Ends every run that waits for the user, as a stop does: its stored state goes away. Runs at work go on. */
+  async giveUpQuestions(): Promise<void> {
+    for (const bucket of [...this.buckets.values()]) {
+      for (const waiting of [...bucket.waiting]) await this.giveUp(bucket, waiting);
+      const { activeRun } = bucket;
+      if (activeRun && isStored(activeRun)) {
+        this.stop(activeRun);
+        await activeRun.ended;
+      }
       this.next(bucket);
     }
   }
@@ -568,6 +579,11 @@ function tell<Event>(listeners: Set<(event: Event) => void>, event: Event): void
       console.error('[chat] A listener to the runs failed:', error);
     }
   }
+}
+
+/** The approval of a stage is not in storage, and ends with its process. */
+function isStored({ question }: Run): boolean {
+  return question !== undefined && question.gate.kind !== 'stage';
 }
 
 function newBucket(projectId: string): Bucket {

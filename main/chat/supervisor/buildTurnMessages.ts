@@ -6,6 +6,7 @@ import { getProjectDir } from '../../projects';
 import { buildResumePrompt } from './buildResumePrompt';
 import type { DelegationRun } from './delegation/DelegationRun';
 import { describeFinished } from './describeFinished';
+import { describePlanChanges } from './planOrigins';
 import { buildMentionedAgentsHint, SUPPLEMENTAL_BROWSER_RESEARCH_PROMPT } from './promptSections';
 import type { SupervisorServices, SupervisorTurn } from './types';
 
@@ -48,6 +49,7 @@ export async function buildTurnMessages(
   const state = [
     await describeFinished(projectId, run.episodeId),
     resumePrompt?.text,
+    !run.isWholeSeries && (await describePlanChanges(projectId, run.episodeId).catch(() => undefined)),
     buildMentionedAgentsHint(turn.mentionedAgentIds),
     run.isResearchOnly && SUPPLEMENTAL_BROWSER_RESEARCH_PROMPT,
   ].filter(Boolean);

@@ -48,6 +48,7 @@ export function readRunContext(context: RequestContext) {
   const inMessage = [...message.matchAll(/@([\w-]+)/g)].map(([, id = '']) => id);
   return {
     planExecutionId: context.text('planExecutionId') ?? randomUUID(),
+    userMessage: message,
     episodeId: context.text('episodeId'),
     composerModel: context.text('composerModel'),
     isWholeSeries: context.text('planScope') === WHOLE_SERIES,

@@ -47,7 +47,7 @@ const relays = new WorkflowRelays({
 
 beforeAll(async () => {
   useFreshHome();
-  await makeProject({ id: 'p' });
+  await makeProject({ id: 'p', pipelineKind: 'article' });
   runtime = createAgentRuntime({
     agents: {},
     tools: {},

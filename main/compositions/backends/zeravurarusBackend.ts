@@ -1,9 +1,9 @@
 import { existsSync } from 'node:fs';
-import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { DEFAULT_EXPORT_PATH } from '../../../common/compositions';
 import { UNFINISHED } from '../../../common/tasks';
 import { taskQueueService } from '../../tasks';
+import { isFilmCurrent } from '../film/readFilmState';
 import { COMPOSITION_FILE, type WorkspaceSnapshot } from '../workspace/WorkspaceSnapshot';
 import type { BackendExecution } from './BackendExecutionStore';
 import type { EditingBackend, EditingBackendFailure } from './EditingBackend';
@@ -71,21 +71,13 @@ function factsOf({ backendExecutionId, metadata }: BackendExecution) {
 
 /** Nothing once there is a film of the page as it stands. */
 async function whyNoFilm(workspace: WorkspaceSnapshot): Promise<EditingBackendFailure | undefined> {
-  const { exportPath, compositionPath, projectId, episodeId } = workspace;
+  const { workspaceRoot, projectId, episodeId } = workspace;
   const isRendering = taskQueueService
     .getQueue({ type: 'zeravuraru-render', projectId, status: UNFINISHED })
     .some(({ args }) => (args.episodeId ?? undefined) === episodeId);
-  const [film, page] = await Promise.all([exportPath, compositionPath].map(timeOf));
-  if (!isRendering && film && page && film >= page) return undefined;
+  if (!isRendering && (await isFilmCurrent(workspaceRoot))) return undefined;
   const message = isRendering
     ? 'The film that zeravuraru_render ordered is still being made: call this phase again later, and do not order it twice.'
-    : `${DEFAULT_EXPORT_PATH} is missing or older than ${COMPOSITION_FILE}: call zeravuraru_render, then this phase again when the film is made.`;
+    : `${DEFAULT_EXPORT_PATH} is missing or older than ${COMPOSITION_FILE} and its media: call zeravuraru_render, then this phase again when the film is made.`;
   return { backendId: id, code: 'output-missing', message };
-}
-
-async function timeOf(file: string): Promise<number | undefined> {
-  return stat(file).then(
-    ({ mtimeMs }) => mtimeMs,
-    () => undefined,
-  );
 }

@@ -2,6 +2,7 @@ import { stat } from 'node:fs/promises';
 import type { ZeravuraruRenderProgress } from '../../../bridge/events/compositions';
 import type { FontSpec } from '../../../common/compositions';
 import { spawnZeravurarusCli, stopZeravurarusCli } from '../commandLine/commandLine';
+import { keepFilmSources, readFilmSources } from '../film/filmSources';
 import { fontCatalogService, readyWorkspaceFonts } from '../fonts';
 import { resolveCompositionFile } from '../workspace/compositionFile';
 import { assignMediaElementIds } from './assignMediaElementIds';
@@ -57,7 +58,10 @@ export class ZeravuraruRenderService {
       resolveCompositionFile(projectDir, compositionPath);
       await assignMediaElementIds(projectDir);
       signal.throwIfAborted();
+      const sources = await readFilmSources(projectDir).catch(() => undefined);
       await this.runRenderProcess(request, signal);
+      // Without it the times of the files must do.
+      if (sources) await keepFilmSources(projectDir, outputPath, sources).catch(() => undefined);
       return { output: outputPath, duration: 0, size: (await stat(outputPath)).size };
     } finally {
       this.stopper = new AbortController();
@@ -124,6 +128,10 @@ export function buildRenderCliArgs(
 export function parseProgress(output: string): ZeravuraruRenderProgress {
   const message = output.trim();
   if (/encode/i.test(output)) return { state: 'encoding', progress: 0.8, message };
-  if (/render/i.test(output)) return { state: 'rendering', progress: 0.4, message };
+  if (/render/i.test(output)) {
+    const [done = 0, frames = 1] = (/.*frame (\d+)\/(\d+)/is.exec(output) ?? []).slice(1).map(Number);
+    const share = Math.min(1, done / (frames || 1));
+    return { state: 'rendering', progress: 0.4 + 0.4 * share, message };
+  }
   return { ...INITIAL_RENDER_PROGRESS, progress: 0.1, ...(message && { message }) };
 }

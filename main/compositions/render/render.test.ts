@@ -39,7 +39,11 @@ beforeAll(async () => {
 async function makeProject() {
   const { id: projectId } = await createProject({ topic: 'Tea', aspectRatio: '9:16' }, workspaceFiles);
   const film = join(getProjectDir(projectId), 'exports', 'final.mp4');
-  return { projectId, film, filesBeside: () => readdirSync(join(film, '..')) };
+  return {
+    projectId,
+    film,
+    filesBeside: () => readdirSync(join(film, '..')).filter((name) => !name.startsWith('.')),
+  };
 }
 
 test("a new project's composition passes its check and becomes a film, over the earlier one only when it is whole", async () => {
@@ -164,7 +168,7 @@ test('media without an id get the next unused one, wherever the text means an el
 });
 
 test.each([
-  ['Render frame 45/180\n', 'rendering', 0.4],
+  ['Render frame 45/180\n', 'rendering', 0.5],
   ['Render frame 180/180\nEncode film\n', 'encoding', 0.8],
   ['Prepare the film\n', 'preparing', 0.1],
 ])('%j', (words, state, progress) => {

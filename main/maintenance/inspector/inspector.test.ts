@@ -16,7 +16,7 @@ const closeDatabase = startMemoryDatabase();
 const database = memoryDbClient;
 const { storage } = memory;
 const chats = new ChatSessionWriter(database);
-registerMemoryHandlers();
+registerMemoryHandlers({ giveUpStoredRuns: async () => {} });
 afterAll(() => {
   memoryDbReadClient.shutdown();
   closeDatabase();
@@ -99,6 +99,7 @@ test('a free query can read everything and change nothing', async () => {
     columns: ['id', 'title'],
     rows: [{ id: 't', title: '' }],
     duration: expect.any(Number),
+    hasMore: false,
   });
   expect(await dataOf(query('SELECT 1 AS one WHERE 0'))).toMatchObject({ columns: ['one'], rows: [] });
 
@@ -113,6 +114,18 @@ test('a free query can read everything and change nothing', async () => {
     expect(await query(sql)).toEqual({ success: false, error });
   }
   expect(await dataOf(query('PRAGMA user_version'))).toMatchObject({ rows: [{ user_version: 0 }] });
+});
+
+test('a query that finds too much for a window stops with what can be shown', async () => {
+  const series = 'SELECT value, %s FROM json_each(?)'.replace('?', `'[${'1,'.repeat(2999)}1]'`);
+  const run = async (text: string) => dataOf(ask('memory:executeQuery', { sql: series.replace('%s', text) }));
+  const many = await run('2');
+  expect([many.rows.length, many.hasMore]).toEqual([1000, true]);
+  const large = await run(
+    "replace(hex(zeroblob(4000)), '0', '字') AS a, replace(hex(zeroblob(4000)), '0', '字') AS b",
+  );
+  expect(large.hasMore).toBe(true);
+  expect(large.rows.length).toBeLessThan(250);
 });
 
 test('threads show what the agents remember, else what the chat says', async () => {
@@ -158,7 +171,8 @@ test('threads show what the agents remember, else what the chat says', async () 
 });
 
 test('projects are listed with what is remembered of them, the one worked on last first', async () => {
-  expect(await dataOf(ask('memory:listProjectIds'))).toEqual([]);
+  // "Gone" would be said of all of them.
+  expect(await ask('memory:listProjectIds')).toMatchObject({ success: false });
   await makeProject({ id: 'quiet' });
   await makeProject({ id: 'busy' });
   mkdirSync(join(getProjectsDir(), 'empty'));
@@ -202,7 +216,7 @@ test('how the agents condense is shown before and after they first did', async (
 test('spans are counted, measured and listed by project', async () => {
   const [film, other] = [randomUUID(), randomUUID()];
   await makeProject({ id: film, topic: ' 茶 ' });
-  addSpan(film, { input: 'abc', output: 'de', days: 3 });
+  addSpan(film, { input: '茶', output: 'de', days: 3 });
   addSpan(null, { threadId: `${film}/topic`, type: 'model_step', input: 'abcd', error: 'broken' });
   addSpan(`${other}_canvas`, { threadId: `${film}/topic`, output: 'f' });
   addSpan('somebody');

@@ -5,18 +5,13 @@ import { listFolders } from '../../../platform/files';
 import { getProjectsDir } from '../../folders';
 import { memory, memoryDbClient } from '../../memory';
 
-/** The folders of all projects, those in the bin included. */
-export function listProjectIds(): Promise<string[]> {
-  return listFolders(getProjectsDir());
-}
-
 /** What is remembered of each project, the one worked on last first. */
 export async function listProjects(): Promise<MemoryProject[]> {
   const { rows } = memoryDbClient.execute<{ id: string; count: number }>(
     'SELECT project_id AS id, COUNT(*) AS count FROM chat_sessions GROUP BY project_id',
   );
   const sessions = new Map(rows.map(({ id, count }) => [id, count]));
-  const projects = (await listProjectIds()).map(async (id) => {
+  const projects = (await listFolders(getProjectsDir())).map(async (id) => {
     const threads = await listThreads(id).catch(() => []);
     const folder = await stat(join(getProjectsDir(), id)).catch(() => undefined);
     const times = [folder?.mtime.toISOString() ?? '', ...threads.map(({ updatedAt }) => updatedAt)];

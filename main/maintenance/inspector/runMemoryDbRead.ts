@@ -1,5 +1,6 @@
 import { ownValue } from '../../../common/json';
 import type { Database } from '../../../platform/database';
+import { listProjectIds } from '../storage/orphanData';
 import { getObservationalMemory } from './getObservationalMemory';
 import { estimateSpanCleanupSize } from './spans/cleanupSpans';
 import { computeSpanProjectBreakdown } from './spans/computeSpanProjectBreakdown';
@@ -9,6 +10,7 @@ import { executeQuery, getTableRows, getTableStats } from './tables';
 import { getMessages, listAllThreads, listSessions } from './threads';
 
 const READS = {
+  listProjectIds,
   getTableStats,
   getObservationalMemory,
   getMessages,

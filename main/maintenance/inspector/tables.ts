@@ -3,6 +3,9 @@ import type { Database } from '../../../platform/database';
 
 /** A cell can hold a whole conversation; a page of rows stays small all the same. */
 const INSPECTOR_CELL_TEXT_LIMIT = 4096;
+/** Nobody reads more, and a window that is sent much more stands still. */
+const MOST_ROWS = 1000;
+const MOST_BYTES = 5_000_000;
 
 /** Every table of the database, its own and those behind a search index included. */
 export function getTableStats(database: Database): TableCount[] {
@@ -16,7 +19,7 @@ export function getTableRows(
   // Only a name that the schema knows becomes part of a statement.
   if (!listTables(database).includes(tableName)) throw new Error(`Table "${tableName}" not found`);
   const sql = `SELECT * FROM ${quoted(tableName)} LIMIT ? OFFSET ?`;
-  const { columns, rows } = database.execute({ sql, args: [limit, offset] }, shortened);
+  const { columns, rows } = database.execute({ sql, args: [limit, offset] }, { readCell: shortened });
   return { columns: rows.length > 0 ? columns : [], rows, total: countRows(database, tableName) };
 }
 
@@ -26,8 +29,16 @@ export function executeQuery(database: Database, { sql }: { sql: string }): Quer
     throw new Error('Only SELECT and PRAGMA statements are allowed (readonly mode)');
   }
   const before = performance.now();
-  const { columns, rows } = database.execute(sql, shortened);
-  return { columns, rows, duration: Math.round(performance.now() - before) };
+  let bytes = 0;
+  const { columns, rows, hasMore } = database.execute(sql, {
+    readCell(cell) {
+      const shown = shortened(cell);
+      bytes += sizeOf(shown);
+      return shown;
+    },
+    hasEnough: (count) => count >= MOST_ROWS || bytes >= MOST_BYTES,
+  });
+  return { columns, rows, duration: Math.round(performance.now() - before), hasMore: hasMore === true };
 }
 
 function listTables(database: Database): string[] {
@@ -42,7 +53,12 @@ function countRows(database: Database, table: string): number {
 
 const quoted = (name: string) => `"${name.replaceAll('"', '""')}"`;
 
+function sizeOf(cell: unknown): number {
+  return typeof cell === 'string' ? Buffer.byteLength(cell) : cell instanceof Uint8Array ? cell.length : 8;
+}
+
 function shortened(value: unknown): unknown {
+  if (value instanceof Uint8Array) return value.slice(0, INSPECTOR_CELL_TEXT_LIMIT);
   if (typeof value !== 'string' || value.length <= INSPECTOR_CELL_TEXT_LIMIT) return value;
   const cut = value.length - INSPECTOR_CELL_TEXT_LIMIT;
   // A copy, as a mere slice keeps the whole text in memory.

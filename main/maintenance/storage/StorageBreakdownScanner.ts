@@ -14,11 +14,12 @@ export class StorageBreakdownScanner {
   private lastResult: StorageBreakdown | undefined;
   private clearedAt = '';
 
-  /** Who asks while a scan runs gets its result. */
+  /** Who asks while a scan runs gets its result, unless a clean-up has changed things meanwhile. */
   async scan(appDir: string, memoryDbPath: string, projectsDir: string): Promise<StorageBreakdown> {
     const result = await this.worker.run({ appDir, memoryDbPath, projectsDir });
     // One that began before a clean-up had ended may show what is gone.
-    if (result.scannedAt > this.clearedAt) this.lastResult = result;
+    if (result.scannedAt <= this.clearedAt) return this.scan(appDir, memoryDbPath, projectsDir);
+    this.lastResult = result;
     return result;
   }
 

@@ -1,7 +1,7 @@
 import { workerData } from 'node:worker_threads';
 import { openDatabase } from '../../../platform/database';
 import { answerRequests } from '../../../platform/workers/answerRequests';
-import { clearWholeMemory, deleteSpansForCleanup, deleteWorkflowSnapshots } from '..';
+import { clearWholeMemory, deleteSpansForCleanup, deleteWorkflowSnapshots, purgeOrphanData } from '..';
 import type { MemoryCleanups } from './memoryCleanupClient';
 
 const { memoryDbPath } = workerData;
@@ -10,6 +10,10 @@ async function cleanUp(op: string, args: unknown) {
   const database = openDatabase(memoryDbPath);
   try {
     if (op === 'clearAll') return await clearWholeMemory(database);
+    if (op === 'purgeOrphans') {
+      const { projectsDir, before } = args as MemoryCleanups['purgeOrphans']['args'];
+      return await purgeOrphanData(database, projectsDir, before);
+    }
     if (op === 'deleteSpans') {
       const request = args as MemoryCleanups['deleteSpans']['args'];
       return await deleteSpansForCleanup(database, request, { memoryDbPath });

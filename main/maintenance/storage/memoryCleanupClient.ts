@@ -1,4 +1,6 @@
 import type {
+  OrphanDataStats,
+  OrphanPurgeResult,
   SpanCleanupRequest,
   SpanCleanupResult,
   WorkflowSnapshotCleanupRequest,
@@ -9,6 +11,7 @@ import { WorkerClient } from '../../../platform/workers';
 
 export interface MemoryCleanups {
   clearAll: { args: undefined; data: undefined };
+  purgeOrphans: { args: { projectsDir: string; before: OrphanDataStats }; data: OrphanPurgeResult };
   deleteSpans: { args: SpanCleanupRequest; data: SpanCleanupResult };
   deleteSnapshots: {
     args: { request: WorkflowSnapshotCleanupRequest; before?: WorkflowSnapshotStats };

@@ -11,7 +11,7 @@ const { threads, messages, observations, snapshots } = AGENT_TABLES;
 const MESSAGE_SIZE_SCAN_LIMIT = 100_000;
 const SNAPSHOT_SIZE_HINT_THRESHOLD = 500;
 
-/** What the database is full of. Sizes are the characters of texts; the rest of the file is "metadataOverhead". */
+/** What the database is full of. Sizes are the bytes of texts; the rest of the file is "metadataOverhead". */
 export function measureMemoryDb(
   database: Database,
   fileBytes: number,

@@ -3,8 +3,8 @@ import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { OrphanDataStats, OrphanPurgeResult } from '../../../bridge';
 import { AGENT_TABLES } from '../../../platform/agents';
-import { type Database, deleteRows } from '../../../platform/database';
-import { DELETED_MARKER } from '../../projects';
+import { type Database, deleteRows, giveBackSpace } from '../../../platform/database';
+import { DELETED_MARKER, listSeenFolders, PROJECT_FILE_NAME } from '../../projects';
 import { deleteProjectChatData } from './deleteProjectData';
 import { measureRows, rowsIfThere } from './measureRows';
 import { possibleProjectsOf, projectIdFromResourceId } from './projectResources';
@@ -18,7 +18,8 @@ const DETACHED = `threadId <> '' AND threadId NOT IN (SELECT id FROM ${threads})
 export async function scanOrphanData(database: Database, projectsDir: string): Promise<OrphanDataStats> {
   const scannedAt = new Date().toISOString();
   const resources = listResources(database);
-  const projectIds = (await listOrphanProjectIds(database, projectsDir)).sort();
+  const { gone } = await sortProjects(database, projectsDir);
+  const projectIds = [...gone.keys()].sort();
   const orphans = new Set(projectIds);
   const isOrphaned = (resource: string) => possibleProjectsOf(resource).some((id) => orphans.has(id));
 
@@ -53,6 +54,7 @@ export async function scanOrphanData(database: Database, projectsDir: string): P
   return {
     scannedAt,
     projectCount: projectIds.length,
+    folders: [...new Set(gone.values())],
     projectIds: projectIds.slice(0, 20),
     chatSessions: measureRows(database, sessions, [], [ids]).count,
     chatMessages: chatMessages.count,
@@ -75,37 +77,76 @@ export async function purgeOrphanData(
 ): Promise<OrphanPurgeResult> {
   const before = beforeStats ?? (await scanOrphanData(database, projectsDir));
   const result = { deletedProjects: 0, deletedWorkflowSnapshots: 0, deletedDetachedObservationalMemory: 0 };
-  for (const projectId of await listOrphanProjectIds(database, projectsDir)) {
+  const { gone } = await sortProjects(database, projectsDir);
+  let failure: unknown;
+  for (const projectId of gone.keys()) {
     try {
       const { deletedWorkflowSnapshots } = await deleteProjectChatData(database, projectId);
       result.deletedWorkflowSnapshots += deletedWorkflowSnapshots;
       result.deletedProjects++;
     } catch (error) {
       console.error(`[Maintenance] Rows of project ${projectId} stay:`, error);
+      failure ??= error;
     }
   }
+  if (failure && result.deletedProjects === 0) throw failure;
   try {
     const detached = await deleteRows(database, observations, { sql: DETACHED });
     result.deletedDetachedObservationalMemory = detached;
   } catch (error) {
     console.error('[Maintenance] Observations without a thread stay:', error);
   }
+  await giveBackSpace(database);
   return { ...result, before };
 }
 
-async function listOrphanProjectIds(database: Database, projectsDir: string): Promise<string[]> {
+/**
+ * Which of the projects that the database knows are gone, each with the folder in which it should be, and which are
+ * not. A project is gone when the folder in which it was seen last holds others, but not this one: an empty folder may
+ * be that of a drive that is away.
+ */
+async function sortProjects(
+  database: Database,
+  projectsDir: string,
+): Promise<{ gone: Map<string, string>; there: string[] }> {
   const ids = new Set([
     ...readColumn(database, 'chat_sessions', 'project_id'),
     ...readColumn(database, 'workflow_run_index', 'project_id'),
     ...listResources(database).map(projectIdFromResourceId),
   ]);
+  const seen = listSeenFolders(database);
   // Only now: a project that is made meanwhile has its folder before its rows.
-  const live = new Set(await listLiveProjects(projectsDir));
+  const folders = new Map([[projectsDir, await listLiveProjects(projectsDir)]]);
+  for (const folder of new Set(seen.values())) {
+    if (!folders.has(folder)) folders.set(folder, await listLiveProjects(folder).catch(() => NOTHING));
+  }
+  const live = new Set([...folders.values()].flatMap(({ names }) => names));
   // Some ids are part of others, and so their rows look alike: "trip" is not gone while there is "trip-2".
   const partsOfLive = new Set([...live].flatMap(possibleProjectsOf));
-  return [...ids].filter(
-    (id) => id && !partsOfLive.has(id) && !possibleProjectsOf(id).some((project) => live.has(project)),
-  );
+  const gone = new Map<string, string>();
+  for (const id of ids) {
+    const possible = possibleProjectsOf(id);
+    const folder = possible.flatMap((project) => seen.get(project) ?? []).at(-1) ?? projectsDir;
+    const isThere = partsOfLive.has(id) || possible.some((project) => live.has(project));
+    if (id && !isThere && folders.get(folder)?.hasProjects) gone.set(id, folder);
+  }
+  const { names } = folders.get(projectsDir)!;
+  return { gone, there: [...new Set([...names, ...ids])].filter((id) => id && !gone.has(id)) };
+}
+
+/** Every project that is not gone, those of other folders included when the database knows of them. */
+export async function listProjectIds(
+  database: Database,
+  { projectsDir }: { projectsDir: string },
+): Promise<string[]> {
+  return (await sortProjects(database, projectsDir)).there;
+}
+
+/** Whether the project lies where it was seen last, and not in the bin. */
+export function isProjectThere(database: Database, projectsDir: string, projectId: string): boolean {
+  const folder = listSeenFolders(database).get(projectId) ?? projectsDir;
+  // Of a drive that is away nobody knows.
+  return !existsSync(folder) || [folder, projectsDir].some((one) => isLive(join(one, projectId)));
 }
 
 function listResources(database: Database): string[] {
@@ -117,9 +158,21 @@ function readColumn(database: Database, table: string, column: string): string[]
   return rowsIfThere<{ value: string }>(database, sql).map(({ value }) => value);
 }
 
-async function listLiveProjects(projectsDir: string): Promise<string[]> {
+interface LiveProjects {
+  names: string[];
+  hasProjects: boolean;
+}
+
+const NOTHING: LiveProjects = { names: [], hasProjects: false };
+
+async function listLiveProjects(projectsDir: string): Promise<LiveProjects> {
   const entries = await readdir(projectsDir, { withFileTypes: true });
-  return entries
-    .filter((entry) => entry.isDirectory() && !existsSync(join(projectsDir, entry.name, DELETED_MARKER)))
+  const names = entries
+    .filter((entry) => entry.isDirectory() && isLive(join(projectsDir, entry.name)))
     .map(({ name }) => name);
+  return { names, hasProjects: names.some((name) => existsSync(join(projectsDir, name, PROJECT_FILE_NAME))) };
+}
+
+function isLive(folder: string): boolean {
+  return existsSync(folder) && !existsSync(join(folder, DELETED_MARKER));
 }

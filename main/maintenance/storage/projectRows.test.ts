@@ -3,9 +3,9 @@ import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'v
 import { AGENT_TABLES } from '../../../platform/agents';
 import { ask, dataOf } from '../../../tests/askAsWindow';
 import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
-import { getProjectsDir } from '../../folders';
+import { getProjectsDir, setProjectsDir } from '../../folders';
 import { memory, memoryDbClient, startMemoryDatabase } from '../../memory';
-import { getProjectDir } from '../../projects';
+import { getProjectDir, noteSeenProjects } from '../../projects';
 import { clearAllTables } from './clearAllTables';
 import { registerStorageHandlers } from './registerStorageHandlers';
 
@@ -18,7 +18,7 @@ beforeAll(async () => {
   useFreshHome();
   stop = startMemoryDatabase();
   memoryDbClient.script('CREATE TABLE workflow_run_index (id TEXT PRIMARY KEY, project_id TEXT NOT NULL)');
-  registerStorageHandlers();
+  registerStorageHandlers({ giveUpStoredRuns: async () => {} });
   for (const id of [LIVE, BINNED, 'trip-2']) await makeProject({ id });
   putFile(BINNED, '.deleted', '{}');
 });
@@ -76,6 +76,7 @@ test('rows of projects in the bin and of lost ones are measured and purged, thos
   const before = await scan();
   expect(before).toMatchObject({
     projectCount: 2,
+    folders: [getProjectsDir()],
     projectIds: [BINNED, GONE],
     chatSessions: 3,
     chatMessages: 3,
@@ -106,6 +107,31 @@ test('a projects folder that cannot be read makes no project an orphan', async (
   expect(await ask('memory:getOrphanDataStats')).toMatchObject({ success: false });
   expect(await ask('memory:cleanupOrphanData')).toMatchObject({ success: false });
   expect(countAll()).toEqual(kept);
+});
+
+test('projects of another folder are there, also while its drive is away', async () => {
+  const old = getProjectsDir();
+  onTestFinished(() => setProjectsDir(old));
+  const films = `${old}-films`;
+  const see = (id: string, folder: string) => noteSeenProjects(memoryDbClient, folder, [id]);
+  for (const id of [LIVE, GONE]) {
+    work(id);
+    see(id, old);
+  }
+  setProjectsDir(films);
+  await makeProject({ id: 'new' });
+  work('new');
+  work('lost');
+  see('lost', films);
+  expect(await scan()).toMatchObject({ projectIds: [GONE, 'lost'], folders: [old, films] });
+
+  const refused = await ask('memory:deleteProject', { projectId: LIVE });
+  expect(refused).toMatchObject({ success: false, error: expect.any(String) });
+  renameSync(old, `${old}-unplugged`);
+  onTestFinished(() => renameSync(`${old}-unplugged`, old));
+  expect(await scan()).toMatchObject({ projectIds: ['lost'] });
+  await dataOf(ask('memory:cleanupOrphanData'));
+  expect(count('chat_sessions')).toBe(3);
 });
 
 test('a deleted project takes its rows along, and none of another', async () => {

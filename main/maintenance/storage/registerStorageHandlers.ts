@@ -5,19 +5,25 @@ import { fileSizeOrZero, sumOf } from '../../../platform/files';
 import { cleanupZeravurarusCache, scanZeravurarusCache } from '../../compositions';
 import { getAppDir, getProjectsDir } from '../../folders';
 import { memoryDatabasePath, memoryDbClient } from '../../memory';
-import { answer, registerIpcHandler } from '../../requests';
+import { answer, registerIpcHandler, translateMain } from '../../requests';
 import { deleteProjectChatData, listProjectThreadIds } from './deleteProjectData';
 import { measureRows } from './measureRows';
 import { memoryCleanupClient } from './memoryCleanupClient';
 import { OrphanDataScanner } from './OrphanDataScanner';
-import { purgeOrphanData } from './orphanData';
+import { isProjectThere } from './orphanData';
+import { readableProjectsDir } from './readableProjectsDir';
 import { StorageBreakdownScanner } from './StorageBreakdownScanner';
 
 const storageBreakdownScanner = new StorageBreakdownScanner();
 const orphanDataScanner = new OrphanDataScanner();
 
+export interface StorageServices {
+  /** Ends the runs that have a stored state and still need it: nobody can answer them without it. */
+  giveUpStoredRuns(): Promise<void>;
+}
+
 /** What the memory database and the folders of the studio take, and ways to clear it away. */
-export function registerStorageHandlers(): void {
+export function registerStorageHandlers({ giveUpStoredRuns }: StorageServices): void {
   memoryCleanupClient.configure(memoryDatabasePath);
   const channels = IPC_CHANNELS.memory;
   registerIpcHandler(
@@ -40,7 +46,8 @@ export function registerStorageHandlers(): void {
     channels.cleanupOrphanData,
     answer('Failed to cleanup orphan data', async () => {
       const before = await scanOrphans();
-      return ipcOk(await purgeOrphanData(memoryDbClient, getProjectsDir(), before));
+      const purge = memoryCleanupClient.run('purgeOrphans', { projectsDir: getProjectsDir(), before });
+      return ipcOk(await thenForget(purge));
     }),
   );
   registerIpcHandler(
@@ -62,24 +69,25 @@ export function registerStorageHandlers(): void {
   registerIpcHandler(
     channels.cleanupWorkflowSnapshots,
     answer('Failed to cleanup workflow snapshots', async (request) => {
+      if (request.scope === 'all') await giveUpStoredRuns();
       const before = storageBreakdownScanner.getLastResult()?.workflowSnapshots;
       const cleanup = memoryCleanupClient.run('deleteSnapshots', { request, before });
       return ipcOk(await thenForget(cleanup));
     }),
   );
-  registerIpcHandler(channels.deleteProject, async ({ projectId }) => {
-    const deleted = { deletedThreads: 0, deletedSessions: 0 };
-    try {
+  registerIpcHandler(
+    channels.deleteProject,
+    answer('Failed to delete project memory', async ({ projectId }) => {
+      if (isProjectThere(memoryDbClient, getProjectsDir(), projectId)) {
+        throw new Error(translateMain('settings.memory.session.projectLives'));
+      }
       const sessions = 'chat_sessions WHERE project_id = ?';
-      deleted.deletedSessions = measureRows(memoryDbClient, sessions, [], [projectId]).count;
-      deleted.deletedThreads = listProjectThreadIds(memoryDbClient, projectId).length;
+      const deletedSessions = measureRows(memoryDbClient, sessions, [], [projectId]).count;
+      const deletedThreads = listProjectThreadIds(memoryDbClient, projectId).length;
       await deleteProjectChatData(memoryDbClient, projectId);
-    } catch (error) {
-      // The project itself is gone by now; what stays here counts as left over.
-      console.error(`[Maintenance] Rows of project ${projectId} stay:`, error);
-    }
-    return ipcOk({ success: true, ...deleted });
-  });
+      return ipcOk({ success: true, deletedThreads, deletedSessions });
+    }),
+  );
   registerIpcHandler(
     channels.clearAll,
     answer('Failed to clear all memory', async ({ confirmToken }) => {
@@ -92,7 +100,7 @@ export function registerStorageHandlers(): void {
 
 const scanStorage = () => storageBreakdownScanner.scan(getAppDir(), memoryDatabasePath, getProjectsDir());
 
-const scanOrphans = () => orphanDataScanner.scan(memoryDatabasePath, getProjectsDir());
+const scanOrphans = async () => orphanDataScanner.scan(memoryDatabasePath, await readableProjectsDir());
 
 /** A clean-up that failed half-way has changed the storage too. */
 const thenForget = <Result>(cleanup: Promise<Result>) =>

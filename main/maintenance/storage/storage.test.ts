@@ -1,8 +1,8 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { WorkflowSnapshotCleanupRequest } from '../../../bridge';
-import { AGENT_TABLES } from '../../../platform/agents';
+import { AGENT_LOOP_WORKFLOW, AGENT_TABLES } from '../../../platform/agents';
 import { openDatabase } from '../../../platform/database';
 import { ask, dataOf } from '../../../tests/askAsWindow';
 import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
@@ -14,11 +14,12 @@ import { registerStorageHandlers } from './registerStorageHandlers';
 
 const PROJECT = '11111111-aaaa-4aaa-8aaa-111111111111';
 
+const givenUp = vi.fn();
 let stop: () => void;
 beforeAll(() => {
   useFreshHome();
   stop = startMemoryDatabase();
-  registerStorageHandlers();
+  registerStorageHandlers({ giveUpStoredRuns: async () => void givenUp() });
 });
 afterAll(() => stop());
 beforeEach(async () => {
@@ -118,6 +119,26 @@ test.each<[WorkflowSnapshotCleanupRequest, string[]]>([
     estimated: false,
   });
   expect(result.after).toMatchObject({ totalCount: left.length, hasSnapshots: left.length > 0 });
+});
+
+test('a run that works or waits keeps its state, unless all go', async () => {
+  memoryDbClient.script(`CREATE TABLE IF NOT EXISTS workflow_run_index (id TEXT PRIMARY KEY, status TEXT);
+    INSERT INTO workflow_run_index VALUES ('at work', 'running'), ('paused', 'suspended'), ('done', 'completed')`);
+  for (const run of ['at work', 'paused', 'done']) saveSnapshot(run, PROJECT, 40);
+  const question = { workflowName: AGENT_LOOP_WORKFLOW, runId: 'question', resourceId: PROJECT };
+  memory.storage.saveSnapshot(question, '{}');
+  memoryDbClient.execute(`UPDATE ${AGENT_TABLES.snapshots} SET createdAt = '2020-01-01'`);
+  givenUp.mockClear();
+
+  const clean = (request: WorkflowSnapshotCleanupRequest) =>
+    dataOf(ask('memory:cleanupWorkflowSnapshots', request));
+  const { before, after } = await clean({ scope: 'olderThan' });
+  expect(before).toMatchObject({ totalCount: 4, staleCount: 1, topProjects: [{ count: 1 }] });
+  expect(after).toMatchObject({ totalCount: 3, staleCount: 0, topProjects: [] });
+  await clean({ scope: 'project', projectId: PROJECT });
+  expect(givenUp).not.toHaveBeenCalled();
+  expect((await clean({ scope: 'all' })).deletedCount).toBe(3);
+  expect(givenUp).toHaveBeenCalledOnce();
 });
 
 test('the disk gets back what deleted snapshots took', async () => {

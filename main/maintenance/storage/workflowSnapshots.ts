@@ -3,7 +3,7 @@ import type {
   WorkflowSnapshotCleanupResult,
   WorkflowSnapshotStats,
 } from '../../../bridge';
-import { AGENT_TABLES } from '../../../platform/agents';
+import { AGENT_LOOP_WORKFLOW, AGENT_TABLES } from '../../../platform/agents';
 import type { Database, SqlStatement } from '../../../platform/database';
 import { measureRows, rowsIfThere } from './measureRows';
 import { deleteAndCompact } from './memoryDbFiles';
@@ -13,6 +13,19 @@ const { snapshots } = AGENT_TABLES;
 const STALE_SNAPSHOT_DAYS = 30;
 const UNLINKED = "COALESCE(resourceId, '') = ''";
 const OLDER_THAN = "createdAt <> '' AND createdAt < datetime('now', ?)";
+
+/**
+ * States that nobody needs any more. An agent's run is stored only while it waits for an answer; the index tells of
+ * the others. Its table comes with the first run.
+ */
+function unneeded(database: Database): { sql: string; args: string[] } {
+  const sql = "SELECT id FROM workflow_run_index WHERE status IN ('running', 'suspended')";
+  const ids = rowsIfThere<{ id: string }>(database, sql).map(({ id }) => id);
+  return {
+    sql: `workflow_name <> '${AGENT_LOOP_WORKFLOW}' AND run_id NOT IN (SELECT value FROM json_each(?))`,
+    args: [JSON.stringify(ids)],
+  };
+}
 
 /** The id of the project when the resource begins with a UUID, which has four hyphens in 36 characters. */
 const BEGINNING = 'substr(resourceId, 1, 36)';
@@ -30,8 +43,10 @@ interface SizeHint {
  * its share by number.
  */
 export function computeWorkflowSnapshotStats(database: Database, hint?: SizeHint): WorkflowSnapshotStats {
+  const free = unneeded(database);
   const count = (condition: string, args: string[] = []) =>
-    measureRows(database, `${snapshots} WHERE ${condition}`, [], args).count;
+    measureRows(database, `${snapshots} WHERE ${free.sql} AND ${condition}`, [], [...free.args, ...args])
+      .count;
   const { count: totalCount } = measureRows(database, snapshots);
   const measure = () =>
     hint
@@ -49,12 +64,12 @@ export function computeWorkflowSnapshotStats(database: Database, hint?: SizeHint
     unlinkedBytes: share(unlinkedCount),
     staleCount,
     staleBytes: share(staleCount),
-    topWorkflows: largestGroups(database, 'workflow_name', 5).map(({ name, count }) => ({
+    topWorkflows: largestGroups(database, 'workflow_name', 5, { sql: 'TRUE' }).map(({ name, count }) => ({
       workflowName: name,
       count,
       sizeBytes: share(count),
     })),
-    topProjects: largestGroups(database, PROJECT_ID, 8)
+    topProjects: largestGroups(database, PROJECT_ID, 8, free)
       .filter(({ name }) => name !== '')
       .map(({ name, count }) => ({ projectId: name, count, sizeBytes: share(count) })),
     hasSnapshots: totalCount > 0,
@@ -62,18 +77,27 @@ export function computeWorkflowSnapshotStats(database: Database, hint?: SizeHint
   };
 }
 
-function largestGroups(database: Database, by: string, limit: number): { name: string; count: number }[] {
-  return rowsIfThere(
-    database,
-    `SELECT ${by} AS name, COUNT(*) AS count FROM ${snapshots} GROUP BY 1 ORDER BY count DESC LIMIT ${limit}`,
-  );
+function largestGroups(
+  database: Database,
+  by: string,
+  limit: number,
+  { sql, args }: SqlStatement,
+): { name: string; count: number }[] {
+  return rowsIfThere(database, {
+    sql: `SELECT ${by} AS name, COUNT(*) AS count FROM ${snapshots} WHERE ${sql}
+      GROUP BY 1 ORDER BY count DESC LIMIT ${limit}`,
+    args,
+  });
 }
 
 function estimateShareBytes(total: number, part: number, count: number): number {
   return count > 0 ? Math.round((total * part) / count) : 0;
 }
 
-/** Deletes the snapshots that the request names, and gives their room back to the disk unless told not to. */
+/**
+ * Deletes the snapshots that the request names, and gives their room back to the disk unless told not to. Only "all"
+ * takes those of runs that work or wait; whoever asks for it has given these up.
+ */
 export async function deleteWorkflowSnapshots(
   database: Database,
   memoryDbPath: string,
@@ -85,7 +109,7 @@ export async function deleteWorkflowSnapshots(
   const { deleted, reclaimedFileBytes } = await deleteAndCompact(
     database,
     snapshots,
-    snapshotsOf(request),
+    snapshotsOf(database, request),
     file,
   );
   return {
@@ -97,9 +121,18 @@ export async function deleteWorkflowSnapshots(
   };
 }
 
-function snapshotsOf(request: WorkflowSnapshotCleanupRequest): SqlStatement {
-  const { scope, olderThanDays = STALE_SNAPSHOT_DAYS, projectId } = request;
-  if (scope === 'all') return { sql: 'TRUE' };
+function snapshotsOf(database: Database, request: WorkflowSnapshotCleanupRequest): SqlStatement {
+  if (request.scope === 'all') return { sql: 'TRUE' };
+  const free = unneeded(database);
+  const { sql, args = [] } = scopeOf(request);
+  return { sql: `(${sql}) AND ${free.sql}`, args: [...args, ...free.args] };
+}
+
+function scopeOf({
+  scope,
+  olderThanDays = STALE_SNAPSHOT_DAYS,
+  projectId,
+}: WorkflowSnapshotCleanupRequest): SqlStatement {
   if (scope === 'unlinked') return { sql: UNLINKED };
   if (scope === 'olderThan') return { sql: OLDER_THAN, args: [`-${olderThanDays} days`] };
   if (scope === 'project' && projectId) return { sql: PROJECT_RESOURCE_MATCH, args: projectArgs(projectId) };

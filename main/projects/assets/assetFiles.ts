@@ -14,6 +14,7 @@ import { newestFirst } from '../files/newestFirst';
 import { assertSafePathSegment, getProjectDir } from '../record/projectPaths';
 import { assertProjectFolder, resolveProjectFilePath } from '../record/projectRecord';
 import { resolveAssetUrlToPath } from './assetUrls';
+import { nameByNode } from './nameByNode';
 import { deleteThumbnails } from './thumbnails';
 
 const ANCHOR_DIRS = ['anchors/characters', 'anchors/locations'];
@@ -47,6 +48,16 @@ export async function listProjectAssets({
   return assets
     .filter((asset) => !type || type === 'all' || asset.type === type)
     .sort(newestFirst(({ createdAt }) => createdAt));
+}
+
+/** The same, each with the name of the node that shows it. */
+export async function listNamedAssets(request: AskOf<'asset:list'>): Promise<ProjectAsset[]> {
+  const { projectId, episodeId } = request;
+  const assets = await listProjectAssets(request);
+  const folders = episodeId
+    ? [dirname(episodeAssetsDir(projectId, episodeId))]
+    : [projectFolder(projectId), ...(await episodeFolders(projectId))];
+  return nameByNode(projectId, assets, folders);
 }
 
 /** Finished slide decks lie in the project's own folder, not among its assets. */

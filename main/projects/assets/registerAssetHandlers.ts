@@ -1,12 +1,12 @@
 import { IPC_CHANNELS, ipcFail, ipcOk } from '../../../bridge';
 import { answer, registerIpcHandler } from '../../requests';
-import { deleteProjectAsset, getAssetInfo, listProjectAssets, uploadProjectAsset } from './assetFiles';
+import { deleteProjectAsset, getAssetInfo, listNamedAssets, uploadProjectAsset } from './assetFiles';
 
 export function registerAssetHandlers(): void {
   const channels = IPC_CHANNELS.asset;
   registerIpcHandler(
     channels.list,
-    answer('Failed to list assets', async (request) => ipcOk(await listProjectAssets(request))),
+    answer('Failed to list assets', async (request) => ipcOk(await listNamedAssets(request))),
   );
   registerIpcHandler(
     channels.preview,

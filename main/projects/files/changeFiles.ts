@@ -55,7 +55,7 @@ function inOrder<Result>(
 
 interface SavedFile {
   path: string;
-  /** What was written of a canvas. */
+  /** What was written of a canvas, when others have changed it too. */
   content?: string;
 }
 
@@ -97,7 +97,7 @@ async function saveText(request: AskOf<'file:save'>): Promise<SavedFile> {
     const merged = base === undefined ? content : mergeCanvasTexts(base, content, stored);
     fileWatcher.suppressChange(projectId, CANVAS_SAVE_SILENCE_MS);
     if (merged !== stored) await writeFileAtomic(target, merged);
-    return { path: target, content: merged };
+    return { path: target, ...(merged !== content && { content: merged }) };
   });
 }
 

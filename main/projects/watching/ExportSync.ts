@@ -2,11 +2,11 @@ import { existsSync, readdirSync, statSync } from 'node:fs';
 import { mkdir, rm, utimes } from 'node:fs/promises';
 import { basename, dirname, extname, join, relative } from 'node:path';
 import { type FSWatcher, watch } from 'chokidar';
+import { FINAL_EXPORT_NAMES, isFinalExport } from '../../../common/compositions';
 import { toSlashes } from '../../../common/paths';
 import { copyFileAtomic, renameWhenFree } from '../../../platform/files';
 
-const RENDER_VIDEO_EXTENSIONS = ['.mp4', '.webm', '.mov'];
-const FINAL_EXPORT_NAMES = RENDER_VIDEO_EXTENSIONS.map((extension) => `final${extension}`);
+const RENDER_VIDEO_EXTENSIONS = FINAL_EXPORT_NAMES.map((name) => extname(name));
 
 export type DeleteRenderWorkDirs = (
   rendersFolder: string,
@@ -140,7 +140,7 @@ function listRenders(workspace: string): { path: string; changed: number }[] {
 /** The newest render of a workspace that has no final export yet. */
 function findUnmovedRender(workspace: string): string | undefined {
   const exported = namesIn(join(workspace, 'exports'));
-  if (exported.some((name) => FINAL_EXPORT_NAMES.includes(name.toLowerCase()))) return undefined;
+  if (exported.some(isFinalExport)) return undefined;
   return listRenders(workspace).sort((one, other) => other.changed - one.changed)[0]?.path;
 }
 

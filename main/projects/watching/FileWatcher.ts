@@ -26,6 +26,7 @@ const WATCHER_IGNORED_GLOBS = [
   '**/*~',
   '**/.drafts/**',
   '**/.thumbnails/**',
+  '**/.talk/**',
   '**/.DS_Store',
   '**/Thumbs.db',
   '**/.AppleDouble',

@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { GatewayUsageSummary } from '../../../common/account';
 import { getAgentDefinition } from '../../../common/instructions';
+import { refusesAllPictures } from '../../../platform/agents';
 import { renameWhenFree, writeFileAtomic } from '../../../platform/files';
 import { FfmpegService } from '../../media';
 import {
@@ -189,7 +190,7 @@ export class NewApiService {
         isOrder: true,
         signal,
         onRefusal(reason) {
-          if (!reason.includes('image_url') || !reason.includes('expected `text`')) return;
+          if (!refusesAllPictures(reason)) return;
           throw new Error(
             `Model "${chosen}" does not support image input via this API endpoint. Please configure a vision-capable model (e.g., gpt-4o, gpt-4o-mini, gemini-2.0-flash) in Settings → Vision Model, or check that your API gateway supports multimodal messages.`,
           );

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { TaskType } from '../../../common/tasks';
-import { makeProject, useFreshHome } from '../../../tests/projects';
+import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
 import { openMemoryDatabase } from '../../memory';
 import { enqueueForNode, resumeForNode } from './enqueueForNode';
 import type { TaskPollResult } from './TaskHandler';
@@ -79,4 +79,27 @@ test('a film given up for time is asked for again only while its node waits for 
   expect(await resumeForNode(old)).toEqual({ success: false, error: '该节点已有进行中的视频任务' });
   await taskQueueService.cancel(newer);
   expect(await resumeForNode(old)).toEqual({ success: true });
+});
+
+test('a film is ordered anew when the picture it starts from was made again under its name', async () => {
+  const node = { projectId: 'series', nodeId: 'film', episodeId: 'ep-001' };
+  const imageUrls = ['asset://series/images/face.png'];
+  const send = async () => {
+    const answer = await enqueueForNode('generate-video', node, () => ({
+      ...node,
+      prompt: 'Sun',
+      imageUrls,
+    }));
+    await ended(answer.success ? answer.taskId : '', 'failed');
+  };
+  hasRoom = false;
+  found = { status: 'completed', result: {} };
+  putFile('series', 'assets/images/face.png', 'young');
+  submit.mockClear();
+  await send();
+  await send();
+  expect(submit).toHaveBeenCalledTimes(1);
+  putFile('series', 'assets/images/face.png', 'older');
+  await send();
+  expect(submit).toHaveBeenCalledTimes(2);
 });

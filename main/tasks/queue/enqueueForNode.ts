@@ -9,8 +9,8 @@ import {
   type TaskType,
   UNFINISHED,
 } from '../../../common/tasks';
-import { withKeyedLock } from '../../../platform/files';
-import { findPlace } from '../../projects';
+import { fingerprintOf, withKeyedLock } from '../../../platform/files';
+import { findPlace, resolveAssetUrlToPath } from '../../projects';
 import { type EnqueueOptions, taskQueueService } from './TaskQueueService';
 
 export type EnqueueAnswer = { success: true; taskId: string } | { success: false; error: string };
@@ -59,7 +59,9 @@ export async function enqueueForNode(
   }
   const ofNode = { ...placeFields(place), nodeId };
   return whileNodeIsFree(type, place, nodeId, async () => {
-    const args = await argsForPlace();
+    const wanted = await argsForPlace();
+    const mediaVersions = await versionsOfMedia(wanted);
+    const args = mediaVersions ? { ...wanted, mediaVersions } : wanted;
     const last = tasksOfNode(type, ofNode).at(-1);
     return enqueue(args, options.paid ?? paidOrderOf(last, args, newEachTime));
   });
@@ -103,6 +105,17 @@ function tasksOfNode(
   return tasks.filter((task) => isTaskOfNode(task, node));
 }
 
+/** What the media of an order hold: one that is made again keeps its name, and a film of the old one is not wanted. */
+async function versionsOfMedia(args: TaskArgs): Promise<string[] | undefined> {
+  const addresses = Object.values(args)
+    .flat()
+    .filter((value) => typeof value === 'string' && /^(asset|projectfile):\/\//.test(value));
+  const versions = await Promise.all(
+    addresses.map(async (address) => fingerprintOf(await resolveAssetUrlToPath(address as string))),
+  ).catch(() => []); // What is missing is told when the job takes it up.
+  return versions.length > 0 ? [...new Set(versions)] : undefined;
+}
+
 /** What a task is called, and where it was ordered, makes nothing different. Earlier versions named no episode. */
 const SAME_WISH = ['label', 'source', 'episodeId', 'retryOf'];
 
@@ -133,7 +146,9 @@ function paidToolOrderOf(
 }
 
 function isSameWish(one: TaskArgs, other: TaskArgs, ignored: readonly string[] = []): boolean {
+  // Earlier versions did not look at the files.
+  const left = [...SAME_WISH, ...ignored, ...(one.mediaVersions ? [] : ['mediaVersions'])];
   const wishOf = (wish: TaskArgs) =>
-    Object.fromEntries(Object.entries(wish).filter(([name]) => ![...SAME_WISH, ...ignored].includes(name)));
+    Object.fromEntries(Object.entries(wish).filter(([name]) => !left.includes(name)));
   return isSame(wishOf(one), wishOf(other));
 }

@@ -7,6 +7,7 @@ import {
   pictureOf,
   readOpenCanvas,
 } from '../../../common/canvas';
+import { textOf } from '../../../common/json';
 import { type BackgroundTask, isTaskOfNode, isTerminalStatus } from '../../../common/tasks';
 import { locateCanvas } from '../../projects';
 import { taskQueueService } from '../../tasks';
@@ -57,9 +58,12 @@ function picturesToTake(
     return node && pictureOf(node) !== undefined ? node : [];
   });
   if (target?.type === 'aiImage') return pictures;
-  const own = target?.data.sourceImageUrls;
-  if (Array.isArray(own) && own.some((url) => typeof url === 'string' && url.trim())) return [];
-  return pictures.filter((node) => pictureOf(node) || isComing(node)).slice(0, 1);
+  const offered = pictures.filter((node) => pictureOf(node) || isComing(node));
+  const urls = target?.data.sourceImageUrls;
+  const own = (Array.isArray(urls) ? urls : []).flatMap((url) => textOf(url)?.trim() || []);
+  // What a link has brought before is no choice of the user's: it may be made again at this moment.
+  const brought = offered.filter((node) => !pictureOf(node) || own.includes(pictureOf(node)?.trim() ?? ''));
+  return own.length > 0 ? brought : offered.slice(0, 1);
 }
 
 const isUnfinished = (job: BackgroundTask | undefined) => job !== undefined && !isTerminalStatus(job.status);

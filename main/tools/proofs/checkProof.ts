@@ -20,7 +20,7 @@ export function checkEditDelegationProof(delegation: {
   const tools = `已执行工具：${toolNames.join(', ') || '无'}。`;
   if (proof?.kind === 'lint-success' || proof?.kind === 'render-success') {
     return refuse(
-      `video-editor 委派仅有 lint/render 附加验证，缺少编辑变更 proof，不能标记完成。${tools}请继续调用 editing_backend_execute（phase=edit）或 zeravuraru_edit write/create 产生 verified-file-change，再 lint，并输出中文摘要。`,
+      `video-editor 委派仅有 lint/render 附加验证，缺少编辑变更 proof，不能标记完成。${tools}请继续调用 editing_backend_execute（phase=edit）或 zeravuraru_edit write/create 产生 verified-file-change，再 lint，并输出摘要。`,
     );
   }
   if (proof) {
@@ -28,7 +28,7 @@ export function checkEditDelegationProof(delegation: {
   }
   if (text.trim() === '') {
     return refuse(
-      `video-editor 委派无文本且无可信编辑 proof，不能标记完成。${tools}load_skill/read_file/list_files 不算完成；请调用 editing_backend_execute edit 或 zeravuraru_edit write/create，再 zeravuraru_lint（lintState=pass），并输出中文摘要。`,
+      `video-editor 委派无文本且无可信编辑 proof，不能标记完成。${tools}load_skill/read_file/list_files 不算完成；请调用 editing_backend_execute edit 或 zeravuraru_edit write/create，再 zeravuraru_lint（lintState=pass），并输出摘要。`,
     );
   }
   return refuse(

@@ -38,6 +38,7 @@ export class McpClient {
   readonly #name: string;
   readonly #definition: McpServerDefinition;
   readonly #listeners = new Set<(reason: string) => void>();
+  readonly #toolListeners = new Set<() => void>();
   #client: Client | undefined;
   /** Set once the connection is open. */
   #open = false;
@@ -62,6 +63,12 @@ export class McpClient {
   onEnded(listener: (reason: string) => void): () => void {
     this.#listeners.add(listener);
     return () => void this.#listeners.delete(listener);
+  }
+
+  /** Tells when the server says that its tools are others now. Answers how to stop listening. */
+  onToolsChanged(listener: () => void): () => void {
+    this.#toolListeners.add(listener);
+    return () => void this.#toolListeners.delete(listener);
   }
 
   /** Opens the connection, in the place of an earlier one. Rejects when it is closed before it is open. */
@@ -185,12 +192,17 @@ export class McpClient {
   }
 
   async #begin(transport: Transport, signal: AbortSignal): Promise<void> {
-    const { Client, LoggingMessageNotificationSchema } = await import('./sdk');
+    const { Client, LoggingMessageNotificationSchema, ToolListChangedNotificationSchema } = await import(
+      './sdk'
+    );
     signal.throwIfAborted();
     const client = new Client({ name: this.#name, version: '1.0.0' });
     client.setNotificationHandler(LoggingMessageNotificationSchema, ({ params: { level, data } }) =>
       this.#log(level, typeof data === 'string' ? data : JSON.stringify(data)),
     );
+    client.setNotificationHandler(ToolListChangedNotificationSchema, () => {
+      if (this.#client === client) this.#tell([...this.#toolListeners]);
+    });
     client.onerror = (error) => {
       this.#log('error', error.message);
       this.#fault = error.message;
@@ -228,9 +240,13 @@ export class McpClient {
     this.#client = undefined;
     this.#open = false;
     const reason = this.#fault || 'The server has closed the connection.';
-    for (const listener of [...this.#listeners]) {
+    this.#tell([...this.#listeners].map((listener) => () => listener(reason)));
+  }
+
+  #tell(listeners: (() => void)[]): void {
+    for (const listener of listeners) {
       try {
-        listener(reason);
+        listener();
       } catch (error) {
         this.#log('error', `A listener failed: ${messageOf(error)}`);
       }

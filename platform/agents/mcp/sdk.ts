@@ -8,4 +8,5 @@ export {
   LoggingMessageNotificationSchema,
   McpError,
   ResultSchema,
+  ToolListChangedNotificationSchema,
 } from '@modelcontextprotocol/sdk/types.js';

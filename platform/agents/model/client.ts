@@ -12,10 +12,18 @@ import {
   refusal,
   unreadable,
 } from './errors';
+import { mayMindPictures, noteRefusal } from './pictures';
 import { readEvents } from './sse';
 import { ThoughtSplitter } from './ThoughtSplitter';
 import { type AssembledCall, type CallFragment, ToolCallAssembler } from './ToolCallAssembler';
-import { REASONING_FIELDS, type ReasoningField, toWireModel, type WireMessage, type WireTool } from './wire';
+import {
+  REASONING_FIELDS,
+  type ReasoningField,
+  toWireModel,
+  type WireMessage,
+  type WireTool,
+  withoutPictures,
+} from './wire';
 
 export interface ModelRequest {
   endpoint: ModelEndpoint;
@@ -23,6 +31,8 @@ export interface ModelRequest {
   tools?: WireTool[];
   /** Asks for a JSON object. Set to false when the gateway has refused that, so that the next step need not ask again. */
   jsonObject?: boolean;
+  /** There are pictures in the messages. Set to false when they were refused, and the model was asked without. */
+  hasPictures?: boolean;
   signal: AbortSignal;
   /** How long passing faults are sat out, counted from the first one. Five minutes by default. */
   patienceMs?: number;
@@ -62,18 +72,27 @@ export async function* streamModelStep(request: ModelRequest): AsyncGenerator<Mo
   let nextPause = FIRST_PAUSE_MS;
   let waits = false;
   let hasRenewed = false;
+  let pictureRefusal: GatewayError | undefined;
   for (;;) {
     let answered = false;
     try {
       for await (const part of tryModelStep(request)) {
         if (waits) yield { type: 'back' };
         waits = false;
+        if (pictureRefusal) noteRefusal(endpoint, pictureRefusal);
+        pictureRefusal = undefined;
         answered ||= part.type !== 'reasoning';
         yield part;
       }
       return;
     } catch (error) {
       if (answered || signal.aborted || !(error instanceof GatewayError)) throw error;
+      if (request.hasPictures && mayMindPictures(error)) {
+        request.hasPictures = false;
+        request.messages = withoutPictures(request.messages);
+        pictureRefusal = error;
+        continue;
+      }
       if (request.jsonObject && error.status === 400) {
         // Many models know no JSON mode. When something else was wrong, the plain request fails the same way.
         request.jsonObject = false;

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { toolInputSchema } from '../tool';
-import type { AgentTool } from '../types/tools';
+import type { AgentTool, Picture } from '../types/tools';
 import { withoutLargeMedia } from '../withoutMedia';
 
 /** One message of a run's conversation, as the run, its snapshot and the memory keep it. Plain JSON. */
@@ -28,11 +28,13 @@ export type ReasoningField = (typeof REASONING_FIELDS)[number];
 
 export interface WireMessage extends Partial<Record<ReasoningField, string>> {
   role: 'system' | 'user' | 'assistant' | 'tool';
-  /** Always text: gateways refuse null. */
-  content: string;
+  /** Gateways refuse null. In parts only where there are pictures: many models take nothing but text. */
+  content: string | WirePart[];
   tool_calls?: { id: string; type: 'function'; function: { name: string; arguments: string } }[];
   tool_call_id?: string;
 }
+
+export type WirePart = { type: 'text'; text: string } | { type: 'image_url'; image_url: { url: string } };
 
 export interface WireTool {
   type: 'function';
@@ -41,8 +43,13 @@ export interface WireTool {
 
 const NO_RESULT = 'This call was interrupted before it had a result.';
 const EARLIER_PART_LEFT_OUT = '(The conversation goes on.)';
+const PICTURE_LEFT_OUT = '(A picture, which you cannot be shown.)';
 
-export function toWireMessages(entries: readonly Entry[]): WireMessage[] {
+/** `picturesOf` tells which pictures came with the answer to a call. */
+export function toWireMessages(
+  entries: readonly Entry[],
+  picturesOf: (call: EntryCall) => readonly Picture[] = () => [],
+): WireMessage[] {
   const messages = joinNeighbours(entries).flatMap((entry) => {
     const message: WireMessage = { role: entry.role, content: entry.text };
     const { reasoning, reasoningField = 'reasoning_content' } = entry;
@@ -61,12 +68,46 @@ export function toWireMessages(entries: readonly Entry[]): WireMessage[] {
         content: phase.output ?? NO_RESULT,
       }),
     );
-    return [message, ...results];
+    return [message, ...results, ...showPictures(entry.calls, picturesOf)];
   });
+  joinTextsToPictures(messages);
   // Some gateways refuse a conversation that begins with the assistant, as one does whose beginning was left out.
   const first = messages.findIndex(({ role }) => role !== 'system');
   if (messages[first]?.role !== 'assistant') return messages;
   return messages.toSpliced(first, 0, { role: 'user', content: EARLIER_PART_LEFT_OUT });
+}
+
+/** Answers of tools are text. So the pictures come behind them, in a message that the user could have sent. */
+function showPictures(
+  calls: readonly EntryCall[],
+  picturesOf: (call: EntryCall) => readonly Picture[],
+): WireMessage[] {
+  const content = calls.flatMap((call): WirePart[] => {
+    const pictures = picturesOf(call);
+    if (pictures.length === 0) return [];
+    const shown = pictures.map(({ mimeType, data }): WirePart => {
+      return { type: 'image_url', image_url: { url: `data:${mimeType};base64,${data}` } };
+    });
+    return [{ type: 'text', text: `(From the answer of ${toWireName(call.name)}:)` }, ...shown];
+  });
+  return content.length > 0 ? [{ role: 'user', content }] : [];
+}
+
+function joinTextsToPictures(messages: WireMessage[]): void {
+  for (let at = messages.length - 1; at > 0; at--) {
+    const [before, { role, content }] = [messages[at - 1]!, messages[at]!];
+    if (role !== 'user' || typeof before.content === 'string' || typeof content !== 'string') continue;
+    messages.splice(at - 1, 2, { role, content: [...before.content, { type: 'text', text: content }] });
+  }
+}
+
+/** For a model that takes no pictures, and for whatever is stored. */
+export function withoutPictures(messages: readonly WireMessage[]): WireMessage[] {
+  return messages.map((message) => {
+    if (typeof message.content === 'string') return message;
+    const texts = message.content.map((part) => (part.type === 'text' ? part.text : PICTURE_LEFT_OUT));
+    return { ...message, content: texts.join('\n') };
+  });
 }
 
 /** After a turn that failed two messages of the user stand in a row, which some gateways refuse. */

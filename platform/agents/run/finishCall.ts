@@ -29,6 +29,7 @@ export function finishCall(
     toolCallId: call.id,
     toolName: call.name,
     result,
+    status,
     ...(isError ? { isError } : {}),
   });
 }

@@ -386,6 +386,16 @@ test.each([
   ]);
 });
 
+test('nobody but the user lets an outside server do what it has to ask for', async () => {
+  rendered.length = 0;
+  const publish = { ...render, id: 'publish', server: 'browser' };
+  const toolCalls = ['publish', 'render'].map((name) => ({ name, arguments: { file: name } }));
+  gateway.chat.reply({ model: 'maker' }, { toolCalls }, { text: 'End' });
+  const maker = studio.agent({ id: 'maker', tools: { render } });
+  await read(await maker.stream(user('Go'), { questions: 'approve', toolsets: { mcp: { publish } } }));
+  expect(rendered).toEqual(['maker render']);
+});
+
 test('a tool that looks at what others have done waits for the calls before it, approved ones too', async () => {
   rendered.length = 0;
   const look = defineTool({

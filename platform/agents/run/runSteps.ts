@@ -2,12 +2,14 @@ import { randomUUID } from 'node:crypto';
 import { messageOf } from '../../errors';
 import type { ModelEnd } from '../model/answerEnd';
 import { type ModelPart, streamModelStep } from '../model/client';
-import { toWireMessages } from '../model/wire';
+import { takesPictures } from '../model/pictures';
+import { toWireMessages, withoutPictures } from '../model/wire';
 import { type Span, startSpan } from '../spans/spans';
 import { type Answer, type Call, openStep, type Question, type RunEntry, type RunState } from '../state';
 import type { GatewayWait } from '../types/models';
 import type { AnswerEnd } from '../types/runs';
 import { withoutLargeMedia } from '../withoutMedia';
+import { picturesIn } from './pictures';
 import { settleCalls } from './settleCalls';
 import { callHook, type Turn } from './turn';
 
@@ -25,6 +27,7 @@ export async function runSteps(turn: Turn, answer?: Answer): Promise<Question | 
   const replyBefore = state.reply.length;
   try {
     scope.signal.throwIfAborted();
+    if (openStep(state)) await renewTools(turn);
     for (let step = openStep(state), given = answer; ; step = undefined, given = undefined) {
       if (!step) {
         await memory.makeRoom(turn);
@@ -50,11 +53,20 @@ export async function runSteps(turn: Turn, answer?: Answer): Promise<Question | 
 async function modelStep(turn: Turn, options: { closing?: boolean } = {}): Promise<RunEntry> {
   const { state, scope, endpoint } = turn;
   const step: RunEntry = { role: 'assistant', text: '' };
-  const messages = toWireMessages([{ role: 'system', text: turn.instructions }, ...state.transcript]);
+  if (!options.closing) await renewTools(turn);
+  const pictures = picturesIn(state.transcript);
+  const whole = toWireMessages(
+    [{ role: 'system', text: turn.instructions }, ...state.transcript],
+    (call) => pictures.get(call) ?? [],
+  );
+  const messages = withoutPictures(whole);
+  const hasPictures = pictures.size > 0 && turn.showsPictures && takesPictures(endpoint);
+  const sent = hasPictures ? whole : messages;
   const request = {
     endpoint,
-    messages: turn.instructions ? messages : messages.slice(1),
-    tools: options.closing ? [] : turn.wireTools,
+    messages: turn.instructions ? sent : sent.slice(1),
+    hasPictures,
+    tools: options.closing ? [] : turn.tools.wire,
     jsonObject: turn.jsonObject,
     signal: scope.signal,
     patienceMs: scope.patienceMs,
@@ -103,12 +115,22 @@ async function modelStep(turn: Turn, options: { closing?: boolean } = {}): Promi
   }
   span.end({ output: step });
   turn.jsonObject = request.jsonObject;
+  turn.showsPictures &&= !hasPictures || request.hasPictures;
   state.lastText = step.text;
   // The reader has seen its pictures. Sent back to the model they would be text, and far too much of it.
   step.text = withoutLargeMedia(step.text);
   // An empty answer is no message: gateways refuse it in the next request.
   if (step.text || step.calls) state.transcript.push(step);
   return step;
+}
+
+function renewTools({ tools, scope, instructions, state }: Turn): Promise<void> {
+  // All that the program tells the agent, without its notes on the conversation.
+  const readInstructions = () => {
+    const told = state.transcript.filter(({ role, kind }) => role === 'system' && !kind);
+    return [instructions, ...told.map(({ text }) => text)].join('\n');
+  };
+  return scope.wait(tools.renew(readInstructions));
 }
 
 function endOf({ text, calls }: RunEntry, end: ModelEnd): AnswerEnd {
@@ -137,7 +159,7 @@ function wasCutAgain({ transcript }: RunState): boolean {
 function readCall(turn: Turn, part: { name: string; args: string }): Call {
   const call: Call = {
     id: `call_${randomUUID().replaceAll('-', '').slice(0, 24)}`,
-    name: turn.toolIds.get(part.name) ?? part.name,
+    name: turn.tools.idOf(part.name) ?? part.name,
     args: {},
     phase: { at: 'open' },
   };

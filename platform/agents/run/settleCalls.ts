@@ -2,9 +2,10 @@ import { messageOf } from '../../errors';
 import { startSpan } from '../spans/spans';
 import { type Answer, type Call, isOpen, type Question, questionOf, type RunEntry } from '../state';
 import { checkToolInput } from '../tool';
-import type { AgentTool, ToolContext } from '../types/tools';
+import type { AgentTool, Picture, ToolContext } from '../types/tools';
 import { type CallsOutcome, delegate } from './delegation';
 import { finishCall } from './finishCall';
+import { keepPictures } from './pictures';
 import type { Turn } from './turn';
 
 /**
@@ -55,6 +56,11 @@ async function needsApproval(tool: AgentTool, input: unknown): Promise<boolean> 
   }
 }
 
+/** What an outside server wants to be asked for reaches beyond the studio: nobody but the user approves of it. */
+function decideAlone({ scope, tools }: Turn, { name }: Call): Turn['scope']['questions'] {
+  return scope.questions === 'approve' && tools.get(name)?.server ? 'decline' : scope.questions;
+}
+
 /** A call that waits for those before it, or for the user: acts on the answer, or says what to ask. */
 async function settleAsked(
   turn: Turn,
@@ -65,7 +71,7 @@ async function settleAsked(
   if (call.phase.at === 'open') {
     await scope.wait(execute(turn, call));
   } else if (call.phase.at === 'approval') {
-    const decision = answer?.kind ?? scope.questions;
+    const decision = answer?.kind ?? decideAlone(turn, call);
     if (decision === 'decline') {
       finishCall(turn, call, { declined: true, text: 'The user did not approve this call.' }, 'declined');
       return undefined;
@@ -88,11 +94,13 @@ async function execute(turn: Turn, call: Call, resumeData?: unknown): Promise<vo
     args: call.args,
   }));
   let suspended: { payload: unknown } | undefined;
+  const pictures: Picture[] = [];
   const context: ToolContext = {
     requestContext: scope.requestContext,
     toolCallId: call.id,
     runId: scope.runId,
     abortSignal: scope.signal,
+    showPicture: (picture) => void pictures.push(picture),
     agent: {
       agentId: config.id,
       toolCallId: call.id,
@@ -121,6 +129,7 @@ async function execute(turn: Turn, call: Call, resumeData?: unknown): Promise<vo
   } else if (failure) {
     finishFailed(turn, call, failure.error);
   } else {
+    keepPictures(call, pictures);
     finishCall(turn, call, result, 'complete');
   }
 }

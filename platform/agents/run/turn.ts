@@ -1,7 +1,6 @@
 import { rememberSecret } from '../../secrets';
 import type { Agent, AgentConfig, Per } from '../AgentConfig';
 import type { RequestContext } from '../context';
-import { toWireName, toWireTool, type WireTool } from '../model/wire';
 import { DELEGATION_TOOL_PREFIX } from '../names';
 import { type SpanRecorder, startSpan } from '../spans/spans';
 import type { Answer, Question, RunState } from '../state';
@@ -11,6 +10,7 @@ import type { AgentTool, ToolMap } from '../types/tools';
 import { withoutLargeMedia } from '../withoutMedia';
 import { delegationTool } from './delegationTool';
 import type { IdleClock } from './IdleClock';
+import { TurnTools } from './TurnTools';
 
 /** What a run and its sub-agents share. */
 export interface RunScope {
@@ -35,13 +35,12 @@ export interface Turn {
   scope: RunScope;
   instructions: string;
   endpoint: ModelEndpoint;
-  tools: ReadonlyMap<string, AgentTool>;
+  tools: TurnTools;
   subAgents: ReadonlyMap<string, { key: string; agent: Agent }>;
-  wireTools: WireTool[];
-  /** From the name that the model uses to the tool's id. */
-  toolIds: ReadonlyMap<string, string>;
   maxSteps: number;
   jsonObject: boolean;
+  /** Not any more when the model's service has refused the run's pictures. */
+  showsPictures: boolean;
   callbacks: TurnCallbacks;
   /** Filled when somebody will ask for the results of all calls. */
   results?: ToolResultRecord[];
@@ -97,19 +96,22 @@ export async function prepareTurn(
       { key, agent },
     ]),
   );
-  for (const [id, { key }] of subAgents) tools.set(id, delegationTool(key));
+  const turnTools = new TurnTools({
+    tools: [...tools.values()],
+    delegations: [...subAgents].map(([, { key }]) => delegationTool(key)),
+    servers: await config.serverTools?.(),
+  });
 
   return {
     ...c,
     config,
     instructions: withoutLargeMedia(instructions.filter(Boolean).join('\n\n')),
     endpoint,
-    tools,
+    tools: turnTools,
     subAgents,
-    wireTools: [...tools.values()].map(toWireTool),
-    toolIds: new Map([...tools.keys()].map((id) => [toWireName(id), id])),
     maxSteps: c.maxSteps ?? config.maxSteps ?? DEFAULT_MAX_STEPS,
     jsonObject: c.jsonObject ?? false,
+    showsPictures: true,
   };
 }
 

@@ -82,7 +82,7 @@ export interface RunOptions {
   /** How long a failing gateway is asked again before a step fails. Five minutes by default; 0 fails at the first fault. */
   patienceMs?: number;
   abortSignal?: AbortSignal;
-  /** What becomes of a question when nobody is there to answer it. */
+  /** What becomes of a question when nobody is there to answer it. Calls of outside servers are never approved so. */
   questions?: 'ask' | 'approve' | 'decline';
 }
 

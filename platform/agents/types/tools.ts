@@ -17,16 +17,34 @@ export interface AgentTool<I = any, O = any> {
   requireApproval?: boolean | ((input: I) => boolean | Promise<boolean>);
   /** Looks at what others have done: it waits for the calls before it in the same answer. Others run side by side. */
   runsInOrder?: boolean;
+  /** The outside server that offers it. */
+  server?: string;
   execute(input: I, context: ToolContext): Promise<O>;
 }
 
 export type ToolMap = Record<string, AgentTool>;
+
+/** The tools of outside servers, for one run. They may change while it works. */
+export interface ServerTools {
+  /** As they are now, the most wanted first: asked before each step. */
+  list(): Promise<ToolMap>;
+  /** Hears before each step which of them the model is not offered, since a request may hold only so many. */
+  leftOut(tools: readonly AgentTool[]): void;
+}
+
+export interface Picture {
+  mimeType: string;
+  /** In base64. */
+  data: string;
+}
 
 export interface ToolContext {
   requestContext: RequestContext;
   toolCallId: string;
   runId: string;
   abortSignal: AbortSignal;
+  /** Shows the model a picture behind the answers of this step, for as long as the run works. Nothing stores it. */
+  showPicture(picture: Picture): void;
   agent: {
     /** The calling agent's own id, also when it works for another agent. */
     agentId: string;

@@ -1,7 +1,9 @@
 import { Check, Play } from 'lucide-react';
-import { type BatchCategoryCounts, isBatchCategoryComplete } from '../../../common/canvas';
+import { useMemo } from 'react';
+import { type BatchCategoryCounts, findOutdated, isBatchCategoryComplete } from '../../../common/canvas';
 import { useTranslation } from '../../language';
 import { NODE_KINDS, NodeSign, useCanvasOutline } from '../../panels';
+import { useCanvasStore } from '../../stores';
 import { Button, Menu } from '../../widgets';
 import { BATCH_KINDS, batchStateOf } from './batchNodes';
 import { runBatch } from './runBatch';
@@ -9,7 +11,10 @@ import { runBatch } from './runBatch';
 /** Has many nodes made at once: all of them, or those of one kind. */
 export function BatchRunMenu() {
   const { t } = useTranslation();
-  const states = useCanvasOutline().map((node) => ({ kind: node.type, state: batchStateOf(node, false) }));
+  const nodes = useCanvasOutline();
+  const edges = useCanvasStore((canvas) => canvas.edges);
+  const outdated = useMemo(() => findOutdated({ nodes, edges }), [nodes, edges]);
+  const states = nodes.map((node) => ({ kind: node.type, state: batchStateOf(node, false, outdated) }));
   const countOf = (wanted?: string): BatchCategoryCounts => {
     const counted = states.filter(({ kind, state }) => state && (!wanted || kind === wanted));
     return {

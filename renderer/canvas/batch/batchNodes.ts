@@ -1,10 +1,12 @@
 import {
   type Canvas,
   type CanvasNode,
+  findOutdated,
   isNodeOf,
   linkSources,
   missingInput,
   nodeHasResult,
+  pictureOf,
 } from '../../../common/canvas';
 import {
   canGenerateQuorvelStudio,
@@ -27,13 +29,17 @@ export const BATCH_KINDS = [
 ] as const;
 export type BatchKind = (typeof BATCH_KINDS)[number];
 
-/** "succeeded" counts whatever came after it: what has a result is not made again. */
+/** "succeeded" counts whatever came after it: what has a result is made again only when it is out of date. */
 export type BatchState = 'succeeded' | 'generating' | 'runnable' | 'notRunnable';
 
 /** Nothing for a node of a kind that is made alone. */
-export function batchStateOf(node: CanvasNode, hasStudioModel: boolean): BatchState | undefined {
+export function batchStateOf(
+  node: CanvasNode,
+  hasStudioModel: boolean,
+  outdated?: ReadonlySet<string>,
+): BatchState | undefined {
   if (!isNodeOf(node, ...BATCH_KINDS)) return undefined;
-  if (nodeHasResult(node.type, node.data)) return 'succeeded';
+  if (nodeHasResult(node.type, node.data) && !outdated?.has(node.id)) return 'succeeded';
   if (node.data.status === 'generating') return 'generating';
   return hasInputs(node, hasStudioModel) ? 'runnable' : 'notRunnable';
 }
@@ -47,13 +53,17 @@ function hasInputs(node: CanvasNode, hasStudioModel: boolean): boolean {
   return missingInput(kind, node.data as never) === undefined;
 }
 
-/** The pictures whose references are still to be made: ordered now, they would be made without them. */
+/** The pictures and films whose own pictures are still to be made: ordered now, they would be made without them. */
 export function findWaitingPictures({ nodes, edges }: Canvas): ReadonlySet<string> {
   const sources = linkSources(nodes, edges);
+  const outdated = findOutdated({ nodes, edges });
   const isComing = (node: CanvasNode) =>
-    node.type === 'aiImage' && ['runnable', 'generating'].includes(batchStateOf(node, false) ?? '');
-  const waiting = nodes.filter(
-    ({ id, type }) => type === 'aiImage' && sources.get(id)?.some((source) => isComing(source.node)),
+    node.type === 'aiImage' && ['runnable', 'generating'].includes(batchStateOf(node, false, outdated) ?? '');
+  const takes = (node: CanvasNode, picture: CanvasNode) =>
+    node.type === 'aiImage' ||
+    (isNodeOf(node, 'aiVideo') && node.data.sourceImageUrls.includes(pictureOf(picture) ?? ''));
+  const waiting = nodes.filter((node) =>
+    sources.get(node.id)?.some((source) => takes(node, source.node) && isComing(source.node)),
   );
   return new Set(waiting.map(({ id }) => id));
 }

@@ -1,3 +1,4 @@
+import { findOutdated } from '../../../common/canvas';
 import { hasQuorvelStudioModel } from '../../../common/generation';
 import { t } from '../../language';
 import { useCanvasStore, useSettingsStore } from '../../stores';
@@ -10,11 +11,13 @@ const SUMMARY_MS = 4500;
 export async function runBatch(kind: BatchKind | 'all'): Promise<void> {
   const { nodes, edges, generateNode } = useCanvasStore.getState();
   const waiting = findWaitingPictures({ nodes, edges });
+  const outdated = findOutdated({ nodes, edges });
   const hasStudioModel = hasQuorvelStudioModel(useSettingsStore.getState().availableModels);
   const count = { submitted: 0, generating: 0, notRunnable: 0, succeeded: 0, failed: 0 };
   const orders: Promise<boolean>[] = [];
   for (const node of nodes) {
-    const state = kind === 'all' || node.type === kind ? batchStateOf(node, hasStudioModel) : undefined;
+    const state =
+      kind === 'all' || node.type === kind ? batchStateOf(node, hasStudioModel, outdated) : undefined;
     if (state === 'runnable' && waiting.has(node.id)) count.notRunnable += 1;
     else if (state === 'runnable') orders.push(generateNode(node.id).catch(() => false));
     else if (state) count[state] += 1;

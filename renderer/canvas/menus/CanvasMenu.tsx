@@ -39,7 +39,11 @@ export function CanvasMenu({ children, onDelete }: CanvasMenuProps) {
     const found = findTarget(element, nodes);
     // The map and texts being typed have no menu of the canvas.
     if (!found) return event.stopPropagation();
-    if (found !== 'pane') return setTarget(found);
+    if (found !== 'pane') {
+      // The next key is for what the menu was about, too.
+      if ('node' in found && !found.node.selected) useCanvasStore.getState().choose([found.node.id]);
+      return setTarget(found);
+    }
     const position = screenToFlowPosition({ x: event.clientX, y: event.clientY });
     setTarget({ place: { position, groupId: findGroupAtPoint(nodes, position) } });
   }

@@ -2,9 +2,12 @@ import { NodeResizer, Position } from '@xyflow/react';
 import { TriangleAlert } from 'lucide-react';
 import type { CSSProperties, ReactNode } from 'react';
 import type { CanvasNodeStatus, CanvasNodeType } from '../../../common/canvas';
+import { useTranslation } from '../../language';
 import { NODE_KINDS, NodeSign } from '../../panels';
+import { useCanvasStore } from '../../stores';
 import { joinClassNames } from '../../widgets';
 import { NodeHandle } from './NodeHandle';
+import { useIsOutdated } from './outdated';
 
 interface NodeFrameProps {
   kind: CanvasNodeType;
@@ -48,19 +51,27 @@ export function NodeFrame({
       )}
       style={style}
     >
-      {selected && least && (
-        <NodeResizer
-          minWidth={least.width}
-          minHeight={least.height}
-          keepAspectRatio={keepsShape}
-          lineClassName="canvas-node__resize-line"
-          handleClassName="canvas-node__resize-handle"
-        />
-      )}
+      {selected && least && <Corners least={least} keepsShape={keepsShape} />}
       {target !== null && <NodeHandle type="target" position={Position.Left} id={target} />}
       {children}
       <NodeHandle type="source" position={sourceSide} id="source" />
     </div>
+  );
+}
+
+/** To drag the node larger. Of several chosen ones nobody drags a corner, and a thousand would need four each. */
+function Corners({ least, keepsShape }: Required<Pick<NodeFrameProps, 'least'>> & { keepsShape?: boolean }) {
+  const isAlone = useCanvasStore((canvas) => canvas.selectedNodeId !== null);
+  return (
+    isAlone && (
+      <NodeResizer
+        minWidth={least.width}
+        minHeight={least.height}
+        keepAspectRatio={keepsShape}
+        lineClassName="canvas-node__resize-line"
+        handleClassName="canvas-node__resize-handle"
+      />
+    )
   );
 }
 
@@ -75,10 +86,18 @@ interface NodeMarkProps {
 
 /** Stands above pictures and films, outside the node's box: nothing lies on the picture. */
 export function NodeMark({ kind, text, isWarning, name, title }: NodeMarkProps) {
+  const { t } = useTranslation();
+  const isOutdated = useIsOutdated() && !isWarning;
   return (
-    <div className="canvas-node__mark" title={title ?? name}>
+    <div
+      className="canvas-node__mark"
+      title={title ?? (isOutdated ? t('canvas.outdated.hint') : undefined) ?? name}
+    >
       <NodeSign kind={kind} size={18} />
-      {text && <span className={isWarning ? 'canvas-node__mark-warning' : undefined}>{text}</span>}
+      {isOutdated && <span className="canvas-node__mark-warning">{t('canvas.outdated.mark')}</span>}
+      {text && !isOutdated && (
+        <span className={isWarning ? 'canvas-node__mark-warning' : undefined}>{text}</span>
+      )}
       {name && <span className="canvas-node__name tl-one-line">{name}</span>}
     </div>
   );

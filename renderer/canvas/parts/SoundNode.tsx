@@ -4,6 +4,7 @@ import { useTranslation } from '../../language';
 import { NodeSign } from '../../panels';
 import { joinClassNames, WaveformPlayer } from '../../widgets';
 import { NodeFailure, NodeFrame, NodeLight } from './NodeFrame';
+import { useIsOutdated } from './outdated';
 
 interface SoundNodeProps {
   kind: CanvasNodeType;
@@ -82,9 +83,14 @@ export function SoundNode({ kind, className, selected, data, result, ...own }: S
 /** With a word on it when the last try has failed, and this is the sound from before. */
 function SoundName({ children, keptAfter }: { children: string; keptAfter?: string }) {
   const { t } = useTranslation();
-  if (!children.trim() && !keptAfter) return null;
+  const isOutdated = useIsOutdated() && !keptAfter;
+  if (!children.trim() && !keptAfter && !isOutdated) return null;
   return (
-    <header className="tl-one-line" title={keptAfter ?? children}>
+    <header
+      className="tl-one-line"
+      title={keptAfter ?? (isOutdated ? t('canvas.outdated.hint') : undefined) ?? children}
+    >
+      {isOutdated && <span className="canvas-node__mark-warning">{t('canvas.outdated.mark')} </span>}
       {keptAfter && <span className="canvas-node__mark-warning">{t('canvas.aiVideo.previousResult')} </span>}
       {children}
     </header>

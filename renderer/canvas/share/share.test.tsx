@@ -3,7 +3,6 @@ import { act } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ipcFail, ipcOk } from '../../../bridge';
 import type { AssetType } from '../../../common/assets';
-import type { CanvasTemplateSummary } from '../../../common/canvas';
 import type { ProjectRecord } from '../../../common/project';
 import { installTestBridge } from '../../installTestBridge';
 import { setUiLanguage } from '../../language';
@@ -98,21 +97,4 @@ test('the store tells how far a share is, and why it failed', async () => {
     null,
     0,
   ]);
-});
-
-test('later pages of approved shares are added, the first one begins anew', async () => {
-  const page = (...ids: string[]) => ({
-    success: true as const,
-    items: ids.map((id) => ({ id }) as CanvasTemplateSummary),
-    total: 3,
-  });
-  const bridge = installTestBridge({ 'canvasShare:listApproved': page('a', 'b') });
-  const { listApproved } = useCanvasShareStore.getState();
-  const ids = () => useCanvasShareStore.getState().approvedItems.map(({ id }) => id);
-  await listApproved();
-  bridge.answer({ 'canvasShare:listApproved': page('b', 'c') });
-  await listApproved({ page: 1 });
-  expect(ids()).toEqual(['a', 'b', 'c']);
-  await listApproved({ page: 0 });
-  expect(ids()).toEqual(['b', 'c']);
 });

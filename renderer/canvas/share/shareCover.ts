@@ -1,10 +1,4 @@
-import {
-  type ProjectAsset,
-  toProjectAssetUrl,
-  toProjectFileUrl,
-  toProjectRelativePath,
-} from '../../../common/assets';
-import { isExportAsset } from '../../stores';
+import { type ProjectAsset, toProjectAssetUrl } from '../../../common/assets';
 
 /** The picture or film that stands for a shared canvas. */
 export interface ShareCover {
@@ -14,10 +8,6 @@ export interface ShareCover {
 }
 
 export function toShareCover(projectId: string, asset: ProjectAsset): ShareCover {
-  // Exported films lie beside the assets, in the project or in an episode.
-  const path = toProjectRelativePath(projectId, asset.path);
-  const url = isExportAsset(asset)
-    ? toProjectFileUrl(projectId, path.split('/').map(encodeURIComponent).join('/'))
-    : toProjectAssetUrl(projectId, asset);
+  const url = toProjectAssetUrl(projectId, asset);
   return { name: asset.name, url, kind: asset.type === 'video' ? 'video' : 'image' };
 }

@@ -1,5 +1,5 @@
 import type { StageDocumentEntry } from '../../../bridge';
-import type { AssetType, ProjectAsset } from '../../../common/assets';
+import { type AssetType, assetTitle, type ProjectAsset } from '../../../common/assets';
 import { toSlashes } from '../../../common/paths';
 import { stageDocumentFileName } from '../../../common/pipeline';
 import { episodeIdFromPath } from '../../../common/storyboard';
@@ -17,12 +17,12 @@ const KINDS: Partial<Record<AssetType, AttachmentKind>> = {
 
 /** Nothing for an asset that cannot be attached. */
 export function assetToAttachment(asset: ProjectAsset): ChatAttachment | undefined {
-  const { name, path, type, size, createdAt } = asset;
+  const { path, type, size, createdAt } = asset;
   const kind = KINDS[type];
   return (
     kind && {
       id: `asset:${path}`,
-      name,
+      name: assetTitle(asset),
       path,
       kind,
       size,

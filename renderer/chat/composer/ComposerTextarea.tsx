@@ -208,7 +208,7 @@ export function ComposerTextarea(props: ComposerTextareaProps) {
             onClick={onSend}
           >
             {t('chat.send')}
-            <kbd>{appBridge.platform === 'darwin' ? '⌘↵' : 'Ctrl ↵'}</kbd>
+            <kbd aria-hidden>{appBridge.platform === 'darwin' ? '⌘↵' : 'Ctrl ↵'}</kbd>
           </Button>
         )}
       </div>

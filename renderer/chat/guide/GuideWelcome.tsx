@@ -36,7 +36,7 @@ export function GuideWelcome() {
   return (
     <section className="guide-welcome">
       <div className="guide-welcome__middle">
-        <h1>{t('guide.welcome')}</h1>
+        <h2>{t('guide.welcome')}</h2>
         <p>{t('guide.layoutHint')}</p>
       </div>
       {LAYOUT_CARDS.map(([region, Icon]) => (

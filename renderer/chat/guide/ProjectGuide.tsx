@@ -143,7 +143,7 @@ function useSkillCatalog(): readonly SkillDoc[] {
 function DelegationPaused() {
   const { t } = useTranslation();
   return (
-    <p className="delegation-paused" role="status">
+    <p className="delegation-paused">
       <CirclePause size={14} aria-hidden />
       {t('chat.interactionGate.delegationPaused')}
     </p>

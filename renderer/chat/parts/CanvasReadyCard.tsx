@@ -4,11 +4,10 @@ import { useNavigate } from 'react-router';
 import type { PhaseMilestone } from '../../../common/chat';
 import { messageOf } from '../../../common/errors';
 import { belongsTo, episodeOf, type Place } from '../../../common/project';
-import type { MediaTaskItem } from '../../../common/tasks';
 import { GENERATE_WORKFLOW, type WorkflowRunSummary } from '../../../common/workflow';
+import { mediaToMake, nextGeneration, useFilmStep } from '../../frame';
 import { useTranslation } from '../../language';
 import {
-  isTaskOf,
   losesFirstFrames,
   openCanvas,
   resumeAssetGeneration,
@@ -18,19 +17,12 @@ import {
   startAssetGeneration,
   useChatSessionStore,
   useEpisodeTitle,
-  useMediaTaskStore,
-  useWorkflowRunStore,
+  useRunsOf,
 } from '../../stores';
 import { Button, Notice } from '../../widgets';
 import { FilmStepCard } from './FilmStepCard';
 import { ResultCard } from './ResultCard';
 import { usePlaceOfPart } from './usePlaceOfPart';
-
-const LABELS: Record<string, string> = {
-  running: 'generating',
-  suspended: 'resumeGenerate',
-  completed: 'completed',
-};
 
 /**
  * The run that makes the media of a canvas, or has made them. One at a time works at a place; a finished one counts
@@ -57,46 +49,6 @@ function findGeneration(
   );
 }
 
-/** How many of its media a run has made, and how many nodes still lack theirs. */
-function useMadeMedia(
-  place: Place | undefined,
-  run: WorkflowRunSummary | undefined,
-  writtenAt: string | undefined,
-) {
-  // A later run of the same canvas makes only what the earlier ones have left.
-  const begun = useWorkflowRunStore(({ runs }) => {
-    const since = writtenAt ? Date.parse(writtenAt) : 0;
-    const own = runs.filter(
-      ({ workflowId, createdAt, plan }) =>
-        workflowId === GENERATE_WORKFLOW && createdAt >= since && place && belongsTo(place, plan),
-    );
-    return Math.min(...own.map(({ createdAt }) => createdAt));
-  });
-  const isOfCanvas = (task: MediaTaskItem) => isTaskOf(place, task) && task.createdAt >= begun;
-  const isOfRun = (task: MediaTaskItem) =>
-    run !== undefined && isTaskOf(place, task) && task.createdAt >= run.createdAt;
-  const total = useMediaTaskStore(({ historyTasks }) => historyTasks.filter(isOfRun).length);
-  const done = useMediaTaskStore(
-    ({ historyTasks }) => historyTasks.filter((task) => task.status === 'completed' && isOfRun(task)).length,
-  );
-  const missing = useMediaTaskStore(({ historyTasks }) => findFailed(historyTasks.filter(isOfCanvas)).length);
-  const unanswered = useMediaTaskStore(
-    ({ historyTasks }) =>
-      findFailed(historyTasks.filter(isOfCanvas)).filter(({ mayBePaid }) => mayBePaid).length,
-  );
-  return { done, total, missing, unanswered };
-}
-
-/** The nodes that lack their medium, by their last tasks. The newest task comes first; it may be the user's own. */
-function findFailed(tasks: readonly MediaTaskItem[]): MediaTaskItem[] {
-  const nodes = new Set<string>();
-  const last = tasks.filter(({ nodeId }) => {
-    if (!nodeId || nodes.has(nodeId)) return false;
-    return nodes.add(nodeId);
-  });
-  return last.filter(({ status }) => status === 'failed');
-}
-
 interface CanvasReadyCardProps {
   milestone: PhaseMilestone;
   writtenAt?: string;
@@ -108,22 +60,28 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
   const navigate = useNavigate();
   const place = usePlaceOfPart(milestone);
   const episode = useEpisodeTitle(place);
-  const run = useWorkflowRunStore(({ runs }) => findGeneration(runs, place, writtenAt));
+  const run = findGeneration(useRunsOf(place?.projectId), place, writtenAt);
   const generation = run?.status;
   const isAsked = useChatSessionStore((chat) => selectInteractionGate(chat).active);
   const [step, setStep] = useState<'ready' | 'asking' | 'starting'>('ready');
   const [failure, setFailure] = useState<string>();
   const [isTextOnly, setTextOnly] = useState(false);
-  const made = useMadeMedia(place, run, writtenAt);
+  const film = useFilmStep(place);
+  const { media } = film;
+  const next = nextGeneration(film);
   // A later canvas has its own card.
   const isNewest = useChatSessionStore(
     (chat) => selectCanvasMessage(chat, place && episodeOf(place))?.timestamp === writtenAt,
   );
   const isPaused = generation === 'suspended';
-  const isIncomplete = generation === 'completed' && made.missing > 0;
   // What may be paid for already is ordered again by the user alone, on the canvas.
-  const lacksMedia = isIncomplete && made.missing > made.unanswered;
-  const canBegin = !generation || lacksMedia;
+  const toMake = mediaToMake(media);
+  const hasLost = media !== undefined && toMake === 0 && media.unanswered > 0;
+  const hasSome = media !== undefined && media.total > media.missing + media.generating;
+  const isMade = media === undefined ? generation === 'completed' : media.total > 0 && toMake === 0;
+  const isWorking = generation === 'running' || (toMake === 0 && (media?.generating ?? 0) > 0);
+  const lacksCut = next === 'startCut';
+  const canBegin = !isWorking && !isPaused && (!isMade || lacksCut);
   const isAsking = step !== 'ready' && canBegin;
 
   async function start(): Promise<void> {
@@ -143,10 +101,18 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
   const size = edgeCount === undefined ? nodeCount : t('chat.canvasReady.summary', { nodeCount, edgeCount });
   let detail = [fileName, nodeCount !== undefined && size].filter(Boolean).join(' · ');
   if (isAsking) detail = t('chat.canvasReady.confirmBody');
-  else if (generation === 'running' && made.total > 0) detail = t('chat.canvasReady.making', made);
-  else if (lacksMedia) detail = t('chat.canvasReady.missing', made);
-  else if (isIncomplete) detail = t('chat.canvasReady.unanswered', made);
-  const label = lacksMedia ? 'generateMissing' : (LABELS[generation ?? ''] ?? 'startGenerate');
+  else if (isWorking && media) {
+    const done = media.total - media.missing - media.outdated - media.generating;
+    detail = t('chat.canvasReady.making', { done, total: media.total });
+  } else if (hasLost) detail = t('chat.canvasReady.unanswered', media);
+  else if (canBegin && hasSome && toMake > 0) {
+    detail = t(`chat.canvasReady.${media.missing > 0 ? 'missing' : 'outdated'}`, { ...media });
+  }
+  let label = 'startGenerate';
+  if (isPaused) label = 'resumeGenerate';
+  else if (isWorking) label = 'generating';
+  else if (next) label = next;
+  else if (isMade) label = 'completed';
   // While the user is asked something else, the press that answers it is the one to see.
   const tone = !(canBegin || isPaused) || isAsked ? 'plain' : 'primary';
   return (
@@ -169,7 +135,7 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
         ) : (
           <>
             <Button
-              tone={isIncomplete && !lacksMedia ? 'primary' : 'plain'}
+              tone={hasLost ? 'primary' : 'plain'}
               disabled={!place}
               onClick={() => place && openCanvas(place, navigate)}
             >
@@ -180,10 +146,11 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
               disabled={!place || !(canBegin || isPaused) || step === 'starting'}
               onClick={() => {
                 setFailure(undefined);
-                // What was begun was confirmed then.
-                if (isPaused) void start();
+                // What was begun was confirmed then, and the cut costs no media.
+                const isFree = isPaused || lacksCut;
+                if (isFree) void start();
                 else setStep('asking');
-                if (!isPaused && place) void losesFirstFrames(place).then(setTextOnly, () => undefined);
+                if (!isFree && place) void losesFirstFrames(place).then(setTextOnly, () => undefined);
               }}
             >
               {t(`chat.canvasReady.${label}`)}
@@ -191,8 +158,8 @@ export function CanvasReadyCard({ milestone, writtenAt }: CanvasReadyCardProps) 
           </>
         )}
       </ResultCard>
-      {generation === 'completed' && isNewest && place && (
-        <FilmStepCard place={place} tone={isIncomplete ? 'plain' : 'primary'} />
+      {generation !== 'running' && isNewest && place && (hasSome || isMade) && (
+        <FilmStepCard place={place} tone={toMake > 0 || hasLost ? 'plain' : 'primary'} />
       )}
       {isAsking && isTextOnly && <Notice tone="warning">{t('chat.canvasReady.textOnly')}</Notice>}
       {failure && (

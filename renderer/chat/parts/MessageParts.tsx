@@ -1,4 +1,5 @@
 import { type ComponentProps, memo, useMemo } from 'react';
+import { toPageUrl } from '../../../common/assets';
 import { useTranslation } from '../../language';
 import { useProjectStore } from '../../stores';
 import { MarkdownView, type MarkdownViewProps, useTurn } from '../../widgets';
@@ -8,6 +9,7 @@ import { FilmProjectCard } from './FilmProjectCard';
 import { MessageEndCard } from './MessageEndCard';
 import { hasBrokenOff, type MessageRow, readMessage, toolAtWork } from './read/readMessage';
 import { toResultUrl } from './read/resultKinds';
+import { ImageResults } from './results/MediaResults';
 import { ResultView } from './results/ResultView';
 import { StructuredResultCard } from './StructuredResultCard';
 import { ToolCallLines, ToolLines } from './ToolLines';
@@ -77,6 +79,8 @@ function Row({ row, distance, isStreaming, isStopped, timestamp, urlTransform }:
       return <StepList steps={row.steps} isStopped={isStopped} />;
     case 'canvas':
       return <CanvasReadyCard milestone={row.milestone} writtenAt={timestamp} />;
+    case 'pictures':
+      return <ToolPictures urls={row.urls} />;
     case 'result':
       return <ResultInTurn distance={distance} part={row.part} call={row.call} count={row.count} />;
     case 'decision':
@@ -88,6 +92,12 @@ function Row({ row, distance, isStreaming, isStopped, timestamp, urlTransform }:
     default:
       return row satisfies never;
   }
+}
+
+/** What an agent was shown by a tool. */
+function ToolPictures({ urls }: { urls: readonly string[] }) {
+  const { t } = useTranslation();
+  return <ImageResults urls={urls.map(toPageUrl)} nameOf={(count) => t('chat.toolPicture', { count })} />;
 }
 
 /** So many results are drawn at once. */

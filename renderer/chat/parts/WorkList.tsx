@@ -38,6 +38,8 @@ const STATES: Record<CallState, { tone: Tone; text: string }> = {
 
 const WAITING = { tone: 'warning', text: 'chat.delegation.statusWaiting' } as const;
 
+const UNCHANGED = { tone: 'plain', text: 'chat.delegation.statusUnchanged' } as const;
+
 function DelegationRow({ delegation }: { delegation: Delegation }) {
   const { t } = useTranslation();
   const panel = useId();
@@ -50,8 +52,8 @@ function DelegationRow({ delegation }: { delegation: Delegation }) {
   const isWaiting = useChatSessionStore(
     (chat) => state === 'running' && !!stage && chat.pendingStageApproval?.stageId === stage.stageId,
   );
-  const { tone, text } = isWaiting ? WAITING : STATES[state];
   const file = state === 'complete' ? milestones.at(-1) : undefined;
+  const { tone, text } = isWaiting ? WAITING : file?.isUnchanged ? UNCHANGED : STATES[state];
   return (
     <li className={joinClassNames('work-row', `work-row--${isWaiting ? 'waiting' : state}`)}>
       <button type="button" className="work-row__head" onClick={() => stage && openStageChat(stage)}>
@@ -113,10 +115,11 @@ function StepRow({ step, isStopped }: { step: PhaseMilestone | undefined; isStop
   const stage = useStageOf(step && normalizeAgentId(step.agentId));
   if (!step) return <li className="work-row work-row--invalid">{t('chat.phaseMilestone.invalid')}</li>;
 
-  const { stepIndex, agentId, fileName, lineCount, status, errorMessage } = step;
+  const { stepIndex, agentId, fileName, lineCount, status, errorMessage, isUnchanged } = step;
   const label = stage ? t(stage.labelKey) : agentId;
   const lines = lineCount !== undefined && t('chat.phaseMilestone.lines', { count: lineCount });
-  const detail: ReactNode = status !== 'error' && fileName && [fileName, lines].filter(Boolean).join(' · ');
+  const found = isUnchanged ? t('chat.delegation.statusUnchanged') : lines;
+  const detail: ReactNode = status !== 'error' && fileName && [fileName, found].filter(Boolean).join(' · ');
   return (
     <li className={joinClassNames('work-row', `work-row--${status}`)}>
       <button

@@ -1,14 +1,16 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { ipcOk } from '../../../bridge';
 import type { MessagePart } from '../../../common/chat';
+import type { FilmState } from '../../../common/compositions';
 import type { PexelsPhoto } from '../../../common/stock';
 import type { WorkflowRunSummary } from '../../../common/workflow';
 import { GENERATE_WORKFLOW, WHOLE_WORKFLOW } from '../../../common/workflow';
 import { installTestBridge } from '../../installTestBridge';
 import { setUiLanguage } from '../../language';
 import { renderForTest } from '../../renderForTest';
-import { useMediaTaskStore, useProjectStore, useWorkflowRunStore } from '../../stores';
+import { useProjectStore, useWorkflowRunStore } from '../../stores';
 import { explainEnd } from './MessageEndCard';
 import { MessageParts } from './MessageParts';
 import { toImportItem } from './results/PexelsPickerModal';
@@ -93,51 +95,36 @@ test('the card of an episode orders and opens its own canvas, whatever is open a
   expect(page.path()).toBe('/project/p1/episodes/ep-001/canvas');
 });
 
-test('media that failed can be made again; what was made since is not missing', async () => {
-  const task = (nodeId: string, status: string, minute: number) =>
-    ({
-      id: `${nodeId}${minute}`,
-      nodeId,
-      status,
-      projectId: 'p1',
-      request: {},
-      createdAt: Date.parse(WRITTEN) + minute * 60_000,
-    }) as never;
-  useWorkflowRunStore.setState({ runs: [runAt('2027-01-01T09:30:00Z', 'completed')] });
-  useMediaTaskStore.setState({
-    historyTasks: [
-      task('a', 'completed', 9),
-      task('b', 'failed', 8),
-      task('a', 'failed', 7),
-      task('c', 'failed', 1),
-    ],
-  });
+/** What the files tell of the canvas. */
+const layMedia = (media: Partial<FilmState['media']>) => {
+  const whole = { total: 5, generating: 0, missing: 0, outdated: 0, unanswered: 0, ...media };
+  bridge.answer({ 'zeravuraru:filmState': ipcOk({ step: 'cut', media: whole }) });
+};
+
+test.each([
+  [{}, '已生成', 'canvas.json'],
+  [{ missing: 5 }, '开始生成', 'canvas.json'],
+  [{ missing: 1 }, '补齐素材', '还差 1 个素材'],
+  [{ outdated: 2 }, '更新素材', '有 2 个素材在生成之后改过内容'],
+  // Only the user may order it again, on the canvas.
+  [{ missing: 1, unanswered: 1 }, '已生成', '有 1 个素材下单后没有回应'],
+])('the canvas says what is to be made, whatever has run: %j', async (media, label, text) => {
+  layMedia(media);
   page = await renderForTest(<MessageParts parts={canvas} timestamp={WRITTEN} />);
-  expect(page.container.textContent).toContain('有 1 个素材没有生成成功');
-  await page.click(page.button('补齐素材'));
+  expect(page.container.textContent).toContain(text);
+  expect(page.button(label).disabled).toBe(label === '已生成');
+  if (label === '已生成') return;
+  await page.click(page.button(label));
   await page.click(page.button('确认开始'));
   expect(bridge.asked.map(([channel]) => channel)).toContain('workflow:startVideoProductionGenerate');
-  useMediaTaskStore.setState({ historyTasks: [] });
-});
-
-test('what may be paid for is made again on the canvas alone, also after a later run', async () => {
-  const lost = { id: 'a1', nodeId: 'a', status: 'failed', mayBePaid: true, projectId: 'p1', request: {} };
-  const createdAt = Date.parse('2027-01-01T09:31:00Z');
-  useMediaTaskStore.setState({ historyTasks: [{ ...lost, createdAt } as never] });
-  const runs = ['2027-01-01T09:40:00Z', '2027-01-01T09:30:00Z'].map((time) => runAt(time, 'completed'));
-  useWorkflowRunStore.setState({ runs });
-  page = await renderForTest(<MessageParts parts={canvas} timestamp={WRITTEN} />);
-  expect(page.container.textContent).toContain('有 1 个素材下单后没有回应');
-  expect(page.button('已生成').disabled).toBe(true);
-  useMediaTaskStore.setState({ historyTasks: [] });
 });
 
 test.each([
-  ['2027-01-01T08:00:00Z', 'completed', '开始生成'],
-  ['2027-01-01T09:30:00Z', 'completed', '已生成'],
+  ['2027-01-01T09:30:00Z', 'running', '生成中…'],
   ['2027-01-01T09:30:00Z', 'failed', '开始生成'],
   ['2027-01-01T08:00:00Z', 'suspended', '继续生成'],
 ] as const)('a canvas of 9:24 and a run of %s that is %s: %s', async (time, status, label) => {
+  layMedia({ missing: 5 });
   useWorkflowRunStore.setState({ runs: [runAt(time, status)] });
   page = await renderForTest(<MessageParts parts={canvas} timestamp={WRITTEN} />);
   expect(page.button(label)).toBeDefined();
@@ -158,7 +145,10 @@ test('a generation that was stopped goes on', async () => {
   useWorkflowRunStore.setState({ runs: [run] });
   bridge.answer({
     'workflow:resume': { success: true },
-    'workflow:getRuns': { runs: [{ ...run, status: 'running' }] },
+    'workflow:getRuns': () => {
+      const isResumed = bridge.asked.some(([channel]) => channel === 'workflow:resume');
+      return { runs: [isResumed ? { ...run, status: 'running' } : run] };
+    },
   });
   page = await renderForTest(<MessageParts parts={canvas} timestamp={WRITTEN} />);
   await page.click(page.button('继续生成'));

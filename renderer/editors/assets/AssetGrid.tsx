@@ -1,7 +1,7 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { Check } from 'lucide-react';
 import { memo, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
-import { assetIdentityKey, type ProjectAsset } from '../../../common/assets';
+import { assetIdentityKey, assetTitle, type ProjectAsset } from '../../../common/assets';
 import { useTranslation } from '../../language';
 import { assetTypeBadge, formatFileSize } from '../../stores';
 import { renderAssetThumbnail } from '../previews/renderAssetThumbnail';
@@ -82,7 +82,8 @@ interface CardProps extends Pick<AssetGridProps, 'projectId' | 'onChoose' | 'ren
 /** Scrolling draws the new ones alone. */
 const Card = memo(({ projectId, asset, isSelected, onChoose, renderCorner }: CardProps) => {
   const { t } = useTranslation();
-  const { name, type, size } = asset;
+  const { type, size } = asset;
+  const name = assetTitle(asset);
   return (
     <li className="asset-card">
       <button

@@ -1,4 +1,4 @@
-import { mergeAssetLists, type ProjectAsset } from '../../../common/assets';
+import { assetTitle, mergeAssetLists, type ProjectAsset } from '../../../common/assets';
 import { type AssetPickerFilter, DOCUMENT_ASSET_TYPES, isAnchorAsset } from '../../stores';
 
 /** What the picker has read, each list on its own. */
@@ -22,7 +22,7 @@ export function listPickableAssets(
 ): ProjectAsset[] {
   const shown = listOfFilter(assets, filter, episodeKind);
   const wanted = search.trim() === '' ? '' : search.toLowerCase();
-  return shown.filter(({ name }) => name.toLowerCase().includes(wanted));
+  return shown.filter((asset) => assetTitle(asset).toLowerCase().includes(wanted));
 }
 
 function listOfFilter(assets: PickerAssets, filter: AssetPickerFilter, episodeKind: AssetPickerFilter) {

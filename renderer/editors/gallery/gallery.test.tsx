@@ -2,10 +2,12 @@
 import { act } from 'react';
 import { expect, test } from 'vitest';
 import { listBundledStyleCatalog, type VisualSpecGalleryEntry } from '../../../common/visualSpec';
+import { installTestBridge } from '../../installTestBridge';
 import { setUiLanguage } from '../../language';
 import { renderForTest } from '../../renderForTest';
 import { galleryEntryTitle, resolveStyleDefaultPromptAnchor, visualStyleLabel } from './galleryEntries';
 import { ImageCarousel } from './ImageCarousel';
+import { useVisualSpecGalleryStore } from './useVisualSpecGalleryStore';
 
 const anime = listBundledStyleCatalog().find(({ style }) => style === 'anime')!;
 const entry = (fields: Partial<VisualSpecGalleryEntry>) => ({ ...anime, ...fields });
@@ -18,6 +20,18 @@ test('titles and anchors come from the gallery, and from the program where it ha
   expect(resolveStyleDefaultPromptAnchor('anime', hosted)).toBe('Cel');
   expect(visualStyleLabel('noir', hosted, 'en', 'Film noir')).toBe('Film noir');
   expect(resolveStyleDefaultPromptAnchor('noir', hosted)).toMatch(/^Film noir/);
+});
+
+test('a gallery that cannot be fetched leaves what there is', async () => {
+  const bridge = installTestBridge({
+    'visualSpecGallery:list': { success: true, entries: [entry({ titleEn: 'Cel' })] },
+    'visualSpecGallery:sync': { success: true, count: 1 },
+  });
+  const store = () => useVisualSpecGalleryStore.getState();
+  await store().sync('short-drama');
+  bridge.answer({ 'visualSpecGallery:sync': { success: false, error: 'offline' } });
+  await expect(store().sync('short-drama')).rejects.toThrow('offline');
+  expect(store()).toMatchObject({ syncing: false, error: 'offline', entries: [{ titleEn: 'Cel' }] });
 });
 
 test('the arrow keys turn the carousel that has the focus, past pictures that are broken', async () => {

@@ -42,6 +42,9 @@ class ListItemNodeView implements NodeView {
     frame.addEventListener('pointerdown', this.check);
     frame.append(this.label);
     this.item.append(frame, this.contentDOM);
+    // The kit's styles want the frame around the point; a screen reader wants the point right in its list.
+    this.dom.setAttribute('role', 'listitem');
+    this.item.setAttribute('role', 'none');
     this.dom.append(this.item);
     this.show();
   }

@@ -8,6 +8,7 @@ import { listItem } from '@milkdown/crepe/feature/list-item';
 import { table } from '@milkdown/crepe/feature/table';
 import { toolbar } from '@milkdown/crepe/feature/toolbar';
 import { imageBlockSchema } from '@milkdown/kit/component/image-block';
+import { type RenderType, tableBlockConfig } from '@milkdown/kit/component/table-block';
 import { trailingConfig } from '@milkdown/kit/plugin/trailing';
 import { t } from '../../language';
 import { codeEditorLanguageSupport } from '../files/codeEditorLanguageSupport';
@@ -25,6 +26,19 @@ export const MARKDOWN_CODE_LANGUAGES = [
   { name: 'JSON', alias: 'json' },
   { name: 'Bash', alias: 'bash' },
 ] as const;
+
+/** The kit shows these as pictures alone. */
+const TABLE_BUTTONS: Record<RenderType, string> = {
+  add_row: 'addRow',
+  add_col: 'addColumn',
+  delete_row: 'deleteRow',
+  delete_col: 'deleteColumn',
+  align_col_left: 'alignLeft',
+  align_col_center: 'alignCenter',
+  align_col_right: 'alignRight',
+  row_drag_handle: 'moveRow',
+  col_drag_handle: 'moveColumn',
+};
 
 export interface BuildOptions {
   root: HTMLElement;
@@ -102,6 +116,10 @@ export function buildEditor({ root, content, folder }: BuildOptions): CrepeBuild
     .addFeature(table);
   builder.editor.config((ctx) => {
     ctx.update(imageBlockSchema.key, keepAltText);
+    ctx.update(tableBlockConfig.key, ({ renderButton }) => ({
+      renderButton: (type) =>
+        `${renderButton(type)}<span class="tl-visually-hidden">${text(TABLE_BUTTONS[type])}</span>`,
+    }));
     // Also under a title: what is typed on the empty page of a new document does not belong to it.
     ctx.update(trailingConfig.key, (config) => ({
       ...config,

@@ -2,7 +2,10 @@ import { Fragment, type Node } from '@milkdown/kit/prose/model';
 import { FRONTMATTER_NODE_TYPE } from './frontmatter';
 import { type Block, isLong } from './keepUntouchedBlocks';
 
-/** The top blocks of a document. Each is written once, when its text is asked for, and again only when it has changed. */
+/**
+ * The top blocks of a document. Each is written once, when its text is asked for, and again only when it has changed.
+ * `parse` reads a block as it would be read within the document.
+ */
 export function createBlockWriter(
   serialize: (doc: Node) => string,
   parse: (markdown: string) => Node,
@@ -27,6 +30,7 @@ export function createBlockWriter(
     let points: Block[] | undefined;
     const block: Block = {
       content,
+      isSaidBy: (markdown) => parse(markdown).content.eq(content),
       get points() {
         if (hasPoints) points ??= node.content.content.map((_, index) => pointOf(doc, node, index));
         return points;

@@ -10,6 +10,7 @@ import {
 import type { Node } from '@milkdown/kit/prose/model';
 import { type EditorState, Plugin } from '@milkdown/kit/prose/state';
 import { $prose } from '@milkdown/kit/utils';
+import { t } from '../../language';
 import { withPlainEnds } from '../documents/lineEnds';
 import { hearTyping, tellSoon } from '../documents/untoldTyping';
 import { type BuildOptions, buildEditor } from './buildEditor';
@@ -24,7 +25,7 @@ import { labelPoints } from './labelPoints';
 import { keepWidthsOfLongTables } from './longTables';
 import { showInSections } from './showInSections';
 import { spareLetters } from './spareLetters';
-import { createQuickReader } from './topBlocks';
+import { createQuickReader, type TopBlock } from './topBlocks';
 import { addTypedMarks } from './typedMarks';
 
 interface Options extends BuildOptions {
@@ -129,18 +130,24 @@ export async function createRichMarkdownEditor(options: Options) {
   // no place for the caret: a click selects the header, and what is pasted replaces it.
   view.dispatch(view.state.tr.setMeta('addToHistory', false));
   leadOutOf(view.dom);
+  view.dom.setAttribute('aria-label', t('fileEditor.markdown.text'));
+  view.dom.setAttribute('aria-multiline', 'true');
   // At each of its changes React would walk through the whole text, to note a selection that the editor keeps itself.
   Object.defineProperty(view.dom, 'contentEditable', { value: 'inherit', configurable: true });
   // The kit notes at the first key that nothing is dragged, and the browser would style every block of the text anew.
   view.dom.dataset.dragging = 'false';
   const parse = (markdown: string) => ctx.get(parserCtx)(withPlainEnds(markdown));
-  const blocksOf = createBlockWriter(ctx.get(serializerCtx), parse);
+  /** Beside a definition of "foo", "[foo]" is a link. */
+  let definitions = '';
+  const blocksOf = createBlockWriter(ctx.get(serializerCtx), (block) => parse(block + definitions));
   remember(options.content);
   options.onStateChange(view.state);
 
   function remember(source: string): void {
     const { doc } = view.state;
-    const topBlocks = reader.topBlocksIn(withPlainEnds(source));
+    const plain = withPlainEnds(source);
+    const topBlocks = reader.topBlocksIn(plain);
+    definitions = `\n\n${definitionsIn(plain, topBlocks).join('\n')}`;
     let join: ReturnType<typeof keepUntouchedBlocks> | undefined;
     const prepare = () => {
       join ??= keepUntouchedBlocks(
@@ -188,6 +195,12 @@ export async function createRichMarkdownEditor(options: Options) {
     setReadOnly: (readOnly: boolean) => void builder.setReadonly(readOnly),
     destroy: () => builder.destroy(),
   };
+}
+
+function definitionsIn(source: string, topBlocks: readonly TopBlock[] = []): string[] {
+  return topBlocks
+    .flatMap((block) => (block.type === 'definition' ? block : (block.definitions ?? [])))
+    .map(({ start, end }) => source.slice(start, end));
 }
 
 /**

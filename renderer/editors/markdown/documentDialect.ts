@@ -1,5 +1,5 @@
 import { type Editor, remarkStringifyOptionsCtx } from '@milkdown/kit/core';
-import { hardbreakFilterNodes, hardbreakSchema } from '@milkdown/kit/preset/commonmark';
+import { hardbreakFilterNodes, hardbreakSchema, linkSchema } from '@milkdown/kit/preset/commonmark';
 import { remarkGFMPlugin } from '@milkdown/kit/preset/gfm';
 import { $remark } from '@milkdown/kit/utils';
 import type { Nodes, Parents, Text } from 'mdast';
@@ -18,6 +18,8 @@ export function addDocumentDialect(editor: Editor, document: string): void {
     // The kit refuses line breaks in tables, which it could not write.
     ctx.set(hardbreakFilterNodes.key, ['code_block']);
     ctx.update(hardbreakSchema.key, showLineEnds);
+    // What is typed behind a link is no part of it.
+    ctx.update(linkSchema.key, (original) => (inner) => ({ ...original(inner), inclusive: false }));
     ctx.update(remarkStringifyOptionsCtx, (options) => ({
       ...options,
       bullet: /^\s*([-+]) /m.exec(document)?.[1] as '-' | '+' | undefined,
@@ -27,6 +29,7 @@ export function addDocumentDialect(editor: Editor, document: string): void {
   });
   editor.use($remark('boldWithoutSpaces', () => readBoldWithoutSpaces));
   editor.use($remark('tables', () => () => readTables));
+  editor.use($remark('phrases', () => () => (tree: Nodes) => readPhrases(tree)));
   editor.use($remark('writing', () => prepareWriting));
 }
 
@@ -62,6 +65,20 @@ function readTables(tree: Nodes): void {
   }
 }
 
+/**
+ * A word is bold or not, however often it is marked: the kit would end both marks with the inner one. And where code goes
+ * on in the next line of the file, that line end is a space; typed next to it, it would break the code.
+ */
+function readPhrases(node: Nodes, marks: readonly string[] = []): void {
+  if (node.type === 'inlineCode') node.value = node.value.replace(/\r?\n/g, ' ');
+  if (!('children' in node)) return;
+  const known = /^(emphasis|strong|delete)$/.test(node.type) ? [...marks, node.type] : marks;
+  const unwrap = (child: Nodes): Nodes[] =>
+    known.includes(child.type) && 'children' in child ? child.children.flatMap(unwrap) : [child];
+  node.children = node.children.flatMap(unwrap) as typeof node.children;
+  for (const child of node.children) readPhrases(child, known);
+}
+
 function prepareWriting(this: Processor): void {
   const write = this.compiler!;
   this.compiler = (tree, file) => write(prepare(tree as Nodes)[0]!, file);
@@ -87,7 +104,8 @@ function prepare(node: Nodes): Nodes[] {
   if (!['strong', 'emphasis', 'delete'].includes(node.type)) return [prepared];
   const before = takeSpace(children[0], /^\s+/);
   const after = takeSpace(children.at(-1), /\s+$/);
-  return [before, ...(isEmpty(prepared) ? [] : [prepared]), after];
+  // The writer looks at what stands next to a sign, and an empty text would hide it.
+  return [before, prepared, after].filter((part) => !isEmpty(part));
 }
 
 function takeSpace(node: Nodes | undefined, space: RegExp): Text {

@@ -55,6 +55,16 @@ test.each<[string, (blocks: string[]) => string[], string]>([
   expect(keepUntouched(SOURCE, BLOCKS)(change(BLOCKS))).toBe(text);
 });
 
+const LINKED = '[z]: /z\n\nA [x]\n\n[x]: /x\n[y]: /y\n\nB\n\nC\n';
+test.each<[string, string[], string]>([
+  ['a paragraph behind them is new', ['A [x]', 'New', 'B', 'C'], LINKED.replace('B', 'New\n\nB')],
+  ['the paragraph before them became a title', ['# A [x]', 'B', 'C'], LINKED.replace('A', '# A')],
+  ['the paragraph before them is gone', ['B', 'C'], LINKED.replace('A [x]\n\n', '')],
+  ['the paragraph behind them is gone', ['A [x]', 'C'], LINKED.replace('B\n\n', '')],
+])('definitions keep their place when %s', (_, later, text) => {
+  expect(keepUntouched(LINKED, ['A [x]', 'B', 'C'])(later)).toBe(text);
+});
+
 test.each([
   ['blank lines', 'A\n\n\n\nB\n\n\nC', 'A\n\n\n\nB!\n\n\nC'],
   ['a mark of order', '\ufeffA\n\nB\n\nC\n', '\ufeffA\n\nB!\n\nC\n'],

@@ -13,6 +13,8 @@ const reader = unified().use(remarkParse).use(remarkGfm).use(remarkFrontmatter);
 export interface Block {
   content: { eq(other: unknown): boolean };
   readonly text: string;
+  /** Whether a text reads as exactly this. The editor's own text may be a little off. */
+  isSaidBy?(text: string): boolean;
   /** Of a list with several: each is written as a list of its own. */
   readonly points?: readonly Block[];
 }
@@ -81,6 +83,18 @@ function keepPlaces(
     });
   }
 
+  /** What stands between two blocks that did not follow each other in the file; `next` would have followed the first. */
+  function gapBetween(next: number, place: number, isFirst: boolean, told: Set<number>): string {
+    const definitions = [next, place].flatMap((at) => {
+      const text = originals[at]?.definitions;
+      if (!text || told.has(at)) return [];
+      told.add(at);
+      return text;
+    });
+    const gap = definitions.flatMap((text) => [text, newGap]).join('');
+    return isFirst ? gap : newGap + gap;
+  }
+
   /** What stands between the blocks, and their texts, in turn. */
   function join(later: readonly Block[]): { texts: string[]; isEndThere: boolean } {
     const laterPlaces = placesOf(later);
@@ -88,6 +102,9 @@ function keepPlaces(
     const texts: string[] = [];
     /** The original that would follow; none does after a block that is new. */
     let next = 0;
+    let hasNewPoint = false;
+    /** The gaps whose definitions stand. */
+    const told = new Set<number>();
     for (const [index, block] of later.entries()) {
       let place = isAt(next, block) ? next : laterPlaces[index]!;
       // A block of the same kind as the one that is gone from here is that one, changed.
@@ -98,7 +115,12 @@ function keepPlaces(
       if (own === '') continue;
       if (isChanged) place = next;
       if (block !== later.at(-1) && isOpenCode(own)) own = block.text;
-      texts.push((place === next && originals[next]?.gap) || (texts.length > 0 ? newGap : ''), own);
+      // A new sign may take less room: what stands as far in as its words would belong to the point.
+      if (hasNewPoint && /^ {1,3}(?![-+*`~]|\d+[.)])\S/.test(own)) own = own.trimStart();
+      hasNewPoint = /^ *(?:[-+*]|\d+[.)]) /.test(own) && own !== originals[place]?.text;
+      const isInPlace = place === next && !told.has(next) && originals[next]?.gap;
+      if (isInPlace) told.add(next);
+      texts.push(isInPlace || gapBetween(next, place, texts.length === 0, told), own);
       next = place < 0 ? Number.NaN : place + 1;
     }
     return { texts, isEndThere: next > 0 && next === originals.length };
@@ -123,10 +145,12 @@ function keepPlaces(
       const text = block.points && list(block.points);
       if (text !== undefined) return text;
     }
-    const { text } = block;
+    const text = withChangedAddresses(block.text, before.text);
     if (text.startsWith('|')) return changeRows(original.text, before.text, text);
     const own = changeWithin(original.text, before.text, text);
-    return own !== undefined && isSame(own, text) ? own : text;
+    if (own === undefined) return text;
+    const isSaid = block.isSaidBy?.(own) || isSame(own, text) || isSame(own, withGrownAddresses(text));
+    return isSaid ? own : text;
   }
 
   return {
@@ -238,9 +262,25 @@ function changeWithin(text: string, before: string, after: string): string | und
   return changed + text.slice(end);
 }
 
+/** To the editor, an address that is its own text is a link. Changed, it would still lead to the old place. */
+function withChangedAddresses(text: string, before: string): string {
+  return text.replace(/\[(https?:\/\/[^\s\]]+)\]\(([^\s)]+)\)/g, (link, shown, address) =>
+    before.includes(`<${address}>`) ? `<${shown}>` : link,
+  );
+}
+
+/** What is written right behind a plain address belongs to it. */
+function withGrownAddresses(text: string): string {
+  return text
+    .replace(/<((?:https?:\/\/|[^\s<>@]+@)[^\s<>]+)>([!-;=?-~]+)/g, '<$1$2>')
+    .replace(/\[(www\.[^\s\]]+)\]\(http:\/\/\1\)([!-;=?-~]+)/g, '[$1$2](http://$1$2)');
+}
+
 interface Place {
   /** What stands before it. */
   gap: string;
+  /** The definitions of links in that gap. */
+  definitions?: string;
   text: string;
   end: number;
   /** Of a list. */
@@ -255,9 +295,13 @@ function readPlaces(
   const places: Place[] = [];
   const definitions: string[] = [];
   let listBefore: boolean | null | undefined;
-  for (const { type, ordered, start, end, points } of topBlocks) {
+  /** Where the definitions before the next block begin and end. */
+  let defined: { start: number; end: number } | undefined;
+  for (const { type, ordered, start, end, points, definitions: inner = [] } of topBlocks) {
+    definitions.push(...inner.map((span) => source.slice(span.start, span.end)));
     if (type === 'definition') {
       definitions.push(source.slice(start, end));
+      defined = { start: defined?.start ?? start, end };
       continue;
     }
     const before = places.at(-1);
@@ -269,6 +313,8 @@ function readPlaces(
     } else {
       places.push({
         gap: source.slice(before?.end ?? 0, start),
+        // To the parser, an underlined title begins with the definitions right before it.
+        definitions: defined && defined.end <= start ? source.slice(defined.start, defined.end) : undefined,
         text: source.slice(start, end),
         end,
         points: points?.map((point, index) => ({
@@ -279,6 +325,7 @@ function readPlaces(
       });
     }
     listBefore = ordered;
+    defined = undefined;
   }
   return { places, definitions };
 }

@@ -8,6 +8,8 @@ import {
   toggleStrongCommand,
 } from '@milkdown/kit/preset/commonmark';
 import { insertTableCommand } from '@milkdown/kit/preset/gfm';
+import { TextSelection } from '@milkdown/kit/prose/state';
+import { EditorView } from '@milkdown/kit/prose/view';
 import { act } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { setUiLanguage } from '../../language';
@@ -193,6 +195,37 @@ test.each<[string, string, string, (editor: RichMarkdownEditor) => void, string]
   expect(heard).toEqual([`${points.with(12, changed).join('\n')}\n`]);
   editor.run(undoCommand.key);
   expect(heard.at(-1)).toBe(`${points.join('\n')}\n`);
+});
+
+/** Behind the first place where these words stand, letter by letter. */
+function type(view: EditorView, behind: string, letters: string): void {
+  const { doc, tr } = view.state;
+  let at = -1;
+  doc.descendants((node, pos) => {
+    const found = node.isTextblock && at < 0 ? node.textContent.indexOf(behind) : -1;
+    if (found >= 0) at = pos + 1 + found + behind.length;
+  });
+  view.dispatch(tr.setSelection(TextSelection.create(doc, at)));
+  for (const letter of letters) view.dispatch(view.state.tr.insertText(letter));
+}
+
+test.each([
+  ['See https://e.com', 'e.com', '/path', 'See https://e.com/path'],
+  ['See https://e.com/a', 'e.com/a', '。雾', 'See <https://e.com/a>。雾'],
+  ['See www.e.com now', 'e.com', '/a', 'See www.e.com/a now'],
+  ['See https://e.com/fog', 'fo', 'r', 'See https://e.com/forg'],
+  ['See <https://e.com>', 'e.com', ' now', 'See <https://e.com> now'],
+  ['See [it](https://e.com)', 'it', ' now', 'See [it](https://e.com) now'],
+  ['Use `npm run\nbuild`', 'build', ' now', 'Use `npm run\nbuild` now'],
+  ['\\\\*new* day', 'day', 's', '\\\\*new* days'],
+  ['\\[fog] is\n\n> [fog]: /sea', 'is', 'n’t', '\\[fog] isn’t\n\n> [fog]: /sea'],
+  ['*a **b *c* d** e*', 'e', 'f', '*a **b *c* d** ef*'],
+  ['- a\n- b\n\n  [sea]: /sea\n- d', 'a', 'b', '- ab\n- b\n\n  [sea]: /sea\n- d'],
+])('in %j, typed behind %j: %j', async (source, behind, letters, saved) => {
+  const { contexts } = vi.spyOn(EditorView.prototype, 'updateState').mock;
+  const { editor } = await open(`${source}\n`);
+  type(contexts.at(-1) as EditorView, behind, letters);
+  expect(editor.getMarkdown()).toBe(`${saved}\n`);
 });
 
 test('a short row of a table is filled up at its end', async () => {

@@ -1,5 +1,5 @@
 import { $remark } from '@milkdown/kit/utils';
-import type { List, Root, RootContent } from 'mdast';
+import type { List, Nodes, Root, RootContent } from 'mdast';
 import type { Processor } from 'unified';
 import { readInParts } from './readInParts';
 
@@ -15,13 +15,30 @@ export interface TopBlock extends Span {
   /** Of a list. */
   ordered?: boolean | null;
   points?: Span[];
+  /** Definitions of links within it, which count for the whole text. */
+  definitions?: Span[];
 }
 
 export function topBlocksOf({ children }: Root): TopBlock[] {
   return children.map((node) => {
     const list = node.type === 'list' ? { ordered: node.ordered, points: pointsOf(node) } : {};
-    return { type: node.type, ...list, ...spanOf(node) };
+    const definitions = definitionsWithin(node);
+    return {
+      type: node.type,
+      ...list,
+      ...(definitions.length > 0 && { definitions }),
+      ...spanOf(node),
+    };
   });
+}
+
+function definitionsWithin(node: Nodes): Span[] {
+  if (node.type !== 'list' && node.type !== 'listItem' && node.type !== 'blockquote') return [];
+  return node.children.flatMap((child) =>
+    child.type === 'definition'
+      ? { start: child.position!.start.offset!, end: child.position!.end.offset! }
+      : definitionsWithin(child),
+  );
 }
 
 /** To the parser, a point that ends in open code reaches beyond the sign of the next one. */

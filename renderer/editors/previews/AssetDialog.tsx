@@ -1,6 +1,6 @@
 import { FolderOpen } from 'lucide-react';
 import { type CSSProperties, type ReactNode, useEffect, useMemo, useState } from 'react';
-import { type ProjectAsset, toThumbnailUrl } from '../../../common/assets';
+import { assetTitle, type ProjectAsset, toThumbnailUrl } from '../../../common/assets';
 import { messageOf } from '../../../common/errors';
 import { decodeText } from '../../../common/text';
 import { useTranslation } from '../../language';
@@ -42,7 +42,7 @@ export function AssetDialog({ projectId, asset, onClose, foot }: AssetDialogProp
   const width = isPicture ? Math.min(MAX_WIDTH, Math.max(MIN_WIDTH, Math.floor(room * ratio))) : MAX_WIDTH;
   return (
     <Dialog
-      title={asset.name}
+      title={assetTitle(asset)}
       width={isLow ? LOW_WIDTH : width}
       isFlush
       onClose={onClose}

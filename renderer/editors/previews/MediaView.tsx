@@ -35,12 +35,32 @@ export function MediaView({ kind, url, name, autoPlay }: MediaViewProps) {
 function Picture({ url, name }: { url: string; name: string }) {
   const { t } = useTranslation();
   const address = useMediaPageUrl(url);
-  const [isBroken, setBroken] = useState(false);
+  const [reason, setReason] = useState<string>();
   if (heldAddressOf(address)) return <HeldMedia address={address} caption={name} />;
-  if (isBroken) {
-    return <EmptyState icon={<TriangleAlert size={24} />} title={t('previews.mediaFailed')} text={name} />;
+  if (reason) {
+    return (
+      <EmptyState
+        icon={<TriangleAlert size={24} />}
+        title={t('previews.mediaFailed')}
+        text={
+          <>
+            {t(`previews.mediaReason.${reason}`)}
+            <br />
+            {name}
+          </>
+        }
+      />
+    );
   }
-  return <img src={address} alt={name} onError={() => setBroken(true)} />;
+  return <img src={address} alt={name} onError={() => void whyBroken(address).then(setReason)} />;
+}
+
+/** The browser says only that there is no picture. */
+async function whyBroken(address: string): Promise<'gone' | 'unreadable' | 'unreachable'> {
+  const answer = await fetch(address, { credentials: 'include' }).catch(() => undefined);
+  if (!answer) return 'unreachable';
+  if (!answer.ok) return answer.status === 404 || answer.status === 410 ? 'gone' : 'unreachable';
+  return 'unreadable';
 }
 
 /** Ends with its place: nobody could stop it any more. */

@@ -25,6 +25,7 @@ export function VideoPreview({ place, title }: VideoPreviewProps) {
   const { t } = useTranslation();
   const { film, version, isRefreshing, refresh } = useExports(place);
   const { step, percent } = useFilmStep(place);
+  const isOutdated = step === 'cut' || step === 'behind';
 
   const refreshButton = (
     <Button disabled={isRefreshing} onClick={refresh}>
@@ -44,7 +45,7 @@ export function VideoPreview({ place, title }: VideoPreviewProps) {
           title={t('videoPreview.noVideo')}
           text={t('videoPreview.noVideoDesc')}
           action={
-            place && step === 'cut' ? <FilmButton place={place} step={step} tone="primary" /> : refreshButton
+            place && isOutdated ? <FilmButton place={place} step={step} tone="primary" /> : refreshButton
           }
         />
       );
@@ -58,13 +59,13 @@ export function VideoPreview({ place, title }: VideoPreviewProps) {
   }
   let subtitle = t('videoPreview.subtitle');
   if (step === 'rendering') subtitle = rendering;
-  else if (step === 'cut') subtitle = t('pipeline.film.outdated');
+  else if (isOutdated) subtitle = t(`pipeline.film.${step === 'cut' ? 'outdated' : 'behind'}`);
   return (
     <section className="video-preview">
       <header className="video-preview__head">
         {title ?? <h2>{t('videoPreview.title')}</h2>}
         <p className="tl-one-line">{subtitle}</p>
-        {step === 'cut' && <FilmButton place={place} step={step} tone="primary" />}
+        {isOutdated && <FilmButton place={place} step={step} tone="primary" />}
         {refreshButton}
         <Button onClick={() => void showInFolder({ ...placeFields(place), path: film.path })}>
           <FolderOpen size={16} />

@@ -53,16 +53,17 @@ test('the kind of a document: by its type, else by its name', () => {
 
 test.each([
   [['clip.mov', 'final.mp4'], 'final.mp4'],
+  [['final.webm', 'final.mp4'], 'final.webm'],
   [['notes.txt', 'B.MP4', 'a.mov'], 'B.MP4'],
   [['final-sequence', 'notes.txt'], undefined],
-])('of %j the preview plays %s', (names, chosen) => {
-  const entries = names.map((name) => ({
+])('of %j, the newest first, the preview plays %s', (names, chosen) => {
+  const entries = names.map((name, at) => ({
     name,
     path: `/p/exports/${name}`,
     isDirectory: name === 'final-sequence',
     size: 1,
     createdAt: '',
-    updatedAt: '',
+    updatedAt: `2027-01-0${9 - at}T00:00:00Z`,
   }));
   expect(chooseExport(entries)?.name).toBe(chosen);
 });

@@ -1,12 +1,11 @@
 import { useCallback, useEffect, useState } from 'react';
-import { toSlashes } from '../../../common/paths';
 import { type DirectoryEntry, episodeOf, type Place } from '../../../common/project';
-import { isVideoFileName, latestOnly } from '../../stores';
+import { isVideoFileName, latestOnly, sortExports } from '../../stores';
 
-/** The finished film when there is one, else the newest video. */
+/** The finished film when there is one, in whichever format it was made last, else the newest video. */
 export function chooseExport(entries: readonly DirectoryEntry[]): DirectoryEntry | undefined {
   const films = entries.filter(({ name, isDirectory }) => !isDirectory && isVideoFileName(name));
-  return films.find(({ path }) => toSlashes(path).endsWith('exports/final.mp4')) ?? films[0];
+  return sortExports(films)[0];
 }
 
 /** The latest film in the exports folder, looked for again whenever something in it changes. */

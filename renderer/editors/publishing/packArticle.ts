@@ -22,7 +22,10 @@ interface ArticleParts {
   cover?: string;
 }
 
-/** Brings the pictures of this machine along. One that cannot be read stops it all, by its name. */
+/**
+ * Brings the pictures of the project along. One that cannot be read, or belongs to another project, stops it all, by its
+ * name: whoever wrote the article may have named what the user would never show.
+ */
 export async function packArticle({
   projectId,
   folder,
@@ -31,9 +34,11 @@ export async function packArticle({
 }: ArticleParts): Promise<PackedArticle> {
   /** By the address under which it goes out, the one that stands in the text. */
   const pictures = new Map<string, string>();
+  const foreign: string[] = [];
   const take = (written: string) => {
     const url = localImageUrl(written, projectId, folder);
     // Brackets would end the address in the text.
+    if (url && projectOf(url) !== projectId) foreign.push(nameOf(written));
     const address =
       url && new URL(url, location.href).href.replace(/[()]/g, (sign) => (sign === '(' ? '%28' : '%29'));
     if (address) pictures.set(address, written);
@@ -42,18 +47,30 @@ export async function packArticle({
   const coverImage = article.cover && (take(article.cover) ?? article.cover);
   const markdown = withPictureAddresses(article.markdown, take);
 
+  if (foreign.length > 0) {
+    throw new Error(t('publishing.picturesOfOthers', { names: foreign.join('、') }));
+  }
+
   const unreadable: string[] = [];
   const imageData: NonNullable<PackedArticle['imageData']> = [];
   // One after the other: together they may be as large as memory allows.
   for (const [originalPath, written] of pictures) {
     const file = await readPicture(originalPath);
     if (file) imageData.push({ originalPath, ...file });
-    else unreadable.push(baseNameOf(decodeAddress(written)));
+    else unreadable.push(nameOf(written));
   }
   if (unreadable.length > 0) {
     throw new Error(t('publishing.unreadablePictures', { names: unreadable.join('、') }));
   }
   return { title, markdown, ...(coverImage && { coverImage }), ...(imageData.length > 0 && { imageData }) };
+}
+
+const nameOf = (address: string) => baseNameOf(decodeAddress(address));
+
+/** The project whose file the page finds at an address. */
+function projectOf(pageUrl: string): string | undefined {
+  const id = /^\/~(?:asset|projectfile)\/([^/]+)/.exec(new URL(pageUrl, location.href).pathname)?.[1];
+  return id && decodeAddress(id);
 }
 
 async function readPicture(address: string): Promise<{ base64: string; mimeType: string } | undefined> {

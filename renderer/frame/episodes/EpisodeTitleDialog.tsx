@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useState } from 'react';
 import { useTranslation } from '../../language';
 import { explainRefusal, useProjectStore } from '../../stores';
-import { Button, Dialog, TextField, UnsavedDialog, useToastStore } from '../../widgets';
+import { Button, Dialog, TextField, UnsavedDialog, useIsMounted, useToastStore } from '../../widgets';
 
 interface EpisodeTitleDialogProps {
   mode: 'add' | 'edit';
@@ -29,6 +29,7 @@ function EpisodeTitleDialog({ mode, initialTitle = '', onClose, onSubmit }: Epis
   const [title, setTitle] = useState(initialTitle);
   const [isBusy, setBusy] = useState(false);
   const [isLeaving, setLeaving] = useState(false);
+  const isShown = useIsMounted();
   const { heading, submit: submitKey, failure } = MODES[mode];
   const tell = (message: string, duration: number) =>
     useToastStore.getState().addToast({ message, duration });
@@ -40,7 +41,8 @@ function EpisodeTitleDialog({ mode, initialTitle = '', onClose, onSubmit }: Epis
     setBusy(true);
     try {
       await onSubmit(title.trim());
-      onClose();
+      // It may have been left meanwhile, and another one opened.
+      if (isShown.current) onClose();
     } catch (error) {
       tell(explainRefusal(error, failure), 5000);
       setBusy(false);
@@ -57,7 +59,8 @@ function EpisodeTitleDialog({ mode, initialTitle = '', onClose, onSubmit }: Epis
       <Dialog
         title={t(heading)}
         width={420}
-        mustAnswer={isBusy}
+        // A press beside it leaves what is being saved to itself.
+        onEscape={isBusy ? () => {} : undefined}
         onClose={() => (!isBusy && title.trim() !== initialTitle.trim() ? setLeaving(true) : onClose())}
         footer={
           <>

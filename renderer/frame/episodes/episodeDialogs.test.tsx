@@ -39,3 +39,25 @@ test('Enter makes an episode from the title alone, and a refusal is told in a se
   expect(field.value).toBe('雾');
   await shown.close();
 });
+
+test('while an episode is being made Escape does nothing, and a press beside the dialog leaves it', async () => {
+  useProjectStore.setState({ activeProject: { id: 'p', seriesMode: 'multi' } as ProjectRecord });
+  installTestBridge({ 'series:addEpisode': () => new Promise(() => {}) });
+  const onClose = vi.fn();
+  const shown = await renderForTest(
+    <AddEpisodeDialog projectId="p" onClose={onClose} onCreated={() => {}} />,
+  );
+  const field = document.querySelector<HTMLInputElement>('.tl-dialog input')!;
+  await shown.type(field, '雾');
+  const send = (target: Element, event: Event) => act(async () => void target.dispatchEvent(event));
+  await send(field, new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  await send(field, new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }));
+  expect(onClose).not.toHaveBeenCalled();
+  // Presses beside a dialog are heard once it stands.
+  await act(async () => new Promise((resolve) => setTimeout(resolve)));
+  const beside = document.querySelector('.tl-dialog__scrim')!;
+  await send(beside, new PointerEvent('pointerdown', { bubbles: true, button: 0 }));
+  await send(beside, new MouseEvent('click', { bubbles: true }));
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  await shown.close();
+});

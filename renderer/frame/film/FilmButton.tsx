@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import type { Place } from '../../../common/project';
 import { useTranslation } from '../../language';
-import { openFilm, projectRoutes } from '../../stores';
+import { openFilm, projectRoutes, sayInChat } from '../../stores';
 import { Button } from '../../widgets';
 import { ZeravuraruRenderDialog } from '../render/ZeravuraruRenderDialog';
 import type { FilmStep } from './useFilmStep';
@@ -13,7 +13,7 @@ interface FilmButtonProps {
   tone?: 'plain' | 'primary';
 }
 
-/** The press that comes next: it renders the cut, or shows the film. */
+/** The press that comes next: it has the canvas cut in, renders the cut, or shows the film. */
 export function FilmButton({ place, step, tone }: FilmButtonProps) {
   const { t } = useTranslation();
   const navigate = useNavigate();
@@ -21,6 +21,18 @@ export function FilmButton({ place, step, tone }: FilmButtonProps) {
   const [isAsking, setAsking] = useState(false);
   return (
     <>
+      {step === 'behind' && (
+        // The editor takes in what was changed after the cut when he is told to.
+        <Button
+          tone={tone}
+          onClick={() => {
+            sayInChat(t('pipeline.film.cutAgain'));
+            void navigate(projectRoutes.overview(place.projectId));
+          }}
+        >
+          {t('pipeline.film.cutAgain')}
+        </Button>
+      )}
       {step === 'cut' && (
         <Button tone={tone} onClick={() => setAsking(true)}>
           {t('pipeline.renderFilm')}

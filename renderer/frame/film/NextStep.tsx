@@ -1,29 +1,21 @@
 import type { ReactNode } from 'react';
-import { useLocation, useNavigate } from 'react-router';
+import { useNavigate } from 'react-router';
 import { episodeOf, type Place } from '../../../common/project';
 import { ARTICLE_STEP } from '../../../common/workflow';
 import { useTranslation } from '../../language';
-import {
-  projectRoutes,
-  sayInChat,
-  selectCanvasMessage,
-  useChatSessionStore,
-  useWorkflowRunStore,
-} from '../../stores';
+import { selectCanvasMessage, useChatSessionStore, useWorkflowRunStore } from '../../stores';
 import { Button } from '../../widgets';
 import { openMarkdownDocument } from '../documentFiles';
 import { StatusDot } from '../StatusDot';
 import { FilmButton } from './FilmButton';
-import { useFilmStep } from './useFilmStep';
+import { GenerateButton } from './GenerateButton';
+import { nextGeneration, useFilmStep } from './useFilmStep';
 
 /** What comes next while nobody is at work, in the words of the button that does it. */
 export function NextStep({ place }: { place: Place }) {
   const { t } = useTranslation();
-  const { step, percent, cutAt = '', hasNewMedia } = useFilmStep(place);
-  // One that was planned anew after the cut waits as well.
-  const hasCanvas = useChatSessionStore(
-    (chat) => (selectCanvasMessage(chat, episodeOf(place))?.timestamp ?? '') > cutAt,
-  );
+  const { step, percent, media } = useFilmStep(place);
+  const hasPlan = useChatSessionStore((chat) => selectCanvasMessage(chat, episodeOf(place)) !== undefined);
   const article = useWorkflowRunStore(({ runs }) =>
     runs.find(({ workflowId, status }) => workflowId === 'article' && status === 'completed'),
   );
@@ -37,8 +29,26 @@ export function NextStep({ place }: { place: Place }) {
       </Work>
     );
   }
-  if (step && hasCanvas) return <GenerateNext projectId={place.projectId} />;
-  if (hasNewMedia) return <CutNext projectId={place.projectId} />;
+  const next = hasPlan && nextGeneration({ media, step });
+  if (next) {
+    const label = t(`chat.canvasReady.${next}`);
+    return (
+      <>
+        <Idle>{t('pipeline.nextStep', { step: label })}</Idle>
+        <GenerateButton place={place} label={label} isFree={next === 'startCut'} />
+        {/* Who can do without new media goes on. */}
+        {step === 'cut' && <FilmButton place={place} step={step} />}
+      </>
+    );
+  }
+  if (step === 'behind') {
+    return (
+      <>
+        <Idle>{t('pipeline.film.behind')}</Idle>
+        <FilmButton place={place} step={step} />
+      </>
+    );
+  }
   if (step && step !== 'none') {
     return (
       <>
@@ -62,39 +72,6 @@ function Work({ look, name, children }: { look: 'running' | 'done'; name: string
       <b className="tl-one-line">{name}</b>
       {children}
     </p>
-  );
-}
-
-/** The button itself stands under the plan, in the talk. */
-function GenerateNext({ projectId }: { projectId: string }) {
-  const { t } = useTranslation();
-  const navigate = useNavigate();
-  const { pathname } = useLocation();
-  const overview = projectRoutes.overview(projectId);
-  return (
-    <>
-      <Idle>{t('pipeline.nextStep', { step: t('chat.canvasReady.startGenerate') })}</Idle>
-      {pathname !== overview && <Button onClick={() => navigate(overview)}>{t('pipeline.openChat')}</Button>}
-    </>
-  );
-}
-
-/** The editor takes in what was made after the cut when he is told to. */
-function CutNext({ projectId }: { projectId: string }) {
-  const { t } = useTranslation();
-  const navigate = useNavigate();
-  return (
-    <>
-      <Idle>{t('pipeline.film.newMedia')}</Idle>
-      <Button
-        onClick={() => {
-          sayInChat(t('pipeline.film.cutAgain'));
-          void navigate(projectRoutes.overview(projectId));
-        }}
-      >
-        {t('pipeline.film.cutAgain')}
-      </Button>
-    </>
   );
 }
 

@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
-import { readFileSync } from 'node:fs';
 import { act } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ipcOk } from '../../../bridge';
+import type { FilmState, FilmStep } from '../../../common/compositions';
 import type { Place } from '../../../common/project';
 import type { MediaTaskItem } from '../../../common/tasks';
 import { installTestBridge } from '../../installTestBridge';
@@ -12,29 +12,15 @@ import { useChatSessionStore, useMediaTaskStore } from '../../stores';
 import { NextStep } from './NextStep';
 
 const place: Place = { scope: 'single', projectId: 'p' };
-const template = readFileSync('resources/composition-template/index.html', 'utf8');
 
 let bridge: ReturnType<typeof installTestBridge>;
 let shown: Awaited<ReturnType<typeof renderForTest>>;
 
-/** The project's folder holds this page, and perhaps a film; both with the second in which they were written. */
-function lay(page: string, cutAt: number, filmAt?: number) {
-  const entry = (name: string, second: number) => ({
-    name,
-    path: `/p/${name}`,
-    isDirectory: false,
-    size: 1,
-    createdAt: '',
-    updatedAt: `2027-01-01T00:00:0${second}Z`,
-  });
-  bridge.answer({
-    'file:resolvePath': ipcOk({ path: '/p' }),
-    'file:readFile': ipcOk({ path: '/p/index.html', content: page }),
-    'file:readDir': ({ projectId }) => {
-      const films = filmAt === undefined ? [] : [entry('final.mp4', filmAt)];
-      return ipcOk({ entries: projectId ? films : [entry('index.html', cutAt)] });
-    },
-  });
+const allMade = { total: 5, generating: 0, missing: 0, outdated: 0, unanswered: 0 };
+
+/** What the files at the place tell. */
+function lay(step: FilmStep, media: Partial<FilmState['media']> = {}) {
+  bridge.answer({ 'zeravuraru:filmState': ipcOk({ step, media: { ...allMade, ...media } }) });
 }
 
 beforeEach(() => {
@@ -45,13 +31,13 @@ beforeEach(() => {
 });
 afterEach(() => shown.close());
 
-test.each<[string, Parameters<typeof lay>, string]>([
-  ['nothing is cut', [template, 1], 'No workflow running'],
-  ['a cut waits', ['<video>', 1], 'The cut is readyRender film'],
-  ['the film shows the cut', ['<video>', 1, 2], 'The film is readyPreview'],
-  ['the cut has changed since', ['<video>', 3, 2], 'The cut is readyRender film'],
-])('the next step is named by its button when %s', async (_, files, text) => {
-  lay(...files);
+test.each<[string, FilmStep, string]>([
+  ['nothing is cut', 'none', 'No workflow running'],
+  ['a cut waits', 'cut', 'The cut is readyRender film'],
+  ['the film shows the cut', 'film', 'The film is readyPreview'],
+  ['the canvas has changed since', 'behind', 'The canvas has changed since the cutStart editing'],
+])('the next step is named by its button when %s', async (_, step, text) => {
+  lay(step);
   shown = await renderForTest(<NextStep place={place} />, '/project/p');
   expect(shown.container.textContent).toContain(text);
 });
@@ -67,7 +53,7 @@ test.each([
   ['ep-001', 'Next: Start generating'],
   ['ep-002', 'No workflow running'],
 ])('only the first episode is planned, and %s is open', async (episodeId, text) => {
-  lay(template, 1);
+  lay('none', { missing: 5 });
   useChatSessionStore.setState({ orchestratorMessages: [reply('2027-01-01T00:00:05Z', 'ep-001')] });
   shown = await renderForTest(
     <NextStep place={{ scope: 'episode', projectId: 'p', episodeId }} />,
@@ -76,27 +62,18 @@ test.each([
   expect(shown.container.textContent).toContain(text);
 });
 
-test('after a new plan its media come first, whatever film there is', async () => {
-  lay('<video>', 1, 2);
+test('media to be made come before the film, as long as there are any that a run may order', async () => {
+  lay('cut', { missing: 1, outdated: 1 });
   useChatSessionStore.setState({ orchestratorMessages: [reply('2027-01-01T00:00:00Z')] });
   shown = await renderForTest(<NextStep place={place} />, '/project/p/canvas');
+  expect(shown.container.textContent).toContain('Next: Make what is missingMake what is missingRender film');
+  lay('film', { missing: 1, unanswered: 1 });
+  await act(async () => bridge.send('file:watcher:changed', { projectId: 'p', scopes: ['canvas'] }));
   expect(shown.container.textContent).toContain('The film is ready');
-  await act(async () =>
-    useChatSessionStore.setState({ orchestratorMessages: [reply('2027-01-01T00:00:05Z')] }),
-  );
-  expect(shown.container.textContent).toContain('Next: Start generatingView conversation');
 });
 
-test('music made after the cut gets in by a word in the talk, and what is being typed there stays', async () => {
-  lay('<video>', 1, 2);
-  const song = {
-    nodeId: 'n',
-    status: 'completed',
-    projectId: 'p',
-    request: {},
-    updatedAt: Date.parse('2027-02-01'),
-  };
-  useMediaTaskStore.setState({ historyTasks: [song as unknown as MediaTaskItem] });
+test('what the canvas has gained gets in by a word in the talk, and what is being typed there stays', async () => {
+  lay('behind');
   const sendOrchestratorMessage = vi.fn(async () => {
     sent = useChatSessionStore.getState().draftInput;
   });
@@ -112,7 +89,7 @@ test('music made after the cut gets in by a word in the talk, and what is being 
 });
 
 test('a film that is being rendered tells how far it is, and is not offered twice', async () => {
-  lay('<video>', 1);
+  lay('cut');
   shown = await renderForTest(<NextStep place={place} />, '/project/p');
   const task = {
     queueType: 'zeravuraru-render',

@@ -22,6 +22,7 @@ import './PipelineBar.css';
 
 /** How far the production of the open project has come: one line, or a card for each stage. */
 export function PipelineBar() {
+  const { t } = useTranslation();
   const project = useProjectStore((state) => state.activeProject);
   const isExpanded = usePipelineStore((state) => state.pipelineExpanded);
   const isPointedAt = useProjectStore((state) => state.guideHighlight === 'bottom');
@@ -37,7 +38,12 @@ export function PipelineBar() {
   }, [isExpanded]);
   if (!project) return null;
   return (
-    <section ref={bar} className="pipeline-bar" data-highlight={isPointedAt || undefined}>
+    <section
+      ref={bar}
+      className="pipeline-bar"
+      aria-label={t('sidebar.pipeline')}
+      data-highlight={isPointedAt || undefined}
+    >
       {isExpanded ? <PipelineBarExpanded key={project.id} project={project} /> : <PipelineLine />}
     </section>
   );

@@ -1,18 +1,15 @@
 import { ChevronDown, ChevronRight } from 'lucide-react';
-import { Fragment, useEffect, useLayoutEffect, useMemo, useState } from 'react';
+import { Fragment, useMemo, useState } from 'react';
 import { useNavigate } from 'react-router';
-import { messageOf } from '../../../common/errors';
 import { getPipelineStages } from '../../../common/pipeline';
-import { type ProjectRecord, placeAtWork, placeKey } from '../../../common/project';
-import { t, useTranslation } from '../../language';
+import { type ProjectRecord, placeAtWork } from '../../../common/project';
+import { useTranslation } from '../../language';
 import {
   isOnScreen,
   isStageHidden,
-  useAgentStatus,
   useAgentsHere,
   useHiddenStagesStore,
   usePipelineStore,
-  useProjectStore,
   useWorkflowRunStore,
 } from '../../stores';
 import { Button, Tooltip } from '../../widgets';
@@ -20,10 +17,10 @@ import { useFilmStep } from '../film/useFilmStep';
 import type { RenderDialogMode } from '../render/lintReport';
 import { ZeravuraruRenderDialog } from '../render/ZeravuraruRenderDialog';
 import { agentsAtWork, cardStateOf, stepsOfAgents } from './cardState';
-import { followPipeline } from './followPipeline';
 import { PipelineSummary, StopButton } from './PipelineBar';
 import { StageCard } from './StageCard';
 import { EyeIcon } from './stageIcons';
+import { useFollowedPipeline } from './useFollowedPipeline';
 import { type StageDocuments, useStageDocuments } from './useStageDocuments';
 
 /** The stages of a project as cards of the agents who work them. It follows their work while it is shown. */
@@ -33,7 +30,7 @@ export function PipelineBarExpanded({ project }: { project: ProjectRecord }) {
   const [isEditing, setEditing] = useState(false);
   const [dialog, setDialog] = useState<RenderDialogMode | null>(null);
   const place = useMemo(() => placeAtWork(project), [project]);
-  const error = useFollowedPipeline(project, placeKey(place));
+  const error = useFollowedPipeline(project);
   const { documents, hasCanvas } = useStageDocuments(place);
   const { step } = useFilmStep(place);
   // What two stages make is no document, and has no header that could say more.
@@ -118,29 +115,6 @@ function isLit(cards: readonly { status: string }[], index: number): boolean {
   const before = cards[index - 1]?.status;
   const earlier = cards[index - 2]?.status;
   return before === 'done' || earlier === 'done' || earlier === 'skipped';
-}
-
-/** Follows the project's agents while shown, anew at each place; answers why its runs could not be read, if so. */
-function useFollowedPipeline({ id, pipelineKind }: ProjectRecord, place: string): string {
-  const [error, setError] = useState('');
-  useAgentStatus();
-  // Before the browser draws, or what was hidden in the last project would be hidden here for a moment.
-  useLayoutEffect(() => useHiddenStagesStore.getState().init(id), [id]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another episode shows its own runs
-  useEffect(() => {
-    return followPipeline(
-      { id, pipelineKind },
-      {
-        onFailure(cause) {
-          console.error('[PipelineBar] Runs not loaded:', cause);
-          setError(messageOf(cause, t('pipeline.loadFailed')));
-        },
-        onStage: ({ stageId, labelKey }) =>
-          useProjectStore.getState().setChatStageContext({ stageId, stageName: t(labelKey) }),
-      },
-    );
-  }, [id, pipelineKind, place]);
-  return error;
 }
 
 function useStepsAtWork(kind: string | undefined): Set<string> {

@@ -68,7 +68,6 @@ export function DocumentRow({ path, name, hint, aside, onOpen }: DocumentRowProp
       <button
         type="button"
         className="sidebar-row"
-        aria-label={name}
         aria-current={(isOnFilePage && isOpened) || undefined}
         onClick={onOpen}
       >

@@ -33,6 +33,11 @@ const outputs = () =>
       []),
   ].map((row) => row.firstChild?.textContent);
 
+const row = (name: string) =>
+  [...shown.container.querySelectorAll<HTMLElement>('.sidebar-row')].find(
+    ({ firstChild }) => firstChild?.textContent === name,
+  )!;
+
 beforeEach(() => {
   vi.useFakeTimers();
   // Rows out of sight are not drawn, and a test has no layout.
@@ -53,7 +58,7 @@ afterEach(async () => {
 test('documents stand in the order of production, under their titles', async () => {
   shown = await renderForTest(<ProjectDocumentList />);
   expect(outputs()).toEqual(['Topic Plan', 'Creative Script-2', 'My storyboard notes']);
-  await shown.click(shown.button('My storyboard notes'));
+  await shown.click(row('My storyboard notes'));
   expect(shown.path()).toBe('/project/p/file?path=notes.md');
   expect(useProjectStore.getState().openedFile).toMatchObject({
     kind: 'markdown',
@@ -74,7 +79,7 @@ test('unsaved text whose file is gone stays within reach', async () => {
   onTestFinished(() => void useUnsavedTexts.setState({ keys: [] }));
   bridge.answer({ 'file:readFile': ipcFail('ENOENT') });
   shown = await renderForTest(<ProjectDocumentList />);
-  await shown.click(shown.button('Creative Script'));
+  await shown.click(row('Creative Script'));
   expect(useProjectStore.getState().openedFile?.path).toBe('script.md');
 });
 

@@ -1,5 +1,5 @@
 import { Ban, RotateCw, Trash2, X } from 'lucide-react';
-import { useState } from 'react';
+import { type ComponentProps, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { messageOf } from '../../../common/errors';
 import { findEpisode } from '../../../common/series';
@@ -9,11 +9,12 @@ import { useMediaTaskStore, useProjectStore } from '../../stores';
 import { DeleteDialog, IconButton, Tooltip, useEscape, useToastStore } from '../../widgets';
 import { RoomButton } from '../RoomButton';
 import { StatusDot } from '../StatusDot';
+import { removeTask } from './removeTask';
 import { isActiveTask, TaskTimeLabel } from './TaskTimeLabel';
 import { taskName } from './taskName';
 import './TaskHistory.css';
 
-function reportFailure(error?: unknown): void {
+function reportFailure(error: unknown): void {
   useToastStore.getState().addToast({ message: messageOf(error, t('common.error')) });
 }
 
@@ -38,7 +39,7 @@ export function TaskHistory({ tasks }: { tasks: readonly MediaTaskItem[] }) {
           className="tl-button tl-button--quiet"
           onClick={() => {
             useProjectStore.getState().setMemoryActiveTab('mediaTasks');
-            navigate('/memory');
+            navigate('/memory', { state: { showsAllProjects: true } });
             close();
           }}
         >
@@ -61,7 +62,7 @@ export function TaskHistory({ tasks }: { tasks: readonly MediaTaskItem[] }) {
         <DeleteDialog
           title={t('statusBar.deleteTask')}
           onClose={() => setDeletedId(null)}
-          onDelete={() => void remove(deletedId)}
+          onDelete={() => void removeTask(deletedId).catch(reportFailure)}
         >
           {t('statusBar.deleteConfirm')}
         </DeleteDialog>
@@ -70,17 +71,21 @@ export function TaskHistory({ tasks }: { tasks: readonly MediaTaskItem[] }) {
   );
 }
 
+/** One that runs and has an error waits for the user. */
+export function lookOfTask(task: MediaTaskItem): ComponentProps<typeof StatusDot>['look'] {
+  return isActiveTask(task) && task.error ? 'queued' : DOTS[task.status];
+}
+
 const DOTS = { queued: 'queued', generating: 'running', completed: 'done', failed: 'failed' } as const;
 
 function TaskRow({ task, onDelete }: { task: MediaTaskItem; onDelete: () => void }) {
   const { t } = useTranslation();
   const { cancelTask, resumePoll } = useMediaTaskStore.getState();
-  const cancel = async () => (await cancelTask(task.id)) || reportFailure();
   const isActive = isActiveTask(task);
   const place = useTaskPlace(task);
   return (
     <li className="task-row">
-      <StatusDot look={isActive && task.error ? 'queued' : DOTS[task.status]} />
+      <StatusDot look={lookOfTask(task)} />
       <div className="task-row__text">
         <Tooltip text={taskName(task)}>
           <span className="task-row__label tl-one-line">{taskName(task)}</span>
@@ -96,7 +101,7 @@ function TaskRow({ task, onDelete }: { task: MediaTaskItem; onDelete: () => void
         </span>
       </div>
       {isActive && (
-        <IconButton label={t('statusBar.cancel')} onClick={() => void cancel()}>
+        <IconButton label={t('statusBar.cancel')} onClick={() => cancelTask(task.id).catch(reportFailure)}>
           <Ban size={16} />
         </IconButton>
       )}
@@ -118,16 +123,8 @@ function TaskRow({ task, onDelete }: { task: MediaTaskItem; onDelete: () => void
 }
 
 /** The project and episode a task works for: the films of all of them have the same label. */
-function useTaskPlace({ projectId, request }: MediaTaskItem): string | undefined {
+export function useTaskPlace({ projectId, request }: MediaTaskItem): string | undefined {
   const project = useProjectStore(({ projectList }) => projectList.find(({ id }) => id === projectId));
   const episode = project && findEpisode(project, request?.episodeId as string | undefined);
   return episode ? `${episode.episodeNumber} ${episode.title} · ${project.topic}` : project?.topic;
-}
-
-async function remove(taskId: string): Promise<void> {
-  const { deleteTask, loadQueue, removeHistoryTask } = useMediaTaskStore.getState();
-  if (!(await deleteTask(taskId))) return reportFailure();
-  // The queue is silent about the end of its last task.
-  await loadQueue().catch(reportFailure);
-  removeHistoryTask(taskId);
 }

@@ -1,7 +1,11 @@
-import type { MediaTaskItem } from '../../../common/tasks';
+import { type MediaTaskItem, mediaTaskTypeLabel } from '../../../common/tasks';
 import { t } from '../../language';
 
-/** Renders are stored under one name for all languages; the user knows them by the button that begins them. */
+/**
+ * Tasks without a name of their own are stored under one for all languages. A render the user knows by the button that
+ * begins it.
+ */
 export function taskName({ queueType, label }: Pick<MediaTaskItem, 'queueType' | 'label'>): string {
-  return queueType === 'zeravuraru-render' ? t('pipeline.renderFilm') : label;
+  if (queueType === 'zeravuraru-render') return t('pipeline.renderFilm');
+  return label === mediaTaskTypeLabel(queueType) ? t(`mediaTasks.type.${queueType}`) : label;
 }

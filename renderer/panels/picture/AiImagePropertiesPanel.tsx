@@ -1,3 +1,4 @@
+import { missingInput, pictureSize } from '../../../common/canvas';
 import {
   IMAGE_QUALITIES,
   MAX_REFERENCE_IMAGES,
@@ -8,7 +9,7 @@ import {
 import { ResultDownloadButton } from '../../editors';
 import { RoomButton } from '../../frame';
 import { useTranslation } from '../../language';
-import { openToolWindowByKey } from '../../stores';
+import { openToolWindowByKey, selectAspectRatio, useProjectStore } from '../../stores';
 import { useToastStore } from '../../widgets';
 import {
   AddPicture,
@@ -45,11 +46,12 @@ export function AiImagePropertiesPanel(props: NodePanelProps<'aiImage'>) {
   const text = (key: string) => t(`canvas.aiImage.${key}`);
   const { sourceImageUrls: pictures, resultImageUrl } = data;
   const prompt = usePrompt(data.prompt, (prompt) => onUpdate({ prompt }));
-  // Agents may give the frame instead.
-  const frame = data.size?.trim() || `${data.width}x${data.height}`;
-  const size = matchSizeOption(frame, AI_IMAGE_SIZE_OPTIONS);
+  const aspectRatio = useProjectStore(selectAspectRatio);
+  const size = matchSizeOption(pictureSize(data, { aspectRatio }), AI_IMAGE_SIZE_OPTIONS);
   const missing =
-    (!prompt.typed.trim() && 'emptyPrompt') || (!size && 'noRatio') || (!data.model?.trim() && 'noModel');
+    (missingInput('aiImage', data) && 'emptyPrompt') ||
+    (!size && 'noRatio') ||
+    (!data.model?.trim() && 'noModel');
 
   const limit = t('canvas.aiImage.referenceImageLimit', { max: MAX_REFERENCE_IMAGES });
   const { openAssetPicker, assetPicker } = useAssetPicker('image', (url) => {

@@ -24,6 +24,7 @@ test('a film needs its model, a face and a voice, and has a size whatever is typ
   const page = await openPanelForTest('digitalHuman', { ...inputs, width: 640, height: 640 });
   expect(page.container.querySelector('[role="alert"]')?.textContent).toContain('infinitalk');
   expect(page.button('Generate Video').disabled).toBe(true);
+  expect(page.container.textContent).toContain('→ 720×720');
   // Somebody who signs in meanwhile need not open it again.
   const model = { id: 'infinitalk', displayName: '', type: 'video' as const, tags: [], sortOrder: 1 };
   await act(async () => useSettingsStore.setState({ availableModels: [model] }));
@@ -38,6 +39,8 @@ test('a film needs its model, a face and a voice, and has a size whatever is typ
     await act(async () => page.field(side).blur());
     expect(page.field(side).value).toBe(String(usual));
   }
+
+  expect(page.container.textContent).not.toContain('→');
   await page.click(page.button('Remove'));
   expect(page.button('Generate Video').disabled).toBe(true);
   await page.close();

@@ -1,4 +1,4 @@
-import { type Canvas, isNodeOf, mapNodes } from '../../../common/canvas';
+import { type Canvas, findNewLines, isNodeOf, mapNodes, patchData } from '../../../common/canvas';
 import {
   newStoryboardShotId,
   normalizeStoryboardShot,
@@ -35,7 +35,7 @@ export function changeShots(nodeId: string, change: ChangeShots): void {
 
 type ChangeShots = (shots: StoryboardShot[]) => StoryboardShot[];
 
-/** Links that left a row which is gone go too. */
+/** Links that left a row which is gone go too, and a voice that spoke a line follows it. */
 function withShots({ nodes, edges }: Canvas, nodeId: string, change: ChangeShots): Canvas {
   const node = nodes.find(({ id }) => id === nodeId);
   if (!isNodeOf(node, 'storyboard')) return { nodes, edges };
@@ -43,8 +43,13 @@ function withShots({ nodes, edges }: Canvas, nodeId: string, change: ChangeShots
   const gone = new Set(
     node.data.shots.filter((shot) => shots.every(({ id }) => id !== shot.id)).map(({ id }) => `shot-${id}`),
   );
+  const changed = mapNodes(nodes, (other) =>
+    other === node ? { ...node, data: { ...node.data, shots } } : other,
+  );
+  const lines = findNewLines({ nodes: [node], edges }, { nodes: changed, edges });
   return {
-    nodes: mapNodes(nodes, (other) => (other === node ? { ...node, data: { ...node.data, shots } } : other)),
+    nodes:
+      lines.size === 0 ? changed : mapNodes(changed, (other) => patchData(other, lines.get(other.id) ?? {})),
     edges:
       gone.size === 0
         ? edges

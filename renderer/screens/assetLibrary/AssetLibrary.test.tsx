@@ -85,13 +85,13 @@ test('a file of a known name is uploaded only when the user wants it, the others
   };
   const uploaded = () => asked('asset:upload').map((ask) => (ask as { fileName: string }).fileName);
   await drop('a.png', 'notes.txt', 'b.png');
-  expect(dialog()?.textContent).toContain('holds a.png.');
+  expect(dialog()?.textContent).toContain('"a.png" is already');
   expect(uploaded()).toEqual([]);
   await shown.click(shown.button('Keep the old'));
   expect(uploaded()).toEqual(['notes.txt', 'b.png']);
   expect(shown.container.querySelector('[role="alert"]')?.textContent).toContain('Unsupported asset type');
   await drop('a.png');
-  await shown.click(shown.button('Replace'));
+  await shown.click(shown.button('Overwrite'));
   expect(uploaded()).toEqual(['notes.txt', 'b.png', 'a.png']);
 });
 
@@ -110,7 +110,7 @@ test('subtitles are made once at a time, and those corrected by hand stay unless
   await shown.click(shown.button('Keep the old'));
   expect(asked('asr:transcribe')).toEqual([]);
   await shown.click(extract());
-  await shown.click(shown.button('Replace'));
+  await shown.click(shown.button('Overwrite'));
   expect(extract().disabled).toBe(true);
   const outputSrtPath = '/films/p/assets/documents/voice.srt';
   expect(asked('asr:transcribe')).toMatchObject([{ outputSrtPath }]);

@@ -66,12 +66,6 @@ function Library({ project, episodeId, initialFilter }: AssetLibraryProps & { pr
   const { mayReplace, question } = useReplaceQuestion();
   const uploads = useUploads({ projectId, episodeId, mayReplace, onUploaded: reload, onFailed: setFailure });
   const deletion = useDeletion(projectId, { onDeleted: reload, onFailed: setFailure });
-  // One that is done has made a file.
-  const listening = subtitles.running.length;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
-  useEffect(() => {
-    if (listening === 0) void reload();
-  }, [listening]);
   const [viewed, setViewed] = useViewedAsset(projectId, setFailure);
   const { isOver, ...dropZone } = useDrop((files) => void uploads.upload(files));
 

@@ -1,5 +1,5 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
-import { assetIdentityKey, type ProjectAsset } from '../../../common/assets';
+import { assetIdentityKey, assetTitle, type ProjectAsset } from '../../../common/assets';
 import { renderAssetThumbnail } from '../../editors';
 import { useTranslation } from '../../language';
 import { ASSET_LIST, assetTypeBadge, formatFileSize, localeOf } from '../../stores';
@@ -32,7 +32,8 @@ export function AssetRows({ projectId, assets, onChoose, renderActions, search }
       </div>
       <RowsInSight rows={assets} keyOf={assetIdentityKey} height={ASSET_LIST.rowHeight}>
         {(asset) => {
-          const { name, type, size, createdAt } = asset;
+          const { type, size, createdAt } = asset;
+          const name = assetTitle(asset);
           const badge = assetTypeBadge(type);
           return (
             <div className="asset-row">

@@ -44,18 +44,19 @@ export function LibraryDialog({ projectId, asset, assets, onShow, onDeleted, onC
   });
   const foot = (
     <footer className="library-dialog__foot">
-      {failed?.path === path && (
-        <p role="alert" title={failed.reason}>
-          {failed.reason}
-        </p>
-      )}
       <Button tone="danger" onClick={() => askToDelete(asset)}>
         <Trash2 size={16} />
         {t('common.delete')}
       </Button>
-      <span className="library-dialog__facts tl-one-line" title={path}>
-        <Badge>{assetTypeBadge(asset.type)}</Badge> {formatFileSize(asset.size)} · {date} · {path}
-      </span>
+      {failed?.path === path ? (
+        <p role="alert" title={failed.reason}>
+          {failed.reason}
+        </p>
+      ) : (
+        <span className="library-dialog__facts tl-one-line" title={path}>
+          <Badge>{assetTypeBadge(asset.type)}</Badge> {formatFileSize(asset.size)} · {date} · {path}
+        </span>
+      )}
       <Steps
         position={assets.findIndex((other) => other.path === path)}
         count={assets.length}

@@ -4,6 +4,7 @@ import { messageOf } from '../../../common/errors';
 import { listAssets, loadSeriesAnchorAssets, useDoneTasks } from '../../editors';
 import { t } from '../../language';
 import { latestOnly } from '../../stores';
+import { useSubtitleRuns } from './useSubtitleRuns';
 
 interface LibraryAssets {
   files: ProjectAsset[];
@@ -35,7 +36,8 @@ export function useLibraryAssets(projectId: string, episodeId: string | undefine
   }, [place, projectId, episodeId, hasAnchors, begin]);
 
   const doneTasks = useDoneTasks(projectId);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a task that is done may have made a file
-  useEffect(() => void reload(), [reload, doneTasks]);
+  const subtitles = useSubtitleRuns(({ made }) => made);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is done may have made a file
+  useEffect(() => void reload(), [reload, doneTasks, subtitles]);
   return { assets, failure, reload, forgetFailure: () => setFailure(undefined) };
 }

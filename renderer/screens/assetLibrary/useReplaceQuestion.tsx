@@ -30,19 +30,19 @@ export function useReplaceQuestion(): {
 
   const question = first && (
     <Dialog
-      title={t('assets.replaceTitle')}
+      title={t('assets.sfx.alreadyExistsTitle')}
       width={420}
       onClose={() => settle(false)}
       footer={
         <>
           <Button tone="danger" onClick={() => settle(true)}>
-            {t('assets.replace')}
+            {t('canvas.mediaPicker.overwrite')}
           </Button>
           <Button onClick={() => settle(false)}>{t('assets.keep')}</Button>
         </>
       }
     >
-      <p className="tl-dialog__text">{t('assets.replaceText', { names: first.names })}</p>
+      <p className="tl-dialog__text">{t('assets.sfx.alreadyExistsMessage', { name: first.names })}</p>
     </Dialog>
   );
   return { mayReplace, question };

@@ -7,6 +7,8 @@ import { subtitlePlace } from './subtitlePlace';
 interface SubtitleRuns {
   /** The paths of the files that are listened to. Speech takes its time, and the page may be left meanwhile. */
   running: readonly string[];
+  /** How many files came of it. */
+  made: number;
   /** Why the last one that failed did. */
   failure: string | undefined;
   extract(
@@ -20,6 +22,7 @@ interface SubtitleRuns {
 /** Turns the speech of a sound or film into a subtitle file beside the project's documents. */
 export const useSubtitleRuns = create<SubtitleRuns>((set, get) => ({
   running: [],
+  made: 0,
   failure: undefined,
   async extract(projectId, asset, mayReplace) {
     const { path } = asset;
@@ -35,7 +38,8 @@ export const useSubtitleRuns = create<SubtitleRuns>((set, get) => ({
         language: 'auto',
         outputSrtPath: place.path,
       });
-      if (!answer.success) throw new Error(answer.error);
+      if (!answer.success) throw new Error((await isModelMissing()) ? t('subtitles.noModel') : answer.error);
+      set(({ made }) => ({ made: made + 1 }));
     } catch (error) {
       set({ failure: messageOf(error, t('assets.subtitleExtractFailed')) });
     } finally {
@@ -44,3 +48,9 @@ export const useSubtitleRuns = create<SubtitleRuns>((set, get) => ({
   },
   forgetFailure: () => set({ failure: undefined }),
 }));
+
+/** What the engine says then, the path of a file, helps nobody. */
+async function isModelMissing(): Promise<boolean> {
+  const engine = await appBridge.asr.checkEngine({ modelPath: '' }).catch(() => undefined);
+  return engine?.success === true && !engine.data.ready && engine.data.isMissing === true;
+}

@@ -8,10 +8,13 @@ interface LoadStateProps {
   onRetry: () => void;
   /** What is said when there is nothing. */
   emptyTitle: string;
+  /** What can be done about it. */
+  refreshLabel?: string;
 }
 
 /** Stands in the place of a list that shows nothing. */
-export function LoadState({ isLoading, loadingLabel, error, onRetry, emptyTitle }: LoadStateProps) {
+export function LoadState(props: LoadStateProps) {
+  const { isLoading, loadingLabel, error, onRetry, emptyTitle, refreshLabel } = props;
   const { t } = useTranslation();
   if (isLoading) {
     return (
@@ -21,7 +24,10 @@ export function LoadState({ isLoading, loadingLabel, error, onRetry, emptyTitle 
       </p>
     );
   }
-  if (!error) return <EmptyState title={emptyTitle} />;
+  if (!error) {
+    const refresh = refreshLabel && <Button onClick={onRetry}>{refreshLabel}</Button>;
+    return <EmptyState title={emptyTitle} action={refresh} />;
+  }
   return (
     <div className="library-failure">
       <Notice tone="danger">{error}</Notice>

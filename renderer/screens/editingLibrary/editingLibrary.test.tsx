@@ -8,7 +8,7 @@ import { installTestBridge } from '../../installTestBridge';
 import { renderForTest } from '../../renderForTest';
 import { useFontCatalogStore, useProjectStore } from '../../stores';
 import { EditingLibraryPage } from './EditingLibraryPage';
-import { pickPreviewWeight } from './fonts/fontFaces';
+import { pickBundledPreviewWeight } from './fonts/BundledFontFaces';
 import { filterFonts } from './fonts/fontWall';
 import { groupVoices, inOrderOfLabels, voiceMatchesSearch } from './sounds/groupVoices';
 
@@ -109,9 +109,9 @@ test.each([
 
 test('a font is shown in the weight closest to a usual text that is here', () => {
   const normal = (weight: number, bundled = true) => ({ weight, bundled, style: 'normal' as const });
-  expect(pickPreviewWeight(font('a', { weights: [normal(300), normal(500)] }))).toBe(500);
-  expect(pickPreviewWeight(font('a', { weights: [{ weight: 700, bundled: true }] }))).toBe(400);
-  expect(pickPreviewWeight(font('a', { weights: [normal(400, false), normal(900)] }))).toBe(900);
+  expect(pickBundledPreviewWeight(font('a', { weights: [normal(300), normal(500)] }))).toBe(500);
+  expect(pickBundledPreviewWeight(font('a', { weights: [{ weight: 700, bundled: true }] }))).toBe(400);
+  expect(pickBundledPreviewWeight(font('a', { weights: [normal(400, false), normal(900)] }))).toBe(900);
 });
 
 test('voices stand by category; one without any is found by its name alone', () => {

@@ -29,7 +29,7 @@ export function ExploreSkills({ search, category, onCategory, onOpen }: ExploreS
     if (!error) return <SkillGridSkeleton count={8} />;
     return (
       <div className="skill-failure">
-        <Notice tone="danger">{error}</Notice>
+        <Notice tone="danger">{t('marketplace.loadErrorWhy', { reason: error })}</Notice>
         {retry}
       </div>
     );

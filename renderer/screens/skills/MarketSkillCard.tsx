@@ -13,7 +13,7 @@ export function MarketSkillCard(props: {
 }) {
   const { skill, onOpen } = props;
   const { t } = useTranslation();
-  const failure = useSkillMarketStore(({ failures }) => failures[skill.id]);
+  const failure = useSkillMarketStore(({ installFailures }) => installFailures[skill.id]);
   const { author, version, package_type: packageType, child_skill_count: count } = skill;
   const facts = [
     author,
@@ -32,7 +32,7 @@ export function MarketSkillCard(props: {
           {failure === undefined ? (
             <span className="tl-one-line">{facts.filter(Boolean).join(' · ')}</span>
           ) : (
-            <span className="skill-card__error tl-one-line" role="alert" title={failure}>
+            <span className="skill-card__error" role="alert" title={failure}>
               {t('marketplace.installFailedWhy', { reason: failure })}
             </span>
           )}

@@ -11,24 +11,34 @@ import type { SkillDetailItem } from './SkillDetailModal';
 import { SkillGridSkeleton } from './SkillGridSkeleton';
 
 type OnOpen = (item: SkillDetailItem) => void;
+type Here = ReturnType<typeof useSkillMarketStore.getState>['here'];
 
 /** What is here already: the agents with their instructions, skills and tools. */
 export function MySkills({ onOpen }: { onOpen: OnOpen }) {
   const { t } = useTranslation();
   const here = useSkillMarketStore((state) => state.here);
   const error = useSkillMarketStore((state) => state.hereError);
-  const [leaving, setLeaving] = useState<SkillDoc>();
   return (
     <>
       <AgentConfigSection />
       {error && (
         <div className="skill-failure skill-failure--line">
-          <Notice tone="danger">{error}</Notice>
+          <Notice tone="danger">{t('marketplace.loadErrorWhy', { reason: error })}</Notice>
           <Button onClick={() => void useSkillMarketStore.getState().loadHere()}>
             {t('marketplace.retry')}
           </Button>
         </div>
       )}
+      {(here || !error) && <SkillSections here={here} onOpen={onOpen} />}
+    </>
+  );
+}
+
+function SkillSections({ here, onOpen }: { here: Here; onOpen: OnOpen }) {
+  const { t } = useTranslation();
+  const [leaving, setLeaving] = useState<SkillDoc>();
+  return (
+    <>
       <SkillSection title={t('marketplace.builtinSectionTitle')} skills={here?.builtin} onOpen={onOpen} />
       {here && here.builtin.length + here.user.length === 0 && <DefaultPack />}
       <SkillSection
@@ -80,7 +90,7 @@ function SkillSection({ title, skills, emptyText, onOpen, onUninstall }: SkillSe
 function InstalledSkillCard(props: Pick<SkillSectionProps, 'onOpen' | 'onUninstall'> & { skill: SkillDoc }) {
   const { skill, onOpen, onUninstall } = props;
   const { t } = useTranslation();
-  const failure = useSkillMarketStore(({ failures }) => (onUninstall ? failures[skill.id] : undefined));
+  const failure = useSkillMarketStore(({ uninstallFailures }) => uninstallFailures[skill.id]);
   const [name, description] = [skillName(skill), skillPurpose(skill)];
   const source = t(skill.source === 'user' ? 'marketplace.sourceUser' : 'marketplace.sourceBuiltin');
   return (
@@ -105,7 +115,7 @@ function InstalledSkillCard(props: Pick<SkillSectionProps, 'onOpen' | 'onUninsta
               {skill.version ? `${source} · v${skill.version.replace(/^v/, '')}` : source}
             </span>
           ) : (
-            <span className="skill-card__error tl-one-line" role="alert" title={failure}>
+            <span className="skill-card__error" role="alert" title={failure}>
               {t('marketplace.uninstallFailedWhy', { reason: failure })}
             </span>
           )}
@@ -200,9 +210,11 @@ const SHOWN_IDS = 3;
 function ToolTagList({ ids }: { ids: readonly string[] }) {
   return (
     <span className="skill-card__tools">
-      {ids.slice(0, SHOWN_IDS).map((id) => (
-        <code key={id}>{id}</code>
-      ))}
+      <span className="tl-one-line">
+        {ids.slice(0, SHOWN_IDS).map((id) => (
+          <code key={id}>{id}</code>
+        ))}
+      </span>
       {ids.length > SHOWN_IDS && <span>+{ids.length - SHOWN_IDS}</span>}
     </span>
   );

@@ -16,7 +16,7 @@ export function ListedServer(
   props: ListedServerProps & { detail?: string; actions?: ReactNode; children?: ReactNode },
 ) {
   const { t } = useTranslation();
-  const { config, sign, toolCount, error } = props.server;
+  const { config, sign, toolCount, leftOut = [], error } = props.server;
   const { name, builtin } = config;
   const tools =
     toolCount > 0 && `${toolCount} ${t(toolCount === 1 ? 'settings.mcpTool' : 'settings.mcpTools')}`;
@@ -27,9 +27,14 @@ export function ListedServer(
       name={name}
       badge={builtin ? t('settings.builtinBadge') : undefined}
       text={
-        <p className="server__address" title={address}>
-          {address}
-        </p>
+        <>
+          <p className="server__address" title={address}>
+            {address}
+          </p>
+          {leftOut.length > 0 && (
+            <p title={leftOut.join(', ')}>{t('settings.mcpLeftOut', { count: leftOut.length })}</p>
+          )}
+        </>
       }
       actions={
         <>

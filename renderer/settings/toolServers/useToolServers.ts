@@ -14,6 +14,8 @@ export interface ToolServer {
   config: McpServerConfig;
   sign: ServerSign;
   toolCount: number;
+  /** The tools that agents were not offered, as too many. */
+  leftOut?: string[];
   /** What a failed one said last. */
   error?: string;
 }
@@ -116,7 +118,9 @@ function describe(
 ): ToolServer {
   if (config.enabled === false) return { config, sign: 'off', toolCount: 0 };
   const toolCount = runtime?.tools.length ?? 0;
-  if (runtime?.status === 'connected') return { config, sign: 'connected', toolCount };
+  if (runtime?.status === 'connected') {
+    return { config, sign: 'connected', toolCount, leftOut: runtime.leftOut };
+  }
   if (runtime?.status === 'connecting' || (attempt && !attempt.error)) {
     return { config, sign: 'connecting', toolCount: 0 };
   }

@@ -1,4 +1,5 @@
 import type { AssetType, ProjectAsset } from '../../../common/assets';
+import { isFinalExport } from '../../../common/compositions';
 import { ownValue } from '../../../common/json';
 import { toSlashes } from '../../../common/paths';
 import { sortNewestFirst } from '../times';
@@ -6,13 +7,12 @@ import { sortNewestFirst } from '../times';
 /** The asset types listed as documents. */
 export const DOCUMENT_ASSET_TYPES = ['srt', 'ppt', 'pdf'] as const satisfies AssetType[];
 export const VIDEO_FILE_EXTENSIONS = ['.mp4', '.webm', '.mov', '.m4v'];
-export const FINAL_EXPORT_NAMES = ['final.mp4', 'final.webm', 'final.mov'];
 
-/** "1.5 KB" */
+/** "1.5 KB", up to any number of GB. */
 export function formatFileSize(bytes: number): string {
   if (bytes < 1024) return `${bytes} B`;
-  const kibibytes = bytes / 1024;
-  return kibibytes < 1024 ? `${kibibytes.toFixed(1)} KB` : `${(kibibytes / 1024).toFixed(1)} MB`;
+  const power = [3, 2].find((power) => bytes >= 1024 ** power) ?? 1;
+  return `${(bytes / 1024 ** power).toFixed(1)} ${['KB', 'MB', 'GB'][power - 1]}`;
 }
 
 const TYPE_BADGES: Readonly<Record<string, string>> = { image: 'IMG', audio: 'AUD', video: 'VID' };
@@ -37,17 +37,13 @@ interface ExportEntry {
 export function sortExports<Entry extends Pick<ExportEntry, 'name' | 'updatedAt'>>(
   entries: readonly Entry[],
 ): Entry[] {
-  const rank = ({ name }: Entry) => (FINAL_EXPORT_NAMES.includes(name.toLowerCase()) ? 0 : 1);
+  const rank = ({ name }: Entry) => (isFinalExport(name) ? 0 : 1);
   return sortNewestFirst(entries).sort((a, b) => rank(a) - rank(b));
 }
 
 export function exportEntryToAsset(entry: Omit<ExportEntry, 'updatedAt'>): ProjectAsset {
   const { name, path, size, createdAt } = entry;
   return { name, path, type: 'video', size, createdAt };
-}
-
-export function isExportAsset({ path }: Pick<ProjectAsset, 'path'>): boolean {
-  return toSlashes(path).includes('/exports/');
 }
 
 /** Whether it shows a character or a place of a series, for pictures to be made after. */

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { VideoInfo } from '../../../common/analysis';
 import { installTestBridge } from '../../installTestBridge';
 import { useVideoVudeziToolStore } from './useVideoVudeziToolStore';
 import { useVudeziRunStore } from './useVudeziRunStore';
@@ -46,6 +47,28 @@ test('a cancel pressed while a run is being started reaches it', async () => {
   await started;
   expect(bridge.asked.at(-1)).toMatchObject(['vudezi:cancel', { sessionId: 's' }]);
   expect(run().status).toBe('idle');
+});
+
+test('a film that is still being read takes no place in a run that was started meanwhile', async () => {
+  useVideoVudeziToolStore.setState({ videoPath: '/a.mp4' });
+  let show = () => {};
+  const report = { reportPath: '/r.md', reportUrl: 'http://x', reportMarkdown: '# R', hookFrameUrls: [] };
+  const bridge = installTestBridge({
+    'vudezi:getReport': { success: true, ...report, videoPath: '/b.mp4' },
+    'keyframe:getVideoPreview': () =>
+      new Promise((resolve) => {
+        show = () => resolve({ success: true, videoInfo: {} as VideoInfo, previewUrl: '' });
+      }),
+    'file:getAssetServerUrl': { success: true, data: { baseUrl: 'http://x', appDir: '' } },
+    'vudezi:start': { success: true, mode: 'foreground', sessionId: 's' },
+  });
+  const opened = run().loadReportByTaskId('t');
+  await vi.waitFor(() => expect(bridge.asked.at(-1)?.[0]).toBe('keyframe:getVideoPreview'));
+  await run().start(request);
+  show();
+  await opened;
+  expect(run()).toMatchObject({ status: 'foreground', sessionId: 's' });
+  expect(useVideoVudeziToolStore.getState().videoPath).toBe('/a.mp4');
 });
 
 test('a report without its film does not stand beside another one', async () => {

@@ -24,6 +24,8 @@ interface VideoVudeziTool extends LoadedVideo {
   /** Takes a path too, where the window knows it already. */
   loadVideoFromDrop(file: File | string): Promise<void>;
   resetVideo(): void;
+  /** A film that is still being read does not take the place of this one any more. */
+  keepVideo(): void;
   /** Where a player loads the film; empty without one. */
   getVideoUrl(): string;
 
@@ -105,6 +107,7 @@ export const useVideoVudeziToolStore = create<VideoVudeziTool>()((set, get) => {
       latest++;
       set(NO_VIDEO);
     },
+    keepVideo: () => void latest++,
     getVideoUrl() {
       const { assetBaseUrl, videoPath: path } = get();
       return assetBaseUrl && path ? `${assetBaseUrl}/?path=${encodeURIComponent(path)}` : '';

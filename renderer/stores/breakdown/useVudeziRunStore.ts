@@ -128,6 +128,7 @@ export const useVudeziRunStore = create<VudeziRun>()((set, get) => {
 
     async start(request) {
       const own = leave();
+      useVideoVudeziToolStore.getState().keepVideo();
       set({
         ...NO_RUN,
         status: 'starting',
@@ -176,8 +177,11 @@ export const useVudeziRunStore = create<VudeziRun>()((set, get) => {
       if (!report.reportMarkdown.trim()) throw new Error(t('vudezi.notReady'));
       if (own !== turn) return;
       // The film may be gone: the report shows without it, and without another one.
-      if (report.videoPath) await film.loadVideoFromPath(report.videoPath).catch(film.resetVideo);
-      else film.resetVideo();
+      if (report.videoPath) {
+        await film.loadVideoFromPath(report.videoPath).catch(() => own === turn && film.resetVideo());
+        // A run of the film before was started meanwhile.
+        if (own !== turn) return;
+      } else film.resetVideo();
       set({
         ...NO_RUN,
         status: 'done',

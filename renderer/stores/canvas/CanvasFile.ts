@@ -63,9 +63,12 @@ export class CanvasFile {
   /** Throws when nothing could be written. */
   async save(content: string): Promise<CanvasNews | undefined> {
     this.heard = [];
+    const request = { path: PATH, content, base: this.known, ...this.place };
+    // Writing the text of thousands of nodes and sending it are two pieces of work, with room for others between them.
+    await nextTask();
     this.underWay = content;
     try {
-      const answer = await appBridge.file.save({ path: PATH, content, base: this.known, ...this.place });
+      const answer = await appBridge.file.save(request);
       const { content: written = content } = dataOf(answer, t('common.saveFailed'));
       this.know(content);
       if (written === content) return undefined;
@@ -104,6 +107,8 @@ export class CanvasFile {
     return this.text;
   }
 }
+
+const nextTask = () => new Promise((resolve) => setTimeout(resolve));
 
 let last: { text: string; canvas: Canvas } | undefined;
 

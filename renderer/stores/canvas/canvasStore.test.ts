@@ -5,7 +5,9 @@ import { createCanvasEdge, patchData, readOpenCanvas, serializeCanvasDocument } 
 import { applyCanvasLayout } from '../../../common/canvas/layout';
 import type { MediaTaskItem } from '../../../common/tasks';
 import { installTestBridge } from '../../installTestBridge';
+import { useProjectStore } from '../projects/useProjectStore';
 import { useSettingsStore } from '../settings/useSettingsStore';
+import { inTurn } from './CanvasFile';
 import type { LayoutQuestion } from './findPlaces';
 import { useCanvasStore } from './useCanvasStore';
 
@@ -47,9 +49,11 @@ beforeEach(() => {
     'image:generate': { success: true, taskId: 't' },
   });
 });
-afterEach(() => {
+afterEach(async () => {
   vi.useRealTimers();
   canvas().resetCanvas();
+  // Else the next test would go on with what is not in the file yet.
+  await inTurn(async () => undefined);
 });
 
 test('a canvas that cannot be read is never written over, and can be tried again', async () => {
@@ -175,6 +179,33 @@ test('a film has the pictures of its links, and keeps those that were chosen', a
   expect(pictures()).toEqual([own]);
   canvas().undo();
   expect(pictures()).toEqual([own, 'asset://p/images/b.png']);
+});
+
+test('what is chosen has one home: an open panel follows, whoever chooses, deletes or links', async () => {
+  write([image('a'), image('b')], [createCanvasEdge('a', 'b')]);
+  await canvas().loadCanvas('p');
+  const mode = () => useProjectStore.getState().rightPanelMode;
+  const [link] = canvas().edges;
+  useProjectStore.getState().setRightPanelMode('chat');
+  canvas().choose(['a']);
+  expect([canvas().selectedNodeId, mode()]).toEqual(['a', 'chat']);
+  canvas().choose(['b'], { opensPanel: true });
+  expect([canvas().selectedNodeId, mode()]).toEqual(['b', 'node-properties']);
+  // As the graph widget tells that a second one was chosen.
+  canvas().applyNodeChanges([{ type: 'select', id: 'a', selected: true }]);
+  expect([canvas().selectedNodeId, mode()]).toEqual([null, 'node-tree']);
+  canvas().choose([], { links: [link!.id] });
+  expect(
+    canvas()
+      .nodes.concat(canvas().edges as never)
+      .filter(({ selected }) => selected),
+  ).toHaveLength(1);
+  canvas().choose(['a'], { opensPanel: true });
+  canvas().deleteNodes(['a']);
+  expect([canvas().selectedNodeId, mode()]).toEqual([null, 'node-tree']);
+
+  canvas().connectNodes({ source: 'b', target: 'b' });
+  expect(canvas().edges).toEqual([]);
 });
 
 test('one press of undo takes back one deletion or layout, and nothing that others wrote since', async () => {

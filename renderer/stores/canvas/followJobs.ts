@@ -89,5 +89,5 @@ function resultOf(task: MediaTaskItem): NodeResult | undefined {
     prompt: resultText,
     analysis: analysisText,
   });
-  return fields && { status: 'done', ...fields };
+  return fields && { status: 'done', ...fields, madeBy: task.id };
 }

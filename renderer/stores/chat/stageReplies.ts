@@ -1,4 +1,4 @@
-import type { ChatMessage } from '../../../common/chat';
+import { type ChatMessage, hasCallFailed, type MessagePart, pathNamedIn } from '../../../common/chat';
 import { isPlainObject, tryParseJson } from '../../../common/json';
 import { getMessageText } from './chatMessages';
 
@@ -11,7 +11,11 @@ export interface WrittenFile {
 export function extractWrittenFiles({ parts = [] }: Pick<ChatMessage, 'parts'>): WrittenFile[] {
   return parts
     .filter(({ type, toolName }) => type === 'tool-result' && isWritingTool(toolName))
-    .flatMap(({ content }) => readWrittenFile(content) ?? []);
+    .flatMap((result) => {
+      const isOfResult = ({ type, toolCallId }: MessagePart) =>
+        type === 'tool-call' && toolCallId !== undefined && toolCallId === result.toolCallId;
+      return readWrittenFile(result, parts.find(isOfResult)) ?? [];
+    });
 }
 
 export function hasWriteToolResult({ parts = [] }: Pick<ChatMessage, 'parts'>): boolean {
@@ -22,10 +26,12 @@ function isWritingTool(toolName = ''): boolean {
   return toolName.toLowerCase().includes('write');
 }
 
-function readWrittenFile(result: string): WrittenFile | undefined {
-  const record = parseRecord(result);
-  if (!record) return findNamedFile(result);
-  const path = record.filePath || record.path || record.relativePath;
+function readWrittenFile({ content, end }: MessagePart, call?: MessagePart): WrittenFile | undefined {
+  if (end && end !== 'complete') return undefined;
+  const record = parseRecord(content);
+  const asked = call && pathNamedIn(parseRecord(call.content) ?? {});
+  if (!record) return asked ? { filePath: asked } : findNamedFile(content);
+  const path = record.filePath || record.path || record.relativePath || asked;
   const size = record.size ?? record.bytesWritten;
   if (!path) return undefined;
   return typeof size === 'number' ? { filePath: String(path), size } : { filePath: String(path) };
@@ -63,7 +69,7 @@ export function stripPathLines(text: string): string {
 /** A reply as the text of its stage's document: the same for every stage. */
 export const cleanStageOutput = stripPathLines;
 
-/** What a tool says that has failed, in a result that is no record. */
+/** What a tool says that has failed, in a reply of an earlier version, where its result is no record. */
 export const TOOL_FAILURE = /no results found|failed|error\b|not found|unavailable/i;
 
 /** Whether a reply is worth being taken over into its stage's document. */
@@ -75,9 +81,14 @@ export function isSuccessfulStageResult(message: Pick<ChatMessage, 'role' | 'con
 
   const { parts = [] } = message;
   const results = parts.filter(({ type }) => type === 'tool-result');
-  const hasOnlyFailures = results.length > 0 && results.every(({ content }) => TOOL_FAILURE.test(content));
+  const hasOnlyFailures = results.length > 0 && results.every(hasFailed);
   if (hasOnlyFailures && parts.some(({ type }) => type === 'tool-call')) return false;
   return text !== '';
+}
+
+function hasFailed(result: MessagePart): boolean {
+  const { content } = result;
+  return hasCallFailed(result, parseRecord(content) ?? {}) ?? TOOL_FAILURE.test(content);
 }
 
 function parseRecord(text: string): Record<string, unknown> | undefined {

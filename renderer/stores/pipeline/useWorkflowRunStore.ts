@@ -41,7 +41,10 @@ useProjectStore.subscribe(({ activeProject }, before) => {
 });
 
 /** The list is read when a run is new, and would show it as running for ever. */
-function withEnded(runs: WorkflowRunSummary[], { runId, status }: WorkflowTaskEvent): WorkflowRunSummary[] {
+export function withEnded(
+  runs: WorkflowRunSummary[],
+  { runId, status }: WorkflowTaskEvent,
+): WorkflowRunSummary[] {
   if (status !== 'completed' && status !== 'failed') return runs;
   return runs.map((run) => (run.id === runId ? { ...run, status } : run));
 }

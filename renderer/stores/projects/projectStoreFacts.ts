@@ -37,6 +37,8 @@ export interface ProjectStoreFacts {
   leftSidebarWidth: number;
   rightPanelWidth: number;
   rightPanelVisible: boolean;
+  /** The side panels for which the window is too narrow: whether each was open before. Open now, they lie over the page. */
+  foldedPanels: { sidebar?: boolean; rightPanel?: boolean };
   seriesEpisodesExpanded: boolean;
   /** None means the home page. */
   activeProject: ProjectRecord | null;
@@ -88,6 +90,7 @@ export const INITIAL_FACTS: ProjectStoreFacts = {
   leftSidebarWidth: 240,
   rightPanelWidth: 360,
   rightPanelVisible: true,
+  foldedPanels: {},
   seriesEpisodesExpanded: false,
   activeProject: null,
   visualSpec: null,

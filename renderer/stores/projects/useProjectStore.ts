@@ -13,6 +13,7 @@ import { keptFieldsStorage } from '../keptFieldsStorage';
 import { latestOnly } from '../latestOnly';
 import { openToolWindowByKey } from '../openToolWindow';
 import { storeText } from '../storedTexts';
+import { chosenPanels } from './fitPanels';
 import {
   INITIAL_FACTS,
   KEPT_FACTS,
@@ -269,7 +270,10 @@ export const useProjectStore = create<ProjectStoreFacts & Setters & Verbs>()(
     {
       name: 'tessaloom-projects',
       storage: keptFieldsStorage(),
-      partialize: (state) => Object.fromEntries(KEPT_FACTS.map((fact) => [fact, state[fact]])),
+      partialize: (state) => ({
+        ...Object.fromEntries(KEPT_FACTS.map((fact) => [fact, state[fact]])),
+        ...chosenPanels(state),
+      }),
     },
   ),
 );

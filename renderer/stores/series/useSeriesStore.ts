@@ -2,6 +2,7 @@ import { create } from 'zustand';
 import { messageOf } from '../../../common/errors';
 import {
   type AnchorStatus,
+  completeLocation,
   type LocationTimeVariant,
   type ReferenceAudioImport,
   resolveCharacterAnchorPrompt,
@@ -118,12 +119,13 @@ export const useSeriesStore = create<SeriesStore>((set, get) => {
     );
   }
 
-  /** One after the other. Pressed twice, it runs once. */
+  /** One after the other. Pressed twice, it runs once; it ends when the window knows what is under way. */
   async function orderAll<Item>(
     projectId: string,
     kind: AnchorKind,
     items: readonly Item[],
     order: (item: Item, spec: VisualSpec | null) => Promise<unknown>,
+    reload: (projectId: string) => Promise<void>,
   ): Promise<void> {
     const setFacts = setterOf(projectId);
     if (factsOf(projectId).batchUnderWay) return;
@@ -141,6 +143,7 @@ export const useSeriesStore = create<SeriesStore>((set, get) => {
         );
       }
     } finally {
+      await reload(projectId);
       setFacts({ batchUnderWay: null, batchAnchorSummary: summary });
     }
   }
@@ -162,10 +165,7 @@ export const useSeriesStore = create<SeriesStore>((set, get) => {
         { loading: 'loadingLocations', error: 'locationsError' },
         appBridge.series.listLocations({ projectId }),
         'Failed to load locations',
-        // Agents write locations, too, and may leave lists out.
-        ({ locations }) => ({
-          locations: locations.map((one) => ({ ...one, timeVariants: one.timeVariants ?? [] })),
-        }),
+        ({ locations }) => ({ locations: locations.map(completeLocation) }),
       ),
     loadEpisodeProgress(projectId) {
       const read = progressReadings.get(projectId) ?? oneAfterAnother(() => readEpisodeProgress(projectId));
@@ -205,18 +205,16 @@ export const useSeriesStore = create<SeriesStore>((set, get) => {
     },
     async generateMissingCharacterAnchors(projectId) {
       const missing = factsOf(projectId).characters.filter(({ anchorStatus }) => isMissing(anchorStatus));
-      await orderAll(projectId, 'character', missing, (character, spec) =>
-        orderCharacterAnchor(projectId, character, spec),
-      );
-      await get().loadCharacters(projectId);
+      const order = (character: SeriesCharacter, spec: VisualSpec | null) =>
+        orderCharacterAnchor(projectId, character, spec);
+      await orderAll(projectId, 'character', missing, order, get().loadCharacters);
     },
     async generateMissingLocationAnchors(projectId) {
       const lights = lightsOf(factsOf(projectId).locations);
       const missing = lights.filter(([, { anchorStatus }]) => isMissing(anchorStatus));
-      await orderAll(projectId, 'location', missing, (light, spec) =>
-        orderLocationAnchor(projectId, light, spec),
-      );
-      await get().loadLocations(projectId);
+      const order = (light: LightOfPlace, spec: VisualSpec | null) =>
+        orderLocationAnchor(projectId, light, spec);
+      await orderAll(projectId, 'location', missing, order, get().loadLocations);
     },
 
     async runContinuityReview(projectId) {

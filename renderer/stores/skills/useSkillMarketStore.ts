@@ -3,6 +3,7 @@ import { messageOf } from '../../../common/errors';
 import type { MarketplaceSkill, SkillDoc, SkillUpdateInfo, ToolCapability } from '../../../common/skills';
 import { t } from '../../language';
 import { loadSkillCatalog } from '../chat/skillCatalog';
+import { useChatSessionStore } from '../chat/useChatSessionStore';
 import { dataOf } from '../dataOf';
 import { loadInto } from '../loadInto';
 
@@ -25,8 +26,10 @@ interface Facts {
   newAvailable: number;
   /** Ids of the market's skills that are on their way. */
   installing: ReadonlySet<string>;
-  /** By skill: why it could not be installed or removed. */
-  failures: Record<string, string>;
+  /** By skill: why it could not be installed. */
+  installFailures: Record<string, string>;
+  /** By skill: why it could not be removed. */
+  uninstallFailures: Record<string, string>;
   defaultPack: DefaultPack;
 }
 
@@ -43,10 +46,10 @@ interface Verbs {
 
 /** The market of skills, and what the agents have of it. It outlives its page: an installation goes on without it. */
 export const useSkillMarketStore = create<Facts & Verbs>()((set, get) => {
-  const tell = (skillId: string, reason?: string) =>
-    set(({ failures: { [skillId]: _, ...others } }) => ({
-      failures: reason === undefined ? others : { ...others, [skillId]: reason },
-    }));
+  function tell(kind: 'installFailures' | 'uninstallFailures', skillId: string, reason?: string): void {
+    const { [skillId]: _, ...others } = get()[kind];
+    set({ [kind]: reason === undefined ? others : { ...others, [skillId]: reason } });
+  }
 
   const setInstalling = (skillId: string, isInstalling: boolean) =>
     set(({ installing }) => {
@@ -78,12 +81,14 @@ export const useSkillMarketStore = create<Facts & Verbs>()((set, get) => {
     updates: [],
     newAvailable: 0,
     installing: new Set(),
-    failures: {},
+    installFailures: {},
+    uninstallFailures: {},
     defaultPack: { state: 'idle' },
 
     open() {
       set({
-        failures: {},
+        installFailures: {},
+        uninstallFailures: {},
         ...(get().defaultPack.state !== 'downloading' && { defaultPack: { state: 'idle' } }),
       });
       void get().loadHere();
@@ -109,7 +114,7 @@ export const useSkillMarketStore = create<Facts & Verbs>()((set, get) => {
     async install({ id, version, zip_url: zipUrl, package_type: packageType }) {
       if (get().installing.has(id)) return;
       setInstalling(id, true);
-      tell(id);
+      tell('installFailures', id);
       try {
         if (!zipUrl) throw new Error(t('marketplace.noZipUrl'));
         const wanted = { skillId: id, version: version || '0.0.0', zipUrl, packageType };
@@ -117,18 +122,20 @@ export const useSkillMarketStore = create<Facts & Verbs>()((set, get) => {
         await Promise.all([readAnew(), get().loadMarket()]);
       } catch (error) {
         console.error('Install error:', error);
-        tell(id, messageOf(error, t('marketplace.installFailed')));
+        tell('installFailures', id, messageOf(error, t('marketplace.installFailed')));
       } finally {
         setInstalling(id, false);
       }
     },
     async uninstall(skillId) {
-      tell(skillId);
+      tell('uninstallFailures', skillId);
       try {
         dataOf(await appBridge.skills.uninstall({ skillId }), t('common.error'));
+        const { activeSkills, setActiveSkills } = useChatSessionStore.getState();
+        setActiveSkills(activeSkills.filter(({ id }) => id !== skillId));
       } catch (error) {
         console.error('Uninstall error:', error);
-        tell(skillId, messageOf(error, t('common.error')));
+        tell('uninstallFailures', skillId, messageOf(error, t('common.error')));
       }
       await readAnew();
     },

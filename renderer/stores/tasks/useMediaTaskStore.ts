@@ -15,10 +15,11 @@ interface MediaTasks {
   setTasks(tasks: MediaTaskItem[]): void;
   mergeHistory(tasks: MediaTaskItem[]): void;
   removeHistoryTask(taskId: string): void;
-  cancelTask(taskId: string): Promise<boolean>;
+  /** This and the next three throw why nothing has changed. */
+  cancelTask(taskId: string): Promise<void>;
   /** Deletes the record, not the files it made. */
-  deleteTask(taskId: string): Promise<boolean>;
-  /** The new task arrives with the queue's next event. Throws why there is none; so does `resumePoll`. */
+  deleteTask(taskId: string): Promise<void>;
+  /** The new task arrives with the queue's next event. */
   retryTask(task: Pick<MediaTaskItem, 'id'>): Promise<void>;
   resumePoll(taskId: string): Promise<void>;
   fetchVudeziReport(taskId: string): Promise<VudeziReport>;
@@ -60,8 +61,12 @@ export const useMediaTaskStore = create<MediaTasks>()((set, get) => {
     removeHistoryTask: (taskId) =>
       set(({ historyTasks }) => ({ historyTasks: historyTasks.filter(({ id }) => id !== taskId) })),
 
-    cancelTask: (taskId) => isSuccess(appBridge.mediaTask.cancel({ taskId })),
-    deleteTask: (taskId) => isSuccess(appBridge.mediaTask.deleteTask({ taskId })),
+    async cancelTask(taskId) {
+      raiseRefusal(await appBridge.mediaTask.cancel({ taskId }));
+    },
+    async deleteTask(taskId) {
+      raiseRefusal(await appBridge.mediaTask.deleteTask({ taskId }));
+    },
     async retryTask({ id }) {
       raiseRefusal(await appBridge.mediaTask.retry({ taskId: id }));
     },
@@ -84,8 +89,4 @@ export const useMediaTaskStore = create<MediaTasks>()((set, get) => {
 
 function raiseRefusal(answer: { success: boolean; error?: string }): void {
   if (!answer.success) throw new Error(answer.error || t('common.error'));
-}
-
-async function isSuccess(request: Promise<{ success: boolean }>): Promise<boolean> {
-  return (await request.catch(() => undefined))?.success ?? false;
 }

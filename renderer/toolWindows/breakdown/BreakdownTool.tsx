@@ -32,11 +32,15 @@ export function BreakdownTool({ query }: { query: URLSearchParams }) {
 
   /** Another film: a report that was shown belongs to the one before, and is kept in the task list. */
   async function change(load: () => Promise<unknown>): Promise<void> {
-    // It would be paid for on, and nobody would see it.
-    if (isVudeziRunning(useVudeziRunStore.getState())) return setError(t('vudezi.locked'));
+    // A run would be paid for on, and nobody would see it.
+    const isLocked = () => isVudeziRunning(useVudeziRunStore.getState());
+    if (isLocked()) return setError(t('vudezi.locked'));
     setError('');
     try {
-      if ((await load()) !== false) useVudeziRunStore.getState().reset();
+      if ((await load()) === false) return;
+      // One may have been started while the other film was being read.
+      if (isLocked()) setError(t('vudezi.locked'));
+      else useVudeziRunStore.getState().reset();
     } catch (reason) {
       setError(messageOf(reason, t('vudezi.unreadable')));
     }

@@ -77,7 +77,9 @@ export function useVudeziJob({ isOpen, onOpen }: { isOpen: boolean; onOpen: () =
     state = <Check size={16} />;
   } else if (!videoPath) {
     state = t('vudezi.noVideo');
-  } else if (isOpen) {
+  } else if (!isOpen) {
+    body = run.error && <Notice tone="danger">{run.error}</Notice>;
+  } else {
     body = (
       <>
         {run.error && <Notice tone="danger">{run.error}</Notice>}

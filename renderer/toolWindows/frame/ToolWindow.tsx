@@ -41,15 +41,15 @@ export function ToolWindow({ route, actions, input, head, foot, onFiles, childre
   };
 
   return (
-    <div className="tool-window" data-over={isOver || undefined} {...drop}>
+    <main className="tool-window" data-over={isOver || undefined} {...drop}>
       <header className="tool-window__title">
         <h1>{TOOL_WINDOWS[route].title[language]}</h1>
         {actions}
       </header>
       {head && <header className="tool-window__head">{head}</header>}
       <div className="tool-window__input">{input}</div>
-      <main className="tool-window__result">{children}</main>
+      <div className="tool-window__result">{children}</div>
       {foot && <footer className="tool-window__foot">{foot}</footer>}
-    </div>
+    </main>
   );
 }

@@ -27,6 +27,10 @@ export function useKeyframeJob({ isOpen, onOpen }: { isOpen: boolean; onOpen: ()
   let state = hasScenes ? String(scenes.length) : '';
   if (isAnalysing) state = `${Math.round(progress * 100)}%`;
   if (!videoPath) state = t('vudezi.noVideo');
+  // What became of an export stands beside its button, as long as that can be seen.
+  const problem = error && (!hasScenes || !isOpen) && (
+    <Notice tone="danger">{explainUnwritten(error, t).join(' ')}</Notice>
+  );
 
   const card = (
     <ToolJob
@@ -42,34 +46,33 @@ export function useKeyframeJob({ isOpen, onOpen }: { isOpen: boolean; onOpen: ()
         <ToolProgress label={t('keyframes.analysing')} share={progress} onCancel={work.cancel}>
           {progressLabel}
         </ToolProgress>
+      ) : !isOpen || !videoPath ? (
+        problem
       ) : (
-        isOpen &&
-        videoPath && (
-          <>
-            {error && !hasScenes && <Notice tone="danger">{error}</Notice>}
-            <FieldGroup label={t('keyframes.sensitivity')}>
-              <div className="goal-pills">
-                <Pills<Sensitivity>
-                  label={t('keyframes.sensitivity')}
-                  value={sensitivity}
-                  options={SENSITIVITIES.map((value) => ({
-                    value,
-                    label: t(`keyframes.sensitivities.${value}`),
-                  }))}
-                  onChange={setSensitivity}
-                />
-              </div>
-            </FieldGroup>
-            <Button
-              size="large"
-              tone={hasScenes ? 'plain' : 'primary'}
-              disabled={stage === 'exporting'}
-              onClick={() => void work.analyse(sensitivity)}
-            >
-              {t('keyframes.analyse')}
-            </Button>
-          </>
-        )
+        <>
+          {problem}
+          <FieldGroup label={t('keyframes.sensitivity')}>
+            <div className="goal-pills">
+              <Pills<Sensitivity>
+                label={t('keyframes.sensitivity')}
+                value={sensitivity}
+                options={SENSITIVITIES.map((value) => ({
+                  value,
+                  label: t(`keyframes.sensitivities.${value}`),
+                }))}
+                onChange={setSensitivity}
+              />
+            </div>
+          </FieldGroup>
+          <Button
+            size="large"
+            tone={hasScenes ? 'plain' : 'primary'}
+            disabled={stage === 'exporting'}
+            onClick={() => void work.analyse(sensitivity)}
+          >
+            {t('keyframes.analyse')}
+          </Button>
+        </>
       )}
     </ToolJob>
   );

@@ -15,6 +15,14 @@ export function findWebAddress(url: string): URL | undefined {
   const page = globalThis.location?.href;
   if (!URL.canParse(url, page)) return undefined;
   const address = new URL(url, page);
-  const isOurs = address.hostname === globalThis.location?.hostname;
-  return /^https?:$/.test(address.protocol) && !isOurs ? address : undefined;
+  return /^https?:$/.test(address.protocol) && !isOwnAddress(address) ? address : undefined;
+}
+
+/** Of this page, or of the server beside it that hands out local files. Other servers of this machine are strangers, too. */
+function isOwnAddress({ origin, protocol, hostname, pathname, searchParams }: URL): boolean {
+  const page = globalThis.location;
+  if (!page) return false;
+  if (origin === page.origin) return true;
+  const isBeside = protocol === page.protocol && hostname === page.hostname;
+  return isBeside && pathname === '/' && searchParams.has('path');
 }

@@ -17,6 +17,8 @@ export interface DelegationRun {
   readonly episodeId?: string;
   /** A short drama is planned as a whole: no episode is worked on, and its writers are free of the chain. */
   readonly isWholeSeries: boolean;
+  /** What the run was begun with, in the user's own words. */
+  readonly userMessage: string;
   /** Keys of the agents that the user's message names. */
   readonly mentionedAgents: ReadonlySet<string>;
   /** The user only wants something looked up. */
@@ -54,6 +56,8 @@ export interface BegunDelegation {
   agentKey: string;
   /** Hash of the step's file when the agent began, if the file was good then. */
   goodFileHash?: string;
+  /** Of an editor: remembers that the cut holds what the canvas held when he began. */
+  keepCut?(): Promise<void>;
 }
 
 /** How a finished step came to be changed in this run. */

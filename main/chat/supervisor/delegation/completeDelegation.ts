@@ -1,8 +1,11 @@
 import { buildCompleteMilestone, buildErrorMilestone } from '../../../../common/chat';
+import { isUntouchedComposition } from '../../../../common/compositions';
 import { messageOf } from '../../../../common/errors';
 import { toSubAgentKey } from '../../../../common/pipeline';
 import { isPlanPrimitive } from '../../../../common/storyboard';
 import type { DelegationReport } from '../../../../platform/agents';
+import { readTextIfThere } from '../../../../platform/files';
+import { fileOf, findPlace } from '../../../projects';
 import { translateMain } from '../../../requests';
 import {
   checkEditDelegationProof,
@@ -13,7 +16,7 @@ import {
 import { explainCutText } from '../../explainCut';
 import { completePlanStep, failPlanStep } from './completePlanStep';
 import { type BegunDelegation, type DelegationRun, type DelegationVerdict, failed } from './DelegationRun';
-import { RUN_STOPPED } from './texts';
+import { FILM_UNCHANGED, RUN_STOPPED } from './texts';
 
 const TRANSIENT = /ECONNREFUSED|ENOTFOUND|timeout|rate.?limit|429|503|temporary|network/i;
 const SHOWN_RESULT = 200;
@@ -63,10 +66,16 @@ async function judge(
     const proof = selectDelegationProof({ preferred, toolResults });
     const check = checkEditDelegationProof({ proof, text, toolNames: listSuccessfulToolNames(toolResults) });
     if (!check.ok) {
+      if (!proof && report.end === 'whole' && (await hasCut(run))) {
+        await begun.keepCut?.();
+        run.showMilestone({ ...buildCompleteMilestone(agentKey), isUnchanged: true });
+        return { outcome: 'success', text, feedback: FILM_UNCHANGED };
+      }
       const told = translateMain('chatRuns.nothingEdited');
       run.showMilestone(buildErrorMilestone(agentKey, told));
       return failed(told, check.reason);
     }
+    await begun.keepCut?.();
   } else if (!selectArtifactWriteProof({ preferred, toolResults })) {
     // Its words are its work. The orchestrator hears the reason with them.
     const cut = report.end && explainCutText(report.end);
@@ -77,6 +86,13 @@ async function judge(
   }
   run.showMilestone(buildCompleteMilestone(agentKey));
   return { outcome: 'success', text };
+}
+
+/** Whether there is a film page that an editor may leave as it is. */
+async function hasCut({ projectId, episodeId }: DelegationRun): Promise<boolean> {
+  const page = fileOf(await findPlace(projectId, episodeId), 'index.html').absolutePath;
+  const text = await readTextIfThere(page).catch(() => undefined);
+  return text !== undefined && !isUntouchedComposition(text);
 }
 
 function describeFailure(agentKey: string, message: string): string {

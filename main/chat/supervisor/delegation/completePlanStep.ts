@@ -15,6 +15,7 @@ import {
   sha256Of,
   verifyArtifactWriteProof,
 } from '../../../tools';
+import { keepPlanOrigin } from '../planOrigins';
 import { readProjectAutoApprove } from '../readProjectAutoApprove';
 import { askForStageApproval } from './askForStageApproval';
 import {
@@ -191,7 +192,7 @@ function leaveUnchanged(
     return failed(feedback);
   }
   if (isInChain(run, key)) run.plan.settleUnchanged(key);
-  run.showMilestone(buildFileMilestone(key, content, episodeId));
+  run.showMilestone({ ...buildFileMilestone(key, content, episodeId), isUnchanged: true });
   const feedback = buildUnchangedFeedback(relativePath);
   return { outcome: 'success', text: feedback, feedback };
 }
@@ -204,6 +205,9 @@ async function succeed(
 ): Promise<DelegationVerdict> {
   const { plan } = run;
   const { content = '', relativePath, episodeId } = file;
+  // Without it nobody is told of later changes; the step is done all the same.
+  const fileName = getPlanArtifactSpec(key)?.fileName ?? '';
+  await keepPlanOrigin(run.projectId, fileName, run.episodeId ?? episodeId).catch(console.warn);
   if (isInChain(run, key)) {
     try {
       plan.markCommitted(key, proof);

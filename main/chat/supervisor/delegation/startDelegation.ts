@@ -8,7 +8,9 @@ import {
   type PlanPrimitiveId,
 } from '../../../../common/storyboard';
 import type { DelegationHooks } from '../../../../platform/agents';
+import { beginCut } from '../../../compositions';
 import {
+  findPlace,
   readPlanArtifact,
   readProjectById,
   readProjectTypeAndAspectRatio,
@@ -16,6 +18,7 @@ import {
 } from '../../../projects';
 import { sha256Of } from '../../../tools';
 import { hasAdaptationReceipt } from '../runContext';
+import { buildProjectFacts } from './buildProjectFacts';
 import { type BegunDelegation, changesOf, type DelegationRun, isInChain, reopenStep } from './DelegationRun';
 import {
   ADAPTATION_GATE,
@@ -55,8 +58,14 @@ export async function startDelegation(run: DelegationRun, request: Request): Pro
   run.isOnHold = false;
 
   const { content, isGood } = facts;
-  beginDelegation(run, request, isGood && content ? { goodFileHash: sha256Of(content) } : {});
-  return { proceed: true, ...instruct(run, key, request.prompt, facts) };
+  const keepCut =
+    key === 'videoEditor' ? await beginCut(await findPlace(run.projectId, run.episodeId)) : undefined;
+  beginDelegation(run, request, {
+    ...(isGood && content && { goodFileHash: sha256Of(content) }),
+    ...(keepCut && { keepCut }),
+  });
+  const { prompt, maxSteps } = instruct(run, key, request.prompt, facts);
+  return { proceed: true, maxSteps, prompt: prompt + (await buildProjectFacts(run)) };
 }
 
 /** Whether the order of planning holds for the step in this run. */

@@ -184,6 +184,9 @@ export function buildUnchangedFeedback(fileName: string): string {
   return `${fileName} 已存在且有效，本次委派没有修改它。该环节视为已完成；请如实告知用户文件没有变化，不要宣称已更新。`;
 }
 
+export const FILM_UNCHANGED =
+  'videoEditor 没有改动影片，index.html 和原来一样。请如实告诉用户影片没有变化，不要说已经剪好；如果用户要求了具体改动，请再次委派 videoEditor 并逐条写明要改什么。';
+
 /** When the user wanted a change, and the agent made none. */
 export function buildStillUnchangedFeedback(key: string, fileName: string): string {
   return `${key} 没有修改 ${fileName}，用户要求的改动尚未落实。请再次委派 ${key}，在 prompt 中逐条写明要改什么，并要求其调用写入工具提交。`;

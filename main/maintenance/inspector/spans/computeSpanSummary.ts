@@ -2,6 +2,7 @@ import type { SpanSummary } from '../../../../bridge';
 import { textOf } from '../../../../common/json';
 import { AGENT_TABLES } from '../../../../platform/agents';
 import type { Database } from '../../../../platform/database';
+import { bytesOf } from '../../storage/measureRows';
 import { countSpans, SPAN_SIZE_SCAN_LIMIT } from './measureSpanText';
 
 export function computeSpanSummary(database: Database): SpanSummary {
@@ -10,7 +11,7 @@ export function computeSpanSummary(database: Database): SpanSummary {
   const sizes =
     count > SPAN_SIZE_SCAN_LIMIT
       ? '0 AS inputChars, 0 AS outputChars'
-      : 'COALESCE(SUM(LENGTH(input)), 0) AS inputChars, COALESCE(SUM(LENGTH(output)), 0) AS outputChars';
+      : `SUM(${bytesOf('input')}) AS inputChars, SUM(${bytesOf('output')}) AS outputChars`;
   const { rows } = database.execute<{
     type: string;
     count: number;

@@ -1,6 +1,7 @@
 import type { SpanEntry } from '../../../../bridge';
 import { AGENT_TABLES } from '../../../../platform/agents';
 import type { Database } from '../../../../platform/database';
+import { bytesOf } from '../../storage/measureRows';
 import { countSpans } from './measureSpanText';
 import { type SpanPlace, spanProjectId, spansOfProject } from './spanProjects';
 
@@ -30,7 +31,7 @@ export function listSpans(
   };
   const { rows } = database.execute<SpanRow>({
     sql: `SELECT spanId AS id, spanType AS type, createdAt, startedAt, endedAt, resourceId, threadId,
-        COALESCE(LENGTH(input), 0) AS inputSize, COALESCE(LENGTH(output), 0) AS outputSize,
+        ${bytesOf('input')} AS inputSize, ${bytesOf('output')} AS outputSize,
         COALESCE(error, '') <> '' AS hasFailed
       FROM ${AGENT_TABLES.spans} WHERE ${condition.sql} ORDER BY createdAt DESC LIMIT ? OFFSET ?`,
     args: [...condition.args, limit, page * limit],

@@ -1,5 +1,6 @@
 import { AGENT_TABLES } from '../../../../platform/agents';
 import type { Database } from '../../../../platform/database';
+import { bytesOf } from '../../storage/measureRows';
 
 /** The texts of more spans than this are not read, so that figures of a very large table cost one count. */
 export const SPAN_SIZE_SCAN_LIMIT = 50_000;
@@ -10,8 +11,8 @@ export interface SpanCondition {
   args: string[];
 }
 
-/** Characters of a group of spans. */
-export const SPAN_TEXT_SIZE = 'SUM(COALESCE(LENGTH(input), 0) + COALESCE(LENGTH(output), 0))';
+/** Bytes of a group of spans. */
+export const SPAN_TEXT_SIZE = `SUM(${bytesOf('input')} + ${bytesOf('output')})`;
 
 export function countSpans(
   database: Database,

@@ -1,4 +1,4 @@
-import type { MessagePart } from '../../../../common/chat';
+import { type MessagePart, pathNamedIn } from '../../../../common/chat';
 import { textOf } from '../../../../common/json';
 import { t } from '../../../language';
 import { isFileTool, toolTitle } from './toolKinds';
@@ -61,12 +61,14 @@ export function summarizeResearch(answers: readonly Answer[]): Activity {
   };
 }
 
-/** The file that a result tells of; nothing when it names none, or was refused to write it. */
-export function readFileRow(part: MessagePart): FileRow | undefined {
+/** The file that a result or its call tells of; nothing when none is named, or it was refused to write it. */
+export function readFileRow(part: MessagePart, call?: MessagePart): FileRow | undefined {
   if (!isFileTool(part.toolName)) return undefined;
   const record = recordOf(part);
-  const named = [record.filePath, record.path, record.relativePath, record.dirPath].find(textOf);
-  const path = textOf(named) ?? /\b(?:to|from|in)\s+(\/\S+)/.exec(unwrapText(part.content))?.[1];
+  const path =
+    pathNamedIn(record) ??
+    (call && pathNamedIn(recordOf(call))) ??
+    /^[^{[]*\b(?:to|from|in)\s+(\/\S+)/.exec(unwrapText(part.content))?.[1];
   const kind = fileKindOf(part.toolName);
   const isRefused = (kind === 'write' || kind === 'edit') && hasFailed(part);
   if (!path || isRefused) return undefined;

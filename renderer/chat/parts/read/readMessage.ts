@@ -43,6 +43,7 @@ export type MessageRow = { key: string } & (
   | { kind: 'data'; data: StructuredData; text?: string }
   | { kind: 'steps'; steps: (PhaseMilestone | undefined)[] }
   | { kind: 'canvas'; milestone: PhaseMilestone }
+  | { kind: 'pictures'; urls: string[] }
   | { kind: 'result'; part: MessagePart; call?: MessagePart; count: number }
   | { kind: 'decision'; text: string }
   | { kind: 'memory'; notice: ContextMemoryNotice }
@@ -97,7 +98,7 @@ export function readMessage(parts: readonly MessagePart[], options: Options = {}
       !isSkillTool(toolName) && !isDelegation(toolName) && !isInteractiveConfirmTool(toolName),
   );
 
-  const sorted = isStreaming ? NOTHING_TOLD : sortResults(results, hasText, isSummary);
+  const sorted = isStreaming ? NOTHING_TOLD : sortResults(results, { hasText, isSummary, callsOf });
   const refused = findRefusedDelegations(all);
   const delegations = options.showDelegationBlocks
     ? readDelegations(all, toCall, isCutOff).filter(
@@ -138,7 +139,10 @@ interface SortedResults {
 const NOTHING_TOLD: SortedResults = { shown: new Set(), research: [], files: [], workspace: [] };
 
 /** Each result has one place. Without words the results are the reply, and stand there as what they are. */
-function sortResults(results: readonly MessagePart[], hasText: boolean, isSummary: boolean): SortedResults {
+function sortResults(
+  results: readonly MessagePart[],
+  { hasText, isSummary, callsOf }: { hasText: boolean; isSummary: boolean } & Pick<RowSources, 'callsOf'>,
+): SortedResults {
   const sorted: SortedResults = { shown: new Set(), research: [], files: [], workspace: [] };
   for (const part of results) {
     const { toolName } = part;
@@ -147,7 +151,7 @@ function sortResults(results: readonly MessagePart[], hasText: boolean, isSummar
     if (!isSummary || isShownTool(toolName) || isDelegation(toolName) || isInteractiveConfirmTool(toolName)) {
       continue;
     }
-    const file = readFileRow(part);
+    const file = readFileRow(part, callsOf.get(part));
     if (!hasText && isWriting(part) && writtenFileOf(part)) sorted.shown.add(part);
     else if (file) sorted.files.push(file);
     else if (isWorkspaceTool(toolName)) sorted.workspace.push(part);
@@ -195,6 +199,7 @@ function pairCalls(parts: readonly MessagePart[]): Map<MessagePart, MessagePart>
 }
 
 function stateOf(call: MessagePart, result: MessagePart | undefined, isStopped: boolean): CallState {
+  if (result?.end === 'declined' || result?.end === 'skipped') return 'stopped';
   if (result) return hasFailed(result) ? 'error' : 'complete';
   if (call.status !== 'running') return 'complete';
   return isStopped ? 'stopped' : 'running';
@@ -266,6 +271,7 @@ function readRows(
         break;
       }
       case 'tool-result': {
+        if (part.pictures) showPictures(rows, key, part.pictures);
         const count = copies.get(part);
         if (!count) break;
         rows.push({ key, kind: 'result', part, call: callsOf.get(part), count });
@@ -305,6 +311,14 @@ function readRows(
   }
   if (canvas && !isCanvasShown) rows.push({ key: 'canvas', kind: 'canvas', milestone: canvas });
   return rows;
+}
+
+/** What an agent looks at one after the other stands side by side. */
+function showPictures(rows: MessageRow[], key: string, urls: readonly string[]): void {
+  const last = rows.at(-1);
+  if (last?.kind !== 'pictures')
+    rows.push({ key: `${key}-pictures`, kind: 'pictures', urls: [...new Set(urls)] });
+  else last.urls = [...new Set([...last.urls, ...urls])];
 }
 
 function readText(key: string, text: string, isStreaming: boolean): MessageRow {

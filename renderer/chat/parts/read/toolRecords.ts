@@ -1,5 +1,5 @@
 import { jsonrepair } from 'jsonrepair';
-import { isTruncatedContent, type MessagePart } from '../../../../common/chat';
+import { hasCallFailed, isTruncatedContent, type MessagePart } from '../../../../common/chat';
 import { isPlainObject, tryParseJson } from '../../../../common/json';
 import { TOOL_FAILURE } from '../../../stores';
 import { isReadOrWriteTool } from './toolKinds';
@@ -34,9 +34,12 @@ function readCutJson(content: string): unknown {
   }
 }
 
-/** Whether a tool has failed, as far as its result tells. */
-export const hasFailed = oncePerPart(({ content, toolName }) => isToolResultFailure(content, toolName));
+/** Whether a tool has failed. */
+export const hasFailed = oncePerPart(
+  (part) => hasCallFailed(part, recordOf(part)) ?? isToolResultFailure(part.content, part.toolName),
+);
 
+/** For a reply of an earlier version: what is left of its calls is what the tools have answered. */
 export function isToolResultFailure(content: string, toolName?: string): boolean {
   const text = content.trim();
   if (!text) return true;

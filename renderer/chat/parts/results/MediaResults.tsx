@@ -4,6 +4,7 @@ import { baseNameOf } from '../../../../common/paths';
 import { useTranslation } from '../../../language';
 import { formatFileSize } from '../../../stores';
 import {
+  Button,
   Dialog,
   HeldMedia,
   heldAddressOf,
@@ -50,34 +51,45 @@ export function VideoResult({ url }: { url: string }) {
 
 const SHOWN_IMAGES = 4;
 
-/** Up to four pictures; the number of the others. Each opens in its full size. */
-export function ImageResults({ urls }: { urls: readonly string[] }) {
+interface ImageResultsProps {
+  urls: readonly string[];
+  /** What each is called; without it they were made. */
+  nameOf?: (count: number) => string;
+}
+
+/** Up to four pictures; the number of the others, which shows them. Each opens in its full size. */
+export function ImageResults({ urls, nameOf }: ImageResultsProps) {
   const { t } = useTranslation();
-  const [opened, setOpened] = useState<string>();
-  const shown = urls.slice(0, SHOWN_IMAGES);
+  const [opened, setOpened] = useState<{ url: string; title: string }>();
+  const [isWhole, setWhole] = useState(false);
+  const shown = isWhole ? urls : urls.slice(0, SHOWN_IMAGES);
   return (
     <div className="image-results" data-single={urls.length === 1 || undefined}>
       {shown.map((url, at) => {
-        const label = t('chat.generatedImageWithNumber', { count: at + 1 });
+        const label = nameOf?.(at + 1) ?? t('chat.generatedImageWithNumber', { count: at + 1 });
         return (
-          <button key={url} type="button" aria-label={label} onClick={() => setOpened(url)}>
+          <button key={url} type="button" aria-label={label} onClick={() => setOpened({ url, title: label })}>
             <Thumbnail url={url} width={urls.length === 1 ? 480 : 180} alt={label} whole={urls.length === 1}>
               <span className="image-results__broken">{t('chat.imageLoadFailed')}</span>
             </Thumbnail>
           </button>
         );
       })}
-      {urls.length > SHOWN_IMAGES && <span>+{urls.length - SHOWN_IMAGES}</span>}
-      {opened && <LargePicture url={opened} onClose={() => setOpened(undefined)} />}
+      {urls.length > shown.length && (
+        <Button tone="quiet" onClick={() => setWhole(true)}>
+          +{urls.length - shown.length}
+        </Button>
+      )}
+      {opened && <LargePicture {...opened} onClose={() => setOpened(undefined)} />}
     </div>
   );
 }
 
-export function LargePicture({ url, onClose }: { url: string; onClose: () => void }) {
+export function LargePicture({ url, title, onClose }: { url: string; title?: string; onClose: () => void }) {
   const { t } = useTranslation();
   const address = useMediaPageUrl(url);
   return (
-    <Dialog title={t('chat.generatedImage')} width={1100} isFlush onClose={onClose}>
+    <Dialog title={title ?? t('chat.generatedImage')} width={1100} isFlush onClose={onClose}>
       <img className="large-picture" src={address} alt={t('chat.generatedImage')} />
     </Dialog>
   );

@@ -73,7 +73,7 @@ function ImportDialog({ onClose, onImported }: Omit<JianyingSfxImportDialogProps
     <Dialog
       title={t('assets.sfx.jianyingDialogTitle')}
       subtitle={chosen?.fileName}
-      width={chosen ? 480 : 560}
+      width={560}
       mustAnswer={chosen !== undefined}
       onClose={onClose}
     >

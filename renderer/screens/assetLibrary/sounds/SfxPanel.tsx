@@ -193,7 +193,7 @@ function EditDialog({ entry, onClose, onSaved }: EditDialogProps) {
     setSaving(false);
   }
   return (
-    <Dialog title={t('assets.sfx.editUserEntry')} width={480} mustAnswer onClose={onClose}>
+    <Dialog title={t('assets.sfx.editUserEntry')} width={560} mustAnswer onClose={onClose}>
       {failure && <Notice tone="danger">{failure}</Notice>}
       <UserSfxForm
         mode="edit"

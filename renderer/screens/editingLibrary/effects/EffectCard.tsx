@@ -48,9 +48,9 @@ export const EffectCard = memo(function EffectCard({
         </button>
       </div>
       <div className="effect-card__name">
-        <h3 className="tl-one-line" title={name}>
+        <h2 className="tl-one-line" title={name}>
           {name}
-        </h3>
+        </h2>
         <CopyText
           text={slug}
           label={t('editingLibrary.copySlug')}

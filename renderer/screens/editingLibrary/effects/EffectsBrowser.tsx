@@ -39,6 +39,7 @@ export function EffectsBrowser() {
           error={failure ?? error}
           onRetry={onRefresh}
           emptyTitle={t('editingLibrary.effects.empty')}
+          refreshLabel={t('editingLibrary.refresh')}
         />
       )}
       {opened && <EffectDetailDialog entry={opened} onClose={() => setOpened(undefined)} />}

@@ -4,7 +4,7 @@ import type { FontCatalogEntry } from '../../../../common/compositions';
 import { useTranslation } from '../../../language';
 import { useFontCatalogStore } from '../../../stores';
 import { Button, IconButton, Spinner } from '../../../widgets';
-import { sampleFamily } from './fontFaces';
+import { sampleFamily } from './BundledFontFaces';
 import { canDownloadFullFont, canShowFont, FONT_CATEGORY_LABEL_KEYS } from './fontWall';
 
 const SHOWN_TAGS = 4;
@@ -48,9 +48,9 @@ export const FontCard = memo(function FontCard({ entry }: { entry: FontCatalogEn
         {t('settings.fonts.previewSample')}
       </p>
       <div className="font-card__line">
-        <h3 className="tl-one-line" title={displayName}>
+        <h2 className="tl-one-line" title={displayName}>
           {displayName}
-        </h3>
+        </h2>
         <span className="font-card__facts tl-one-line" title={fontId}>
           {facts.join(' · ')}
         </span>

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useTranslation } from '../../../language';
 import { Pills } from '../../../panels';
 import { useFontCatalogStore } from '../../../stores';
@@ -6,8 +6,8 @@ import { EmptyState } from '../../../widgets';
 import { LibraryFoot } from '../LibrarySlots';
 import { LibraryTools } from '../LibraryTools';
 import { LoadState } from '../LoadState';
+import { BundledFontFaces } from './BundledFontFaces';
 import { FontCard } from './FontCard';
-import { sampleFontFaces } from './fontFaces';
 import {
   FONT_CATEGORY_LABEL_KEYS,
   FONT_CATEGORY_ORDER,
@@ -30,7 +30,6 @@ export function FontsBrowser() {
   const { entries, loading, syncing, error, loadFonts, refreshFonts } = useFontCatalogStore();
   useEffect(() => void loadFonts(), [loadFonts]);
   const [filter, setFilter] = useState<FontFilter>({ search: '', category: 'all', install: 'all' });
-  const fontFaces = useMemo(() => sampleFontFaces(entries), [entries]);
 
   const shown = filterFonts(entries, filter);
   const categories = FONT_CATEGORY_ORDER.filter((name) => entries.some(({ category }) => category === name));
@@ -39,7 +38,7 @@ export function FontsBrowser() {
   const hasFonts = entries.length > 0;
   return (
     <>
-      <style>{fontFaces}</style>
+      <BundledFontFaces entries={entries} />
       <LibraryTools
         count={hasFonts ? t('editingLibrary.fonts.resultCount', { count: shown.length }) : undefined}
         search={{

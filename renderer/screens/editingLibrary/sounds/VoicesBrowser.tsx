@@ -15,15 +15,12 @@ const ALL = 'all';
 export function VoicesBrowser() {
   const { t } = useTranslation();
   const voices = useVoices() ?? [];
-  const { loadVoices, refreshVoices } = useSettingsStore.getState();
-  const { isRefreshing, failure, onRefresh } = useRefresh(refreshVoices);
+  const { isRefreshing, failure, onRefresh } = useRefresh(useSettingsStore.getState().refreshVoices);
   const preview = useSoundPreview();
   const [search, setSearch] = useState('');
   const [category, setCategory] = useState(ALL);
-  useEffect(() => {
-    // What is known stays; a press on the button tells why there is no more.
-    loadVoices().catch(() => {});
-  }, [loadVoices]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the tab opens
+  useEffect(() => void onRefresh(), []);
 
   const unnamed = t('editingLibrary.voices.uncategorized');
   const categories = inOrderOfLabels(groupVoices(voices, unnamed));

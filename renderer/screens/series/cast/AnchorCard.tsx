@@ -94,7 +94,7 @@ export function AnchorCard(props: AnchorCardProps) {
           </p>
         ) : (
           <p className="series-card__status tl-one-line">
-            <span data-tone={TONES[status]}>{t(`shortDrama.characters.anchorStatus.${status}`)}</span>
+            <span data-tone={TONES[status]}>{t(`shortDrama.characters.anchorStatus.${status}`, status)}</span>
             {aside}
           </p>
         )}

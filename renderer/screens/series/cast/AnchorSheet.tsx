@@ -19,7 +19,7 @@ export function AnchorSheet({ url, name, status, isMaking, isPlain }: AnchorShee
   const { t } = useTranslation();
   const empty = (
     <div className="tl-hollow" data-status={status}>
-      {t(`shortDrama.characters.anchorStatus.${status}`)}
+      {t(`shortDrama.characters.anchorStatus.${status}`, status)}
     </div>
   );
   return (

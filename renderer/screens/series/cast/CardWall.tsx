@@ -4,6 +4,8 @@ import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 interface CardWallProps<Item> {
   items: readonly Item[];
   keyOf: (item: Item) => string;
+  /** Neighbours of one group share a row, where they fit into one. */
+  groupOf?: (item: Item) => unknown;
   /** Under the square picture, in pixels. */
   bodyHeight: number;
   /** A card, and how wide its picture is drawn. */
@@ -14,7 +16,7 @@ const LEAST_WIDTH = 188;
 const GAP = 12;
 
 /** Cards with square pictures that share the width. Only the rows in sight are drawn. */
-export function CardWall<Item>({ items, keyOf, bodyHeight, children }: CardWallProps<Item>) {
+export function CardWall<Item>({ items, keyOf, groupOf = keyOf, bodyHeight, children }: CardWallProps<Item>) {
   const wall = useRef<HTMLUListElement>(null);
   const [width, setWidth] = useState(0);
   useLayoutEffect(() => {
@@ -29,8 +31,9 @@ export function CardWall<Item>({ items, keyOf, bodyHeight, children }: CardWallP
   const columns = Math.max(1, Math.floor((width + GAP) / (LEAST_WIDTH + GAP)));
   const cardWidth = Math.floor((width - GAP * (columns - 1)) / columns);
   const height = cardWidth + bodyHeight;
+  const filled = fillRows(items, columns, groupOf);
   const rows = useVirtualizer({
-    count: width > 0 ? Math.ceil(items.length / columns) : 0,
+    count: width > 0 ? filled.length : 0,
     getScrollElement: () => wall.current?.parentElement ?? null,
     estimateSize: () => height,
     gap: GAP,
@@ -42,7 +45,7 @@ export function CardWall<Item>({ items, keyOf, bodyHeight, children }: CardWallP
   return (
     <ul ref={wall} className="series-wall" style={{ height: rows.getTotalSize() }}>
       {rows.getVirtualItems().flatMap(({ index, start }) =>
-        items.slice(index * columns, (index + 1) * columns).map((item, column) => (
+        filled[index]?.map((item, column) => (
           <li
             key={keyOf(item)}
             style={{ top: start, left: column * (cardWidth + GAP), width: cardWidth, height }}
@@ -53,4 +56,19 @@ export function CardWall<Item>({ items, keyOf, bodyHeight, children }: CardWallP
       )}
     </ul>
   );
+}
+
+function fillRows<Item>(items: readonly Item[], columns: number, groupOf: (item: Item) => unknown): Item[][] {
+  const rows: Item[][] = [];
+  for (let from = 0, to = 0; from < items.length; from = to) {
+    const group = groupOf(items[from]!);
+    while (to < items.length && groupOf(items[to]!) === group) to++;
+    const isFitting = (rows.at(-1)?.length ?? columns) + to - from <= columns;
+    if (!isFitting) rows.push([]);
+    for (const item of items.slice(from, to)) {
+      if (rows.at(-1)!.length === columns) rows.push([]);
+      rows.at(-1)!.push(item);
+    }
+  }
+  return rows;
 }

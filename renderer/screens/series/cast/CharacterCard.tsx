@@ -2,7 +2,7 @@ import { Pencil, Play, Square } from 'lucide-react';
 import { resolveCharacterProfile, type SeriesCharacter } from '../../../../common/series';
 import { useTranslation } from '../../../language';
 import type { useSoundPreview } from '../../../panels';
-import { Badge, IconButton } from '../../../widgets';
+import { Badge, HeldMedia, heldAddressOf, IconButton, useMediaPageUrl } from '../../../widgets';
 import { AnchorCard } from './AnchorCard';
 
 interface CharacterCardProps {
@@ -28,9 +28,11 @@ export function CharacterCard(props: CharacterCardProps) {
   const facts = [
     ['profileAge', age],
     ['profileGender', gender && text(gender === 'male' ? 'profileGenderMale' : 'profileGenderFemale')],
-    ['profileRole', text(`roles.${role}`)],
+    ['profileRole', t(`shortDrama.characters.roles.${role}`, role)],
   ].flatMap(([label = '', value]) => (value ? { label, value } : []));
   const isPlaying = preview.playingId === id;
+  // Agents write the cards too: the address may be anybody's.
+  const voice = useMediaPageUrl(voiceStatus === 'ready' ? referenceAudioUrl : undefined);
   return (
     <AnchorCard
       name={name}
@@ -51,11 +53,12 @@ export function CharacterCard(props: CharacterCardProps) {
       }
       actions={
         <>
-          {voiceStatus === 'ready' && referenceAudioUrl && (
+          {voice && heldAddressOf(voice) && <HeldMedia address={voice} />}
+          {voice && !heldAddressOf(voice) && (
             <IconButton
               className="series-card__press"
               label={text(isPlaying ? 'voiceAuditionStop' : 'voiceAudition')}
-              onClick={() => preview.toggle(id, referenceAudioUrl)}
+              onClick={() => preview.toggle(id, voice)}
             >
               {isPlaying ? <Square size={14} /> : <Play size={16} />}
             </IconButton>

@@ -30,8 +30,9 @@ function Cast({ projectId }: { projectId: string }) {
   const orders = useAnchorOrders();
   const failures = useAnchorFailures(projectId);
   const preview = useSoundPreview();
-  const [editedId, setEditedId] = useState<string>();
-  const edited = characters.find(({ id }) => id === editedId);
+  const [opened, setOpened] = useState<SeriesCharacter>();
+  // While an agent writes its file, a character may be missing from the list: what is typed about it stays.
+  const edited = characters.find(({ id }) => id === opened?.id) ?? opened;
 
   const refusalOf = ({ id, anchorStatus }: SeriesCharacter) =>
     orders.refusalOf(id) ?? (anchorStatus === 'failed' ? failures[id] : undefined);
@@ -65,7 +66,7 @@ function Cast({ projectId }: { projectId: string }) {
             }
             onEdit={() => {
               preview.stop();
-              setEditedId(character.id);
+              setOpened(character);
             }}
           />
         )}
@@ -77,7 +78,7 @@ function Cast({ projectId }: { projectId: string }) {
           character={edited}
           orders={orders}
           refusal={refusalOf(edited)}
-          onClose={() => setEditedId(undefined)}
+          onClose={() => setOpened(undefined)}
         />
       )}
     </SeriesPage>

@@ -1,3 +1,4 @@
+import { useEffect, useState } from 'react';
 import { useTranslation } from '../../../language';
 import type { LightOfPlace } from '../../../stores';
 import { Button, Dialog, Field, FieldGroup, TextArea } from '../../../widgets';
@@ -15,12 +16,20 @@ interface LocationAnchorModalProps {
   onClose: () => void;
 }
 
-/** What the picture of a place is made from. There is nothing to save: what is typed stays with the window. */
+/**
+ * What the picture of a place is made from. There is nothing to save: what is typed stays with the window. Once a
+ * picture is begun or there, by whomever, the dialog makes way for the card that shows it; a failure is told here.
+ */
 export function LocationAnchorModal(props: LocationAnchorModalProps) {
   const { light, prompt, isGenerating, refusal, onGenerate, onPromptChange, onClose } = props;
   const [location, variant] = light;
   const { t } = useTranslation();
   const text = (key: string) => t(`shortDrama.locations.${key}`);
+  const { anchorStatus } = variant;
+  const [openedAt] = useState(anchorStatus);
+  useEffect(() => {
+    if (anchorStatus !== openedAt && anchorStatus !== 'failed') onClose();
+  }, [anchorStatus, openedAt, onClose]);
   return (
     <Dialog
       title={text('editAnchor')}
@@ -44,7 +53,7 @@ export function LocationAnchorModal(props: LocationAnchorModalProps) {
         <AnchorSheet
           url={variant.anchorImageUrl}
           name={location.name}
-          status={variant.anchorStatus}
+          status={anchorStatus}
           isMaking={isGenerating}
           isPlain
         />

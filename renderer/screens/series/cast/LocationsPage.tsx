@@ -82,7 +82,7 @@ function Places({ projectId }: { projectId: string }) {
       {lights.length === 0 && !loadingLocations && !locationsError && (
         <EmptyState icon={<MapPin size={28} strokeWidth={1.4} />} title={text('empty')} />
       )}
-      <CardWall items={lights} keyOf={keyOfLight} bodyHeight={BODY_HEIGHT}>
+      <CardWall items={lights} keyOf={keyOfLight} groupOf={([{ id }]) => id} bodyHeight={BODY_HEIGHT}>
         {(light, width) => (
           <LocationCard {...partsOf(light)} width={width} onEdit={() => setEditedKey(keyOfLight(light))} />
         )}

@@ -12,6 +12,8 @@ export interface StockPicture {
   name: string;
   status: AnchorStatus;
   url?: string;
+  /** Why the last attempt has failed. */
+  failure?: string;
 }
 
 interface AnchorStockProps {
@@ -39,7 +41,16 @@ export function AnchorStock(props: AnchorStockProps) {
   const shown = [...pictures].sort((a, b) => ORDER[a.status] - ORDER[b.status]).slice(0, MOST);
   const count = pictures.filter(({ status }) => isMissing(status)).length;
   const label = kind === 'character' ? 'batchGenerateCharacterAnchors' : 'batchGenerateLocationAnchors';
-  const { batchUnderWay, batchAnchorSummary: summary } = facts;
+  const { batchUnderWay, batchAnchorSummary } = facts;
+  const summary = batchAnchorSummary?.kind === kind ? batchAnchorSummary : undefined;
+  const outcome = [
+    summary && text('batchResult', { ...summary, reason: '', kind: text(`batchKind.${kind}`) }),
+    summary?.reason
+      ? explainRefusal(summary.reason)
+      : shown.find(({ status, failure }) => status === 'failed' && failure)?.failure,
+  ]
+    .filter(Boolean)
+    .join(' · ');
 
   return (
     <section className="series-stock tl-card">
@@ -74,12 +85,7 @@ export function AnchorStock(props: AnchorStockProps) {
           >
             {text(label, { count })}
           </Button>
-          {summary?.kind === kind && (
-            <span role="status">
-              {text('batchResult', { ...summary, reason: '', kind: text(`batchKind.${kind}`) })}
-              {summary.reason && ` · ${explainRefusal(summary.reason)}`}
-            </span>
-          )}
+          {outcome && <span role="status">{outcome}</span>}
         </div>
       )}
     </section>

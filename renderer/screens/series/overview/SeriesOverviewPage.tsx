@@ -15,6 +15,8 @@ import {
   useSeriesStore,
 } from '../../../stores';
 import { Button, Notice } from '../../../widgets';
+import { keyOfLight } from '../cast/typedPrompts';
+import { useAnchorFailures } from '../cast/useAnchorFailures';
 import { SeriesPage } from '../SeriesPage';
 import { AnchorStock } from './AnchorStock';
 import { ContinuityPanel } from './ContinuityPanel';
@@ -34,6 +36,7 @@ function Overview({ project }: { project: ProjectRecord }) {
   const isDrama = project.projectType === 'short-drama';
   const facts = useCast(projectId);
   const { characters, locations } = facts;
+  const failures = useAnchorFailures(projectId);
   const { generateMissingCharacterAnchors, generateMissingLocationAnchors } = useSeriesStore.getState();
   const [isAdding, setAdding] = useState(false);
   const loadError = facts.charactersError ?? facts.locationsError;
@@ -74,6 +77,7 @@ function Overview({ project }: { project: ProjectRecord }) {
               name: resolveCharacterProfile(character).name,
               status: character.anchorStatus,
               url: character.anchorImageUrl,
+              failure: failures[character.id],
             }))}
             facts={facts}
             onGenerateMissing={isDrama ? () => void generateMissingCharacterAnchors(projectId) : undefined}
@@ -86,13 +90,18 @@ function Overview({ project }: { project: ProjectRecord }) {
                 {t('series.overview.jumpToLocations')}
               </Button>
             }
-            pictures={lightsOf(locations).map(([location, variant]) => ({
-              key: `${location.id}:${variant.id}`,
-              ownerId: location.id,
-              name: `${location.name} · ${variant.label}`,
-              status: variant.anchorStatus,
-              url: variant.anchorImageUrl,
-            }))}
+            pictures={lightsOf(locations).map((light) => {
+              const [location, variant] = light;
+              const key = keyOfLight(light);
+              return {
+                key,
+                ownerId: location.id,
+                name: `${location.name} · ${variant.label}`,
+                status: variant.anchorStatus,
+                url: variant.anchorImageUrl,
+                failure: failures[key],
+              };
+            })}
             facts={facts}
             onGenerateMissing={isDrama ? () => void generateMissingLocationAnchors(projectId) : undefined}
           />

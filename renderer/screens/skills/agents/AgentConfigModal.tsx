@@ -2,7 +2,7 @@ import { Maximize2, Minimize2 } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { messageOf } from '../../../../common/errors';
 import type { AgentDefinition } from '../../../../common/instructions';
-import { agentConfigOf, hasFixedInstructions } from '../../../../common/settings';
+import { agentConfigOf, hasFixedInstructions, ownInstructionsOf } from '../../../../common/settings';
 import { hearTyping, MarkdownEditor } from '../../../editors';
 import { useTranslation } from '../../../language';
 import { saveAgentConfig, useSettingsStore } from '../../../stores';
@@ -23,7 +23,7 @@ export function AgentConfigModal({
 }: AgentConfigModalProps) {
   const { t } = useTranslation();
   const isFixed = hasFixedInstructions(id);
-  const config = useSettingsStore(({ settings }) => agentConfigOf(settings?.agentConfigs, id));
+  const configs = useSettingsStore(({ settings }) => settings?.agentConfigs);
   const [typed, setTyped] = useState<string>();
   const latest = useRef(typed);
   /** What the last reset has taken away. */
@@ -31,7 +31,7 @@ export function AgentConfigModal({
   const [failure, setFailure] = useState<string>();
   const [isExpanded, setExpanded] = useState(false);
 
-  const stored = (!isFixed && config?.instructions) || defaultInstructions;
+  const stored = ownInstructionsOf(configs, id) ?? defaultInstructions;
   const text = typed ?? stored;
 
   function type(next: string | undefined) {
@@ -54,7 +54,8 @@ export function AgentConfigModal({
     hearTyping();
     const now = latest.current;
     const isChanged = now !== undefined && now !== stored;
-    if (!isChanged || (await keep({ ...config, instructions: now || undefined }))) onClose();
+    if (!isChanged || (await keep({ ...agentConfigOf(configs, id), instructions: now || undefined })))
+      onClose();
   }
 
   async function reset() {

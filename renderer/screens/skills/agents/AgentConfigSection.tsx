@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { AGENT_DEFINITIONS, type AgentDefinition } from '../../../../common/instructions';
-import { agentConfigOf, hasFixedInstructions } from '../../../../common/settings';
+import { ownInstructionsOf } from '../../../../common/settings';
 import { useTranslation } from '../../../language';
 import { useSettingsStore } from '../../../stores';
 import { AgentConfigModal } from './AgentConfigModal';
@@ -28,25 +28,17 @@ export function AgentConfigSection() {
         <small>{t('settings.agentConfigDesc')}</small>
       </h2>
       <ul className="agent-grid">
-        {AGENT_DEFINITIONS.map((agent) => {
-          const config = agentConfigOf(settings?.agentConfigs, agent.id);
-          return (
-            <li key={agent.id}>
-              <button
-                type="button"
-                className="agent-card"
-                title={agent.id}
-                onClick={() => setOpenAgent(agent)}
-              >
-                <AgentPersonaThumb agentId={agent.id} />
-                <span className="agent-card__name">{nameOf(agent)}</span>
-                {config?.instructions && !hasFixedInstructions(agent.id) && (
-                  <span className="agent-card__own">{t('settings.agentCustomized')}</span>
-                )}
-              </button>
-            </li>
-          );
-        })}
+        {AGENT_DEFINITIONS.map((agent) => (
+          <li key={agent.id}>
+            <button type="button" className="agent-card" title={agent.id} onClick={() => setOpenAgent(agent)}>
+              <AgentPersonaThumb agentId={agent.id} />
+              <span className="agent-card__name">{nameOf(agent)}</span>
+              {ownInstructionsOf(settings?.agentConfigs, agent.id) && (
+                <span className="agent-card__own">{t('settings.agentCustomized')}</span>
+              )}
+            </button>
+          </li>
+        ))}
       </ul>
       {openAgent && (
         <AgentConfigModal

@@ -1,0 +1,163 @@
+import { isPlainObject, textOf } from '../../json';
+import { collectCanvasEdges, collectCanvasNodes, type GraphNode, indexById } from '../canvasGraph';
+import { isAiNodeType, nodeHasResult } from './kinds';
+
+/**
+ * What an order took from the canvas. The node keeps it with the medium ("madeFrom"; "orderedFrom" until that is there),
+ * so that a later change is seen, whoever makes it.
+ */
+export interface MadeFrom {
+  words?: string;
+  seconds?: number;
+  /** Addresses of pictures, each with the job that made it: a medium that is made again keeps its address. */
+  pictures?: string[];
+}
+
+interface Graph {
+  nodes: unknown;
+  edges?: unknown;
+}
+
+/** Nothing for kinds whose settings are more than words and pictures. */
+export function sourcesOf(nodeId: string, canvas: Graph): MadeFrom | undefined {
+  const graph = readGraph(canvas);
+  const node = graph.byId.get(nodeId);
+  return node && sourcesIn(graph, node).from;
+}
+
+/**
+ * The nodes whose medium is older than the words or pictures it was made from, or than a picture that is to be made
+ * again itself. Of media from before nodes kept this, nobody can tell: they count as up to date.
+ */
+export function findOutdated(canvas: Graph): ReadonlySet<string> {
+  const graph = readGraph(canvas);
+  const known = new Map<string, boolean>();
+  const isOutdated = (node: GraphNode): boolean => {
+    const before = known.get(node.id);
+    if (before !== undefined) return before;
+    // A circle has no beginning.
+    known.set(node.id, false);
+    const { type, data = {} } = node;
+    const old = isPlainObject(data.madeFrom) ? (data.madeFrom as MadeFrom) : undefined;
+    if (!old || !nodeHasResult(type, data) || data.status === 'generating') return false;
+    const { from, makers } = sourcesIn(graph, node);
+    const is = from !== undefined && (hasChanged(old, from) || makers.some(isOutdated));
+    known.set(node.id, is);
+    return is;
+  };
+  return new Set([...graph.byId.values()].filter(isOutdated).map(({ id }) => id));
+}
+
+function hasChanged(old: MadeFrom, now: MadeFrom): boolean {
+  // An agent may have brought the words for one order itself.
+  if (now.words && old.words !== undefined && now.words !== old.words) return true;
+  if (now.seconds && old.seconds && now.seconds !== old.seconds) return true;
+  const [before = [], today = []] = [old.pictures, now.pictures];
+  // A picture that was only taken away or added makes no other medium wrong.
+  return today.length >= before.length && before.some((picture) => !today.includes(picture));
+}
+
+interface ReadGraph {
+  byId: Map<string, GraphNode>;
+  /** By the address of their pictures. */
+  makers: Map<string, GraphNode>;
+  /** The nodes that lead to each node. */
+  sources: Map<string, string[]>;
+}
+
+function readGraph({ nodes, edges }: Graph): ReadGraph {
+  const byId = indexById(collectCanvasNodes(nodes));
+  const makers = new Map<string, GraphNode>();
+  for (const node of byId.values()) {
+    const url = node.type === 'aiImage' && textOf(node.data?.resultImageUrl)?.trim();
+    if (url) makers.set(url, node);
+  }
+  const sources = new Map<string, string[]>();
+  for (const { source, target } of collectCanvasEdges(edges)) {
+    const known = sources.get(target);
+    if (known) known.push(source);
+    else sources.set(target, [source]);
+  }
+  return { byId, makers, sources };
+}
+
+function sourcesIn(
+  { byId, makers, sources }: ReadGraph,
+  { id, type, data = {} }: GraphNode,
+): { from?: MadeFrom; makers: GraphNode[] } {
+  if (!isAiNodeType(type)) return { makers: [] };
+  const prompt = textOf(data.prompt)?.trim();
+  const describe = (urls: unknown[]): string[] =>
+    [...new Set(urls.flatMap((url) => textOf(url)?.trim() || []))].map((url) => {
+      const job = textOf(makers.get(url)?.data?.madeBy);
+      return job ? `${url}#${job}` : url;
+    });
+  const madeOf = (urls: unknown[]) => urls.flatMap((url) => makers.get(textOf(url)?.trim() ?? '') ?? []);
+  const own = Array.isArray(data.sourceImageUrls) ? data.sourceImageUrls : [];
+  switch (type) {
+    case 'aiImage': {
+      const linked = (sources.get(id) ?? []).map((source) => byId.get(source)?.data?.resultImageUrl);
+      const urls = [...own, ...linked];
+      return { from: { words: prompt, pictures: describe(urls) }, makers: madeOf(urls) };
+    }
+    case 'aiVideo': {
+      const seconds = Number(data.duration) || undefined;
+      return { from: { words: prompt, seconds, pictures: describe(own) }, makers: madeOf(own) };
+    }
+    case 'digitalHuman': {
+      const urls = [data.sourceImageUrl];
+      return { from: { pictures: describe(urls) }, makers: madeOf(urls) };
+    }
+    case 'aiAudio':
+      return { from: { words: prompt || textOf(data.text)?.trim() }, makers: [] };
+    case 'aiSfx':
+    case 'aiText':
+    case 'aiVoiceClone':
+      return { from: { words: prompt }, makers: [] };
+    case 'aiMusic': {
+      const words = [data.caption, data.lyrics].flatMap((text) => textOf(text)?.trim() || []);
+      return { from: { words: words.join('\n') }, makers: [] };
+    }
+    default:
+      return { makers: [] };
+  }
+}
+
+/** The media of a film that "Start generating" makes. It has texts written, too, but no film waits for them. */
+const MADE_BY_RUN: readonly string[] = [
+  'aiImage',
+  'aiVideo',
+  'aiAudio',
+  'aiSfx',
+  'aiMusic',
+  'aiVoiceClone',
+  'digitalHuman',
+];
+
+export function isMadeByRun({ type = '' }: { type?: string }): boolean {
+  return MADE_BY_RUN.includes(type);
+}
+
+export interface MediaToMake {
+  /** Nodes without a medium. */
+  missing: string[];
+  /** Nodes whose medium is older than what it was made from, or that somebody has set back. */
+  outdated: string[];
+}
+
+/** What "Start generating" would make on a canvas. Nodes that nobody has written anything into are no work yet. */
+export function findMediaToMake(canvas: Graph): MediaToMake {
+  const graph = readGraph(canvas);
+  const outdated = findOutdated(canvas);
+  const found: MediaToMake = { missing: [], outdated: [] };
+  for (const node of graph.byId.values()) {
+    const { id, type = '', data = {} } = node;
+    if (!isMadeByRun(node) || data.status === 'generating') continue;
+    const hasResult = nodeHasResult(type, data);
+    if (outdated.has(id) || (hasResult && data.status === 'idle')) found.outdated.push(id);
+    else if (!hasResult && (type === 'digitalHuman' || sourcesIn(graph, node).from?.words)) {
+      found.missing.push(id);
+    }
+  }
+  return found;
+}

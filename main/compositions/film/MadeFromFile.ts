@@ -1,0 +1,31 @@
+import { join } from 'node:path';
+import { z } from 'zod';
+import { tryParseJson } from '../../../common/json';
+import { readTextIfThere, withKeyedLock, writeJsonAtomic } from '../../../platform/files';
+
+/**
+ * What a workspace's cut and film were made from, each thing by its fingerprint: times tell little, since everybody
+ * saves the canvas and a medium that is copied is as new as one that was made.
+ */
+const madeFromSchema = z.object({
+  /** What the canvas held when the editor last looked at it. */
+  cut: z.object({ media: z.array(z.string()), lines: z.string() }).optional(),
+  /** The page and its files when the rendering of this film began. */
+  film: z.object({ film: z.string(), page: z.string(), files: z.array(z.string()) }).optional(),
+});
+export type MadeFrom = z.infer<typeof madeFromSchema>;
+
+/** Beside the films, where the windows hear of its changes. */
+const fileIn = (workspace: string) => join(workspace, 'exports', '.made-from.json');
+
+export async function readMadeFrom(workspace: string): Promise<MadeFrom> {
+  const text = await readTextIfThere(fileIn(workspace)).catch(() => undefined);
+  return madeFromSchema.safeParse(tryParseJson(text ?? '')).data ?? {};
+}
+
+export function keepMadeFrom(workspace: string, part: MadeFrom): Promise<void> {
+  const file = fileIn(workspace);
+  return withKeyedLock(file, async () => {
+    await writeJsonAtomic(file, { ...(await readMadeFrom(workspace)), ...part });
+  });
+}

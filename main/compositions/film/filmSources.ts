@@ -1,0 +1,30 @@
+import { createHash } from 'node:crypto';
+import { filesOfFilm } from '../../../platform/compositor';
+import { fingerprintOf } from '../../../platform/files';
+import { keepMadeFrom } from './MadeFromFile';
+
+/** What a film would be made of now. */
+export interface FilmSources {
+  text: string;
+  page: string;
+  /** Of the files that the page names, in order. */
+  files: string[];
+}
+
+export const hashOf = (text: string) => createHash('sha256').update(text).digest('hex').slice(0, 24);
+
+/** Fails for a page that cannot be read. */
+export async function readFilmSources(workspace: string): Promise<FilmSources> {
+  const { page, files } = await filesOfFilm(workspace);
+  const prints = await Promise.all(files.map((file) => fingerprintOf(file).catch(() => 'missing')));
+  return { text: page, page: hashOf(page), files: prints.sort() };
+}
+
+/** Keeps what a finished film was made of. `sources` were read before its rendering began. */
+export async function keepFilmSources(
+  workspace: string,
+  film: string,
+  { page, files }: FilmSources,
+): Promise<void> {
+  await keepMadeFrom(workspace, { film: { film: await fingerprintOf(film), page, files } });
+}

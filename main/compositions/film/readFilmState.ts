@@ -1,0 +1,158 @@
+import { readdir, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import {
+  type Canvas,
+  type CanvasNode,
+  collectStoryboardShots,
+  findMediaToMake,
+  isAiNodeType,
+  isMadeByRun,
+  readOpenCanvas,
+} from '../../../common/canvas';
+import {
+  type FilmState,
+  type FilmStep,
+  isFinalExport,
+  isUntouchedComposition,
+} from '../../../common/compositions';
+import { isSame, textOf } from '../../../common/json';
+import { type Place, placeFields } from '../../../common/project';
+import { isTaskOfNode, mayBePaid } from '../../../common/tasks';
+import { fingerprintOf, readTextIfThere } from '../../../platform/files';
+import { fileOf, folderOf, resolveAssetUrlToPath } from '../../projects';
+import { taskQueueService } from '../../tasks';
+import { COMPOSITION_FILE } from '../workspace/WorkspaceSnapshot';
+import { type FilmSources, hashOf, readFilmSources } from './filmSources';
+import { keepMadeFrom, type MadeFrom, readMadeFrom } from './MadeFromFile';
+
+/**
+ * Whether what stands at a place is older than what it was made from: the film than its page, the page than its canvas,
+ * the media than their words and pictures. Cards, bar, preview and agents' tools all ask here.
+ */
+export async function readFilmState(place: Place): Promise<FilmState> {
+  const canvas = await readCanvas(place);
+  return { step: await findStep(folderOf(place), canvas), media: countMedia(place, canvas) };
+}
+
+/** Whether the newest film of a workspace shows its page as it stands. */
+export async function isFilmCurrent(workspace: string): Promise<boolean> {
+  const sources = await readFilmSources(workspace).catch(() => undefined);
+  return sources !== undefined && showsPage(workspace, sources, await readMadeFrom(workspace));
+}
+
+/**
+ * Remembers that the cut holds what it should of the canvas: from the moment of this call, when an editor begins, once
+ * the answered function is called.
+ */
+export async function beginCut(place: Place): Promise<() => Promise<void>> {
+  const cut = await readCutSources(await readCanvas(place));
+  return () =>
+    keepMadeFrom(folderOf(place), { cut: { media: cut.media.map(({ print }) => print), lines: cut.lines } });
+}
+
+async function readCanvas(place: Place): Promise<Canvas> {
+  const text = await readTextIfThere(fileOf(place, 'canvas.json').absolutePath).catch(() => undefined);
+  try {
+    return text ? readOpenCanvas(text) : { nodes: [], edges: [] };
+  } catch {
+    return { nodes: [], edges: [] };
+  }
+}
+
+async function findStep(workspace: string, canvas: Canvas): Promise<FilmStep> {
+  const sources = await readFilmSources(workspace).catch(() => undefined);
+  if (!sources || isUntouchedComposition(sources.text)) return 'none';
+  const madeFrom = await readMadeFrom(workspace);
+  if (await isBehind(workspace, canvas, sources, madeFrom)) return 'behind';
+  return (await showsPage(workspace, sources, madeFrom)) ? 'film' : 'cut';
+}
+
+async function isBehind(
+  workspace: string,
+  canvas: Canvas,
+  { files }: FilmSources,
+  { cut }: MadeFrom,
+): Promise<boolean> {
+  const { media, lines } = await readCutSources(canvas);
+  const left = media.filter(({ print }) => !files.includes(print));
+  if (!cut) {
+    const page = await timeOf(join(workspace, COMPOSITION_FILE));
+    const times = await Promise.all(left.map(({ path }) => timeOf(path)));
+    return times.some((time) => time > page);
+  }
+  // What the editor has left out stays out, and what is gone from the canvas should not stay in the film.
+  const now = new Set(media.map(({ print }) => print));
+  return (
+    lines !== cut.lines ||
+    left.some(({ print }) => !cut.media.includes(print)) ||
+    cut.media.some((print) => !now.has(print) && files.includes(print))
+  );
+}
+
+/** What a cut takes from its canvas: finished media that no other node works on, and the lines with their times. */
+async function readCutSources({ nodes, edges }: Canvas) {
+  const types = new Map(nodes.map(({ id, type }) => [id, type]));
+  const used = new Set(
+    edges.flatMap(({ source, target }) => (isAiNodeType(types.get(target)) ? [source] : [])),
+  );
+  const addresses = nodes.flatMap((node) => (used.has(node.id) ? [] : (mediumOf(node) ?? [])));
+  const media = await Promise.all(
+    addresses.map(async (address) => {
+      try {
+        const path = await resolveAssetUrlToPath(address);
+        return { path, print: await fingerprintOf(path) };
+      } catch {
+        return undefined;
+      }
+    }),
+  );
+  const shots = nodes.flatMap((node) => collectStoryboardShots(node));
+  const lines = shots.map(({ id, dialogue, duration }) => [id, dialogue, duration]);
+  return { media: media.filter((found) => found !== undefined), lines: hashOf(JSON.stringify(lines)) };
+}
+
+function mediumOf({ type, data }: CanvasNode): string | undefined {
+  if (!isAiNodeType(type)) return undefined;
+  return textOf(data.resultVideoUrl) || textOf(data.resultAudioPath) || textOf(data.resultImageUrl);
+}
+
+async function showsPage(workspace: string, sources: FilmSources, { film }: MadeFrom): Promise<boolean> {
+  const newest = await findNewestFilm(workspace);
+  if (!newest) return false;
+  const print = await fingerprintOf(newest.path).catch(() => undefined);
+  if (film && film.film === print) return film.page === sources.page && isSame(film.files, sources.files);
+  // Rendered by an earlier version, or by other means.
+  return newest.time >= (await timeOf(join(workspace, COMPOSITION_FILE)));
+}
+
+async function findNewestFilm(workspace: string): Promise<{ path: string; time: number } | undefined> {
+  const folder = join(workspace, 'exports');
+  const names = (await readdir(folder).catch(() => [])).filter(isFinalExport);
+  const films = await Promise.all(
+    names.map(async (name) => ({ path: join(folder, name), time: await timeOf(join(folder, name)) })),
+  );
+  return films.sort((one, other) => other.time - one.time)[0];
+}
+
+/** 0 for what is not there. */
+async function timeOf(file: string): Promise<number> {
+  return stat(file).then(
+    ({ mtimeMs }) => mtimeMs,
+    () => 0,
+  );
+}
+
+function countMedia(place: Place, canvas: Canvas): FilmState['media'] {
+  const { missing, outdated } = findMediaToMake(canvas);
+  const tasks = taskQueueService.isOpen ? taskQueueService.getQueue({ projectId: place.projectId }) : [];
+  const isUnanswered = (nodeId: string) => {
+    const last = tasks.findLast((task) => isTaskOfNode(task, { ...placeFields(place), nodeId }));
+    return last !== undefined && mayBePaid(last);
+  };
+  const unanswered = [...missing, ...outdated].filter(isUnanswered).length;
+  const generating = canvas.nodes.filter(
+    (node) => isMadeByRun(node) && node.data.status === 'generating',
+  ).length;
+  const total = canvas.nodes.filter(isMadeByRun).length;
+  return { total, generating, missing: missing.length, outdated: outdated.length, unanswered };
+}

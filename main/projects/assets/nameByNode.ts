@@ -1,0 +1,37 @@
+import { join } from 'node:path';
+import { type ProjectAsset, toProjectAssetUrl } from '../../../common/assets';
+import { AI_RESULT_FIELDS, collectCanvasNodes } from '../../../common/canvas';
+import { isPlainObject, textOf, tryParseJson } from '../../../common/json';
+import { readTextIfThere } from '../../../platform/files';
+
+/** Where nodes keep the address of what they show. */
+const MEDIA_FIELDS = new Set([...Object.values(AI_RESULT_FIELDS), 'imageUrl', 'videoUrl', 'audioUrl']);
+
+/**
+ * Tells of each file which node shows it: by "node-1718000000-S04.mp4" alone nobody knows it. The canvases lie in these
+ * folders.
+ */
+export async function nameByNode(
+  projectId: string,
+  assets: readonly ProjectAsset[],
+  folders: readonly string[],
+): Promise<ProjectAsset[]> {
+  if (assets.length === 0) return [];
+  const names = new Map<string, string>();
+  const texts = folders.map((folder) => readTextIfThere(join(folder, 'canvas.json')).catch(() => undefined));
+  for (const text of await Promise.all(texts)) {
+    const canvas = text && tryParseJson(text);
+    for (const { data = {} } of collectCanvasNodes(isPlainObject(canvas) && canvas.nodes)) {
+      const name = textOf(data.label)?.replaceAll(/\s+/g, ' ').trim();
+      if (!name) continue;
+      for (const field of MEDIA_FIELDS) {
+        const address = textOf(data[field]);
+        if (address && !names.has(address)) names.set(address, name);
+      }
+    }
+  }
+  return assets.map((asset) => {
+    const nodeName = names.get(toProjectAssetUrl(projectId, asset));
+    return nodeName ? { ...asset, nodeName } : asset;
+  });
+}

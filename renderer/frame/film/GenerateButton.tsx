@@ -1,0 +1,69 @@
+import { useState } from 'react';
+import { messageOf } from '../../../common/errors';
+import type { Place } from '../../../common/project';
+import { useTranslation } from '../../language';
+import { losesFirstFrames, showNotification, startAssetGeneration } from '../../stores';
+import { Button, Dialog, Notice } from '../../widgets';
+
+interface GenerateButtonProps {
+  place: Place;
+  label: string;
+  /** What follows costs no media: nobody need be asked. */
+  isFree?: boolean;
+}
+
+/** Has made what a canvas lacks, after the same question as the card under the plan. */
+export function GenerateButton({ place, label, isFree = false }: GenerateButtonProps) {
+  const { t } = useTranslation();
+  const [isAsking, setAsking] = useState(false);
+  const [isStarting, setStarting] = useState(false);
+  const [isTextOnly, setTextOnly] = useState(false);
+  const [failure, setFailure] = useState('');
+
+  async function start(): Promise<void> {
+    setStarting(true);
+    setFailure('');
+    try {
+      await startAssetGeneration(place);
+      showNotification(t('chat.canvasReady.started'));
+      setAsking(false);
+    } catch (error) {
+      setFailure(messageOf(error, t('chat.canvasReady.startFailed')));
+      setAsking(true);
+    }
+    setStarting(false);
+  }
+
+  function press(): void {
+    if (isFree) return void start();
+    setAsking(true);
+    void losesFirstFrames(place).then(setTextOnly, () => undefined);
+  }
+
+  return (
+    <>
+      <Button disabled={isStarting} onClick={press}>
+        {label}
+      </Button>
+      {isAsking && (
+        <Dialog
+          title={label}
+          onClose={() => setAsking(false)}
+          width={520}
+          footer={
+            <>
+              <Button onClick={() => setAsking(false)}>{t('common.cancel')}</Button>
+              <Button tone="primary" disabled={isStarting} onClick={() => void start()}>
+                {t(`chat.canvasReady.${isStarting ? 'starting' : 'confirmStart'}`)}
+              </Button>
+            </>
+          }
+        >
+          <p>{t('chat.canvasReady.confirmBody')}</p>
+          {isTextOnly && <Notice tone="warning">{t('chat.canvasReady.textOnly')}</Notice>}
+          {failure && <Notice tone="danger">{failure}</Notice>}
+        </Dialog>
+      )}
+    </>
+  );
+}

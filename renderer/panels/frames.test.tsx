@@ -1,0 +1,26 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test } from 'vitest';
+import { installTestBridge } from '../installTestBridge';
+import { openPanelForTest } from './openPanelForTest';
+
+beforeEach(() => void installTestBridge());
+
+const pressed = () =>
+  [...document.querySelectorAll('[aria-checked="true"], [aria-pressed="true"]')].map(
+    ({ textContent }) => textContent,
+  );
+
+test('a film panel shows the frame that is ordered', async () => {
+  const page = await openPanelForTest('aiVideo', { width: 1920, height: 1080 });
+  expect(page.container.textContent).toContain('1280×720');
+  expect(pressed()).toEqual(expect.arrayContaining(['720p', '16:9']));
+  await page.close();
+});
+
+test('a picture of a 4:3 project can be made, at its own size', async () => {
+  const page = await openPanelForTest('aiImage', { prompt: 'fog', model: 'm', size: '960x720' });
+  expect(pressed()).toContain('4:3');
+  expect(page.button('Generate').disabled).toBe(false);
+  expect(page.data().size).toBe('960x720');
+  await page.close();
+});

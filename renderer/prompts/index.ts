@@ -1,0 +1,2 @@
+export { PromptImagesSignIn } from './PromptImagesSignIn';
+export { PromptWall } from './PromptWall';

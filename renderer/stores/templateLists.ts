@@ -1,0 +1,95 @@
+import { create } from 'zustand';
+import { ipcOk } from '../../bridge';
+import type { CanvasTemplateSummary } from '../../common/canvas';
+import { loadInto } from './loadInto';
+
+interface TemplateList {
+  /** As they were loaded, without those that an earlier page has. */
+  pages: CanvasTemplateSummary[][];
+  /** On all pages. */
+  total: number;
+  /** Of which category; all without one. */
+  categoryId?: number;
+  loading: boolean;
+  error: string | null;
+  /** Which page was asked for last, and may have failed. */
+  askedPage: number;
+
+  /** Begins anew with the first page; another category leaves nothing of the one before. */
+  list(categoryId?: number): Promise<void>;
+  loadMore(): Promise<void>;
+  /** Asks again for the page that has failed. */
+  retry(): Promise<void>;
+  /** Covers can be seen for an hour: asks for new addresses once the old ones have ended. The list stays as it is. */
+  renewCovers(): Promise<void>;
+}
+
+/** A little less than an hour. */
+const COVERS_LAST_MS = 55 * 60_000;
+
+/** Shared canvases that everybody may see. Each place that shows them has a list of its own. */
+function createTemplateList(pageSize: number) {
+  /** Since when the oldest addresses of covers are good. */
+  let signedAt = 0;
+  let renewal: Promise<void> | undefined;
+
+  return create<TemplateList>((set, get) => {
+    function loadPage(page: number): Promise<void> {
+      const { categoryId } = get();
+      const startedAt = Date.now();
+      set({ askedPage: page });
+      return loadInto(
+        set,
+        { loading: 'loading', error: 'error' },
+        appBridge.canvasShare
+          .listApproved({ page, pageSize, categoryId })
+          .then((answer) => (answer.success ? ipcOk(answer) : answer)),
+        'Failed to load templates',
+        ({ items, total }) => {
+          if (page === 0) signedAt = startedAt;
+          const before = page === 0 ? [] : get().pages;
+          // One that was approved meanwhile moves the others on to the next page.
+          const known = new Set(before.flat().map(({ id }) => id));
+          return { pages: [...before, items.filter(({ id }) => !known.has(id))], total };
+        },
+      );
+    }
+
+    async function renew(): Promise<void> {
+      const { categoryId, pages } = get();
+      const startedAt = Date.now();
+      const wanted = { page: 0, pageSize: pages.length * pageSize, categoryId };
+      const answer = await appBridge.canvasShare.listApproved(wanted);
+      if (!answer.success) return;
+      signedAt = startedAt;
+      const renewed = new Map(answer.items.map((item) => [item.id, item]));
+      set((list) => ({ pages: list.pages.map((page) => page.map((item) => renewed.get(item.id) ?? item)) }));
+    }
+
+    return {
+      pages: [],
+      total: 0,
+      loading: false,
+      error: null,
+      askedPage: 0,
+      list(categoryId) {
+        if (categoryId !== get().categoryId) set({ categoryId, pages: [], total: 0 });
+        return loadPage(0);
+      },
+      loadMore: () => loadPage(get().pages.length),
+      retry: () => loadPage(get().askedPage),
+      async renewCovers() {
+        if (Date.now() - signedAt < COVERS_LAST_MS) return;
+        renewal ??= renew().finally(() => {
+          renewal = undefined;
+        });
+        await renewal;
+      },
+    };
+  });
+}
+
+/** The market of the home page. */
+export const useMarketTemplates = createTemplateList(16);
+/** Beside an open template, to move on to others. */
+export const useTemplateStrip = createTemplateList(48);

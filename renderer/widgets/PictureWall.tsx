@@ -1,0 +1,49 @@
+import { type ReactNode, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { layoutMasonry } from './masonry';
+import type { PictureShapes } from './usePictureShapes';
+import './PictureWall.css';
+
+interface PictureWallProps<Item> {
+  /** As they were loaded: a page never moves those before it. */
+  pages: readonly (readonly Item[])[];
+  /** Of `usePictureShapes`. A page is shown once its shapes are known. */
+  shapes: PictureShapes;
+  minColumnWidth?: number;
+  /** Draws one, in a box of the size that it takes. */
+  children: (item: Item, width: number) => ReactNode;
+}
+
+/** A wall of pictures in their own shapes, without holes. */
+export function PictureWall<Item extends { id: string | number }>({
+  pages,
+  shapes,
+  minColumnWidth,
+  children,
+}: PictureWallProps<Item>) {
+  const wall = useRef<HTMLDivElement>(null);
+  const [width, setWidth] = useState(0);
+  useLayoutEffect(() => {
+    const measure = () => setWidth(wall.current!.clientWidth);
+    measure();
+    const observer = new ResizeObserver(measure);
+    observer.observe(wall.current!);
+    return () => observer.disconnect();
+  }, []);
+
+  const { cells, totalHeight } = useMemo(() => {
+    const unknown = pages.findIndex((page) => page.some(({ id }) => !shapes.has(String(id))));
+    const shown = unknown < 0 ? pages : pages.slice(0, unknown);
+    return layoutMasonry(shown, ({ id }) => shapes.get(String(id))!, width, minColumnWidth);
+  }, [pages, shapes, width, minColumnWidth]);
+
+  return (
+    <div ref={wall} className="picture-wall" style={{ height: totalHeight }}>
+      {width > 0 &&
+        cells.map(({ item, ...place }) => (
+          <div key={item.id} className="picture-wall__cell" style={place}>
+            {children(item, place.width)}
+          </div>
+        ))}
+    </div>
+  );
+}

@@ -1,0 +1,133 @@
+import { afterEach, expect, test } from 'vitest';
+import { runFfmpeg } from '../../main/media';
+import { LONG_MS, maker, openForEachFilm, WISH } from './wholeFilm';
+
+openForEachFilm();
+
+const decode = async (film: string, ...args: string[]) =>
+  (await runFfmpeg(['-v', 'error', '-i', film, ...args, 'pipe:1'])).stdout;
+
+interface Film {
+  seconds: number;
+  /** Of each second a small picture, as text. */
+  pictures: string[];
+  /** The captions' strip in the middle of each second. */
+  captions: string[];
+  /** Of each second, how loud it is, from 0 to 1. */
+  loudness: number[];
+}
+
+async function watch(): Promise<Film> {
+  const film = maker.path('exports/final.mp4');
+  const small = await decode(
+    film,
+    ...['-vf', 'fps=1:start_time=0,scale=16:9', '-f', 'rawvideo', '-pix_fmt', 'rgb24'],
+  );
+  const strip = await decode(
+    film,
+    ...['-vf', 'fps=1:start_time=0,crop=800:60:240:576,scale=200:15,lutyuv=y=gte(val\\,215)*255'],
+    ...['-f', 'rawvideo', '-pix_fmt', 'gray'],
+  );
+  const sound = await decode(film, '-f', 's16le', '-ac', '1', '-ar', '8000');
+  const waves = new Int16Array(sound.buffer, sound.byteOffset, Math.floor(sound.length / 2));
+  const seconds = Math.round(waves.length / 800) / 10;
+  const cut = (bytes: Buffer, size: number) =>
+    Array.from({ length: Math.floor(bytes.length / size) }, (_, at) =>
+      bytes.subarray(at * size, (at + 1) * size).toString('hex'),
+    );
+  return {
+    seconds,
+    pictures: cut(small, 432),
+    captions: cut(strip, 3000),
+    loudness: Array.from({ length: Math.ceil(seconds) }, (_, at) => {
+      const part = waves.subarray(at * 8000, (at + 1) * 8000);
+      return Math.sqrt(part.reduce((sum, wave) => sum + (wave / 32_768) ** 2, 0) / (part.length || 1));
+    }),
+  };
+}
+
+async function replaceText(selector: string, text: string): Promise<void> {
+  const { page } = maker.window;
+  await page.locator(selector).click({ count: 3 });
+  await page.keyboard.down('Control');
+  await page.keyboard.press('a');
+  await page.keyboard.up('Control');
+  await page.keyboard.type(text);
+}
+
+/** Which seconds of two films look or read differently. */
+const differences = <Part>(one: Part[], other: Part[]) =>
+  one.flatMap((part, at) => (part === other[at] ? [] : at));
+
+const PLAN = ['research.md', 'script.md', 'storyboard.md', 'assets-prompts.md', 'canvas.json'];
+
+test(
+  'a film is changed five times, and each rendering has the change',
+  async () => {
+    const { window } = maker;
+    const { page } = window;
+    await maker.say(WISH);
+    await maker.approve(...PLAN);
+    await maker.answer('就按这个方案');
+    await maker.generate();
+    await maker.waitForCut();
+    await maker.renderNext();
+    const first = await watch();
+
+    // A longer film, by a word in the talk.
+    await maker.say('把影片改成 10 秒，后面的文件全部同步更新');
+    await maker.approve(...PLAN.slice(1));
+    await maker.answer('还是这样');
+    await maker.updateNext();
+    await maker.renderNext();
+    const longer = await watch();
+    expect([first.seconds, longer.seconds]).toEqual([6.5, 11.5]);
+
+    // A picture that is made again, and the film that starts from it.
+    await maker.openNode('Shot 01 Image');
+    await replaceText('textarea[aria-label="提示词"]', '远景，夜里下着雪，灯塔亮着灯；剪影风格');
+    await window.click('.node-panel__foot button:enabled');
+    await window.waitFor('.react-flow__node[data-id$="S01-video"] ::-p-text(内容已改)');
+    await maker.updateNext();
+    await maker.renderNext();
+    const snowy = await watch();
+    expect(differences(longer.pictures, snowy.pictures)).toEqual([0, 1]);
+
+    // A line on the canvas: caption and voice follow.
+    await maker.openNode('Storyboard');
+    await window.click('.shots-panel__row button');
+    await replaceText('textarea[placeholder*="台词"]', '雪落在海上。');
+    await maker.updateNext();
+    await maker.renderNext();
+    const spoken = await watch();
+    expect(differences(snowy.captions, spoken.captions)).toEqual([0, 1]);
+    expect(differences(snowy.loudness, spoken.loudness)).toContain(0);
+
+    // A shot removed.
+    await maker.openNode('Storyboard');
+    await window.click('.shots-panel__row [aria-label="删除"]');
+    await maker.cutNext();
+    await maker.renderNext();
+    const shorter = await watch();
+    expect(shorter.seconds).toBe(9.5);
+    expect(differences(spoken.pictures.slice(2), shorter.pictures)).toEqual([]);
+
+    // Music beneath all of it, also where nobody speaks.
+    expect(shorter.loudness.at(-1)).toBe(0);
+    await page.locator('.react-flow__pane').click({ button: 'right', offset: { x: 560, y: 40 } });
+    await window.click('[role="menuitem"] ::-p-text(音乐)');
+    await replaceText('textarea[placeholder^="描述风格"]', '安静的钢琴');
+    await replaceText('textarea[placeholder^="填写歌词"]', '[Instrumental]');
+    await window.click('.node-panel__foot button:enabled');
+    await maker.cutNext();
+    await maker.renderNext();
+    const scored = await watch();
+    expect(scored.loudness.at(-1)).toBeGreaterThan(0.001);
+    expect(scored.seconds).toBe(9.5);
+  },
+  LONG_MS,
+);
+
+afterEach(async () => {
+  await maker.window.page.screenshot({ path: '/tmp/sv/end.png' });
+});
