@@ -30,12 +30,14 @@ import {
   initializeVisualSpecGalleryService,
   registerAssetProtocol,
   registerProjectFileProtocol,
+  seeProjects,
 } from './projects';
 import { registerAllHandlers } from './registerAllHandlers';
 import { ignoreServiceOverrides, serviceConfig } from './remote';
 import { sendToAllWindows, setMainLanguage } from './requests';
 import { prepareSchedule } from './schedule';
 import {
+  beforeProjectsDirChanges,
   ensureBrowserControlEntry,
   getSettings,
   keepProjectsDirWhile,
@@ -167,6 +169,7 @@ async function startServices(): Promise<void> {
 
   const countWork = () => agentStatusTracker.getActiveCount() + taskQueueService.countUnfinished();
   keepProjectsDirWhile(() => countWork() > 0);
+  beforeProjectsDirChanges(() => seeProjects(memoryDbClient));
   appTray = new TrayMenu(join(app.folder('resources'), 'assets/tl-icon.png'), {
     mcpStatus: async () => {
       const { mcpServers, resolveMcp } = await getSettings();

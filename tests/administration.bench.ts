@@ -57,6 +57,7 @@ export async function bench(): Promise<Figure[]> {
     await window.click('[role="tab"] ::-p-text(AI 诊断日志)');
     const logs = await timeUntil(window, '展开记录列表', '.logs-table tbody tr');
 
+    const idle = await longestPause(window, 'nothing');
     const pauses = {
       orphans: await longestPause(window, 'orphans'),
       snapshots: await longestPause(window, 'snapshots'),
@@ -71,7 +72,7 @@ export async function bench(): Promise<Figure[]> {
       },
       { name: 'A talk, and the first page of logs', value: `${ms(talk)}, ${ms(logs)}`, aim: 'under 300 ms' },
       {
-        name: 'Longest time in which the main process answers nobody, while a clean-up runs',
+        name: `Longest time in which the main process answers nobody, while a clean-up runs (else ${ms(idle)})`,
         value: Object.entries(pauses)
           .map(([what, pause]) => `${what} ${ms(pause)}`)
           .join(', '),
@@ -147,7 +148,10 @@ function timeUntil(window: TestWindow, text: string, selector: string): Promise<
 }
 
 /** Asks the main process for next to nothing, over and over, while it clears away. */
-function longestPause(window: TestWindow, what: 'orphans' | 'snapshots' | 'logs'): Promise<number> {
+function longestPause(
+  window: TestWindow,
+  what: 'nothing' | 'orphans' | 'snapshots' | 'logs',
+): Promise<number> {
   return window.evaluate(async (what) => {
     const { memory, chat } = appBridge;
     let isDone = false;
@@ -156,7 +160,9 @@ function longestPause(window: TestWindow, what: 'orphans' | 'snapshots' | 'logs'
         ? memory.cleanupOrphanData()
         : what === 'snapshots'
           ? memory.cleanupWorkflowSnapshots({ scope: 'olderThan' })
-          : memory.cleanupSpans({ mode: 'beforeDays', daysAgo: 1 });
+          : what === 'logs'
+            ? memory.cleanupSpans({ mode: 'beforeDays', daysAgo: 1 })
+            : new Promise<{ success: true }>((resolve) => setTimeout(resolve, 3000, { success: true }));
     void cleanup.then(() => {
       isDone = true;
     });

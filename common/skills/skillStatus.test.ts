@@ -21,7 +21,8 @@ test.each([
   ['hook', 'single', '0.9.0', undefined, 'installed'],
   ['hook', 'single', '1.0.0', { remoteVersion: '' }, 'update'],
   // The bundle's own version counts, not that of its first skill.
-  ['ads', 'bundle', '2.0.0', { localVersion: '2.0.0', remoteVersion: '2.0.0' }, 'installed'],
+  ['ads', 'bundle', '2.0.0', undefined, 'installed'],
+  ['ads', 'bundle', '2.0.0', { localVersion: '1.9.0', remoteVersion: '2.0.0' }, 'update'],
   ['hook', 'bundle', '1.0.0', undefined, 'install'],
   ['ads', 'single', '1.0.0', undefined, 'install'],
 ] as const)('"%s", a %s of %s with %j: %s', (id, packageType, version, update, status) => {

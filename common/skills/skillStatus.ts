@@ -26,6 +26,8 @@ export function getMarketplaceSkillStatus(
   const own = installed.find(({ id }) => isSkillOf(entry.id, entry.package_type, id));
   if (!own) return 'install';
   if (update && !update.localVersion) return 'update';
-  const isOld = skillNeedsUpdate(update?.localVersion ?? own.version, update?.remoteVersion ?? entry.version);
+  // A bundle has a version of its own, whatever those of its skills: the check names it when it is old.
+  const ownVersion = entry.package_type === 'bundle' ? undefined : own.version;
+  const isOld = skillNeedsUpdate(update?.localVersion ?? ownVersion, update?.remoteVersion ?? entry.version);
   return isOld ? 'update' : 'installed';
 }

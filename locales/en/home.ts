@@ -1,9 +1,6 @@
 export default {
   rooms: {
-    notYet: 'Not in this version yet',
-    notYetDesc: 'This page opens in a later version. Your projects are not affected.',
     resizePanel: 'Resize panel',
-    goBack: 'Go back',
   },
   agents: {
     textGenerator: 'Rookie Writer',

@@ -1,9 +1,6 @@
 export default {
   rooms: {
-    notYet: '此版本尚未开放',
-    notYetDesc: '此页面将在后续版本开放，现有项目不受影响。',
     resizePanel: '调整面板宽度',
-    goBack: '返回',
   },
   agents: {
     textGenerator: '菜鸟写手',

@@ -234,6 +234,20 @@ test('a film of Kuaishou; without a sign-in there the user is asked for it', asy
   });
 });
 
+test('comments that the page never came to show are no empty list', async () => {
+  const id = awemeId(9);
+  doubles.socialSites.put(id, 'Sea', image);
+  const navigating = { content: [{ type: 'text', text: '{"status":"navigating"}' }] };
+  const real = vi.mocked(mcpServerManager.callTool).getMockImplementation()!;
+  vi.mocked(mcpServerManager.callTool).mockImplementation(async (server, tool, args) =>
+    tool === 'inject_script' ? navigating : real(server, tool, args),
+  );
+  const wish = { mode: 'comments', awemeIds: [id], projectId: 'p1', limit: 1 };
+  const result = await runSocialDownload({ ...wish, platform: 'douyin' });
+  vi.mocked(mcpServerManager.callTool).mockImplementation(real);
+  expect(result).toMatchObject({ success: false, downloaded: [], failed: [{ id }] });
+});
+
 test('a live room is recorded to its end, from the hosts of the platform alone', async () => {
   const { socialSites, files } = doubles;
   const stream = join(doubles.home, 'live.flv');

@@ -48,7 +48,7 @@ test.each([
   [
     'WeChat Channels',
     parseChannelsLinks,
-    '看看 watch this: A1b2C3d4 https://weixin.qq.com/sph/A1b2C3d4 https://example.com/a',
+    '看看 Everybody watches this: A1b2C3d4 https://weixin.qq.com/sph/A1b2C3d4 https://example.com/a',
     ['https://weixin.qq.com/sph/A1b2C3d4', 'https://example.com/a'],
   ],
 ])('the posts in a share text of %s', (_platform, read: (text: string) => unknown, text, posts) => {

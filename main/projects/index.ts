@@ -10,7 +10,8 @@ export { locateOrderedMedium, locateOwnMedium, type MediaOrder } from './assets/
 export { registerAssetHandlers } from './assets/registerAssetHandlers';
 export { registerAssetProtocol, registerProjectFileProtocol } from './assets/registerProjectSchemes';
 export {
-  deleteTalkPicture,
+  deleteAllTalkPictures,
+  deleteTalkPictures,
   isPictureType,
   keepTalkPicture,
   talkPicturesIn,
@@ -61,7 +62,7 @@ export {
 } from './record/projectRecord';
 export { readJsonRecord } from './record/readJsonRecord';
 export { registerProjectHandlers } from './registerProjectHandlers';
-export { listSeenFolders, noteSeenProjects } from './seenProjects';
+export { listSeenFolders, noteSeenProjects, seeProjects } from './seenProjects';
 export {
   registerVisualSpecGalleryHandlers,
   registerVisualSpecHandlers,

@@ -1,13 +1,12 @@
 import { IPC_CHANNELS, ipcOk } from '../../bridge';
-import { ensureProjectDirs, getProjectsDir } from '../folders';
+import { ensureProjectDirs } from '../folders';
 import { answer, registerIpcHandler } from '../requests';
 import { deleteProject, updateProject } from './changeProject';
 import { createProject } from './createProject';
-import { listProjects } from './listProjects';
 import { readCompositionMigrationReport } from './migration';
 import { openProject } from './openProject';
 import type { ProjectServices } from './ProjectServices';
-import { noteSeenProjects } from './seenProjects';
+import { seeProjects } from './seenProjects';
 
 export function registerProjectHandlers(services: ProjectServices): void {
   const channels = IPC_CHANNELS.project;
@@ -20,21 +19,7 @@ export function registerProjectHandlers(services: ProjectServices): void {
   );
   registerIpcHandler(
     channels.list,
-    answer('Failed to list projects', async () => {
-      const folder = getProjectsDir();
-      const projects = await listProjects();
-      try {
-        if (folder === getProjectsDir())
-          noteSeenProjects(
-            services.database(),
-            folder,
-            projects.map(({ id }) => id),
-          );
-      } catch (error) {
-        console.error('[Projects] Not remembered where the projects lie:', error);
-      }
-      return ipcOk(projects);
-    }),
+    answer('Failed to list projects', async () => ipcOk(await seeProjects(services.database()))),
   );
   registerIpcHandler(
     channels.open,

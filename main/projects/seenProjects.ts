@@ -1,4 +1,21 @@
+import type { ProjectRecord } from '../../common/project';
 import type { Database } from '../../platform/database';
+import { getProjectsDir } from '../folders';
+import { listProjects } from './listProjects';
+
+/** Lists the projects of the present folder, and remembers that they are there. */
+export async function seeProjects(database: Database): Promise<ProjectRecord[]> {
+  const folder = getProjectsDir();
+  const projects = await listProjects();
+  const ids = projects.map(({ id }) => id);
+  try {
+    // The user may have chosen another one meanwhile.
+    if (folder === getProjectsDir()) noteSeenProjects(database, folder, ids);
+  } catch (error) {
+    console.error('[Projects] Not remembered where the projects lie:', error);
+  }
+  return projects;
+}
 
 /**
  * Remembers in which folder these projects are: when the user works in another one, or its drive is away, they are

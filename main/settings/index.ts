@@ -7,7 +7,13 @@ export { registerModelHandlers } from './models/registerModelHandlers';
 export { forgetOrderKeys, keepOrderKey, readOrderKey } from './orderKeys';
 export { registerValidationHandlers } from './preflight/registerValidationHandlers';
 export { registerSettingsHandlers } from './registerSettingsHandlers';
-export { getSettings, keepProjectsDirWhile, saveSettings, updateSettings } from './settingsFile';
+export {
+  beforeProjectsDirChanges,
+  getSettings,
+  keepProjectsDirWhile,
+  saveSettings,
+  updateSettings,
+} from './settingsFile';
 export { withServerKeys } from './settingsKeys';
 export { registerVoiceHandlers } from './voices/registerVoiceHandlers';
 export { voiceService } from './voices/VoiceService';

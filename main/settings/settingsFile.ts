@@ -24,6 +24,13 @@ export function keepProjectsDirWhile(isAtWork: () => boolean): void {
   projectsAreAtWork = isAtWork;
 }
 
+let lookBack = async (): Promise<unknown> => undefined;
+
+/** `look` sees the projects folder once more before it becomes another one. It must not ask for the settings. */
+export function beforeProjectsDirChanges(look: () => Promise<unknown>): void {
+  lookBack = look;
+}
+
 /**
  * The settings as the file holds them now; keys show as placeholders. A missing file is written with the
  * defaults, and so is one that is not JSON, after a copy of it was put aside.
@@ -84,6 +91,7 @@ export async function updateSettings(
         throw new Error(translateMain('settings.projectDirAtWork'));
       }
       await makeFolder(next.projectDir);
+      await lookBack().catch((error) => console.warn('[settings] the projects folder is away:', error));
     }
     applyProjectsDir(next);
     await prepareFolders();

@@ -36,11 +36,11 @@ test('a deck has a title slide and one slide a section, in three layouts by turn
     const points = ['1st', '2nd', '3rd', '4th', '5th'];
     return { title, slideContent: points, narration: `Said: ${title}. ${long}`, ...more };
   };
-  const sections = [...'ABCD'].map((name) => section(`Part ${name}`));
+  const sections = [...'ABCDEFGHIJ'].map((name) => section(`Part ${name}`));
   const title = 'Tea / Milk: a story\u0000';
   const made = await callTool(createGeneratePptTool(), { projectId, title, sections });
   const filePath = join(getProjectDir(projectId), 'Tea - Milk- a story-.pptx');
-  expect(made).toEqual({ success: true, filePath, slideCount: 5 });
+  expect(made).toEqual({ success: true, filePath, slideCount: 11 });
 
   const files = unzipSync(readFileSync(filePath));
   const textOf = (number: number) => {
@@ -52,6 +52,7 @@ test('a deck has a title slide and one slide a section, in three layouts by turn
   expect(textOf(3)).toEqual(expect.arrayContaining(['Part B', '4th', 'Said: Part B.', '03']));
   expect(textOf(4)).toEqual(expect.arrayContaining(['Part C', '04']));
   expect(textOf(5)).toEqual(expect.arrayContaining(['04', '05']));
+  expect(textOf(11)).toEqual(expect.arrayContaining(['10', '11']));
   // On the slide stands what fits; what is said is in the notes as a whole.
   expect(textOf(2).join()).not.toContain('At length');
   expect(strFromU8(files['ppt/notesSlides/notesSlide2.xml']!)).toContain(long.trim());

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ServerTools, ToolMap } from '.';
 import { newPlace, startGateway, startStudio, user } from './testing/studio';
+import { checkToolInput } from './tool';
 
 const gateway = startGateway();
 const studio = startStudio(gateway);
@@ -111,4 +112,15 @@ test('a run has the tools that a server announces at its next step, and 128 at m
     27,
   ]);
   expect(left.at(-1)).toHaveLength(73);
+});
+
+test.each([
+  ['newer', { prefixItems: [{ type: 'string' }, { type: 'number' }], items: false }],
+  ['older', { items: [{ type: 'string' }, { type: 'number' }], additionalItems: false }],
+])('a list whose items differ by their places is checked in a schema of a %s draft', async (_, list) => {
+  const inputSchema = { type: 'object', properties: { point: { type: 'array', ...list } } };
+  const tool = { id: 'place', description: '', inputSchema, execute: async () => ({}) };
+  await expect(checkToolInput(tool, { point: ['x', 1] })).resolves.toEqual({ point: ['x', 1] });
+  await expect(checkToolInput(tool, { point: [1, 'x'] })).rejects.toThrow('point');
+  await expect(checkToolInput(tool, { point: ['x', 1, 2] })).rejects.toThrow('point');
 });

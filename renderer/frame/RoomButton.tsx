@@ -1,10 +1,7 @@
 import type { ButtonHTMLAttributes, Ref } from 'react';
-import { useTranslation } from '../language';
-import { isRoomClosed } from '../stores';
 import { joinClassNames, Tooltip } from '../widgets';
 
 interface RoomButtonProps extends ButtonHTMLAttributes<HTMLButtonElement> {
-  room: string;
   label: string;
   /** The button shows its label, so that no tooltip needs to. */
   showsLabel?: boolean;
@@ -13,23 +10,11 @@ interface RoomButtonProps extends ButtonHTMLAttributes<HTMLButtonElement> {
   ref?: Ref<HTMLButtonElement>;
 }
 
-/**
- * The entry to a room. One that leads to a closed room does nothing and says why; it stays reachable, so that
- * keyboards and screen readers learn the reason too.
- */
-export function RoomButton({ room, label, showsLabel, hint, onClick, ...rest }: RoomButtonProps) {
-  const { t } = useTranslation();
-  const isClosed = isRoomClosed(room);
-  const text = isClosed ? `${label} · ${t('rooms.notYet')}` : label;
+/** The entry to a room, in whatever shape its place gives it. */
+export function RoomButton({ label, showsLabel, hint, ...rest }: RoomButtonProps) {
   return (
-    <Tooltip text={isClosed ? text : (hint ?? (showsLabel ? '' : label))}>
-      <button
-        type="button"
-        aria-label={text}
-        aria-disabled={isClosed || undefined}
-        onClick={isClosed ? undefined : onClick}
-        {...rest}
-      />
+    <Tooltip text={hint ?? (showsLabel ? '' : label)}>
+      <button type="button" aria-label={label} {...rest} />
     </Tooltip>
   );
 }

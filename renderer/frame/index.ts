@@ -1,5 +1,5 @@
 export { ChatCollapsedBar } from './ChatCollapsedBar';
-export { openJsonDocument, openMarkdownDocument } from './documentFiles';
+export { openJsonDocument, openMarkdownDocument, showFile } from './documentFiles';
 export { AddEpisodeDialog } from './episodes/EpisodeTitleDialog';
 export { FilmButton } from './film/FilmButton';
 export { mediaToMake, nextGeneration, useFilmStep } from './film/useFilmStep';

@@ -3,7 +3,7 @@ import { type CSSProperties, type SyntheticEvent, useEffect, useId, useState } f
 import { useNavigate } from 'react-router';
 import type { HomeBanner } from '../../common/home';
 import { useTranslation } from '../language';
-import { isGifUrl, isRoomClosed, useProjectStore } from '../stores';
+import { isGifUrl, useProjectStore } from '../stores';
 import { useDocumentHidden, usePrefersReducedMotion } from '../widgets';
 import './HomeBannerCarousel.css';
 
@@ -67,7 +67,7 @@ export function HomeBannerCarousel({ banners }: { banners: readonly HomeBanner[]
         {places.map((at) => {
           const banner = banners[bannerAt(at)] as HomeBanner;
           const isCurrent = at === place;
-          const leadsOn = isCurrent && !!banner.linkTarget && !isRoomClosed(banner.linkTarget);
+          const leadsOn = isCurrent && !!banner.linkTarget;
           const isStill = (prefersStill || isPaused) && isGifUrl(banner.imageUrl);
           const picture = (isStill && banner.posterUrl) || banner.imageUrl;
           return (

@@ -3,7 +3,7 @@ import { useNavigate } from 'react-router';
 import { RoomButton } from '../frame';
 import { useTranslation } from '../language';
 import { DataStorageView, MediaTasksView, ScheduledTasksView } from '../maintenance';
-import { isRoomClosed, useProjectStore } from '../stores';
+import { useProjectStore } from '../stores';
 import { CentredPage, DatabaseIcon, ScheduleClockIcon, TableGridIcon, UserIcon } from '../widgets';
 import { PersonaPanel } from './personas/PersonaPanel';
 import './SettingsPanel.css';
@@ -48,8 +48,7 @@ export function MemoryPanel() {
   const navigate = useNavigate();
   const wanted = useProjectStore((state) => state.memoryActiveTab);
   const setTab = useProjectStore((state) => state.setMemoryActiveTab);
-  const open = MEMORY_TABS.filter(({ id }) => !isRoomClosed(id));
-  const tab = open.find(({ id }) => id === wanted) ?? open[0];
+  const tab = MEMORY_TABS.find(({ id }) => id === wanted) ?? MEMORY_TABS[0];
 
   return (
     <CentredPage
@@ -60,7 +59,6 @@ export function MemoryPanel() {
       nav={MEMORY_TABS.map(({ id, labelKey, Icon }) => (
         <RoomButton
           key={id}
-          room={id}
           label={t(labelKey)}
           showsLabel
           className="centred-page__entry"
@@ -72,6 +70,7 @@ export function MemoryPanel() {
         </RoomButton>
       ))}
     >
+      {tab && <h2 className="tl-visually-hidden">{t(tab.labelKey)}</h2>}
       <section className="settings-section">{tab?.View && <tab.View />}</section>
     </CentredPage>
   );

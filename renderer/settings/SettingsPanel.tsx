@@ -146,7 +146,6 @@ export function SettingsPanel({ onShowOnboarding }: { onShowOnboarding?: () => v
       actions={
         onShowOnboarding && (
           <RoomButton
-            room="onboarding"
             label={t('settings.onboardingGuide')}
             hint={t('settings.onboardingGuideTitle')}
             showsLabel

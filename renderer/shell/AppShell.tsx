@@ -6,10 +6,9 @@ import { useTranslation } from '../language';
 import { PROJECT_ROUTE_PATTERNS, projectRoutes, useProjectStore } from '../stores';
 import { Spinner } from '../widgets';
 import { AnnouncementModal } from './AnnouncementModal';
-import { ClosedPage } from './ClosedPage';
-import { OverlayPage, useLeaveOverlay } from './OverlayPage';
+import { OverlayPage } from './OverlayPage';
 import { RightPanel } from './RightPanel';
-import { findRoom } from './rooms';
+import { ROOMS } from './rooms';
 import { dismissAnnouncements } from './startChecks';
 import { TopBar } from './TopBar';
 import { UpdateDialog } from './UpdateDialog';
@@ -47,7 +46,6 @@ export function AppShell() {
     if (projectId && path === '/') navigate(projectRoutes.overview(projectId), { replace: true });
   }, [projectId, path, navigate]);
 
-  const TalkNews = findRoom('talkNews');
   const isCovered = OVERLAY_PATHS.some((overlay) => path.startsWith(overlay));
 
   return (
@@ -59,12 +57,12 @@ export function AppShell() {
           <main className="app-shell__main" data-collapsed={isCollapsed} data-no-sidebar={!project}>
             <h1 className="tl-visually-hidden">{project?.topic ?? t('topBar.home')}</h1>
             <Suspense fallback={<Spinner />}>
-              {project ? <ProjectPages /> : <HomePage TemplateMarket={findRoom('templateMarket')} />}
+              {project ? <ProjectPages /> : <HomePage TemplateMarket={ROOMS.templateMarket} />}
             </Suspense>
             {project && <ChatCollapsedBar />}
-            {project && TalkNews && (
+            {project && (
               <Suspense>
-                <TalkNews key={project.id} />
+                <ROOMS.talkNews key={project.id} />
               </Suspense>
             )}
           </main>
@@ -80,13 +78,12 @@ export function AppShell() {
 }
 
 function ProjectPages() {
-  const Overview = findRoom('overview') ?? ClosedPage;
   return (
     <Routes>
       {/* A project is open a moment before its address is: without this its frame would stand empty until then. */}
-      <Route path="/" element={<Overview />} />
+      <Route path="/" element={<ROOMS.overview />} />
       {PROJECT_PAGES.map(([page, pattern]) => {
-        const Page = findRoom(page) ?? ClosedPage;
+        const Page = ROOMS[page];
         return <Route key={page} path={pattern} element={<Page />} />;
       })}
       <Route path="*" element={null} />
@@ -96,9 +93,6 @@ function ProjectPages() {
 
 function Overlays({ onShowOnboarding }: { onShowOnboarding: () => void }) {
   const navigate = useNavigate();
-  const leave = useLeaveOverlay();
-  const closed = <ClosedPage onLeave={leave} />;
-  const Settings = findRoom('settings');
 
   function showOnboarding() {
     navigate('/');
@@ -108,16 +102,26 @@ function Overlays({ onShowOnboarding }: { onShowOnboarding: () => void }) {
   return (
     <Routes>
       {OVERLAYS.map(({ room, ...route }) => {
-        const Page = findRoom(room);
+        const Page = ROOMS[room];
         const path = 'path' in route ? route.path : room;
         return (
-          <Route key={room} path={path} element={<OverlayPage>{Page ? <Page /> : closed}</OverlayPage>} />
+          <Route
+            key={room}
+            path={path}
+            element={
+              <OverlayPage>
+                <Page />
+              </OverlayPage>
+            }
+          />
         );
       })}
       <Route
         path="settings"
         element={
-          <OverlayPage>{Settings ? <Settings onShowOnboarding={showOnboarding} /> : closed}</OverlayPage>
+          <OverlayPage>
+            <ROOMS.settings onShowOnboarding={showOnboarding} />
+          </OverlayPage>
         }
       />
       <Route path="*" element={null} />
@@ -133,8 +137,6 @@ function Dialogs({
   const navigate = useNavigate();
   const { showCreateDialog, showUpdateDialog, showLaunchAnnouncement, announcements, ...store } =
     useProjectStore();
-  const CreateProject = findRoom('createProject');
-  const Onboarding = findRoom('onboarding');
 
   function closeAnnouncements() {
     store.setShowLaunchAnnouncement(false);
@@ -144,11 +146,9 @@ function Dialogs({
   return (
     <>
       <Suspense>
-        {showCreateDialog && CreateProject && (
-          <CreateProject onClose={() => store.setShowCreateDialog(false)} />
-        )}
-        {showOnboarding && Onboarding && (
-          <Onboarding
+        {showCreateDialog && <ROOMS.createProject onClose={() => store.setShowCreateDialog(false)} />}
+        {showOnboarding && (
+          <ROOMS.onboarding
             onComplete={finishOnboarding}
             onOpenBrowserTutorial={() => {
               setShowOnboarding(false);

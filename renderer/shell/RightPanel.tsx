@@ -4,7 +4,7 @@ import { ResizeHandle, RoomIconButton } from '../frame';
 import { useTranslation } from '../language';
 import { RAIL_WIDTH, type RightPanelMode, useProjectStore } from '../stores';
 import { IconButton, Spinner, useEscape } from '../widgets';
-import { findRoom } from './rooms';
+import { ROOMS } from './rooms';
 import './RightPanel.css';
 
 export const RIGHT_PANEL_RAIL_MODES: Record<RightPanelMode, { Icon: LucideIcon; labelKey: string }> = {
@@ -24,8 +24,8 @@ export function RightPanel({ isCovered }: { isCovered: boolean }) {
   const { t } = useTranslation();
   const mode = useProjectStore((state) => state.rightPanelMode);
   const width = useProjectStore((state) => state.rightPanelWidth);
-  const Content = findRoom(mode);
-  const isOpen = useProjectStore((state) => state.rightPanelVisible) && Content !== undefined;
+  const Content = ROOMS[mode];
+  const isOpen = useProjectStore((state) => state.rightPanelVisible);
   const toggle = () => useProjectStore.getState().toggleRightPanel();
   // In a narrow window it lies over the page.
   const isOver = useProjectStore(({ foldedPanels }) => foldedPanels.rightPanel !== undefined) && isOpen;
@@ -69,7 +69,7 @@ export function RightPanelRail({ mode, onExpand }: { mode: RightPanelMode; onExp
   const { Icon, labelKey } = RIGHT_PANEL_RAIL_MODES[mode];
   return (
     <div className="right-panel__rail">
-      <RoomIconButton room={mode} label={t(labelKey)} onClick={onExpand}>
+      <RoomIconButton label={t(labelKey)} onClick={onExpand}>
         <Icon size={16} />
       </RoomIconButton>
     </div>

@@ -3,9 +3,8 @@ import { Route, Routes, useLocation, useNavigate } from 'react-router';
 import type { ToolRoute } from '../../common/toolWindows';
 import { findToolPage } from '../toolWindows';
 import { Spinner } from '../widgets';
-import { ClosedPage } from './ClosedPage';
 import { OverlayPage } from './OverlayPage';
-import { findRoom } from './rooms';
+import { ROOMS } from './rooms';
 import './ToolPage.css';
 
 /** Pages of the main window that a tool may send its user to. */
@@ -28,9 +27,17 @@ export function ToolPage({ route, query }: { route: ToolRoute; query: URLSearchP
       </div>
       <Routes>
         {OVERLAYS.map((overlay) => {
-          const Page = findRoom(overlay) as ComponentType | undefined;
+          const Page = ROOMS[overlay];
           return (
-            <Route key={overlay} path={overlay} element={<OverlayPage>{Page && <Page />}</OverlayPage>} />
+            <Route
+              key={overlay}
+              path={overlay}
+              element={
+                <OverlayPage>
+                  <Page />
+                </OverlayPage>
+              }
+            />
           );
         })}
         {/* Where overlays lead back to. */}
@@ -54,11 +61,7 @@ function OnlyInMainWindow() {
   return null;
 }
 
-function NotYet() {
-  return <ClosedPage />;
-}
-
 function pageOf(route: ToolRoute): ComponentType<{ query: URLSearchParams }> {
   const load = findToolPage(route);
-  return load ? lazy(async () => ({ default: await load() })) : NotYet;
+  return lazy(async () => ({ default: await load() }));
 }

@@ -22,7 +22,6 @@ export function ToolsMarketplace() {
           return (
             <RoomButton
               key={route}
-              room={route}
               label={label}
               showsLabel
               className="tools-marketplace__tool"

@@ -35,7 +35,7 @@ export function TopBar() {
   const goHome = useGoHome();
   // Where the side panels fold, the bar has no room for words either.
   const hasRoom = useProjectStore(
-    (state) => !state.activeProject || state.foldedPanels.rightPanel === undefined,
+    ({ foldedPanels }) => (project ? foldedPanels.rightPanel : foldedPanels.sidebar) === undefined,
   );
   const isPanelVisible = useProjectStore((state) => state.rightPanelVisible);
 
@@ -57,7 +57,6 @@ export function TopBar() {
         {PLACES.map(({ room, labelKey, Icon }) => (
           <RoomButton
             key={room}
-            room={room}
             label={t(labelKey) + (room === 'inspiration' ? unread : '')}
             showsLabel={hasRoom}
             className="top-bar__place"
@@ -70,11 +69,7 @@ export function TopBar() {
         ))}
       </nav>
       <div className="top-bar-right">
-        <RoomIconButton
-          room="skills-marketplace"
-          label={t('topBar.skillsMarketplace')}
-          onClick={() => navigate('/skills-marketplace')}
-        >
+        <RoomIconButton label={t('topBar.skillsMarketplace')} onClick={() => navigate('/skills-marketplace')}>
           <Puzzle size={16} />
         </RoomIconButton>
         <AppearanceMenu />
@@ -83,7 +78,6 @@ export function TopBar() {
         </IconButton>
         {project && (
           <RoomIconButton
-            room="chat"
             label={t(isPanelVisible ? 'topBar.hideAiAssistant' : 'topBar.showAiAssistant')}
             onClick={() => useProjectStore.getState().toggleRightPanel()}
           >

@@ -8,7 +8,7 @@ export function foldPanels(): () => void {
   /** Whether the stages had their cards before the window became low; nothing while it is high enough. */
   let hadCards: boolean | undefined;
 
-  function fit() {
+  function keepRoom() {
     useProjectStore.setState((state) => fitPanels(state, window.innerWidth));
     const { pipelineExpanded, setPipelineExpanded } = usePipelineStore.getState();
     if (window.innerHeight < LEAST_HEIGHT) {
@@ -20,14 +20,14 @@ export function foldPanels(): () => void {
       hadCards = undefined;
     }
   }
-  fit();
-  window.addEventListener('resize', fit);
+  keepRoom();
+  window.addEventListener('resize', keepRoom);
   // The open one may leave no room for the other.
   const stopFollowing = useProjectStore.subscribe(({ sidebarCollapsed }, before) => {
-    if (sidebarCollapsed !== before.sidebarCollapsed) fit();
+    if (sidebarCollapsed !== before.sidebarCollapsed) keepRoom();
   });
   return () => {
-    window.removeEventListener('resize', fit);
+    window.removeEventListener('resize', keepRoom);
     stopFollowing();
   };
 }

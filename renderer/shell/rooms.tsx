@@ -1,5 +1,4 @@
 import { type ComponentType, lazy, useState } from 'react';
-import { type ClosedRoom, isRoomClosed } from '../stores';
 import { ToolsMarketplace } from './ToolsMarketplace';
 
 // What the home page does without is fetched after it, or when it is first asked for.
@@ -76,10 +75,6 @@ interface RoomProps {
   templateMarket: Nothing;
 }
 
-type OpenRooms = {
-  [Room in Exclude<keyof RoomProps, ClosedRoom>]: ComponentType<RoomProps[Room]>;
-};
-
 /** An episode shows its canvas and assets in its own frame; a project without episodes has its canvas there alone. */
 const EpisodeWorkspaceRoute = later(async () => {
   const [{ EpisodeWorkspace }, { AssetLibrary }, { CanvasView }] = await Promise.all([
@@ -93,7 +88,7 @@ const EpisodeWorkspaceRoute = later(async () => {
 /** The address of one file opens it over the library, which then stays as it is. */
 const AssetLibraryRoute = later(async () => (await screens()).AssetLibrary);
 
-const OPEN_ROOMS: OpenRooms = {
+export const ROOMS: { [Room in keyof RoomProps]: ComponentType<RoomProps[Room]> } = {
   account: later(async () => (await settings()).AccountPanel),
   memory: later(async () => (await settings()).MemoryPanel),
   settings: later(async () => (await settings()).SettingsPanel),
@@ -123,11 +118,3 @@ const OPEN_ROOMS: OpenRooms = {
   visualSpec: later(async () => (await editors()).VisualSpecPage),
   file: later(async () => (await editors()).FileEditor),
 };
-
-/** The component of a room, or nothing while it is closed. */
-export function findRoom<Room extends keyof RoomProps>(
-  room: Room,
-): ComponentType<RoomProps[Room]> | undefined {
-  if (isRoomClosed(room)) return undefined;
-  return (OPEN_ROOMS as Partial<Record<string, ComponentType<RoomProps[Room]>>>)[room];
-}

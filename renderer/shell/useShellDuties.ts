@@ -3,7 +3,6 @@ import { useLocation, useNavigate } from 'react-router';
 import { useOpenProject } from '../home';
 import { t } from '../language';
 import {
-  isRoomClosed,
   notifyTaskStatus,
   useChatSessionStore,
   useProjectRunStateStore,
@@ -31,7 +30,6 @@ export function useShellDuties(): void {
 
 function useUnreadReports(): void {
   useEffect(() => {
-    if (isRoomClosed('scheduledTasks')) return;
     const { initUnread, subscribeUnread } = useScheduledTaskStore.getState();
     initUnread().catch(logFailure('unread reports'));
     return subscribeUnread();

@@ -37,7 +37,6 @@ export { isFailedReply, type RevertScope } from './chat/turns';
 export { useAgentStatus, useAgentStatusStore, useAgentsHere } from './chat/useAgentStatusStore';
 export { useChatSessionStore } from './chat/useChatSessionStore';
 export * from './chat/useProjectRunStateStore';
-export { type ClosedRoom, isRoomClosed } from './closedRooms';
 export { dataOf } from './dataOf';
 export * from './documents/documentNames';
 export * from './documents/documentTimes';

@@ -13,7 +13,6 @@ import {
 } from 'lucide-react';
 import type { ComponentType } from 'react';
 import type { ToolRoute } from '../../common/toolWindows';
-import type { ClosedRoom } from '../stores';
 
 /** `query` is what the window's address carried when it was opened. */
 type ToolPage = ComponentType<{ query: URLSearchParams }>;
@@ -24,10 +23,7 @@ interface OpenTool {
   load: () => Promise<ToolPage>;
 }
 
-/** A tool that leaves the list of closed rooms needs its page here. */
-type Tools = { [Route in ToolRoute]: Route extends ClosedRoom ? Pick<OpenTool, 'Icon'> : OpenTool };
-
-export const TOOL_PAGES: Tools = {
+export const TOOL_PAGES: { [Route in ToolRoute]: OpenTool } = {
   'image-splitter': {
     Icon: Grid2x2,
     load: async () => (await import('./imageSplitter/ImageSplitter')).ImageSplitter,
@@ -64,6 +60,6 @@ export const TOOL_PAGES: Tools = {
   },
 };
 
-export function findToolPage(route: ToolRoute): OpenTool['load'] | undefined {
-  return (TOOL_PAGES[route] as Partial<OpenTool>).load;
+export function findToolPage(route: ToolRoute): OpenTool['load'] {
+  return TOOL_PAGES[route].load;
 }

@@ -86,6 +86,14 @@ function rows(entries: MenuEntry[], kit: typeof Radix | typeof RadixContext, ite
       return <kit.Separator key={`separator-${index}`} className="tl-menu__separator" />;
     }
     if ('heading' in entry) {
+      // A menu without anything to choose still needs an entry, or nobody hears why.
+      if (entries.length === 1) {
+        return (
+          <kit.Item key={entry.heading} disabled className="tl-menu__label">
+            {entry.heading}
+          </kit.Item>
+        );
+      }
       return (
         <kit.Label key={entry.heading} className="tl-menu__label">
           {entry.heading}

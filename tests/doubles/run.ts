@@ -4,12 +4,13 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { programFile } from '../e2e/startStudio';
 import { startDoubles } from '.';
-import { playProductions } from './production';
+import { offerModels, playProductions } from './production';
 import { publishTemplates } from './templates';
 
 // Opens the studio on the stand-ins, in a home folder of its own, so that the whole of it can be seen without an account.
 const doubles = await startDoubles();
 playProductions(doubles);
+offerModels(doubles.hosted);
 await publishTemplates(doubles);
 const { hosted, gateway, telegram, feishu } = doubles;
 console.log(`
@@ -25,7 +26,8 @@ For Feishu the App ID is ${feishu.appId}, the App Secret ${feishu.appSecret}, an
 
 Your work lies in ${doubles.home}/.tessaloom/projects until you quit (Ctrl+C).
 An account, if you want one: ${hosted.user.email}, password "${hosted.user.password}". It follows some feeds (灵感库), and the
-home page then shows the covers of its market.
+home page then shows the covers of its market. With it a photo can speak: create a 口播 project with one, and type
+  做一条 10 秒的数字人口播视频：怎样睡得好
 
 Each stand-in answers GET /__double/requests and takes scripted answers, for example:`);
 const script = { match: { path: '/v1/chat/completions' }, answer: { status: 503 } };

@@ -26,7 +26,7 @@ export class FilmMaker {
   async open(): Promise<void> {
     this.studio = await startStudio({ home: this.doubles.home, environment: this.doubles.env });
     this.window = await this.studio.window();
-    this.window.page.setDefaultTimeout(Number(process.env.SV_T) || LONG_MS);
+    this.window.page.setDefaultTimeout(LONG_MS);
   }
 
   /** As when the power fails, and the user comes back. */
@@ -110,8 +110,11 @@ export class FilmMaker {
     const { page } = this.window;
     await this.window.click('nav button ::-p-text(画布)');
     // The list of all nodes comes when one was chosen, and then none.
-    await this.window.click('.react-flow__node[data-id$="S01-image"]');
-    await page.locator('.react-flow__pane').click({ offset: { x: 460, y: 216 } });
+    await page.waitForSelector('.react-flow__node');
+    if (await page.$('.right-panel[aria-label="AI 助手"]')) {
+      await this.window.click('.react-flow__node[data-id$="S01-image"]');
+    }
+    await page.locator('.react-flow__pane').click({ offset: { x: 400, y: 8 } });
     await this.window.click(`.node-tree__row ::-p-text(${label})`);
   }
 
@@ -125,12 +128,8 @@ export class FilmMaker {
   /** Has the changes of the canvas cut in, by the press that the bar offers next. */
   async cutNext(): Promise<void> {
     await this.window.click(`${BAR} button ::-p-text(开始剪辑)`);
+    await this.window.click('.interaction-bar button:enabled ::-p-text(确认)');
     await this.window.waitFor(`${BAR} ::-p-text(影片已剪好)`);
-  }
-
-  async openTalk(): Promise<void> {
-    await this.window.click('nav button ::-p-text(概览)');
-    await this.window.waitFor('.composer__text:enabled');
   }
 
   /** The finished film. */

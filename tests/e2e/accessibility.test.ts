@@ -41,7 +41,11 @@ async function faults({ page }: TestWindow): Promise<string[]> {
     ]);
     await page.waitForFunction((theme) => document.documentElement.dataset.theme === theme, {}, value);
     await page.waitForFunction(() =>
-      document.getAnimations().every(({ playState }) => playState !== 'running'),
+      document
+        .getAnimations()
+        .every(
+          ({ playState, effect }) => playState !== 'running' || effect?.getTiming().iterations === Infinity,
+        ),
     );
     const { violations } = (await page.evaluate('axe.run()')) as axe.AxeResults;
     for (const { id, nodes } of violations) {
@@ -57,10 +61,17 @@ test.each([
   ['canvas', '.project-sidebar__nav ::-p-text(画布)', '.react-flow__edge'],
   ['node', '[data-id="fog"]', '.react-flow__node.selected'],
   ['assets', '.project-sidebar__nav ::-p-text(素材)', '[role="tablist"]'],
-  ['document', '.project-documents ::-p-text(创意脚本)', '.ProseMirror table'],
+  ['document', '.project-documents ::-p-text(创意脚本)', '.ProseMirror h1'],
   ['settings', '.top-bar [aria-label="设置"]', '.settings-section'],
+  ['inspiration', '.top-bar ::-p-text(灵感库)', '.reports'],
+  ['memory', '.top-bar ::-p-text(记忆)', '.media-tasks__bar'],
+  ['editing library', '.top-bar ::-p-text(剪辑素材库)', '.overlay-page .library-tools'],
+  ['account', '.status-bar__account', '.overlay-page h1 ::-p-text(账号)'],
 ])('nothing on the page "%s" keeps anybody out', async (_, door, room) => {
   await main.click(door);
   await main.waitFor(room);
   expect(await faults(main)).toEqual([]);
+  if (!(await main.page.$('.overlay-page'))) return;
+  await main.page.keyboard.press('Escape');
+  await main.page.waitForSelector('.overlay-page', { hidden: true });
 });

@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { runFfmpeg } from '../../main/media';
 import { LONG_MS, maker, openForEachFilm, WISH } from './wholeFilm';
 
@@ -9,10 +9,10 @@ const decode = async (film: string, ...args: string[]) =>
 
 interface Film {
   seconds: number;
-  /** Of each second a small picture, as text. */
-  pictures: string[];
-  /** The captions' strip in the middle of each second. */
-  captions: string[];
+  /** Of each second a small picture. */
+  pictures: Buffer[];
+  /** Of each second the strip with the captions, black and white. */
+  captions: Buffer[];
   /** Of each second, how loud it is, from 0 to 1. */
   loudness: number[];
 }
@@ -33,7 +33,7 @@ async function watch(): Promise<Film> {
   const seconds = Math.round(waves.length / 800) / 10;
   const cut = (bytes: Buffer, size: number) =>
     Array.from({ length: Math.floor(bytes.length / size) }, (_, at) =>
-      bytes.subarray(at * size, (at + 1) * size).toString('hex'),
+      bytes.subarray(at * size, (at + 1) * size),
     );
   return {
     seconds,
@@ -55,9 +55,13 @@ async function replaceText(selector: string, text: string): Promise<void> {
   await page.keyboard.type(text);
 }
 
-/** Which seconds of two films look or read differently. */
-const differences = <Part>(one: Part[], other: Part[]) =>
-  one.flatMap((part, at) => (part === other[at] ? [] : at));
+/** In which seconds two films look different; each is encoded anew, and never the same to the last bit. */
+function differences(one: Buffer[], other: Buffer[], tolerance = 3): number[] {
+  const isSame = (picture: Buffer, next: Buffer | undefined) =>
+    next !== undefined &&
+    picture.reduce((sum, value, at) => sum + Math.abs(value - next[at]!), 0) <= tolerance * picture.length;
+  return one.flatMap((picture, at) => (isSame(picture, other[at]) ? [] : at));
+}
 
 const PLAN = ['research.md', 'script.md', 'storyboard.md', 'assets-prompts.md', 'canvas.json'];
 
@@ -100,11 +104,11 @@ test(
     await maker.updateNext();
     await maker.renderNext();
     const spoken = await watch();
-    expect(differences(snowy.captions, spoken.captions)).toEqual([0, 1]);
-    expect(differences(snowy.loudness, spoken.loudness)).toContain(0);
+    expect(differences(snowy.captions, spoken.captions, 0)).toEqual([0, 1]);
+    expect(Math.abs(snowy.loudness[0]! - spoken.loudness[0]!)).toBeGreaterThan(0.002);
 
     // A shot removed.
-    await maker.openNode('Storyboard');
+    await window.click('.right-panel [aria-label="返回"]');
     await window.click('.shots-panel__row [aria-label="删除"]');
     await maker.cutNext();
     await maker.renderNext();
@@ -114,7 +118,9 @@ test(
 
     // Music beneath all of it, also where nobody speaks.
     expect(shorter.loudness.at(-1)).toBe(0);
-    await page.locator('.react-flow__pane').click({ button: 'right', offset: { x: 560, y: 40 } });
+    await window.click('nav button ::-p-text(画布)');
+    await page.waitForSelector('.react-flow__node');
+    await page.locator('.react-flow__pane').click({ button: 'right', offset: { x: 400, y: 8 } });
     await window.click('[role="menuitem"] ::-p-text(音乐)');
     await replaceText('textarea[placeholder^="描述风格"]', '安静的钢琴');
     await replaceText('textarea[placeholder^="填写歌词"]', '[Instrumental]');
@@ -127,7 +133,3 @@ test(
   },
   LONG_MS,
 );
-
-afterEach(async () => {
-  await maker.window.page.screenshot({ path: '/tmp/sv/end.png' });
-});

@@ -20,7 +20,8 @@ let projectId: string;
 /** The composition that the project began with. */
 let composition: string;
 const inProject = (path: string) => join(home, '.tessaloom/projects', projectId, path);
-const exported = () => readdirSync(inProject('exports'));
+/** Without what the studio notes beside them. */
+const exported = () => readdirSync(inProject('exports')).filter((name) => !name.startsWith('.'));
 
 beforeAll(async () => {
   studio = await startStudio({ home });

@@ -9,7 +9,7 @@ import { isAiNodeType, nodeHasResult } from './kinds';
 export interface MadeFrom {
   words?: string;
   seconds?: number;
-  /** Addresses of pictures, each with the job that made it: a medium that is made again keeps its address. */
+  /** Addresses of pictures, and of what somebody says in them, each with the job that made it: a medium that is made again keeps its address. */
   pictures?: string[];
 }
 
@@ -59,7 +59,7 @@ function hasChanged(old: MadeFrom, now: MadeFrom): boolean {
 
 interface ReadGraph {
   byId: Map<string, GraphNode>;
-  /** By the address of their pictures. */
+  /** By the address of their pictures and sounds. */
   makers: Map<string, GraphNode>;
   /** The nodes that lead to each node. */
   sources: Map<string, string[]>;
@@ -69,7 +69,8 @@ function readGraph({ nodes, edges }: Graph): ReadGraph {
   const byId = indexById(collectCanvasNodes(nodes));
   const makers = new Map<string, GraphNode>();
   for (const node of byId.values()) {
-    const url = node.type === 'aiImage' && textOf(node.data?.resultImageUrl)?.trim();
+    const { resultImageUrl, resultAudioPath } = (isAiNodeType(node.type) && node.data) || {};
+    const url = (textOf(resultImageUrl) || textOf(resultAudioPath))?.trim();
     if (url) makers.set(url, node);
   }
   const sources = new Map<string, string[]>();
@@ -105,7 +106,7 @@ function sourcesIn(
       return { from: { words: prompt, seconds, pictures: describe(own) }, makers: madeOf(own) };
     }
     case 'digitalHuman': {
-      const urls = [data.sourceImageUrl];
+      const urls = [data.sourceImageUrl, data.sourceAudioPath];
       return { from: { pictures: describe(urls) }, makers: madeOf(urls) };
     }
     case 'aiAudio':

@@ -19,7 +19,9 @@ export function canBrowse(serverTools: ToolMap): boolean {
 /** How to use a browser through the connected tool servers; nothing when there is none. */
 function buildBrowserMcpToolsPrompt(serverTools: ToolMap): string | undefined {
   if (!canBrowse(serverTools)) return undefined;
-  const names = Object.keys(serverTools);
+  const tools = Object.values(serverTools);
+  const browsers = tools.filter(({ id }) => id.endsWith('_navigate')).map(({ server }) => server);
+  const names = tools.filter(({ server }) => browsers.includes(server)).map(({ id }) => id);
   return `## Browser MCP Tools Available
 
 Connected MCP tools: ${names.join(', ')}

@@ -228,6 +228,29 @@ test('a film is made from what could be ordered, and everybody learns what could
   expect(readText('films', 'zeravuraru-edit.md')).toBe('Cut.');
 });
 
+test('an agent that leaves nodes out hears of them once more, and the user of what still lacks', async () => {
+  await canvasProject('left', [picture('one'), picture('two'), picture('three')]);
+  const order = (nodeId: string) => ({ toolCalls: [{ name: 'generate_image', arguments: { nodeId } }] });
+  says('asset-generator', order('one'), { text: 'Done.' }, order('two'), { text: 'Done now.' });
+  says('video-editor', { text: 'Cut.' });
+  expect(await generate('left')).toMatchObject({ success: true });
+  await status('left', 'completed');
+  const states = Object.values(nodesOf('left')).map(({ status }) => status);
+  expect(states).toEqual(['done', 'done', 'idle']);
+  const [message] = await chat.sessions.getHistory('left', 'assets');
+  expect(message?.content).toContain('- three: 没有下单');
+});
+
+test('an editor that only says so has cut nothing, and the run can be started again', async () => {
+  await canvasProject('uncut', [picture('made', { status: 'done', resultImageUrl: 'a.png' })]);
+  putFile('uncut', 'index.html', '<p>Default composition is ready</p>');
+  says('asset-generator', { text: 'Nothing to do.' });
+  says('video-editor', { text: '剪好了。' });
+  expect(await generate('uncut')).toMatchObject({ success: true });
+  await status('uncut', 'failed');
+  expect((await runsOf('uncut'))[0]?.errors?.join()).toContain('没有剪出影片');
+});
+
 test('when every job failed the run fails, and a resumed one orders only what is missing', async () => {
   const series = await makeProject({ id: 'again', seriesMode: 'multi', activeEpisodeId: 'ep-002' }, 2);
   const canvas = 'episodes/ep-002/canvas.json';

@@ -1,5 +1,5 @@
 import type { Database } from '../../../platform/database';
-import { deleteTalkPicture, talkPicturesIn } from '../../projects';
+import { deleteTalkPictures, talkPicturesIn } from '../../projects';
 
 /** Does `work`, which takes messages of a project away, and deletes the pictures that no other message shows. */
 export async function withTheirPictures<T>(
@@ -7,15 +7,12 @@ export async function withTheirPictures<T>(
   projectId: string,
   work: () => T | Promise<T>,
 ): Promise<T> {
-  const before = picturesOf(database, projectId);
+  const gone = picturesOf(database, projectId);
   const result = await work();
-  const left = before.size > 0 ? picturesOf(database, projectId) : before;
-  for (const name of before) {
-    if (left.has(name)) continue;
-    await deleteTalkPicture(projectId, name).catch((error) =>
-      console.warn(`[chat] The picture ${name} of a talk was not deleted:`, error),
-    );
-  }
+  const shown = picturesOf(database, projectId);
+  await deleteTalkPictures(projectId, { shown, gone }).catch((error) =>
+    console.warn('[chat] The pictures of a talk were not deleted:', error),
+  );
   return result;
 }
 

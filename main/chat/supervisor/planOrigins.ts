@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { z } from 'zod';
 import { collectCanvasNodes, collectStoryboardShots, parseCanvasDocument } from '../../../common/canvas';
 import { tryParseJson } from '../../../common/json';
+import { parseStageDocument } from '../../../common/pipeline';
 import { readTextIfThere, withKeyedLock, writeJsonAtomic } from '../../../platform/files';
 import { fileOf, findPlace, readPlanArtifact } from '../../projects';
 import { collectPlanFileStatus } from './planFiles';
@@ -90,6 +91,7 @@ function printOf(name: string, content: string): string {
     collectCanvasNodes(parseCanvasDocument(content)?.nodes)
       .flatMap(collectStoryboardShots)
       .map(({ id, scene, description, dialogue, duration }) => [id, scene, description, dialogue, duration]);
-  const text = name === CANVAS ? JSON.stringify(shots()) : content.trim();
+  // What the stages keep in the header of a document is no part of the plan.
+  const text = name === CANVAS ? JSON.stringify(shots()) : parseStageDocument(content).content.trim();
   return createHash('sha256').update(text).digest('hex').slice(0, 24);
 }

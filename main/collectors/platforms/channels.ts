@@ -21,7 +21,7 @@ const PARSE_MS = 30_000;
 const MOST_LINKS = 50;
 const SHARE_LINK = /^https?:\/\/weixin\.qq\.com\/sph\/([\w-]+)/i;
 /** Other words of a share text have no digits or capitals within. */
-const SHARE_ID = /^(?=.*[a-z])(?=.*\d|.+[A-Z])[\w-]{6,}$/i;
+const SHARE_ID = /^(?=.*[A-Za-z])(?=.*\d|.+[A-Z])[\w-]{6,}$/;
 const { home } = SOCIAL_PLATFORMS.channels;
 
 /** Films by their share links, which an outside service resolves. No browser is needed. */

@@ -31,7 +31,16 @@ import {
   startRecord,
   writeRecords,
 } from '../jobs';
-import { assertFound, clampLimit, expandShareText, isoTimeOf, reasonOf, recordOf, textIn } from '../reading';
+import {
+  assertFound,
+  assertRead,
+  clampLimit,
+  expandShareText,
+  isoTimeOf,
+  reasonOf,
+  recordOf,
+  textIn,
+} from '../reading';
 import {
   buildDouyinListParams,
   buildDouyinPageUrl,
@@ -54,6 +63,8 @@ import {
 
 const SCRIPTS = 'douyin-www';
 const MOST_COMMENTS = 20;
+/** The replies to each are asked for one after another. */
+const ALL_COMMENTS_MS = 5 * 60_000;
 const COMMENTS = { include_replies: true, limit: MOST_COMMENTS, count: MOST_COMMENTS, count_reply: 3 };
 const DETAIL_SCRIPT = 'douyin_www_get_aweme_detail.js';
 const META_FOLDER = 'assets/meta/douyin';
@@ -287,7 +298,7 @@ async function readComments(
 ): Promise<Pick<PostDetails, 'commentsStatus' | 'comments' | 'errors'>> {
   try {
     const result = await page.injectScriptFile('douyin_www_comments.js', { aweme_id, ...COMMENTS });
-    assertFound(result, failureText('comments'));
+    assertRead(result, failureText('comments'));
     return {
       commentsStatus: classifyDouyinComments(result, MOST_COMMENTS),
       comments: normalizeDouyinComments(result),
@@ -305,9 +316,9 @@ async function exportComments({ awemeId, title }: DouyinItem, run: JobRun): Prom
     const answer = await withPage(SCRIPTS, signal, async (page) => {
       await page.callMcpNavigate(postPage(awemeId));
       const params = { aweme_id: awemeId, include_replies: true };
-      return page.injectScriptFile('douyin_www_comments.js', params);
+      return page.injectScriptFile('douyin_www_comments.js', params, ALL_COMMENTS_MS);
     });
-    assertFound(answer, failureText('comments'));
+    assertRead(answer, failureText('comments'));
     const name = `${idName(awemeId)}_comments.json`;
     const file = place.plan(join(META_FOLDER, name), name);
     await writeFileAtomic(file, JSON.stringify(answer.comments ?? [], null, 2));

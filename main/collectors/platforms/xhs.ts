@@ -21,7 +21,7 @@ import {
   writeRecords,
 } from '../jobs';
 import { pause, randomPauseMs } from '../pause';
-import { assertFound, clampLimit, expandShareText, reasonOf } from '../reading';
+import { assertRead, clampLimit, expandShareText, reasonOf } from '../reading';
 import {
   buildXhsNavigateUrl,
   buildXhsScriptParams,
@@ -178,7 +178,7 @@ async function readMedia(
 ): Promise<{ media: CollectMediaItem[]; mediaErrors: string[] }> {
   const result = await page.injectScriptFile('xhs_download_media.js', { note_id });
   try {
-    assertFound(result, failureText('media'));
+    assertRead(result, failureText('media'));
     return { media: extractXhsMedia(result), mediaErrors: [] };
   } catch (error) {
     return { media: [], mediaErrors: [messageOf(error)] };
@@ -192,7 +192,7 @@ async function readComments(
 ): Promise<Pick<PostDetails, 'commentsStatus' | 'comments' | 'errors'>> {
   try {
     const result: PageScriptResult = await page.injectScriptFile('xhs_get_comments.js', params);
-    if (result.status !== 'success') throw new Error(reasonOf(result, failureText('comments')));
+    assertRead(result, failureText('comments'));
     return {
       commentsStatus: classifyXhsCommentsStatus(result),
       comments: mapXhsComments(result),

@@ -62,6 +62,12 @@ export function assertFound(result: PageScriptResult, fallback: string): void {
   throw result.code === undefined ? error : Object.assign(error, { code: result.code });
 }
 
+/** The same for what is there or not: a page that only moved on has shown nothing. */
+export function assertRead(result: PageScriptResult, fallback: string): void {
+  assertFound(result, fallback);
+  if (result.status !== 'success') throw new Error(reasonOf(result, fallback));
+}
+
 /** A wish for so many posts. */
 export function clampLimit(limit = 20, most = 100): number {
   return Math.min(most, Math.max(1, Math.round(limit) || 1));

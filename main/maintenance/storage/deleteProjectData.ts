@@ -27,7 +27,10 @@ export async function deleteProjectChatData(
 export async function forgetAgentWork(database: Database, projectId: string): Promise<number> {
   const ofProject = projectArgs(projectId);
   const ofItsThreads = { sql: `thread_id IN (${PROJECT_THREADS})`, args: ofProject };
-  await deleteRows(database, messages, ofItsThreads);
+  await deleteRows(database, messages, ofItsThreads, {
+    sql: `EXISTS (SELECT 1 FROM ${threads} WHERE id = thread_id AND ${PROJECT_RESOURCE_MATCH})`,
+    args: ofProject,
+  });
   await deleteRows(database, observations, {
     sql: `${PROJECT_RESOURCE_MATCH} OR threadId IN (${PROJECT_THREADS})`,
     args: [...ofProject, ...ofProject],

@@ -11,8 +11,8 @@ async function cleanUp(op: string, args: unknown) {
   try {
     if (op === 'clearAll') return await clearWholeMemory(database);
     if (op === 'purgeOrphans') {
-      const { projectsDir, before } = args as MemoryCleanups['purgeOrphans']['args'];
-      return await purgeOrphanData(database, projectsDir, before);
+      const { projectsDir } = args as MemoryCleanups['purgeOrphans']['args'];
+      return await purgeOrphanData(database, projectsDir);
     }
     if (op === 'deleteSpans') {
       const request = args as MemoryCleanups['deleteSpans']['args'];

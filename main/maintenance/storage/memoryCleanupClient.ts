@@ -1,5 +1,4 @@
 import type {
-  OrphanDataStats,
   OrphanPurgeResult,
   SpanCleanupRequest,
   SpanCleanupResult,
@@ -11,7 +10,7 @@ import { WorkerClient } from '../../../platform/workers';
 
 export interface MemoryCleanups {
   clearAll: { args: undefined; data: undefined };
-  purgeOrphans: { args: { projectsDir: string; before: OrphanDataStats }; data: OrphanPurgeResult };
+  purgeOrphans: { args: { projectsDir: string }; data: OrphanPurgeResult };
   deleteSpans: { args: SpanCleanupRequest; data: SpanCleanupResult };
   deleteSnapshots: {
     args: { request: WorkflowSnapshotCleanupRequest; before?: WorkflowSnapshotStats };

@@ -12,7 +12,7 @@ import { possibleProjectsOf, projectIdFromResourceId } from './projectResources'
 const { threads, messages, observations, snapshots } = AGENT_TABLES;
 const AMONG = 'IN (SELECT value FROM json_each(?))';
 const NOTES = ['activeObservations', 'bufferedReflection'];
-const DETACHED = `threadId <> '' AND threadId NOT IN (SELECT id FROM ${threads})`;
+const DETACHED = `threadId <> '' AND NOT EXISTS (SELECT 1 FROM ${threads} WHERE id = threadId)`;
 
 /** Measures the rows of projects that are in the bin or gone. Fails when the projects folder cannot be read. */
 export async function scanOrphanData(database: Database, projectsDir: string): Promise<OrphanDataStats> {

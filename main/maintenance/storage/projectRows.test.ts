@@ -153,7 +153,9 @@ test('everything is cleared with the right word only, and a search index can be 
     error: 'Invalid confirmation token',
   });
   expect(count('chat_messages')).toBe(1);
+  putFile(LIVE, '.talk/a.png', 'shown in a talk');
   await dataOf(ask('memory:clearAll', { confirmToken: 'CLEAR' }));
+  expect(existsSync(`${getProjectDir(LIVE)}/.talk`)).toBe(false);
   expect(countAll().every((rows) => rows === 0)).toBe(true);
 
   const find = () => execute("SELECT title FROM sounds WHERE sounds MATCH 'rain'").rows;

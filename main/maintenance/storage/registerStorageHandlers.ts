@@ -5,6 +5,7 @@ import { fileSizeOrZero, sumOf } from '../../../platform/files';
 import { cleanupZeravurarusCache, scanZeravurarusCache } from '../../compositions';
 import { getAppDir, getProjectsDir } from '../../folders';
 import { memoryDatabasePath, memoryDbClient } from '../../memory';
+import { deleteAllTalkPictures } from '../../projects';
 import { answer, registerIpcHandler, translateMain } from '../../requests';
 import { deleteProjectChatData, listProjectThreadIds } from './deleteProjectData';
 import { measureRows } from './measureRows';
@@ -45,9 +46,8 @@ export function registerStorageHandlers({ giveUpStoredRuns }: StorageServices): 
   registerIpcHandler(
     channels.cleanupOrphanData,
     answer('Failed to cleanup orphan data', async () => {
-      const before = await scanOrphans();
-      const purge = memoryCleanupClient.run('purgeOrphans', { projectsDir: getProjectsDir(), before });
-      return ipcOk(await thenForget(purge));
+      const projectsDir = await readableProjectsDir();
+      return ipcOk(await thenForget(memoryCleanupClient.run('purgeOrphans', { projectsDir })));
     }),
   );
   registerIpcHandler(
@@ -93,6 +93,7 @@ export function registerStorageHandlers({ giveUpStoredRuns }: StorageServices): 
     answer('Failed to clear all memory', async ({ confirmToken }) => {
       if (confirmToken !== 'CLEAR') throw new Error('Invalid confirmation token');
       await memoryCleanupClient.run('clearAll', undefined);
+      await deleteAllTalkPictures();
       return ipcOk({ success: true });
     }),
   );

@@ -38,6 +38,23 @@ test('the list holds anchors and episodes, each file once', async () => {
   expect(await list({ type: 'all' })).toHaveLength(4);
 });
 
+test('a file bears the name of the node that shows it', async () => {
+  putFile(projectId, 'assets/images/node-17.png');
+  putFile(projectId, 'episodes/ep-001/assets/videos/node-18.mp4');
+  const canvasOf = (...data: object[]) =>
+    JSON.stringify({ nodes: data.map((data, at) => ({ id: `n${at}`, type: 'aiImage', data })), edges: [] });
+  const picture = { label: 'Fog\nover the pier', resultImageUrl: 'asset://p1/images/node-17.png' };
+  writeFileSync(putFile(projectId, 'canvas.json'), canvasOf({ label: 'No medium' }, picture));
+  const film = { label: 'Ferry', resultVideoUrl: 'asset://p1/episodes/ep-001/videos/node-18.mp4' };
+  writeFileSync(putFile(projectId, 'episodes/ep-001/canvas.json'), canvasOf(film));
+  writeFileSync(putFile(projectId, 'episodes/ep-002/canvas.json'), '{ damaged');
+  const assets = await dataOf(ask('asset:list', { projectId }));
+  expect(assets.map(({ name, nodeName }) => [name, nodeName]).sort()).toEqual([
+    ['node-17.png', 'Fog over the pier'],
+    ['node-18.mp4', 'Ferry'],
+  ]);
+});
+
 test('a name alone is looked for in the usual places', async () => {
   const old = putFile(projectId, 'assets/video/old.mov');
   const anchor = putFile(projectId, 'assets/anchors/locations/b.jpg');

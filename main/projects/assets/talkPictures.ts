@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto';
-import { access, rm } from 'node:fs/promises';
+import { access, readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { buildProjectFileUrl } from '../../../common/assets';
-import { writeFileAtomic } from '../../../platform/files';
+import { listFolders, writeFileAtomic } from '../../../platform/files';
+import { getProjectsDir } from '../../folders';
 import { getProjectDir } from '../record/projectPaths';
 import { assertProjectFolder } from '../record/projectRecord';
 
@@ -42,6 +43,28 @@ export function talkPicturesIn(text: string): string[] {
   return [...text.matchAll(NAME)].map(([, name = '']) => name);
 }
 
-export async function deleteTalkPicture(projectId: string, name: string): Promise<void> {
-  await rm(join(getProjectDir(projectId), FOLDER, name), { force: true });
+/** For when every talk is gone. */
+export async function deleteAllTalkPictures(): Promise<void> {
+  const projects = await listFolders(getProjectsDir());
+  await Promise.all(
+    projects.map((id) => rm(join(getProjectDir(id), FOLDER), { recursive: true, force: true })),
+  );
+}
+
+/** A reply that is being written may not be stored yet. */
+const LONGEST_REPLY_MS = 24 * 60 * 60 * 1000;
+
+/** Deletes those that no stored message shows any more: the ones in `gone` now, others when no reply can still need them. */
+export async function deleteTalkPictures(
+  projectId: string,
+  { shown, gone }: { shown: ReadonlySet<string>; gone: ReadonlySet<string> },
+): Promise<void> {
+  const folder = join(getProjectDir(projectId), FOLDER);
+  for (const name of await readdir(folder).catch(() => [])) {
+    if (shown.has(name)) continue;
+    const file = join(folder, name);
+    if (gone.has(name) || (await stat(file)).mtimeMs < Date.now() - LONGEST_REPLY_MS) {
+      await rm(file, { force: true });
+    }
+  }
 }

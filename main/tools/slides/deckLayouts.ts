@@ -33,7 +33,13 @@ export function layoutDeckBulletsWithBrief(
   }
   draw(slide, 'rect', [5.55, 0.65, 3.9, 3.58], 'primary', { shadow: pptSoftShadow() });
   draw(slide, 'ellipse', [6.04, 1, 0.62, 0.62], 'accent');
-  write(slide, `0${index + 1}`, [6.05, 1.16, 0.6, 0.18], ['label', 10, 'primary'], CENTRED);
+  write(
+    slide,
+    String(index + 1).padStart(2, '0'),
+    [6.05, 1.16, 0.6, 0.18],
+    ['label', 10, 'primary'],
+    CENTRED,
+  );
   const brief = firstSentences(narration, 170) || shorten(title, 170);
   const quiet = { italic: true, margin: 0.05, ...SHRINK };
   write(slide, brief, [6.05, 1.92, 2.85, 1.42], ['body', 14, 'white'], quiet);

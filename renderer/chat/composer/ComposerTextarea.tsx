@@ -50,7 +50,7 @@ export interface ComposerTextareaProps {
   onInputKeyDown?: (event: KeyboardEvent<HTMLTextAreaElement>) => void;
   onCursorChange?: (caret: number) => void;
   /** What the keys steer meanwhile. */
-  popup?: Pick<AriaAttributes, 'aria-controls' | 'aria-activedescendant' | 'aria-expanded'>;
+  popup?: Pick<AriaAttributes, 'aria-controls' | 'aria-activedescendant' | 'aria-autocomplete'>;
   highlightMentions?: boolean;
   /** An example that is typed over and over while the box is empty. */
   typewriterText?: string;
@@ -208,7 +208,8 @@ export function ComposerTextarea(props: ComposerTextareaProps) {
             onClick={onSend}
           >
             {t('chat.send')}
-            <kbd aria-hidden>{appBridge.platform === 'darwin' ? '⌘↵' : 'Ctrl ↵'}</kbd>
+            {/* No part of its name: whoever speaks to the studio says "send". */}
+            <kbd data-keys={appBridge.platform === 'darwin' ? '⌘↵' : 'Ctrl ↵'} />
           </Button>
         )}
       </div>

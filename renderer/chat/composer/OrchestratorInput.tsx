@@ -143,7 +143,11 @@ function Composer() {
         onCursorChange={mentions.onCursorChange}
         popup={
           options.length > 0
-            ? { 'aria-controls': id, 'aria-expanded': true, 'aria-activedescendant': `${id}-${activeIndex}` }
+            ? {
+                'aria-autocomplete': 'list',
+                'aria-controls': id,
+                'aria-activedescendant': `${id}-${activeIndex}`,
+              }
             : undefined
         }
         typewriterText={t('guide.inputPlaceholder')}

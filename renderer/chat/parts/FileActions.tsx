@@ -3,7 +3,7 @@ import { type NavigateFunction, useNavigate } from 'react-router';
 import { toProjectRelativePath } from '../../../common/assets';
 import { baseNameOf } from '../../../common/paths';
 import { documentPlace, type ProjectRecord, placeAtWork } from '../../../common/project';
-import { openJsonDocument, openMarkdownDocument } from '../../frame';
+import { openJsonDocument, openMarkdownDocument, showFile } from '../../frame';
 import { useTranslation } from '../../language';
 import { openCanvas, structuredFileKind, useProjectStore } from '../../stores';
 import { Button, useExpiry, useToastStore } from '../../widgets';
@@ -84,6 +84,13 @@ export async function openResultFile(
     return true;
   }
   const file = isInside ? { projectId: project.id, path: relativePath } : { path };
+  if (isInside && /\.pptx$/i.test(relativePath)) {
+    const found = await appBridge.file.exists(file).catch(() => undefined);
+    if (!found?.success || !found.data.exists) return false;
+    const deck = { path: relativePath, name: baseNameOf(relativePath), kind: 'document' };
+    showFile(project.id, { ...deck, content: '', savedContent: '' }, navigate);
+    return true;
+  }
   const shown = await appBridge.file.open({ ...file, reveal: true }).catch(() => undefined);
   return shown?.success === true;
 }

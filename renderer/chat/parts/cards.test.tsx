@@ -72,6 +72,27 @@ test('from the plan to the film: one press, one question, and a refusal is said 
   expect(page.button('已生成').disabled).toBe(true);
 });
 
+test.each([
+  ['linked', [], [{ id: 'e', source: 'first', target: 'film' }]],
+  ['chosen', ['asset://p1/face.png'], []],
+])(
+  'whoever has no cloud storage learns before paying that films lose their %s pictures',
+  async (_, sourceImageUrls, edges) => {
+    const position = { x: 0, y: 0 };
+    const nodes = [
+      { id: 'first', type: 'aiImage', position, data: { prompt: 'A face' } },
+      { id: 'film', type: 'aiVideo', position, data: { prompt: 'She turns', sourceImageUrls } },
+    ];
+    useWorkflowRunStore.setState({ runs: [] });
+    const file = ipcOk({ path: 'canvas.json', content: JSON.stringify({ nodes, edges }) });
+    bridge.answer({ 'file:open': file, 'oss:testConnection': { success: false, message: 'signed out' } });
+    page = await renderForTest(<MessageParts parts={canvas} timestamp={WRITTEN} />);
+    await page.click(page.button('开始生成'));
+    expect(page.button('确认开始').disabled).toBe(false);
+    expect(page.container.textContent).toContain('视频只会按文字生成');
+  },
+);
+
 test('the card of an episode orders and opens its own canvas, whatever is open and whatever other episodes have', async () => {
   const episodes = [1, 2].map((number) => ({ id: `ep-00${number}`, title: `第 ${number} 集` }));
   const series = { id: 'p1', seriesMode: 'multi', episodes, activeEpisodeId: 'ep-002' };
@@ -154,6 +175,21 @@ test('a generation that was stopped goes on', async () => {
   await page.click(page.button('继续生成'));
   expect(bridge.asked).toContainEqual(['workflow:resume', run.id]);
   expect(page.button('生成中…').disabled).toBe(true);
+});
+
+test('a slide deck has a card that opens it', async () => {
+  bridge.answer({ 'file:exists': ipcOk({ exists: true }) });
+  const result = { success: true, filePath: '/home/me/.tessaloom/projects/p1/灯塔.pptx', slideCount: 6 };
+  const call = { toolName: 'generate_ppt', toolCallId: 'a' };
+  const parts: MessagePart[] = [
+    { ...call, type: 'tool-call', content: '{}' },
+    { ...call, type: 'tool-result', content: JSON.stringify(result) },
+    { type: 'text', content: '演示文稿做好了。' },
+  ];
+  page = await renderForTest(<MessageParts parts={parts} />);
+  expect(page.container.textContent).toContain('灯塔.pptx');
+  await page.click(page.button('打开'));
+  expect(useProjectStore.getState().openedFile).toMatchObject({ path: '灯塔.pptx', kind: 'document' });
 });
 
 test('chosen photos come into the project; one that failed is tried again', async () => {

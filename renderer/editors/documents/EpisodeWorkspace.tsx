@@ -89,7 +89,6 @@ function Episode({ project, episode, CanvasView, AssetLibrary }: EpisodeProps) {
     if (shown && isUnsaved(shown.document)) void useTextDocuments.getState().save(shown.source);
   });
 
-  const isClosed = { canvas: !CanvasView, assets: !AssetLibrary, preview: false };
   const tabs = [
     ...documents.map(({ id, titleKey, document }) => ({
       value: id as EpisodeTab,
@@ -102,8 +101,7 @@ function Episode({ project, episode, CanvasView, AssetLibrary }: EpisodeProps) {
     })),
     ...VIEW_TABS.map(({ id, labelKey }) => ({
       value: id as EpisodeTab,
-      label: isClosed[id] ? <span title={t('rooms.notYet')}>{t(labelKey)}</span> : t(labelKey),
-      disabled: isClosed[id],
+      label: t(labelKey),
     })),
   ];
 

@@ -8,8 +8,9 @@ import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirro
 import { bracketMatching, foldGutter, foldKeymap, indentOnInput } from '@codemirror/language';
 import { EditorState } from '@codemirror/state';
 import { oneDark } from '@codemirror/theme-one-dark';
-import { highlightActiveLineGutter, keymap, lineNumbers } from '@codemirror/view';
+import { EditorView, highlightActiveLineGutter, keymap, lineNumbers } from '@codemirror/view';
 import { useMemo } from 'react';
+import { useTranslation } from '../../language';
 import { useTextView } from '../documents/useTextView';
 import { codeEditorLanguageSupport } from './codeEditorLanguageSupport';
 import './CodeEditor.css';
@@ -47,9 +48,14 @@ const EXTENSIONS = [
 
 /** Source text with line numbers, folding and colours. */
 export default function CodeEditor({ value, onChange, filePath, readOnly = false }: CodeEditorProps) {
+  const { t } = useTranslation();
   const settings = useMemo(
-    () => [codeEditorLanguageSupport(filePath), EditorState.readOnly.of(readOnly)],
-    [filePath, readOnly],
+    () => [
+      codeEditorLanguageSupport(filePath),
+      EditorState.readOnly.of(readOnly),
+      EditorView.contentAttributes.of({ 'aria-label': filePath || t('fileEditor.markdown.text') }),
+    ],
+    [filePath, readOnly, t],
   );
   const { place } = useTextView({ text: value, onChange, extensions: EXTENSIONS, settings });
   return <div ref={place} className="code-editor" />;

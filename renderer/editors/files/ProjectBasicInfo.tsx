@@ -7,7 +7,6 @@ import {
   BASIC_INFO_PATH,
   BASIC_INFO_PROJECT_TYPES,
   getProjectTypeLabelKey,
-  isRoomClosed,
   projectTypeOrGeneral,
   textKey,
   useProjectStore,
@@ -135,10 +134,9 @@ function BasicInfoPage({ project, ...place }: { project: ProjectRecord } & FileP
                   key={type}
                   value={type}
                   className={`basic-info__type project-type-tone--${type}`}
-                  disabled={isSaving || (isRoomClosed(type) && type !== stored.projectType)}
+                  disabled={isSaving}
                 >
                   {t(getProjectTypeLabelKey(type) ?? type)}
-                  {isRoomClosed(type) && ` · ${t('rooms.notYet')}`}
                 </RadioGroup.Item>
               ))}
             </RadioGroup.Root>

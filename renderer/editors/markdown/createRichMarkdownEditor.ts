@@ -147,7 +147,9 @@ export async function createRichMarkdownEditor(options: Options) {
     const { doc } = view.state;
     const plain = withPlainEnds(source);
     const topBlocks = reader.topBlocksIn(plain);
-    definitions = `\n\n${definitionsIn(plain, topBlocks).join('\n')}`;
+    definitions = definitionsIn(plain, topBlocks)
+      .map((definition) => `\n\n${definition}`)
+      .join('');
     let join: ReturnType<typeof keepUntouchedBlocks> | undefined;
     const prepare = () => {
       join ??= keepUntouchedBlocks(

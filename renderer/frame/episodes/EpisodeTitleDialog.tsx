@@ -59,7 +59,7 @@ function EpisodeTitleDialog({ mode, initialTitle = '', onClose, onSubmit }: Epis
       <Dialog
         title={t(heading)}
         width={420}
-        // A press beside it leaves what is being saved to itself.
+        // Only Escape waits for an answer: a press beside the dialog leaves it, and the saving goes on.
         onEscape={isBusy ? () => {} : undefined}
         onClose={() => (!isBusy && title.trim() !== initialTitle.trim() ? setLeaving(true) : onClose())}
         footer={

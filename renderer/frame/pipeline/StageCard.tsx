@@ -57,7 +57,6 @@ export function StageCard(props: StageCardProps) {
         <div className="stage-card__face">{face}</div>
       ) : (
         <RoomButton
-          room="chat"
           label={label}
           showsLabel
           className="stage-card__face"
@@ -95,7 +94,6 @@ function DocumentButton(props: StageCardProps) {
   }
   return (
     <RoomIconButton
-      room={stage.stageId === 'assets' ? 'canvas' : 'file'}
       label={`${t('pipeline.editStage')} ${t(stage.labelKey)}`}
       hint={t('pipeline.editStage')}
       disabled={documentStatus === 'failed' || documentStatus === 'generating'}
@@ -127,12 +125,7 @@ function MainButton(props: StageCardProps) {
     stage.stageId === 'assets' ? 'pipeline.actionGenerate' : getPipelineActionLabelKey(step.status),
   );
   return (
-    <RoomIconButton
-      room="chat"
-      label={`${action} ${t(stage.labelKey)}`}
-      hint={action}
-      onClick={() => runStage(props)}
-    >
+    <RoomIconButton label={`${action} ${t(stage.labelKey)}`} hint={action} onClick={() => runStage(props)}>
       <Play size={16} />
     </RoomIconButton>
   );

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { ipcOk } from '../../../bridge';
 import type { StageDocumentStatus } from '../../../common/pipeline';
 import type { ProjectRecord } from '../../../common/project';
@@ -11,8 +11,6 @@ import { renderForTest } from '../../renderForTest';
 import { useChatSessionStore, useHiddenStagesStore, usePipelineStore, useProjectStore } from '../../stores';
 import { agentsAtWork } from './cardState';
 import { PipelineBar } from './PipelineBar';
-
-vi.mock('../../stores/closedRooms', () => ({ isRoomClosed: () => false }));
 
 const project = { id: 'p', topic: 'Sea', description: 'A film', projectType: 'general' } as ProjectRecord;
 const plan = { workflowId: 'w', projectId: 'p', steps: [{ stepId: 'a', agentId: 'researcher' }] };

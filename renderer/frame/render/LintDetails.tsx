@@ -81,7 +81,7 @@ function AskAgent({ result, onLeave }: { result: ZeravuraruLintResult; onLeave: 
   return (
     <div className="render-dialog__help">
       <span>{t('pipeline.renderDialog.agentHint')}</span>
-      <RoomButton room="chat" label={label} showsLabel className="tl-button" onClick={askAgent}>
+      <RoomButton label={label} showsLabel className="tl-button" onClick={askAgent}>
         <Sparkles size={16} />
         {label}
       </RoomButton>

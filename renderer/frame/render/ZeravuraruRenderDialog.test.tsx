@@ -8,8 +8,6 @@ import { renderForTest } from '../../renderForTest';
 import { useProjectStore } from '../../stores';
 import { ZeravuraruRenderDialog } from './ZeravuraruRenderDialog';
 
-vi.mock('../../stores/closedRooms', () => ({ isRoomClosed: () => false }));
-
 const findings = (count: number, severity: ZeravuraruLintFinding['severity']): ZeravuraruLintFinding[] =>
   Array.from({ length: count }, (_, at) => ({
     file: 'index.html',

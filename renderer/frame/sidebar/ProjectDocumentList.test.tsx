@@ -9,8 +9,6 @@ import { renderForTest } from '../../renderForTest';
 import { invalidateMarkdownDocumentCache, textKey, useProjectStore, useUnsavedTexts } from '../../stores';
 import { ProjectDocumentList } from './ProjectDocumentList';
 
-vi.mock('../../stores/closedRooms', () => ({ isRoomClosed: () => false }));
-
 const files: Record<string, string> = {
   'notes.md': '---\ntitle: My storyboard notes\n---\n',
   'script-2.md': '',

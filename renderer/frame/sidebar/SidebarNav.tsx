@@ -34,7 +34,6 @@ export function SidebarNav({ views = SIDEBAR_VIEWS }: { views?: readonly Sidebar
           <RoomButton
             key={view}
             // The canvas of a series lies with the rest of its current episode.
-            room={view === 'canvas' && isSeriesProject(project) ? 'episodeCanvas' : view}
             label={t(labelKey)}
             showsLabel={!isCollapsed}
             className="sidebar-row"

@@ -33,7 +33,6 @@ export function TaskHistory({ tasks }: { tasks: readonly MediaTaskItem[] }) {
       <header className="task-history__head">
         <h2>{t('statusBar.taskHistory')}</h2>
         <RoomButton
-          room="mediaTasks"
           label={t('statusBar.viewAllTasks')}
           showsLabel
           className="tl-button tl-button--quiet"

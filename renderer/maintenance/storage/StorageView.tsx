@@ -23,35 +23,6 @@ export function StorageView({ onOpen }: { onOpen: (target: LinkTarget) => void }
     void loadOrphanDataStats();
   }, [loadStorageBreakdown, loadOrphanDataStats]);
 
-  if (!storageBreakdown) {
-    return (
-      <div className="storage">
-        <StorageFigures />
-        {storageBreakdownError && !storageBreakdownLoading ? (
-          <FailedCard
-            title={t('settings.memory.storage.appOverview')}
-            error={storageBreakdownError}
-            onRetry={() => void loadStorageBreakdown()}
-          />
-        ) : (
-          <CardPlaceholder />
-        )}
-        <OrphanCard />
-        {storageBreakdownLoading && [1, 2, 3, 4].map((place) => <CardPlaceholder key={place} />)}
-      </div>
-    );
-  }
-  return (
-    <div className={joinClassNames('storage', storageBreakdownLoading && 'storage--scanning')}>
-      <StorageFigures />
-      <Charts breakdown={storageBreakdown} onOpen={onOpen} />
-    </div>
-  );
-}
-
-function Charts(props: { breakdown: StorageBreakdown; onOpen: (target: LinkTarget) => void }) {
-  const { t } = useTranslation();
-  const { breakdown, onOpen } = props;
   const text = (key: string) => t(`settings.memory.storage.${key}`);
   const toItem = (
     category: StorageBreakdown['appCategories'][number] | StorageBreakdown['memoryDb']['categories'][number],
@@ -64,26 +35,50 @@ function Charts(props: { breakdown: StorageBreakdown; onOpen: (target: LinkTarge
       link: target && { label: text(`link.${target}`), onOpen: () => onOpen(target) },
     };
   };
+  const hasFailed = !storageBreakdown && storageBreakdownError && !storageBreakdownLoading;
   return (
-    <>
-      <StorageChart title={text('appOverview')} items={breakdown.appCategories.map(toItem)} />
+    <div
+      className={joinClassNames(
+        'storage',
+        storageBreakdown && storageBreakdownLoading && 'storage--scanning',
+      )}
+    >
+      <StorageFigures />
+      {storageBreakdown ? (
+        <StorageChart title={text('appOverview')} items={storageBreakdown.appCategories.map(toItem)} />
+      ) : hasFailed ? (
+        <FailedCard
+          title={text('appOverview')}
+          error={storageBreakdownError}
+          onRetry={() => void loadStorageBreakdown()}
+        />
+      ) : (
+        <CardPlaceholder />
+      )}
+      {/* The same one all the time: its question stays open while the other figures come. */}
       <OrphanCard />
-      <StorageChart
-        title={text('memoryDbBreakdown')}
-        items={breakdown.memoryDb.categories.map(toItem)}
-        note={text('contentEstimateNote')}
-      />
-      <SnapshotCard breakdown={breakdown} />
-      <StorageChart
-        title={text('projectAssets.title')}
-        items={breakdown.projectAssets.map(({ projectId, topic, sizeBytes }) => ({
-          id: projectId,
-          label: topic,
-          sizeBytes,
-        }))}
-      />
-      <CacheCard />
-    </>
+      {storageBreakdown ? (
+        <>
+          <StorageChart
+            title={text('memoryDbBreakdown')}
+            items={storageBreakdown.memoryDb.categories.map(toItem)}
+            note={text('contentEstimateNote')}
+          />
+          <SnapshotCard breakdown={storageBreakdown} />
+          <StorageChart
+            title={text('projectAssets.title')}
+            items={storageBreakdown.projectAssets.map(({ projectId, topic, sizeBytes }) => ({
+              id: projectId,
+              label: topic,
+              sizeBytes,
+            }))}
+          />
+          <CacheCard />
+        </>
+      ) : (
+        !hasFailed && [1, 2, 3, 4].map((place) => <CardPlaceholder key={place} />)
+      )}
+    </div>
   );
 }
 

@@ -110,7 +110,6 @@ export function AiImagePropertiesPanel(props: NodePanelProps<'aiImage'>) {
         prompt={prompt}
         aside={
           <RoomButton
-            room="prompt-gallery"
             label={text('promptLibraryHint')}
             showsLabel
             className="form-label__link"

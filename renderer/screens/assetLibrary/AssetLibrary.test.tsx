@@ -10,6 +10,7 @@ import { installTestBridge } from '../../installTestBridge';
 import { setUiLanguage } from '../../language';
 import { renderForTest } from '../../renderForTest';
 import { useMediaTaskStore, useProjectStore } from '../../stores';
+import { useToastStore } from '../../widgets';
 import { AssetLibrary } from './AssetLibrary';
 
 const asset = (path: string, type: ProjectAsset['type'], createdAt = '2026-01-01'): ProjectAsset => ({
@@ -74,15 +75,31 @@ test('a film that is made again plays anew', async () => {
   expect(await addressOfFilm()).not.toBe(first);
 });
 
+const drop = async (...names: string[]) => {
+  const event = new Event('drop', { bubbles: true });
+  const dropped = names.map((name) => new File(['x'], name));
+  Object.assign(event, { dataTransfer: { types: ['Files'], files: dropped } });
+  await act(async () => shown.container.querySelector('section')!.dispatchEvent(event));
+};
+
+test('an upload that fails after the page was left is told of all the same', async () => {
+  let fail = () => {};
+  bridge.answer({
+    'asset:upload': () =>
+      new Promise((resolve) => {
+        fail = () => resolve(ipcFail('Disk full'));
+      }),
+  });
+  await open();
+  await drop('a.mov');
+  await shown.close();
+  await act(async () => fail());
+  expect(useToastStore.getState().toasts).toMatchObject([{ message: 'a.mov: Disk full' }]);
+});
+
 test('a file of a known name is uploaded only when the user wants it, the others anyway', async () => {
   files = [asset('assets/images/a.png', 'image')];
   await open();
-  const drop = async (...names: string[]) => {
-    const event = new Event('drop', { bubbles: true });
-    const dropped = names.map((name) => new File(['x'], name));
-    Object.assign(event, { dataTransfer: { types: ['Files'], files: dropped } });
-    await act(async () => shown.container.querySelector('section')!.dispatchEvent(event));
-  };
   const uploaded = () => asked('asset:upload').map((ask) => (ask as { fileName: string }).fileName);
   await drop('a.png', 'notes.txt', 'b.png');
   expect(dialog()?.textContent).toContain('"a.png" is already');
@@ -108,6 +125,11 @@ test('subtitles are made once at a time, and those corrected by hand stay unless
   const extract = () => shown.button('Extract subtitles from voice.wav');
   await shown.click(extract());
   await shown.click(shown.button('Keep the old'));
+  await shown.click(extract());
+  expect(dialog()?.textContent).toContain('"voice.srt" is already');
+  await shown.close();
+  await open();
+  expect(extract().disabled, 'the page was left with the question open').toBe(false);
   expect(asked('asr:transcribe')).toEqual([]);
   await shown.click(extract());
   await shown.click(shown.button('Overwrite'));

@@ -1,6 +1,6 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { useTranslation } from '../../language';
-import { Button, Dialog } from '../../widgets';
+import { Button, Dialog, useIsMounted } from '../../widgets';
 
 interface Question {
   names: string;
@@ -18,8 +18,14 @@ export function useReplaceQuestion(): {
   // What is asked meanwhile waits for its turn.
   const [questions, setQuestions] = useState<readonly Question[]>([]);
   const [first] = questions;
+  const isMounted = useIsMounted();
+  const open = useRef(questions);
+  open.current = questions;
+  // Whoever leaves the page replaces nothing. What has asked may outlive it, and would wait for ever.
+  useEffect(() => () => open.current.forEach(({ answer }) => void answer(false)), []);
 
-  function mayReplace(names: readonly string[]): Promise<boolean> {
+  async function mayReplace(names: readonly string[]): Promise<boolean> {
+    if (!isMounted.current) return false;
     const list = new Intl.ListFormat(language, { type: 'conjunction' }).format(names);
     return new Promise((answer) => setQuestions((others) => [...others, { names: list, answer }]));
   }

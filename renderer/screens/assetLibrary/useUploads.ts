@@ -3,6 +3,7 @@ import { ASSET_TYPE_DIRS, assetTypeOfFile } from '../../../common/assets';
 import { messageOf } from '../../../common/errors';
 import { t } from '../../language';
 import { useProjectStore } from '../../stores';
+import { useIsMounted, useToastStore } from '../../widgets';
 
 export interface UploadProgressEntry {
   fileName: string;
@@ -27,6 +28,7 @@ interface UploadOptions {
 
 /** Takes files of the user into the library, one after the other. One that fails stops none of the others. */
 export function useUploads({ projectId, episodeId, mayReplace, onUploaded, onFailed }: UploadOptions) {
+  const isMounted = useIsMounted();
   const [batches, setBatches] = useState<readonly { id: number; entries: UploadProgressEntry[] }[]>([]);
 
   async function upload(chosen: readonly File[]): Promise<void> {
@@ -68,7 +70,10 @@ export function useUploads({ projectId, episodeId, mayReplace, onUploaded, onFai
         reasons.push(reason.includes(file.name) ? reason : `${file.name}: ${reason}`);
       }
     }
-    if (reasons.length > 0) onFailed(reasons.join('\n'));
+    const failure = reasons.join('\n');
+    if (failure && isMounted.current) onFailed(failure);
+    // A large film takes longer than the user stays.
+    else if (failure) useToastStore.getState().addToast({ message: failure });
     setTimeout(() => setBatches((all) => all.filter((batch) => batch.id !== id)), SHOWN_MS);
   }
 

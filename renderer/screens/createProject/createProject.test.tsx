@@ -4,18 +4,20 @@ import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { expect, test, vi } from 'vitest';
 import type { VudeziBrief } from '../../../common/breakdown';
+import { makeBrief } from '../../../common/breakdown/fixtures';
 import { filterFilesByAccept } from '../../../common/createProject';
 import type { ProjectRecord, ProjectType } from '../../../common/project';
 import { installTestBridge } from '../../installTestBridge';
 import { setUiLanguage } from '../../language';
 import { renderForTest } from '../../renderForTest';
-import { useProjectStore } from '../../stores';
+import { useProjectStore, useVudeziRunStore } from '../../stores';
 import { useToastStore } from '../../widgets';
 import { buildCreateProjectRequest } from './buildCreateProjectRequest';
 import { CreateProjectWizard } from './CreateProjectWizard';
 import { EMPTY_DRAFT, type ProjectDraft, withChanges, withProjectType } from './ProjectDraft';
 import { readSourceMaterial } from './readSourceMaterial';
 import { SeriesStep } from './steps/SeriesStep';
+import { ViralReplicateVudeziStep } from './steps/viralReplicate/ViralReplicateVudeziStep';
 import { submitCreateProject } from './submitCreateProject';
 import { isStepComplete, resolveWizardStep, wizardStepCount } from './wizardSteps';
 
@@ -215,4 +217,18 @@ test('what was filled in does not go unasked', async () => {
   await page.click(page.button('Discard'));
   expect(close).toHaveBeenCalledOnce();
   await page.close();
+});
+
+test('a breakdown that has failed is no matter once a brief was imported', async () => {
+  installTestBridge({ 'vudezi:listImportable': { success: true, tasks: [] } });
+  useVudeziRunStore.setState({ status: 'error', error: 'No credit' });
+  const draft = withProjectType(EMPTY_DRAFT, 'viral-replicate');
+  const shown = async (vudeziBrief?: VudeziBrief) => {
+    const page = await renderForTest(
+      <ViralReplicateVudeziStep draft={{ ...draft, vudeziBrief }} change={() => {}} />,
+    );
+    return page.container.textContent;
+  };
+  expect(await shown()).toContain('No credit');
+  expect(await shown(makeBrief())).not.toContain('No credit');
 });

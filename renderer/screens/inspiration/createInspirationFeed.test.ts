@@ -60,6 +60,23 @@ test('what goes away with its feed leaves the list, too', async () => {
   expect(feed().filter.feedId).toBeUndefined();
 });
 
+test('a category takes the chosen feed along', async () => {
+  const category = { id: 7, title: 'News' };
+  const bridge = installTestBridge({
+    'inspiration:getEntries': ipcOk(page([1], 9, 0)),
+    'inspiration:getCategories': ipcOk([]),
+    'inspiration:getFeeds': ipcOk([{ id: 3, title: 'Sea', feed_url: '', site_url: '', category }]),
+    'inspiration:deleteCategory': ipcOk(),
+  });
+  const feed = createInspirationFeed().getState;
+  await feed().fetchFeeds();
+  await feed().fetchEntries(true, { feedId: 3 });
+  bridge.answer({ 'inspiration:getFeeds': ipcOk([]), 'inspiration:getEntries': ipcOk(page([2], 9, 0)) });
+  await feed().deleteCategory(7);
+  await expect.poll(() => feed().entries).toEqual([{ id: 2 }]);
+  expect(feed().filter.feedId).toBeUndefined();
+});
+
 test.each([
   // A Wednesday, a Sunday, and a day whose week began in the month before.
   ['week', '2026-03-04T15:30', '2026-03-02T00:00'],

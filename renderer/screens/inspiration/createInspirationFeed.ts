@@ -185,9 +185,12 @@ export function createInspirationFeed() {
       updateCategory: (id, title) => then(bridge.updateCategory({ id, title }), get().fetchCategories),
       deleteCategory: (id) =>
         then(bridge.deleteCategory({ id }), async () => {
-          // Its feeds have gone with it.
+          // Its feeds have gone with it, the one in view perhaps among them.
+          const { feeds, filter } = get();
+          const shown = feeds.find((feed) => feed.id === filter.feedId && feed.category?.id === id);
           await Promise.all([get().fetchCategories(), get().fetchFeeds()]);
-          reloadIfShown({ categoryId: id }, { categoryId: undefined });
+          if (shown) reloadIfShown({ feedId: shown.id }, { feedId: undefined, categoryId: undefined });
+          else reloadIfShown({ categoryId: id }, { categoryId: undefined });
         }),
       refreshCategory: (id) => then(bridge.refreshCategory({ id }), () => reloadIfShown({ categoryId: id })),
       markCategoryAsRead: (id) =>

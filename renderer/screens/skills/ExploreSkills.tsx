@@ -40,6 +40,7 @@ export function ExploreSkills({ search, category, onCategory, onOpen }: ExploreS
   const shown = filterSkills(market, chosen, search);
   return (
     <>
+      <h2 className="tl-visually-hidden">{t('marketplace.tabs.explore')}</h2>
       {categories.length > 0 && (
         <div className="library-filters">
           <div className="skill-categories">

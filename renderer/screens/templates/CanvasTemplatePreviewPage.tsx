@@ -4,6 +4,7 @@ import { flushSync } from 'react-dom';
 import { useNavigate, useParams } from 'react-router';
 import type { Canvas, CanvasTemplateSummary } from '../../../common/canvas';
 import { useTranslation } from '../../language';
+import { useProjectStore } from '../../stores';
 import {
   Button,
   Dialog,
@@ -30,6 +31,8 @@ export function CanvasTemplatePreviewPage() {
   const navigate = useNavigate();
   const { shareId } = useParams();
   const { summary, canvas, error, renewFilm } = useTemplate(shareId);
+  // Films and canvases lie in the storage of accounts.
+  const isSignedIn = useProjectStore(({ accountLoggedIn }) => accountLoggedIn);
   const [isWatching, setWatching] = useState(false);
   const [isPlaying, setPlaying] = useState(true);
   const [showsProcess, setShowsProcess] = useState(false);
@@ -92,45 +95,55 @@ export function CanvasTemplatePreviewPage() {
             </IconButton>
             {summary && <Author summary={summary} />}
           </header>
-          {error && (
+          {!isSignedIn && (
+            <p className="canvas-template-preview__status">
+              {t('canvasTemplateMarket.signInForCovers')}
+              <Button tone="primary" size="large" onClick={() => navigate('/account')}>
+                {t('account.signIn')}
+              </Button>
+            </p>
+          )}
+          {isSignedIn && error && (
             <p className="canvas-template-preview__status" role="alert">
               {error}
             </p>
           )}
-          {!summary && !error && (
+          {isSignedIn && !summary && !error && (
             <p className="canvas-template-preview__status" role="status">
               <Spinner />
               {t('common.loading')}
             </p>
           )}
-          <footer className="canvas-template-preview__chrome-bottom" inert={isWatching}>
-            {summary && (
-              <>
-                <Button
-                  tone="primary"
-                  size="main"
-                  // What one comes here for.
-                  autoFocus
-                  ref={watchButton}
-                  onClick={watch}
-                >
-                  <Play size={16} />
-                  {t('canvasTemplateMarket.watchNow')}
-                </Button>
-                <Button size="main" onClick={() => setShowsProcess(true)}>
-                  <Workflow size={16} />
-                  {t('canvasTemplateMarket.viewProcess')}
-                </Button>
-                <IconButton size="main" label={t('canvasTemplateMarket.like')} disabled>
-                  <Heart size={16} />
-                </IconButton>
-                <IconButton size="main" label={t('canvasTemplateMarket.share')} disabled>
-                  <Share2 size={16} />
-                </IconButton>
-              </>
-            )}
-            <TemplateStrip shareId={shareId} />
-          </footer>
+          {isSignedIn && (
+            <footer className="canvas-template-preview__chrome-bottom" inert={isWatching}>
+              {summary && (
+                <>
+                  <Button
+                    tone="primary"
+                    size="main"
+                    // What one comes here for.
+                    autoFocus
+                    ref={watchButton}
+                    onClick={watch}
+                  >
+                    <Play size={16} />
+                    {t('canvasTemplateMarket.watchNow')}
+                  </Button>
+                  <Button size="main" onClick={() => setShowsProcess(true)}>
+                    <Workflow size={16} />
+                    {t('canvasTemplateMarket.viewProcess')}
+                  </Button>
+                  <IconButton size="main" label={t('canvasTemplateMarket.like')} disabled>
+                    <Heart size={16} />
+                  </IconButton>
+                  <IconButton size="main" label={t('canvasTemplateMarket.share')} disabled>
+                    <Share2 size={16} />
+                  </IconButton>
+                </>
+              )}
+              <TemplateStrip shareId={shareId} />
+            </footer>
+          )}
         </div>
       </PublishedMedia>
       {/* Outside: its nodes may name any address of the web. */}

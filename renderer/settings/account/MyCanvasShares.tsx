@@ -49,7 +49,6 @@ function Share({ share }: { share: CanvasTemplateSummary }) {
   const date = new Date(share.submittedAt).toLocaleDateString(language);
   return (
     <RoomButton
-      room="canvas-templates"
       label={share.title}
       showsLabel
       className="my-canvas-shares__share"

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { version } from '../../../package.json';
 import { useTranslation } from '../../language';
-import { findNewestVersion, isRoomClosed, useProjectStore } from '../../stores';
+import { findNewestVersion, useProjectStore } from '../../stores';
 import { Button, joinClassNames, Spinner, useExpiry } from '../../widgets';
 import { Card } from '../Card';
 import { type Outcome, sendTestException, uploadChatHistory } from './aboutRequests';
@@ -15,7 +15,7 @@ export function AboutSection() {
     <div className="about-section">
       <VersionCard />
       <MonitoringCard />
-      {!isRoomClosed('chat') && <ChatHistoryCard />}
+      <ChatHistoryCard />
     </div>
   );
 }

@@ -96,7 +96,22 @@ test.each([
   expect(extractWrittenFiles(reply(part('tool-result', content, { toolName: 'fileWrite' })))).toEqual(files);
 });
 
+test('the file that a tool server wrote has the name that it was asked for', () => {
+  const place = { toolName: 'mcp_fs_write_file', toolCallId: 'c1' };
+  const answer = '{"content":[{"type":"text","text":"Successfully wrote to /p/new.md"}]}';
+  const written = (end: MessagePart['end']) =>
+    extractWrittenFiles(
+      reply(part('tool-call', '{"path":"/p/new.md"}', place), part('tool-result', answer, { ...place, end })),
+    );
+  expect([written('complete'), written('error')]).toEqual([[{ filePath: '/p/new.md' }], []]);
+});
+
 test.each<[string, MessagePart[], boolean]>([
+  [
+    'a page that speaks of failures',
+    [part('text', 'x'), part('tool-call'), part('tool-result', 'It failed', { end: 'complete' })],
+    true,
+  ],
   ['words', [part('text', 'A script')], true],
   ['nothing', [part('text', '  ')], false],
   ['its own verdict', [part('text', 'Sorry.\n```json\n{"success": false}\n```')], false],

@@ -1,4 +1,4 @@
-import { nodeHasResult, pictureOf, readOpenCanvas } from '../../../common/canvas';
+import { isNodeOf, nodeHasResult, pictureOf, readOpenCanvas } from '../../../common/canvas';
 import { type Place, placeFields } from '../../../common/project';
 
 /**
@@ -13,10 +13,13 @@ export async function losesFirstFrames(place: Place): Promise<boolean> {
   if (storage.success || !file.success) return false;
   const { nodes, edges } = readOpenCanvas(file.data.content ?? '');
   const isPicture = (id: string) => nodes.some((node) => node.id === id && pictureOf(node) !== undefined);
+  const isOwnFile = (url: string) => url.trim() !== '' && !/^https?:/.test(url);
   return nodes.some(
-    ({ id, type, data }) =>
-      type === 'aiVideo' &&
-      !nodeHasResult(type, data) &&
-      edges.some(({ source, target }) => target === id && isPicture(source)),
+    (node) =>
+      isNodeOf(node, 'aiVideo') &&
+      !nodeHasResult(node.type, node.data) &&
+      // Chosen in its panel, or brought by a link.
+      (node.data.sourceImageUrls.some(isOwnFile) ||
+        edges.some(({ source, target }) => target === node.id && isPicture(source))),
   );
 }

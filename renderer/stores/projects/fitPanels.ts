@@ -17,12 +17,12 @@ type PanelFacts = Pick<
 export function fitPanels<Facts extends PanelFacts>(facts: Facts, windowWidth: number): Facts {
   const { leftSidebarWidth, rightPanelWidth, foldedPanels } = facts;
   const room = windowWidth - LEAST_PAGE;
-  const left = fit(
+  const left = placePanel(
     { isOpen: !facts.sidebarCollapsed, wasOpen: foldedPanels.sidebar },
     leftSidebarWidth + RAIL_WIDTH <= room,
   );
   const taken = left.isOpen && left.wasOpen === undefined ? leftSidebarWidth : RAIL_WIDTH;
-  const right = fit(
+  const right = placePanel(
     { isOpen: facts.rightPanelVisible, wasOpen: foldedPanels.rightPanel },
     taken + rightPanelWidth <= room,
   );
@@ -46,7 +46,7 @@ interface Panel {
   wasOpen?: boolean;
 }
 
-function fit({ isOpen, wasOpen }: Panel, hasRoom: boolean): Panel {
+function placePanel({ isOpen, wasOpen }: Panel, hasRoom: boolean): Panel {
   if (hasRoom) return { isOpen: isOpen || wasOpen === true };
   return wasOpen === undefined ? { isOpen: false, wasOpen: isOpen } : { isOpen, wasOpen };
 }

@@ -3,7 +3,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { VUDEZI_GOALS, WIZARD_VUDEZI_MAX_DURATION_SEC } from '../../../common/breakdown';
 import { messageOf } from '../../../common/errors';
 import { useTranslation } from '../../language';
-import { isRoomClosed, isVudeziRunning, useVideoVudeziToolStore, useVudeziRunStore } from '../../stores';
+import { isVudeziRunning, useVideoVudeziToolStore, useVudeziRunStore } from '../../stores';
 import { Button, Notice } from '../../widgets';
 import { ToolJob, ToolProgress } from '../frame';
 import type { JobParts } from './JobParts';
@@ -64,13 +64,7 @@ export function useVudeziJob({ isOpen, onOpen }: { isOpen: boolean; onOpen: () =
     body = (
       <>
         <p className="breakdown-submitted">{t('vudezi.submittedBackground')}</p>
-        <Button
-          disabled={isRoomClosed('mediaTasks')}
-          title={isRoomClosed('mediaTasks') ? t('rooms.notYet') : undefined}
-          onClick={() => void run.openMemoryMediaTasks()}
-        >
-          {t('vudezi.openMediaTasks')}
-        </Button>
+        <Button onClick={() => void run.openMemoryMediaTasks()}>{t('vudezi.openMediaTasks')}</Button>
       </>
     );
   } else if (isFinished) {

@@ -1,11 +1,10 @@
-import type { SocialPlatform } from '../../../common/collectors';
+import type { CollectJobResult, SocialPlatform } from '../../../common/collectors';
 import { useTranslation } from '../../language';
 import { Button, Checkbox } from '../../widgets';
 import { ToolPath, ToolProgress } from '../frame';
 import { estimateProgressPercent, formatCollectProgress } from './collectProgress';
 import { COLLECT_STORES, type CollectStore } from './collectStores';
-
-const EXPORTS: Partial<Record<SocialPlatform, string>> = { xhs: 'notes.json', douyin: 'awemes.json' };
+import { explainCollectError } from './explainCollectError';
 
 /** What can be done with the posts, how far it is, and how it went. */
 export function CollectActions({ platform }: { platform: SocialPlatform }) {
@@ -40,7 +39,7 @@ export function CollectActions({ platform }: { platform: SocialPlatform }) {
           onChange={store.setIncludeComments}
         />
       )}
-      {job?.result && <Outcome store={store} exported={EXPORTS[platform]} />}
+      {job?.result && <Outcome store={store} platform={platform} />}
       {job && (
         <Button tone="quiet" onClick={store.reset}>
           {t('socialCollect.restart')}
@@ -83,7 +82,7 @@ function Downloading({ store: { job, cancelDownload } }: { store: CollectStore }
 }
 
 /** Both what was downloaded and what was not; why stands on the cards. */
-function Outcome({ store: { job }, exported }: { store: CollectStore; exported?: string }) {
+function Outcome({ store: { job }, platform }: { store: CollectStore; platform: SocialPlatform }) {
   const { t } = useTranslation();
   const { result, directory = '', progress } = job ?? {};
   if (!result) return null;
@@ -91,23 +90,29 @@ function Outcome({ store: { job }, exported }: { store: CollectStore; exported?:
   const whole = failed.find((post) => Object.values(post).includes('*'));
   const wasCancelled = progress?.phase === 'cancelled' || failed.some(({ error }) => error === 'Cancelled');
   const broken = failed.filter(({ error }) => error !== 'Cancelled').length;
-  const hasRecords = exported && downloaded.some(({ paths }) => !paths[0]?.endsWith('_comments.json'));
+  const file = postListOf(platform, result);
   return (
     <div className="collect-outcome" role="status">
       <span>
         {wasCancelled && <b>{t('socialCollect.cancelled', { count: downloaded.length })}</b>}
         {!wasCancelled && downloaded.length > 0 && (
-          <b data-good title={hasRecords ? t('socialCollect.exported', { file: exported }) : undefined}>
+          <b data-good title={file && t('socialCollect.exported', { file })}>
             {t('socialCollect.downloadSuccess', { count: downloaded.length })}
           </b>
         )}
         {broken > 0 && (
-          <b data-bad title={failed.map(({ error }) => error).join('\n')}>
-            {whole ? whole.error : t('socialCollect.failedCount', { count: broken })}
+          <b data-bad title={failed.map(({ error }) => explainCollectError(error)).join('\n')}>
+            {whole ? explainCollectError(whole.error) : t('socialCollect.failedCount', { count: broken })}
           </b>
         )}
       </span>
       <ToolPath path={directory} />
     </div>
   );
+}
+
+/** The list of posts that a download leaves beside their files. Comments alone and a live room leave none. */
+function postListOf(platform: SocialPlatform, { exportPath }: CollectJobResult): string | undefined {
+  if (platform === 'xhs') return 'notes.json';
+  return exportPath?.endsWith('download-result.json') ? 'awemes.json' : undefined;
 }

@@ -1,4 +1,5 @@
 import { isPlainObject, tryParseJson } from '../../../common/json';
+import { resolveProjectAspectRatio, resolveVideoSize } from '../../../common/visualSpec';
 import type { ChatReply } from '../gateway';
 import { subjectOf } from './story';
 import { type Talk, use } from './Talk';
@@ -7,7 +8,7 @@ import { type Talk, use } from './Talk';
 export function delegate(talk: Talk, key: string, mode?: 'incremental' | 'full', change?: string): ChatReply {
   const project = projectOf(talk);
   const folder = folderOf(project);
-  const size = project.aspectRatio === '9:16' ? '720x1280' : '1280x720';
+  const { size } = resolveVideoSize('720p', resolveProjectAspectRatio(project));
   const topic = String(project.topic ?? '');
   const lines = [
     `项目主题：${subjectOf(talk.wish, topic)}`,

@@ -8,6 +8,8 @@ export interface PlanDocuments {
   /** Ids of the voices to choose from. */
   voices: string[];
   wish: string;
+  /** The photo of whoever is seen speaking; empty when there is none yet. */
+  portrait: string;
 }
 
 type Node = Pick<CanvasNode, 'id' | 'type' | 'position' | 'data'>;
@@ -20,6 +22,10 @@ type Edge = Pick<CanvasEdge, 'id' | 'source' | 'target' | 'sourceHandle' | 'targ
 export function canvasOf(plan: PlanDocuments): { nodes: Node[]; edges: Edge[] } {
   const nodes: Node[] = [];
   const edges: Edge[] = [];
+  const link = (source: string, target: string, sourceHandle = 'source') => {
+    const id = `edge-${source}-${sourceHandle}-${target}-target`;
+    edges.push({ id, source, sourceHandle, target, targetHandle: 'target' });
+  };
   const add = (
     name: string,
     type: string,
@@ -30,10 +36,7 @@ export function canvasOf(plan: PlanDocuments): { nodes: Node[]; edges: Edge[] } 
   ) => {
     const id = `node-1718000000-${name}`;
     nodes.push({ id, type, position: { x, y }, data: { ...data } });
-    if (from) {
-      const edge = { source: from, sourceHandle: handle, target: id, targetHandle: 'target' };
-      edges.push({ id: `edge-${from}-${handle}-${id}-target`, ...edge });
-    }
+    if (from) link(from, id, handle);
     return id;
   };
   const title = /^# (.+)$/m.exec(plan.storyboard)?.[1] ?? '';
@@ -51,22 +54,36 @@ export function canvasOf(plan: PlanDocuments): { nodes: Node[]; edges: Edge[] } 
   const script = add('2', 'aiText', [720, 0], { label: `Writer - ${title}`, ...imported }, brief);
   const board = add('3', 'storyboard', [1080, 0], { label: 'Storyboard', customColumns: [], shots }, script);
 
-  shots.forEach(({ id, dialogue, customFields }, at) => {
+  const isSeenSpeaking = shots.some(({ shotType }) => shotType === 'A-roll');
+  const photo = { label: '人物照片', imageUrl: plan.portrait };
+  const portrait = isSeenSpeaking ? add('photo', 'image', [2620, -420], photo) : '';
+
+  shots.forEach(({ id, shotType, dialogue, customFields }, at) => {
     const [y, label, from] = [at * rowHeight, `Shot ${id.slice(1)}`, `shot-${id}`];
     const promptOf = (type: string) => entries.get(`${id} ${type}`) ?? {};
     const { prompt, size } = promptOf('aiImage');
+    const isSpeaker = shotType === 'A-roll';
     const image = { label: `${label} Image`, prompt, size, quality: 'medium' };
     const idle = { sourceImageUrls: [], status: 'idle' };
-    const first = add(`${id}-image`, 'aiImage', [1940, y], { ...image, ...idle }, board, from);
-    const { width, height, ...film } = promptOf('aiVideo');
-    const frame = { width: Number(width), height: Number(height), duration: shots[at]!.duration };
-    const video = { label: `${label} Video`, prompt: film.prompt, ...frame, ...idle };
-    add(`${id}-video`, 'aiVideo', [2280, y], video, first);
+    if (!isSpeaker) {
+      const first = add(`${id}-image`, 'aiImage', [1940, y], { ...image, ...idle }, board, from);
+      const { width, height, ...film } = promptOf('aiVideo');
+      const frame = { width: Number(width), height: Number(height), duration: shots[at]!.duration };
+      const video = { label: `${label} Video`, prompt: film.prompt, ...frame, ...idle };
+      add(`${id}-video`, 'aiVideo', [2280, y], video, first);
+    }
     if (dialogue) {
       const speakers = [...new Set(shots.map((shot) => shot.customFields.speaker))];
       const voice = plan.voices[speakers.indexOf(customFields.speaker) % plan.voices.length];
       const speech = { prompt: dialogue, voice, speed: 1, responseFormat: 'mp3', status: 'idle' };
-      add(`${id}-audio`, 'aiAudio', [2620, y], { label: `${label} Audio`, ...speech }, board, from);
+      const audio = { label: `${label} Audio`, ...speech };
+      const spoken = add(`${id}-audio`, 'aiAudio', [2620, y], audio, board, from);
+      if (isSpeaker) {
+        const sources = { imageSource: 'connected', audioSource: 'connected' };
+        const frame = { width: Number(width), height: Number(height), duration: 30 };
+        const speaker = { label: `${label} Speaker`, ...sources, ...frame, status: 'idle' };
+        link(portrait, add(`${id}-speaker`, 'digitalHuman', [3300, y], speaker, spoken));
+      }
     }
     const sound = promptOf('aiSfx');
     if (sound.prompt) {
@@ -79,7 +96,8 @@ export function canvasOf(plan: PlanDocuments): { nodes: Node[]; edges: Edge[] } 
     }
   });
   const notes = /## §4[^\n]*\n([\s\S]*)/.exec(plan.storyboard)?.[1]?.trim() ?? '';
-  add('9', 'canvasScene', [3300, 0], { label: 'Final Cut Notes', content: notes }, board);
+  const last = isSeenSpeaking ? 3640 : 3300;
+  add('9', 'canvasScene', [last, 0], { label: 'Final Cut Notes', content: notes }, board);
   return { nodes, edges };
 }
 
@@ -94,7 +112,12 @@ function shotOf(row: Record<string, string>, at: number) {
     dialogue: row.Dialogue!,
     cameraMovement: row['Framing & Camera']!,
     duration: to - from,
-    customFields: { sfx: row.sfx!, time: row.Time!, speaker: row.Speaker!, needsFirstFrame: 'true' },
+    customFields: {
+      sfx: row.sfx!,
+      time: row.Time!,
+      speaker: row.Speaker!,
+      ...(row['Shot Type'] !== 'A-roll' && { needsFirstFrame: 'true' }),
+    },
   };
 }
 

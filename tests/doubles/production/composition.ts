@@ -40,11 +40,11 @@ export function composeFilm({ nodes, edges }: Canvas): { page: string; seconds: 
       start,
       seconds,
       voice,
-      picture: ofShot(shot.id, 'aiVideo', 'aiImage'),
+      picture: ofShot(shot.id, 'digitalHuman', 'aiVideo', 'aiImage'),
       sound: ofShot(shot.id, 'aiSfx'),
     };
   });
-  const frame = nodes.find(({ type }) => type === 'aiVideo')?.data ?? {};
+  const frame = nodes.find(({ type }) => type === 'digitalHuman' || type === 'aiVideo')?.data ?? {};
   const [width, height] = [Number(frame.width) || 1280, Number(frame.height) || 720];
   const title = /片名「(.+?)」/.exec(nodes.map(({ data }) => data.content).join('\n'))?.[1] ?? '';
   const music = made.findLast(({ type }) => type === 'aiMusic');
@@ -86,7 +86,7 @@ function pageOf({ cuts, width, height, title, music, end, seconds }: Film): stri
   const audio = (id: string, src: unknown, track: number, start: number, length: number, volume: number) =>
     `<audio id="zv-audio-${id}" class="clip" src="${escapeHtml(String(src))}" ${clip(track, start, length)} data-volume="${volume}"></audio>`;
   const lines = cuts.flatMap(({ picture, voice, sound, start, seconds: length, dialogue }, at) => [
-    picture?.type === 'aiVideo' &&
+    picture?.data.resultVideoUrl &&
       `<video id="zv-video-${at}" class="full clip" src="${escapeHtml(String(picture.data.resultVideoUrl))}" muted playsinline ${clip(1, start, length)}></video>`,
     picture?.type === 'aiImage' &&
       `<img id="zv-image-${at}" class="full clip" src="${escapeHtml(String(picture.data.resultImageUrl))}" alt="" ${clip(1, start, length)} />`,

@@ -1,5 +1,7 @@
+import { buildProjectAssetUrl } from '../../../common/assets';
 import { readOpenCanvas } from '../../../common/canvas';
 import type { ChatReply } from '../gateway';
+import { projectOf } from './briefing';
 import { canvasOf } from './canvasOf';
 import { folderOf, isThere } from './planners';
 import { readFiles, say, type Talk, use } from './Talk';
@@ -17,11 +19,19 @@ export function buildGraph(talk: Talk): ChatReply {
     return say(`画布没有写成：${write.answer.message} ${write.answer.errorSummary ?? ''}`);
   const known = write || isThere(talk) ? 0 : 1;
   if (!talk.last('workspace_read_file') || talk.calls.at(-1) === write)
-    return readFiles(...paths.slice(known));
+    return readFiles(...paths.slice(known), 'project.json');
 
   const [canvas = '', script = '', storyboard = '', prompts = ''] = paths.map((path) => talk.read(path));
+  const photos = talk.last('workspace_list_files');
+  if (/A-roll/.test(storyboard) && !photos) {
+    return use('workspace_list_files', { relativePath: 'assets/images' });
+  }
   const wish = talk.field('用户的原话');
-  const planned = canvasOf({ script, storyboard, prompts, wish, voices: listVoices(talk.system) });
+  const [fileName] = /人物照片\.\w+/.exec(String(photos?.answer.tree)) ?? [];
+  const projectId = String(projectOf(talk).id);
+  const portrait = fileName ? buildProjectAssetUrl({ projectId, mediaDir: 'images', fileName }) : '';
+  const voices = listVoices(talk.system);
+  const planned = canvasOf({ script, storyboard, prompts, wish, voices, portrait });
   const existing = new Map((canvas ? readOpenCanvas(canvas).nodes : []).map((node) => [node.id, node]));
   if (!planned.nodes.some(({ id }) => existing.has(id))) return use('write_canvas_json', planned);
 

@@ -1,6 +1,8 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { LIP_SYNC_MODEL, MODEL_SETTING_TYPES } from '../../../common/settings';
 import type { ChatReply, ChatRequest, GatewayDouble } from '../gateway';
+import type { HostedDouble } from '../hosted/HostedDouble';
 import { orderAssets } from './assetGenerator';
 import { buildGraph } from './graphBuilder';
 import { createMakers, type MediaOptions } from './makers';
@@ -32,6 +34,23 @@ export function playProductions(
   const file = join(home, '.tessaloom', 'settings.json');
   const settings = JSON.parse(readFileSync(file, 'utf8'));
   writeFileSync(file, JSON.stringify({ ...settings, newApi: { ...settings.newApi, ...MODELS } }));
+}
+
+/** Lists the models for those who sign in. The one that has a photo speak is found there alone. */
+export function offerModels(hosted: HostedDouble): void {
+  const chosen = Object.entries(MODELS).map(([key, id]) => [
+    id,
+    MODEL_SETTING_TYPES[key as keyof typeof MODELS],
+  ]);
+  const rows = [...chosen, [LIP_SYNC_MODEL, 'video']].map(([id, type], at) => ({
+    model_id: id,
+    display_name: id,
+    type,
+    tags: [],
+    sort_order: at,
+    enabled: true,
+  }));
+  hosted.table('ai_models').set(rows);
 }
 
 /** Agents are told apart by what they can do. */

@@ -1,3 +1,4 @@
+import { LIP_SYNC_MODEL } from '../../../common/settings';
 import { type GatewayJob, isSound, type MediaMakers } from '../gateway';
 import { paint, shoot, toMp3 } from './pictures';
 import { makeSound, playMusic, speak } from './sounds';
@@ -22,7 +23,9 @@ export function createMakers({ isHurried = false }: MediaOptions): MediaMakers {
     },
     async result(job) {
       const { prompt, duration, width, height } = job.body;
-      const [words, seconds] = [String(prompt ?? ''), Number(duration) || 5];
+      // Whoever speaks comes with a photo and a voice, not with words.
+      const words = job.body.model === LIP_SYNC_MODEL ? '近景，白天，有人在说话' : String(prompt ?? '');
+      const seconds = Number(duration) || 5;
       if (!isSound(job)) return shoot(words, ...frame(width, height), seconds);
       return isMusic(job)
         ? playMusic(seconds, Number(/"bpm":\s*(\d+)/.exec(words)?.[1] ?? 72))

@@ -3,12 +3,13 @@ import { PLAN_PRIMITIVES, type PlanPrimitiveId } from '../../../common/storyboar
 import type { ChatReply } from '../gateway';
 import { delegate, folderOf, projectOf } from './briefing';
 import { directSeries } from './series';
-import { subjectOf } from './story';
+import { subjectOf, tellStory } from './story';
 import { type Call, readFiles, say, type Talk, use } from './Talk';
 
 const MAKES =
   /拍|制作|生成|做一|来一|写一|策划|开始创作|\b(make|shoot|create|produce|write|plan)\b(?! (the|it|this|that|them)\b)/i;
-const KINDS = /片|视频|影片|广告|短剧|故事|一集|本集|\b(film|video|movie|clip|ad|story|episode)\b/i;
+const KINDS =
+  /片|视频|影片|广告|短剧|故事|本集|[一二三四五六七八九十\d]\s*集|\b(film|video|movie|clip|ad|story|episode)\b/i;
 const GOES_ON = /继续|续跑|重试|恢复|\b(continue|resume)\b/i;
 /** The user wants to hear something, and no work to begin. */
 const HOLDS =
@@ -18,6 +19,7 @@ const EDITS =
 const RENDERS = /合成|导出|渲染|\b(export|render)\b/i;
 const CHANGES =
   /改|换成|调整|重写|重做|更新|同步|加上|去掉|不要|补充|\b(change|replace|rewrite|redo|update|add|remove|shorter|longer)\b/i;
+const DECKS = /PPT|幻灯片|演示文稿|\b(slides|slide deck)\b/i;
 /** The files that follow a changed one are wanted anew, too. */
 const UPDATES_REST = /同步|一并|\bupdate (the )?(others|rest)\b/i;
 
@@ -48,6 +50,7 @@ export function direct(talk: Talk): ChatReply {
   if (wanted) return delegate(talk, wanted);
   if (talk.reminder) return summarize(talk);
   if (step) return goOn(talk, step);
+  if (DECKS.test(wish) && talk.offers('generate_ppt')) return makeDeck(talk);
   if (/文章|公众号|长文|\barticle\b/i.test(wish)) return writeArticle(talk);
 
   const isChange = CHANGES.test(wish) && !MAKES.test(wish);
@@ -238,6 +241,29 @@ function edit(talk: Talk): ChatReply {
   return use('agent-videoEditor', {
     prompt: `projectId: ${project.id}${episode}\n工作目录：${folderOf(project) || '项目根目录'}\n用户的原话：${talk.wish}\n素材已就绪，请按画布组装 index.html。`,
   });
+}
+
+/** A slide for each moment of the story. */
+function makeDeck(talk: Talk): ChatReply {
+  const made = talk.last('generate_ppt');
+  if (made?.answer.success === true) {
+    return say(
+      talk.inWords(
+        `演示文稿做好了，共 ${made.answer.slideCount} 页。`,
+        `The slide deck is ready: ${made.answer.slideCount} slides.`,
+      ),
+    );
+  }
+  if (made) return say(talk.inWords('演示文稿没有做成。', 'The slide deck was not made.'));
+  if (!talk.last('workspace_read_file')) return readFiles('project.json');
+  const { id, topic } = projectOf(talk);
+  const title = subjectOf(talk.wish, String(topic ?? ''));
+  const sections = tellStory(title, false).map(({ scene, picture, line }) => ({
+    title: scene,
+    slideContent: [picture, line],
+    narration: line,
+  }));
+  return use('generate_ppt', { projectId: id, title, sections });
 }
 
 function writeArticle(talk: Talk): ChatReply {

@@ -1,5 +1,5 @@
 import { type Brief, CHANGE } from './Brief';
-import { paceOf, tellStory } from './story';
+import { paceOf, showsSpeaker, tellStory } from './story';
 import { readTable, writeTable } from './tables';
 
 // The four documents of a plan. Each is made from the one before it, so a change to one reaches all that follow.
@@ -137,6 +137,7 @@ ${writeTable(dialogue)}
 
 export function writeStoryboard(brief: Brief): string {
   const script = brief.read('script.md');
+  const isSeenSpeaking = showsSpeaker(brief.wish) || /A-roll/.test(brief.before);
   let at = 0;
   const rows = readTable(script, '段落', '画面', '台词').map((row, index) => {
     const seconds = Number.parseInt(row.时长 ?? '', 10) || 3;
@@ -145,7 +146,8 @@ export function writeStoryboard(brief: Brief): string {
     return {
       'Shot ID': `S${String(index + 1).padStart(2, '0')}`,
       Time: time,
-      'Shot Type': 'B-roll',
+      // What is told of in the middle is shown.
+      'Shot Type': isSeenSpeaking && index !== 2 ? 'A-roll' : 'B-roll',
       Scene: row.场景!,
       'Visual Action': row.画面!,
       'Framing & Camera': row.运镜!,
@@ -160,7 +162,7 @@ ${changesOf(brief)}
 
 ## §1 Overview
 - Primary Format: ${brief.isDrama ? 'Narrative Short' : 'Explainer'}
-- 总时长：${at} 秒，共 ${rows.length} 个镜头，每个镜头都从一张首帧开始。
+- 总时长：${at} 秒，共 ${rows.length} 个镜头，B-roll 都从一张首帧开始。
 
 ## §2 Visual System
 - 光线带着时间走：每一镜的天色都和上一镜不同。
@@ -191,7 +193,7 @@ export function writePrompts(brief: Brief): string {
     const look = `${shot['Framing & Camera']!.split('，')[0]}，${shot['Visual Action']}；剪影风格，大块的颜色，柔和的光${wishes}`;
     const label = `Shot ${id.slice(1)}`;
     const sound = SOUNDS.find(([word]) => word.test(shot.sfx!))?.[1];
-    return `#### Shot ${id} — aiImage
+    const picture = `#### Shot ${id} — aiImage
 - shotId: ${id}
 - label: ${label} Image
 - prompt: "${look}"
@@ -204,10 +206,11 @@ export function writePrompts(brief: Brief): string {
 - prompt: "${look} | ${shot['Framing & Camera']}"
 - width: ${width}
 - height: ${height}
-${
-  shot.sfx === '—'
-    ? ''
-    : `
+`;
+    return `${shot['Shot Type'] === 'A-roll' ? '' : picture}${
+      shot.sfx === '—'
+        ? ''
+        : `
 #### Shot ${id} — aiSfx
 - shotId: ${id}
 - label: ${label} SFX
@@ -215,7 +218,7 @@ ${
 - prompt: "TrackType: SFX. ${sound}"
 - duration: 2
 `
-}`;
+    }`;
   });
   return `# ${titleOf(storyboard)}
 

@@ -46,7 +46,9 @@ export function plan(key: string, talk: Talk): ChatReply {
   }
   const before = talk.read(own);
   const change = talk.field('修改要求');
-  const kept = /mode: full/.test(talk.wish) ? '' : before;
+  // A new episode's files hold nothing but its number.
+  const isBlank = /^# .*\s*$/.test(before);
+  const kept = isBlank || /mode: full/.test(talk.wish) ? '' : before;
   const sources = [kept, ...reads.map((name) => talk.read(pathOf(talk, name)))];
   const changes = sources.flatMap(listChanges);
   const brief: Brief = {

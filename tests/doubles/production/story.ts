@@ -114,24 +114,27 @@ export function tellStory(subject: string, isDrama: boolean): Beat[] {
   return isEnglish(subject) ? beats.map((beat, at) => ({ ...beat, line: ENGLISH_LINES[at]! })) : beats;
 }
 
-const KINDS = '(?:短片|视频|影片|片子|广告|宣传片|故事|文章|短剧)';
+const KINDS = '\\s*(?:短片|视频|影片|片子|广告|宣传片|故事|文章|短剧|PPT|幻灯片|演示文稿)';
 const NAMED = [
   /\babout (?:an? |the )?([^.!,]+)/i,
   /\b(?:film|video|movie|clip|ad|story|article)\b(?:[^:]*:| of| on| for)\s*(?:an? |the )?([^.!,]+)/i,
   new RegExp(`${KINDS}\\s*[:：，,]\\s*(?:讲|关于|主题是)?\\s*([^。！!，,]+)`),
   new RegExp(`(?:关于|讲|介绍)\\s*([^。！!，,]+?)的?${KINDS}`),
   new RegExp(
-    `(?:拍|做|制作|生成|写|来)一?[支部条段个篇集]?(?:\\s*\\d+\\s*秒的?)?\\s*([^。！!，,]+?)的?${KINDS}`,
+    `(?:拍|做|制作|生成|写|来)一?[支部条段个篇集份]?(?:\\s*\\d+\\s*秒的?)?\\s*([^。！!，,]+?)的?${KINDS}`,
   ),
 ];
 
 /** What a film is to be about: in the user's own words, if they name it. */
 export function subjectOf(wish: string, topic: string): string {
   const named = NAMED.map((pattern) => pattern.exec(wish)?.[1]?.trim()).find(
-    (words) => words && !/^[\s\d秒的一支部条段个篇集]+$/.test(words),
+    (words) => words && !/^[\s\d秒的一支部条段个篇集份]+$/.test(words),
   );
   return named ?? (topic || '灯塔');
 }
+
+/** Whether the one who speaks is to be seen: made from a photo and the voice, which takes an account. */
+export const showsSpeaker = (wish: string) => /数字人|\bpresenter\b/i.test(wish);
 
 /** The length asked for, as seconds for each moment; three when nobody cares. */
 export function paceOf(wish: string, beats: number): number {

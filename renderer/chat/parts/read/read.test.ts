@@ -106,6 +106,40 @@ test('each result is told of once: with words in a line, without them as what it
   expect([silent.research.length, silent.files.length, silent.workspace.length]).toEqual([0, 0, 1]);
 });
 
+test('how a call ended decides, then the answer’s own word, and no words in a text', () => {
+  const ended = (content: object | string, end: MessagePart['end']) => ({
+    ...result('mcp_web_read', content),
+    end,
+  });
+  const states = [
+    ended('The upload failed: not found', 'complete'),
+    ended({ ok: false }, 'complete'),
+    ended({ text: 'fine' }, 'error'),
+    ended({ declined: true }, 'declined'),
+  ].map((part) => readMessage([call('mcp_web_read'), part], { isStreaming: true }).calls[0]!.state);
+  expect(states).toEqual(['complete', 'error', 'error', 'stopped']);
+});
+
+test('a file that a tool server has written has the name that it was asked for', () => {
+  const answer = { content: [{ type: 'text', text: 'Successfully wrote to /p/new.md' }] };
+  const parts = [
+    call('mcp_fs_write_file', { path: '/p/new.md', content: '' }),
+    result('mcp_fs_write_file', answer),
+    text('好。'),
+  ];
+  expect(readMessage(parts).files).toEqual([{ kind: 'write', path: '/p/new.md' }]);
+});
+
+test('what an agent looks at one after the other stands side by side, each picture once', () => {
+  const seen = (...pictures: string[]) => ({ ...result('mcp_web_screenshot', {}), pictures });
+  const parts = [seen('a'), seen('b', 'a'), text('看过了。'), seen('c')];
+  expect(readMessage(parts).rows).toMatchObject([
+    { kind: 'pictures', urls: ['a', 'b'] },
+    { kind: 'text' },
+    { kind: 'pictures', urls: ['c'] },
+  ]);
+});
+
 test('the same result again only counts', () => {
   const same = result('exec', 'ok');
   const { rows } = readMessage([{ ...same }, { ...same }, { ...same }]);

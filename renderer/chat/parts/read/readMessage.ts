@@ -155,7 +155,7 @@ function sortResults(
     if (!hasText && isWriting(part) && writtenFileOf(part)) sorted.shown.add(part);
     else if (file) sorted.files.push(file);
     else if (isWorkspaceTool(toolName)) sorted.workspace.push(part);
-    else if (!hasText) sorted.shown.add(part);
+    else if (!hasText && !part.pictures) sorted.shown.add(part);
     else sorted.research.push(part);
   }
   return sorted;

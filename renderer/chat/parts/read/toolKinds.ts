@@ -5,7 +5,7 @@ import { WORKSPACE_TOOL_PREFIX } from '../../../../platform/agents/names';
 // What a tool's name tells of the place of its calls and results in a message.
 
 const SKILL_TOOLS = ['skill', 'skill_read', 'skill_search', 'search_skills', 'load_skill'];
-const SHOWN_TOOLS = ['generate_image', 'pexels_select_photos', 'pexels_select_videos'];
+const SHOWN_TOOLS = ['generate_image', 'generate_ppt', 'pexels_select_photos', 'pexels_select_videos'];
 
 export function isSkillTool(name: string | undefined): boolean {
   return SKILL_TOOLS.includes(name ?? '');
@@ -23,7 +23,7 @@ export function isWorkspaceTool(name = ''): boolean {
   return name.toLowerCase().startsWith(WORKSPACE_TOOL_PREFIX);
 }
 
-/** Their results are more than words about work: pictures, and films to choose from. */
+/** Their results are more than words about work: pictures, a slide deck, and films to choose from. */
 export function isShownTool(name: string | undefined): boolean {
   return SHOWN_TOOLS.includes(name ?? '');
 }

@@ -104,9 +104,9 @@ export function UserSfxForm(props: UserSfxFormProps) {
           <Input
             type="number"
             required
-            min={0.1}
-            max={600}
-            // Sounds have any length.
+            // Sounds have any length: one that was measured may lie outside of what can be typed.
+            min={Math.min(0.1, initial?.durationSeconds || 0.1)}
+            max={Math.max(600, initial?.durationSeconds ?? 0)}
             step="any"
             value={length.typed}
             onChange={({ target }) => length.type(target.value)}

@@ -9,8 +9,6 @@ interface Card<Id> {
   text?: string;
   icon: LucideIcon;
   className?: string;
-  /** Why it cannot be chosen yet. It stays reachable, so that everybody learns the reason. */
-  closed?: string;
 }
 
 interface RadioCardsProps<Id extends string> {
@@ -24,7 +22,7 @@ interface RadioCardsProps<Id extends string> {
 export function RadioCards<Id extends string>({ label, cards, value, onChoose }: RadioCardsProps<Id>) {
   return (
     <RadioGroup.Root className="create-project-cards" aria-label={label} value={value ?? null}>
-      {cards.map(({ id, icon: Icon, closed, ...card }, at) => (
+      {cards.map(({ id, icon: Icon, ...card }, at) => (
         <RadioGroup.Item
           key={id}
           value={id}
@@ -34,17 +32,13 @@ export function RadioCards<Id extends string>({ label, cards, value, onChoose }:
             card.className,
           )}
           style={{ animationDelay: `${at * 40}ms` }}
-          aria-disabled={closed ? true : undefined}
-          onClick={() => !closed && onChoose(id)}
+          onClick={() => onChoose(id)}
         >
           <span className="create-project-type-card__icon">
             <Icon size={18} strokeWidth={1.6} />
           </span>
           <span className="create-project-type-card__words">
-            <span className="create-project-type-card__label">
-              {card.label}
-              {closed && <span className="tl-badge">{closed}</span>}
-            </span>
+            <span className="create-project-type-card__label">{card.label}</span>
             {card.text && <span className="create-project-type-card__text">{card.text}</span>}
           </span>
         </RadioGroup.Item>

@@ -1,7 +1,7 @@
 import { PROJECT_TYPE_OPTIONS } from '../../../../common/createProject';
 import type { ProjectType } from '../../../../common/project';
 import { useTranslation } from '../../../language';
-import { getProjectTypeLabelKey, isRoomClosed } from '../../../stores';
+import { getProjectTypeLabelKey } from '../../../stores';
 import { PROJECT_TYPE_ICONS } from '../../../widgets';
 import { RadioCards } from '../controls/RadioCards';
 import { StepHeading } from '../controls/StepHeading';
@@ -26,7 +26,6 @@ export function ProjectTypeStep({ projectType, onChoose }: ProjectTypeStepProps)
           text: t(`${getProjectTypeLabelKey(type)}Desc`),
           icon: PROJECT_TYPE_ICONS[type],
           className: `project-type-tone--${type}`,
-          closed: isRoomClosed(type) ? t('rooms.notYet') : undefined,
         }))}
       />
     </>

@@ -29,10 +29,14 @@ interface FeedEditDialogProps {
 export function FeedEditDialog(props: FeedEditDialogProps) {
   const { mode, categories, initialData = {}, onConfirm, onDiscover, onClose } = props;
   const { t } = useTranslation();
-  const [initial] = useState({ url: initialData.feed_url ?? '', title: initialData.title ?? '' });
+  const [initial] = useState({
+    url: initialData.feed_url ?? '',
+    title: initialData.title ?? '',
+    categoryId: initialData.category_id,
+  });
   const [url, setUrl] = useState(initial.url);
   const [title, setTitle] = useState(initial.title);
-  const [categoryId, setCategoryId] = useState(initialData.category_id);
+  const [categoryId, setCategoryId] = useState(initial.categoryId);
   /** What the server has found at the address; one of them is taken. */
   const [found, setFound] = useState<DiscoveredSubscription[]>([]);
   const [chosen, setChosen] = useState<DiscoveredSubscription>();
@@ -76,11 +80,12 @@ export function FeedEditDialog(props: FeedEditDialogProps) {
   }
 
   const isNew = mode === 'create';
+  const isChanged = url !== initial.url || title !== initial.title || categoryId !== initial.categoryId;
   return (
     <Dialog
       title={t(isNew ? 'inspiration.addFeed' : 'inspiration.editFeed')}
       width={found.length > 0 ? 560 : 480}
-      mustAnswer={url !== initial.url || title !== initial.title || isBusy}
+      mustAnswer={isChanged || isBusy}
       onClose={onClose}
       footer={
         <>

@@ -36,7 +36,8 @@ export function ViralReplicateVudeziStep({ draft, change }: StepProps) {
   const { videoPath, vudeziBrief, reportMarkdown } = draft;
   const isRunning = isVudeziRunning(run);
   const isTooLong = (film.videoInfo?.duration ?? 0) > WIZARD_VUDEZI_MAX_DURATION_SEC;
-  const problem = error || (run.status === 'error' ? run.error || text('vudeziFailed') : '');
+  const hasFailed = run.status === 'error' && !vudeziBrief;
+  const problem = error || (hasFailed ? run.error || text('vudeziFailed') : '');
 
   async function attempt(work: () => Promise<unknown>, fallback: string): Promise<void> {
     setError('');

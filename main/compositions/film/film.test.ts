@@ -1,0 +1,80 @@
+import { statSync, utimesSync } from 'node:fs';
+import { beforeEach, expect, test } from 'vitest';
+import type { Place } from '../../../common/project';
+import { makeProject, putFile, useFreshHome } from '../../../tests/projects';
+import { keepFilmSources, readFilmSources } from './filmSources';
+import { beginCut, readFilmState } from './readFilmState';
+
+const place: Place = { scope: 'single', projectId: 'p' };
+const page = (...films: string[]) =>
+  `<div data-composition-id="a" data-duration="1" data-width="2" data-height="2">${films
+    .map((name) => `<video src="asset://p/videos/${name}"></video>`)
+    .join('')}</div>`;
+const board = (dialogue: string) => ({
+  id: 'board',
+  type: 'storyboard',
+  position: { x: 0, y: 0 },
+  data: { shots: [{ id: 's1', dialogue }] },
+});
+const putCanvas = (dialogue: string, ...films: string[]) => {
+  const nodes = films.map((name) => ({
+    id: name,
+    type: 'aiVideo',
+    position: { x: 0, y: 0 },
+    data: { prompt: name, status: 'done', resultVideoUrl: `asset://p/videos/${name}` },
+  }));
+  putFile('p', 'canvas.json', JSON.stringify({ nodes: [board(dialogue), ...nodes], edges: [] }));
+};
+const step = async () => (await readFilmState(place)).step;
+let workspace: string;
+
+/** As an editor and a renderer leave it. */
+async function makeFilm(): Promise<void> {
+  await (await beginCut(place))();
+  const sources = await readFilmSources(workspace);
+  await keepFilmSources(workspace, putFile('p', 'exports/final.mp4', `film of ${sources.page}`), sources);
+}
+
+beforeEach(async () => {
+  useFreshHome();
+  await makeProject({ id: 'p' });
+  putFile('p', 'assets/videos/a.mp4', 'sea');
+  putFile('p', 'assets/videos/b.mp4', 'fog');
+  putCanvas('Hi', 'a.mp4', 'b.mp4');
+  workspace = putFile('p', 'index.html', page('a.mp4', 'b.mp4')).slice(0, -'/index.html'.length);
+  await makeFilm();
+});
+
+test.each<[string, () => void, string]>([
+  ['nothing', () => {}, 'film'],
+  ['the page', () => putFile('p', 'index.html', page('a.mp4')), 'cut'],
+  ['a film that the page names', () => putFile('p', 'assets/videos/a.mp4', 'new'), 'cut'],
+  ['the same file, written once more,', () => putFile('p', 'assets/videos/a.mp4', 'sea'), 'film'],
+  ['a line', () => putCanvas('Bye', 'a.mp4', 'b.mp4'), 'behind'],
+  ['the number of shots', () => putCanvas('Hi', 'a.mp4'), 'behind'],
+  [
+    'the page, to the empty template,',
+    () => putFile('p', 'index.html', 'Default composition is ready'),
+    'none',
+  ],
+])('%s has changed since the film was made: %s', async (_, change, expected) => {
+  change();
+  expect(await step()).toBe(expected);
+});
+
+test('a new medium is offered to the editor once; what he leaves out stays out', async () => {
+  putFile('p', 'assets/videos/c.mp4', 'rain');
+  putCanvas('Hi', 'a.mp4', 'b.mp4', 'c.mp4');
+  expect(await step()).toBe('behind');
+  await (await beginCut(place))();
+  expect(await step()).toBe('film');
+});
+
+test('of a film from elsewhere its time tells, and the newest counts', async () => {
+  const film = putFile('p', 'exports/final.webm', 'another');
+  const at = statSync(film).mtimeMs / 1000;
+  utimesSync(film, at + 5, at + 5);
+  expect(await step()).toBe('film');
+  utimesSync(putFile('p', 'index.html', page('a.mp4')), at + 9, at + 9);
+  expect(await step()).toBe('cut');
+});
