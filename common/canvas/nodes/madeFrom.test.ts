@@ -9,7 +9,7 @@ const URL = 'asset://p/images/face.png';
 function made() {
   const face = { prompt: 'A face', resultImageUrl: URL, madeBy: 'job-1', status: 'done' };
   const film = { prompt: 'She smiles', duration: 5, sourceImageUrls: [URL], resultVideoUrl: 'film.mp4' };
-  const voice = { prompt: 'Hello', resultAudioPath: 'a.mp3' };
+  const voice = { prompt: 'Hello', voice: 'calm', resultAudioPath: 'a.mp3' };
   const nodes = Object.entries({ face, film, voice }).map(([id, data]) => ({
     id,
     type: { face: 'aiImage', film: 'aiVideo', voice: 'aiAudio' }[id]!,
@@ -29,6 +29,7 @@ test.each<[string, string, object, string[]]>([
   ['another picture is chosen', 'film', { sourceImageUrls: ['asset://p/images/b.png'] }, ['film']],
   ['a picture is taken away', 'film', { sourceImageUrls: [] }, []],
   ['a line is', 'voice', { prompt: 'Good day' }, ['voice']],
+  ['somebody else speaks', 'voice', { voice: 'bright' }, ['voice']],
   ['words are cleared', 'voice', { prompt: '' }, []],
   ['it is being made again', 'voice', { prompt: 'Good day', status: 'generating' }, []],
   ['an earlier version has made it', 'voice', { prompt: 'Good day', madeFrom: undefined }, []],
@@ -57,7 +58,7 @@ test('a change during the job is seen at its end, and a failure leaves what was 
   expect(done.data).toMatchObject({ madeFrom: { words: 'Hi' }, madeBy: 'job-3' });
   expect([...findOutdated({ nodes: [done] })]).toEqual(['voice']);
   const failed = withTaskResult(ordered, { status: 'error', errorMessage: 'No credit' });
-  expect(failed.data.madeFrom).toEqual({ words: 'Hello' });
+  expect(failed.data.madeFrom).toEqual({ words: 'Hello', voice: 'calm' });
 });
 
 test('a voice follows the line of its shot, unless it says something of its own', () => {

@@ -8,6 +8,7 @@ import { isAiNodeType, nodeHasResult } from './kinds';
  */
 export interface MadeFrom {
   words?: string;
+  voice?: string;
   seconds?: number;
   /** Addresses of pictures, and of what somebody says in them, each with the job that made it: a medium that is made again keeps its address. */
   pictures?: string[];
@@ -51,6 +52,7 @@ export function findOutdated(canvas: Graph): ReadonlySet<string> {
 function hasChanged(old: MadeFrom, now: MadeFrom): boolean {
   // An agent may have brought the words for one order itself.
   if (now.words && old.words !== undefined && now.words !== old.words) return true;
+  if (now.voice && old.voice && now.voice !== old.voice) return true;
   if (now.seconds && old.seconds && now.seconds !== old.seconds) return true;
   const [before = [], today = []] = [old.pictures, now.pictures];
   // A picture that was only taken away or added makes no other medium wrong.
@@ -110,7 +112,7 @@ function sourcesIn(
       return { from: { pictures: describe(urls) }, makers: madeOf(urls) };
     }
     case 'aiAudio':
-      return { from: { words: prompt || textOf(data.text)?.trim() }, makers: [] };
+      return { from: { words: prompt || textOf(data.text)?.trim(), voice: textOf(data.voice) }, makers: [] };
     case 'aiSfx':
     case 'aiText':
     case 'aiVoiceClone':

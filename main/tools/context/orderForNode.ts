@@ -71,7 +71,8 @@ export async function orderForNode(
   if (node && kind && node.type !== kind) {
     throw new Error(`Node ${node.id} is of the type ${node.type}, not ${kind}`);
   }
-  if (node?.data.status === 'error') refuseSecondPayment(place);
+  // Who sets a node back wants it made again. One that kept its older medium shows no failure.
+  if (node && node.data.status !== 'idle') refuseSecondPayment(place);
   const completed = node && addTo ? withData(canvas, node, addTo(node.data)) : canvas;
   const order = await makeNodeOrder(completed, place, await createOrderHelpers(place.projectId), options);
   await review?.(order, completed);
